@@ -1,0 +1,30 @@
+# One static library for each folder under src/. Its name is the last part of the path; new files are picked up by
+# themselves.
+#   orvalen_folder(<path> LINK <libraries>)
+function(orvalen_folder path)
+    cmake_parse_arguments(FOLDER "" "" "LINK" ${ARGN})
+    get_filename_component(name ${path} NAME)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${path}/*.cpp ${CMAKE_SOURCE_DIR}/src/${path}/*.h)
+    list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name} PUBLIC ${FOLDER_LINK})
+    target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+endfunction()
+
+# The tests of one folder: tests/<path>/*.cpp as one program, run with an offscreen display.
+function(orvalen_tests path)
+    cmake_parse_arguments(TESTS "" "" "LINK" ${ARGN})
+    get_filename_component(name ${path} NAME)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp)
+    if(NOT sources)
+        return()
+    endif()
+    add_executable(test_${name} ${sources} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
+    target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_link_libraries(test_${name} PRIVATE ${name} ${TESTS_LINK} GTest::gtest Qt6::Widgets Qt6::Test)
+    target_compile_definitions(test_${name} PRIVATE SOURCE_FOLDER="${CMAKE_SOURCE_DIR}")
+    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. PROPERTIES TIMEOUT 120 DISCOVERY_TIMEOUT 60
+                         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.supp")
+endfunction()

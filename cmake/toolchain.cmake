@@ -1,0 +1,20 @@
+# Compiler, linker and cache: what makes a build fast and its warnings loud.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+if(ORVALEN_WERROR)
+    add_compile_options(-Werror)
+endif()
+if(ORVALEN_SANITIZE)
+    add_compile_options(-fsanitize=${ORVALEN_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
+    add_link_options(-fsanitize=${ORVALEN_SANITIZE})
+endif()
+add_compile_definitions(QT_NO_CAST_FROM_ASCII)

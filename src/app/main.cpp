@@ -1,0 +1,5 @@
+#include "view/commands.h"
+int main()
+{
+    return 0;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <cstdint>
+
+// What is known about how a picture was taken. Empty texts and zeros mean unknown.
+struct CaptureInfo {
+    int32_t exposureNumerator = 0; // exposure time in seconds = numerator / denominator
+    int32_t exposureDenominator = 0;
+    int32_t gain = 0; // in the camera's own units
+    int32_t binning = 0;
+    float pixelWidth = 0; // of the sensor, in micrometres
+    float pixelHeight = 0;
+    int32_t latitude = 0; // degrees x 1000000
+    int32_t longitude = 0;
+    uint64_t timestamp = 0;
+    uint32_t frameNumber = 0;
+    bool imageIdWanted = false;
+    QString originalTime; // yyyy-MM-ddTHH:mm:ss, local time
+    QString digitisedTime;
+    QString model;
+    QString serialNumber;
+    QString copyright;
+    QString observer;
+    QString comment;
+    QString description;
+    QString sensorTemperature;
+    QString targetTemperature;
+    QString object;
+    QString imageType;
+    bool monochrome = false;
+
+    bool operator==(const CaptureInfo&) const = default;
+};
+
+// What travels with an image besides its pixels.
+struct ImageInfo {
+    CaptureInfo capture;
+    bool hasCapture = false;
+    QByteArray measurementBlob; // kept as it is: layers and calibration in the program's own format
+
+    bool operator==(const ImageInfo&) const = default;
+};

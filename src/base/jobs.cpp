@@ -1,0 +1,77 @@
+#include "base/jobs.h"
+
+#include <QCoreApplication>
+#include <QEvent>
+
+namespace {
+const auto kDelivery = QEvent::Type(QEvent::registerEventType());
+}
+
+JobRunner::JobRunner(int threads)
+{
+    // One is left for the window; two at least, so that a long job doesn't hold up a short one.
+    if (threads <= 0) threads = std::max(2, int(std::thread::hardware_concurrency()) - 1);
+    for (int i = 0; i < threads; ++i)
+        m_threads.emplace_back([this](std::stop_token stop) { Work(stop); });
+}
+
+JobRunner::~JobRunner()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_jobs.clear();
+        for (const auto& progress : m_running)
+            progress->Cancel();
+    }
+    for (std::jthread& thread : m_threads)
+        thread.request_stop();
+    m_threads.clear(); // waits
+}
+
+void JobRunner::Add(Job job)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_jobs.push_back(std::move(job));
+    }
+    m_wake.notify_one();
+}
+
+void JobRunner::Work(std::stop_token stop)
+{
+    std::unique_lock lock(m_mutex);
+    while (m_wake.wait(lock, stop, [this] { return !m_jobs.empty(); })) {
+        Job job = std::move(m_jobs.front());
+        m_jobs.pop_front();
+        m_running.push_back(job.progress);
+        lock.unlock();
+        job.run();
+        job.run = nullptr; // what the job holds is freed here, not under the lock
+        lock.lock();
+        std::erase(m_running, job.progress);
+    }
+}
+
+void JobRunner::Deliver(std::function<void()> action)
+{
+    bool first;
+    {
+        std::lock_guard lock(m_mutex);
+        first = m_delivered.empty();
+        m_delivered.push_back(std::move(action));
+    }
+    if (first) QCoreApplication::postEvent(this, new QEvent(kDelivery));
+}
+
+bool JobRunner::event(QEvent* event)
+{
+    if (event->type() != kDelivery) return QObject::event(event);
+    std::deque<std::function<void()>> delivered;
+    {
+        std::lock_guard lock(m_mutex);
+        delivered.swap(m_delivered);
+    }
+    for (auto& action : delivered)
+        Guarded(action);
+    return true;
+}

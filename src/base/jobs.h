@@ -1,0 +1,100 @@
+#pragma once
+
+#include "base/failure.h"
+
+#include <QObject>
+#include <QPointer>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <vector>
+
+// Between a job and those who watch it. Any thread may call it.
+class Progress {
+public:
+    void Report(double done, double total) { m_fraction = total > 0 ? done / total : 0; }
+    double Fraction() const { return m_fraction; } // 0..1, negative while nothing is known
+    void Cancel() { m_cancelled = true; }
+    bool IsCancelled() const { return m_cancelled; }
+    void ThrowIfCancelled() const
+    {
+        if (m_cancelled) throw Cancelled();
+    }
+
+private:
+    std::atomic<double> m_fraction = -1;
+    std::atomic<bool> m_cancelled = false;
+};
+
+// What a job came to. Take gives its value, or throws what the job threw.
+template <class T> class JobResult {
+public:
+    explicit JobResult(T value) : m_value(std::move(value)) {}
+    explicit JobResult(std::exception_ptr error) : m_error(std::move(error)) {}
+
+    T Take()
+    {
+        if (m_error) std::rethrow_exception(m_error);
+        return std::move(*m_value);
+    }
+
+private:
+    std::optional<T> m_value;
+    std::exception_ptr m_error;
+};
+
+// Runs long work on threads of its own and brings the results to the thread on which it was made. Made once by the
+// program, before anything that uses it.
+class JobRunner : public QObject {
+public:
+    explicit JobRunner(int threads = 0); // 0: as many as suit the machine
+    ~JobRunner() override;               // cancels what runs and waits for it
+
+    // Runs work(progress) on a worker, then done(result) on the runner's thread, inside Guarded: so a done that calls
+    // result.Take() shows the failure of its job. done isn't called when the receiver is gone by then.
+    template <class Work, class Done> std::shared_ptr<Progress> Run(QObject* receiver, Work work, Done done)
+    {
+        using Value = decltype(work(std::declval<Progress&>()));
+        auto progress = std::make_shared<Progress>();
+        Add({progress, [this, progress, receiver = QPointer<QObject>(receiver), work = std::move(work),
+                        done = std::move(done)]() mutable {
+                 std::shared_ptr<JobResult<Value>> result;
+                 try {
+                     progress->ThrowIfCancelled();
+                     result = std::make_shared<JobResult<Value>>(work(*progress));
+                 } catch (...) {
+                     result = std::make_shared<JobResult<Value>>(std::current_exception());
+                 }
+                 Deliver([receiver = std::move(receiver), done = std::move(done), result]() mutable {
+                     if (receiver) done(std::move(*result));
+                 });
+             }});
+        return progress;
+    }
+
+    // Calls action on the runner's thread, soon. For loops that own their thread and have something to say.
+    void Deliver(std::function<void()> action);
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    struct Job {
+        std::shared_ptr<Progress> progress;
+        std::function<void()> run;
+    };
+    void Add(Job job);
+    void Work(std::stop_token stop);
+
+    std::mutex m_mutex;
+    std::condition_variable_any m_wake;
+    std::deque<Job> m_jobs;
+    std::vector<std::shared_ptr<Progress>> m_running;
+    std::deque<std::function<void()>> m_delivered;
+    std::vector<std::jthread> m_threads;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+// MD5 guards the program's own files against damage. It is no protection against people.
+using Md5Digest = std::array<uint8_t, 16>;
+
+struct Md5Context {
+    uint32_t state[4];
+    uint64_t bits;
+    uint8_t block[64];
+};
+
+void md5_init(Md5Context& context);
+void md5_update(Md5Context& context, const void* bytes, size_t length);
+Md5Digest md5_final(Md5Context& context); // wipes the context
+
+Md5Digest Md5Of(std::span<const uint8_t> bytes);

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+#include <memory>
+
+class QSettings;
+
+// A setting is declared once, as a constant of the folder that uses it, and read and written through that constant.
+struct IntSetting {
+    const char* section;
+    const char* name;
+    int standard = 0;
+    int min = INT32_MIN;
+    int max = INT32_MAX;
+    int astronomy = standard; // the default of the astronomy edition, where it differs
+};
+
+struct BoolSetting {
+    const char* section;
+    const char* name;
+    bool standard = false;
+    bool astronomy = standard;
+};
+
+struct TextSetting {
+    const char* section;
+    const char* name;
+    const char* standard = "";
+    const char* astronomy = standard;
+};
+
+// The user's stored settings. Sections and names are found without regard to case. Belongs to the window's thread;
+// work on other threads is given the values it needs.
+class Profile {
+public:
+    Profile(const QString& file, bool astronomy); // a file in INI form, made when something is written
+    ~Profile();
+
+    int Get(const IntSetting& setting) const; // brought into its range
+    bool Get(const BoolSetting& setting) const;
+    QString Get(const TextSetting& setting) const;
+    void Set(const IntSetting& setting, int value);
+    void Set(const BoolSetting& setting, bool value);
+    void Set(const TextSetting& setting, const QString& value);
+
+    // For values whose name is only known at run time.
+    int GetProfileInt(const QString& section, const QString& name, int standard) const;
+    QString GetProfileString(const QString& section, const QString& name, const QString& standard = {}) const;
+    QByteArray GetProfileBinary(const QString& section, const QString& name) const;
+    void WriteProfileInt(const QString& section, const QString& name, int value);
+    void WriteProfileString(const QString& section, const QString& name, const QString& value);
+    void WriteProfileBinary(const QString& section, const QString& name, const QByteArray& value);
+    void Remove(const QString& section, const QString& name);
+
+    bool Save(); // writes to disk now; false when that fails
+
+private:
+    QString Key(const QString& section, const QString& name) const;
+    std::unique_ptr<QSettings> m_settings;
+    bool m_astronomy;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+#include <QStringList>
+
+// Puts arguments into the places %1, %2 ... of a text. Places inside an argument stay as they are.
+QString FillPlaces(const QString& text, const QStringList& arguments);
+
+// Numbers as the user writes them, by the language of the system: what is shown, typed or exported as CSV.
+QString NumberToText(double value, int decimals);
+bool TextToNumber(const QString& text, double* value);
+QString DecimalSeparator();
+QString BytesToText(int64_t bytes); // "12.4 MB"
+
+// a x b / c without overflow, halves rounded away from zero; -1 when c is 0.
+int MulDiv(int a, int b, int c);
+
+// The time stamps of file names. 0 yymmddHHMMSS, 1 yyyymmddHHMMSS, 2 and 3 the same with "-" between the fields,
+// 4 as 1 with milliseconds, others as 3 with "-" and milliseconds.
+QString FormatTimestamp(int pattern, const QDateTime& time = QDateTime::currentDateTime());

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/profile.h"
+
+#include <QString>
+#include <QStringList>
+
+// The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them.
+constexpr int FitsFileType = 65;
+constexpr int RawFileType = 66;
+
+QStringList ImageSaveFormats(const Profile& profile, bool astronomy); // of captured images
+QStringList RawSaveFormats(bool astronomy);
+QString StripFormatDescription(const QString& entry); // "jpg (JPEG)" gives "jpg"
+int GetFileTypeCode(const QString& entryOrExtension, bool astronomy);
+bool IsValidSaveExtension(const QString& extension, bool astronomy);
+
+// Whether the user wants files with this extension opened and shown by the program (preferences, file types).
+bool GetExtensionFlag(const Profile& profile, const QString& extension, bool astronomy);
+QStringList OpenableExtensions(bool astronomy);

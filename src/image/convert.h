@@ -1,0 +1,25 @@
+#pragma once
+
+#include "base/packeddib.h"
+
+#include <QImage>
+
+// Conversions between pixel formats. Each gives a new image, or a null one for a format it isn't meant for.
+PackedDib DeepColorTo24(const PackedDib& image); // deep colour to 8 bits a channel: the high bits count
+PackedDib DeepGrayTo8(const PackedDib& image);
+PackedDib Dib32To24(const PackedDib& image);
+PackedDib ExpandDibTo24(const PackedDib& image); // any format
+
+bool IsGrayscaleDib(const PackedDib& image); // 8 bits with the identity grey ramp
+bool IsDeepColorDib(const PackedDib& image); // colour with more than 8 bits a channel
+
+// To and from Qt, for the clipboard, printing and formats that only Qt reads. Deep images keep their depth.
+QImage ImageFromDib(const PackedDib& image);
+PackedDib DibFromImage(const QImage& image);
+
+// The colour of a pixel in the image's own range: grey images give three equal values.
+struct PixelValue {
+    int red = 0, green = 0, blue = 0;
+    int index = -1; // of palette images
+};
+PixelValue PixelAt(const PackedDib& image, int x, int y); // y from the top; the point lies inside

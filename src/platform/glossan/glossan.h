@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+class QMenu;
+class QWidget;
+
+// The program's texts. English texts lie in lang/en, one file for each folder of the source; another language has a
+// folder of its own beside it. A text is found by its key, what stands in a dialog by the dialog's name and the
+// English words.
+
+// Reads the texts of a language from a folder. "auto" takes the system's language; where a language or a text is
+// missing, English stands in. Called at start-up, before any window.
+void glossan_init(const QString& folder, const QString& language);
+
+QString glossan_current();                     // the language in use, such as "en"
+QStringList glossan_list();                    // the languages that the folder holds
+QString glossan_name(const QString& language); // what a language calls itself
+
+// The text of an "ids_" key, with the arguments in its places. Any thread. An unknown key gives an empty text and a
+// warning in the log.
+QString glossan_string(const char* key, const QStringList& arguments = {});
+bool glossan_has(const char* key);
+
+// Translate what a dialog or a menu holds, in place: titles, labels, buttons, tabs, tips. Called once, after the
+// widgets exist and before they are shown.
+void glossan_dialog(QWidget* dialog, const char* name);
+QString glossan_dlgtext(const char* name, const QString& english);
+void glossan_menu(QMenu* menu);
+QString glossan_menutext(const QString& english);

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "base/jobs.h"
+#include "base/packeddib.h"
+
+#include <QString>
+#include <span>
+
+// Image files: every format but FITS, SER, RAW and the program's own streams. All functions may be called on any
+// thread and throw a Failure that names the file and the reason.
+
+// The numbers are stored in settings, so they never change. 65 (FITS) and 66 (RAW) belong to the program itself.
+namespace ImageFormat {
+enum : int {
+    Unknown = 0,
+    Bmp = 1,
+    Jpeg = 2,
+    Png = 3,
+    Tiff = 4,
+    Gif = 5,
+    WebP = 6,
+    Jpeg2000 = 7,
+    Tga = 8,
+    Pnm = 9,
+    CameraRaw = 16,
+    Dng = 17,
+    Other = 18
+};
+}
+
+struct FormatInfo {
+    int id;
+    const char* extension;   // the usual one, such as "jpg"
+    const char* description; // "JPEG"
+    bool canWrite;
+    bool forCaptures; // offered as a type for captured images
+    bool keepsExif;
+    bool keepsBlob; // can carry the attached measurements
+    int mostBits;   // of a sample that the format can hold when written; 8 or 16
+};
+
+struct ExtensionRow {
+    const char* extension;
+    int format;
+};
+
+std::span<const FormatInfo> Quandril_FmtInfo();
+const FormatInfo* Quandril_GetFmtInfo(int format); // null for a number that isn't the library's
+std::span<const ExtensionRow> Quandril_ExtFmt();
+int Quandril_GetExtFmt(const QString& path); // by its extension, without regard to case; 0 when not an image file
+bool Quandril_SupportExif(int format);
+
+struct OpenedImage {
+    PackedDib image;
+    ImageInfo info;
+};
+
+// Which format it is, is seen in the file itself; its name only helps where that is not enough. The first picture is
+// taken from files that hold several. Pictures that a camera stored lying are turned upright.
+OpenedImage Quandril_Open(const QString& path, Progress* progress = nullptr);
+OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name = {}, Progress* progress = nullptr);
+
+enum class TiffCompression { None, Lzw, Deflate };
+
+struct SaveOptions {
+    int quality = 92;     // of JPEG, and of WebP and JPEG 2000 when not lossless
+    bool lossless = true; // WebP and JPEG 2000
+    TiffCompression tiff = TiffCompression::Lzw;
+    bool operator==(const SaveOptions&) const = default;
+};
+
+SaveOptions varno_get_default(int format);
+
+// Whether a format holds every bit of an image, or which it would lose.
+bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& options);
+
+// Writes the file in the format of its extension, beside the old one first. What the format can't hold is converted:
+// deep samples to 8 bits where it has no more.
+void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);
+QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QIcon>
+#include <QWidget>
+
+class CScopeView;
+
+// The kinds of window that stand in the main window's tabs. Commands, status fields and toolbars go by it.
+enum class WindowKind {
+    None, // no window open
+    Image,
+    Ser,
+    Live,
+    Playback,
+    Stitch,
+    Edf,
+    Compare,
+    Browser,
+    Strip,
+    Database,
+    Log,
+};
+
+class WindowKinds {
+public:
+    constexpr WindowKinds(std::initializer_list<WindowKind> kinds)
+    {
+        for (WindowKind kind : kinds)
+            m_bits |= 1u << unsigned(kind);
+    }
+    constexpr bool Has(WindowKind kind) const { return m_bits >> unsigned(kind) & 1; }
+    static constexpr WindowKinds Any() { return WindowKinds(~0u); }
+    static constexpr WindowKinds Stills() { return {WindowKind::Image}; }
+    static constexpr WindowKinds Views()
+    {
+        return {WindowKind::Image,    WindowKind::Ser,    WindowKind::Live,
+                WindowKind::Playback, WindowKind::Stitch, WindowKind::Edf};
+    }
+
+private:
+    constexpr explicit WindowKinds(unsigned bits) : m_bits(bits) {}
+    unsigned m_bits = 0;
+};
+
+// A window in the main window's tabs.
+class ChildWindow : public QWidget {
+    Q_OBJECT
+public:
+    explicit ChildWindow(WindowKind kind, QWidget* parent = nullptr) : QWidget(parent), m_kind(kind) {}
+
+    WindowKind Kind() const { return m_kind; }
+    virtual CScopeView* View() { return nullptr; } // the image view in it, if there is one
+    virtual QString Path() const { return {}; }    // of the file it shows; opening that file again shows this window
+    virtual bool NeedsSaving() const { return false; }
+    virtual bool CanClose() { return true; } // may ask, for example to save
+    virtual void OnActivated(bool) {}
+
+signals:
+    void TitleChanged(); // windowTitle or windowModified
+    void StateChanged(); // what commands and status fields show may differ now
+
+private:
+    WindowKind m_kind;
+};

@@ -1,0 +1,143 @@
+#pragma once
+
+#include "view/childwindow.h"
+
+#include <QKeySequence>
+#include <QString>
+#include <functional>
+#include <map>
+#include <vector>
+
+class QMenu;
+class Shell;
+
+// What a command works on: the program around it and the window that is in front.
+struct Target {
+    Shell& shell;
+    ChildWindow* window = nullptr;
+    CScopeView* view = nullptr; // the image view of that window
+};
+
+// Numbers mean something only together with their owner: several menus use the same ones.
+enum class CommandOwner { App, MainFrame, LiveFrame, View, FoldersPane, Browser, Strip };
+
+struct CommandId {
+    CommandOwner owner;
+    int number;
+    auto operator<=>(const CommandId&) const = default;
+};
+
+enum class Editions { Both, Microscope, Astronomy };
+
+// A menu of the menu bar, or one inside another.
+struct MenuRow {
+    const char* name; // such as "image" or "image.rotate"
+    const char* text; // its "ids_" key, the text with the & of its letter
+    int order;        // where it stands in its parent, as for commands
+    const char* parent = nullptr;
+    Editions editions = Editions::Both;
+};
+
+// One command: menus, toolbars and keys are built from these rows and from nothing else. Optional members that stay
+// empty mean: always enabled, never checked, no icon, no key, not on the toolbar.
+struct Command {
+    CommandId id;
+    const char* text;           // "ids_" key of the menu text
+    const char* menu = nullptr; // MenuRow::name
+    int order = 0;              // in the menu; a line separates different hundreds
+    WindowKinds windows = WindowKinds::Any();
+    std::function<void(const Target&)> run;
+    std::function<bool(const Target&)> enabled;
+    std::function<bool(const Target&)> checked;
+    std::function<QString(const Target&)> label; // a text that changes with the state, in place of text
+    const char* icon = nullptr;                  // name in the icon theme, or of a file in resources/icons
+    QList<QKeySequence> keys;
+    int toolbar = 0; // place on the main toolbar; a line separates different hundreds
+    Editions editions = Editions::Both;
+    std::function<void(QMenu&, const Target&)> fill; // makes this row a submenu, filled each time it opens
+};
+
+// A widget on the main toolbar, such as the zoom box.
+struct ToolWidget {
+    int toolbar;
+    std::function<QWidget*(Shell&)> create;
+    Editions editions = Editions::Both;
+};
+
+// A field of the status bar, shown while one of its kinds of window is in front.
+struct StatusField {
+    int id;
+    WindowKinds windows;
+    const char* widest;                         // sample of the widest text: reserves the room
+    std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
+    Editions editions = Editions::Both;
+};
+
+// A pane that docks at the main window's edges. Made once, hidden or shown by the user.
+struct PaneRow {
+    int id;
+    const char* title; // "ids_" key
+    const char* icon;
+    Qt::DockWidgetArea area;
+    bool shownAtFirst;
+    std::function<QWidget*(Shell&)> create;
+    Editions editions = Editions::Both;
+};
+
+// A page of the preferences. Values count only once Apply has returned.
+class CPreferencePage : public QWidget {
+    Q_OBJECT
+public:
+    using QWidget::QWidget;
+    // Stores the values. Throws a Failure for what the user has to mend, with the focus on its field.
+    virtual void Apply() = 0;
+signals:
+    void Modified();
+};
+
+struct PreferenceRow {
+    const char* title; // "ids_" key
+    int order;
+    std::function<CPreferencePage*(Shell&)> create;
+    Editions editions = Editions::Both;
+};
+
+// All that the folders of the program bring along. Each folder has a Register function that adds its rows at
+// start-up; the main frame builds the window from the table.
+class CommandTable {
+public:
+    explicit CommandTable(bool astronomy) : m_astronomy(astronomy) {}
+
+    // Rows of the other edition are left out here, so nobody needs to look again.
+    void Add(MenuRow row);
+    void Add(Command row);
+    void Add(ToolWidget row);
+    void Add(StatusField row);
+    void Add(PaneRow row);
+    void Add(PreferenceRow row);
+
+    const std::vector<MenuRow>& Menus() const { return m_menus; }
+    const std::vector<Command>& Commands() const { return m_commands; }
+    const std::vector<ToolWidget>& ToolWidgets() const { return m_toolWidgets; }
+    const std::vector<StatusField>& StatusFields() const { return m_statusFields; }
+    const std::vector<PaneRow>& Panes() const { return m_panes; }
+    const std::vector<PreferenceRow>& Preferences() const { return m_preferences; }
+
+    const Command* Find(CommandId id) const;
+
+private:
+    bool Has(Editions editions) const;
+    bool m_astronomy;
+    std::vector<MenuRow> m_menus;
+    std::vector<Command> m_commands;
+    std::vector<ToolWidget> m_toolWidgets;
+    std::vector<StatusField> m_statusFields;
+    std::vector<PaneRow> m_panes;
+    std::vector<PreferenceRow> m_preferences;
+};
+
+bool IsEnabled(const Command& command, const Target& target);
+bool Run(const Command& command, const Target& target); // only when enabled, inside Guarded
+
+// The commands of a menu as a popup for the current target, in the order of their rows.
+void FillMenu(QMenu& menu, const CommandTable& table, const char* name, const Target& target);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/packeddib.h"
+
+#include <QObject>
+#include <QString>
+#include <functional>
+#include <vector>
+
+struct HistoryStep {
+    QString label;
+    PackedDib image; // as it was after the step
+    int kind = 0;    // 0 image, 2 counting
+    int number = 0;  // counts on through the life of the image
+};
+
+// The undo record of one image. Steps share the blocks of images that weren't changed; when all together hold more
+// than the budget, the oldest go first. The current step and the one before it always stay.
+class ImageHistory : public QObject {
+    Q_OBJECT
+public:
+    // restore puts a step's image back into its place.
+    ImageHistory(std::function<void(const PackedDib&)> restore, int64_t budget = DefaultBudget());
+    static int64_t DefaultBudget(); // a part of the machine's memory
+
+    void PushHistoryStep(const QString& label, const PackedDib& image, int kind = 0); // drops the later steps
+    void DropLastHistoryStep();        // needs two steps; restores the one before when the last was current
+    void RestoreCurrentHistoryImage(); // undoes what was done to the image since the current step
+    void Clear();
+
+    bool CanUndo() const { return m_current > 0; }
+    bool CanRedo() const { return m_current + 1 < int(m_steps.size()); }
+    void Undo() { GoTo(m_current - 1); }
+    void Redo() { GoTo(m_current + 1); }
+    void GoTo(int index);
+
+    const std::vector<HistoryStep>& Steps() const { return m_steps; }
+    int Current() const { return m_current; } // -1 when empty
+    int CurrentNumber() const { return m_current < 0 ? 0 : m_steps[size_t(m_current)].number; }
+
+signals:
+    void Changed();
+
+private:
+    void KeepBudget();
+    std::function<void(const PackedDib&)> m_restore;
+    std::vector<HistoryStep> m_steps;
+    int m_current = -1;
+    int m_nextNumber = 1;
+    int64_t m_budget;
+};

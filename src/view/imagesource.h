@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "base/packeddib.h"
+#include "view/zoom.h"
+
+#include <QObject>
+
+class QPainter;
+
+// What a source tells its views when it changed.
+enum class SourceChange {
+    Pixels,      // the same size, other pixels
+    Size,        // an image of another size: layout, rulers and marks follow
+    Calibration, // the scale
+    State,       // title, modified mark, whether it can be saved
+};
+
+// What a view shows: a still, an SER sequence, later the live camera, the live panorama and the depth of field.
+class ImageSource : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+
+    virtual QSize Size() const = 0;            // empty: nothing to show yet
+    virtual double Scale() const { return 0; } // pixels per metre, 0 when not calibrated
+
+    // Paints what the clip, in the painter's coordinates, shows of the image.
+    virtual void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) = 0;
+
+    // The picture as it is now.
+    virtual PackedDib Copy(CaptureInfo* info = nullptr) const = 0;
+
+signals:
+    void Changed(SourceChange change);
+};

@@ -1,0 +1,20 @@
+#include "view/register.h"
+
+#include "view/commands.h"
+
+void RegisterMenus(CommandTable& table)
+{
+    for (const MenuRow& row : {
+             MenuRow{"file", "ids_menufile", 100},
+             MenuRow{"edit", "ids_menuedit", 200},
+             MenuRow{"view", "ids_menuview", 300},
+             MenuRow{"image", "ids_menuimage", 400},
+             MenuRow{"image.rotate", "ids_menurotate", 120, "image"},
+             MenuRow{"image.adjust", "ids_menuadjust", 210, "image"},
+             MenuRow{"image.color", "ids_menucolor", 220, "image"},
+             MenuRow{"options", "ids_menuoptions", 800},
+             MenuRow{"window", "ids_menuwindow", 900},
+             MenuRow{"help", "ids_menuhelp", 1000},
+         })
+        table.Add(row);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "base/failure.h"
+
+#include <QString>
+#include <QWidget>
+
+// The one way to tell the user something, and to ask. Titles are the program's name.
+enum class MessageKind { Information, Warning, Error };
+void ShowMessage(QWidget* parent, const QString& text, MessageKind kind = MessageKind::Information);
+bool AskYesNo(QWidget* parent, const QString& question);
+
+enum class SaveAnswer { Save, Discard, Cancel };
+SaveAnswer AskToSave(QWidget* parent, const QString& question);
+
+// The text of a failure: its key's text with its arguments, the library's words below.
+QString FailureText(const Failure& failure);
+
+// Shows the failures of Guarded in a message. From other threads, equal failures that come while one is still on the
+// screen are counted in it instead of opening more. Installed once at start-up.
+void InstallFailureMessages(QWidget* parent);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+class CScopeView;
+class Shell;
+
+// All ways to keep the picture of a view. Each returns whether it was saved; false after a failure that was shown, or
+// when the user thought better of it.
+bool CanSave(const CScopeView& view);
+bool Save(Shell& shell, CScopeView& view);      // to its file; asks for one when it has none
+bool SaveAs(Shell& shell, CScopeView& view);    // always asks
+bool QuickSave(Shell& shell, CScopeView& view); // under the next automatic name
+bool OpenInExternalApp(Shell& shell, CScopeView& view);
+void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views);
+
+// Before windows close: asks once about everything unsaved among them and saves what the user wants kept. False: they
+// stay open.
+bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "base/packeddib.h"
+#include "base/services.h"
+#include "view/childwindow.h"
+#include "view/zoom.h"
+
+#include <QList>
+#include <QString>
+#include <optional>
+
+class CommandTable;
+class CScopeView;
+struct Naming;
+
+// A picture that is to open in a window of its own.
+struct NewImage {
+    PackedDib image;
+    ImageInfo info;
+    QString path;  // the file it came from; empty for a new picture
+    QString title; // of a picture without file; empty: an untitled number
+    double scale = 0;
+    bool unsaved = true; // closing asks whether to save it
+    std::optional<Zoom> zoom;
+    bool activate = true;
+};
+
+// What a window asks of the program around it. The main frame is one; tests bring a small one of their own.
+class Shell {
+public:
+    virtual ~Shell() = default;
+
+    virtual Services& GetServices() = 0;
+    virtual Naming& GetNaming() = 0;
+    virtual QWidget* Window() = 0; // parent of dialogs
+
+    virtual void OpenPath(const QString& pathOrUrl) = 0; // shows the window that has it already, or opens one
+    virtual CScopeView* OpenImageWindow(NewImage image) = 0;
+    virtual void AddWindow(ChildWindow* window, bool activate = true) = 0; // the shell owns it from then on
+    virtual void Activate(ChildWindow* window) = 0;
+    virtual bool CloseWindow(ChildWindow* window) = 0; // false: the user or the window refused
+    virtual ChildWindow* ActiveWindow() = 0;
+    virtual QList<ChildWindow*> Windows() = 0; // in opening order
+
+    virtual void ShowPane(int id) = 0;
+    virtual void SetStatusText(int field, const QString& text) = 0;
+    virtual void UpdateCommandUi() = 0; // states of commands and status fields may have changed
+    virtual void AddRecentFile(const QString& path) = 0;
+
+    QList<CScopeView*> OpenViewList(); // the image views but the live one, in opening order
+};

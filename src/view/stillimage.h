@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "image/display.h"
+#include "view/history.h"
+#include "view/imagesource.h"
+
+// An image as a document: pixels, what is known about them, where they came from, the undo record and whether there is
+// something to save.
+class StillImage : public ImageSource {
+    Q_OBJECT
+public:
+    explicit StillImage(QObject* parent = nullptr);
+
+    QSize Size() const override;
+    double Scale() const override { return m_scale; }
+    void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override;
+    PackedDib Copy(CaptureInfo* info = nullptr) const override;
+
+    const PackedDib& Image() const { return m_image; }
+    const ImageInfo& Info() const { return m_info; }
+    void SetInfo(const ImageInfo& info) { m_info = info; }
+    ImageHistory& History() { return m_history; }
+    const ImageHistory& History() const { return m_history; }
+
+    // Takes a new picture and begins its history with "ids_open".
+    void Load(PackedDib image, ImageInfo info);
+
+    // Runs a routine on the image. When it returns true, the change is one step of the history; otherwise the image
+    // is as before. A Failure leaves it as before too.
+    bool Edit(const QString& label, const std::function<bool(PackedDib&)>& routine);
+
+    // Shows other pixels without a step: for previews, and for sources that go on by themselves.
+    void Show(PackedDib image);
+
+    void SetCalibrationScale(double pixelsPerMetre);
+
+    QString Path() const { return m_path; } // empty: never saved
+    QString Title() const;                  // the file's name, or the given one, or an untitled number
+    void SetPath(const QString& path);
+    void SetTitle(const QString& title);
+
+    // Modified: what would be saved now differs from what was saved last. Undoing to that step clears it again.
+    bool IsModified() const;
+    void MarkSaved();
+    void MarkInfoModified(); // the measurements or the calibration changed
+    void MarkUnsaved();      // a captured or computed picture that exists nowhere yet
+
+private:
+    PackedDib m_image;
+    ImageInfo m_info;
+    DisplayImage m_display;
+    ImageHistory m_history;
+    double m_scale = 0;
+    QString m_path;
+    QString m_title;
+    int m_savedStep = 0;
+    bool m_infoModified = false;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "view/imagesource.h"
+
+#include <QCursor>
+#include <QObject>
+#include <optional>
+
+class CScopeView;
+class QKeyEvent;
+class QPainter;
+
+// The order in which layers paint; the mouse asks them from the last to the first.
+enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette };
+
+struct LayerMouse {
+    QPointF image;                         // in image pixels, may lie outside
+    QPointF client;                        // in the view's coordinates
+    Qt::MouseButton button = Qt::NoButton; // that was pressed or released
+    Qt::MouseButtons buttons;
+    Qt::KeyboardModifiers modifiers;
+};
+
+// Something that works on top of an image: it paints, may take the mouse and the keys first, and keeps its feature's
+// state for that view. The view owns its layers and never asks their kind.
+class ViewLayer : public QObject {
+    Q_OBJECT
+public:
+    explicit ViewLayer(LayerOrder order) : m_order(order) {}
+    LayerOrder Order() const { return m_order; }
+
+    // Paints on the screen, or into a picture that is being saved: then the map is that picture's, and what is only
+    // a handle or a rubber band is left out.
+    virtual void Paint(QPainter& painter, const ViewMap& map, bool forSaving) = 0;
+
+    // True takes the event: nobody else gets it. A press that was taken brings the moves up to its release too.
+    virtual bool MousePress(const LayerMouse&) { return false; }
+    virtual bool MouseMove(const LayerMouse&) { return false; }
+    virtual bool MouseRelease(const LayerMouse&) { return false; }
+    virtual bool MouseDoubleClick(const LayerMouse&) { return false; }
+    virtual bool KeyPress(QKeyEvent*) { return false; }
+    virtual std::optional<QCursor> Cursor(const LayerMouse&) { return std::nullopt; }
+
+    virtual void OnSourceChanged(SourceChange) {}
+    virtual void OnSelectionChanged() {}
+    virtual void OnViewChanged() {} // zoom or scroll position
+    virtual void OnActivated(bool) {}
+    virtual void Abort() {} // ends what the mouse has begun
+
+    virtual bool MayEdit() const { return true; }
+    virtual bool MayClose() { return true; } // may ask the user
+
+signals:
+    void Repaint(); // something of this layer looks different now
+
+private:
+    LayerOrder m_order;
+};
