@@ -1,5 +1,7 @@
-#include "view/commands.h"
-int main()
+#include "app/app.h"
+
+int main(int argc, char** argv)
 {
-    return 0;
+    if (const auto code = AnswerInTerminal(argc, argv)) return *code;
+    return CApp(argc, argv).Run();
 }

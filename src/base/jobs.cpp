@@ -3,10 +3,6 @@
 #include <QCoreApplication>
 #include <QEvent>
 
-namespace {
-const auto kDelivery = QEvent::Type(QEvent::registerEventType());
-}
-
 JobRunner::JobRunner(int threads)
 {
     // One is left for the window; two at least, so that a long job doesn't hold up a short one.
@@ -17,9 +13,10 @@ JobRunner::JobRunner(int threads)
 
 JobRunner::~JobRunner()
 {
+    std::deque<Job> dropped; // what they hold is freed outside the lock
     {
         std::lock_guard lock(m_mutex);
-        m_jobs.clear();
+        dropped.swap(m_jobs);
         for (const auto& progress : m_running)
             progress->Cancel();
     }
@@ -54,24 +51,20 @@ void JobRunner::Work(std::stop_token stop)
 
 void JobRunner::Deliver(std::function<void()> action)
 {
-    bool first;
-    {
-        std::lock_guard lock(m_mutex);
-        first = m_delivered.empty();
-        m_delivered.push_back(std::move(action));
-    }
-    if (first) QCoreApplication::postEvent(this, new QEvent(kDelivery));
+    std::lock_guard lock(m_mutex);
+    if (m_delivered.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    m_delivered.push_back(std::move(action));
 }
 
-bool JobRunner::event(QEvent* event)
+// One action for each event: one that opens a dialog, and so an event loop of its own, doesn't hold up the others.
+void JobRunner::customEvent(QEvent*)
 {
-    if (event->type() != kDelivery) return QObject::event(event);
-    std::deque<std::function<void()>> delivered;
+    std::function<void()> action;
     {
         std::lock_guard lock(m_mutex);
-        delivered.swap(m_delivered);
+        action = std::move(m_delivered.front());
+        m_delivered.pop_front();
+        if (!m_delivered.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
-    for (auto& action : delivered)
-        Guarded(action);
-    return true;
+    Guarded(action);
 }

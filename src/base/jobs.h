@@ -81,7 +81,7 @@ public:
     void Deliver(std::function<void()> action);
 
 protected:
-    bool event(QEvent* event) override;
+    void customEvent(QEvent*) override; // something was delivered
 
 private:
     struct Job {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <QCryptographicHash>
 #include <array>
-#include <cstddef>
 #include <cstdint>
 #include <span>
 
@@ -9,9 +9,7 @@
 using Md5Digest = std::array<uint8_t, 16>;
 
 struct Md5Context {
-    uint32_t state[4];
-    uint64_t bits;
-    uint8_t block[64];
+    QCryptographicHash hash{QCryptographicHash::Md5};
 };
 
 void md5_init(Md5Context& context);

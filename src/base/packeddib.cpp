@@ -191,14 +191,20 @@ PackedDib PackedDib::FromBlock(std::span<const uint8_t> block)
     BitmapInfoHeader header;
     if (block.size() < sizeof(header)) throw Failure("ids_errordata");
     std::memcpy(&header, block.data(), sizeof(header));
-    if (header.biSize != sizeof(header) || header.biWidth <= 0 || header.biHeight <= 0 ||
-        PixelKindOf(header.biBitCount) == PixelKind::Unsupported ||
-        BlockBytes(header.biWidth, 1, header.biBitCount) > int64_t(block.size()) ||
-        header.biHeight > int64_t(block.size()) ||
-        BlockBytes(header.biWidth, header.biHeight, header.biBitCount) > int64_t(block.size()))
+    // A block from outside may have a shorter palette than ours.
+    const int entries = PaletteEntries(header.biBitCount);
+    const int64_t stored = int64_t(sizeof(RgbQuad)) * (header.biClrUsed ? header.biClrUsed : uint32_t(entries));
+    const int64_t room = int64_t(block.size()) - int64_t(sizeof(header)) - stored;
+    if (header.biSize != sizeof(header) || header.biCompression != 0 || header.biWidth <= 0 || header.biHeight <= 0 ||
+        PixelKindOf(header.biBitCount) == PixelKind::Unsupported || room < 0 ||
+        RowBytes(header.biWidth, header.biBitCount) > room / header.biHeight)
         throw Failure("ids_errordata");
+
     PackedDib image(header.biWidth, header.biHeight, header.biBitCount);
-    std::memcpy(image.m_storage->bytes, block.data(), image.m_storage->size);
+    image.SetResolution(header.biXPelsPerMeter, header.biYPelsPerMeter);
+    const uint8_t* palette = block.data() + sizeof(header);
+    std::memcpy(image.m_storage->Palette(), palette, size_t(std::min<int64_t>(stored, entries * 4)));
+    std::memcpy(image.m_storage->Bits(), palette + stored, size_t(image.Stride()) * size_t(header.biHeight));
     return image;
 }
 

@@ -4,6 +4,8 @@
 
 #include <QString>
 #include <QStringList>
+#include <QTemporaryDir>
+#include <memory>
 
 // Where the program finds and keeps its files. Made once at start-up and passed on.
 class ProgramPaths {
@@ -21,7 +23,9 @@ public:
 
     QString ProfileFile() const; // the settings
     QString LanguageFolder() const;
-    QString TemporaryFolder() const;    // the program's own below the system's; made when asked for
+
+    // The folder of this run below the system's, which no other user can read. Throws a Failure when there is none.
+    QString TemporaryFolder() const;
     QString CreateTempFileName() const; // a new name in it, without extension
     void DeleteTemporaryFolder() const;
 
@@ -29,6 +33,7 @@ private:
     QString m_module;
     EditionBranding m_branding;
     QString m_data;
+    std::shared_ptr<QTemporaryDir> m_temporary;
 };
 
 // The file that belongs to the program itself: named after it, with the extension, in the folder above the program's

@@ -35,6 +35,7 @@ public:
     int LongestName() const { return m_longestName; }
 
 private:
+    QString CheckedName(const QString& name) const;
     void Store(QList<Preset> presets);
     PresetPlace m_place;
     QList<Preset> m_presets;

@@ -1,8 +1,9 @@
 #pragma once
 
 #include <QByteArray>
+#include <QHash>
 #include <QString>
-#include <QStringList>
+#include <QVariant>
 #include <memory>
 
 class QSettings;
@@ -57,7 +58,9 @@ public:
     bool Save(); // writes to disk now; false when that fails
 
 private:
-    QString Key(const QString& section, const QString& name) const;
+    QVariant Value(const QString& section, const QString& name) const;
+    void Write(const QString& section, const QString& name, const QVariant& value);
     std::unique_ptr<QSettings> m_settings;
+    QHash<QString, QString> m_keys; // as they stand in the file, by their lower case
     bool m_astronomy;
 };

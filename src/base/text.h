@@ -4,16 +4,17 @@
 #include <QString>
 #include <QStringList>
 
-// Puts arguments into the places %1, %2 ... of a text. Places inside an argument stay as they are.
+// Puts arguments into the places %1 ... %9 of a text. Places inside an argument stay as they are. An argument for
+// which the text has no place follows on a line of its own, so that a message can name its file or do without.
 QString FillPlaces(const QString& text, const QStringList& arguments);
 
 // Numbers as the user writes them, by the language of the system: what is shown, typed or exported as CSV.
 QString NumberToText(double value, int decimals);
-bool TextToNumber(const QString& text, double* value);
+bool TextToNumber(const QString& text, double* value); // false, and the value as before, when it is no number
 QString DecimalSeparator();
 QString BytesToText(int64_t bytes); // "12.4 MB"
 
-// a x b / c without overflow, halves rounded away from zero; -1 when c is 0.
+// a x b / c without overflow, halves rounded away from zero; -1 when c is 0 or the result doesn't fit.
 int MulDiv(int a, int b, int c);
 
 // The time stamps of file names. 0 yymmddHHMMSS, 1 yyyymmddHHMMSS, 2 and 3 the same with "-" between the fields,

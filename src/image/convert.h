@@ -10,6 +10,9 @@ PackedDib DeepGrayTo8(const PackedDib& image);
 PackedDib Dib32To24(const PackedDib& image);
 PackedDib ExpandDibTo24(const PackedDib& image); // any format
 
+// A run of pixels as a screen shows them: 0xffRRGGBB. Of deep samples the high bits count.
+void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors);
+
 bool IsGrayscaleDib(const PackedDib& image); // 8 bits with the identity grey ramp
 bool IsDeepColorDib(const PackedDib& image); // colour with more than 8 bits a channel
 

@@ -139,5 +139,12 @@ private:
 bool IsEnabled(const Command& command, const Target& target);
 bool Run(const Command& command, const Target& target); // only when enabled, inside Guarded
 
+// Things of a menu or toolbar: added by their places, with a line between different hundreds.
+struct PlacedItem {
+    int order;
+    std::function<void()> add;
+};
+void AddInOrder(std::vector<PlacedItem> items, const std::function<void()>& addLine);
+
 // The commands of a menu as a popup for the current target, in the order of their rows.
 void FillMenu(QMenu& menu, const CommandTable& table, const char* name, const Target& target);

@@ -5,13 +5,23 @@
 
 #include <QColor>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QToolButton>
 #include <functional>
 #include <optional>
 
+class QDialogButtonBox;
+class QLabel;
+class QMenu;
+class QProgressBar;
+class QTimer;
+
 // Dialogs and controls that every feature uses. A new dialog calls glossan_dialog at the end of its constructor.
+
+// OK and Cancel, bound to the dialog's accept and reject, to be put into its layout.
+QDialogButtonBox* MakeOkCancel(QDialog* dialog);
 
 // Asks for a name. valid may refuse what is typed; OK is enabled only for a name that counts.
 struct NameQuestion {
@@ -34,7 +44,13 @@ public:
     void reject() override; // cancels the job; the dialog stays until the job has ended
 
 private:
+    void ShowProgress();
     std::shared_ptr<Progress> m_progress;
+    QLabel* m_what;
+    QProgressBar* m_bar;
+    QDialogButtonBox* m_buttons;
+    QTimer* m_timer;
+    QElapsedTimer m_since;
 };
 
 // A folder or file to type or to browse for.
@@ -51,6 +67,7 @@ signals:
     void Changed();
 
 private:
+    void Browse();
     Kind m_kind;
     QString m_filter;
     QLineEdit* m_edit;
@@ -69,6 +86,8 @@ signals:
     void Changed();
 
 private:
+    void FillColorMenu();
+    void Choose(std::optional<QColor> color);
     void ShowColor();
     std::optional<QColor> m_automatic;
     std::optional<QColor> m_color;

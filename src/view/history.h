@@ -11,16 +11,18 @@ struct HistoryStep {
     QString label;
     PackedDib image; // as it was after the step
     int kind = 0;    // 0 image, 2 counting
-    int number = 0;  // counts on through the life of the image
+    int number = 0;  // counts on through the life of the program and is never given out again
 };
 
-// The undo record of one image. Steps share the blocks of images that weren't changed; when all together hold more
-// than the budget, the oldest go first. The current step and the one before it always stay.
+// The undo record of one image. Steps share the blocks of images that weren't changed. When the records of all images
+// together hold more than the budget, the oldest steps go first; the current step of each image and the one before it
+// always stay. Belongs to the window's thread.
 class ImageHistory : public QObject {
     Q_OBJECT
 public:
     // restore puts a step's image back into its place.
     ImageHistory(std::function<void(const PackedDib&)> restore, int64_t budget = DefaultBudget());
+    ~ImageHistory() override;
     static int64_t DefaultBudget(); // a part of the machine's memory
 
     void PushHistoryStep(const QString& label, const PackedDib& image, int kind = 0); // drops the later steps
@@ -46,6 +48,5 @@ private:
     std::function<void(const PackedDib&)> m_restore;
     std::vector<HistoryStep> m_steps;
     int m_current = -1;
-    int m_nextNumber = 1;
     int64_t m_budget;
 };

@@ -3,10 +3,12 @@
 #include "view/stillimage.h"
 
 #include <QList>
+#include <QTimer>
 #include <QWidget>
+#include <functional>
 
 // The life of a processing dialog: each change starts from the image as it was and is shown at once in its window.
-// Apply adds a step to the history; without it everything is as before when the session ends.
+// Apply adds a step to the history; when the session ends, the image is as the last Apply left it.
 class PreviewSession {
 public:
     using Process = std::function<bool(PackedDib&)>;
@@ -14,13 +16,16 @@ public:
     ~PreviewSession();
     PreviewSession(const PreviewSession&) = delete;
 
-    void Refresh();
+    void Refresh();                   // soon, and once for all changes that have come until then
     bool Apply(const QString& label); // false when the process left the image unchanged
 
 private:
+    void Show();
     StillImage& m_image;
-    PackedDib m_start; // the kept copy
+    const PackedDib m_start; // as it was when the session began
+    PackedDib m_kept;        // to go back to
     Process m_process;
+    QTimer m_timer;
 };
 
 struct NumberField {

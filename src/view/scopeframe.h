@@ -29,6 +29,7 @@ private:
     void UpdateTitle();
     Shell& m_shell;
     CScopeView* m_view;
+    QWidget* m_corner;
     CScopeRuler* m_horizontal;
     CScopeRuler* m_vertical;
 };

@@ -6,6 +6,8 @@
 #include "view/zoom.h"
 
 #include <QAbstractScrollArea>
+#include <QBasicTimer>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -51,9 +53,10 @@ public:
     void RemoveLayer(ViewLayer* layer);
     bool MayClose(); // asks every layer
     void AbortActions();
+    void SetActive(bool active); // its window came to the front or left it
 
-    // Zoom and scroll. The fixed point, in the widget's coordinates, keeps the image point below it; the centre
-    // otherwise.
+    // Zoom and scroll. A new image is shown whole, but not enlarged; until a zoom is chosen, it follows the size of the
+    // window. The fixed point, in the widget's coordinates, keeps the image point below it; the centre otherwise.
     Zoom CurrentZoom() const { return m_zoom; }
     void SetZoomRatio(Zoom zoom, std::optional<QPointF> fixed = std::nullopt);
     void ZoomToFit();
@@ -92,24 +95,53 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    void timerEvent(QTimerEvent*) override;
     bool viewportEvent(QEvent*) override;
     void contextMenuEvent(QContextMenuEvent*) override;
 
 private:
+    enum class Fit { None, Whole, NotEnlarged }; // what the zoom follows when a size changes
+    struct Anchor {                              // a place of the widget and the image point that is to be there
+        QPointF client, image;
+    };
+
     void InsertLayer(std::unique_ptr<ViewLayer> layer);
-    void UpdateLayout(); // map and scroll bars follow from size, zoom and widget
+    ViewLayer* Offer(const std::function<bool(ViewLayer&)>& takes); // to the top layer first
+    void TellLayers(const std::function<void(ViewLayer&)>& tell);
     void OnSourceChanged(SourceChange change);
+
+    // The layout counts in the display's own pixels.
+    QSize ScreenPixels(QSize widget) const;
+    QSize ShownSize() const;
+    Zoom FittingZoom() const;
+    void UpdateLayout(const std::optional<Anchor>& anchor = std::nullopt); // zoom and scroll bars, then the map
+    void UpdateMap();
+    QPointF Centre() const { return QRectF(viewport()->rect()).center(); }
+
     LayerMouse MouseOf(const QMouseEvent& event) const;
+    void MovePointer(const LayerMouse& mouse);
+    void TellPointer();
+    void UpdateCursor();
 
     const ViewKind m_kind;
     std::unique_ptr<ImageSource> m_source;
     StillImage* m_still;
     std::vector<std::unique_ptr<ViewLayer>> m_layers; // in painting order
-    ViewLayer* m_capturing = nullptr;                 // the layer that took the last press
+
     Zoom m_zoom;
+    Fit m_fit = Fit::NotEnlarged;
     ViewMap m_map;
+    double m_screen = 1;            // display pixels for a unit of the widget
+    std::optional<Anchor> m_anchor; // of the last zoom
+    bool m_layingOut = false;
+
     std::optional<QRectF> m_selection;
     MouseMode m_mode = MouseMode::Pan;
     GridMode m_grid = GridMode::None;
-    std::optional<QPoint> m_panFrom;
+
+    LayerMouse m_mouse; // as last seen
+    bool m_mouseInside = false;
+    ViewLayer* m_capturing = nullptr; // the layer that took the last press
+    std::optional<QPointF> m_grabbed; // the image point that pans with the mouse
+    QBasicTimer m_autoScroll;         // runs while something is dragged beyond the edge
 };

@@ -14,6 +14,21 @@ class CommandTable;
 class CScopeView;
 struct Naming;
 
+// Which image view is in front; none while another kind of window is. The image windows tell it when they are
+// activated, the panes beside them follow it.
+class FrontView : public QObject {
+    Q_OBJECT
+public:
+    CScopeView* Get() const { return m_view; }
+    void Set(CScopeView* view);
+
+signals:
+    void Changed(CScopeView* view);
+
+private:
+    CScopeView* m_view = nullptr;
+};
+
 // A picture that is to open in a window of its own.
 struct NewImage {
     PackedDib image;
@@ -49,4 +64,8 @@ public:
     virtual void AddRecentFile(const QString& path) = 0;
 
     QList<CScopeView*> OpenViewList(); // the image views but the live one, in opening order
+    FrontView& GetFrontView() { return m_frontView; }
+
+private:
+    FrontView m_frontView;
 };

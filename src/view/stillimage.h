@@ -41,8 +41,19 @@ public:
     void SetTitle(const QString& title);
 
     // Modified: what would be saved now differs from what was saved last. Undoing to that step clears it again.
-    bool IsModified() const;
-    void MarkSaved();
+    bool IsModified() const { return CurrentVersion() != m_saved; }
+    void MarkSaved() { MarkSaved(CurrentVersion()); }
+
+    // For saves that take time: the version is taken with the pixels and handed back when they are on disk, since the
+    // image may have changed meanwhile.
+    struct Version {
+        int step = 0;
+        int info = 0;
+        bool operator==(const Version&) const = default;
+    };
+    Version CurrentVersion() const { return {m_history.CurrentNumber(), m_infoChanges}; }
+    void MarkSaved(const Version& saved);
+
     void MarkInfoModified(); // the measurements or the calibration changed
     void MarkUnsaved();      // a captured or computed picture that exists nowhere yet
 
@@ -54,6 +65,6 @@ private:
     double m_scale = 0;
     QString m_path;
     QString m_title;
-    int m_savedStep = 0;
-    bool m_infoModified = false;
+    int m_infoChanges = 0;
+    Version m_saved;
 };

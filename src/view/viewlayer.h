@@ -32,6 +32,7 @@ public:
     // Paints on the screen, or into a picture that is being saved: then the map is that picture's, and what is only
     // a handle or a rubber band is left out.
     virtual void Paint(QPainter& painter, const ViewMap& map, bool forSaving) = 0;
+    virtual bool HasSavedMarks() const { return false; } // whether it would paint into a saved picture now
 
     // True takes the event: nobody else gets it. A press that was taken brings the moves up to its release too.
     virtual bool MousePress(const LayerMouse&) { return false; }

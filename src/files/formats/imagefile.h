@@ -5,11 +5,15 @@
 
 #include <QString>
 
+// The one place that knows which code reads and writes a picture file: the program's own formats stand here, all
+// others are the image file library's.
+
 // Opens every kind of picture file that the program knows, its own streams included; of a sequence the first frame.
 OpenedImage OpenImageFile(const QString& path, Progress* progress = nullptr);
 
 // Writes every kind of picture file that the program can write. The old file stays until the new one is whole.
-void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);
+void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
+                   const Progress* progress = nullptr);
 
 // A bitmap stream (".tft"): a bitmap, a JPEG inside one, or a compressed one.
 PackedDib LoadDibFile(const QString& path);

@@ -16,7 +16,7 @@ struct AutoNamingSettings {
     QString title;          // before the time stamp or number
     int nameFormat = 0;     // 0..5 a pattern of FormatTimestamp, 6 a number of four digits
     unsigned counter = 0;   // last number given out in this run
-    int dateFolderMode = 0; // 0 none, 1 compact date, 2 nested date
+    int dateFolderMode = 0; // 0 none, 1 compact date, 2 nested date; microscope edition
 };
 
 struct RecordSettings { // astronomy edition
@@ -27,7 +27,7 @@ struct RecordSettings { // astronomy edition
     bool limitFrameOn = false;
     int limitTime = 60;
     int limitFrame = 1000;
-    int subfolderMode = 6;
+    int subfolderMode = 6; // 0 none, 1 target, 2 compact date, 3 nested date, 4 and 5 target/date, 6 and 7 date/target
     unsigned counter = 0;
 };
 
@@ -46,11 +46,13 @@ struct Naming {
     explicit Naming(Services& services); // reads the settings
     void Store();                        // what is only written at exit
 
+    // Missing folders are made, unless create is false. A Failure says when one can't be.
+
     // The base folder of an output section ("Auto", "Autoastro", "QuickSave", "Record"): the user's choice, else the
-    // product's folder in Documents. Throws a Failure when it is to be made and can't be.
+    // product's folder in Documents.
     QString GetSaveFolder(const QString& section, bool create);
-    QString AppendDateFolder(const QString& path, int mode) const;
-    QString AppendOutputSubfolder(const QString& path, int mode) const;
+    QString AppendDateFolder(const QString& path, int mode) const;      // by dateFolderMode
+    QString AppendOutputSubfolder(const QString& path, int mode) const; // by subfolderMode
     QString GetRecordFolder();
     QString GetImageFolder();
 
@@ -63,14 +65,13 @@ struct Naming {
     // asked only when the user wants it.
     std::optional<RecordPath> MakeRecordFilePath(const std::function<std::optional<QString>(QString)>& rename);
 
-    // The name of an automatic still: in the folder, or the automatic one when it is empty. number: in place of the
-    // running one.
+    // The name of an automatic still: in the folder, or the automatic one when it is empty, and there in the sub-folder
+    // that the user wants. Made anew at each call, so that files can be written later and on other threads.
     struct StillName {
         QString folder;
         std::optional<QString> title;
         bool raw = false;
-        bool astroFolder = false; // the astronomy edition's automatic capture
-        std::optional<unsigned> number;
+        std::optional<unsigned> number; // in place of the running one
     };
     QString BuildAutoSavePath(const StillName& name);
 
@@ -83,8 +84,10 @@ struct Naming {
     bool renameRecord = false;
 
 private:
-    QString OwnFolder(const QString& section);
+    QString NewPath(const QString& path);
     Services& m_services;
+    QString m_lastPath; // given out, without the number against a second one of that name
+    int m_lastNumber = 0;
 };
 
 bool IsValidFileName(const QString& text); // none of < > : " / \ | ? *

@@ -5,7 +5,8 @@
 #include <QString>
 #include <QStringList>
 
-// The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them.
+// The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them: those of the
+// image file library, and two for what the program writes itself. FITS and RAW are offered once they can be written.
 constexpr int FitsFileType = 65;
 constexpr int RawFileType = 66;
 

@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QString>
 #include <mutex>
+#include <vector>
 
 // An SER sequence: the uncompressed frames of a planetary or solar recording.
 struct SerHeader {
@@ -19,21 +20,28 @@ struct SerHeader {
     QDateTime time; // local; invalid when not given
     int channels = 1;
     bool bayer = false;
+    double frameRate = 0; // frames a second, by the time stamps behind the frames; 0 when there are none
 };
 
 // Reads single frames. Any thread may ask; one frame is read at a time.
 class SerReader {
 public:
-    explicit SerReader(const QString& path); // throws a Failure for a file that is no SER or is cut off
+    // Of a file that was cut off, such as by a full disk, the frames that are whole. Throws a Failure for a file that
+    // is no SER or holds no whole frame.
+    explicit SerReader(const QString& path);
     const SerHeader& Header() const { return m_header; }
 
     // Colour patterns are shown in colour. The index is brought into the range of frames.
     PackedDib ReadFrame(int index);
 
 private:
+    void AlignSamples();
+
     QFile m_file;
     SerHeader m_header;
     std::mutex m_mutex;
+    std::vector<uint16_t> m_frame; // as it is in the file
+    bool m_highAligned = false;
 };
 
 PackedDib LoadSerFirstFrame(const QString& path);

@@ -2,11 +2,13 @@
 
 #include "platform/quandril/quandril.h"
 
+#include <QImage>
+
 // One file format, inside the image file library. Each format has a file of its own that defines its Codec; the table
 // in quandril.cpp lists them.
 struct Codec {
-    // Whether the first bytes (up to 64) are of this format.
-    bool (*matches)(std::span<const uint8_t> start);
+    // Whether the file is of this format, told by its first bytes. It may be as short as one byte.
+    bool (*matches)(std::span<const uint8_t> bytes);
 
     // Reads the picture, straight into its rows. Throws a Failure "ids_errordata" for what is damaged, truncated or
     // not supported; the caller adds the file's name. exif is left empty by formats that have none.
@@ -17,7 +19,8 @@ struct Codec {
     };
     Decoded (*decode)(std::span<const uint8_t> bytes, Progress* progress);
 
-    // Writes the picture; null for formats that are only read. The image is already one that the format can hold.
+    // Writes the picture; null for formats that are only read. Samples are no deeper than the format table says; what
+    // else the format can't hold, such as a palette, is converted here.
     struct Extras {
         QByteArray exif;
         QByteArray blob;
@@ -32,12 +35,91 @@ extern const Codec BmpCodec, JpegCodec, PngCodec, TiffCodec, GifCodec, WebPCodec
 // "ids_imagetoobig".
 void CheckPictureSize(int64_t width, int64_t height, int bitCount);
 
+// For formats in which a few bytes can stand for any number of equal pixels: an enormous picture must have more to say.
+void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize);
+
+// Calls work(first, last) for parts that together cover 0..count-1, on all cores, and waits for them. What one of them
+// throws goes on to the caller. bytes: how much memory all of it touches; small work stays on the calling thread.
+void InParts(int64_t count, int64_t bytes, const std::function<void(int64_t first, int64_t last)>& work);
+
+// A damaged or truncated file; the detail is for those who look closer.
+[[noreturn]] void ThrowDamaged(const QString& detail = {});
+
+// The rows of a picture that is being filled, from the top.
+class TopRows {
+public:
+    explicit TopRows(PackedDib& image)
+        : m_stride(image.Stride()), m_top(image.EditBits() + (image.Height() - 1) * m_stride)
+    {
+    }
+    uint8_t* operator[](int64_t y) const { return m_top - y * m_stride; }
+
+private:
+    int64_t m_stride;
+    uint8_t* m_top;
+};
+
+// The same bytes for functions that want them in another shape.
+inline std::span<const uint8_t> SpanOf(QByteArrayView bytes)
+{
+    return {reinterpret_cast<const uint8_t*>(bytes.data()), size_t(bytes.size())};
+}
+inline QByteArray ViewOf(std::span<const uint8_t> bytes) // not copied, so they have to stay
+{
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
+}
+inline QByteArray CopyOf(const uint8_t* bytes, size_t size)
+{
+    return QByteArray(reinterpret_cast<const char*>(bytes), qsizetype(size));
+}
+
+// An empty file with room for so many bytes. What isn't used of it costs nothing.
+QByteArray RoomFor(int64_t bytes);
+
+// Called for each row that is read. Ends the work when the user has cancelled it.
+inline void ReportRow(Progress* progress, int64_t done, int64_t total)
+{
+    if (!progress || done % 64 != 0) return;
+    progress->ThrowIfCancelled();
+    progress->Report(double(done), double(total));
+}
+
+// For decoders that get pixels as numbers: 1 channel is grey, 3 are red, green and blue; 2 and 4 have opacity behind.
+// BitCountFor tells the picture that holds such samples exactly, where there is one; StoreSamples fills a row of it.
+// The picture keeps no opacity: it is laid on white.
+int BitCountFor(int channels, int bitsPerSample);
+void StoreSamples(const uint16_t* samples, int channels, int largest, int width, int bitCount, uint8_t* row);
+
+inline bool HasDeepSamples(const PackedDib& image) // 16 bits are stored for each
+{
+    return SampleMax(image.BitCount()) > 255;
+}
+
+// For writers: refuses a picture with more pixels a side than the format can say.
+void CheckSides(const PackedDib& image, int most);
+
+// What a format can't hold becomes something that it can.
+bool HasGrayPalette(const PackedDib& image);     // an even ramp from black to white
+PackedDib ToBgr24(const PackedDib& image);       // any image
+PackedDib To8BitSamples(const PackedDib& image); // deep grey to 8-bit grey, deep colour to 24 bits, others as they are
+PackedDib ToIndexed8(const PackedDib& image);    // 1- and 4-bit images with the same palette
+PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries); // and back, when the palette allows it
+
+// Pixels with opacity in the fourth byte, laid on white. Many writers leave that byte empty in the whole picture:
+// where a format allows it, this means opaque.
+enum class EmptyAlpha { IsTransparent, IsOpaque };
+RgbQuad OnWhite(const RgbQuad& color, int alpha);
+PackedDib BlendOnWhite(const PackedDib& bgra, EmptyAlpha empty);
+
+PackedDib PictureFromQt(const QImage& image);
+
 // The capture data as an EXIF block and back. An unreadable block gives what could be read of it.
 struct ExifData {
     CaptureInfo capture;
     bool hasCapture = false;
-    int orientation = 1; // 1..8, as cameras store it
-    double pixelsPerMetre = 0;
+    int orientation = 1;   // 1..8, as cameras store it
+    int xPelsPerMeter = 0; // 0: unknown
+    int yPelsPerMeter = 0;
 };
 QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image);
 ExifData ParseExif(const QByteArray& exif);

@@ -76,6 +76,7 @@ SaveOptions varno_get_default(int format);
 bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& options);
 
 // Writes the file in the format of its extension, beside the old one first. What the format can't hold is converted:
-// deep samples to 8 bits where it has no more.
-void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);
+// deep samples to 8 bits where it has no more. When it is cancelled in time, the old file stays.
+void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
+                   const Progress* progress = nullptr);
 QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);

@@ -1,0 +1,156 @@
+#include "app/app.h"
+
+#include "app/mainframe.h"
+#include "app/settings.h"
+#include "app/shellcommands.h"
+#include "app/singleinstance.h"
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+#include "view/messages.h"
+#include "view/register.h"
+
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <clocale>
+#include <cstdio>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// The program itself, whatever links it was started through: its edition and texts lie beside it.
+QString ModulePath()
+{
+    return QFile::symLinkTarget(u"/proc/self/exe"_s);
+}
+
+Edition LoadOwnEdition(const QString& module)
+{
+    const QString file = FindModuleDataFile(module, u".xml"_s);
+    return LoadEdition(file.isEmpty() ? module + u".xml"_s : file, EditionPublicKey());
+}
+
+// Texts for what is said before the user's choice of a language is known.
+void LoadFirstTexts(const QString& module)
+{
+    glossan_init(ProgramPaths(module, {}).LanguageFolder(), u"auto"_s);
+}
+
+int Say(FILE* where, const QString& text)
+{
+    std::fprintf(where, "%s\n", qPrintable(text));
+    return where == stdout ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+
+// Ends the program once the window has been painted, to measure how long the start takes.
+class QuitAfterPaint : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Paint) QMetaObject::invokeMethod(qApp, &QApplication::quit, Qt::QueuedConnection);
+        return false;
+    }
+};
+} // namespace
+
+std::optional<int> AnswerInTerminal(int argc, char** argv)
+{
+    QStringList arguments;
+    for (int i = 1; i < argc; ++i)
+        arguments += QString::fromLocal8Bit(argv[i]);
+    const CommandLine line = CommandLine::Parse(arguments);
+    if (!line.help && !line.version) return std::nullopt;
+
+    const QString module = ModulePath();
+    LoadFirstTexts(module);
+    try {
+        const QString product = LoadOwnEdition(module).branding.app;
+        if (line.version) return Say(stdout, product + u' ' + QLatin1String(ProgramVersionText));
+        return Say(stdout, glossan_string("ids_commandhelp", {product, QFileInfo(module).fileName()}));
+    } catch (const Failure& failure) {
+        return Say(stderr, FailureText(failure));
+    }
+}
+
+CApp::CApp(int& argc, char** argv)
+    : m_application(argc, argv), m_module(ModulePath()),
+      m_commandLine(CommandLine::Parse(QApplication::arguments().mid(1))) // without Qt's own options
+{
+    std::setlocale(LC_NUMERIC, "C"); // QApplication has taken the user's, which would put commas into files
+}
+
+CApp::~CApp() = default;
+
+int CApp::Run()
+{
+    try {
+        if (const auto code = InitInstance()) return *code;
+    } catch (const Failure& failure) {
+        ShowMessage(nullptr, FailureText(failure), MessageKind::Error);
+        return EXIT_FAILURE;
+    }
+    const int code = QApplication::exec();
+    ExitInstance();
+    return code;
+}
+
+std::optional<int> CApp::InitInstance()
+{
+    LoadFirstTexts(m_module);
+    if (!m_commandLine.unknown.isEmpty())
+        return Say(stderr, glossan_string("ids_unknownoption", {m_commandLine.unknown}));
+
+    m_edition = LoadOwnEdition(m_module);
+    const QString product = m_edition->branding.app;
+    const bool astronomy = m_edition->features.astronomy;
+    QApplication::setApplicationDisplayName(product);
+    QApplication::setDesktopFileName(QFileInfo(m_module).fileName());
+    QApplication::setWindowIcon(ProgramIcon(astronomy ? "orvalen-astro" : "orvalen"));
+
+    m_paths.emplace(m_module, m_edition->branding);
+    m_profile.emplace(m_paths->ProfileFile(), astronomy);
+    glossan_init(m_paths->LanguageFolder(), m_profile->Get(ShellSettings::LanguageName));
+
+    if (!m_edition->features.severalInstances) {
+        m_instance = std::make_unique<SingleInstance>(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation),
+                                                      product);
+        if (!m_instance->Start(m_commandLine.files)) return EXIT_SUCCESS;
+        QObject::connect(m_instance.get(), &SingleInstance::StartedAgain, &m_application,
+                         [this](const QStringList& files) { OnStartedAgain(files); });
+    }
+
+    m_jobs = std::make_unique<JobRunner>();
+    m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
+    m_naming.emplace(*m_services);
+    m_commands.emplace(astronomy);
+    for (const auto addRows :
+         {RegisterMenus, RegisterViewCommands, RegisterSaveCommands, RegisterImageCommands, RegisterShellCommands})
+        addRows(*m_commands);
+
+    m_frame = std::make_unique<CMainFrame>(*m_services, *m_naming, *m_commands);
+    InstallFailureMessages(m_frame.get());
+    if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT"))
+        m_frame->installEventFilter(new QuitAfterPaint(m_frame.get()));
+    m_frame->show();
+    for (const QString& file : m_commandLine.files)
+        m_frame->OpenPath(file);
+    return std::nullopt;
+}
+
+void CApp::ExitInstance()
+{
+    m_frame.reset();
+    m_jobs.reset(); // ends what is still running
+    m_naming->Store();
+    if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
+    m_paths->DeleteTemporaryFolder();
+}
+
+void CApp::OnStartedAgain(const QStringList& files)
+{
+    Guarded([&] {
+        m_frame->ComeToFront();
+        for (const QString& file : files)
+            m_frame->OpenPath(file);
+    });
+}

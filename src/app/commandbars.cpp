@@ -1,0 +1,122 @@
+#include "app/commandbars.h"
+
+#include "base/failure.h"
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QToolBar>
+#include <QToolButton>
+
+namespace {
+// The text for the menu, and "Save (Ctrl+S)" as the tip on the toolbar.
+void SetText(QAction& action, const QString& text)
+{
+    if (text == action.text()) return;
+    action.setText(text);
+    const QString key = action.shortcut().toString(QKeySequence::NativeText);
+    action.setToolTip(key.isEmpty() ? action.iconText() : QStringLiteral("%1 (%2)").arg(action.iconText(), key));
+}
+} // namespace
+
+CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target)
+    : QObject(&window), m_window(window), m_table(table), m_target(std::move(target)), m_toolbar(new QToolBar(&window))
+{
+    for (const Command& command : table.Commands())
+        m_actions.push_back(MakeAction(command));
+    BuildMenus();
+    BuildToolBar(shell);
+}
+
+QAction* CommandBars::MakeAction(const Command& command)
+{
+    auto* action = new QAction(this);
+    if (command.icon) action->setIcon(ProgramIcon(command.icon));
+    action->setShortcuts(command.keys);
+    action->setCheckable(bool(command.checked));
+    SetText(*action, glossan_string(command.text));
+    m_window.addAction(action); // the key works while menu bar and toolbar are hidden, too
+    if (command.fill) {
+        auto* menu = new QMenu(&m_window);
+        action->setMenu(menu);
+        connect(menu, &QMenu::aboutToShow, this, [this, menu, &command] {
+            menu->clear();
+            Guarded([&] { command.fill(*menu, m_target()); });
+        });
+    } else {
+        connect(action, &QAction::triggered, this, [this, &command] {
+            Run(command, m_target());
+            emit Triggered();
+        });
+    }
+    return action;
+}
+
+void CommandBars::BuildMenus()
+{
+    std::vector<PlacedItem> menus;
+    for (const MenuRow& row : m_table.Menus())
+        if (!row.parent)
+            menus.push_back({row.order, [this, &row] {
+                                 auto* menu = new QMenu(glossan_string(row.text), &m_window);
+                                 if (BuildMenu(*menu, row.name)) m_window.menuBar()->addMenu(menu);
+                             }});
+    AddInOrder(std::move(menus), [] {});
+}
+
+// False: nothing is in it.
+bool CommandBars::BuildMenu(QMenu& menu, const char* name)
+{
+    const auto in = [name](const char* parent) { return parent && std::strcmp(parent, name) == 0; };
+    std::vector<PlacedItem> items;
+    for (size_t i = 0; i < m_actions.size(); ++i)
+        if (const Command& command = m_table.Commands()[i]; in(command.menu))
+            items.push_back({command.order, [&menu, action = m_actions[i]] { menu.addAction(action); }});
+    for (const MenuRow& row : m_table.Menus())
+        if (in(row.parent))
+            items.push_back({row.order, [this, &menu, &row] {
+                                 auto* inner = new QMenu(glossan_string(row.text), &menu);
+                                 if (BuildMenu(*inner, row.name)) menu.addMenu(inner);
+                             }});
+    AddInOrder(std::move(items), [&menu] { menu.addSeparator(); });
+    return !menu.isEmpty();
+}
+
+void CommandBars::BuildToolBar(Shell& shell)
+{
+    m_toolbar->setObjectName(QStringLiteral("main"));
+    m_toolbar->setWindowTitle(glossan_string("ids_maintoolbar"));
+    m_toolbar->setIconSize({22, 22}); // the grid on which the icons are drawn: others blur them
+    m_window.addToolBar(m_toolbar);
+
+    std::vector<PlacedItem> items;
+    for (size_t i = 0; i < m_actions.size(); ++i)
+        if (const Command& command = m_table.Commands()[i]; command.toolbar > 0)
+            items.push_back({command.toolbar, [this, action = m_actions[i]] {
+                                 m_toolbar->addAction(action);
+                                 auto* button = qobject_cast<QToolButton*>(m_toolbar->widgetForAction(action));
+                                 if (button && action->menu()) button->setPopupMode(QToolButton::InstantPopup);
+                             }});
+    for (const ToolWidget& row : m_table.ToolWidgets())
+        items.push_back({row.toolbar, [this, &row, &shell] { m_toolbar->addWidget(row.create(shell)); }});
+    AddInOrder(std::move(items), [this] { m_toolbar->addSeparator(); });
+}
+
+void CommandBars::Update()
+{
+    const Target target = m_target();
+    for (size_t i = 0; i < m_actions.size(); ++i) {
+        const Command& command = m_table.Commands()[i];
+        m_actions[i]->setEnabled(IsEnabled(command, target));
+        if (command.checked) m_actions[i]->setChecked(command.checked(target));
+        if (command.label) SetText(*m_actions[i], command.label(target));
+    }
+}
+
+QAction* CommandBars::ActionOf(CommandId id) const
+{
+    for (size_t i = 0; i < m_actions.size(); ++i)
+        if (m_table.Commands()[i].id == id) return m_actions[i];
+    return nullptr;
+}

@@ -1,0 +1,264 @@
+#include "app/mainframe.h"
+
+#include "app/commandbars.h"
+#include "app/dropfiles.h"
+#include "app/startpage.h"
+#include "app/windowarea.h"
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+#include "view/save.h"
+#include "view/scopeframe.h"
+
+#include <QCloseEvent>
+#include <QDockWidget>
+#include <QLabel>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QScreen>
+#include <QStatusBar>
+#include <QTimer>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+const QString kUi = u"Ui"_s;      // the section of the settings that keeps the user's arrangement
+constexpr int kLayoutVersion = 1; // counts up when a stored layout no longer fits
+
+// Says for a moment how to leave the full screen.
+QLabel* ShowWayBack(QWidget* window)
+{
+    auto* hint = new QLabel(glossan_string("ids_leavefullscreen"), window);
+    const int space = hint->fontMetrics().height();
+    hint->setAutoFillBackground(true);
+    hint->setFrameShape(QFrame::StyledPanel);
+    hint->setMargin(space);
+    hint->adjustSize();
+    hint->move((window->screen()->size().width() - hint->width()) / 2, space * 6);
+    hint->show();
+    QTimer::singleShot(3000, hint, &QObject::deleteLater);
+    return hint;
+}
+} // namespace
+
+CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& commands)
+    : m_services(services), m_naming(naming), m_commands(commands), m_recent(services.profile),
+      m_opener(std::make_unique<Opener>(*this, m_recent)), m_startPage(new CStartPage(services.edition, m_recent)),
+      m_area(new CWindowArea(m_startPage, this)),
+      m_bars(new CommandBars(*this, *this, commands,
+                             [this] {
+                                 ChildWindow* window = m_area->Active();
+                                 return Target{*this, window, window ? window->View() : nullptr};
+                             })),
+      m_fields(*statusBar(), commands)
+{
+    setCentralWidget(m_area);
+    setAcceptDrops(true);
+    MakePanes();
+    m_startPage->AddCommand(m_bars->ActionOf({CommandOwner::MainFrame, 57601}));
+    connect(m_startPage, &CStartPage::FileWanted, this, [this](const QString& path) { OpenPath(path); });
+    connect(m_area, &CWindowArea::ActiveChanged, this, &CMainFrame::UpdateCommandUi);
+    connect(m_area, &CWindowArea::TabMenuWanted, this, &CMainFrame::ShowTabMenu);
+    connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
+    RestoreLayout();
+    UpdateUi();
+}
+
+CMainFrame::~CMainFrame()
+{
+    delete m_area; // the child windows use this object up to their end
+}
+
+CScopeView* CMainFrame::OpenImageWindow(NewImage image)
+{
+    const bool activate = image.activate;
+    auto* frame = new CImageFrame(*this, std::move(image));
+    AddWindow(frame, activate);
+    return frame->View();
+}
+
+void CMainFrame::AddWindow(ChildWindow* window, bool activate)
+{
+    connect(window, &ChildWindow::TitleChanged, this, &CMainFrame::UpdateCommandUi);
+    connect(window, &ChildWindow::StateChanged, this, &CMainFrame::UpdateCommandUi);
+    if (CScopeView* view = window->View())
+        connect(view, &CScopeView::ContextMenuWanted, this, [this, window, view](QPoint global) {
+            QMenu menu(this);
+            FillMenu(menu, m_commands, "edit", {*this, window, view});
+            menu.exec(global);
+        });
+    m_area->Add(window, activate);
+}
+
+void CMainFrame::Activate(ChildWindow* window)
+{
+    m_area->Activate(window);
+}
+
+bool CMainFrame::CloseWindow(ChildWindow* window)
+{
+    return m_area->Close(window);
+}
+
+bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
+{
+    QList<CScopeView*> views;
+    for (ChildWindow* window : windows) {
+        CScopeView* view = window->View();
+        if (view ? !view->MayClose() : !window->CanClose()) return false;
+        if (view) views += view;
+    }
+    if (!ConfirmClose(*this, views)) return false;
+    for (ChildWindow* window : windows)
+        if (Windows().contains(window)) m_area->CloseNow(window); // a comparison has gone with its images
+    return true;
+}
+
+ChildWindow* CMainFrame::ActiveWindow()
+{
+    return m_area->Active();
+}
+
+QList<ChildWindow*> CMainFrame::Windows()
+{
+    return m_area->Windows();
+}
+
+void CMainFrame::ActivateNext(int step)
+{
+    m_area->ActivateNext(step);
+}
+
+void CMainFrame::ComeToFront()
+{
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void CMainFrame::MakePanes()
+{
+    for (const PaneRow& row : m_commands.Panes()) {
+        auto* dock = new QDockWidget(glossan_string(row.title), this);
+        dock->setObjectName(u"pane%1"_s.arg(row.id)); // the stored layout knows it by this
+        dock->setWidget(row.create(*this));
+        dock->toggleViewAction()->setIcon(row.icon ? ProgramIcon(row.icon) : QIcon());
+        addDockWidget(row.area, dock);
+        dock->setVisible(row.shownAtFirst);
+        m_panes[row.id] = dock;
+    }
+}
+
+void CMainFrame::ShowPane(int id)
+{
+    const auto found = m_panes.find(id);
+    if (found == m_panes.end()) return;
+    found->second->show();
+    found->second->raise(); // where panes share a place
+}
+
+void CMainFrame::SetStatusText(int field, const QString& text)
+{
+    m_fields.SetText(field, text);
+}
+
+// Many things change at once; the window looks at them together, after the event that changed them.
+void CMainFrame::UpdateCommandUi()
+{
+    if (std::exchange(m_updateAsked, true)) return;
+    QMetaObject::invokeMethod(
+        this, [this] { Guarded([this] { UpdateUi(); }); }, Qt::QueuedConnection);
+}
+
+void CMainFrame::UpdateUi()
+{
+    m_updateAsked = false;
+    ChildWindow* window = m_area->Active();
+    setWindowTitle(window ? window->windowTitle() : QString()); // the program's name is added by Qt
+    setWindowModified(window && window->isWindowModified());
+    m_bars->Update();
+    m_fields.Update({*this, window, window ? window->View() : nullptr});
+}
+
+void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
+{
+    const Target target{*this, window, window->View()};
+    QMenu menu(this);
+    for (int number : {31101, 31097}) {
+        const Command* command = m_commands.Find({CommandOwner::MainFrame, number});
+        QAction* action = menu.addAction(glossan_string(command->text), this, [&] { Run(*command, target); });
+        action->setEnabled(IsEnabled(*command, target));
+    }
+    menu.exec(global);
+}
+
+void CMainFrame::RestoreLayout()
+{
+    Profile& profile = m_services.profile;
+    resize(screen()->availableSize() * 0.8);
+    restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
+    restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
+}
+
+void CMainFrame::SaveLayout()
+{
+    Profile& profile = m_services.profile;
+    SetFullScreen(false);
+    profile.WriteProfileBinary(kUi, u"Geometry"_s, saveGeometry());
+    profile.WriteProfileBinary(kUi, u"Layout"_s, saveState(kLayoutVersion));
+}
+
+// The whole screen for the picture: only the tabs and what is in them stay.
+void CMainFrame::SetFullScreen(bool on)
+{
+    if (on == isFullScreen()) return;
+    if (on) {
+        m_windowedLayout = saveState(kLayoutVersion);
+        for (QDockWidget* dock : findChildren<QDockWidget*>())
+            dock->hide();
+        m_bars->MainToolBar()->hide();
+    } else {
+        restoreState(m_windowedLayout, kLayoutVersion);
+    }
+    menuBar()->setVisible(!on);
+    statusBar()->setVisible(!on);
+    setWindowState(windowState() ^ Qt::WindowFullScreen);
+    delete m_wayBack;
+    if (on) m_wayBack = ShowWayBack(this);
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    Guarded([&] {
+        if (!CloseWindows(Windows())) return;
+        SaveLayout();
+        event->accept();
+    });
+}
+
+void CMainFrame::keyPressEvent(QKeyEvent* event)
+{
+    // What is in front had no use for it.
+    if (event->key() == Qt::Key_Escape && isFullScreen())
+        SetFullScreen(false);
+    else
+        QMainWindow::keyPressEvent(event);
+}
+
+void CMainFrame::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (!DroppedFiles(*event->mimeData(), m_services.Astronomy()).isEmpty()) event->acceptProposedAction();
+}
+
+void CMainFrame::dropEvent(QDropEvent* event)
+{
+    event->setDropAction(Qt::CopyAction); // after a move, the other program would delete its file
+    event->accept();
+    Guarded([&] {
+        for (const QString& file : DroppedFiles(*event->mimeData(), m_services.Astronomy()))
+            OpenPath(file);
+    });
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "app/opener.h"
+#include "app/recentfiles.h"
+#include "app/statusfields.h"
+#include "view/shell.h"
+
+#include <QMainWindow>
+#include <map>
+
+class CommandBars;
+class CStartPage;
+class CWindowArea;
+class QDockWidget;
+
+// The main window: puts the commands, fields and panes of all folders around the child windows, and does for them what
+// a Shell does.
+class CMainFrame : public QMainWindow, public Shell {
+    Q_OBJECT
+public:
+    // The table is complete and outlives the window.
+    CMainFrame(Services& services, Naming& naming, const CommandTable& commands);
+    ~CMainFrame() override;
+
+    Services& GetServices() override { return m_services; }
+    Naming& GetNaming() override { return m_naming; }
+    QWidget* Window() override { return this; }
+    void OpenPath(const QString& pathOrUrl) override { m_opener->Open(pathOrUrl); }
+    CScopeView* OpenImageWindow(NewImage image) override;
+    void AddWindow(ChildWindow* window, bool activate = true) override;
+    void Activate(ChildWindow* window) override;
+    bool CloseWindow(ChildWindow* window) override;
+    ChildWindow* ActiveWindow() override;
+    QList<ChildWindow*> Windows() override;
+    void ShowPane(int id) override;
+    void SetStatusText(int field, const QString& text) override;
+    void UpdateCommandUi() override;
+    void AddRecentFile(const QString& path) override { m_recent.Add(path); }
+
+    // What the window's own commands do.
+    const CommandTable& Commands() const { return m_commands; }
+    RecentFiles& Recent() { return m_recent; }
+    bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
+    void ActivateNext(int step);
+    void SetFullScreen(bool on);
+    void ComeToFront();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    void MakePanes();
+    void RestoreLayout();
+    void SaveLayout();
+    void UpdateUi();
+    void ShowTabMenu(ChildWindow* window, QPoint global);
+
+    Services& m_services;
+    Naming& m_naming;
+    const CommandTable& m_commands;
+    RecentFiles m_recent;
+    std::unique_ptr<Opener> m_opener;
+    CStartPage* m_startPage;
+    CWindowArea* m_area;
+    CommandBars* m_bars;
+    StatusFields m_fields;
+    std::map<int, QDockWidget*> m_panes;
+    bool m_updateAsked = false;
+    QByteArray m_windowedLayout; // while the screen is full
+    QPointer<QLabel> m_wayBack;
+};

@@ -1,0 +1,58 @@
+#include "app/miscpage.h"
+
+#include "app/settings.h"
+#include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
+#include "view/dialogs.h"
+#include "view/settings.h"
+#include "view/shell.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+CMiscPage::CMiscPage(Shell& shell)
+    : m_shell(shell), m_language(new QComboBox), m_external(new CPathEdit(CPathEdit::Kind::OpenFile)),
+      m_renameQuickSave(new QCheckBox(u"Ask for the &name at each quick save"_s))
+{
+    const Profile& profile = shell.GetServices().profile;
+    auto* form = new QFormLayout(this);
+
+    m_language->addItem(u"As the system"_s, u"auto"_s);
+    const QStringList languages = glossan_list();
+    for (const QString& language : languages)
+        m_language->addItem(glossan_name(language), language);
+    m_language->setCurrentIndex(std::max(0, m_language->findData(profile.Get(ShellSettings::LanguageName))));
+    if (languages.size() > 1) {
+        form->addRow(u"&Language:"_s, m_language);
+        form->addRow(QString(), new QLabel(u"Another language appears with the next start."_s));
+    }
+
+    m_external->SetPath(profile.Get(ViewSettings::ExternalProgram));
+    m_external->setToolTip(u"Images are opened with it by Open in External Program"_s);
+    form->addRow(u"&External program:"_s, m_external);
+    m_renameQuickSave->setChecked(shell.GetNaming().renameQuickSave);
+    form->addRow(QString(), m_renameQuickSave);
+    glossan_dialog(this, "IDD_MISCPAGE");
+
+    connect(m_language, &QComboBox::currentIndexChanged, this, &CMiscPage::Modified);
+    connect(m_external, &CPathEdit::Changed, this, &CMiscPage::Modified);
+    connect(m_renameQuickSave, &QCheckBox::toggled, this, &CMiscPage::Modified);
+}
+
+void CMiscPage::Apply()
+{
+    const QString program = m_external->Path();
+    if (!program.isEmpty() && QStandardPaths::findExecutable(program).isEmpty()) {
+        m_external->setFocus();
+        throw Failure("ids_notaprogram", {program});
+    }
+    Profile& profile = m_shell.GetServices().profile;
+    profile.Set(ShellSettings::LanguageName, m_language->currentData().toString());
+    profile.Set(ViewSettings::ExternalProgram, program);
+    m_shell.GetNaming().renameQuickSave = m_renameQuickSave->isChecked();
+}

@@ -1,0 +1,167 @@
+#include "app/opener.h"
+
+#include "app/commandline.h"
+#include "app/download.h"
+#include "app/recentfiles.h"
+#include "base/files.h"
+#include "files/formats/imagefile.h"
+#include "platform/glossan/glossan.h"
+#include "view/dialogs.h"
+#include "view/serframe.h"
+#include "view/shell.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+bool IsSequence(const QString& path)
+{
+    return QFileInfo(path).suffix().compare(QLatin1String("ser"), Qt::CaseInsensitive) == 0;
+}
+
+ChildWindow* WindowShowing(Shell& shell, const QString& path)
+{
+    for (ChildWindow* window : shell.Windows())
+        if (!window->Path().isEmpty() && SameFile(window->Path(), path)) return window;
+    return nullptr;
+}
+
+// What was fetched from the web has no place of its own yet: it is a new image with the name it had there.
+NewImage ToShow(OpenedImage opened, const QString& path, bool web)
+{
+    NewImage image{std::move(opened.image), std::move(opened.info)};
+    image.unsaved = web;
+    (web ? image.title : image.path) = web ? QFileInfo(path).fileName() : path;
+    return image;
+}
+
+// One text for all that couldn't be opened.
+Failure Together(const std::vector<Failure>& failures)
+{
+    constexpr size_t most = 10;
+    if (failures.size() == 1) return failures.front();
+    QStringList texts;
+    for (size_t i = 0; i < std::min(failures.size(), most); ++i)
+        texts += glossan_string(failures[i].Key(), failures[i].Arguments());
+    if (failures.size() > most) texts += QStringLiteral("...");
+    return Failure("ids_severalnotopened", {QString::number(failures.size()), texts.join("\n\n"_L1)});
+}
+} // namespace
+
+Opener::Opener(Shell& shell, RecentFiles& recent) : m_shell(shell), m_recent(recent)
+{
+    m_timer.setInterval(100);
+    connect(&m_timer, &QTimer::timeout, this, &Opener::UpdateProgress);
+}
+
+Opener::~Opener()
+{
+    for (const RequestPtr& request : m_requests)
+        request->progress->Cancel();
+}
+
+void Opener::Open(const QString& pathOrUrl)
+{
+    const bool web = IsWebAddress(pathOrUrl);
+    const QString path = web ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath();
+    if (ChildWindow* window = web ? nullptr : WindowShowing(m_shell, path)) return m_shell.Activate(window);
+    for (const RequestPtr& request : m_requests)
+        if (request->path == path) return;
+
+    if (m_requests.empty()) Begin();
+    ++m_asked;
+    m_requests.push_back(std::make_shared<Request>(Request{path, web, std::make_shared<Progress>(), nullptr}));
+    if (web)
+        Fetch(m_requests.back());
+    else
+        Read(m_requests.back(), path);
+}
+
+void Opener::Fetch(const RequestPtr& request)
+{
+    if (!m_network) m_network = std::make_unique<QNetworkAccessManager>();
+    auto* download =
+        new Download(*m_network, QUrl(request->path), m_shell.GetServices().paths.TemporaryFolder(), request->progress);
+    download->setParent(this);
+    connect(download, &Download::Finished, this, [this, request, download] {
+        download->deleteLater();
+        try {
+            Read(request, download->Take());
+        } catch (...) {
+            Ready(request, [error = std::current_exception()] { std::rethrow_exception(error); });
+        }
+    });
+}
+
+void Opener::Read(const RequestPtr& request, const QString& path)
+{
+    if (!QFileInfo::exists(path)) {
+        m_recent.Remove(path);
+        return Ready(request, [path] { throw Failure("ids_filenofound", {path}); });
+    }
+    if (IsSequence(path)) return Ready(request, [this, path] { m_shell.AddWindow(new CSerFrame(m_shell, path)); });
+
+    request->progress = m_shell.GetServices().jobs.Run(
+        this, [path](Progress& progress) { return OpenImageFile(path, &progress); },
+        [this, request, path](JobResult<OpenedImage> result) {
+            auto kept = std::make_shared<JobResult<OpenedImage>>(std::move(result));
+            Ready(request, [this, web = request->web, path, kept] {
+                if (web) QFile::remove(path);
+                m_shell.OpenImageWindow(ToShow(kept->Take(), path, web));
+            });
+        });
+}
+
+void Opener::Ready(const RequestPtr& request, std::function<void()> show)
+{
+    request->show = std::move(show);
+    // Not at once: who asks for several gets all of them into the row first.
+    QMetaObject::invokeMethod(this, &Opener::ShowReady, Qt::QueuedConnection);
+}
+
+void Opener::ShowReady()
+{
+    while (!m_requests.empty() && m_requests.front()->show) {
+        const RequestPtr request = m_requests.front();
+        m_requests.pop_front();
+        Guarded([&] {
+            try {
+                request->show();
+                if (!request->web) m_recent.Add(request->path);
+            } catch (const Failure& failure) {
+                m_failures.push_back(failure);
+            }
+        });
+    }
+    if (m_requests.empty()) End();
+}
+
+void Opener::Begin()
+{
+    m_asked = 0;
+    m_progress = std::make_shared<Progress>();
+    m_dialog = new CProgressDlg(m_shell.Window(), glossan_string("ids_openingimages"), m_progress);
+    m_timer.start();
+}
+
+void Opener::End()
+{
+    m_timer.stop();
+    if (m_dialog) {
+        m_dialog->Finish();
+        m_dialog->deleteLater();
+        m_dialog = nullptr;
+    }
+    if (const auto failures = std::exchange(m_failures, {}); !failures.empty()) ReportFailure(Together(failures));
+}
+
+void Opener::UpdateProgress()
+{
+    double done = double(m_asked - m_requests.size());
+    for (const RequestPtr& request : m_requests) {
+        if (m_progress->IsCancelled()) request->progress->Cancel();
+        done += request->show ? 1 : std::max(0.0, request->progress->Fraction());
+    }
+    m_progress->Report(done, double(m_asked));
+}

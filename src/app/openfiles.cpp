@@ -1,0 +1,67 @@
+#include "app/openfiles.h"
+
+#include "app/commandline.h"
+#include "app/settings.h"
+#include "files/formats/savetypes.h"
+#include "platform/glossan/glossan.h"
+#include "platform/quandril/quandril.h"
+#include "view/dialogs.h"
+#include "view/shell.h"
+
+#include <QClipboard>
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+QString FilterOf(const QString& name, const QStringList& extensions)
+{
+    return u"%1 (*.%2)"_s.arg(name, extensions.join(" *."_L1));
+}
+
+// All the user wants opened in one line, then format by format.
+QString OpenFilter(const Services& services)
+{
+    QStringList all;
+    QMap<int, QStringList> formats;
+    for (const QString& extension : OpenableExtensions(services.Astronomy())) {
+        if (!GetExtensionFlag(services.profile, extension, services.Astronomy())) continue;
+        all += extension;
+        formats[Quandril_GetExtFmt(u"x."_s + extension)] += extension;
+    }
+    QStringList filters;
+    if (!all.isEmpty()) filters += FilterOf(glossan_string("ids_allimages"), all);
+    for (const auto& [format, extensions] : formats.asKeyValueRange())
+        if (const FormatInfo* info = Quandril_GetFmtInfo(format))
+            filters += FilterOf(QLatin1String(info->description), extensions);
+    filters += glossan_string("ids_allfiles") + " (*)"_L1;
+    return filters.join(";;"_L1);
+}
+} // namespace
+
+void OpenFiles(Shell& shell)
+{
+    Services& services = shell.GetServices();
+    QString folder = services.profile.Get(ShellSettings::OpenFolder);
+    if (!QFileInfo(folder).isDir()) folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    if (!QFileInfo(folder).isDir()) folder = QDir::homePath();
+    const QStringList files =
+        QFileDialog::getOpenFileNames(shell.Window(), glossan_string("ids_opentitle"), folder, OpenFilter(services));
+    if (files.isEmpty()) return;
+    services.profile.Set(ShellSettings::OpenFolder, QFileInfo(files.first()).path());
+    for (const QString& file : files)
+        shell.OpenPath(file);
+}
+
+void OpenUrl(Shell& shell)
+{
+    const QString copied = QGuiApplication::clipboard()->text().trimmed();
+    const auto address = AskName(shell.Window(), {.title = glossan_string("ids_openurltitle"),
+                                                  .label = glossan_string("ids_openurllabel"),
+                                                  .text = IsWebAddress(copied) ? copied : QString(),
+                                                  .longest = 4096,
+                                                  .valid = IsWebAddress});
+    if (address) shell.OpenPath(*address);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "base/edition.h"
+
+#include <QWidget>
+
+class QAction;
+class QTreeWidget;
+class QVBoxLayout;
+class RecentFiles;
+
+// What the main window shows while no image is open: what one can begin with.
+class CStartPage : public QWidget {
+    Q_OBJECT
+public:
+    CStartPage(const Edition& edition, const RecentFiles& recent, QWidget* parent = nullptr);
+    void AddCommand(QAction* action); // a button for it
+
+signals:
+    void FileWanted(const QString& path);
+
+private:
+    void ShowRecent();
+
+    const RecentFiles& m_recent;
+    QVBoxLayout* m_commands;
+    QWidget* m_recentPart;
+    QTreeWidget* m_files;
+};

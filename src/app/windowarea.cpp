@@ -1,0 +1,130 @@
+#include "app/windowarea.h"
+
+#include "base/failure.h"
+
+#include <QCloseEvent>
+#include <QMdiSubWindow>
+#include <QTabBar>
+
+namespace {
+// What QMdiArea wants around a child window. Asks the child before it closes, and tells when it has closed.
+class Holder : public QMdiSubWindow {
+public:
+    Holder(ChildWindow* child, std::function<void()> closed) : m_closed(std::move(closed))
+    {
+        setWidget(child);
+        setSystemMenu(nullptr); // its keys are the main window's
+        setAttribute(Qt::WA_DeleteOnClose);
+    }
+    ChildWindow* Child() const { return static_cast<ChildWindow*>(widget()); }
+    bool ask = true;
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        bool closes = !ask;
+        if (ask) Guarded([&] { closes = Child()->CanClose(); });
+        if (!closes) return event->ignore();
+        QMdiSubWindow::closeEvent(event);
+        m_closed();
+    }
+
+private:
+    std::function<void()> m_closed;
+};
+
+Holder* HolderOf(ChildWindow* window)
+{
+    return static_cast<Holder*>(window->parentWidget());
+}
+
+ChildWindow* ChildOf(QMdiSubWindow* holder)
+{
+    return holder ? static_cast<Holder*>(holder)->Child() : nullptr;
+}
+} // namespace
+
+CWindowArea::CWindowArea(QWidget* startPage, QWidget* parent) : QStackedWidget(parent), m_area(new QMdiArea)
+{
+    addWidget(startPage);
+    addWidget(m_area);
+    m_area->setViewMode(QMdiArea::TabbedView);
+    m_area->setDocumentMode(true);
+    m_area->setActivationOrder(QMdiArea::ActivationHistoryOrder); // after closing, the one before comes back
+    m_area->setTabsClosable(true);
+    m_area->setTabsMovable(true);
+    m_area->setFrameShape(QFrame::NoFrame);
+
+    m_tabs = m_area->findChild<QTabBar*>();
+    m_tabs->setExpanding(false);
+    m_tabs->setIconSize({0, 0});         // each would show the program's own
+    m_tabs->setElideMode(Qt::ElideNone); // many tabs scroll rather than lose their names
+    m_tabs->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_tabs, &QWidget::customContextMenuRequested, this, &CWindowArea::OnTabMenu);
+    connect(m_area, &QMdiArea::subWindowActivated, this, &CWindowArea::OnActivated);
+}
+
+CWindowArea::~CWindowArea()
+{
+    m_area->disconnect(this); // the child windows go after what is here
+}
+
+void CWindowArea::Add(ChildWindow* window, bool activate)
+{
+    QMdiSubWindow* before = m_area->currentSubWindow();
+    auto* holder = new Holder(window, [this] { OnActivated(); });
+    m_area->addSubWindow(holder);
+    setCurrentWidget(m_area);
+    holder->showMaximized();
+    m_area->setActiveSubWindow(activate || !before ? holder : before);
+    OnActivated(); // Qt says nothing while the program is behind others
+}
+
+void CWindowArea::Activate(ChildWindow* window)
+{
+    m_area->setActiveSubWindow(HolderOf(window));
+}
+
+bool CWindowArea::Close(ChildWindow* window)
+{
+    return HolderOf(window)->close();
+}
+
+void CWindowArea::CloseNow(ChildWindow* window)
+{
+    HolderOf(window)->ask = false;
+    HolderOf(window)->close();
+}
+
+void CWindowArea::ActivateNext(int step)
+{
+    const int count = m_tabs->count();
+    if (count > 0) m_tabs->setCurrentIndex((m_tabs->currentIndex() + step + count) % count);
+}
+
+QList<ChildWindow*> CWindowArea::Windows() const
+{
+    QList<ChildWindow*> windows;
+    for (QMdiSubWindow* holder : m_area->subWindowList(QMdiArea::CreationOrder))
+        if (ChildWindow* child = ChildOf(holder)) windows += child;
+    return windows;
+}
+
+void CWindowArea::OnActivated()
+{
+    // Not the one that is reported: that is none when another program comes to the front.
+    ChildWindow* active = ChildOf(m_area->currentSubWindow());
+    if (active == m_active) return;
+    if (m_active) m_active->OnActivated(false);
+    m_active = active;
+    if (m_active) m_active->OnActivated(true);
+    setCurrentIndex(m_active ? 1 : 0);
+    emit ActiveChanged();
+}
+
+void CWindowArea::OnTabMenu(QPoint position)
+{
+    const int tab = m_tabs->tabAt(position);
+    const auto holders = m_area->subWindowList(QMdiArea::CreationOrder);
+    if (tab >= 0 && tab < holders.size()) emit TabMenuWanted(ChildOf(holders[tab]), m_tabs->mapToGlobal(position));
+}

@@ -1,0 +1,57 @@
+#include "base/files.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+
+namespace {
+
+// Calls memory(size) for the place to read to, and gives the number of bytes that are there.
+template <class Memory> int64_t ReadInto(const QString& path, int64_t largest, Memory memory)
+{
+    // Devices and pipes have no end, and opening one may already wait for ever.
+    const QFileInfo info(path);
+    if (info.exists() && !info.isFile()) throw Failure("ids_erropenfile", {path});
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw Failure("ids_erropenfile", {path}, file.errorString());
+    const int64_t size = file.size();
+    if (size > largest) throw Failure("ids_filetoobig", {path});
+    const int64_t count = file.read(memory(size), size);
+    if (count < 0) throw Failure("ids_erropenfile", {path}, file.errorString());
+    return count;
+}
+
+} // namespace
+
+QByteArray ReadWholeFile(const QString& path, int64_t largest)
+{
+    QByteArray bytes;
+    bytes.truncate(ReadInto(path, largest, [&bytes](int64_t size) {
+        bytes = QByteArray(size, Qt::Uninitialized);
+        return bytes.data();
+    }));
+    return bytes;
+}
+
+FileBlock::FileBlock(const QString& path, int64_t largest)
+{
+    m_size = size_t(ReadInto(path, largest, [this](int64_t size) {
+        constexpr int kRow = 4096;
+        m_block = PackedDib(kRow, int(size / kRow) + 1, 8);
+        return reinterpret_cast<char*>(m_block.EditBits());
+    }));
+}
+
+void ReplaceFile(const QString& path, const QByteArray& bytes)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+        throw Failure("ids_savefilefail2", {path}, file.errorString());
+}
+
+bool SameFile(const QString& a, const QString& b)
+{
+    const QString realA = QFileInfo(a).canonicalFilePath(), realB = QFileInfo(b).canonicalFilePath();
+    if (realA.isEmpty() && realB.isEmpty()) return QDir::cleanPath(a) == QDir::cleanPath(b);
+    return realA == realB;
+}

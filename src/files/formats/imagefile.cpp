@@ -1,0 +1,157 @@
+#include "files/formats/imagefile.h"
+
+#include "base/bytes.h"
+#include "base/files.h"
+#include "files/formats/ser.h"
+#include "platform/quandril/codec.h"
+
+#include <QFileInfo>
+#include <bzlib.h>
+#include <cstring>
+#include <memory>
+#include <zlib.h>
+
+namespace {
+// FITS and RAW get their rows here, and their turn in SaveImageFile.
+constexpr struct {
+    const char* extension;
+    PackedDib (*open)(const QString& path);
+} kOwnFormats[] = {{"tft", LoadDibFile}, {"ser", LoadSerFirstFrame}};
+
+std::span<const uint8_t> Span(const QByteArray& bytes)
+{
+    return {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())};
+}
+
+bool StartsWith(std::span<const uint8_t> bytes, std::string_view mark)
+{
+    return bytes.size() >= mark.size() && std::memcmp(bytes.data(), mark.data(), mark.size()) == 0;
+}
+
+// Unpacking, up to a number of bytes: a small file may hold any amount. What is damaged or cut off just ends early; the
+// picture that is then too short tells.
+using Unpack = QByteArray (*)(std::span<const uint8_t> packed, int64_t most);
+
+// next(room, size) fills the room as far as it can and tells how far.
+template <class Next> QByteArray Collect(int64_t most, Next next)
+{
+    QByteArray result;
+    while (result.size() < most) {
+        const qsizetype done = result.size();
+        const auto size = unsigned(std::min<int64_t>(most - done, 1 << 20));
+        result.resize(done + size);
+        const unsigned count = next(result.data() + done, size);
+        result.truncate(done + count);
+        if (count == 0) break;
+    }
+    return result;
+}
+
+QByteArray UnpackZlib(std::span<const uint8_t> packed, int64_t most)
+{
+    z_stream stream{};
+    if (inflateInit(&stream) != Z_OK) throw Failure("ids_memory");
+    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
+    stream.next_in = const_cast<Bytef*>(packed.data());
+    stream.avail_in = unsigned(packed.size());
+    return Collect(most, [&](char* room, unsigned size) {
+        stream.next_out = reinterpret_cast<Bytef*>(room);
+        stream.avail_out = size;
+        inflate(&stream, Z_NO_FLUSH);
+        return size - stream.avail_out;
+    });
+}
+
+QByteArray UnpackBzip2(std::span<const uint8_t> packed, int64_t most)
+{
+    bz_stream stream{};
+    if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw Failure("ids_memory");
+    const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
+    stream.next_in = reinterpret_cast<char*>(const_cast<uint8_t*>(packed.data()));
+    stream.avail_in = unsigned(packed.size());
+    return Collect(most, [&](char* room, unsigned size) {
+        stream.next_out = room;
+        stream.avail_out = size;
+        BZ2_bzDecompress(&stream);
+        return size - stream.avail_out;
+    });
+}
+
+Unpack UnpackerOf(std::span<const uint8_t> bytes)
+{
+    if (StartsWith(bytes, "BZh")) return UnpackBzip2;
+    const bool zlib = bytes.size() > 2 && bytes[0] == 0x78 && (bytes[0] << 8 | bytes[1]) % 31 == 0;
+    return zlib ? UnpackZlib : nullptr;
+}
+
+constexpr size_t kFileHeaderBytes = 14; // before the bitmap, where it was a file
+
+bool HasFileHeader(std::span<const uint8_t> bytes)
+{
+    return StartsWith(bytes, "BM");
+}
+
+BitmapInfoHeader HeaderOf(std::span<const uint8_t> bytes)
+{
+    ByteReader reader(bytes);
+    if (HasFileHeader(bytes)) reader.Skip(kFileHeaderBytes);
+    BitmapInfoHeader header;
+    std::memcpy(&header, reader.Take(sizeof(header)).data(), sizeof(header));
+    return header;
+}
+
+// As many bytes as a bitmap with this header can have.
+int64_t MostBytes(const BitmapInfoHeader& header)
+{
+    constexpr int64_t kHeadersAndPalette = 4096;
+    const int64_t height = std::abs(int64_t(header.biHeight));
+    const int bits = std::max<int>(header.biBitCount, 24); // that of a JPEG inside is 0
+    CheckPictureSize(header.biWidth, height, bits);
+    return kHeadersAndPalette + RowBytes(header.biWidth, bits) * height;
+}
+
+PackedDib LoadUnpackedDib(std::span<const uint8_t> bytes)
+{
+    constexpr uint32_t kJpegInside = 4;
+    const BitmapInfoHeader header = HeaderOf(bytes);
+    const auto block = HasFileHeader(bytes) ? bytes.subspan(kFileHeaderBytes) : bytes;
+    if (header.biCompression == kJpegInside) {
+        if (header.biSize > block.size()) ThrowDamaged();
+        return Quandril_OpenMemory(block.subspan(header.biSize)).image;
+    }
+    // Other programs know no deep pixels, and take 16 bits for colour.
+    const bool isDeep = header.biBitCount > 8 && header.biBitCount != 24 && header.biBitCount != 32;
+    if (isDeep || !HasFileHeader(bytes)) return PackedDib::FromBlock(block);
+    return Quandril_OpenMemory(bytes).image;
+}
+} // namespace
+
+OpenedImage OpenImageFile(const QString& path, Progress* progress)
+{
+    const QString extension = QFileInfo(path).suffix();
+    for (const auto& format : kOwnFormats)
+        if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0)
+            return {format.open(path), {}};
+    return Quandril_Open(path, progress);
+}
+
+void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
+                   const Progress* progress)
+{
+    Quandril_Save(path, image, info, options, progress);
+}
+
+PackedDib LoadDibFile(const QString& path)
+{
+    const QByteArray bytes = ReadWholeFile(path);
+    return ForFile(path, [&] { return LoadDib(Span(bytes)); });
+}
+
+PackedDib LoadDib(std::span<const uint8_t> bytes)
+{
+    const Unpack unpack = UnpackerOf(bytes);
+    if (!unpack) return LoadUnpackedDib(bytes);
+    const QByteArray start = unpack(bytes, kFileHeaderBytes + sizeof(BitmapInfoHeader));
+    const QByteArray whole = unpack(bytes, MostBytes(HeaderOf(Span(start))));
+    return LoadUnpackedDib(Span(whole));
+}

@@ -1,0 +1,243 @@
+#include "files/formats/naming.h"
+
+#include "base/text.h"
+#include "files/formats/savetypes.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+namespace {
+constexpr TextSetting kImageExtension{"titleext", "ext", "tif", "png"};
+constexpr TextSetting kRawExtension{"titleext", "raw", "dng"};
+constexpr TextSetting kTitle{"titleext", "title"};
+constexpr IntSetting kNameFormat{"Auto", "filenameFormat", 4, 0, 6, 0};
+constexpr IntSetting kDateFolder{"Auto", "Subdir", 0, 0, 2};
+constexpr BoolSetting kRenameQuickSave{"QuickSave", "ShowRenameDlg"};
+constexpr BoolSetting kRenameRecord{"Record", "ShowRenameDlg"};
+constexpr TextSetting kTarget{"Settings", "Target", "NA"};
+
+constexpr TextSetting kRecordTitle{"Record", "Title"};
+constexpr IntSetting kRecordExt{"Record", "Ext", 0, 0, 2};
+constexpr IntSetting kRecordFormat{"Record", "Format", 4, 0, 6};
+constexpr BoolSetting kRecordTimeOn{"Record", "bLimitTime"};
+constexpr BoolSetting kRecordFrameOn{"Record", "bLimitFrame"};
+constexpr IntSetting kRecordTime{"Record", "LimitTime", 60, 1, 36000};
+constexpr IntSetting kRecordFrame{"Record", "LimitFrame", 1000, 1, 1000000};
+constexpr IntSetting kRecordSubfolder{"Record", "Subdir", 0, 0, 7, 6};
+
+constexpr BoolSetting kAutoastroAll{"Autoastro", "AutoastroAll"};
+constexpr BoolSetting kAutoastroCountOn{"Autoastro", "bAutoastroTimes", true};
+constexpr IntSetting kAutoastroCount{"Autoastro", "AutoastroTimes", 100, 1, 99999};
+constexpr IntSetting kAutoastroInterval{"Autoastro", "AutoastroInteval", 6, 1, 86400};
+constexpr IntSetting kAutoastroSubfolder{"Autoastro", "Subdir", 6, 0, 7};
+
+constexpr int kNumbered = 6; // the name format
+const QString kNoTarget = QStringLiteral("NA");
+const QString kForbidden = QStringLiteral("<>:\"/\\|?*"); // in names of files
+
+QString CleanTitle(const Profile& profile, const TextSetting& setting)
+{
+    return RemoveInvalidFileNameChars(profile.Get(setting)).trimmed();
+}
+
+AutoNamingSettings ReadAutomatic(const Profile& profile, bool astronomy)
+{
+    AutoNamingSettings settings{.imageExtension = profile.Get(kImageExtension),
+                                .rawExtension = StripFormatDescription(profile.Get(kRawExtension)),
+                                .title = CleanTitle(profile, kTitle),
+                                .nameFormat = profile.Get(kNameFormat),
+                                .dateFolderMode = profile.Get(kDateFolder)};
+    if (!IsValidSaveExtension(settings.imageExtension, astronomy))
+        settings.imageExtension = QLatin1String(astronomy ? kImageExtension.astronomy : kImageExtension.standard);
+    const auto isRaw = [&](const QString& entry) { return StripFormatDescription(entry) == settings.rawExtension; };
+    if (std::ranges::none_of(RawSaveFormats(astronomy), isRaw))
+        settings.rawExtension = QLatin1String(kRawExtension.standard);
+    return settings;
+}
+
+RecordSettings ReadRecord(const Profile& profile)
+{
+    return {.title = CleanTitle(profile, kRecordTitle),
+            .ext = profile.Get(kRecordExt),
+            .format = profile.Get(kRecordFormat),
+            .limitTimeOn = profile.Get(kRecordTimeOn),
+            .limitFrameOn = profile.Get(kRecordFrameOn),
+            .limitTime = profile.Get(kRecordTime),
+            .limitFrame = profile.Get(kRecordFrame),
+            .subfolderMode = profile.Get(kRecordSubfolder)};
+}
+
+AutoastroSettings ReadAutoastro(const Profile& profile)
+{
+    return {.captureAll = profile.Get(kAutoastroAll),
+            .limitCountOn = profile.Get(kAutoastroCountOn),
+            .count = profile.Get(kAutoastroCount),
+            .interval = profile.Get(kAutoastroInterval),
+            .subfolderMode = profile.Get(kAutoastroSubfolder)};
+}
+
+QString MakeFolder(const QString& path)
+{
+    if (!QDir().mkpath(path)) throw Failure("ids_errfolder", {path});
+    return path;
+}
+
+QString Joined(const QString& folder, const QString& name)
+{
+    return name.isEmpty() ? folder : QDir(folder).filePath(name);
+}
+
+// 0 gives the path itself, others the number before the extension.
+QString WithNumber(const QString& path, int number)
+{
+    if (number == 0) return path;
+    const QFileInfo file(path);
+    const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
+    return Joined(file.path(), QStringLiteral("%1(%2)%3").arg(file.completeBaseName()).arg(number).arg(extension));
+}
+
+// The first number from the given one on with which there is no such file.
+int FreeNumber(const QString& path, int number)
+{
+    while (QFileInfo::exists(WithNumber(path, number)))
+        ++number;
+    return number;
+}
+
+QString NumberName(const QString& prefix, unsigned number)
+{
+    return prefix + QStringLiteral("%1").arg(number, 4, 10, QLatin1Char('0'));
+}
+
+// Numbers are never given out twice in a run, and those of files from earlier runs are left out.
+QString NextNumberName(const QString& folder, const QString& prefix, const QString& extension, unsigned& counter)
+{
+    QString name;
+    do
+        name = NumberName(prefix, ++counter);
+    while (QFileInfo::exists(Joined(folder, name + u'.' + extension)));
+    return name;
+}
+} // namespace
+
+Naming::Naming(Services& services)
+    : automatic(ReadAutomatic(services.profile, services.Astronomy())), record(ReadRecord(services.profile)),
+      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(kTarget).trimmed()),
+      renameQuickSave(services.profile.Get(kRenameQuickSave)), renameRecord(services.profile.Get(kRenameRecord)),
+      m_services(services)
+{
+    if (currentTarget.isEmpty()) currentTarget = kNoTarget;
+}
+
+void Naming::Store()
+{
+    Profile& profile = m_services.profile;
+    profile.Set(kTitle, automatic.title);
+    profile.Set(kImageExtension, automatic.imageExtension);
+    profile.Set(kRawExtension, automatic.rawExtension);
+    profile.Set(kNameFormat, automatic.nameFormat);
+    profile.Set(kRenameQuickSave, renameQuickSave);
+    profile.Set(kRenameRecord, renameRecord);
+}
+
+QString Naming::GetSaveFolder(const QString& section, bool create)
+{
+    QString folder = m_services.profile.GetProfileString(section, QStringLiteral("Path")).trimmed();
+    if (folder.isEmpty()) {
+        const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+        folder = documents.isEmpty() ? QDir::currentPath() : Joined(documents, m_services.edition.branding.app);
+    }
+    return create ? MakeFolder(folder) : folder;
+}
+
+QString Naming::AppendDateFolder(const QString& path, int mode) const
+{
+    if (mode == 0) return path;
+    return Joined(path, QDate::currentDate().toString(QLatin1String(mode == 1 ? "yyyyMMdd" : "yyyy/MM/dd")));
+}
+
+QString Naming::AppendOutputSubfolder(const QString& path, int mode) const
+{
+    // What each mode appends, in order: the target, the compact date, the nested date.
+    static constexpr const char* kParts[] = {"", "t", "d", "n", "td", "tn", "dt", "nt"};
+    if (mode < 0 || mode >= int(std::size(kParts))) return path;
+    // Targets come from lists that others may have written: one can't lead out of the folder.
+    QString target = RemoveInvalidFileNameChars(currentTarget).trimmed();
+    if (target == kNoTarget || target == u"." || target == u"..") target.clear();
+    QString result = path;
+    for (const char* part = kParts[mode]; *part; ++part)
+        result = *part == 't' ? Joined(result, target) : AppendDateFolder(result, *part == 'd' ? 1 : 2);
+    return result;
+}
+
+QString Naming::GetRecordFolder()
+{
+    if (recordFolder.isEmpty()) recordFolder = GetSaveFolder(QStringLiteral("Record"), true);
+    return MakeFolder(AppendOutputSubfolder(recordFolder, record.subfolderMode));
+}
+
+QString Naming::GetImageFolder()
+{
+    return MakeFolder(AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), true), autoastro.subfolderMode));
+}
+
+std::optional<Naming::RecordPath>
+Naming::MakeRecordFilePath(const std::function<std::optional<QString>(QString)>& rename)
+{
+    static const QString extensions[] = {QStringLiteral("ser"), QStringLiteral("avi"), QStringLiteral("mp4")};
+    const QString& extension = extensions[record.ext];
+    const QString folder = GetRecordFolder(), title = RemoveInvalidFileNameChars(record.title);
+    std::optional<QString> name =
+        record.format == kNumbered
+            ? NextNumberName(folder, title.isEmpty() ? title : title + u'-', extension, record.counter)
+            : title + FormatTimestamp(record.format);
+    if (renameRecord && rename) name = rename(*name);
+    if (!name) return std::nullopt;
+    return RecordPath{NewPath(Joined(folder, RemoveInvalidFileNameChars(*name) + u'.' + extension)),
+                      record.limitTimeOn ? record.limitTime : 0, record.limitFrameOn ? record.limitFrame : 0};
+}
+
+QString Naming::BuildAutoSavePath(const StillName& name)
+{
+    const bool astronomy = m_services.Astronomy();
+    QString folder = name.folder.isEmpty() && astronomy ? autoastro.folder : name.folder;
+    if (folder.isEmpty())
+        folder = GetSaveFolder(astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto"), true);
+    folder = MakeFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode)
+                                  : AppendDateFolder(folder, automatic.dateFolderMode));
+
+    const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
+    const QString& extension = name.raw ? automatic.rawExtension : automatic.imageExtension;
+    QString file = title;
+    if (automatic.nameFormat != kNumbered)
+        file += FormatTimestamp(automatic.nameFormat);
+    else if (name.number)
+        file = NumberName(title, *name.number);
+    else
+        file = NextNumberName(folder, title, extension, automatic.counter);
+    return NewPath(Joined(folder, file + u'.' + extension));
+}
+
+// A file that was given out before may not be written yet: the next one of its name gets a number all the same.
+QString Naming::NewPath(const QString& path)
+{
+    m_lastNumber = FreeNumber(path, path == m_lastPath ? m_lastNumber + 1 : 0);
+    m_lastPath = path;
+    return WithNumber(path, m_lastNumber);
+}
+
+bool IsValidFileName(const QString& text)
+{
+    return std::ranges::none_of(text, [](QChar c) { return kForbidden.contains(c); });
+}
+
+QString RemoveInvalidFileNameChars(QString text)
+{
+    return text.removeIf([](QChar c) { return kForbidden.contains(c); });
+}
+
+QString FreePath(const QString& path)
+{
+    return WithNumber(path, FreeNumber(path, 0));
+}

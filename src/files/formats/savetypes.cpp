@@ -1,0 +1,69 @@
+#include "files/formats/savetypes.h"
+
+#include "platform/quandril/quandril.h"
+
+namespace {
+constexpr BoolSetting kOfferBmp{"Auto", "BMP"};
+
+QString Entry(const FormatInfo& format)
+{
+    return QStringLiteral("%1 (%2)").arg(QLatin1String(format.extension), QLatin1String(format.description));
+}
+
+// The type of a bare extension in the image file library.
+int LibraryType(const QString& extension)
+{
+    return Quandril_GetExtFmt(QStringLiteral("x.") + extension);
+}
+} // namespace
+
+QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
+{
+    QStringList entries;
+    for (const FormatInfo& format : Quandril_FmtInfo())
+        if (format.canWrite && format.forCaptures && (astronomy || format.keepsExif)) entries += Entry(format);
+    // Without capture data a microscope image loses its scale in other programs: such files are only made on wish.
+    if (!astronomy && profile.Get(kOfferBmp)) entries += Entry(*Quandril_GetFmtInfo(ImageFormat::Bmp));
+    return entries;
+}
+
+QStringList RawSaveFormats(bool astronomy)
+{
+    return astronomy ? QStringList() : QStringList(Entry(*Quandril_GetFmtInfo(ImageFormat::Dng)));
+}
+
+QString StripFormatDescription(const QString& entry)
+{
+    return entry.left(entry.indexOf(u' ') > 0 ? entry.indexOf(u' ') : entry.size());
+}
+
+int GetFileTypeCode(const QString& entryOrExtension, bool astronomy)
+{
+    QString extension = StripFormatDescription(entryOrExtension).toLower();
+    if (extension.startsWith(u'.')) extension.remove(0, 1);
+    if (!astronomy && extension == QLatin1String("raw")) return RawFileType;
+    if (astronomy && (extension == QLatin1String("fit") || extension == QLatin1String("fits"))) return FitsFileType;
+    return LibraryType(extension);
+}
+
+bool IsValidSaveExtension(const QString& extension, bool)
+{
+    const FormatInfo* format = Quandril_GetFmtInfo(LibraryType(extension));
+    return format && format->canWrite;
+}
+
+bool GetExtensionFlag(const Profile& profile, const QString& extension, bool astronomy)
+{
+    return OpenableExtensions(astronomy).contains(extension, Qt::CaseInsensitive) &&
+           profile.GetProfileInt(QStringLiteral("filefmt"), extension, 1) != 0;
+}
+
+QStringList OpenableExtensions(bool astronomy)
+{
+    QStringList extensions;
+    for (const ExtensionRow& row : Quandril_ExtFmt())
+        extensions += QLatin1String(row.extension);
+    extensions += QStringLiteral("tft");
+    if (astronomy) extensions += QStringLiteral("ser");
+    return extensions;
+}

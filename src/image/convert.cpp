@@ -1,0 +1,192 @@
+#include "image/convert.h"
+
+#include "base/failure.h"
+#include "image/pixels.h"
+
+#include <QPainter>
+#include <bit>
+
+namespace {
+
+uint32_t ScreenColor(RgbQuad color, int)
+{
+    return 0xff000000 | std::bit_cast<uint32_t>(color);
+}
+
+template <class Sample> uint32_t ScreenColor(Bgr<Sample> color, int surplus)
+{
+    const auto high = [surplus](Sample sample) -> uint32_t {
+        return sizeof(Sample) == 1 ? sample : std::min(sample >> surplus, 255);
+    };
+    return 0xff000000 | high(color.red) << 16 | high(color.green) << 8 | high(color.blue);
+}
+
+} // namespace
+
+void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors)
+{
+    WithPixelType(image.BitCount(), [=, &image]<class Pixel>(Pixel) {
+        const auto row = ReadRows<Pixel>(image)[y];
+        const ColorOf color(image);
+        const int surplus = SurplusBits(image);
+        for (int i = 0; i < count; ++i)
+            colors[i] = ScreenColor(color(row[x + i]), surplus);
+    });
+}
+
+PackedDib ExpandDibTo24(const PackedDib& image)
+{
+    if (!image || image.Kind() == PixelKind::Bgr24) return image;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 24);
+    const auto to = EditRows<Bgr<uint8_t>>(result);
+    ForEachBand(image.Height(), result.Stride(), [&](int64_t first, int64_t last) {
+        std::vector<uint32_t> colors(image.Width());
+        for (int64_t y = first; y < last; ++y) {
+            ScreenColors(image, 0, int(y), image.Width(), colors.data());
+            std::ranges::transform(colors, to[y], [](uint32_t color) {
+                return Bgr<uint8_t>{uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)};
+            });
+        }
+    });
+    return result;
+}
+
+PackedDib DeepColorTo24(const PackedDib& image)
+{
+    return IsDeepColorDib(image) ? ExpandDibTo24(image) : PackedDib();
+}
+
+PackedDib Dib32To24(const PackedDib& image)
+{
+    return image.Kind() == PixelKind::Bgrx32 ? ExpandDibTo24(image) : PackedDib();
+}
+
+PackedDib DeepGrayTo8(const PackedDib& image)
+{
+    if (image.Kind() != PixelKind::Gray16) return {};
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
+    ConvertPixels(image.Width(), image.Height(), ReadRows<uint16_t>(image), EditRows<uint8_t>(result),
+                  [surplus = image.BitCount() - 8](uint16_t gray) { return uint8_t(std::min(gray >> surplus, 255)); });
+    return result;
+}
+
+bool IsGrayscaleDib(const PackedDib& image)
+{
+    if (image.BitCount() != 8) return false;
+    const auto palette = image.Palette();
+    for (int i = 0; i < 256; ++i)
+        if (palette[i].red != i || palette[i].green != i || palette[i].blue != i) return false;
+    return true;
+}
+
+bool IsDeepColorDib(const PackedDib& image)
+{
+    return IsDeepColor(image.BitCount());
+}
+
+PixelValue PixelAt(const PackedDib& image, int x, int y)
+{
+    PixelValue value;
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        const auto pixel = ReadRows<Pixel>(image)[y][x];
+        const auto color = ColorOf(image)(pixel);
+        value = {color.red, color.green, color.blue};
+        if constexpr (std::is_convertible_v<decltype(pixel), uint8_t>)
+            if (!image.Palette().empty()) value.index = pixel;
+    });
+    return value;
+}
+
+namespace {
+
+// What stands for a pixel in pictures of Qt's, and in which format. Samples of 16 bits use their whole range there.
+struct QtPixel {
+    uint32_t max;
+
+    uint8_t operator()(uint8_t index) const { return index; }
+    uint16_t operator()(uint16_t gray) const { return uint16_t(std::min<uint32_t>(gray, max) * 65535 / max); }
+    Bgr<uint8_t> operator()(Bgr<uint8_t> color) const { return color; }
+    QRgb operator()(RgbQuad color) const { return qRgb(color.red, color.green, color.blue); }
+    QRgba64 operator()(Bgr<uint16_t> color) const
+    {
+        return qRgba64((*this)(color.red), (*this)(color.green), (*this)(color.blue), 65535);
+    }
+
+    static QImage::Format Format(uint8_t) { return QImage::Format_Indexed8; }
+    static QImage::Format Format(uint16_t) { return QImage::Format_Grayscale16; }
+    static QImage::Format Format(Bgr<uint8_t>) { return QImage::Format_BGR888; }
+    static QImage::Format Format(QRgb) { return QImage::Format_RGB32; }
+    static QImage::Format Format(QRgba64) { return QImage::Format_RGBX64; }
+};
+
+template <class Pixel> PixelRows<Pixel, uint8_t> EditRows(QImage& image)
+{
+    return {image.bits(), 1, -image.bytesPerLine()}; // the top row is the first
+}
+template <class Pixel> PixelRows<Pixel, const uint8_t> ReadRows(const QImage& image)
+{
+    return {image.constBits(), 1, -image.bytesPerLine()};
+}
+
+// The picture in another format. What shines through is white, like paper.
+QImage Opaque(const QImage& image, QImage::Format format)
+{
+    if (!image.hasAlphaChannel()) return image.convertToFormat(format);
+    QImage result(image.size(), format);
+    result.fill(Qt::white);
+    QPainter(&result).drawImage(result.rect(), image);
+    return result;
+}
+
+template <class From, class To, class Convert>
+PackedDib FromQt(const QImage& image, QImage::Format format, int bitCount, Convert convert)
+{
+    const QImage source = Opaque(image, format);
+    if (source.isNull()) throw Failure("ids_memory");
+    PackedDib result(source.width(), source.height(), bitCount);
+    ConvertPixels(source.width(), source.height(), ReadRows<From>(source), EditRows<To>(result), convert);
+    if (bitCount == 8)
+        for (int i = 0; i < source.colorCount(); ++i) {
+            const QRgb color = source.color(i);
+            result.EditPalette()[i] = {uint8_t(qBlue(color)), uint8_t(qGreen(color)), uint8_t(qRed(color))};
+        }
+    result.SetResolution(image.dotsPerMeterX(), image.dotsPerMeterY());
+    return result;
+}
+
+} // namespace
+
+QImage ImageFromDib(const PackedDib& image)
+{
+    QImage result;
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        const QtPixel convert{uint32_t(SampleMax(image.BitCount()))};
+        const auto from = ReadRows<Pixel>(image);
+        using Target = decltype(convert(from[0][0]));
+        result = QImage(image.Width(), image.Height(), QtPixel::Format(Target()));
+        if (result.isNull()) throw Failure("ids_memory");
+        ConvertPixels(image.Width(), image.Height(), from, EditRows<Target>(result), convert);
+    });
+    QList<QRgb> colors;
+    for (const RgbQuad& color : image.Palette())
+        colors << qRgb(color.red, color.green, color.blue);
+    result.setColorTable(colors);
+    result.setDotsPerMeterX(image.Header().biXPelsPerMeter);
+    result.setDotsPerMeterY(image.Header().biYPelsPerMeter);
+    return result;
+}
+
+PackedDib DibFromImage(const QImage& image)
+{
+    if (image.isNull()) return {};
+    const auto same = [](auto pixel) { return pixel; };
+    if (image.format() == QImage::Format_Grayscale16)
+        return FromQt<uint16_t, uint16_t>(image, image.format(), 16, same);
+    if (!image.hasAlphaChannel() && (image.colorCount() > 0 || image.format() == QImage::Format_Grayscale8))
+        return FromQt<uint8_t, uint8_t>(image, QImage::Format_Indexed8, 8, same);
+    if (image.pixelFormat().redSize() > 8)
+        return FromQt<QRgba64, Bgr<uint16_t>>(image, QImage::Format_RGBX64, 48, [](QRgba64 color) {
+            return Bgr<uint16_t>{color.blue(), color.green(), color.red()};
+        });
+    return FromQt<Bgr<uint8_t>, Bgr<uint8_t>>(image, QImage::Format_BGR888, 24, same);
+}

@@ -1,0 +1,205 @@
+#include "image/display.h"
+
+#include "image/convert.h"
+#include "image/pixels.h"
+
+#include <cmath>
+
+namespace {
+
+// One direction of what is to be shown: screen pixel i covers the image from start + i * step to the next one's start.
+struct Axis {
+    double start, step;
+    int screen; // pixels on the screen
+    int image;  // pixels of the image
+};
+
+// A run of pixels as the screen shows them, but for their fourth byte: where they lie, or in the buffer.
+const uint32_t* ReadColors(const PackedDib& image, int x, int y, int count, std::vector<uint32_t>& buffer)
+{
+    if (image.Kind() == PixelKind::Bgrx32) return ReadRows<uint32_t>(image)[y] + x;
+    buffer.resize(size_t(count));
+    ScreenColors(image, x, y, count, buffer.data());
+    return buffer.data();
+}
+
+// The mean of four colours, whose samples have some bits more than the screen's.
+template <class Color> uint32_t Mean(Color a, Color b, Color c, Color d, int surplus)
+{
+    const auto mean = [surplus](uint32_t sum) { return std::min((sum + (2u << surplus)) >> (2 + surplus), 255u); };
+    return mean(a.red + b.red + c.red + d.red) << 16 | mean(a.green + b.green + c.green + d.green) << 8 |
+           mean(a.blue + b.blue + c.blue + d.blue);
+}
+
+template <class Row> void HalveRow(Row upper, Row lower, int width, ColorOf color, int surplus, uint32_t* out)
+{
+    for (int x = 0; x + 1 < width; x += 2)
+        *out++ = Mean(color(upper[x]), color(upper[x + 1]), color(lower[x]), color(lower[x + 1]), surplus);
+    const int last = width - 1;
+    if (width % 2) *out = Mean(color(upper[last]), color(upper[last]), color(lower[last]), color(lower[last]), surplus);
+}
+
+void Halve(const PackedDib& image, PackedDib& half)
+{
+    const ColorOf color(image);
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        const auto from = ReadRows<Pixel>(image);
+        const auto to = EditRows<uint32_t>(half);
+        ForEachBand(half.Height(), 2 * image.Stride(), [&](int64_t first, int64_t last) {
+            for (int64_t y = first; y < last; ++y)
+                HalveRow(from[2 * y], from[std::min<int64_t>(2 * y + 1, image.Height() - 1)], image.Width(), color,
+                         SurplusBits(image), to[y]);
+        });
+    });
+}
+
+// The image pixel that lies under the middle of each screen pixel.
+std::vector<int> PixelsUnder(const Axis& axis)
+{
+    std::vector<int> pixels(axis.screen);
+    for (int i = 0; i < axis.screen; ++i)
+        pixels[i] = int(std::clamp(std::floor(axis.start + (i + 0.5) * axis.step), 0.0, axis.image - 1.0));
+    return pixels;
+}
+
+// Screen pixels that are no larger than the image's.
+void Enlarge(const PackedDib& image, const Axis& across, const Axis& down, PixelRows<uint32_t, uint8_t> output)
+{
+    const std::vector<int> columns = PixelsUnder(across), rows = PixelsUnder(down);
+    const int left = columns.front(), count = columns.back() - left + 1, width = across.screen;
+    ForEachBand(down.screen, int64_t(width) * 4, [&](int64_t first, int64_t last) {
+        std::vector<uint32_t> colors(count);
+        for (int64_t y = first; y < last; ++y) {
+            uint32_t* out = output[y];
+            if (y > first && rows[y] == rows[y - 1]) {
+                std::copy_n(output[y - 1], width, out);
+            } else if (count == width) {
+                ScreenColors(image, left, rows[y], count, out);
+            } else {
+                ScreenColors(image, left, rows[y], count, colors.data());
+                for (int x = 0; x < width; ++x)
+                    out[x] = colors[columns[x] - left];
+            }
+        }
+    });
+}
+
+// How much of each image pixel goes into a screen pixel that covers several.
+struct Shares {
+    static constexpr int kWhole = 256;
+    int count;                     // image pixels for each screen pixel
+    std::vector<int> first;        // the first of them
+    std::vector<uint16_t> weights; // count for each, kWhole together
+
+    explicit Shares(const Axis& axis) : count(int(std::min(std::ceil(axis.step) + 1, double(axis.image))))
+    {
+        constexpr double kLeast = 1e-3; // of a screen pixel at the edge some image always remains
+        for (int i = 0; i < axis.screen; ++i) {
+            const double begin = std::clamp(axis.start + i * axis.step, 0.0, axis.image - kLeast);
+            const double end = std::min(std::max(axis.start + (i + 1) * axis.step, begin + kLeast), double(axis.image));
+            first.push_back(std::min(int(begin), axis.image - count));
+            int given = 0;
+            for (int n = 1; n <= count; ++n) { // as a running total, so that rounding loses nothing
+                const double covered = std::clamp((first.back() + n - begin) / (end - begin), 0.0, 1.0);
+                const int total = n == count ? kWhole : int(covered * kWhole + 0.5);
+                weights.push_back(uint16_t(total - given));
+                given = total;
+            }
+        }
+    }
+};
+
+// Mixes a screen row from the sums of image rows, which begin with pixel left and hold four samples for each.
+void MixRow(uint32_t* out, const uint16_t* sums, const Shares& columns, int left)
+{
+    const int count = columns.count, width = int(columns.first.size());
+    const int* first = columns.first.data();
+    const uint16_t* weights = columns.weights.data();
+    for (int x = 0; x < width; ++x, weights += count) {
+        const uint16_t* sum = sums + 4 * int64_t(first[x] - left);
+        uint32_t blue = 1 << 15, green = 1 << 15, red = 1 << 15; // halves are rounded up
+        for (int n = 0; n < count; ++n, sum += 4) {
+            blue += weights[n] * sum[0];
+            green += weights[n] * sum[1];
+            red += weights[n] * sum[2];
+        }
+        out[x] = 0xff000000 | (red & 0xff0000) | (green >> 8 & 0xff00) | blue >> 16;
+    }
+}
+
+// Screen pixels that cover more than one of the image's: each is the mean of what it covers.
+void Reduce(const PackedDib& image, const Axis& across, const Axis& down, PixelRows<uint32_t, uint8_t> output)
+{
+    const Shares columns(across), rows(down);
+    const int left = columns.first.front(), width = columns.first.back() + columns.count - left;
+    ForEachBand(down.screen, int64_t(width) * 8, [&](int64_t first, int64_t last) {
+        std::vector<uint32_t> buffer;
+        std::vector<uint16_t> sums(4 * size_t(width));
+        for (int64_t y = first; y < last; ++y) {
+            std::ranges::fill(sums, 0);
+            for (int n = 0; n < rows.count; ++n) {
+                const uint16_t weight = rows.weights[y * rows.count + n];
+                if (weight == 0) continue;
+                const uint32_t* colors = ReadColors(image, left, rows.first[y] + n, width, buffer);
+                std::transform(sums.begin(), sums.end(), reinterpret_cast<const uint8_t*>(colors), sums.begin(),
+                               [weight](uint16_t sum, uint8_t sample) { return sum + weight * sample; });
+            }
+            MixRow(output[y], sums.data(), columns, left);
+        }
+    });
+}
+
+} // namespace
+
+void DisplayImage::SetImage(const PackedDib& image)
+{
+    if (m_image.SharesWith(image)) return;
+    m_image = image;
+    m_halvesMade = 0;
+}
+
+void DisplayImage::Clear()
+{
+    *this = {};
+}
+
+const PackedDib& DisplayImage::Level(int halvings)
+{
+    if (halvings == 0) return m_image;
+    m_halves.resize(std::max(m_halves.size(), size_t(halvings)));
+    for (; m_halvesMade < halvings; ++m_halvesMade) {
+        const PackedDib& whole = m_halvesMade == 0 ? m_image : m_halves[m_halvesMade - 1];
+        PackedDib& half = m_halves[m_halvesMade];
+        const int width = (whole.Width() + 1) / 2, height = (whole.Height() + 1) / 2;
+        if (half.Width() != width || half.Height() != height) half = PackedDib(width, height, 32);
+        Halve(whole, half);
+    }
+    return m_halves[halvings - 1];
+}
+
+const QImage& DisplayImage::Render(const QRectF& part, const QSize& size)
+{
+    if (!m_image || size.isEmpty() || !(part.width() > 0) || !(part.height() > 0)) return m_output = {};
+    if (int64_t(size.width()) * size.height() > int64_t(m_memory.Width()) * m_memory.Height())
+        m_memory = PackedDib(size.width(), size.height(), 32);
+    const int stride = 4 * size.width();
+    m_output = QImage(m_memory.EditBits(), size.width(), size.height(), stride, QImage::Format_RGB32);
+    const PixelRows<uint32_t, uint8_t> output(m_memory.EditBits(), 1, -stride); // the top row is the first
+
+    const double stepX = part.width() / size.width(), stepY = part.height() / size.height();
+    constexpr double kOne = 1 + 1e-6;
+    if (stepX < kOne && stepY < kOne) {
+        Enlarge(m_image, {part.x(), stepX, size.width(), m_image.Width()},
+                {part.y(), stepY, size.height(), m_image.Height()}, output);
+        return m_output;
+    }
+    int halvings = 0;
+    while (std::min(stepX, stepY) >= std::ldexp(2, halvings) &&
+           std::max(m_image.Width(), m_image.Height()) >> halvings > 1)
+        ++halvings;
+    const PackedDib& level = Level(halvings);
+    const double scale = std::ldexp(1, -halvings);
+    Reduce(level, {part.x() * scale, stepX * scale, size.width(), level.Width()},
+           {part.y() * scale, stepY * scale, size.height(), level.Height()}, output);
+    return m_output;
+}

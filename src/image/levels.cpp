@@ -1,0 +1,160 @@
+#include "image/dib.h"
+
+#include "image/pixels.h"
+
+#include <mutex>
+
+namespace {
+
+// How many pixels have each value, for every channel. Grey of 9 to 16 bits and palette indices have only one.
+using Histogram = std::vector<std::vector<int64_t>>;
+
+template <class Row> void CountRow(Histogram& histogram, Row row, int width)
+{
+    int64_t* const blue = histogram.front().data();
+    if constexpr (requires { row[0].blue; }) {
+        int64_t *const green = histogram[kGreen].data(), *const red = histogram[kRed].data();
+        for (int x = 0; x < width; ++x) {
+            ++blue[row[x].blue];
+            ++green[row[x].green];
+            ++red[row[x].red];
+        }
+    } else {
+        for (int x = 0; x < width; ++x)
+            ++blue[row[x]];
+    }
+}
+
+Histogram CountPixels(const PackedDib& image)
+{
+    const bool colors = PaletteEntries(image.BitCount()) == 0 && image.Kind() != PixelKind::Gray16;
+    const Histogram empty(colors ? 3 : 1, std::vector<int64_t>(TableSize(image)));
+    Histogram result = empty;
+    std::mutex mutex;
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        ForEachBand(image.Height(), image.Stride(), [&, rows = ReadRows<Pixel>(image)](int64_t first, int64_t last) {
+            Histogram band = empty;
+            for (int64_t y = first; y < last; ++y)
+                CountRow(band, rows[y], image.Width());
+            std::lock_guard lock(mutex);
+            for (size_t channel = 0; channel < band.size(); ++channel)
+                std::ranges::transform(result[channel], band[channel], result[channel].begin(), std::plus());
+        });
+    });
+    return result;
+}
+
+// The same for what the indices of a palette image mean.
+Histogram CountColors(const PackedDib& image)
+{
+    const Histogram counted = CountPixels(image);
+    const auto palette = image.Palette();
+    if (palette.empty()) return counted;
+    Histogram result(3, std::vector<int64_t>(256));
+    for (size_t i = 0; i < palette.size(); ++i) {
+        result[kBlue][palette[i].blue] += counted[0][i];
+        result[kGreen][palette[i].green] += counted[0][i];
+        result[kRed][palette[i].red] += counted[0][i];
+    }
+    return result;
+}
+
+// The values that become black and white. Where white doesn't lie above black there is nothing to stretch.
+struct Bounds {
+    int black, white;
+
+    bool Changes(int max) const { return white > black && (black > 0 || white < max); }
+    int Stretch(int value, int max) const
+    {
+        if (value < black) return 0;
+        return value > white ? max : int(int64_t(value - black) * max / (white - black));
+    }
+};
+
+// black: the first value that more than blackCount pixels don't exceed. white: the last one that at most whiteCount
+// pixels don't exceed; -1 for a channel that is all but unused.
+Bounds FindBounds(const std::vector<int64_t>& counts, int64_t blackCount, int64_t whiteCount)
+{
+    Bounds bounds{0, -1};
+    int64_t total = 0;
+    for (const int64_t count : counts) {
+        total += count;
+        bounds.black += total <= blackCount;
+        bounds.white += total <= whiteCount;
+    }
+    return bounds;
+}
+
+// The bounds of every channel. fewer: by how many pixels white is cut tighter.
+std::vector<Bounds> FindBounds(const PackedDib& image, double lowFraction, double highFraction, int fewer = 0)
+{
+    const int64_t pixels = int64_t(image.Width()) * image.Height();
+    const auto blackCount = int64_t(double(pixels) * lowFraction);
+    const auto whiteCount = int64_t(double(pixels) * highFraction) - fewer;
+    std::vector<Bounds> result;
+    for (const auto& counts : CountColors(image)) // with nothing to cut off, the brightest pixels still bound white
+        result.push_back(FindBounds(counts, blackCount, std::min(whiteCount, pixels - 1)));
+    return result;
+}
+
+bool StretchChannels(PackedDib& image, const std::vector<Bounds>& channels)
+{
+    const int max = ColorMax(image);
+    if (std::ranges::none_of(channels, [max](Bounds bounds) { return bounds.Changes(max); })) return false;
+    std::vector<uint16_t> table(channels.size() * TableSize(image), uint16_t(max));
+    for (size_t channel = 0; channel < channels.size(); ++channel)
+        for (int value = 0; value <= max; ++value)
+            table[channel * TableSize(image) + size_t(value)] =
+                uint16_t(channels[channel].Changes(max) ? channels[channel].Stretch(value, max) : value);
+    MapSamples(image, [values = table.data(), size = int(TableSize(image))](int sample, int channel) {
+        return values[channel * size + sample];
+    });
+    return true;
+}
+
+// The palette's colour that comes nearest; the first of several.
+uint8_t NearestIndex(std::span<const RgbQuad> palette, RgbQuad color)
+{
+    const auto distance = [color](RgbQuad entry) {
+        const int red = entry.red - color.red, green = entry.green - color.green, blue = entry.blue - color.blue;
+        return red * red + green * green + blue * blue;
+    };
+    return uint8_t(std::ranges::min_element(palette, {}, distance) - palette.begin());
+}
+
+// Palette images keep their palette here: each pixel gets the entry nearest to its new colour.
+void StretchIndices(PackedDib& image, Bounds bounds)
+{
+    const auto stretch = [bounds](uint8_t sample) { return uint8_t(bounds.Stretch(sample, 255)); };
+    std::array<uint8_t, 256> indices{};
+    std::ranges::transform(image.Palette(), indices.begin(), [&](RgbQuad color) {
+        return NearestIndex(image.Palette(), {stretch(color.blue), stretch(color.green), stretch(color.red)});
+    });
+    PackedDib result = image.NewLike();
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        if constexpr (!requires(Pixel pixel) { pixel.blue; })
+            ConvertPixels(image.Width(), image.Height(), ReadRows<Pixel>(image), EditRows<Pixel>(result),
+                          [indices](uint8_t index) { return indices[index]; });
+    });
+    image = std::move(result);
+}
+
+} // namespace
+
+bool DibAutoLevel(PackedDib& image, double lowFraction, double highFraction)
+{
+    return image && StretchChannels(image, FindBounds(image, lowFraction, highFraction));
+}
+
+bool DibAutoContrast(PackedDib& image, double lowFraction, double highFraction)
+{
+    if (!image) return false;
+    const bool indexed = !image.Palette().empty();
+    const auto channels = FindBounds(image, lowFraction, highFraction, indexed ? 1 : 0);
+    const Bounds all{std::ranges::min(channels, {}, &Bounds::black).black,
+                     std::ranges::max(channels, {}, &Bounds::white).white};
+    if (!indexed) return StretchChannels(image, std::vector(channels.size(), all));
+    if (!all.Changes(255)) return false;
+    StretchIndices(image, all);
+    return true;
+}

@@ -1,0 +1,269 @@
+#include "platform/quandril/codec.h"
+
+#include <cstring>
+#include <mutex>
+#include <sys/mman.h>
+#include <thread>
+
+void ThrowDamaged(const QString& detail)
+{
+    throw Failure("ids_errordata", {}, detail);
+}
+
+void InParts(int64_t count, int64_t bytes, const std::function<void(int64_t first, int64_t last)>& work)
+{
+    constexpr int64_t kWorthAThread = 1 << 20;
+    const int64_t parts = std::min({count, bytes / kWorthAThread, int64_t(std::thread::hardware_concurrency())});
+    if (parts < 2) {
+        if (count > 0) work(0, count);
+        return;
+    }
+    std::exception_ptr error; // must not leave a thread
+    std::mutex mutex;
+    const auto run = [&](int64_t part) {
+        try {
+            work(count * part / parts, count * (part + 1) / parts);
+        } catch (...) {
+            std::lock_guard lock(mutex);
+            error = std::current_exception();
+        }
+    };
+    {
+        std::vector<std::jthread> threads; // waited for at the end of this block
+        for (int64_t part = 1; part < parts; ++part)
+            threads.emplace_back(run, part);
+        run(0);
+    }
+    if (error) std::rethrow_exception(error);
+}
+
+void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize)
+{
+    constexpr int64_t kSmallEnough = 1 << 28, kPerByte = 4096;
+    if (width * height > kSmallEnough && width * height / kPerByte > int64_t(fileSize)) ThrowDamaged();
+}
+
+// The first touch of fresh memory is expensive. In huge pages it takes a tenth of the time.
+QByteArray RoomFor(int64_t bytes)
+{
+    constexpr auto kHugePage = uintptr_t(2) << 20;
+    QByteArray file;
+    file.reserve(bytes);
+    const auto place = reinterpret_cast<uintptr_t>(file.data());
+    const uintptr_t first = (place + kHugePage - 1) / kHugePage, last = (place + uintptr_t(bytes)) / kHugePage;
+    if (last > first) madvise(reinterpret_cast<void*>(first * kHugePage), (last - first) * kHugePage, MADV_HUGEPAGE);
+    return file;
+}
+
+int BitCountFor(int channels, int bitsPerSample)
+{
+    if (channels < 3) return std::clamp(bitsPerSample, 8, 16);
+    for (const int bits : {8, 10, 11, 12, 14})
+        if (bitsPerSample <= bits) return 3 * bits;
+    return 48;
+}
+
+namespace {
+
+template <class Sample>
+void Store(const uint16_t* in, int channels, uint64_t largest, int width, uint64_t newLargest, Sample* out)
+{
+    const int colors = channels < 3 ? 1 : 3;
+    const bool hasAlpha = channels % 2 == 0;
+    const bool same = !hasAlpha && largest == newLargest;
+    for (int x = 0; x < width; ++x, in += channels, out += colors) {
+        const uint64_t alpha = hasAlpha ? std::min<uint64_t>(in[colors], largest) : largest;
+        for (int i = 0; i < colors; ++i) {
+            const uint64_t value = std::min<uint64_t>(in[colors - 1 - i], largest); // stored blue first
+            const uint64_t square = largest * largest;
+            out[i] = same ? Sample(value)
+                          : Sample(((value * alpha + largest * (largest - alpha)) * newLargest + square / 2) / square);
+        }
+    }
+}
+
+// Calls store(index, x) for every pixel of a row of a palette image.
+template <class Action> void ForEachIndex(const uint8_t* row, int width, int bitCount, Action store)
+{
+    const int perByte = 8 / bitCount;
+    const int mask = (1 << bitCount) - 1;
+    for (int x = 0; x < width; ++x)
+        store((row[x / perByte] >> (perByte - 1 - x % perByte) * bitCount) & mask, x);
+}
+
+void RowTo24(const uint8_t* in, const PackedDib& image, uint8_t* out)
+{
+    const int width = image.Width();
+    const int shift = image.Kind() == PixelKind::Gray16 ? image.BitCount() - 8 : image.BitCount() / 3 - 8;
+    const auto* deep = reinterpret_cast<const uint16_t*>(in);
+    switch (image.Kind()) {
+    case PixelKind::Gray16:
+        for (int x = 0; x < width; ++x)
+            out[3 * x] = out[3 * x + 1] = out[3 * x + 2] = uint8_t(deep[x] >> shift);
+        break;
+    case PixelKind::Bgr48:
+        for (int64_t i = 0; i < int64_t(width) * 3; ++i)
+            out[i] = uint8_t(deep[i] >> shift);
+        break;
+    case PixelKind::Bgr24:
+        std::memcpy(out, in, size_t(width) * 3);
+        break;
+    case PixelKind::Bgrx32:
+        for (int x = 0; x < width; ++x)
+            std::memcpy(out + 3 * x, in + 4 * x, 3);
+        break;
+    default:
+        ForEachIndex(in, width, image.BitCount(), [&, palette = image.Palette()](int index, int x) {
+            std::memcpy(out + 3 * x, &palette[size_t(index)], 3);
+        });
+    }
+}
+
+} // namespace
+
+void StoreSamples(const uint16_t* samples, int channels, int largest, int width, int bitCount, uint8_t* row)
+{
+    const int newLargest = SampleMax(bitCount);
+    if (newLargest > 255)
+        Store(samples, channels, uint64_t(largest), width, uint64_t(newLargest), reinterpret_cast<uint16_t*>(row));
+    else
+        Store(samples, channels, uint64_t(largest), width, uint64_t(newLargest), row);
+}
+
+void CheckSides(const PackedDib& image, int most)
+{
+    if (std::max(image.Width(), image.Height()) > most) throw Failure("ids_toobigforformat");
+}
+
+bool HasGrayPalette(const PackedDib& image)
+{
+    const auto palette = image.Palette();
+    const int last = int(palette.size()) - 1;
+    for (int i = 0; i <= last; ++i) {
+        const auto level = uint8_t(i * 255 / last);
+        if (palette[size_t(i)].blue != level || palette[size_t(i)].green != level || palette[size_t(i)].red != level)
+            return false;
+    }
+    return last > 0;
+}
+
+PackedDib ToBgr24(const PackedDib& image)
+{
+    if (image.Kind() == PixelKind::Bgr24) return image;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 24);
+    const TopRows rows(result);
+    for (int y = 0; y < image.Height(); ++y)
+        RowTo24(image.Row(y), image, rows[y]);
+    return result;
+}
+
+PackedDib To8BitSamples(const PackedDib& image)
+{
+    if (image.Kind() == PixelKind::Bgr48) return ToBgr24(image);
+    if (image.Kind() != PixelKind::Gray16) return image;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
+    const TopRows rows(result);
+    const int shift = image.BitCount() - 8;
+    for (int y = 0; y < image.Height(); ++y) {
+        const auto* in = reinterpret_cast<const uint16_t*>(image.Row(y));
+        std::transform(in, in + image.Width(), rows[y], [shift](uint16_t value) { return uint8_t(value >> shift); });
+    }
+    return result;
+}
+
+PackedDib ToIndexed8(const PackedDib& image)
+{
+    if (image.BitCount() == 8) return image;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
+    std::ranges::fill(result.EditPalette(), RgbQuad());
+    std::ranges::copy(image.Palette(), result.EditPalette().begin());
+    const TopRows rows(result);
+    for (int y = 0; y < image.Height(); ++y)
+        ForEachIndex(image.Row(y), image.Width(), image.BitCount(),
+                     [row = rows[y]](int index, int x) { row[x] = uint8_t(index); });
+    return result;
+}
+
+PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries)
+{
+    const int bitCount = usedEntries <= 2 ? 1 : 4;
+    if (usedEntries > 16) return image;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), bitCount);
+    std::ranges::copy(image.Palette().first(size_t(1) << bitCount), result.EditPalette().begin());
+    const TopRows rows(result);
+    const int perByte = 8 / bitCount;
+    int largest = 0;
+    for (int y = 0; y < image.Height(); ++y) {
+        const uint8_t* in = image.Row(y);
+        uint8_t* out = rows[y];
+        std::memset(out, 0, size_t(result.Stride()));
+        for (int x = 0; x < image.Width(); ++x) {
+            largest = std::max<int>(largest, in[x]);
+            out[x / perByte] |= uint8_t(in[x] << (perByte - 1 - x % perByte) * bitCount);
+        }
+    }
+    return largest < 1 << bitCount ? result : image;
+}
+
+RgbQuad OnWhite(const RgbQuad& color, int alpha)
+{
+    const auto blend = [alpha](int value) { return uint8_t((value * alpha + 255 * (255 - alpha) + 127) / 255); };
+    return {blend(color.blue), blend(color.green), blend(color.red)};
+}
+
+PackedDib BlendOnWhite(const PackedDib& bgra, EmptyAlpha empty)
+{
+    const int width = bgra.Width(), height = bgra.Height();
+    bool isEmpty = empty == EmptyAlpha::IsOpaque;
+    for (int y = 0; y < height && isEmpty; ++y)
+        for (int x = 0; x < width && isEmpty; ++x)
+            isEmpty = bgra.Row(y)[4 * x + 3] == 0;
+    if (isEmpty) return ToBgr24(bgra);
+
+    PackedDib result = bgra.NewLike(width, height, 24);
+    const TopRows rows(result);
+    for (int y = 0; y < height; ++y) {
+        const uint8_t* in = bgra.Row(y);
+        uint8_t* out = rows[y];
+        for (int x = 0; x < width; ++x, in += 4, out += 3) {
+            const RgbQuad color = OnWhite({in[0], in[1], in[2]}, in[3]);
+            std::memcpy(out, &color, 3);
+        }
+    }
+    return result;
+}
+
+PackedDib PictureFromQt(const QImage& image)
+{
+    if (image.isNull()) ThrowDamaged();
+    const int width = image.width(), height = image.height();
+    CheckPictureSize(width, height, image.depth());
+    const auto copyRows = [&](const QImage& source, int bitCount, int64_t bytes) {
+        PackedDib result(width, height, bitCount);
+        const TopRows rows(result);
+        for (int y = 0; y < height; ++y)
+            std::memcpy(rows[y], source.constScanLine(y), size_t(bytes));
+        return result;
+    };
+
+    if (image.format() == QImage::Format_Grayscale8) return copyRows(image, 8, width);
+    if (image.format() == QImage::Format_Grayscale16) return copyRows(image, 16, int64_t(width) * 2);
+    if (image.depth() > 32) {
+        const QImage deep = image.convertToFormat(QImage::Format_RGBA64);
+        PackedDib result(width, height, 48);
+        const TopRows rows(result);
+        for (int y = 0; y < height; ++y)
+            StoreSamples(reinterpret_cast<const uint16_t*>(deep.constScanLine(y)), 4, 65535, width, 48, rows[y]);
+        return result;
+    }
+    if (image.colorCount() > 0 && image.colorCount() <= 256) {
+        const QImage indexed = image.convertToFormat(QImage::Format_Indexed8);
+        PackedDib result = copyRows(indexed, 8, width);
+        auto entry = result.EditPalette().begin();
+        for (const QRgb color : indexed.colorTable())
+            *entry++ = OnWhite({uint8_t(qBlue(color)), uint8_t(qGreen(color)), uint8_t(qRed(color))}, qAlpha(color));
+        return ToSmallestIndexed(result, int(indexed.colorCount()));
+    }
+    return BlendOnWhite(copyRows(image.convertToFormat(QImage::Format_ARGB32), 32, int64_t(width) * 4),
+                        EmptyAlpha::IsTransparent);
+}

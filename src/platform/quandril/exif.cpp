@@ -1,0 +1,275 @@
+#include "platform/quandril/codec.h"
+#include "platform/quandril/tiffstructure.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QUuid>
+#include <limits>
+
+namespace {
+
+namespace Tag {
+enum : uint16_t {
+    // first directory
+    ImageDescription = 0x010E,
+    Model = 0x0110,
+    Orientation = 0x0112,
+    XResolution = 0x011A,
+    YResolution = 0x011B,
+    ResolutionUnit = 0x0128,
+    Artist = 0x013B,
+    Copyright = 0x8298,
+    ExifDirectory = 0x8769,
+    GpsDirectory = 0x8825,
+    // EXIF directory
+    ExposureTime = 0x829A,
+    IsoSpeed = 0x8827,
+    ExifVersion = 0x9000,
+    OriginalTime = 0x9003,
+    DigitisedTime = 0x9004,
+    MakerNote = 0x927C,
+    UserComment = 0x9286,
+    ColorSpace = 0xA001,
+    PixelWidth = 0xA002,
+    PixelHeight = 0xA003,
+    ExposureIndex = 0xA215,
+    ImageUniqueId = 0xA420,
+    SerialNumber = 0xA431,
+    // GPS directory
+    GpsVersion = 0,
+    GpsLatitude = 2, // the letter of the hemisphere is the entry before
+    GpsLongitude = 4,
+};
+}
+
+constexpr int kNoUnit = 1, kCentimetres = 3;
+constexpr char kNoteStart[] = "Orvalen"; // and its zero; JSON follows
+
+struct TextTag {
+    uint16_t tag;
+    QString CaptureInfo::*text;
+};
+constexpr TextTag kImageTexts[] = {{Tag::ImageDescription, &CaptureInfo::description},
+                                   {Tag::Model, &CaptureInfo::model},
+                                   {Tag::Artist, &CaptureInfo::observer},
+                                   {Tag::Copyright, &CaptureInfo::copyright}};
+constexpr TextTag kTimes[] = {{Tag::OriginalTime, &CaptureInfo::originalTime},
+                              {Tag::DigitisedTime, &CaptureInfo::digitisedTime}};
+
+// What no standard entry holds, by its name in the note.
+template <class Info, class Action> void ForEachNoteField(Info& capture, Action action)
+{
+    action("gain", capture.gain); // the exposure index can't be negative
+    action("binning", capture.binning);
+    action("pixelWidth", capture.pixelWidth);
+    action("pixelHeight", capture.pixelHeight);
+    action("timestamp", capture.timestamp);
+    action("frameNumber", capture.frameNumber);
+    action("sensorTemperature", capture.sensorTemperature);
+    action("targetTemperature", capture.targetTemperature);
+    action("object", capture.object);
+    action("imageType", capture.imageType);
+    action("monochrome", capture.monochrome);
+}
+
+template <class T> QJsonValue ToJson(const T& value)
+{
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>)
+        return qint64(value);
+    else
+        return value;
+}
+
+template <class T> void FromJson(const QJsonValue& json, T& value)
+{
+    if constexpr (std::is_same_v<T, QString>)
+        value = json.toString(value);
+    else if constexpr (std::is_same_v<T, bool>)
+        value = json.toBool(value);
+    else if constexpr (std::is_integral_v<T>)
+        value = T(json.toInteger(qint64(value)));
+    else
+        value = T(json.toDouble(value));
+}
+
+// ---- writing
+
+void AddText(std::vector<TiffEntry>& entries, uint16_t tag, const QString& text)
+{
+    if (!text.isEmpty()) entries.push_back(TiffText(tag, text));
+}
+
+// Between "2024-05-06T07:08:09" and EXIF's "2024:05:06 07:08:09". Cameras without a clock write blanks or zeros.
+QString WithSeparators(QString time, const char* separators)
+{
+    if (time.size() < 19 || !time[0].isDigit() || time.startsWith(QLatin1String("0000"))) return {};
+    for (const int place : {4, 7, 10})
+        time[place] = QLatin1Char(*separators++);
+    return time.left(19);
+}
+
+QByteArray PackComment(const QString& comment)
+{
+    if (std::ranges::all_of(comment, [](QChar c) { return c.unicode() < 128; }))
+        return QByteArray("ASCII\0\0\0", 8) + comment.toLatin1();
+    return QByteArray("UNICODE\0", 8) + QByteArray(reinterpret_cast<const char*>(comment.utf16()), 2 * comment.size());
+}
+
+std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& image)
+{
+    std::vector<TiffEntry> entries = {
+        {Tag::ExifVersion, TiffType::Undefined, "0232"},
+        TiffShorts(Tag::ColorSpace, {1}), // sRGB
+        TiffLongs(Tag::PixelWidth, {uint32_t(image.Width())}),
+        TiffLongs(Tag::PixelHeight, {uint32_t(image.Height())}),
+    };
+    if (capture.exposureNumerator > 0 && capture.exposureDenominator > 0)
+        entries.push_back(TiffRationals(Tag::ExposureTime,
+                                        {uint32_t(capture.exposureNumerator), uint32_t(capture.exposureDenominator)}));
+    if (capture.gain > 0) entries.push_back(TiffRationals(Tag::ExposureIndex, {uint32_t(capture.gain), 1}));
+    for (const auto& [tag, time] : kTimes)
+        AddText(entries, tag, WithSeparators(capture.*time, ":: "));
+    AddText(entries, Tag::SerialNumber, capture.serialNumber);
+    if (!capture.comment.isEmpty())
+        entries.push_back({Tag::UserComment, TiffType::Undefined, PackComment(capture.comment)});
+    if (capture.imageIdWanted) AddText(entries, Tag::ImageUniqueId, QUuid::createUuid().toString(QUuid::Id128));
+
+    QJsonObject note;
+    ForEachNoteField(capture, [&note](const char* name, const auto& value) {
+        if (value != std::remove_cvref_t<decltype(value)>()) note[QLatin1String(name)] = ToJson(value);
+    });
+    if (!note.isEmpty())
+        entries.push_back(
+            {Tag::MakerNote, TiffType::Undefined,
+             QByteArray(kNoteStart, sizeof(kNoteStart)) + QJsonDocument(note).toJson(QJsonDocument::Compact)});
+    return entries;
+}
+
+// Degrees, minutes and seconds hold a millionth of a degree exactly.
+void AddCoordinate(std::vector<TiffEntry>& entries, uint16_t tag, int64_t microdegrees, const char* hemispheres)
+{
+    const auto rest = uint32_t(std::abs(microdegrees) % 1'000'000) * 60u;
+    entries.push_back({uint16_t(tag - 1), TiffType::Ascii, QByteArray(&hemispheres[microdegrees < 0], 1) + '\0'});
+    entries.push_back(TiffRationals(
+        tag, {uint32_t(std::abs(microdegrees) / 1'000'000), 1, rest / 1'000'000, 1, rest % 1'000'000 * 60, 1'000'000}));
+}
+
+std::vector<TiffEntry> GpsEntries(const CaptureInfo& capture)
+{
+    if (capture.latitude == 0 && capture.longitude == 0) return {};
+    std::vector<TiffEntry> entries = {TiffNumbers<uint8_t>(Tag::GpsVersion, TiffType::Byte, {2, 3, 0, 0})};
+    AddCoordinate(entries, Tag::GpsLatitude, capture.latitude, "NS");
+    AddCoordinate(entries, Tag::GpsLongitude, capture.longitude, "EW");
+    return entries;
+}
+
+std::vector<TiffEntry> ImageEntries(const CaptureInfo& capture, const PackedDib& image)
+{
+    std::vector<TiffEntry> entries;
+    for (const auto& [tag, text] : kImageTexts)
+        AddText(entries, tag, capture.*text);
+    if (const BitmapInfoHeader& header = image.Header(); header.biXPelsPerMeter > 0) {
+        const int y = header.biYPelsPerMeter > 0 ? header.biYPelsPerMeter : header.biXPelsPerMeter;
+        entries.push_back(TiffRationals(Tag::XResolution, {uint32_t(header.biXPelsPerMeter), 100}));
+        entries.push_back(TiffRationals(Tag::YResolution, {uint32_t(y), 100}));
+        entries.push_back(TiffShorts(Tag::ResolutionUnit, {kCentimetres}));
+    }
+    return entries;
+}
+
+// ---- reading
+
+QString UnpackComment(const QByteArray& bytes, ByteOrder order)
+{
+    const QByteArray text = bytes.mid(8);
+    if (!bytes.startsWith("UNICODE"))
+        return QString::fromUtf8(text.constData(), qstrnlen(text.constData(), size_t(text.size()))).trimmed();
+    return ByteReader(text, order).TakeText16(size_t(text.size()) / 2).trimmed();
+}
+
+int32_t ReadCoordinate(const TiffDirectory& gps, uint16_t tag, char negative)
+{
+    const double degrees = gps.Number(tag, 0) + gps.Number(tag, 1) / 60 + gps.Number(tag, 2) / 3600;
+    if (!(degrees <= 180)) return 0;
+    return int32_t(std::lround(degrees * 1e6)) * (gps.Bytes(tag - 1).startsWith(negative) ? -1 : 1);
+}
+
+void ReadExposure(const TiffDirectory& exif, CaptureInfo& capture)
+{
+    auto [numerator, denominator] = exif.Rational(Tag::ExposureTime);
+    while (std::max(numerator, denominator) > uint32_t(std::numeric_limits<int32_t>::max())) {
+        numerator /= 2;
+        denominator /= 2;
+    }
+    if (numerator == 0 || denominator == 0) return;
+    capture.exposureNumerator = int32_t(numerator);
+    capture.exposureDenominator = int32_t(denominator);
+}
+
+int ReadResolution(const TiffDirectory& image, uint16_t tag)
+{
+    const double unit = image.Number(Tag::ResolutionUnit); // inches where it isn't said
+    const double perMetre = image.Number(tag) * (unit == kCentimetres ? 100 : unit == kNoUnit ? 0 : 1 / 0.0254);
+    return perMetre < std::numeric_limits<int>::max() ? int(std::lround(perMetre)) : 0;
+}
+
+void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
+{
+    ReadExposure(exif, capture);
+    for (const auto& [tag, time] : kTimes)
+        capture.*time = WithSeparators(exif.Text(tag), "--T");
+    capture.serialNumber = exif.Text(Tag::SerialNumber);
+    capture.comment = UnpackComment(exif.Bytes(Tag::UserComment), exif.order);
+    capture.imageIdWanted = !exif.Bytes(Tag::ImageUniqueId).isEmpty();
+
+    // A photo camera's gain is its ISO speed.
+    const double gain = exif.Number(Tag::ExposureIndex);
+    capture.gain = int32_t(std::min(gain > 0 ? gain : exif.Number(Tag::IsoSpeed), 1e9));
+
+    const QByteArray note = exif.Bytes(Tag::MakerNote);
+    if (!note.startsWith(QByteArray(kNoteStart, sizeof(kNoteStart)))) return;
+    const QJsonObject json = QJsonDocument::fromJson(note.mid(sizeof(kNoteStart))).object();
+    ForEachNoteField(capture, [&json](const char* name, auto& value) { FromJson(json[QLatin1String(name)], value); });
+}
+
+} // namespace
+
+QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image)
+{
+    ByteWriter block;
+    const auto add = [&block](const std::vector<TiffEntry>& entries) {
+        const auto place = uint32_t(block.Size());
+        const QByteArray directory = WriteTiffDirectory(entries, place);
+        block.Append(SpanOf(directory));
+        return place;
+    };
+    block.Write(uint32_t(0x002A4949)); // "II" and 42
+    block.Write(uint32_t(0));          // where the first directory is
+
+    std::vector<TiffEntry> entries = ImageEntries(capture, image);
+    entries.push_back(TiffLongs(Tag::ExifDirectory, {add(ExifEntries(capture, image))}));
+    if (const std::vector<TiffEntry> gps = GpsEntries(capture); !gps.empty())
+        entries.push_back(TiffLongs(Tag::GpsDirectory, {add(gps)}));
+    block.Patch(4, add(entries));
+    return block.Bytes();
+}
+
+ExifData ParseExif(const QByteArray& block)
+{
+    const TiffStructure structure(block);
+    const TiffDirectory image = structure.First();
+    ExifData data;
+    for (const auto& [tag, text] : kImageTexts)
+        data.capture.*text = image.Text(tag);
+    ReadExifDirectory(structure.At(uint64_t(image.Number(Tag::ExifDirectory))), data.capture);
+
+    const TiffDirectory gps = structure.At(uint64_t(image.Number(Tag::GpsDirectory)));
+    data.capture.latitude = ReadCoordinate(gps, Tag::GpsLatitude, 'S');
+    data.capture.longitude = ReadCoordinate(gps, Tag::GpsLongitude, 'W');
+
+    data.hasCapture = data.capture != CaptureInfo();
+    data.orientation = int(image.Number(Tag::Orientation));
+    data.xPelsPerMeter = ReadResolution(image, Tag::XResolution);
+    data.yPelsPerMeter = ReadResolution(image, Tag::YResolution);
+    return data;
+}

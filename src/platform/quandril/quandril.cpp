@@ -1,0 +1,203 @@
+#include "platform/quandril/quandril.h"
+
+#include "base/files.h"
+#include "platform/quandril/codec.h"
+#include "platform/quandril/orientation.h"
+
+#include <QFileInfo>
+#include <limits>
+#include <unistd.h>
+
+namespace {
+
+constexpr FormatInfo kFormats[] = {
+    // number, extension, description, written, for captures, EXIF, measurements, most bits of a sample
+    {ImageFormat::Bmp, "bmp", "BMP", true, true, false, true, 8},
+    {ImageFormat::Jpeg, "jpg", "JPEG", true, true, true, true, 8},
+    {ImageFormat::Png, "png", "PNG", true, true, true, true, 16},
+    {ImageFormat::Tiff, "tif", "TIFF", true, true, true, true, 16},
+    {ImageFormat::Gif, "gif", "GIF", true, false, false, true, 8},
+    {ImageFormat::WebP, "webp", "WebP", true, false, true, true, 8},
+    {ImageFormat::Jpeg2000, "jp2", "JPEG 2000", true, false, true, true, 16},
+    {ImageFormat::Tga, "tga", "TGA", true, false, false, true, 8},
+    {ImageFormat::Pnm, "pnm", "PNM", true, false, false, false, 16},
+    {ImageFormat::CameraRaw, "nef", "Camera RAW", false, false, true, false, 16},
+    {ImageFormat::Dng, "dng", "DNG", true, false, true, true, 16},
+    {ImageFormat::Other, "ico", "Other", false, false, false, false, 8},
+};
+
+constexpr ExtensionRow kExtensions[] = {
+    {"bmp", ImageFormat::Bmp},       {"dib", ImageFormat::Bmp},       {"jpg", ImageFormat::Jpeg},
+    {"jpeg", ImageFormat::Jpeg},     {"jpe", ImageFormat::Jpeg},      {"jfif", ImageFormat::Jpeg},
+    {"png", ImageFormat::Png},       {"tif", ImageFormat::Tiff},      {"tiff", ImageFormat::Tiff},
+    {"gif", ImageFormat::Gif},       {"webp", ImageFormat::WebP},     {"jp2", ImageFormat::Jpeg2000},
+    {"j2k", ImageFormat::Jpeg2000},  {"j2c", ImageFormat::Jpeg2000},  {"jpc", ImageFormat::Jpeg2000},
+    {"jpf", ImageFormat::Jpeg2000},  {"jpx", ImageFormat::Jpeg2000},  {"tga", ImageFormat::Tga},
+    {"pnm", ImageFormat::Pnm},       {"pbm", ImageFormat::Pnm},       {"pgm", ImageFormat::Pnm},
+    {"ppm", ImageFormat::Pnm},       {"pam", ImageFormat::Pnm},       {"dng", ImageFormat::Dng},
+    {"3fr", ImageFormat::CameraRaw}, {"arw", ImageFormat::CameraRaw}, {"cr2", ImageFormat::CameraRaw},
+    {"cr3", ImageFormat::CameraRaw}, {"crw", ImageFormat::CameraRaw}, {"dcr", ImageFormat::CameraRaw},
+    {"erf", ImageFormat::CameraRaw}, {"iiq", ImageFormat::CameraRaw}, {"kdc", ImageFormat::CameraRaw},
+    {"mef", ImageFormat::CameraRaw}, {"mos", ImageFormat::CameraRaw}, {"mrw", ImageFormat::CameraRaw},
+    {"nef", ImageFormat::CameraRaw}, {"nrw", ImageFormat::CameraRaw}, {"orf", ImageFormat::CameraRaw},
+    {"pef", ImageFormat::CameraRaw}, {"raf", ImageFormat::CameraRaw}, {"rw2", ImageFormat::CameraRaw},
+    {"sr2", ImageFormat::CameraRaw}, {"srw", ImageFormat::CameraRaw}, {"x3f", ImageFormat::CameraRaw},
+    {"ico", ImageFormat::Other},     {"cur", ImageFormat::Other},     {"icns", ImageFormat::Other},
+    {"svg", ImageFormat::Other},     {"svgz", ImageFormat::Other},    {"xpm", ImageFormat::Other},
+    {"xbm", ImageFormat::Other},
+};
+
+// In the order in which a file is tried: formats that begin alike have the one that looks closer first, those that
+// can't be told by their beginning come last.
+constexpr struct {
+    int format;
+    const Codec& codec;
+} kCodecs[] = {
+    {ImageFormat::Jpeg, JpegCodec},
+    {ImageFormat::Png, PngCodec},
+    {ImageFormat::Dng, DngCodec},
+    {ImageFormat::Tiff, TiffCodec},
+    {ImageFormat::Gif, GifCodec},
+    {ImageFormat::WebP, WebPCodec},
+    {ImageFormat::Jpeg2000, Jpeg2000Codec},
+    {ImageFormat::Bmp, BmpCodec},
+    {ImageFormat::Pnm, PnmCodec},
+    {ImageFormat::Tga, TgaCodec},
+    {ImageFormat::CameraRaw, CameraRawCodec},
+    {ImageFormat::Other, QtCodec},
+};
+
+const Codec& CodecOf(int format)
+{
+    return std::ranges::find(kCodecs, format, [](const auto& row) { return row.format; })->codec;
+}
+
+// Most camera files are TIFF files with a small preview in front: only their name tells that there is more in them.
+const Codec& RecogniseCodec(std::span<const uint8_t> bytes, const QString& name)
+{
+    for (const auto& row : kCodecs) {
+        if (!row.codec.matches(bytes)) continue;
+        const int named = Quandril_GetExtFmt(name);
+        return row.format == ImageFormat::Tiff && named == ImageFormat::CameraRaw ? CameraRawCodec : row.codec;
+    }
+    ThrowDamaged();
+}
+
+int64_t MostImageBytes()
+{
+    static const int64_t half = int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
+    return half;
+}
+
+OpenedImage Decode(std::span<const uint8_t> bytes, const QString& name, Progress* progress)
+{
+    Codec::Decoded decoded = RecogniseCodec(bytes, name).decode(bytes, progress);
+    const ExifData exif = ParseExif(decoded.exif);
+    // Its fractions are more exact than what the formats around it have.
+    if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
+    return {TurnUpright(std::move(decoded.image), exif.orientation),
+            {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
+}
+
+} // namespace
+
+std::span<const FormatInfo> Quandril_FmtInfo()
+{
+    return kFormats;
+}
+
+const FormatInfo* Quandril_GetFmtInfo(int format)
+{
+    const auto row = std::ranges::find(kFormats, format, &FormatInfo::id);
+    return row == std::end(kFormats) ? nullptr : row;
+}
+
+std::span<const ExtensionRow> Quandril_ExtFmt()
+{
+    return kExtensions;
+}
+
+int Quandril_GetExtFmt(const QString& path)
+{
+    const QString extension = QFileInfo(path).suffix();
+    const auto row = std::ranges::find_if(kExtensions, [&](const ExtensionRow& candidate) {
+        return extension.compare(QLatin1String(candidate.extension), Qt::CaseInsensitive) == 0;
+    });
+    return row == std::end(kExtensions) ? int(ImageFormat::Unknown) : row->format;
+}
+
+bool Quandril_SupportExif(int format)
+{
+    const FormatInfo* info = Quandril_GetFmtInfo(format);
+    return info && info->keepsExif;
+}
+
+void CheckPictureSize(int64_t width, int64_t height, int bitCount)
+{
+    if (width <= 0 || height <= 0) ThrowDamaged();
+    const int64_t most = std::numeric_limits<int32_t>::max();
+    if (width > most || height > most || (width * bitCount + 31) / 32 * 4 > MostImageBytes() / height)
+        throw Failure("ids_imagetoobig");
+}
+
+OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name, Progress* progress)
+{
+    if (name.isEmpty()) return Decode(bytes, name, progress);
+    return ForFile(name, [&] { return Decode(bytes, name, progress); });
+}
+
+// The file is read, not mapped: a mapped file that shrinks, or whose disk is pulled out, ends the program.
+OpenedImage Quandril_Open(const QString& path, Progress* progress)
+{
+    const FileBlock file(path, MostImageBytes());
+    return Quandril_OpenMemory(file.Bytes(), path, progress);
+}
+
+SaveOptions varno_get_default(int)
+{
+    return {};
+}
+
+bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& options)
+{
+    const FormatInfo* info = Quandril_GetFmtInfo(format);
+    if (!info || !info->canWrite) return false;
+    if (HasDeepSamples(image) && info->mostBits <= 8) return false;
+    switch (format) {
+    case ImageFormat::Jpeg:
+        return false;
+    case ImageFormat::Gif:
+        return PaletteEntries(image.BitCount()) > 0;
+    case ImageFormat::WebP:
+    case ImageFormat::Jpeg2000:
+        return options.lossless;
+    default:
+        return true;
+    }
+}
+
+QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageInfo& info, const SaveOptions& options)
+{
+    const FormatInfo* row = Quandril_GetFmtInfo(format);
+    if (!row || !row->canWrite || image.IsNull()) throw Failure("ids_unsupportformat");
+    Codec::Extras extras;
+    if (row->keepsExif && (info.hasCapture || image.Header().biXPelsPerMeter > 0))
+        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image);
+    if (row->keepsBlob) extras.blob = info.measurementBlob;
+    try {
+        return CodecOf(format).encode(row->mostBits > 8 ? image : To8BitSamples(image), extras, options);
+    } catch (const Failure& failure) {
+        // What a library refuses to write isn't damaged: it is too wide, for instance.
+        if (qstrcmp(failure.Key(), "ids_errordata") != 0) throw;
+        throw Failure("ids_savefilefail2", {}, failure.Detail());
+    }
+}
+
+void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
+                   const Progress* progress)
+{
+    const QByteArray file =
+        ForFile(path, [&] { return Quandril_SaveMemory(Quandril_GetExtFmt(path), image, info, options); });
+    if (progress) progress->ThrowIfCancelled();
+    ReplaceFile(path, file);
+}

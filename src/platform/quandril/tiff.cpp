@@ -1,0 +1,305 @@
+#include "platform/quandril/tiff.h"
+
+#include "platform/quandril/tiffhandle.h"
+
+#include <cstring>
+#include <limits>
+
+namespace {
+
+// Resources stand in the entry that image editors use for theirs. Those of their plug-ins have numbers from 4000 on.
+constexpr QByteArrayView kResourceStart("8BIM", 4);
+constexpr QByteArrayView kResourceName("Orvalen", 7);
+enum Resource : uint16_t { MeasurementBlob = 4700, SignificantBits = 4701 };
+
+// ---- pixels
+
+int SampleBits(const PackedDib& image)
+{
+    return HasDeepSamples(image) ? 16 : std::min(image.BitCount(), 8);
+}
+
+int Channels(const PackedDib& image)
+{
+    return PaletteEntries(image.BitCount()) || image.Kind() == PixelKind::Gray16 ? 1 : 3;
+}
+
+int SignificantBitsOf(const PackedDib& image)
+{
+    return HasDeepSamples(image) ? image.BitCount() / Channels(image) : 16;
+}
+
+// One row as TIFF has it: red first, samples over the full range.
+void FillRow(const PackedDib& image, int y, uint8_t* out)
+{
+    const uint8_t* in = image.Row(y);
+    const auto* deepIn = reinterpret_cast<const uint16_t*>(in);
+    auto* deepOut = reinterpret_cast<uint16_t*>(out);
+    const int width = image.Width(), bits = SignificantBitsOf(image);
+    const auto widen = [up = 16 - bits, down = 2 * bits - 16](int value) {
+        return uint16_t(value << up | value >> down);
+    };
+
+    switch (image.Kind()) {
+    case PixelKind::Gray16:
+        std::transform(deepIn, deepIn + width, deepOut, widen);
+        break;
+    case PixelKind::Bgr48:
+        for (int x = 0; x < width; ++x, deepIn += 3, deepOut += 3)
+            for (int i = 0; i < 3; ++i)
+                deepOut[i] = widen(deepIn[2 - i]);
+        break;
+    case PixelKind::Bgr24:
+    case PixelKind::Bgrx32:
+        SwapColors(in, image.BitCount() / 8, width, out);
+        break;
+    default:
+        std::memcpy(out, in, size_t(width * int64_t(image.BitCount()) + 7) / 8);
+    }
+}
+
+struct Packing {
+    int64_t rowBytes, stripRows, strips;
+    int compression;
+    bool hasPredictor; // neighbouring pixels are alike, so their differences pack better
+};
+
+Packing PackingFor(const PackedDib& image, TiffCompression compression)
+{
+    constexpr int64_t kStripBytes = 256 << 10; // enough to pack well, little enough to share out among the cores
+    constexpr int kSchemes[] = {COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE};
+    Packing packing;
+    packing.rowBytes = (int64_t(image.Width()) * Channels(image) * SampleBits(image) + 7) / 8;
+    packing.stripRows = compression == TiffCompression::None
+                            ? image.Height()
+                            : std::clamp<int64_t>(kStripBytes / packing.rowBytes, 1, image.Height());
+    packing.strips = (image.Height() + packing.stripRows - 1) / packing.stripRows;
+    packing.compression = kSchemes[int(compression)];
+    packing.hasPredictor = compression != TiffCompression::None && SampleBits(image) >= 8 &&
+                           (image.BitCount() != 8 || HasGrayPalette(image));
+    return packing;
+}
+
+// Sets the library up to pack strips. Where they stand in the file is up to us.
+void PreparePacking(TiffHandle& file, const PackedDib& image, const Packing& packing)
+{
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, image.Width());
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.Height());
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, SampleBits(image));
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, Channels(image));
+    TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, Channels(image) == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
+    TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, uint32_t(packing.stripRows));
+    TIFFSetField(file, TIFFTAG_COMPRESSION, packing.compression);
+    if (packing.hasPredictor) TIFFSetField(file, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
+    file.TakeWritten(); // the header
+}
+
+std::vector<QByteArray> PackStrips(const PackedDib& image, const Packing& packing)
+{
+    std::vector<QByteArray> strips(static_cast<size_t>(packing.strips));
+    InParts(packing.strips, packing.rowBytes * image.Height(), [&](int64_t first, int64_t last) {
+        TiffHandle file;
+        PreparePacking(file, image, packing);
+        std::vector<uint8_t> rows(size_t(packing.stripRows * packing.rowBytes));
+        for (int64_t strip = first; strip < last; ++strip) {
+            const int64_t top = strip * packing.stripRows,
+                          bottom = std::min<int64_t>(top + packing.stripRows, image.Height());
+            for (int64_t y = top; y < bottom; ++y)
+                FillRow(image, int(y), rows.data() + (y - top) * packing.rowBytes);
+            if (TIFFWriteEncodedStrip(file, uint32_t(strip), rows.data(), (bottom - top) * packing.rowBytes) < 0)
+                file.ThrowError();
+            strips[size_t(strip)] = file.TakeWritten();
+        }
+    });
+    return strips;
+}
+
+// ---- entries
+
+TiffEntry ColorMap(const PackedDib& image)
+{
+    std::vector<uint16_t> colors;
+    for (const auto channel : {&RgbQuad::red, &RgbQuad::green, &RgbQuad::blue})
+        for (const RgbQuad& color : image.Palette())
+            colors.push_back(uint16_t(color.*channel * 257));
+    return TiffShorts(TIFFTAG_COLORMAP, colors);
+}
+
+std::vector<TiffEntry> PictureEntries(const PackedDib& image, const Packing& packing)
+{
+    const auto channels = uint16_t(Channels(image));
+    const bool hasPalette = PaletteEntries(image.BitCount()) > 0 && !HasGrayPalette(image);
+    const uint16_t photometric = hasPalette      ? PHOTOMETRIC_PALETTE
+                                 : channels == 1 ? PHOTOMETRIC_MINISBLACK
+                                                 : PHOTOMETRIC_RGB;
+    std::vector<TiffEntry> entries = {
+        TiffLongs(TIFFTAG_IMAGEWIDTH, {uint32_t(image.Width())}),
+        TiffLongs(TIFFTAG_IMAGELENGTH, {uint32_t(image.Height())}),
+        TiffShorts(TIFFTAG_BITSPERSAMPLE, std::vector(channels, uint16_t(SampleBits(image)))),
+        TiffShorts(TIFFTAG_COMPRESSION, {uint16_t(packing.compression)}),
+        TiffShorts(TIFFTAG_PHOTOMETRIC, {photometric}),
+        TiffShorts(TIFFTAG_SAMPLESPERPIXEL, {channels}),
+        TiffShorts(TIFFTAG_PLANARCONFIG, {PLANARCONFIG_CONTIG}),
+        TiffLongs(TIFFTAG_ROWSPERSTRIP, {uint32_t(packing.stripRows)}),
+    };
+    if (packing.hasPredictor) entries.push_back(TiffShorts(TIFFTAG_PREDICTOR, {PREDICTOR_HORIZONTAL}));
+    if (hasPalette) entries.push_back(ColorMap(image));
+    return entries;
+}
+
+// A file that grows from its header on. Its first directory comes last, when all places are known.
+class TiffFile {
+public:
+    TiffFile(int64_t expectedBytes, bool isBig) : m_bytes(RoomFor(expectedBytes)), m_isBig(isBig)
+    {
+        m_bytes += isBig ? QByteArray("II\x2B\0\x08\0\0\0", 8) : QByteArray("II\x2A\0", 4);
+        m_bytes += QByteArray(isBig ? 8 : 4, '\0');
+    }
+
+    uint64_t AddSpace(int64_t size)
+    {
+        const qsizetype place = (m_bytes.size() + 1) / 2 * 2;
+        m_bytes.resize(place + size);
+        return uint64_t(place);
+    }
+    uint8_t* At(uint64_t place) { return reinterpret_cast<uint8_t*>(m_bytes.data()) + place; }
+    uint64_t Add(const QByteArray& bytes)
+    {
+        const uint64_t place = AddSpace(bytes.size());
+        std::memcpy(At(place), bytes.constData(), size_t(bytes.size()));
+        return place;
+    }
+    uint64_t Add(const std::vector<TiffEntry>& directory)
+    {
+        return Add(WriteTiffDirectory(directory, uint64_t(m_bytes.size() + 1) / 2 * 2, m_isBig));
+    }
+    TiffEntry Places(uint16_t tag, const std::vector<uint64_t>& places) const
+    {
+        return m_isBig ? TiffNumbers(tag, TiffType::Long8, places) : TiffLongs(tag, {places.begin(), places.end()});
+    }
+    QByteArray Finish(const std::vector<TiffEntry>& first)
+    {
+        const uint64_t place = Add(first);
+        std::memcpy(At(m_isBig ? 8 : 4), &place, m_isBig ? 8 : 4);
+        return m_bytes;
+    }
+
+private:
+    QByteArray m_bytes;
+    bool m_isBig;
+};
+
+// Rows that aren't packed go straight to their place.
+uint64_t AddPlainRows(TiffFile& file, const PackedDib& image, const Packing& packing)
+{
+    const int64_t size = packing.rowBytes * image.Height();
+    const uint64_t place = file.AddSpace(size);
+    InParts(image.Height(), size, [&, start = file.At(place)](int64_t first, int64_t last) {
+        for (int64_t y = first; y < last; ++y)
+            FillRow(image, int(y), start + y * packing.rowBytes);
+    });
+    return place;
+}
+
+// The capture data: what EXIF has in its first directory belongs to the picture's own, the others are put beside it.
+std::vector<TiffEntry> AddExif(TiffFile& file, const QByteArray& exif)
+{
+    const TiffStructure structure(exif);
+    TiffDirectory first = structure.First();
+    for (TiffEntry& entry : first.entries)
+        if (entry.tag == TIFFTAG_EXIFIFD || entry.tag == TIFFTAG_GPSIFD)
+            entry = file.Places(entry.tag, {file.Add(structure.At(uint64_t(first.Number(entry.tag))).entries)});
+    return first.entries;
+}
+
+QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const SaveOptions& options)
+{
+    return WriteTiff(image, extras, options.tiff);
+}
+
+bool Matches(std::span<const uint8_t> bytes)
+{
+    const QByteArrayView start(bytes.data(), qsizetype(std::min<size_t>(bytes.size(), 4)));
+    return start == QByteArrayView("II\x2A\0", 4) || start == QByteArrayView("MM\0\x2A", 4) ||
+           start == QByteArrayView("II\x2B\0", 4) || start == QByteArrayView("MM\0\x2B", 4);
+}
+
+} // namespace
+
+QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
+                     const std::vector<TiffEntry>& special)
+{
+    const Packing packing = PackingFor(image, compression);
+    const std::vector<QByteArray> strips =
+        compression == TiffCompression::None ? std::vector<QByteArray>() : PackStrips(image, packing);
+    int64_t expected = extras.blob.size() + (1 << 20) + (strips.empty() ? packing.rowBytes * image.Height() : 0);
+    for (const QByteArray& strip : strips)
+        expected += strip.size() + 1;
+
+    TiffFile file(expected, expected > std::numeric_limits<uint32_t>::max());
+    std::vector<uint64_t> places, sizes;
+    for (const QByteArray& strip : strips) {
+        places.push_back(file.Add(strip));
+        sizes.push_back(uint64_t(strip.size()));
+    }
+    if (strips.empty()) {
+        places.push_back(AddPlainRows(file, image, packing));
+        sizes.push_back(uint64_t(packing.rowBytes * image.Height()));
+    }
+    std::vector<TiffEntry> entries = AddExif(file, extras.exif);
+    std::ranges::copy(PictureEntries(image, packing), std::back_inserter(entries));
+    entries.push_back(file.Places(TIFFTAG_STRIPOFFSETS, places));
+    entries.push_back(file.Places(TIFFTAG_STRIPBYTECOUNTS, sizes));
+    if (const QByteArray resources = WriteTiffResources({extras.blob, SignificantBitsOf(image)}); !resources.isEmpty())
+        entries.push_back({TIFFTAG_PHOTOSHOP, TiffType::Byte, resources});
+    for (const TiffEntry& entry : special) {
+        std::erase_if(entries, [&](const TiffEntry& usual) { return usual.tag == entry.tag; });
+        entries.push_back(entry);
+    }
+    return file.Finish(entries);
+}
+
+QByteArray WriteTiffResources(const TiffResources& resources)
+{
+    ByteWriter writer(ByteOrder::Big);
+    const auto add = [&](Resource id, QByteArrayView data) {
+        writer.Append(SpanOf(kResourceStart));
+        writer.Write(id);
+        writer.Write(uint8_t(kResourceName.size()));
+        writer.Append(SpanOf(kResourceName));
+        writer.Write(uint32_t(data.size()));
+        writer.Append(SpanOf(data));
+        writer.AppendZeros(size_t(data.size() % 2));
+    };
+    const char bits = char(resources.significantBits);
+    if (!resources.blob.isEmpty()) add(MeasurementBlob, resources.blob);
+    if (bits < 16) add(SignificantBits, {&bits, 1});
+    return writer.Bytes();
+}
+
+// Other programs may have put their resources beside ours. A list that breaks off ends there: the picture counts more.
+TiffResources ReadTiffResources(const QByteArray& file)
+{
+    TiffResources resources;
+    const QByteArray list = TiffStructure(file).First().Bytes(TIFFTAG_PHOTOSHOP);
+    ByteReader reader(list, ByteOrder::Big);
+    const auto take = [&reader](size_t count) {
+        const auto bytes = reader.Take(std::min(count, reader.Left()));
+        return QByteArrayView(bytes.data(), qsizetype(bytes.size()));
+    };
+    while (take(4) == kResourceStart && reader.Left() > 3) {
+        const auto id = reader.Read<uint16_t>();
+        const QByteArrayView name = take(reader.Read<uint8_t>() | 1u); // with its length, an even number of bytes
+        if (reader.Left() < 4) break;
+        const size_t size = reader.Read<uint32_t>();
+        const QByteArrayView data = take(size);
+        take(size % 2);
+        if (name != kResourceName || size_t(data.size()) < size || size == 0) continue;
+        if (id == MeasurementBlob) resources.blob = data.toByteArray();
+        if (id == SignificantBits && data[0] > 8 && data[0] < 16) resources.significantBits = data[0];
+    }
+    return resources;
+}
+
+const Codec TiffCodec = {Matches, ReadTiff, Encode};

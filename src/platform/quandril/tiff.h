@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/quandril/codec.h"
+#include "platform/quandril/tiffstructure.h"
+
+#include <vector>
+
+// TIFF files, and what DNG files share with them.
+Codec::Decoded ReadTiff(std::span<const uint8_t> bytes, Progress* progress);
+
+// special: entries that take the place of the usual ones or stand beside them.
+QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
+                     const std::vector<TiffEntry>& special = {});
+
+// Between the program's blue, green and red and the red, green and blue of files. inStep: bytes of a pixel that is
+// read.
+inline void SwapColors(const uint8_t* in, int inStep, int64_t width, uint8_t* out)
+{
+    for (int64_t x = 0; x < width; ++x, in += inStep, out += 3) {
+        const uint8_t first = in[0], second = in[1], third = in[2];
+        out[0] = third;
+        out[1] = second;
+        out[2] = first;
+    }
+}
+
+// Private data inside a TIFF file: a list of resources, kept by other programs that edit the picture.
+struct TiffResources {
+    QByteArray blob;
+    int significantBits = 16; // of a 16-bit sample: the others repeat them, so that every program shows the right tones
+};
+TiffResources ReadTiffResources(const QByteArray& bytes);
+QByteArray WriteTiffResources(const TiffResources& resources);

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+
+class CPathEdit;
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class QSpinBox;
+class Shell;
+
+// Before several images are saved at once: the folder and how their names are made. OK puts the answers into the
+// naming settings, which other automatic saves use too.
+class CBatchSaveDlg : public QDialog {
+    Q_OBJECT
+public:
+    explicit CBatchSaveDlg(Shell& shell);
+    void accept() override;
+
+    // After OK.
+    const QString& Folder() const { return m_folder; }
+    std::optional<unsigned> FirstNumber() const { return m_firstNumber; } // only when the user gives one
+
+private:
+    void AddRows();
+    void ShowValues();
+    void ShowSample();
+    void Store();
+    QString Extension() const;
+    bool IsNumbered() const;
+
+    Shell& m_shell;
+    const bool m_astronomy;
+    QString m_folder;
+    std::optional<unsigned> m_firstNumber;
+
+    CPathEdit* m_folderEdit;
+    QComboBox* m_subfolder;
+    QLineEdit* m_prefix;
+    QComboBox* m_nameFormat;
+    QComboBox* m_type;
+    QCheckBox* m_startsWith;
+    QSpinBox* m_start;
+    QLabel* m_sample;
+};

@@ -1,0 +1,109 @@
+#include "view/commands.h"
+
+#include "base/failure.h"
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+
+#include <QMenu>
+#include <cstring>
+
+bool CommandTable::Has(Editions editions) const
+{
+    return editions == Editions::Both || (editions == Editions::Astronomy) == m_astronomy;
+}
+
+void CommandTable::Add(MenuRow row)
+{
+    if (Has(row.editions)) m_menus.push_back(std::move(row));
+}
+
+void CommandTable::Add(Command row)
+{
+    if (Has(row.editions)) m_commands.push_back(std::move(row));
+}
+
+void CommandTable::Add(ToolWidget row)
+{
+    if (Has(row.editions)) m_toolWidgets.push_back(std::move(row));
+}
+
+void CommandTable::Add(StatusField row)
+{
+    if (Has(row.editions)) m_statusFields.push_back(std::move(row));
+}
+
+void CommandTable::Add(PaneRow row)
+{
+    if (Has(row.editions)) m_panes.push_back(std::move(row));
+}
+
+void CommandTable::Add(PreferenceRow row)
+{
+    if (Has(row.editions)) m_preferences.push_back(std::move(row));
+}
+
+const Command* CommandTable::Find(CommandId id) const
+{
+    const auto found = std::ranges::find(m_commands, id, &Command::id);
+    return found == m_commands.end() ? nullptr : &*found;
+}
+
+bool IsEnabled(const Command& command, const Target& target)
+{
+    const WindowKind kind = target.window ? target.window->Kind() : WindowKind::None;
+    return command.windows.Has(kind) && (!command.enabled || command.enabled(target));
+}
+
+bool Run(const Command& command, const Target& target)
+{
+    return IsEnabled(command, target) && Guarded([&] { command.run(target); });
+}
+
+void AddInOrder(std::vector<PlacedItem> items, const std::function<void()>& addLine)
+{
+    std::ranges::stable_sort(items, {}, &PlacedItem::order);
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (i > 0 && items[i].order / 100 != items[i - 1].order / 100) addLine();
+        items[i].add();
+    }
+}
+
+namespace {
+void AddCommand(QMenu& menu, const Command& command, const Target& target)
+{
+    const QString text = command.label ? command.label(target) : glossan_string(command.text);
+    const QIcon icon = command.icon ? ProgramIcon(command.icon) : QIcon();
+    QAction* action;
+    if (command.fill) {
+        QMenu* submenu = menu.addMenu(icon, text);
+        action = submenu->menuAction();
+        QObject::connect(submenu, &QMenu::aboutToShow, submenu, [submenu, &command, target] {
+            submenu->clear();
+            Guarded([&] { command.fill(*submenu, target); });
+        });
+    } else {
+        action = menu.addAction(icon, text);
+        action->setShortcuts(command.keys);
+        action->setCheckable(bool(command.checked));
+        action->setChecked(command.checked && command.checked(target));
+        QObject::connect(action, &QAction::triggered, &menu, [&command, target] { Run(command, target); });
+    }
+    action->setEnabled(IsEnabled(command, target));
+}
+} // namespace
+
+void FillMenu(QMenu& menu, const CommandTable& table, const char* name, const Target& target)
+{
+    const auto isHere = [name](const char* parent) { return parent && std::strcmp(parent, name) == 0; };
+    std::vector<PlacedItem> items;
+    for (const Command& command : table.Commands())
+        if (isHere(command.menu)) items.push_back({command.order, [&] { AddCommand(menu, command, target); }});
+    for (const MenuRow& row : table.Menus())
+        if (isHere(row.parent))
+            items.push_back({row.order, [&] {
+                                 QMenu* submenu = menu.addMenu(glossan_string(row.text));
+                                 FillMenu(*submenu, table, row.name, target);
+                                 submenu->menuAction()->setVisible(!submenu->isEmpty());
+                             }});
+    AddInOrder(std::move(items), [&] { menu.addSeparator(); });
+}

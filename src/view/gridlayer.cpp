@@ -1,0 +1,63 @@
+#include "view/gridlayer.h"
+
+#include "view/ruler.h"
+#include "view/scopeview.h"
+#include "view/settings.h"
+
+#include <QPainter>
+#include <cmath>
+
+namespace {
+
+// The 1, 2 or 5 x 10^n next below a length.
+int RoundLength(double length)
+{
+    int best = 1;
+    for (int64_t power = 1; power <= length; power *= 10)
+        for (int digit : {1, 2, 5})
+            if (digit * power <= length) best = int(digit * power);
+    return best;
+}
+
+} // namespace
+
+int GridLayer::Distance(const ViewMap& map) const
+{
+    const QSize size = m_view.Source().Size();
+    const int longest = std::max(size.width(), size.height());
+    switch (m_view.Grid()) {
+    case GridMode::Automatic:
+        return 10 * ComputeRulerTickStep(map);
+    case GridMode::Fine:
+        return RoundLength(longest / 20.0);
+    case GridMode::Coarse:
+        return RoundLength(longest / 5.0);
+    case GridMode::None:
+        break;
+    }
+    return 0;
+}
+
+void GridLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+{
+    const int distance = Distance(map);
+    if (distance == 0 || forSaving) return;
+    constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
+    const int color = m_profile.Get(ViewSettings::GridColor);
+    painter.setPen(QPen(QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16),
+                        std::max(1, m_profile.Get(ViewSettings::GridPixel)),
+                        kStyles[m_profile.Get(ViewSettings::GridStyle)], Qt::FlatCap));
+
+    const QRectF image(QPointF(), m_view.Source().Size());
+    const QRectF shown = map.ToImage(QRectF(painter.viewport())) & image;
+    const QRectF edge = map.ToClient(shown);
+    const auto first = [distance](double from) { return std::max(1.0, std::ceil(from / distance)) * distance; };
+    for (double x = first(shown.left()); x < shown.right(); x += distance) {
+        const double client = std::floor(map.ToClient(QPointF(x, 0)).x());
+        painter.drawLine(QLineF(client, edge.top(), client, edge.bottom()));
+    }
+    for (double y = first(shown.top()); y < shown.bottom(); y += distance) {
+        const double client = std::floor(map.ToClient(QPointF(0, y)).y());
+        painter.drawLine(QLineF(edge.left(), client, edge.right(), client));
+    }
+}

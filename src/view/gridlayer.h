@@ -1,0 +1,21 @@
+#pragma once
+
+#include "view/viewlayer.h"
+
+class Profile;
+
+// The lines over an image that the view's GridMode asks for, in the colour and style of the preferences. The automatic
+// ones follow the major ticks of the rulers; fine and coarse ones divide the image into squares whatever the zoom.
+class GridLayer : public ViewLayer {
+public:
+    GridLayer(const CScopeView& view, const Profile& profile)
+        : ViewLayer(LayerOrder::Grid), m_view(view), m_profile(profile)
+    {
+    }
+    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+
+private:
+    int Distance(const ViewMap& map) const; // of the lines, in image pixels
+    const CScopeView& m_view;
+    const Profile& m_profile;
+};

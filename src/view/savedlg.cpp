@@ -1,0 +1,244 @@
+#include "view/savedlg.h"
+
+#include "platform/glossan/glossan.h"
+#include "view/imagelist.h"
+#include "view/messages.h"
+#include "view/shell.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+#include <QStandardPaths>
+#include <QStyle>
+
+namespace {
+
+constexpr TextSetting kLastFolder{"SaveOptions", "Folder"};
+constexpr IntSetting kLastFormat{
+    .section = "SaveOptions", .name = "Format", .standard = ImageFormat::Tiff, .astronomy = ImageFormat::Png};
+
+// "TIFF (*.tif *.tiff)"
+QString FilterOf(const FormatInfo& format)
+{
+    QStringList patterns;
+    for (const ExtensionRow& row : Quandril_ExtFmt())
+        if (row.format == format.id) patterns << QLatin1String("*.") + QLatin1String(row.extension);
+    return QStringLiteral("%1 (%2)").arg(QString::fromUtf8(format.description), patterns.join(QLatin1Char(' ')));
+}
+
+QString StartFolder(const Profile& profile, const QString& path)
+{
+    if (QFileInfo(path).isAbsolute()) return QFileInfo(path).path();
+    for (const QString& folder :
+         {profile.Get(kLastFolder), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
+        if (!folder.isEmpty() && QFileInfo(folder).isDir()) return folder;
+    return QDir::homePath();
+}
+
+bool MayReplace(Shell& shell, const QString& path)
+{
+    return !QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path}));
+}
+
+// The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
+// extension that the user types decides the type.
+QString AskPath(Shell& shell, const QString& proposed)
+{
+    const Profile& profile = shell.GetServices().profile;
+    const FormatInfo* format = WritableFormatOf(proposed);
+    if (!format) format = Quandril_GetFmtInfo(profile.Get(kLastFormat));
+    const QList<const FormatInfo*> formats = WritableFormats();
+    if (!formats.contains(format)) format = formats.first();
+
+    QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    QStringList filters;
+    for (const FormatInfo* row : formats)
+        filters << FilterOf(*row);
+    dialog.setNameFilters(filters);
+    dialog.selectNameFilter(FilterOf(*format));
+    dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
+    dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format));
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+        format = formats.value(filters.indexOf(filter), format);
+        dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
+        const QStringList files = dialog.selectedFiles();
+        if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format));
+    });
+
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString chosen = dialog.selectedFiles().value(0);
+        const QString path = WritableFormatOf(chosen) ? chosen : WithExtensionOf(chosen, *format);
+        if (path == chosen || MayReplace(shell, path)) return path; // the dialog has asked about the name it knew
+    }
+    return {};
+}
+
+enum class Ask { Always, AboutLosses };
+
+std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const ImageInfo& info, const QString& path,
+                                    Ask ask)
+{
+    Profile& profile = shell.GetServices().profile;
+    const FormatInfo& format = *WritableFormatOf(path);
+    const SaveOptions options = LoadSaveOptions(profile, format.id);
+    const QStringList losses = LossesOf(format.id, image, info);
+    if (losses.isEmpty() && (ask == Ask::AboutLosses || !ChoicesOf(format.id).Any())) return SavePlace{path, options};
+
+    CSaveDlg dialog(shell.Window(), format, options, losses);
+    switch (dialog.exec()) {
+    case CSaveDlg::Save:
+        StoreSaveOptions(profile, format.id, dialog.Options());
+        return SavePlace{path, dialog.Options()};
+    case CSaveDlg::SaveInBetterFormat: {
+        const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(CompleteFormat));
+        if (!MayReplace(shell, better)) return std::nullopt;
+        return SavePlace{better, LoadSaveOptions(profile, CompleteFormat)};
+    }
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace
+
+std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& image, const ImageInfo& info,
+                                             const QString& path)
+{
+    const QString chosen = AskPath(shell, path);
+    if (chosen.isEmpty()) return std::nullopt;
+    const auto place = AskOptions(shell, image, info, chosen, Ask::Always);
+    if (place) {
+        Profile& profile = shell.GetServices().profile;
+        profile.Set(kLastFolder, QFileInfo(place->path).path());
+        profile.Set(kLastFormat, WritableFormatOf(place->path)->id);
+    }
+    return place;
+}
+
+std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, const ImageInfo& info,
+                                          const QString& path)
+{
+    return AskOptions(shell, image, info, path, Ask::AboutLosses);
+}
+
+CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const SaveOptions& options, const QStringList& losses)
+    : QDialog(parent), m_format(format), m_options(options)
+{
+    setWindowTitle(glossan_string("ids_saveformat", {QString::fromUtf8(format.description)}));
+    auto* rows = new QVBoxLayout(this);
+    rows->setSizeConstraint(QLayout::SetFixedSize);
+    if (!losses.isEmpty()) AddWarning(*rows, losses.join(QLatin1Char('\n')));
+    auto* form = new QFormLayout;
+    AddChoices(*form);
+    rows->addLayout(form);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Cancel);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    rows->addWidget(buttons);
+    if (!losses.isEmpty()) {
+        const QString better = QString::fromUtf8(Quandril_GetFmtInfo(CompleteFormat)->description);
+        auto* instead = buttons->addButton(glossan_string("ids_saveinstead", {better}), QDialogButtonBox::ActionRole);
+        connect(instead, &QPushButton::clicked, this, [this] { done(SaveInBetterFormat); });
+        instead->setFocus();
+    }
+    glossan_dialog(this, "IDD_SAVE");
+}
+
+void CSaveDlg::AddWarning(QVBoxLayout& rows, const QString& words)
+{
+    auto* icon = new QLabel;
+    icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(fontMetrics().height() * 2));
+    auto* text = new QLabel(words);
+    text->setWordWrap(true);
+    text->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+    auto* row = new QHBoxLayout;
+    row->addWidget(icon, 0, Qt::AlignTop);
+    row->addWidget(text, 1);
+    rows.addLayout(row);
+}
+
+void CSaveDlg::AddChoices(QFormLayout& form)
+{
+    const FormatChoices choices = ChoicesOf(m_format.id);
+    if (choices.lossless) {
+        m_lossless = new QCheckBox(QStringLiteral("&Lossless"));
+        m_lossless->setChecked(m_options.lossless);
+        form.addRow(m_lossless);
+    }
+    if (choices.quality) AddQuality(form);
+    if (choices.compression) {
+        m_compression = new QComboBox;
+        m_compression->addItems({glossan_string("ids_none"), QStringLiteral("LZW"), QStringLiteral("Deflate")});
+        m_compression->setCurrentIndex(int(m_options.tiff));
+        form.addRow(QStringLiteral("&Compression:"), m_compression);
+    }
+}
+
+// A slider and a number that go together.
+void CSaveDlg::AddQuality(QFormLayout& form)
+{
+    m_quality = new QSpinBox;
+    m_quality->setRange(1, 100);
+    auto* slider = new QSlider(Qt::Horizontal);
+    slider->setRange(1, 100);
+    slider->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
+    connect(slider, &QSlider::valueChanged, m_quality, &QSpinBox::setValue);
+    connect(m_quality, &QSpinBox::valueChanged, slider, &QSlider::setValue);
+    m_quality->setValue(m_options.quality);
+
+    auto* row = new QWidget;
+    row->setFocusProxy(m_quality);
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(slider);
+    layout->addWidget(m_quality);
+    form.addRow(QStringLiteral("&Quality:"), row);
+    if (!m_lossless) return;
+    row->setDisabled(m_options.lossless);
+    connect(m_lossless, &QCheckBox::toggled, row, &QWidget::setDisabled);
+}
+
+SaveOptions CSaveDlg::Options() const
+{
+    SaveOptions options = m_options;
+    if (m_quality) options.quality = m_quality->value();
+    if (m_lossless) options.lossless = m_lossless->isChecked();
+    if (m_compression) options.tiff = TiffCompression(m_compression->currentIndex());
+    return options;
+}
+
+std::optional<QList<CScopeView*>> ChooseWhatToSave(QWidget* parent, const QList<CScopeView*>& unsaved)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(glossan_string("ids_unsaved"));
+    auto* rows = new QVBoxLayout(&dialog);
+    rows->addWidget(new QLabel(glossan_string("ids_savewhich")));
+    auto* list = new ImageList(unsaved);
+    for (int row = 0; row < list->count(); ++row)
+        list->Check(row);
+    rows->addWidget(list);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Discard | QDialogButtonBox::Cancel);
+    buttons->button(QDialogButtonBox::Discard)->setText(QStringLiteral("&Don't Save"));
+    QPushButton* save = buttons->button(QDialogButtonBox::Save);
+    QObject::connect(save, &QPushButton::clicked, &dialog, &QDialog::accept);
+    QObject::connect(buttons->button(QDialogButtonBox::Cancel), &QPushButton::clicked, &dialog, &QDialog::reject);
+    QObject::connect(buttons->button(QDialogButtonBox::Discard), &QPushButton::clicked, &dialog, [&] {
+        for (int row = 0; row < list->count(); ++row)
+            list->Check(row, false);
+        dialog.accept();
+    });
+    QObject::connect(list, &QListWidget::itemChanged, save, [=] { save->setDisabled(list->Checked().isEmpty()); });
+    rows->addWidget(buttons);
+    glossan_dialog(&dialog, "IDD_UNSAVED");
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return list->Checked();
+}

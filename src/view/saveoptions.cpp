@@ -1,0 +1,106 @@
+#include "view/saveoptions.h"
+
+#include "platform/glossan/glossan.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr FormatChoices kChoices[] = {
+    {.format = ImageFormat::Jpeg, .quality = true},
+    {.format = ImageFormat::Tiff, .compression = true},
+    {.format = ImageFormat::WebP, .quality = true, .lossless = true},
+    {.format = ImageFormat::Jpeg2000, .quality = true, .lossless = true},
+};
+
+const QString kSection = QStringLiteral("SaveOptions");
+
+// The settings of a format bear its usual extension: "jpgQuality".
+QString SettingName(int format, const char* what)
+{
+    const FormatInfo* info = Quandril_GetFmtInfo(format);
+    return QLatin1String(info ? info->extension : "") + QLatin1String(what);
+}
+
+int SampleBits(const PackedDib& image)
+{
+    switch (image.Kind()) {
+    case PixelKind::Gray16:
+        return image.BitCount();
+    case PixelKind::Bgr48:
+        return image.BitCount() / 3;
+    default:
+        return 8;
+    }
+}
+
+} // namespace
+
+FormatChoices ChoicesOf(int format)
+{
+    for (const FormatChoices& choices : kChoices)
+        if (choices.format == format) return choices;
+    return {.format = format};
+}
+
+SaveOptions LoadSaveOptions(const Profile& profile, int format)
+{
+    SaveOptions options = varno_get_default(format);
+    const auto read = [&](const char* what, int standard, int min, int max) {
+        return std::clamp(profile.GetProfileInt(kSection, SettingName(format, what), standard), min, max);
+    };
+    const FormatChoices choices = ChoicesOf(format);
+    if (choices.quality) options.quality = read("Quality", options.quality, 1, 100);
+    if (choices.lossless) options.lossless = read("Lossless", options.lossless, 0, 1);
+    if (choices.compression)
+        options.tiff = TiffCompression(read("Compression", int(options.tiff), 0, int(TiffCompression::Deflate)));
+    return options;
+}
+
+void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options)
+{
+    const auto write = [&](const char* what, int value) {
+        profile.WriteProfileInt(kSection, SettingName(format, what), value);
+    };
+    const FormatChoices choices = ChoicesOf(format);
+    if (choices.quality) write("Quality", options.quality);
+    if (choices.lossless) write("Lossless", options.lossless);
+    if (choices.compression) write("Compression", int(options.tiff));
+}
+
+QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
+{
+    const FormatInfo* row = Quandril_GetFmtInfo(format);
+    if (!row) return {};
+    QStringList losses;
+    const QString name = QString::fromUtf8(row->description);
+    const int bits = SampleBits(image);
+    if (bits > row->mostBits)
+        losses << glossan_string("ids_losesbits", {name, QString::number(row->mostBits), QString::number(bits)});
+    else if (!ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
+        losses << glossan_string("ids_losescolors", {name});
+    if (!row->keepsBlob && !info.measurementBlob.isEmpty()) losses << glossan_string("ids_losesmeasurements", {name});
+    return losses;
+}
+
+QList<const FormatInfo*> WritableFormats()
+{
+    QList<const FormatInfo*> formats;
+    for (const FormatInfo& row : Quandril_FmtInfo())
+        if (row.canWrite) formats << &row;
+    return formats;
+}
+
+const FormatInfo* WritableFormatOf(const QString& path)
+{
+    const FormatInfo* row = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
+    return row && row->canWrite ? row : nullptr;
+}
+
+QString WithExtensionOf(const QString& path, const FormatInfo& format)
+{
+    const int present = Quandril_GetExtFmt(path);
+    if (present == format.id) return path;
+    const QString base = present ? path.chopped(QFileInfo(path).suffix().size() + 1) : path;
+    return base + QLatin1Char('.') + QLatin1String(format.extension);
+}

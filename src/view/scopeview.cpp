@@ -1,0 +1,278 @@
+#include "view/scopeview.h"
+
+#include "base/failure.h"
+#include "image/convert.h"
+#include "view/stillimage.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+// Layers, layout and painting. Mouse and keys are in scopeviewinput.cpp.
+
+CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidget* parent)
+    : QAbstractScrollArea(parent), m_kind(kind), m_source(std::move(source)),
+      m_still(qobject_cast<StillImage*>(m_source.get()))
+{
+    setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::StrongFocus);
+    viewport()->setMouseTracking(true);
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::OnSourceChanged);
+}
+
+CScopeView::~CScopeView() = default;
+
+bool CScopeView::CanEditImage() const
+{
+    return m_still && m_kind != ViewKind::Ser && HasImage() &&
+           std::ranges::all_of(m_layers, [](const auto& layer) { return layer->MayEdit(); });
+}
+
+void CScopeView::InsertLayer(std::unique_ptr<ViewLayer> layer)
+{
+    connect(layer.get(), &ViewLayer::Repaint, viewport(), qOverload<>(&QWidget::update));
+    const auto place = std::ranges::upper_bound(m_layers, layer->Order(), {}, [](const auto& l) { return l->Order(); });
+    m_layers.insert(place, std::move(layer));
+    viewport()->update();
+}
+
+void CScopeView::RemoveLayer(ViewLayer* layer)
+{
+    if (m_capturing == layer) m_capturing = nullptr;
+    std::erase_if(m_layers, [layer](const auto& l) { return l.get() == layer; });
+    viewport()->update();
+}
+
+void CScopeView::TellLayers(const std::function<void(ViewLayer&)>& tell)
+{
+    for (const auto& layer : m_layers)
+        Guarded([&] { tell(*layer); });
+}
+
+ViewLayer* CScopeView::Offer(const std::function<bool(ViewLayer&)>& takes)
+{
+    for (const auto& layer : m_layers | std::views::reverse) {
+        bool taken = false;
+        if (!Guarded([&] { taken = takes(*layer); }) || taken) return layer.get();
+    }
+    return nullptr;
+}
+
+bool CScopeView::MayClose()
+{
+    return std::ranges::all_of(m_layers, [](const auto& layer) { return layer->MayClose(); });
+}
+
+void CScopeView::AbortActions()
+{
+    TellLayers([](ViewLayer& layer) { layer.Abort(); });
+    m_capturing = nullptr;
+    m_grabbed.reset();
+    UpdateCursor();
+}
+
+void CScopeView::SetActive(bool active)
+{
+    if (!active) AbortActions();
+    TellLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
+}
+
+void CScopeView::OnSourceChanged(SourceChange change)
+{
+    if (change == SourceChange::Size) {
+        SetSelection(std::nullopt);
+        UpdateLayout();
+    }
+    if (change == SourceChange::Pixels) {
+        viewport()->update();
+        TellPointer(); // another value below it
+    }
+    TellLayers([change](ViewLayer& layer) { layer.OnSourceChanged(change); });
+}
+
+QSize CScopeView::ScreenPixels(QSize widget) const
+{
+    return {int(widget.width() * m_screen), int(widget.height() * m_screen)};
+}
+
+QSize CScopeView::ShownSize() const
+{
+    const QSize image = m_source->Size();
+    return {ShownLength(image.width(), m_zoom.Ratio()), ShownLength(image.height(), m_zoom.Ratio())};
+}
+
+QRectF CScopeView::GetImageRect() const
+{
+    return HasImage() ? QRectF(m_map.origin, QSizeF(ShownSize()) / m_screen) : QRectF();
+}
+
+Zoom CScopeView::FittingZoom() const
+{
+    return Zoom::Fit(m_source->Size(), ScreenPixels(maximumViewportSize()));
+}
+
+void CScopeView::UpdateLayout(const std::optional<Anchor>& anchor)
+{
+    m_screen = devicePixelRatioF();
+    if (m_fit != Fit::None) {
+        const Zoom largest = m_fit == Fit::Whole ? Zoom{16, 1} : Zoom{1, 1};
+        m_zoom = FittingZoom();
+        if (m_zoom.Ratio() > largest.Ratio()) m_zoom = largest;
+    }
+
+    const QSize shown = ShownSize(), room = ScreenPixels(viewport()->size());
+    const QSize most = ScreenPixels(maximumViewportSize());
+    const bool fits = shown.width() <= most.width() && shown.height() <= most.height();
+    const auto setUp = [&](QScrollBar* bar, int shownLength, int roomLength, double anchorValue) {
+        bar->setRange(0, fits ? 0 : std::max(0, shownLength - roomLength));
+        bar->setPageStep(roomLength);
+        bar->setSingleStep(std::max(1, roomLength / 20));
+        if (anchor) bar->setValue(int(std::lround(anchorValue)));
+    };
+    const QPointF value = anchor ? anchor->image * m_zoom.Ratio() - anchor->client * m_screen : QPointF();
+    m_layingOut = true;
+    setUp(horizontalScrollBar(), shown.width(), room.width(), value.x());
+    setUp(verticalScrollBar(), shown.height(), room.height(), value.y());
+    m_layingOut = false;
+    UpdateMap();
+}
+
+// The image begins on a whole pixel of the display, so that 1/1 stays sharp.
+void CScopeView::UpdateMap()
+{
+    const QSize shown = ShownSize(), room = ScreenPixels(viewport()->size());
+    const auto origin = [](int shownLength, int roomLength, const QScrollBar* bar) {
+        return shownLength > roomLength ? -bar->value() : (roomLength - shownLength) / 2;
+    };
+    m_map.scale = m_zoom.Ratio() / m_screen;
+    m_map.origin = QPointF(origin(shown.width(), room.width(), horizontalScrollBar()),
+                           origin(shown.height(), room.height(), verticalScrollBar())) /
+                   m_screen;
+    viewport()->update();
+    TellLayers([](ViewLayer& layer) { layer.OnViewChanged(); });
+    emit ViewChanged();
+    TellPointer();
+}
+
+void CScopeView::SetZoomRatio(Zoom zoom, std::optional<QPointF> fixed)
+{
+    const QPointF client = fixed.value_or(Centre());
+    QPointF image = m_map.ToImage(client);
+    // Each step rounds to whole pixels. Zooming on at one place keeps the point it began with, so nothing drifts.
+    if (m_anchor && m_anchor->client == client &&
+        (m_map.ToClient(m_anchor->image) - client).manhattanLength() * m_screen < 1.01)
+        image = m_anchor->image;
+    m_anchor = Anchor{client, image};
+
+    m_fit = Fit::None;
+    m_zoom = Zoom::Clamped(zoom);
+    const Zoom whole = FittingZoom();
+    if (zoom.Ratio() < m_zoom.Ratio() && whole.Ratio() < m_zoom.Ratio()) // a huge image can still be seen whole
+        m_zoom = zoom.Ratio() > whole.Ratio() ? zoom : whole;
+    UpdateLayout(m_anchor);
+}
+
+void CScopeView::ZoomToFit()
+{
+    m_fit = Fit::Whole;
+    UpdateLayout();
+}
+
+void CScopeView::ZoomToRect(const QRectF& image)
+{
+    m_fit = Fit::None;
+    m_zoom = Zoom::Clamped(Zoom::Fit(image.toAlignedRect().size(), ScreenPixels(maximumViewportSize())));
+    ScrollTo(image.center());
+}
+
+void CScopeView::ScrollTo(QPointF image)
+{
+    UpdateLayout(Anchor{Centre(), image});
+}
+
+std::optional<QRect> CScopeView::SelectedPixels() const
+{
+    if (!m_selection) return std::nullopt;
+    const QSize image = m_source->Size();
+    const int left = std::min(int(std::lround(m_selection->left())), image.width() - 1);
+    const int top = std::min(int(std::lround(m_selection->top())), image.height() - 1);
+    const int right = std::max(int(std::lround(m_selection->right())), left + 1);
+    const int bottom = std::max(int(std::lround(m_selection->bottom())), top + 1);
+    return QRect(left, top, right - left, bottom - top);
+}
+
+void CScopeView::SetSelection(std::optional<QRectF> selection)
+{
+    if (selection) selection = selection->normalized() & QRectF(QPointF(), m_source->Size());
+    if (selection && selection->isEmpty()) selection.reset();
+    if (selection == m_selection) return;
+    m_selection = selection;
+    viewport()->update();
+    TellLayers([](ViewLayer& layer) { layer.OnSelectionChanged(); });
+    emit SelectionChanged();
+}
+
+void CScopeView::SetMode(MouseMode mode)
+{
+    if (mode == m_mode) return;
+    AbortActions();
+    m_mode = mode;
+    UpdateCursor();
+    viewport()->update();
+    emit ModeChanged();
+}
+
+void CScopeView::SetGrid(GridMode mode)
+{
+    m_grid = mode;
+    viewport()->update();
+}
+
+PackedDib CScopeView::CopyWithLayers() const
+{
+    const PackedDib image = m_source->Copy();
+    const auto hasMarks = [](const auto& layer) { return layer->HasSavedMarks(); };
+    if (image.IsNull() || std::ranges::none_of(m_layers, hasMarks)) return image;
+    QImage picture = ImageFromDib(ExpandDibTo24(image));
+    QPainter painter(&picture);
+    for (const auto& layer : m_layers)
+        layer->Paint(painter, ViewMap(), true);
+    painter.end();
+    PackedDib result = DibFromImage(picture);
+    result.SetResolution(image.Header().biXPelsPerMeter, image.Header().biYPelsPerMeter);
+    return result;
+}
+
+void CScopeView::paintEvent(QPaintEvent* event)
+{
+    if (m_screen != devicePixelRatioF()) UpdateLayout(); // the window went to another screen
+    Guarded([&] {
+        // A neutral grey around the image: a tinted one would change how its colours look.
+        const int windows = qGray(palette().color(QPalette::Window).rgb());
+        const int level = windows > 127 ? windows * 4 / 5 : windows * 3 / 4;
+        QPainter painter(viewport());
+        for (const QRect& rect : event->region()) {
+            if (!GetImageRect().contains(rect)) painter.fillRect(rect, QColor(level, level, level));
+            m_source->Paint(painter, m_map, rect);
+        }
+        for (const auto& layer : m_layers) {
+            painter.save();
+            layer->Paint(painter, m_map, false);
+            painter.restore();
+        }
+    });
+}
+
+void CScopeView::resizeEvent(QResizeEvent*)
+{
+    UpdateLayout();
+}
+
+void CScopeView::scrollContentsBy(int, int)
+{
+    if (!m_layingOut) UpdateMap();
+}

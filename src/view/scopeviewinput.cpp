@@ -1,0 +1,146 @@
+#include "base/failure.h"
+#include "view/scopeview.h"
+
+#include <QContextMenuEvent>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QTimerEvent>
+#include <algorithm>
+#include <cmath>
+
+// The mouse and the keys of the view. Layers come first; what they leave zooms and pans.
+
+LayerMouse CScopeView::MouseOf(const QMouseEvent& event) const
+{
+    return {m_map.ToImage(event.position()), event.position(), event.button(), event.buttons(), event.modifiers()};
+}
+
+void CScopeView::mousePressEvent(QMouseEvent* event)
+{
+    m_mouse = MouseOf(*event);
+    if (m_capturing || m_grabbed) return;
+    m_capturing = Offer([this](ViewLayer& layer) { return layer.MousePress(m_mouse); });
+    if (!m_capturing && (event->button() == Qt::LeftButton || event->button() == Qt::MiddleButton))
+        m_grabbed = m_mouse.image;
+    UpdateCursor();
+}
+
+void CScopeView::mouseMoveEvent(QMouseEvent* event)
+{
+    if (event->buttons() == Qt::NoButton && (m_capturing || m_grabbed)) AbortActions(); // a dialog took the release
+    MovePointer(MouseOf(*event));
+    if (m_capturing && !viewport()->rect().contains(event->pos())) m_autoScroll.start(25, this);
+}
+
+void CScopeView::MovePointer(const LayerMouse& mouse)
+{
+    m_mouse = mouse;
+    m_mouseInside = viewport()->rect().contains(mouse.client.toPoint());
+    if (m_capturing)
+        Guarded([this] { m_capturing->MouseMove(m_mouse); });
+    else if (m_grabbed)
+        UpdateLayout(Anchor{mouse.client, *m_grabbed});
+    else
+        Offer([this](ViewLayer& layer) { return layer.MouseMove(m_mouse); });
+    TellPointer();
+    UpdateCursor();
+}
+
+void CScopeView::mouseReleaseEvent(QMouseEvent* event)
+{
+    m_mouse = MouseOf(*event);
+    if (m_capturing)
+        Guarded([this] { m_capturing->MouseRelease(m_mouse); });
+    else if (!m_grabbed)
+        Offer([this](ViewLayer& layer) { return layer.MouseRelease(m_mouse); });
+    if (event->buttons() == Qt::NoButton) {
+        m_capturing = nullptr;
+        m_grabbed.reset();
+    }
+    UpdateCursor();
+}
+
+void CScopeView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    m_mouse = MouseOf(*event);
+    if (!Offer([this](ViewLayer& layer) { return layer.MouseDoubleClick(m_mouse); })) mousePressEvent(event);
+}
+
+// Scrolls towards a pointer that drags something beyond the edge, the faster the farther it is.
+void CScopeView::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_autoScroll.timerId()) return QAbstractScrollArea::timerEvent(event);
+    const QRectF inside = viewport()->rect();
+    const QPointF client = m_mouse.client;
+    const QPointF beyond(client.x() - std::clamp(client.x(), inside.left(), inside.right()),
+                         client.y() - std::clamp(client.y(), inside.top(), inside.bottom()));
+    if (!m_capturing || beyond.isNull()) return m_autoScroll.stop();
+    const QPointF step = beyond * m_screen / 4;
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() + int(std::lround(step.x())));
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + int(std::lround(step.y())));
+    LayerMouse mouse = m_mouse;
+    mouse.image = m_map.ToImage(client);
+    MovePointer(mouse);
+}
+
+void CScopeView::wheelEvent(QWheelEvent* event)
+{
+    const int turn = event->angleDelta().y();
+    if (turn == 0) return QAbstractScrollArea::wheelEvent(event); // sideways
+    constexpr double kNotch = 1.25;
+    const double before = m_zoom.Ratio();
+    double ratio = before * std::pow(kNotch, turn / 120.0);
+    if ((before - 1) * (ratio - 1) < 0) ratio = 1; // the true size is never skipped
+    SetZoomRatio(Zoom::Of(ratio), event->position());
+    event->accept();
+}
+
+void CScopeView::keyPressEvent(QKeyEvent* event)
+{
+    if (Offer([event](ViewLayer& layer) { return layer.KeyPress(event); })) return;
+    if (event->key() == Qt::Key_Plus || event->key() == Qt::Key_Equal)
+        SetZoomRatio(m_zoom.In());
+    else if (event->key() == Qt::Key_Minus)
+        SetZoomRatio(m_zoom.Out());
+    else
+        QAbstractScrollArea::keyPressEvent(event); // the arrows scroll
+}
+
+bool CScopeView::viewportEvent(QEvent* event)
+{
+    if (event->type() == QEvent::Leave) {
+        m_mouseInside = false;
+        TellPointer();
+    }
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+void CScopeView::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (!m_capturing) emit ContextMenuWanted(event->globalPos());
+}
+
+// Where the pointer is in the image: after a move, and when the image moved below it.
+void CScopeView::TellPointer()
+{
+    m_mouse.image = m_map.ToImage(m_mouse.client);
+    const bool onImage = m_mouseInside && GetImageRect().contains(m_mouse.client);
+    emit PointerMoved(onImage ? std::optional(m_mouse.image) : std::nullopt);
+}
+
+void CScopeView::UpdateCursor()
+{
+    std::optional<QCursor> cursor;
+    const auto ask = [&](ViewLayer& layer) { return (cursor = layer.Cursor(m_mouse)).has_value(); };
+    if (m_capturing)
+        ask(*m_capturing);
+    else if (m_grabbed)
+        cursor = Qt::ClosedHandCursor;
+    else
+        Offer(ask);
+    if (!cursor) {
+        const bool canPan = horizontalScrollBar()->maximum() > 0 || verticalScrollBar()->maximum() > 0;
+        cursor = canPan ? Qt::OpenHandCursor : Qt::ArrowCursor;
+    }
+    if (viewport()->cursor() != *cursor) viewport()->setCursor(*cursor);
+}

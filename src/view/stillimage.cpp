@@ -1,0 +1,111 @@
+#include "view/stillimage.h"
+
+#include "platform/glossan/glossan.h"
+
+#include <QFileInfo>
+#include <QPainter>
+#include <cmath>
+#include <limits>
+
+StillImage::StillImage(QObject* parent)
+    : ImageSource(parent), m_history([this](const PackedDib& image) { Show(image); })
+{
+    connect(&m_history, &ImageHistory::Changed, this, [this] { emit Changed(SourceChange::State); });
+}
+
+QSize StillImage::Size() const
+{
+    return {m_image.Width(), m_image.Height()};
+}
+
+// Works in the screen's own pixels: the part that the clip shows is rendered for exactly the pixels it takes.
+void StillImage::Paint(QPainter& painter, const ViewMap& map, const QRectF& clip)
+{
+    if (m_image.IsNull()) return;
+    const double screen = painter.device()->devicePixelRatioF();
+    const double ratio = map.scale * screen;
+    const QPoint origin = (map.origin * screen).toPoint();
+    const QRect shown(origin, QSize(ShownLength(m_image.Width(), ratio), ShownLength(m_image.Height(), ratio)));
+    const QRect target = QRectF(clip.topLeft() * screen, clip.size() * screen).toAlignedRect() & shown;
+    if (target.isEmpty()) return;
+    const QRectF part(QPointF(target.topLeft() - origin) / ratio, QSizeF(target.size()) / ratio);
+    painter.save();
+    painter.scale(1 / screen, 1 / screen);
+    painter.drawImage(target.topLeft(), m_display.Render(part & QRectF(QPointF(), Size()), target.size()));
+    painter.restore();
+}
+
+PackedDib StillImage::Copy(CaptureInfo* info) const
+{
+    if (info) *info = m_info.capture;
+    return m_image;
+}
+
+void StillImage::Load(PackedDib image, ImageInfo info)
+{
+    m_info = std::move(info);
+    m_history.Clear();
+    Show(std::move(image));
+    m_history.PushHistoryStep(glossan_string("ids_open"), m_image);
+    MarkSaved();
+}
+
+bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)>& routine)
+{
+    PackedDib changed = m_image;
+    if (changed.IsNull() || !routine(changed)) return false;
+    Show(std::move(changed));
+    m_history.PushHistoryStep(label, m_image);
+    return true;
+}
+
+void StillImage::Show(PackedDib image)
+{
+    const QSize before = Size();
+    m_image = std::move(image);
+    m_display.SetImage(m_image);
+    emit Changed(Size() == before ? SourceChange::Pixels : SourceChange::Size);
+}
+
+void StillImage::SetCalibrationScale(double pixelsPerMetre)
+{
+    if (m_image.IsNull() || std::abs(pixelsPerMetre - m_scale) < std::numeric_limits<double>::epsilon()) return;
+    m_scale = pixelsPerMetre;
+    emit Changed(SourceChange::Calibration);
+    MarkInfoModified();
+}
+
+QString StillImage::Title() const
+{
+    return m_path.isEmpty() ? m_title : QFileInfo(m_path).fileName();
+}
+
+void StillImage::SetPath(const QString& path)
+{
+    m_path = path;
+    emit Changed(SourceChange::State);
+}
+
+void StillImage::SetTitle(const QString& title)
+{
+    static int untitled = 0;
+    m_title = title.isEmpty() ? QStringLiteral("%1").arg(++untitled, 4, 10, QLatin1Char('0')) : title;
+    emit Changed(SourceChange::State);
+}
+
+void StillImage::MarkSaved(const Version& saved)
+{
+    m_saved = saved;
+    emit Changed(SourceChange::State);
+}
+
+void StillImage::MarkInfoModified()
+{
+    ++m_infoChanges;
+    emit Changed(SourceChange::State);
+}
+
+void StillImage::MarkUnsaved()
+{
+    MarkSaved({-1, 0}); // no step has that number
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "view/shell.h"
+
+#include <QComboBox>
+
+// The zoom of the image in front, on the toolbar: to read, to type or to choose.
+class ZoomBox : public QComboBox {
+    Q_OBJECT
+public:
+    explicit ZoomBox(Shell& shell, QWidget* parent = nullptr);
+
+protected:
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    void Follow(CScopeView* view);
+    void ShowZoom();
+    void Apply(const QString& text);
+
+    FrontView& m_front;
+};

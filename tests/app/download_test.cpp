@@ -1,0 +1,95 @@
+#include "testprogram.h"
+
+#include "app/download.h"
+#include "base/files.h"
+
+#include <QSignalSpy>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// Answers every request with the same bytes. An empty answer leaves the other side waiting.
+class Site : public QTcpServer {
+public:
+    explicit Site(const QByteArray& answer)
+    {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this, answer] {
+            QTcpSocket* socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, socket, [socket, answer] {
+                socket->readAll();
+                if (answer.isEmpty()) return;
+                socket->write(answer);
+                socket->disconnectFromHost();
+            });
+        });
+    }
+    QUrl Address(const QString& path) const { return QUrl(u"http://127.0.0.1:%1/%2"_s.arg(serverPort()).arg(path)); }
+};
+
+constexpr char kGood[] = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nimage";
+} // namespace
+
+TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
+{
+    const struct {
+        const char* path;
+        const char* name;
+    } rows[] = {
+        {"a/moon%201.png?size=2", "moon 1.png"},
+        {"", "image"},
+        {"a/..%2F..%2Fetc%2Fpasswd", "passwd"},
+        {"..", "image"},
+    };
+    Site site(kGood);
+    QNetworkAccessManager network;
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.path);
+        const QTemporaryDir folder;
+        Download download(network, site.Address(QLatin1String(row.path)), folder.path(), std::make_shared<Progress>());
+        ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+        const QString file = download.Take();
+        EXPECT_EQ(QFileInfo(file).path(), folder.path());
+        EXPECT_EQ(QFileInfo(file).fileName().toStdString(), row.name);
+        EXPECT_EQ(ReadWholeFile(file), "image");
+    }
+}
+
+TEST(Download, SaysWhatWentWrongAndLeavesNothing)
+{
+    const struct {
+        const char* what;
+        QByteArray answer;
+        const char* key;
+    } rows[] = {
+        {"not there", "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\nsorry", "ids_downloadfailed"},
+        {"too big by its own word", "HTTP/1.1 200 OK\r\nContent-Length: 5000\r\n\r\nimage", "ids_downloadtoobig"},
+        {"too big without a word", "HTTP/1.1 200 OK\r\n\r\n" + QByteArray(5000, 'x'), "ids_downloadtoobig"},
+        {"silent", "", "ids_downloadstopped"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        Site site(row.answer);
+        QNetworkAccessManager network;
+        const QTemporaryDir folder;
+        Download download(network, site.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>(), 1000, 300);
+        ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+        EXPECT_EQ(FailureKeyOf([&] { download.Take(); }), row.key);
+        EXPECT_TRUE(QDir(folder.path()).isEmpty());
+    }
+}
+
+TEST(Download, CanBeCancelled)
+{
+    Site site({});
+    QNetworkAccessManager network;
+    const QTemporaryDir folder;
+    const auto progress = std::make_shared<Progress>();
+    Download download(network, site.Address(u"a.png"_s), folder.path(), progress);
+    progress->Cancel();
+    ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+    EXPECT_THROW(download.Take(), Cancelled);
+}

@@ -1,0 +1,195 @@
+#include "testprogram.h"
+
+#include "app/mainwindow.h"
+#include "files/formats/imagefile.h"
+#include "view/scopeview.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDockWidget>
+#include <QLabel>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QStatusBar>
+#include <QTest>
+#include <QTimer>
+#include <QToolBar>
+#include <QTreeWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class MainFrame : public testing::Test {
+protected:
+    MainFrame() { m_frame.show(); }
+
+    QString MakeImage(const QString& name, int width = 8, int height = 8)
+    {
+        PackedDib image(width, height, 24);
+        std::memset(image.EditBits(), 90, size_t(image.Stride() * height));
+        const QString path = m_folder.filePath(name);
+        SaveImageFile(path, image, {}, {});
+        return path;
+    }
+
+    QStringList Titles()
+    {
+        QStringList titles;
+        for (ChildWindow* window : m_window.frame->Windows())
+            titles += window->windowTitle().remove(u"[*]"_s);
+        return titles;
+    }
+
+    bool HasWindows(int count)
+    {
+        return QTest::qWaitFor([&] { return m_window.frame->Windows().size() == count; });
+    }
+
+    const QTemporaryDir m_folder;
+    MainWindow m_window{m_folder.path()};
+    CMainFrame& m_frame = *m_window.frame;
+};
+} // namespace
+
+TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
+{
+    const QString big = MakeImage(u"big.png"_s, 3000, 2000);
+    const QString small = MakeImage(u"small.png"_s);
+    for (const QString& path : {big, small, m_folder.path() + u"/./big.png"_s})
+        m_frame.OpenPath(path);
+    ASSERT_TRUE(HasWindows(2));
+    EXPECT_EQ(Titles(), QStringList({u"big.png"_s, u"small.png"_s}));
+    EXPECT_EQ(m_frame.ActiveWindow()->Path(), small);
+
+    m_frame.OpenPath(big);
+    QTest::qWait(50);
+    EXPECT_EQ(m_frame.Windows().size(), 2);
+    EXPECT_EQ(m_frame.ActiveWindow()->Path(), big);
+    EXPECT_EQ(m_frame.Recent().All(), QStringList({small, big}));
+    EXPECT_FALSE(m_frame.ActiveWindow()->NeedsSaving());
+}
+
+TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)
+{
+    m_frame.OpenPath(m_folder.filePath(u"missing.png"_s));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); }));
+    EXPECT_EQ(m_window.failures, QStringList(u"ids_filenofound"_s));
+
+    m_window.failures.clear();
+    m_frame.OpenPath(m_folder.filePath(u"missing.png"_s));
+    m_frame.OpenPath(m_folder.filePath(u"missing2.png"_s));
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); }));
+    EXPECT_EQ(m_window.failures, QStringList(u"ids_severalnotopened"_s));
+}
+
+TEST_F(MainFrame, ClosingAsksAboutUnsavedWorkAndKeepsItOnCancel)
+{
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    CScopeView* unsaved = m_frame.OpenImageWindow({.image = PackedDib(4, 4, 24)});
+    ASSERT_TRUE(unsaved);
+
+    int questions = 0;
+    QTimer answer;
+    QObject::connect(&answer, &QTimer::timeout, [&] {
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            ++questions;
+            dialog->reject();
+        }
+    });
+    answer.start(20);
+    EXPECT_FALSE(m_frame.close());
+    EXPECT_EQ(questions, 1);
+    EXPECT_TRUE(m_frame.isVisible());
+    EXPECT_EQ(m_frame.Windows().size(), 2);
+}
+
+TEST_F(MainFrame, StatesFollowTheWindowInFront)
+{
+    const auto action = [&](const QString& text) -> QAction* {
+        for (QAction* found : m_frame.actions())
+            if (found->text() == text) return found;
+        return nullptr;
+    };
+    QAction* saveAs = action(u"Save &As..."_s);
+    ASSERT_TRUE(saveAs);
+    EXPECT_FALSE(saveAs->isEnabled());
+
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return saveAs->isEnabled(); }));
+    EXPECT_TRUE(m_frame.windowTitle().contains(u"a.png"_s));
+
+    EXPECT_TRUE(m_frame.CloseWindow(m_frame.ActiveWindow()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !saveAs->isEnabled(); }));
+    EXPECT_FALSE(m_frame.ActiveWindow());
+    EXPECT_FALSE(m_frame.windowTitle().contains(u"a.png"_s));
+}
+
+TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
+{
+    auto* pane = m_frame.findChild<QDockWidget*>();
+    ASSERT_TRUE(pane);
+    const bool shown = pane->isHidden();
+    m_frame.resize(777, 555);
+    pane->setVisible(shown);
+    m_frame.findChild<QToolBar*>()->hide();
+    m_frame.SetFullScreen(true); // what is hidden only for it comes back
+    ASSERT_TRUE(m_frame.close());
+
+    m_window.GetServices().profile.Save();
+    MainWindow next(m_folder.path());
+    next.frame->show();
+    EXPECT_EQ(next.frame->size(), QSize(777, 555));
+    EXPECT_EQ(next.frame->findChild<QDockWidget*>()->isVisible(), shown);
+    EXPECT_FALSE(next.frame->findChild<QToolBar*>()->isVisible());
+    EXPECT_TRUE(next.frame->menuBar()->isVisible());
+    EXPECT_TRUE(next.frame->statusBar()->isVisible());
+}
+
+TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
+{
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(MakeImage(u"a.png"_s)), QUrl::fromLocalFile(m_folder.filePath(u"notes.txt"_s))});
+    QDragEnterEvent enter({10, 10}, Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(&m_frame, &enter);
+    EXPECT_TRUE(enter.isAccepted());
+    QDropEvent drop({10, 10}, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(&m_frame, &drop);
+    EXPECT_TRUE(drop.isAccepted());
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+    ASSERT_TRUE(HasWindows(1));
+    EXPECT_EQ(m_window.failures, QStringList());
+}
+
+TEST_F(MainFrame, NoKeyStandsForTwoThings)
+{
+    QMap<QString, QString> taken;
+    for (const Command& command : m_window.Commands().Commands())
+        for (const QKeySequence& key : command.keys) {
+            if (key.isEmpty()) continue;
+            QString& owner = taken[key.toString()];
+            EXPECT_TRUE(owner.isEmpty() || owner == QLatin1String(command.text))
+                << key.toString().toStdString() << ": " << owner.toStdString() << " and " << command.text;
+            owner = QLatin1String(command.text);
+        }
+}
+
+TEST_F(MainFrame, NoLetterStandsForTwoThingsInAMenu)
+{
+    QList<QMenu*> menus = m_frame.menuBar()->findChildren<QMenu*>() + m_frame.findChildren<QMenu*>();
+    ASSERT_GT(menus.size(), 6);
+    for (const QMenu* menu : menus) {
+        QMap<QString, QString> taken;
+        for (const QAction* action : menu->actions()) {
+            const QString letter = QKeySequence::mnemonic(action->text()).toString();
+            if (letter.isEmpty()) continue;
+            EXPECT_FALSE(taken.contains(letter)) << menu->title().toStdString() << ": " << taken[letter].toStdString()
+                                                 << " and " << action->text().toStdString();
+            taken[letter] = action->text();
+        }
+    }
+}

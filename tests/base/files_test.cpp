@@ -1,0 +1,109 @@
+#include "base/files.h"
+#include "base/paths.h"
+#include "testprogram.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+namespace {
+// While it lives, files can't grow beyond the size: writing fails as on a full disk.
+class SmallDisk {
+public:
+    explicit SmallDisk(rlim_t bytes)
+    {
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit small{bytes, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        m_handler = std::signal(SIGXFSZ, SIG_IGN);
+    }
+    ~SmallDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &m_before);
+        std::signal(SIGXFSZ, m_handler);
+    }
+
+private:
+    rlimit m_before;
+    void (*m_handler)(int);
+};
+} // namespace
+
+TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.bin"_qs), link = folder.filePath(u"link"_qs);
+    ReplaceFile(path, "old");
+    {
+        const SmallDisk disk(1000);
+        EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, QByteArray(100000, 'n')); }), "ids_savefilefail2");
+    }
+    EXPECT_EQ(ReadWholeFile(path), "old");
+    QFile::link(path, link);
+    ReplaceFile(link, "new");
+    EXPECT_EQ(ReadWholeFile(path), "new") << "a link stays a link";
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 2) << "nothing is left behind";
+}
+
+TEST(Files, WhatCannotBeReadSaysSo)
+{
+    const QTemporaryDir folder;
+    const QString missing = folder.filePath(u"missing"_qs), pipe = folder.filePath(u"pipe"_qs);
+    const QString big = folder.filePath(u"big"_qs);
+    ASSERT_EQ(mkfifo(qPrintable(pipe), 0600), 0);
+    ReplaceFile(big, "12345");
+    EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(missing); }), "ids_erropenfile");
+    EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(folder.path()); }), "ids_erropenfile");
+    EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(pipe); }), "ids_erropenfile");
+    EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(big, 4); }), "ids_filetoobig");
+}
+
+TEST(Files, SameFileSeesThroughPaths)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a"_qs), other = folder.filePath(u"A"_qs), link = folder.filePath(u"l"_qs);
+    ReplaceFile(path, "1");
+    ReplaceFile(other, "1");
+    QFile::link(path, link);
+    EXPECT_TRUE(SameFile(path, link));
+    EXPECT_TRUE(SameFile(path, folder.path() + u"/./a"_qs));
+    EXPECT_FALSE(SameFile(path, other)) << "names differ by case";
+    EXPECT_FALSE(SameFile(path, folder.filePath(u"missing"_qs)));
+    EXPECT_TRUE(SameFile(u"/missing/x"_qs, u"/missing/./x"_qs));
+}
+
+TEST(Paths, FilesOfTheUserAndOfTheProgram)
+{
+    const QTemporaryDir folder;
+    const QString program = folder.filePath(u"app/bin/orvalen"_qs);
+    QDir().mkpath(folder.filePath(u"app/bin"_qs));
+    const ProgramPaths paths(program, {.app = u"Product"_qs, .company = u"Company"_qs}, folder.filePath(u"data"_qs));
+
+    EXPECT_EQ(paths.GetUserDataFilePath(u".unit"_qs), folder.filePath(u"data/Company/Product/orvalen.unit"_qs));
+    for (const char* name : {"b.docx", "A.DOCX", "c.xlsx", ".hidden.docx"})
+        ReplaceFile(paths.GetUserDataFilePath() + u'/' + QString::fromUtf8(name), "");
+    EXPECT_EQ(paths.FindUserDataFiles(u"*.docx"_qs), QStringList({u"A.DOCX"_qs, u"b.docx"_qs}));
+
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), QString());
+    ReplaceFile(folder.filePath(u"app/bin/orvalen.dye"_qs), "");
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), folder.filePath(u"app/bin/orvalen.dye"_qs));
+    ReplaceFile(folder.filePath(u"app/orvalen.dye"_qs), "");
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), folder.filePath(u"app/orvalen.dye"_qs));
+}
+
+TEST(Paths, TemporaryFilesAreTheUsersOwn)
+{
+    const ProgramPaths paths(u"/x/orvalen"_qs, {.app = u"Product"_qs, .company = u"Company"_qs});
+    const QString name = paths.CreateTempFileName();
+    EXPECT_NE(name, paths.CreateTempFileName());
+    EXPECT_EQ(QFileInfo(name).path(), paths.TemporaryFolder());
+    EXPECT_EQ(QFile::permissions(paths.TemporaryFolder()) & QFile::Permissions(0x0077), QFile::Permissions())
+        << "nobody else's";
+    ReplaceFile(name, "left over");
+    paths.DeleteTemporaryFolder();
+    EXPECT_FALSE(QFileInfo::exists(QFileInfo(name).path()));
+}

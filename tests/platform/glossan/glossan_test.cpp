@@ -1,0 +1,124 @@
+#include "platform/glossan/glossan.h"
+
+#include "testprogram.h"
+
+#include <QAction>
+#include <QDialog>
+#include <QDir>
+#include <QFile>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTemporaryDir>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// English and one other language, as a translator would lay them down.
+class Glossan : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        Write("en/base.txt", "# Files\nids_open = Open\nids_lines = First\\nC:\\\\new\nids_formula = a = b\n");
+        Write("en/view.txt", "ids_close = Close %1 of %2\n");
+        Write("de/all.txt", "\xEF\xBB\xBFlanguage = Deutsch\r\nids_open = \xC3\x96"
+                            "ffnen\r\n\r\n[IDD_NAME]\r\n&Name: = &Bezeichnung:\r\nName = Titel\r\n"
+                            "[menu]\r\n&Rename... = &Umbenennen...\r\nMore = Mehr\r\n");
+        Write("pt_BR/all.txt", "ids_open = Abrir\n");
+    }
+
+    void Write(const char* name, const QByteArray& content)
+    {
+        const QString path = m_folder.filePath(QLatin1String(name));
+        ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        ASSERT_EQ(file.write(content), content.size());
+    }
+
+    void Use(const char* language) { glossan_init(m_folder.path(), QLatin1String(language)); }
+
+    QTemporaryDir m_folder;
+};
+} // namespace
+
+TEST_F(Glossan, FindsTextsByKey)
+{
+    Use("en");
+    EXPECT_EQ(glossan_string("ids_open").toStdString(), "Open");
+    EXPECT_EQ(glossan_string("ids_lines").toStdString(), "First\nC:\\new");
+    EXPECT_EQ(glossan_string("ids_formula").toStdString(), "a = b");
+    EXPECT_EQ(glossan_string("ids_close", {u"%2"_s, u"9"_s}).toStdString(), "Close %2 of 9");
+    EXPECT_EQ(glossan_string("ids_unknown").toStdString(), "");
+    EXPECT_TRUE(glossan_has("ids_open"));
+    EXPECT_FALSE(glossan_has("ids_unknown"));
+}
+
+TEST_F(Glossan, EnglishStandsInForWhatALanguageLacks)
+{
+    Use("de");
+    EXPECT_EQ(glossan_string("ids_open").toStdString(), "Öffnen");
+    EXPECT_EQ(glossan_string("ids_close", {u"1"_s, u"2"_s}).toStdString(), "Close 1 of 2");
+}
+
+TEST_F(Glossan, ChoosesTheLanguageThatServes)
+{
+    const struct {
+        const char *wanted, *chosen;
+    } rows[] = {{"de", "de"},        {"de-AT", "de"}, {"pt-br", "pt_BR"}, {"pt-PT", "en"},
+                {"../../etc", "en"}, {"xx", "en"},    {"", "en"},         {"auto", "en"}};
+    for (const auto& row : rows) {
+        Use(row.wanted);
+        EXPECT_EQ(glossan_current().toStdString(), row.chosen) << "for " << row.wanted;
+    }
+    EXPECT_EQ(glossan_list(), QStringList({u"de"_s, u"en"_s, u"pt_BR"_s}));
+    EXPECT_EQ(glossan_name(u"de"_s).toStdString(), "Deutsch");
+    EXPECT_EQ(glossan_name(u"pt_BR"_s).toStdString(), "português"); // its files don't say
+}
+
+TEST_F(Glossan, TranslatesADialogInPlace)
+{
+    QDialog dialog;
+    dialog.setWindowTitle(u"Name"_s);
+    auto* layout = new QVBoxLayout(&dialog);
+    auto* label = new QLabel(u"&Name:"_s);
+    auto* edit = new QLineEdit(u"Name"_s); // what the user typed
+    edit->setPlaceholderText(u"Name"_s);
+    auto* group = new QGroupBox(u"Name"_s);
+    auto* button = new QPushButton(u"Other words"_s);
+    button->setToolTip(u"Name"_s);
+    auto* tabs = new QTabWidget;
+    tabs->addTab(new QWidget, u"Name"_s);
+    for (QWidget* widget : std::initializer_list<QWidget*>{label, edit, group, button, tabs})
+        layout->addWidget(widget);
+
+    Use("de");
+    glossan_dialog(&dialog, "IDD_OTHER");
+    EXPECT_EQ(dialog.windowTitle().toStdString(), "Name") << "words belong to their dialog";
+
+    glossan_dialog(&dialog, "IDD_NAME");
+    EXPECT_EQ(dialog.windowTitle().toStdString(), "Titel");
+    EXPECT_EQ(label->text().toStdString(), "&Bezeichnung:");
+    EXPECT_EQ(edit->text().toStdString(), "Name");
+    EXPECT_EQ(edit->placeholderText().toStdString(), "Titel");
+    EXPECT_EQ(group->title().toStdString(), "Titel");
+    EXPECT_EQ(button->text().toStdString(), "Other words");
+    EXPECT_EQ(button->toolTip().toStdString(), "Titel");
+    EXPECT_EQ(tabs->tabText(0).toStdString(), "Titel");
+    EXPECT_EQ(glossan_dlgtext("IDD_NAME", u"Name"_s).toStdString(), "Titel");
+}
+
+TEST_F(Glossan, TranslatesAMenuWithItsSubmenus)
+{
+    QMenu menu;
+    QMenu* more = menu.addMenu(u"More"_s);
+    QAction* rename = more->addAction(u"&Rename..."_s);
+    Use("de");
+    glossan_menu(&menu);
+    EXPECT_EQ(more->title().toStdString(), "Mehr");
+    EXPECT_EQ(rename->text().toStdString(), "&Umbenennen...");
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/quandril/quandril.h"
+#include "testprogram.h"
+
+#include <random>
+
+inline std::span<const uint8_t> BytesOf(const QByteArray& bytes)
+{
+    return {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())};
+}
+
+// Noise and ramps over the whole range of the bit count, black and white in the corners. The same one every time.
+inline PackedDib TestPicture(int width, int height, int bitCount)
+{
+    PackedDib image(width, height, bitCount);
+    const bool isDeep = image.Kind() == PixelKind::Gray16 || image.Kind() == PixelKind::Bgr48;
+    const int largest = isDeep ? SampleMax(bitCount) : 255;
+    const int64_t samples = image.Stride() / (isDeep ? 2 : 1);
+    std::minstd_rand random(1);
+    uint8_t* bits = image.EditBits();
+    for (int64_t i = 0; i < samples * height; ++i) {
+        const int64_t x = i % samples;
+        const auto noise = int64_t(random() % unsigned(largest / 8 + 1));
+        const int64_t value = i == 0                      ? 0
+                              : i == samples * height - 1 ? largest
+                                                          : (x * largest / samples + noise) % (largest + 1);
+        if (isDeep)
+            reinterpret_cast<uint16_t*>(bits)[i] = uint16_t(value);
+        else
+            bits[i] = uint8_t(value);
+    }
+    return image;
+}
+
+// The same with a palette of colours.
+inline PackedDib TestPalettePicture(int width, int height, int bitCount)
+{
+    PackedDib image = TestPicture(width, height, bitCount);
+    int i = 0;
+    for (RgbQuad& color : image.EditPalette()) {
+        color = {uint8_t(i * 7), uint8_t(255 - i), uint8_t(i * 3 + 1), 0};
+        ++i;
+    }
+    return image;
+}
+
+// Between two samples of one place; 256 when the pictures aren't alike in kind and size. For 8, 24 and 32 bits.
+inline int LargestDifference(const PackedDib& a, const PackedDib& b)
+{
+    if (a.Width() != b.Width() || a.Height() != b.Height() || a.BitCount() != b.BitCount()) return 256;
+    int largest = 0;
+    for (int y = 0; y < a.Height(); ++y)
+        for (int i = 0; i < a.Width() * a.BitCount() / 8; ++i)
+            largest = std::max(largest, std::abs(a.Row(y)[i] - b.Row(y)[i]));
+    return largest;
+}
+
+// Cuts a file and changes bytes in it, many times over. Each time it has to open or to fail clearly, and soon.
+inline void ExpectSafeWhenDamaged(const QByteArray& file, const QString& name, int times = 120)
+{
+    std::minstd_rand random(1);
+    for (int i = 0; i < times; ++i) {
+        QByteArray damaged = file;
+        if (i % 4 == 0) damaged.truncate(qsizetype(random() % unsigned(file.size())));
+        // Headers stand at the beginning or at the end: damage there is the worst.
+        const int places[] = {int(file.size()), 64, 512};
+        for (int changes = int(random() % 4); changes >= 0 && !damaged.isEmpty(); --changes) {
+            const auto place = qsizetype(random() % unsigned(std::min<int>(places[i % 3], int(damaged.size()))));
+            damaged[i % 2 ? place : damaged.size() - 1 - place] = char(random());
+        }
+        try {
+            EXPECT_FALSE(Quandril_OpenMemory(BytesOf(damaged), name).image.IsNull());
+        } catch (const Failure&) {
+        }
+    }
+}

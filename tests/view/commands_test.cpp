@@ -1,0 +1,101 @@
+#include "view/commands.h"
+
+#include "fakeshell.h"
+#include "view/icons.h"
+#include "view/register.h"
+
+#include <QMenu>
+#include <QSet>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+Command Row(int number, const char* menu, int order)
+{
+    return {.id = {CommandOwner::View, number},
+            .text = "ids_menufile",
+            .menu = menu,
+            .order = order,
+            .run = [](const Target&) {},
+            .label = [number](const Target&) { return QString::number(number); }};
+}
+
+// "1 2 | more(3)"
+QString Shown(const QMenu& menu)
+{
+    QStringList items;
+    for (const QAction* action : menu.actions())
+        if (action->isVisible())
+            items += action->isSeparator() ? u"|"_s
+                     : action->menu()      ? action->text() + u'(' + Shown(*action->menu()) + u')'
+                                           : action->text();
+    return items.join(u' ');
+}
+} // namespace
+
+TEST(Commands, AMenuHoldsItsRowsInOrder)
+{
+    FakeShell shell;
+    CommandTable table(false);
+    table.Add(MenuRow{"more", "ids_menuview", 120, "image"});
+    table.Add(MenuRow{"empty", "ids_menuhelp", 130, "image"});
+    table.Add(Row(4, "image", 200));
+    table.Add(Row(2, "image", 110));
+    table.Add(Row(1, "image", 100));
+    table.Add(Row(3, "more", 100));
+    table.Add(Row(5, "file", 100));
+    Command astronomy = Row(6, "image", 100);
+    astronomy.editions = Editions::Astronomy;
+    table.Add(astronomy);
+
+    QMenu menu;
+    FillMenu(menu, table, "image", {shell});
+    EXPECT_EQ(Shown(menu).toStdString(), "1 2 &View(3) | 4");
+}
+
+TEST(Commands, RunsOnlyWhatIsEnabled)
+{
+    FakeShell shell;
+    ChildWindow browser(WindowKind::Browser);
+    int runs = 0;
+    bool enabled = true;
+    Command command = Row(1, "file", 100);
+    command.windows = {WindowKind::Browser};
+    command.run = [&](const Target&) { ++runs; };
+    command.enabled = [&](const Target&) { return enabled; };
+
+    EXPECT_FALSE(::Run(command, {shell})) << "no window of its kind";
+    EXPECT_TRUE(::Run(command, {shell, &browser}));
+    enabled = false;
+    EXPECT_FALSE(::Run(command, {shell, &browser}));
+    EXPECT_EQ(runs, 1);
+
+    command.enabled = nullptr;
+    command.run = [](const Target&) { throw Failure("ids_memory"); };
+    EXPECT_FALSE(::Run(command, {shell, &browser}));
+    EXPECT_EQ(shell.failures, QStringList(u"ids_memory"_s));
+}
+
+// What this folder registers: numbers that are unique, menus that exist, icons that can be drawn.
+TEST(Commands, RegisteredRowsAreSound)
+{
+    for (bool astronomy : {false, true}) {
+        CommandTable table(astronomy);
+        RegisterMenus(table);
+        RegisterViewCommands(table);
+        RegisterSaveCommands(table);
+        RegisterImageCommands(table);
+        QSet<QString> menus;
+        for (const MenuRow& row : table.Menus())
+            menus += QLatin1String(row.name);
+        std::set<CommandId> ids;
+        for (const Command& command : table.Commands()) {
+            SCOPED_TRACE(command.id.number);
+            EXPECT_TRUE(ids.insert(command.id).second) << "the number stands twice";
+            EXPECT_TRUE(!command.menu || menus.contains(QLatin1String(command.menu))) << command.menu;
+            EXPECT_TRUE(!command.icon || !ProgramIcon(command.icon).isNull()) << command.icon;
+            EXPECT_TRUE(command.run || command.fill);
+        }
+    }
+}

@@ -1,0 +1,57 @@
+#include "view/saveoptions.h"
+
+#include "fakeshell.h"
+#include "testprogram.h"
+#include "view/batchsavedlg.h"
+#include "view/savedlg.h"
+
+#include <QCheckBox>
+#include <QSpinBox>
+
+TEST(SaveOptions, EachFormatKeepsItsLastChoice)
+{
+    FakeShell shell;
+    Profile& profile = shell.GetServices().profile;
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg), varno_get_default(ImageFormat::Jpeg));
+    StoreSaveOptions(profile, ImageFormat::Jpeg, {.quality = 61});
+    StoreSaveOptions(profile, ImageFormat::WebP, {.quality = 70, .lossless = false});
+    StoreSaveOptions(profile, ImageFormat::Tiff, {.tiff = TiffCompression::Deflate});
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg).quality, 61);
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::WebP), (SaveOptions{.quality = 70, .lossless = false}));
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Tiff).tiff, TiffCompression::Deflate);
+}
+
+TEST(SaveOptions, LossesAreThoseOfThePicture)
+{
+    FakeShell shell; // the texts
+    const struct {
+        const char* what;
+        int format, bitCount;
+        bool measured;
+        int losses;
+    } rows[] = {
+        {"12 bits in JPEG", ImageFormat::Jpeg, 12, false, 1},
+        {"8 bits in JPEG: only what the quality costs", ImageFormat::Jpeg, 24, true, 0},
+        {"48 bits in PNG", ImageFormat::Png, 48, true, 0},
+        {"colours in GIF", ImageFormat::Gif, 24, false, 1},
+        {"a palette in GIF", ImageFormat::Gif, 8, false, 0},
+        {"measurements in PNM", ImageFormat::Pnm, 24, true, 1},
+        {"everything in the complete format", CompleteFormat, 48, true, 0},
+    };
+    for (const auto& row : rows) {
+        const ImageInfo info{.measurementBlob = row.measured ? "marks" : ""};
+        EXPECT_EQ(LossesOf(row.format, PackedDib(2, 2, row.bitCount), info).size(), row.losses) << row.what;
+    }
+}
+
+TEST(SaveOptions, TheDialogGivesWhatWasChosen)
+{
+    FakeShell shell;
+    CSaveDlg dialog(nullptr, *Quandril_GetFmtInfo(ImageFormat::WebP), {.quality = 80, .lossless = true}, {});
+    auto* quality = dialog.findChild<QSpinBox*>();
+    EXPECT_FALSE(quality->isEnabled());
+    dialog.findChild<QCheckBox*>()->setChecked(false);
+    ASSERT_TRUE(quality->isEnabled());
+    quality->setValue(55);
+    EXPECT_EQ(dialog.Options(), (SaveOptions{.quality = 55, .lossless = false}));
+}

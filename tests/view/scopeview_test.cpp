@@ -1,0 +1,289 @@
+#include "fakeshell.h"
+#include "view/selectionlayer.h"
+#include "view/stillimage.h"
+
+#include <QPainter>
+#include <QScrollBar>
+#include <QTest>
+#include <QWheelEvent>
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+// Every pixel differs from its neighbours, and tells where it is.
+PackedDib Chart(int width, int height)
+{
+    PackedDib image(width, height, 24);
+    uint8_t* bits = image.EditBits();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            uint8_t* pixel = bits + (height - 1 - y) * image.Stride() + x * 3;
+            pixel[0] = uint8_t(x);
+            pixel[1] = uint8_t(y);
+            pixel[2] = uint8_t((x / 256 * 16 + y / 256) * 8);
+        }
+    return image;
+}
+
+QRgb ChartColor(int x, int y)
+{
+    return qRgb((x / 256 * 16 + y / 256) * 8, y & 255, x & 255);
+}
+
+// A view of a chart in a window of 400 x 300.
+class ScopeView : public testing::Test {
+protected:
+    CScopeView& Show(int width, int height)
+    {
+        m_view = std::make_unique<CScopeView>(ViewKind::Still, std::make_unique<StillImage>());
+        m_view->Still()->Load(Chart(width, height), {});
+        m_view->AddLayer<SelectionLayer>(*m_view);
+        m_view->resize(400, 300);
+        m_view->show();
+        Settle();
+        return *m_view;
+    }
+    static void Settle() { QTest::qWait(10); } // scroll bars come and go a moment later
+    void Wheel(QPointF at, int turn, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
+    {
+        QWheelEvent event(at, m_view->viewport()->mapToGlobal(at), {}, {0, turn}, Qt::NoButton, modifiers,
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(m_view->viewport(), &event);
+        Settle();
+    }
+    void Drag(QPoint from, QPoint to, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
+    {
+        QTest::mousePress(m_view->viewport(), Qt::LeftButton, modifiers, from);
+        Move(to, modifiers);
+        QTest::mouseRelease(m_view->viewport(), Qt::LeftButton, modifiers, to);
+    }
+    void Move(QPoint to, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
+    {
+        QMouseEvent event(QEvent::MouseMove, to, m_view->viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton,
+                          modifiers);
+        QApplication::sendEvent(m_view->viewport(), &event);
+    }
+
+    FakeShell m_shell;
+    std::unique_ptr<CScopeView> m_view;
+};
+
+double PixelsOff(const CScopeView& view, QPointF image, QPointF client)
+{
+    const QPointF way = (view.Map().ToClient(image) - client) * view.devicePixelRatioF();
+    return std::max(std::abs(way.x()), std::abs(way.y()));
+}
+
+} // namespace
+
+TEST_F(ScopeView, OpensFittedButNeverEnlarged)
+{
+    EXPECT_EQ(Show(4000, 1500).GetImageRect().width(), 400);
+    EXPECT_EQ(m_view->horizontalScrollBar()->maximum(), 0);
+    m_view->resize(200, 300); // follows the window
+    EXPECT_EQ(m_view->GetImageRect().width(), 200);
+
+    CScopeView& small = Show(100, 50);
+    EXPECT_EQ(small.CurrentZoom(), (Zoom{1, 1}));
+    EXPECT_EQ(small.GetImageRect().center(), QRectF(small.viewport()->rect()).center());
+    small.ZoomToFit(); // on request it is
+    EXPECT_EQ(small.GetImageRect().width(), 400);
+}
+
+TEST_F(ScopeView, TheWheelKeepsThePointBelowThePointer)
+{
+    CScopeView& view = Show(5000, 4000);
+    const QPointF pointer(123, 77);
+    const QPointF image = view.Map().ToImage(pointer);
+    Wheel(pointer, 120 * 3);
+    for (int turn : {120, 120, 15, 15, 120, 120, 120, 120, -120, -120, -40, 120, -120, -120, -120}) {
+        Wheel(pointer, turn, turn == 15 ? Qt::ControlModifier : Qt::NoModifier);
+        EXPECT_LE(PixelsOff(view, image, pointer), 0.51) << view.CurrentZoom().Percent();
+    }
+}
+
+TEST_F(ScopeView, TheWheelStopsAtTheTrueSize)
+{
+    CScopeView& view = Show(5000, 4000);
+    view.SetZoomRatio({9, 10});
+    Wheel({50, 50}, 120);
+    EXPECT_EQ(view.CurrentZoom(), (Zoom{1, 1}));
+    Wheel({50, 50}, 120);
+    Wheel({50, 50}, -240);
+    EXPECT_EQ(view.CurrentZoom(), (Zoom{1, 1}));
+}
+
+TEST_F(ScopeView, AHugeImageCanBeSeenWhole)
+{
+    CScopeView& view = Show(20000, 100);
+    EXPECT_EQ(view.CurrentZoom(), (Zoom{1, 50}));
+    view.SetZoomRatio({1, 1});
+    view.SetZoomRatio({1, 100});
+    EXPECT_EQ(view.CurrentZoom(), (Zoom{1, 50}));
+}
+
+TEST_F(ScopeView, ShowsPixelsOneToOne)
+{
+    CScopeView& view = Show(2000, 1000);
+    view.SetZoomRatio({1, 1});
+    view.ScrollTo({1100, 600});
+    Settle();
+    const QImage screen = view.viewport()->grab().toImage();
+    const double scale = view.devicePixelRatioF();
+    for (QPoint at : {QPoint(0, 0), QPoint(17, 5), QPoint(200, 130)}) {
+        const QPointF image = view.Map().ToImage(QPointF(at) / scale);
+        EXPECT_EQ(image.x(), std::round(image.x()));
+        EXPECT_EQ(screen.pixel(at), ChartColor(int(image.x()), int(image.y()))) << at.x();
+    }
+}
+
+TEST_F(ScopeView, PansWithTheGrabbedPoint)
+{
+    CScopeView& view = Show(2000, 2000);
+    view.SetZoomRatio({1, 1});
+    Settle();
+    const QPointF image = view.Map().ToImage(QPointF(200, 100));
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, {200, 100});
+    EXPECT_EQ(view.viewport()->cursor().shape(), Qt::ClosedHandCursor);
+    Move({150, 160});
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, {150, 160});
+    EXPECT_LE(PixelsOff(view, image, {150, 160}), 0.51);
+    EXPECT_EQ(view.viewport()->cursor().shape(), Qt::OpenHandCursor);
+}
+
+TEST_F(ScopeView, SelectsWholePixelsAtEveryZoom)
+{
+    CScopeView& view = Show(3000, 2000);
+    view.SetMode(MouseMode::ImageSelect);
+    for (Zoom zoom : {Zoom{1, 7}, Zoom{1, 1}, Zoom{2, 3}, Zoom{16, 1}}) {
+        SCOPED_TRACE(zoom.Percent());
+        view.SetZoomRatio(zoom);
+        Settle();
+        view.SetSelection(std::nullopt);
+        const auto place = [&](QPoint client) {
+            const QPointF image = view.Map().ToImage(QPointF(client));
+            return QPointF(std::round(image.x()), std::round(image.y()));
+        };
+        const QPointF from = place({60, 50}), to = place({260, 170});
+        Drag({260, 170}, {60, 50}); // from the lower right
+        ASSERT_TRUE(view.Selection());
+        EXPECT_EQ(*view.Selection(), QRectF(from, to));
+
+        Drag({160, 100}, {180, 110}); // moved, it keeps its size
+        EXPECT_EQ(view.Selection()->size(), QRectF(from, to).size());
+        const QRectF moved = *view.Selection();
+        const QPoint edge = view.Map().ToClient(QPointF(moved.right(), moved.center().y())).toPoint();
+        Drag(edge, edge + QPoint(48, 30)); // the right edge alone
+        EXPECT_EQ(view.Selection()->topLeft(), moved.topLeft());
+        EXPECT_EQ(view.Selection()->height(), moved.height());
+        EXPECT_NEAR(view.Selection()->width(), moved.width() + 48 / view.Map().scale, 0.51);
+    }
+}
+
+TEST_F(ScopeView, TheSelectionStaysInTheImage)
+{
+    CScopeView& view = Show(300, 200); // from (50, 50) on
+    view.SetMode(MouseMode::ImageSelect);
+    Drag({20, 20}, {390, 290});
+    EXPECT_EQ(view.SelectedPixels(), QRect(0, 0, 300, 200));
+    Drag({200, 150}, {390, 290}); // nowhere to go
+    EXPECT_EQ(view.SelectedPixels(), QRect(0, 0, 300, 200));
+
+    view.SetSelection(std::nullopt);
+    Drag({60, 60}, {250, 100}, Qt::ShiftModifier);
+    EXPECT_EQ(view.SelectedPixels(), QRect(10, 10, 190, 190));
+    view.SetSelection(std::nullopt);
+    Drag({60, 60}, {340, 100}, Qt::ShiftModifier); // the square ends with the image
+    EXPECT_EQ(view.SelectedPixels(), QRect(10, 10, 190, 190));
+
+    Drag({10, 10}, {10, 10}); // a click beside it
+    EXPECT_FALSE(view.Selection());
+    view.SetSelection(QRectF(2.2, 3.4, 0.1, 0.1));
+    EXPECT_EQ(view.SelectedPixels(), QRect(2, 3, 1, 1));
+}
+
+TEST_F(ScopeView, EscapeTakesBackStepByStep)
+{
+    CScopeView& view = Show(300, 200);
+    view.SetMode(MouseMode::ImageSelect);
+    Drag({60, 60}, {160, 160});
+    const auto before = view.Selection();
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, {100, 100});
+    Move({150, 120});
+    EXPECT_NE(view.Selection(), before);
+    QTest::keyClick(&view, Qt::Key_Escape);
+    EXPECT_EQ(view.Selection(), before);
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, {150, 120});
+    EXPECT_EQ(view.Selection(), before);
+    QTest::keyClick(&view, Qt::Key_Escape);
+    EXPECT_FALSE(view.Selection());
+    EXPECT_EQ(view.Mode(), MouseMode::ImageSelect);
+    QTest::keyClick(&view, Qt::Key_Escape);
+    EXPECT_EQ(view.Mode(), MouseMode::Pan);
+}
+
+namespace {
+
+// Notes what it hears, takes presses when told to, and marks saved pictures.
+struct Listener : ViewLayer {
+    Listener(LayerOrder order, QString name, QStringList& heard, bool takes = false)
+        : ViewLayer(order), name(name), heard(heard), takes(takes)
+    {
+    }
+    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override
+    {
+        if (forSaving) painter.fillRect(map.ToClient(QRectF(1, 1, 1, 1)), Qt::red);
+    }
+    bool HasSavedMarks() const override { return takes; }
+    bool MousePress(const LayerMouse&) override
+    {
+        heard << name + QLatin1String(" press");
+        return takes;
+    }
+    bool MouseMove(const LayerMouse&) override
+    {
+        heard << name + QLatin1String(" move");
+        return false;
+    }
+    bool MouseRelease(const LayerMouse&) override
+    {
+        heard << name + QLatin1String(" release");
+        return false;
+    }
+    bool MayEdit() const override { return !takes; }
+    bool MayClose() override { return !takes; }
+    QString name;
+    QStringList& heard;
+    bool takes;
+};
+
+} // namespace
+
+TEST_F(ScopeView, LayersHearTheMouseFromTheTop)
+{
+    CScopeView& view = Show(1000, 1000);
+    QStringList heard;
+    view.AddLayer<Listener>(LayerOrder::Calibration, QStringLiteral("top"), heard);
+    view.AddLayer<Listener>(LayerOrder::Grid, QStringLiteral("ground"), heard);
+    EXPECT_TRUE(view.CanEditImage() && view.MayClose());
+    auto* middle = view.AddLayer<Listener>(LayerOrder::Measurements, QStringLiteral("middle"), heard, true);
+    EXPECT_FALSE(view.CanEditImage() || view.MayClose());
+
+    Drag({100, 100}, {120, 100});
+    EXPECT_EQ(heard.join(QLatin1String(", ")), QStringLiteral("top press, middle press, middle move, middle release"));
+    view.RemoveLayer(middle);
+    EXPECT_TRUE(view.CanEditImage() && view.MayClose());
+}
+
+TEST_F(ScopeView, SavedPicturesHoldWhatLayersMark)
+{
+    CScopeView& view = Show(1000, 1000);
+    EXPECT_TRUE(view.CopyWithLayers().SharesWith(view.Still()->Image())); // nothing is converted without need
+    QStringList heard;
+    view.AddLayer<Listener>(LayerOrder::Measurements, QString(), heard, true);
+    const PackedDib saved = view.CopyWithLayers();
+    EXPECT_EQ(saved.Row(1)[3 + 2], 255);
+    EXPECT_EQ(saved.Row(1)[6], 2);
+    EXPECT_EQ(saved.Width(), 1000);
+}

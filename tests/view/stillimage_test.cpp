@@ -1,0 +1,78 @@
+#include "fakeshell.h"
+#include "testprogram.h"
+#include "view/stillimage.h"
+
+namespace {
+
+bool Invert(PackedDib& image)
+{
+    uint8_t* bits = image.EditBits();
+    for (int64_t i = 0; i < image.Stride() * image.Height(); ++i)
+        bits[i] ^= 0xFF;
+    return true;
+}
+
+PackedDib Black()
+{
+    PackedDib image(8, 8, 24);
+    std::fill_n(image.EditBits(), image.Stride() * image.Height(), uint8_t(0));
+    return image;
+}
+
+} // namespace
+
+TEST(StillImage, AnEditIsAStepOrNothing)
+{
+    FakeShell shell;
+    StillImage still;
+    still.Load(Black(), {});
+    const auto scribble = [](PackedDib& image) {
+        Invert(image);
+        return false;
+    };
+    EXPECT_FALSE(still.Edit(QStringLiteral("no"), scribble));
+    EXPECT_EQ(FailureKeyOf([&] {
+                  still.Edit(QStringLiteral("fails"), [](PackedDib& image) -> bool {
+                      Invert(image);
+                      throw Failure("ids_memory");
+                  });
+              }),
+              "ids_memory");
+    EXPECT_TRUE(SameImage(still.Image(), Black()));
+    EXPECT_EQ(still.History().Steps().size(), 1u);
+
+    EXPECT_TRUE(still.Edit(QStringLiteral("yes"), Invert));
+    EXPECT_EQ(still.Image().Row(0)[0], 255);
+    EXPECT_EQ(still.History().Steps().size(), 2u);
+    still.History().Undo();
+    EXPECT_TRUE(SameImage(still.Image(), Black()));
+}
+
+TEST(StillImage, KnowsWhatIsSaved)
+{
+    FakeShell shell;
+    StillImage still;
+    still.Load(Black(), {});
+    EXPECT_FALSE(still.IsModified());
+    still.Edit(QStringLiteral("one"), Invert);
+    EXPECT_TRUE(still.IsModified());
+    still.History().Undo();
+    EXPECT_FALSE(still.IsModified()); // back at what the file holds
+
+    // An edit while the file is being written isn't in it.
+    still.Edit(QStringLiteral("two"), Invert);
+    const StillImage::Version written = still.CurrentVersion();
+    still.Edit(QStringLiteral("three"), Invert);
+    still.MarkSaved(written);
+    EXPECT_TRUE(still.IsModified());
+    still.History().Undo();
+    EXPECT_FALSE(still.IsModified());
+
+    still.SetCalibrationScale(1e6);
+    EXPECT_TRUE(still.IsModified());
+    still.MarkSaved();
+    still.SetCalibrationScale(1e6);
+    EXPECT_FALSE(still.IsModified());
+    still.MarkUnsaved();
+    EXPECT_TRUE(still.IsModified());
+}
