@@ -95,14 +95,15 @@ void OpenImage(benchmark::State& state, const char* name, const SaveOptions& opt
         return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     };
 
-    double own = 0, library = 0;
+    double own = 1e9, library = 1e9; // the fastest of each: what else runs on the machine only adds
     for ([[maybe_unused]] auto step : state) {
         const double seconds = secondsOf([&] { Quandril_Open(path); });
-        own += seconds;
-        library += secondsOf([&] { bare(path.toUtf8()); });
+        own = std::min(own, seconds);
+        library = std::min(library, secondsOf([&] { bare(path.toUtf8()); }));
         state.SetIterationTime(seconds);
     }
-    state.counters["bare_ms"] = 1000 * library / double(state.iterations());
+    state.counters["own_ms"] = 1000 * own;
+    state.counters["bare_ms"] = 1000 * library;
     state.counters["ratio"] = own / library;
 }
 
@@ -111,7 +112,7 @@ const SaveOptions kPlain{.tiff = TiffCompression::None}, kLzw{.tiff = TiffCompre
 
 void Measured(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(10);
+    benchmark->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(20);
 }
 BENCHMARK_CAPTURE(OpenImage, jpeg, "image.jpg", kPlain, ReadBareJpeg)->Apply(Measured);
 BENCHMARK_CAPTURE(OpenImage, tiff, "image.tif", kPlain, ReadBareTiff)->Apply(Measured);

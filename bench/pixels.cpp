@@ -1,10 +1,10 @@
 // The pixel routines on a picture of 20 megapixels, beside copying its memory.
 //     ninja bench_pixels && bin/bench_pixels
+#include "base/parallel.h"
 #include "image/adjust.h"
 #include "image/dib.h"
 #include "image/rotate.h"
 #include "picture.h"
-#include "platform/sebrinox/parallel.h"
 
 #include <benchmark/benchmark.h>
 #include <cstring>

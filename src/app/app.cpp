@@ -4,6 +4,9 @@
 #include "app/settings.h"
 #include "app/shellcommands.h"
 #include "app/singleinstance.h"
+#include "camera/register.h"
+#include "capture/livecamera.h"
+#include "capture/register.h"
 #include "platform/glossan/glossan.h"
 #include "view/icons.h"
 #include "view/messages.h"
@@ -126,8 +129,14 @@ std::optional<int> CApp::InitInstance()
     for (const auto addRows :
          {RegisterMenus, RegisterViewCommands, RegisterSaveCommands, RegisterImageCommands, RegisterShellCommands})
         addRows(*m_commands);
+    m_camera = std::make_unique<LiveCamera>(*m_services);
+    RegisterCaptureCommands(*m_commands, *m_camera);
+    RegisterPlayback(*m_commands);
+    RegisterTimelapseCommands(*m_commands, *m_camera);
+    RegisterCameraPane(*m_commands, *m_camera);
 
     m_frame = std::make_unique<CMainFrame>(*m_services, *m_naming, *m_commands);
+    AttachLiveWindow(*m_frame, *m_camera);
     InstallFailureMessages(m_frame.get());
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT"))
         m_frame->installEventFilter(new QuitAfterPaint(m_frame.get()));
@@ -140,7 +149,8 @@ std::optional<int> CApp::InitInstance()
 void CApp::ExitInstance()
 {
     m_frame.reset();
-    m_jobs.reset(); // ends what is still running
+    m_camera.reset(); // closes the file of a recording
+    m_jobs.reset();   // ends what is still running
     m_naming->Store();
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();

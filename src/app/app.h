@@ -10,6 +10,7 @@
 #include <optional>
 
 class CMainFrame;
+class LiveCamera;
 class SingleInstance;
 
 // Answers --help and --version, which need no display. Gives the exit code, nothing when the program is to start.
@@ -38,6 +39,7 @@ private:
     std::unique_ptr<JobRunner> m_jobs;
     std::optional<Services> m_services;
     std::optional<Naming> m_naming;
+    std::unique_ptr<LiveCamera> m_camera;
     std::optional<CommandTable> m_commands;
     std::unique_ptr<CMainFrame> m_frame;
 };

@@ -10,14 +10,12 @@ bool IsWebAddress(const QString& text)
            (url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https"));
 }
 
-namespace {
-QString AbsolutePath(const QString& file)
+QString AbsolutePath(const QString& pathOrUrl)
 {
-    if (IsWebAddress(file)) return file;
-    const QUrl url(file);
-    return QDir::cleanPath(QDir::current().absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : file));
+    if (IsWebAddress(pathOrUrl)) return pathOrUrl;
+    const QUrl url(pathOrUrl);
+    return QDir::cleanPath(QDir::current().absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : pathOrUrl));
 }
-} // namespace
 
 CommandLine CommandLine::Parse(const QStringList& arguments)
 {

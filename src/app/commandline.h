@@ -16,3 +16,6 @@ struct CommandLine {
 
 // Whether a text is an address to fetch a file from, as opposed to a path.
 bool IsWebAddress(const QString& text);
+
+// The absolute path that a path or a "file:" address means. Other addresses stay as they are.
+QString AbsolutePath(const QString& pathOrUrl);

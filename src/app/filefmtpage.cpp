@@ -2,7 +2,6 @@
 
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
-#include "platform/quandril/quandril.h"
 #include "view/shell.h"
 
 #include <QHBoxLayout>
@@ -16,7 +15,7 @@ namespace {
 // "jpg (JPEG)"; the program's own kinds have no such name.
 QString Described(const QString& extension)
 {
-    const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(u"x."_s + extension));
+    const FormatInfo* format = GetFormatInfo(GetFileTypeCode(extension, true));
     return format ? u"%1 (%2)"_s.arg(extension, QLatin1String(format->description)) : extension;
 }
 } // namespace

@@ -44,8 +44,8 @@ QLabel* ShowWayBack(QWidget* window)
 
 CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& commands)
     : m_services(services), m_naming(naming), m_commands(commands), m_recent(services.profile),
-      m_opener(std::make_unique<Opener>(*this, m_recent)), m_startPage(new CStartPage(services.edition, m_recent)),
-      m_area(new CWindowArea(m_startPage, this)),
+      m_opener(std::make_unique<Opener>(*this, commands, m_recent)),
+      m_startPage(new CStartPage(services.edition, m_recent)), m_area(new CWindowArea(m_startPage, this)),
       m_bars(new CommandBars(*this, *this, commands,
                              [this] {
                                  ChildWindow* window = m_area->Active();
@@ -205,7 +205,6 @@ void CMainFrame::RestoreLayout()
 void CMainFrame::SaveLayout()
 {
     Profile& profile = m_services.profile;
-    SetFullScreen(false);
     profile.WriteProfileBinary(kUi, u"Geometry"_s, saveGeometry());
     profile.WriteProfileBinary(kUi, u"Layout"_s, saveState(kLayoutVersion));
 }
@@ -215,18 +214,19 @@ void CMainFrame::SetFullScreen(bool on)
 {
     if (on == isFullScreen()) return;
     if (on) {
-        m_windowedLayout = saveState(kLayoutVersion);
+        SaveLayout();
         for (QDockWidget* dock : findChildren<QDockWidget*>())
             dock->hide();
         m_bars->MainToolBar()->hide();
     } else {
-        restoreState(m_windowedLayout, kLayoutVersion);
+        restoreState(m_services.profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
     }
     menuBar()->setVisible(!on);
     statusBar()->setVisible(!on);
     setWindowState(windowState() ^ Qt::WindowFullScreen);
     delete m_wayBack;
     if (on) m_wayBack = ShowWayBack(this);
+    UpdateCommandUi();
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event)
@@ -234,7 +234,7 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     event->ignore();
     Guarded([&] {
         if (!CloseWindows(Windows())) return;
-        SaveLayout();
+        if (!isFullScreen()) SaveLayout(); // else it was saved before
         event->accept();
     });
 }

@@ -69,6 +69,5 @@ private:
     StatusFields m_fields;
     std::map<int, QDockWidget*> m_panes;
     bool m_updateAsked = false;
-    QByteArray m_windowedLayout; // while the screen is full
     QPointer<QLabel> m_wayBack;
 };

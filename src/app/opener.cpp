@@ -6,8 +6,8 @@
 #include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "platform/glossan/glossan.h"
+#include "view/commands.h"
 #include "view/dialogs.h"
-#include "view/serframe.h"
 #include "view/shell.h"
 
 #include <QFileInfo>
@@ -15,11 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-bool IsSequence(const QString& path)
-{
-    return QFileInfo(path).suffix().compare(QLatin1String("ser"), Qt::CaseInsensitive) == 0;
-}
-
 ChildWindow* WindowShowing(Shell& shell, const QString& path)
 {
     for (ChildWindow* window : shell.Windows())
@@ -49,7 +44,8 @@ Failure Together(const std::vector<Failure>& failures)
 }
 } // namespace
 
-Opener::Opener(Shell& shell, RecentFiles& recent) : m_shell(shell), m_recent(recent)
+Opener::Opener(Shell& shell, const CommandTable& commands, RecentFiles& recent)
+    : m_shell(shell), m_commands(commands), m_recent(recent)
 {
     m_timer.setInterval(100);
     connect(&m_timer, &QTimer::timeout, this, &Opener::UpdateProgress);
@@ -64,7 +60,7 @@ Opener::~Opener()
 void Opener::Open(const QString& pathOrUrl)
 {
     const bool web = IsWebAddress(pathOrUrl);
-    const QString path = web ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath();
+    const QString path = AbsolutePath(pathOrUrl);
     if (ChildWindow* window = web ? nullptr : WindowShowing(m_shell, path)) return m_shell.Activate(window);
     for (const RequestPtr& request : m_requests)
         if (request->path == path) return;
@@ -100,17 +96,34 @@ void Opener::Read(const RequestPtr& request, const QString& path)
         m_recent.Remove(path);
         return Ready(request, [path] { throw Failure("ids_filenofound", {path}); });
     }
-    if (IsSequence(path)) return Ready(request, [this, path] { m_shell.AddWindow(new CSerFrame(m_shell, path)); });
-
-    request->progress = m_shell.GetServices().jobs.Run(
-        this, [path](Progress& progress) { return OpenImageFile(path, &progress); },
-        [this, request, path](JobResult<OpenedImage> result) {
-            auto kept = std::make_shared<JobResult<OpenedImage>>(std::move(result));
-            Ready(request, [this, web = request->web, path, kept] {
+    if (const FileWindowRow* row = m_commands.FindFileWindow(path))
+        return ReadInJob(
+            request,
+            [row, path](Progress& progress) {
+                const auto make = row->read(path);
+                progress.ThrowIfCancelled();
+                return make;
+            },
+            [this](const FileWindowRow::MakeWindow& make) { m_shell.AddWindow(make(m_shell)); });
+    ReadInJob(
+        request,
+        [web = request->web, path](Progress& progress) {
+            const auto tidy = qScopeGuard([&] {
                 if (web) QFile::remove(path);
-                m_shell.OpenImageWindow(ToShow(kept->Take(), path, web));
             });
+            return OpenImageFile(path, &progress);
+        },
+        [this, web = request->web, path](OpenedImage opened) {
+            m_shell.OpenImageWindow(ToShow(std::move(opened), path, web));
         });
+}
+
+template <class Work, class Show> void Opener::ReadInJob(const RequestPtr& request, Work work, Show show)
+{
+    request->progress = m_shell.GetServices().jobs.Run(this, std::move(work), [this, request, show](auto result) {
+        auto kept = std::make_shared<decltype(result)>(std::move(result));
+        Ready(request, [show, kept] { show(kept->Take()); });
+    });
 }
 
 void Opener::Ready(const RequestPtr& request, std::function<void()> show)

@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <deque>
 
+class CommandTable;
 class CProgressDlg;
 class RecentFiles;
 class Shell;
@@ -15,7 +16,7 @@ class Shell;
 class Opener : public QObject {
     Q_OBJECT
 public:
-    Opener(Shell& shell, RecentFiles& recent);
+    Opener(Shell& shell, const CommandTable& commands, RecentFiles& recent);
     ~Opener() override;
 
     void Open(const QString& pathOrUrl); // shows the window that has the file already, if there is one
@@ -32,12 +33,14 @@ private:
     void Begin();
     void Fetch(const RequestPtr& request);
     void Read(const RequestPtr& request, const QString& path);
+    template <class Work, class Show> void ReadInJob(const RequestPtr& request, Work work, Show show);
     void Ready(const RequestPtr& request, std::function<void()> show);
     void ShowReady();
     void End();
     void UpdateProgress();
 
     Shell& m_shell;
+    const CommandTable& m_commands;
     RecentFiles& m_recent;
     std::deque<RequestPtr> m_requests; // in the order asked for
     size_t m_asked = 0;                // since there was nothing to do

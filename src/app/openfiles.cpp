@@ -4,7 +4,6 @@
 #include "app/settings.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
-#include "platform/quandril/quandril.h"
 #include "view/dialogs.h"
 #include "view/shell.h"
 
@@ -12,6 +11,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QStandardPaths>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -24,17 +24,21 @@ QString FilterOf(const QString& name, const QStringList& extensions)
 // All the user wants opened in one line, then format by format.
 QString OpenFilter(const Services& services)
 {
-    QStringList all;
+    QStringList all, videos;
     QMap<int, QStringList> formats;
     for (const QString& extension : OpenableExtensions(services.Astronomy())) {
         if (!GetExtensionFlag(services.profile, extension, services.Astronomy())) continue;
         all += extension;
-        formats[Quandril_GetExtFmt(u"x."_s + extension)] += extension;
+        if (VideoExtensions().contains(extension))
+            videos += extension;
+        else
+            formats[GetFileTypeCode(extension, services.Astronomy())] += extension;
     }
     QStringList filters;
     if (!all.isEmpty()) filters += FilterOf(glossan_string("ids_allimages"), all);
+    if (!videos.isEmpty()) filters += FilterOf(glossan_string("ids_videos"), videos);
     for (const auto& [format, extensions] : formats.asKeyValueRange())
-        if (const FormatInfo* info = Quandril_GetFmtInfo(format))
+        if (const FormatInfo* info = GetFormatInfo(format))
             filters += FilterOf(QLatin1String(info->description), extensions);
     filters += glossan_string("ids_allfiles") + " (*)"_L1;
     return filters.join(";;"_L1);
@@ -57,11 +61,12 @@ void OpenFiles(Shell& shell)
 
 void OpenUrl(Shell& shell)
 {
+    const auto isAddress = [](const QString& text) { return IsWebAddress(text) || QUrl(text).isLocalFile(); };
     const QString copied = QGuiApplication::clipboard()->text().trimmed();
     const auto address = AskName(shell.Window(), {.title = glossan_string("ids_openurltitle"),
                                                   .label = glossan_string("ids_openurllabel"),
-                                                  .text = IsWebAddress(copied) ? copied : QString(),
+                                                  .text = isAddress(copied) ? copied : QString(),
                                                   .longest = 4096,
-                                                  .valid = IsWebAddress});
+                                                  .valid = isAddress});
     if (address) shell.OpenPath(*address);
 }

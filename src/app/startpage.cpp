@@ -78,6 +78,9 @@ CStartPage::CStartPage(const Edition& edition, const RecentFiles& recent, QWidge
     m_files->setColumnCount(2);
     m_files->setRootIsDecorated(false);
     m_files->setUniformRowHeights(true);
+    m_files->setAllColumnsShowFocus(true);
+    m_files->setMaximumWidth(unit * 32);
+    m_files->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContents); // in a low window it scrolls
     m_files->viewport()->setCursor(Qt::PointingHandCursor);
     m_files->header()->setStretchLastSection(true);
     for (const auto chosen : {&QTreeWidget::itemActivated, &QTreeWidget::itemClicked})
@@ -93,20 +96,21 @@ void CStartPage::AddCommand(QAction* action)
     button->setToolTip(action->toolTip());
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
     m_commands->addWidget(button, 0, Qt::AlignHCenter);
+    if (m_commands->count() == 1) button->setFocus();
 }
 
 void CStartPage::ShowRecent()
 {
     m_files->clear();
-    const QSize height(0, fontMetrics().height() * 2);
+    const int row = fontMetrics().height() * 2;
     for (const QString& path : m_recent.All()) {
-        auto* item = new QTreeWidgetItem(m_files, {QFileInfo(path).fileName(), ShortFolder(path)});
-        item->setSizeHint(0, height);
+        const QString name = QFileInfo(path).fileName();
+        auto* item = new QTreeWidgetItem(m_files, {name, ShortFolder(path)});
+        item->setSizeHint(0, {fontMetrics().horizontalAdvance(name) + row, row});
         item->setForeground(1, palette().placeholderText());
         item->setData(0, Qt::UserRole, path);
     }
     m_files->resizeColumnToContents(0);
-    m_files->setColumnWidth(0, m_files->columnWidth(0) + height.height());
-    m_files->setFixedHeight(height.height() * int(m_recent.All().size()) + 2 * m_files->frameWidth());
+    m_files->updateGeometry();
     m_recentPart->setVisible(!m_recent.All().isEmpty());
 }

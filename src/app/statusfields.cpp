@@ -26,5 +26,8 @@ void StatusFields::Update(const Target& target)
 void StatusFields::SetText(int id, const QString& text)
 {
     for (const Field& field : m_fields)
-        if (field.row->id == id) field.label->setText(text);
+        if (field.row->id == id) {
+            field.label->setText(text);
+            field.label->setToolTip(text); // in a narrow window there is no room for all of it
+        }
 }

@@ -21,6 +21,17 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t largest, M
     return count;
 }
 
+// A disk that runs full takes a part first and says only then that it is full.
+bool WriteAll(QIODevice& file, const QByteArray& bytes)
+{
+    for (qint64 done = 0; done < bytes.size();) {
+        const qint64 count = file.write(bytes.constData() + done, bytes.size() - done);
+        if (count <= 0) return false;
+        done += count;
+    }
+    return true;
+}
+
 } // namespace
 
 QByteArray ReadWholeFile(const QString& path, int64_t largest)
@@ -45,7 +56,7 @@ FileBlock::FileBlock(const QString& path, int64_t largest)
 void ReplaceFile(const QString& path, const QByteArray& bytes)
 {
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+    if (!file.open(QIODevice::WriteOnly) || !WriteAll(file, bytes) || !file.commit())
         throw Failure("ids_savefilefail2", {path}, file.errorString());
 }
 

@@ -85,7 +85,7 @@ Bounds FindBounds(const std::vector<int64_t>& counts, int64_t blackCount, int64_
     return bounds;
 }
 
-// The bounds of every channel. fewer: by how many pixels white is cut tighter.
+// The bounds of every channel. fewer: by how many pixels the count for white is lowered.
 std::vector<Bounds> FindBounds(const PackedDib& image, double lowFraction, double highFraction, int fewer = 0)
 {
     const int64_t pixels = int64_t(image.Width()) * image.Height();
@@ -149,7 +149,7 @@ bool DibAutoLevel(PackedDib& image, double lowFraction, double highFraction)
 bool DibAutoContrast(PackedDib& image, double lowFraction, double highFraction)
 {
     if (!image) return false;
-    const bool indexed = !image.Palette().empty();
+    const bool indexed = !image.Palette().empty(); // then white has to stay below its count, not only within it
     const auto channels = FindBounds(image, lowFraction, highFraction, indexed ? 1 : 0);
     const Bounds all{std::ranges::min(channels, {}, &Bounds::black).black,
                      std::ranges::max(channels, {}, &Bounds::white).white};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/packeddib.h"
-#include "platform/sebrinox/parallel.h"
+#include "base/parallel.h"
 
 #include <bit>
 #include <type_traits>

@@ -4,6 +4,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/icons.h"
 
+#include <QFileInfo>
 #include <QMenu>
 #include <cstring>
 
@@ -46,6 +47,14 @@ const Command* CommandTable::Find(CommandId id) const
 {
     const auto found = std::ranges::find(m_commands, id, &Command::id);
     return found == m_commands.end() ? nullptr : &*found;
+}
+
+const FileWindowRow* CommandTable::FindFileWindow(const QString& path) const
+{
+    const QString extension = QFileInfo(path).suffix().toLower();
+    const auto found =
+        std::ranges::find_if(m_fileWindows, [&](const auto& row) { return row.extensions.contains(extension); });
+    return found == m_fileWindows.end() ? nullptr : &*found;
 }
 
 bool IsEnabled(const Command& command, const Target& target)

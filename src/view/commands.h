@@ -102,6 +102,13 @@ struct PreferenceRow {
     Editions editions = Editions::Both;
 };
 
+// Files that open in a kind of window of their own; all others are still images.
+struct FileWindowRow {
+    using MakeWindow = std::function<ChildWindow*(Shell&)>;
+    QStringList extensions;                              // in small letters
+    std::function<MakeWindow(const QString& path)> read; // on a worker; throws a Failure
+};
+
 // All that the folders of the program bring along. Each folder has a Register function that adds its rows at
 // start-up; the main frame builds the window from the table.
 class CommandTable {
@@ -115,6 +122,7 @@ public:
     void Add(StatusField row);
     void Add(PaneRow row);
     void Add(PreferenceRow row);
+    void Add(FileWindowRow row) { m_fileWindows.push_back(std::move(row)); }
 
     const std::vector<MenuRow>& Menus() const { return m_menus; }
     const std::vector<Command>& Commands() const { return m_commands; }
@@ -124,6 +132,7 @@ public:
     const std::vector<PreferenceRow>& Preferences() const { return m_preferences; }
 
     const Command* Find(CommandId id) const;
+    const FileWindowRow* FindFileWindow(const QString& path) const; // by its extension; null for a still image
 
 private:
     bool Has(Editions editions) const;
@@ -134,6 +143,7 @@ private:
     std::vector<StatusField> m_statusFields;
     std::vector<PaneRow> m_panes;
     std::vector<PreferenceRow> m_preferences;
+    std::vector<FileWindowRow> m_fileWindows;
 };
 
 bool IsEnabled(const Command& command, const Target& target);

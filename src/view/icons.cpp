@@ -13,8 +13,13 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+bool WindowsAreDark()
+{
+    return QPalette().color(QPalette::Window).lightness() < 128;
+}
+
 // An icon of our own, drawn like those of the theme: lines of whole pixels on a grid of 22 or, in a second drawing, of
-// 16, in one class that takes the colour of the windows' text.
+// 16, in the theme's dark grey, which turns into its white on dark windows.
 class OwnIcon : public QIconEngine {
 public:
     OwnIcon(QByteArray drawing, QByteArray small) : m_drawing(std::move(drawing)), m_small(std::move(small)) {}
@@ -25,7 +30,7 @@ public:
     {
         if (size.isEmpty()) return {}; // tab bars ask for that
         QByteArray drawing = size.width() % 16 == 0 && !m_small.isEmpty() ? m_small : m_drawing;
-        drawing.replace("#232629", QPalette().color(QPalette::WindowText).name().toLatin1());
+        if (WindowsAreDark()) drawing.replace("#232629", "#fcfcfc");
         QPixmap pixmap(size);
         pixmap.fill(Qt::transparent);
         {
@@ -76,11 +81,7 @@ public:
     }
 
 private:
-    static void Choose()
-    {
-        const bool dark = QPalette().color(QPalette::Window).lightness() < 128;
-        QIcon::setThemeName(dark ? u"breeze-dark"_s : u"breeze"_s);
-    }
+    static void Choose() { QIcon::setThemeName(WindowsAreDark() ? u"breeze-dark"_s : u"breeze"_s); }
 };
 } // namespace
 

@@ -29,7 +29,7 @@ QPixmap SmallPicture(const CScopeView& view, QSize room, double pixelRatio)
 
 QString NameOf(const CScopeView& view)
 {
-    return view.Still() ? view.Still()->Title() : QString();
+    return view.Still() ? view.Still()->Title() : view.parentWidget()->windowTitle(); // of the live picture's window
 }
 
 ImageList::ImageList(const QList<CScopeView*>& views, QWidget* parent) : QListWidget(parent), m_views(views)

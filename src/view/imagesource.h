@@ -6,6 +6,7 @@
 
 #include <QObject>
 
+class DisplayImage;
 class QPainter;
 
 // What a source tells its views when it changed.
@@ -34,3 +35,6 @@ public:
 signals:
     void Changed(SourceChange change);
 };
+
+// How sources paint an image that they hold: scaled for exactly the pixels of the screen that the clip shows.
+void PaintImage(QPainter& painter, const ViewMap& map, const QRectF& clip, DisplayImage& image, QSize size);

@@ -1,5 +1,6 @@
 #include "view/save.h"
 
+#include "files/formats/imagefile.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/batchsavedlg.h"
@@ -15,7 +16,6 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
-#include <QImageReader>
 #include <QProcess>
 #include <QTimer>
 #include <QUrl>
@@ -38,30 +38,31 @@ bool Succeeds(const std::function<bool()>& save)
 
 // Whether the file of an image may be written over. Not when there is more in it: a camera's recording is developed
 // when it is opened, and of several pictures only the first is.
-bool HoldsOnlyThis(const QString& path)
+bool HoldsOnlyThis(const QString& path, bool astronomy)
 {
-    const FormatInfo* format = WritableFormatOf(path);
-    return format && format->id != ImageFormat::Dng && QImageReader(path).imageCount() <= 1;
+    const FormatInfo* format = WritableFormatOf(path, astronomy);
+    return format && format->id != ImageFormat::Dng && HoldsOnePicture(path);
 }
 
 // The name that the file dialog proposes.
-QString ProposedPath(const CScopeView& view)
+QString ProposedPath(const CScopeView& view, bool astronomy)
 {
     const StillImage* still = view.Still();
     if (!still) return glossan_string("ids_untitled");
     const QString path = still->Path();
     if (path.isEmpty()) return still->Title();
-    if (WritableFormatOf(path)) return HoldsOnlyThis(path) ? path : FreePath(path);
+    if (WritableFormatOf(path, astronomy)) return HoldsOnlyThis(path, astronomy) ? path : FreePath(path);
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 
 // A format that holds all of the picture, where the chosen one doesn't: nobody is asked about an automatic name.
 SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
 {
-    const FormatInfo* format = WritableFormatOf(path);
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo* format = WritableFormatOf(path, astronomy);
     if (!format || !LossesOf(format->id, picture.image, picture.info).isEmpty()) {
         format = Quandril_GetFmtInfo(CompleteFormat);
-        path = FreePath(WithExtensionOf(path, *format));
+        path = FreePath(WithExtensionOf(path, *format, astronomy));
     }
     return {path, LoadSaveOptions(shell.GetServices().profile, format->id)};
 }
@@ -78,18 +79,17 @@ QString AskForName(Shell& shell, const QString& path)
     return FreePath(QStringLiteral("%1/%2.%3").arg(file.path(), dialog.Name(), file.suffix()));
 }
 
-// A word in the status bar, for a while.
-void ShowNotice(Shell& shell, const QString& text)
+// Under an automatic name, which a time-lapse may want in the same moment.
+void WriteNewFile(SaveRun& run, CScopeView& view, const Picture& picture, SavePlace& place)
 {
-    constexpr int kWhile = 10000;
-    const QString name = QStringLiteral("SaveNotice");
-    delete shell.Window()->findChild<QTimer*>(name); // of the notice before
-    auto* timer = new QTimer(shell.Window());
-    timer->setObjectName(name);
-    timer->setSingleShot(true);
-    timer->callOnTimeout([&shell] { shell.SetStatusText(SaveNoticeField, {}); });
-    timer->start(kWhile);
-    shell.SetStatusText(SaveNoticeField, text);
+    while (!ReserveFile(place.path))
+        place.path = FreePath(place.path);
+    try {
+        run.Write(view, picture, place);
+    } catch (...) {
+        DropReservedFile(place.path);
+        throw;
+    }
 }
 
 // Gives the path of the new file; empty when there is none.
@@ -101,7 +101,8 @@ QString QuickSaveFile(Shell& shell, CScopeView& view)
     SavePlace place = AutomaticPlace(shell, picture, naming.BuildAutoSavePath({.folder = folder}));
     place.path = AskForName(shell, place.path);
     if (place.path.isEmpty()) return {};
-    SaveRun(shell, 1).Write(view, picture, place);
+    SaveRun run(shell, 1);
+    WriteNewFile(run, view, picture, place);
     ShowNotice(shell, glossan_string("ids_savedas", {QFileInfo(place.path).fileName()}));
     return place.path;
 }
@@ -140,6 +141,19 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
 
 } // namespace
 
+void ShowNotice(Shell& shell, const QString& text)
+{
+    constexpr int kWhile = 10000;
+    const QString name = QStringLiteral("SaveNotice");
+    delete shell.Window()->findChild<QTimer*>(name); // of the notice before
+    auto* timer = new QTimer(shell.Window());
+    timer->setObjectName(name);
+    timer->setSingleShot(true);
+    timer->callOnTimeout([&shell] { shell.SetStatusText(SaveNoticeField, {}); });
+    timer->start(kWhile);
+    shell.SetStatusText(SaveNoticeField, text);
+}
+
 bool CanSave(const CScopeView& view)
 {
     return view.HasImage() && (!view.Still() || NeedsSaving(view));
@@ -148,7 +162,8 @@ bool CanSave(const CScopeView& view)
 bool Save(Shell& shell, CScopeView& view)
 {
     const StillImage* document = DocumentOf(view);
-    if (!document || !HoldsOnlyThis(document->Path())) return SaveAs(shell, view);
+    const bool astronomy = shell.GetServices().Astronomy();
+    if (!document || !HoldsOnlyThis(document->Path(), astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
         const Picture picture(view);
         const auto place = ConfirmSavePlace(shell, picture.image, picture.info, document->Path());
@@ -161,7 +176,8 @@ bool SaveAs(Shell& shell, CScopeView& view)
 {
     return Succeeds([&] {
         const Picture picture(view);
-        const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, ProposedPath(view));
+        const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
+        const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
         if (place) SaveRun(shell, 1).Write(view, picture, *place);
         return place.has_value();
     });
@@ -193,7 +209,8 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
         for (CScopeView* view : views) {
             const Picture picture(*view);
             const QString path = shell.GetNaming().BuildAutoSavePath({.folder = dialog.Folder(), .number = number});
-            run.Write(*view, picture, AutomaticPlace(shell, picture, path));
+            SavePlace place = AutomaticPlace(shell, picture, path);
+            WriteNewFile(run, *view, picture, place);
             if (number) ++*number;
         }
     });

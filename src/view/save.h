@@ -15,8 +15,9 @@ bool QuickSave(Shell& shell, CScopeView& view); // under the next automatic name
 bool OpenInExternalApp(Shell& shell, CScopeView& view);
 void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views);
 
-// The status field that names the file of the last quick save.
+// The status field that names the file of the last quick save, and a word in it, for a while.
 inline constexpr int SaveNoticeField = 140;
+void ShowNotice(Shell& shell, const QString& text);
 
 // Before windows close: asks once about everything unsaved among them and saves what the user wants kept. False: they
 // stay open.

@@ -27,8 +27,8 @@ constexpr IntSetting kLastFormat{
 QString FilterOf(const FormatInfo& format)
 {
     QStringList patterns;
-    for (const ExtensionRow& row : Quandril_ExtFmt())
-        if (row.format == format.id) patterns << QLatin1String("*.") + QLatin1String(row.extension);
+    for (const QString& extension : OpenableExtensions(true))
+        if (GetFileTypeCode(extension, true) == format.id) patterns << QStringLiteral("*.") + extension;
     return QStringLiteral("%1 (%2)").arg(QString::fromUtf8(format.description), patterns.join(QLatin1Char(' ')));
 }
 
@@ -51,9 +51,10 @@ bool MayReplace(Shell& shell, const QString& path)
 QString AskPath(Shell& shell, const QString& proposed)
 {
     const Profile& profile = shell.GetServices().profile;
-    const FormatInfo* format = WritableFormatOf(proposed);
-    if (!format) format = Quandril_GetFmtInfo(profile.Get(kLastFormat));
-    const QList<const FormatInfo*> formats = WritableFormats();
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo* format = WritableFormatOf(proposed, astronomy);
+    if (!format) format = GetFormatInfo(profile.Get(kLastFormat));
+    const QList<const FormatInfo*> formats = WritableFormats(astronomy);
     if (!formats.contains(format)) format = formats.first();
 
     QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
@@ -64,17 +65,17 @@ QString AskPath(Shell& shell, const QString& proposed)
     dialog.setNameFilters(filters);
     dialog.selectNameFilter(FilterOf(*format));
     dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
-    dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format));
+    dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         format = formats.value(filters.indexOf(filter), format);
         dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
         const QStringList files = dialog.selectedFiles();
-        if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format));
+        if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format, astronomy));
     });
 
     while (dialog.exec() == QDialog::Accepted) {
         const QString chosen = dialog.selectedFiles().value(0);
-        const QString path = WritableFormatOf(chosen) ? chosen : WithExtensionOf(chosen, *format);
+        const QString path = WritableFormatOf(chosen, astronomy) ? chosen : WithExtensionOf(chosen, *format, astronomy);
         if (path == chosen || MayReplace(shell, path)) return path; // the dialog has asked about the name it knew
     }
     return {};
@@ -86,18 +87,20 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
                                     Ask ask)
 {
     Profile& profile = shell.GetServices().profile;
-    const FormatInfo& format = *WritableFormatOf(path);
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo& format = *WritableFormatOf(path, astronomy);
+    const FormatChoices choices = ChoicesFor(format.id, image);
     const SaveOptions options = LoadSaveOptions(profile, format.id);
     const QStringList losses = LossesOf(format.id, image, info);
-    if (losses.isEmpty() && (ask == Ask::AboutLosses || !ChoicesOf(format.id).Any())) return SavePlace{path, options};
+    if (losses.isEmpty() && (ask == Ask::AboutLosses || !choices.Any())) return SavePlace{path, options};
 
-    CSaveDlg dialog(shell.Window(), format, options, losses);
+    CSaveDlg dialog(shell.Window(), format, choices, options, losses);
     switch (dialog.exec()) {
     case CSaveDlg::Save:
         StoreSaveOptions(profile, format.id, dialog.Options());
         return SavePlace{path, dialog.Options()};
     case CSaveDlg::SaveInBetterFormat: {
-        const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(CompleteFormat));
+        const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(CompleteFormat), astronomy);
         if (!MayReplace(shell, better)) return std::nullopt;
         return SavePlace{better, LoadSaveOptions(profile, CompleteFormat)};
     }
@@ -117,7 +120,7 @@ std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& imag
     if (place) {
         Profile& profile = shell.GetServices().profile;
         profile.Set(kLastFolder, QFileInfo(place->path).path());
-        profile.Set(kLastFormat, WritableFormatOf(place->path)->id);
+        profile.Set(kLastFormat, WritableFormatOf(place->path, shell.GetServices().Astronomy())->id);
     }
     return place;
 }
@@ -128,8 +131,9 @@ std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, 
     return AskOptions(shell, image, info, path, Ask::AboutLosses);
 }
 
-CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const SaveOptions& options, const QStringList& losses)
-    : QDialog(parent), m_format(format), m_options(options)
+CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoices& choices, const SaveOptions& options,
+                   const QStringList& losses)
+    : QDialog(parent), m_choices(choices), m_options(options)
 {
     setWindowTitle(glossan_string("ids_saveformat", {QString::fromUtf8(format.description)}));
     auto* rows = new QVBoxLayout(this);
@@ -167,18 +171,23 @@ void CSaveDlg::AddWarning(QVBoxLayout& rows, const QString& words)
 
 void CSaveDlg::AddChoices(QFormLayout& form)
 {
-    const FormatChoices choices = ChoicesOf(m_format.id);
-    if (choices.lossless) {
+    if (m_choices.lossless) {
         m_lossless = new QCheckBox(QStringLiteral("&Lossless"));
         m_lossless->setChecked(m_options.lossless);
         form.addRow(m_lossless);
     }
-    if (choices.quality) AddQuality(form);
-    if (choices.compression) {
+    if (m_choices.quality) AddQuality(form);
+    if (m_choices.compression) {
         m_compression = new QComboBox;
         m_compression->addItems({glossan_string("ids_none"), QStringLiteral("LZW"), QStringLiteral("Deflate")});
         m_compression->setCurrentIndex(int(m_options.tiff));
         form.addRow(QStringLiteral("&Compression:"), m_compression);
+    }
+    if (m_choices.zeroPadding) {
+        m_zeroPadding = new QComboBox;
+        m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});
+        m_zeroPadding->setCurrentIndex(m_options.zeroPadding);
+        form.addRow(QStringLiteral("&Zero Padding:"), m_zeroPadding);
     }
 }
 
@@ -212,6 +221,7 @@ SaveOptions CSaveDlg::Options() const
     if (m_quality) options.quality = m_quality->value();
     if (m_lossless) options.lossless = m_lossless->isChecked();
     if (m_compression) options.tiff = TiffCompression(m_compression->currentIndex());
+    if (m_zeroPadding) options.zeroPadding = m_zeroPadding->currentIndex() == 1;
     return options;
 }
 

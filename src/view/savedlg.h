@@ -37,18 +37,20 @@ class CSaveDlg : public QDialog {
 public:
     enum Result { Cancel = Rejected, Save = Accepted, SaveInBetterFormat };
 
-    CSaveDlg(QWidget* parent, const FormatInfo& format, const SaveOptions& options, const QStringList& losses);
+    CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoices& choices, const SaveOptions& options,
+             const QStringList& losses);
     SaveOptions Options() const;
 
 private:
     void AddWarning(QVBoxLayout& rows, const QString& words);
     void AddChoices(QFormLayout& form);
     void AddQuality(QFormLayout& form);
-    const FormatInfo& m_format;
+    const FormatChoices m_choices;
     SaveOptions m_options;
     QSpinBox* m_quality = nullptr;
     QCheckBox* m_lossless = nullptr;
     QComboBox* m_compression = nullptr;
+    QComboBox* m_zeroPadding = nullptr;
 };
 
 // Before several images close: which of them to save. Nothing for Cancel; an empty list saves none.

@@ -11,8 +11,10 @@ constexpr FormatChoices kChoices[] = {
     {.format = ImageFormat::Tiff, .compression = true},
     {.format = ImageFormat::WebP, .quality = true, .lossless = true},
     {.format = ImageFormat::Jpeg2000, .quality = true, .lossless = true},
+    {.format = FitsFileType, .zeroPadding = true},
 };
 
+constexpr BoolSetting kFitsStretch{"Settings", "FitsStretch", true}; // shared with captures
 const QString kSection = QStringLiteral("SaveOptions");
 
 // The settings of a format bear its usual extension: "jpgQuality".
@@ -43,6 +45,13 @@ FormatChoices ChoicesOf(int format)
     return {.format = format};
 }
 
+FormatChoices ChoicesFor(int format, const PackedDib& image)
+{
+    FormatChoices choices = ChoicesOf(format);
+    choices.zeroPadding &= image.Kind() == PixelKind::Gray16 && image.BitCount() < 16;
+    return choices;
+}
+
 SaveOptions LoadSaveOptions(const Profile& profile, int format)
 {
     SaveOptions options = varno_get_default(format);
@@ -54,6 +63,7 @@ SaveOptions LoadSaveOptions(const Profile& profile, int format)
     if (choices.lossless) options.lossless = read("Lossless", options.lossless, 0, 1);
     if (choices.compression)
         options.tiff = TiffCompression(read("Compression", int(options.tiff), 0, int(TiffCompression::Deflate)));
+    if (choices.zeroPadding) options.zeroPadding = profile.Get(kFitsStretch);
     return options;
 }
 
@@ -66,40 +76,42 @@ void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options)
     if (choices.quality) write("Quality", options.quality);
     if (choices.lossless) write("Lossless", options.lossless);
     if (choices.compression) write("Compression", int(options.tiff));
+    if (choices.zeroPadding) profile.Set(kFitsStretch, options.zeroPadding);
 }
 
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
 {
-    const FormatInfo* row = Quandril_GetFmtInfo(format);
+    const FormatInfo* row = GetFormatInfo(format);
     if (!row) return {};
     QStringList losses;
     const QString name = QString::fromUtf8(row->description);
     const int bits = SampleBits(image);
     if (bits > row->mostBits)
         losses << glossan_string("ids_losesbits", {name, QString::number(row->mostBits), QString::number(bits)});
-    else if (!ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
+    else if (format != FitsFileType && !ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
         losses << glossan_string("ids_losescolors", {name});
     if (!row->keepsBlob && !info.measurementBlob.isEmpty()) losses << glossan_string("ids_losesmeasurements", {name});
     return losses;
 }
 
-QList<const FormatInfo*> WritableFormats()
+QList<const FormatInfo*> WritableFormats(bool astronomy)
 {
     QList<const FormatInfo*> formats;
+    if (astronomy) formats << GetFormatInfo(FitsFileType);
     for (const FormatInfo& row : Quandril_FmtInfo())
         if (row.canWrite) formats << &row;
     return formats;
 }
 
-const FormatInfo* WritableFormatOf(const QString& path)
+const FormatInfo* WritableFormatOf(const QString& path, bool astronomy)
 {
-    const FormatInfo* row = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
+    const FormatInfo* row = GetFormatInfo(GetFileTypeCode(QFileInfo(path).suffix(), astronomy));
     return row && row->canWrite ? row : nullptr;
 }
 
-QString WithExtensionOf(const QString& path, const FormatInfo& format)
+QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy)
 {
-    const int present = Quandril_GetExtFmt(path);
+    const int present = GetFileTypeCode(QFileInfo(path).suffix(), astronomy);
     if (present == format.id) return path;
     const QString base = present ? path.chopped(QFileInfo(path).suffix().size() + 1) : path;
     return base + QLatin1Char('.') + QLatin1String(format.extension);

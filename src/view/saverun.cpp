@@ -1,6 +1,7 @@
 #include "view/saverun.h"
 
 #include "files/formats/imagefile.h"
+#include "files/formats/metadatastore.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
@@ -72,8 +73,8 @@ void SaveRun::WriteFile(const Picture& picture, const SavePlace& place)
     QObject receiver;
     m_shell.GetServices().jobs.Run(
         &receiver,
-        [picture, place, progress = m_progress](Progress&) {
-            SaveImageFile(place.path, picture.image, picture.info, place.options, progress.get());
+        [picture, place, progress = m_progress, metadata = CMetadataStore(m_shell.GetServices())](Progress&) {
+            SaveImageFile(place.path, picture.image, picture.info, place.options, progress.get(), &metadata);
             return true;
         },
         [&](JobResult<bool> finished) { result = std::move(finished); });

@@ -2,14 +2,10 @@
 
 #include "files/formats/ser.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
 #include "view/stillimage.h"
 
-#include <QHBoxLayout>
 #include <QSignalBlocker>
-#include <QSlider>
 #include <QSpinBox>
-#include <QToolButton>
 
 namespace {
 
@@ -29,12 +25,12 @@ ImageInfo InfoOf(const SerHeader& header)
 } // namespace
 
 CSerFrame::CSerFrame(Shell& shell, const QString& path, QWidget* parent)
-    : CScopeFrame(WindowKind::Ser, shell, new CScopeView(ViewKind::Ser, std::make_unique<StillImage>()), parent),
+    : CPlayerFrame(WindowKind::Ser, shell, new CScopeView(ViewKind::Ser, std::make_unique<StillImage>()), parent),
       m_reader(std::make_shared<SerReader>(path))
 {
     View()->Still()->Load(m_reader->ReadFrame(0), InfoOf(m_reader->Header()));
     View()->Still()->SetPath(path);
-    AddBelow(MakeBar());
+    AddBar(FrameCount() - 1, MakeNumber());
     m_rate = m_reader->Header().frameRate >= 1 ? m_reader->Header().frameRate : kUsualRate;
     m_clock.setInterval(std::max(16, int(1000 / m_rate))); // a fast recording leaves frames out
     m_clock.setTimerType(Qt::PreciseTimer);
@@ -46,43 +42,15 @@ int CSerFrame::FrameCount() const
     return m_reader->Header().frameCount;
 }
 
-QWidget* CSerFrame::MakeBar()
+QWidget* CSerFrame::MakeNumber()
 {
-    auto* bar = new QWidget;
-    auto* row = new QHBoxLayout(bar);
-    row->setContentsMargins(4, 2, 4, 2);
-    AddButton(bar, "media-skip-backward", "ids_firstframe", [this] { ShowFrame(0); });
-    AddButton(bar, "media-seek-backward", "ids_previousframe", [this] { ShowFrame(m_wanted - 1); });
-    m_play = AddButton(bar, "media-playback-start", "ids_play", [this] { Play(!IsPlaying()); });
-    AddButton(bar, "media-seek-forward", "ids_nextframe", [this] { ShowFrame(m_wanted + 1); });
-    AddButton(bar, "media-skip-forward", "ids_lastframe", [this] { ShowFrame(FrameCount() - 1); });
-
-    m_slider = new QSlider(Qt::Horizontal);
-    m_slider->setRange(1, FrameCount());
-    m_slider->setPageStep(std::max(1, FrameCount() / 20));
-    connect(m_slider, &QSlider::valueChanged, this, [this](int number) { ShowFrame(number - 1); });
-    row->addWidget(m_slider, 1);
-
     m_number = new QSpinBox;
     m_number->setRange(1, FrameCount());
     m_number->setSuffix(QStringLiteral(" / %1").arg(FrameCount()));
     m_number->setToolTip(glossan_string("ids_frame"));
     m_number->setKeyboardTracking(false);
     connect(m_number, &QSpinBox::valueChanged, this, [this](int number) { ShowFrame(number - 1); });
-    row->addWidget(m_number);
-    return bar;
-}
-
-QToolButton* CSerFrame::AddButton(QWidget* bar, const char* icon, const char* tip, const std::function<void()>& action)
-{
-    auto* button = new QToolButton;
-    button->setIcon(ProgramIcon(icon));
-    button->setToolTip(glossan_string(tip));
-    button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus);
-    connect(button, &QToolButton::clicked, this, action);
-    bar->layout()->addWidget(button);
-    return button;
+    return m_number;
 }
 
 void CSerFrame::Play(bool on)
@@ -93,9 +61,7 @@ void CSerFrame::Play(bool on)
         m_clock.start();
     else
         m_clock.stop();
-    m_play->setIcon(ProgramIcon(on ? "media-playback-pause" : "media-playback-start"));
-    m_play->setToolTip(glossan_string(on ? "ids_pause" : "ids_play"));
-    emit StateChanged();
+    ShowPlaying();
 }
 
 void CSerFrame::ShowFrame(int index)
@@ -108,14 +74,16 @@ void CSerFrame::ShowFrame(int index)
 void CSerFrame::OnClock()
 {
     Want(m_playedFrom + int(double(m_playing.elapsed()) * m_rate / 1000));
-    if (m_wanted + 1 == FrameCount()) Play(false);
+    if (m_wanted + 1 < FrameCount()) return;
+    Play(false);
+    if (Loops()) Play(true);
 }
 
 void CSerFrame::Want(int index)
 {
     m_wanted = std::clamp(index, 0, FrameCount() - 1);
-    const QSignalBlocker slider(m_slider), number(m_number);
-    m_slider->setValue(m_wanted + 1);
+    ShowPosition(m_wanted);
+    const QSignalBlocker number(m_number);
     m_number->setValue(m_wanted + 1);
     Read();
 }

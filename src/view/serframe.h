@@ -1,18 +1,16 @@
 #pragma once
 
-#include "view/scopeframe.h"
+#include "view/playerframe.h"
 
 #include <QElapsedTimer>
 #include <QTimer>
 
-class QSlider;
 class QSpinBox;
-class QToolButton;
 class SerReader;
 
 // An SER sequence: the frames of a recording, one at a time, with a slider below. Frames are read in the background;
 // when they are asked for faster than the disk gives them, only the newest is shown.
-class CSerFrame : public CScopeFrame {
+class CSerFrame : public CPlayerFrame {
     Q_OBJECT
 public:
     CSerFrame(Shell& shell, const QString& path, QWidget* parent = nullptr); // throws a Failure
@@ -20,12 +18,15 @@ public:
     void ShowFrame(int index); // brought into the range of frames
     int Index() const { return m_wanted; }
     int FrameCount() const;
-    void Play(bool on); // from the start when the last frame is shown
-    bool IsPlaying() const { return m_clock.isActive(); }
+    void Step(int frames) override { ShowFrame(m_wanted + frames); }
+    void Play(bool on) override;
+    bool IsPlaying() const override { return m_clock.isActive(); }
+
+protected:
+    void GoTo(int position) override { ShowFrame(position); }
 
 private:
-    QWidget* MakeBar();
-    QToolButton* AddButton(QWidget* bar, const char* icon, const char* tip, const std::function<void()>& action);
+    QWidget* MakeNumber();
     void Want(int index);
     void OnClock();
     void Read();
@@ -38,7 +39,5 @@ private:
     QTimer m_clock;          // runs while the sequence plays
     QElapsedTimer m_playing; // since the frame from which it plays
     int m_playedFrom = 0;
-    QToolButton* m_play;
-    QSlider* m_slider;
     QSpinBox* m_number;
 };

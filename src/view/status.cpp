@@ -6,13 +6,12 @@
 #include "view/commands.h"
 #include "view/save.h"
 #include "view/scopeview.h"
-#include "view/stillimage.h"
 
 #include <cmath>
 
 namespace {
 
-constexpr WindowKinds kWindows{WindowKind::Image, WindowKind::Ser, WindowKind::Stitch, WindowKind::Edf};
+constexpr WindowKinds kWindows = WindowKinds::Views();
 
 QString SizeText(QSize size)
 {
@@ -26,8 +25,8 @@ QString ZoomText(const Target& target)
 
 QString DepthText(const Target& target)
 {
-    const StillImage* still = target.view->Still();
-    return still ? glossan_string("ids_bitdepth", {QString::number(still->Image().BitCount())}) : QString();
+    const PackedDib picture = target.view->Source().Copy();
+    return picture ? glossan_string("ids_bitdepth", {QString::number(picture.BitCount())}) : QString();
 }
 
 QString SelectionText(const Target& target)
@@ -58,8 +57,8 @@ QString PixelReadout(const CScopeView& view, QPointF image)
 {
     constexpr double kAlmost = 1e-6; // on screens with fractions, whole pixels are only nearly met
     const int x = int(std::floor(image.x() + kAlmost)), y = int(std::floor(image.y() + kAlmost));
-    if (!view.Still() || !QRect(QPoint(), view.Source().Size()).contains(x, y)) return {};
-    const PackedDib& picture = view.Still()->Image();
+    if (!QRect(QPoint(), view.Source().Size()).contains(x, y)) return {};
+    const PackedDib picture = view.Source().Copy();
     const PixelValue pixel = PixelAt(picture, x, y);
     QStringList parts{QString::number(x), QString::number(y)};
     if (!DibIsColor(picture)) return glossan_string("ids_pixelgray", parts << QString::number(pixel.green));

@@ -3,7 +3,6 @@
 #include "platform/glossan/glossan.h"
 
 #include <QFileInfo>
-#include <QPainter>
 #include <cmath>
 #include <limits>
 
@@ -18,21 +17,9 @@ QSize StillImage::Size() const
     return {m_image.Width(), m_image.Height()};
 }
 
-// Works in the screen's own pixels: the part that the clip shows is rendered for exactly the pixels it takes.
 void StillImage::Paint(QPainter& painter, const ViewMap& map, const QRectF& clip)
 {
-    if (m_image.IsNull()) return;
-    const double screen = painter.device()->devicePixelRatioF();
-    const double ratio = map.scale * screen;
-    const QPoint origin = (map.origin * screen).toPoint();
-    const QRect shown(origin, QSize(ShownLength(m_image.Width(), ratio), ShownLength(m_image.Height(), ratio)));
-    const QRect target = QRectF(clip.topLeft() * screen, clip.size() * screen).toAlignedRect() & shown;
-    if (target.isEmpty()) return;
-    const QRectF part(QPointF(target.topLeft() - origin) / ratio, QSizeF(target.size()) / ratio);
-    painter.save();
-    painter.scale(1 / screen, 1 / screen);
-    painter.drawImage(target.topLeft(), m_display.Render(part & QRectF(QPointF(), Size()), target.size()));
-    painter.restore();
+    PaintImage(painter, map, clip, m_display, Size());
 }
 
 PackedDib StillImage::Copy(CaptureInfo* info) const

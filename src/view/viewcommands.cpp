@@ -13,7 +13,7 @@
 namespace {
 
 constexpr WindowKinds kViews = WindowKinds::Views();
-constexpr WindowKinds kFrames{WindowKind::Ser};
+constexpr WindowKinds kPlayers{WindowKind::Ser, WindowKind::Playback};
 
 // In a comparison the front view stands for all: the others follow its zoom.
 constexpr WindowKinds kZoomed{WindowKind::Image,  WindowKind::Ser, WindowKind::Live,   WindowKind::Playback,
@@ -241,36 +241,36 @@ void AddRulerCommands(CommandTable& table)
                     .checked = [mode](const Target& target) { return target.view && target.view->Grid() == mode; }});
 }
 
-CSerFrame& SequenceOf(const Target& target)
+CPlayerFrame& PlayerOf(const Target& target)
 {
-    return *static_cast<CSerFrame*>(target.window);
+    return *static_cast<CPlayerFrame*>(target.window);
 }
 
-void AddSequenceCommands(CommandTable& table)
+void AddPlayerCommands(CommandTable& table)
 {
     for (const Command& row : {
              Command{.id = Id(31448),
             .text = "ids_menupreviousframe",
             .menu = "view",
             .order = 300,
-            .windows = kFrames,
-            .run = [](const Target& target) { SequenceOf(target).ShowFrame(SequenceOf(target).Index() - 1); },
+            .windows = kPlayers,
+            .run = [](const Target& target) { PlayerOf(target).Step(-1); },
             .icon = "media-seek-backward",
             .keys = {QKeySequence(Qt::Key_PageUp)}},
              Command{.id = Id(31446),
              .text = "ids_menunextframe",
              .menu = "view",
              .order = 310,
-             .windows = kFrames,
-             .run = [](const Target& target) { SequenceOf(target).ShowFrame(SequenceOf(target).Index() + 1); },
+             .windows = kPlayers,
+             .run = [](const Target& target) { PlayerOf(target).Step(1); },
              .icon = "media-seek-forward",
              .keys = {QKeySequence(Qt::Key_PageDown)}},
              Command{.id = Id(33030),
              .text = "ids_menuplay",
              .menu = "view",
              .order = 320,
-             .windows = kFrames,
-             .run = [](const Target& target) { SequenceOf(target).Play(!SequenceOf(target).IsPlaying()); },
+             .windows = kPlayers,
+             .run = [](const Target& target) { PlayerOf(target).Play(!PlayerOf(target).IsPlaying()); },
              .icon = "media-playback-start",
              .keys = {QKeySequence(Qt::Key_Space)}},
          })
@@ -284,8 +284,11 @@ void RegisterViewCommands(CommandTable& table)
     AddEditCommands(table);
     AddZoomCommands(table);
     AddRulerCommands(table);
-    AddSequenceCommands(table);
+    AddPlayerCommands(table);
     RegisterStatusFields(table);
+    table.Add(FileWindowRow{{QStringLiteral("ser")}, [](const QString& path) {
+                                return [path](Shell& shell) { return new CSerFrame(shell, path); };
+                            }});
     table.Add(PaneRow{CHistoryPane::Id, "ids_history", "view-history", Qt::RightDockWidgetArea, true,
                       [](Shell& shell) { return new CHistoryPane(shell); }});
 }

@@ -11,7 +11,7 @@ class QKeyEvent;
 class QPainter;
 
 // The order in which layers paint; the mouse asks them from the last to the first.
-enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette };
+enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Signs };
 
 struct LayerMouse {
     QPointF image;                         // in image pixels, may lie outside

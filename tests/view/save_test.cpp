@@ -136,6 +136,26 @@ TEST_F(Saving, TypeAndExtensionGoTogether)
     }
 }
 
+TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
+{
+    for (const bool astronomy : {false, true}) {
+        FakeShell shell(astronomy);
+        const QString path = shell.Folder() + u"/moon.fits"_s;
+        CScopeView& view =
+            *shell.OpenImageWindow({.image = Pattern(12), .info = {.capture = {.gain = 7}, .hasCapture = true}});
+        const WithDialogs<QFileDialog> names(Types(path));
+        const WithDialogs<CSaveDlg> user([](CSaveDlg& dialog) {
+            if (auto* padding = dialog.findChild<QComboBox*>(); padding->count() == 2) padding->setCurrentIndex(0);
+            dialog.accept();
+        });
+        ASSERT_TRUE(SaveAs(shell, view));
+        EXPECT_EQ(view.Still()->Path(), astronomy ? path : path + u".tif"_s);
+        const OpenedImage saved = OpenImageFile(view.Still()->Path());
+        EXPECT_TRUE(SameImage(saved.image, view.Still()->Image()));
+        EXPECT_EQ(saved.info.capture.gain, 7);
+    }
+}
+
 TEST_F(Saving, AFormatThatLosesSomethingIsNamedWithTheBetterOneBesideIt)
 {
     CScopeView& view = Open({}, 48);

@@ -16,6 +16,8 @@ TEST(SaveOptions, EachFormatKeepsItsLastChoice)
     StoreSaveOptions(profile, ImageFormat::Jpeg, {.quality = 61});
     StoreSaveOptions(profile, ImageFormat::WebP, {.quality = 70, .lossless = false});
     StoreSaveOptions(profile, ImageFormat::Tiff, {.tiff = TiffCompression::Deflate});
+    StoreSaveOptions(profile, FitsFileType, {.zeroPadding = false});
+    EXPECT_FALSE(LoadSaveOptions(profile, FitsFileType).zeroPadding);
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg).quality, 61);
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::WebP), (SaveOptions{.quality = 70, .lossless = false}));
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Tiff).tiff, TiffCompression::Deflate);
@@ -36,6 +38,7 @@ TEST(SaveOptions, LossesAreThoseOfThePicture)
         {"colours in GIF", ImageFormat::Gif, 24, false, 1},
         {"a palette in GIF", ImageFormat::Gif, 8, false, 0},
         {"measurements in PNM", ImageFormat::Pnm, 24, true, 1},
+        {"16 bits in FITS", FitsFileType, 48, false, 0},
         {"everything in the complete format", CompleteFormat, 48, true, 0},
     };
     for (const auto& row : rows) {
@@ -47,7 +50,8 @@ TEST(SaveOptions, LossesAreThoseOfThePicture)
 TEST(SaveOptions, TheDialogGivesWhatWasChosen)
 {
     FakeShell shell;
-    CSaveDlg dialog(nullptr, *Quandril_GetFmtInfo(ImageFormat::WebP), {.quality = 80, .lossless = true}, {});
+    CSaveDlg dialog(nullptr, *GetFormatInfo(ImageFormat::WebP), ChoicesOf(ImageFormat::WebP),
+                    {.quality = 80, .lossless = true}, {});
     auto* quality = dialog.findChild<QSpinBox*>();
     EXPECT_FALSE(quality->isEnabled());
     dialog.findChild<QCheckBox*>()->setChecked(false);

@@ -133,8 +133,8 @@ TEST_F(ScopeView, ShowsPixelsOneToOne)
     const double scale = view.devicePixelRatioF();
     for (QPoint at : {QPoint(0, 0), QPoint(17, 5), QPoint(200, 130)}) {
         const QPointF image = view.Map().ToImage(QPointF(at) / scale);
-        EXPECT_EQ(image.x(), std::round(image.x()));
-        EXPECT_EQ(screen.pixel(at), ChartColor(int(image.x()), int(image.y()))) << at.x();
+        EXPECT_NEAR(image.x(), std::round(image.x()), 1e-6);
+        EXPECT_EQ(screen.pixel(at), ChartColor(int(std::lround(image.x())), int(std::lround(image.y())))) << at.x();
     }
 }
 

@@ -2,21 +2,38 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "files/formats/fits.h"
+#include "files/formats/savetypes.h"
 #include "files/formats/ser.h"
 #include "platform/quandril/codec.h"
 
 #include <QFileInfo>
+#include <QImageReader>
 #include <bzlib.h>
 #include <cstring>
 #include <memory>
 #include <zlib.h>
 
 namespace {
-// FITS and RAW get their rows here, and their turn in SaveImageFile.
+// What the program reads itself. RAW gets its row here, and its turn in SaveImageFile.
 constexpr struct {
     const char* extension;
-    PackedDib (*open)(const QString& path);
-} kOwnFormats[] = {{"tft", LoadDibFile}, {"ser", LoadSerFirstFrame}};
+    OpenedImage (*open)(const QString& path);
+} kOwnFormats[] = {{"tft",
+                    [](const QString& path) {
+                        return OpenedImage{LoadDibFile(path), {}};
+                    }},
+                   {"ser",
+                    [](const QString& path) {
+                        return OpenedImage{LoadSerFirstFrame(path), {}};
+                    }},
+                   {"fit", ReadFitsImage},
+                   {"fits", ReadFitsImage}};
+
+bool IsFits(const QString& path)
+{
+    return GetFileTypeCode(QFileInfo(path).suffix(), true) == FitsFileType;
+}
 
 std::span<const uint8_t> Span(const QByteArray& bytes)
 {
@@ -130,15 +147,20 @@ OpenedImage OpenImageFile(const QString& path, Progress* progress)
 {
     const QString extension = QFileInfo(path).suffix();
     for (const auto& format : kOwnFormats)
-        if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0)
-            return {format.open(path), {}};
+        if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0) return format.open(path);
     return Quandril_Open(path, progress);
 }
 
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
-                   const Progress* progress)
+                   const Progress* progress, const CMetadataStore* metadata)
 {
-    Quandril_Save(path, image, info, options, progress);
+    if (!IsFits(path)) return Quandril_Save(path, image, info, options, progress);
+    WriteFitsImage(path, image, info.capture, {.zeroPadding = options.zeroPadding, .metadata = metadata}, progress);
+}
+
+bool HoldsOnePicture(const QString& path)
+{
+    return IsFits(path) ? FitsHoldsOnePicture(path) : QImageReader(path).imageCount() <= 1;
 }
 
 PackedDib LoadDibFile(const QString& path)

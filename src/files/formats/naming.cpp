@@ -18,7 +18,7 @@ constexpr BoolSetting kRenameRecord{"Record", "ShowRenameDlg"};
 constexpr TextSetting kTarget{"Settings", "Target", "NA"};
 
 constexpr TextSetting kRecordTitle{"Record", "Title"};
-constexpr IntSetting kRecordExt{"Record", "Ext", 0, 0, 2};
+constexpr IntSetting kRecordExt{"Record", "Ext", 2, 0, 2, 0};
 constexpr IntSetting kRecordFormat{"Record", "Format", 4, 0, 6};
 constexpr BoolSetting kRecordTimeOn{"Record", "bLimitTime"};
 constexpr BoolSetting kRecordFrameOn{"Record", "bLimitFrame"};
@@ -26,10 +26,6 @@ constexpr IntSetting kRecordTime{"Record", "LimitTime", 60, 1, 36000};
 constexpr IntSetting kRecordFrame{"Record", "LimitFrame", 1000, 1, 1000000};
 constexpr IntSetting kRecordSubfolder{"Record", "Subdir", 0, 0, 7, 6};
 
-constexpr BoolSetting kAutoastroAll{"Autoastro", "AutoastroAll"};
-constexpr BoolSetting kAutoastroCountOn{"Autoastro", "bAutoastroTimes", true};
-constexpr IntSetting kAutoastroCount{"Autoastro", "AutoastroTimes", 100, 1, 99999};
-constexpr IntSetting kAutoastroInterval{"Autoastro", "AutoastroInteval", 6, 1, 86400};
 constexpr IntSetting kAutoastroSubfolder{"Autoastro", "Subdir", 6, 0, 7};
 
 constexpr int kNumbered = 6; // the name format
@@ -70,11 +66,7 @@ RecordSettings ReadRecord(const Profile& profile)
 
 AutoastroSettings ReadAutoastro(const Profile& profile)
 {
-    return {.captureAll = profile.Get(kAutoastroAll),
-            .limitCountOn = profile.Get(kAutoastroCountOn),
-            .count = profile.Get(kAutoastroCount),
-            .interval = profile.Get(kAutoastroInterval),
-            .subfolderMode = profile.Get(kAutoastroSubfolder)};
+    return {.subfolderMode = profile.Get(kAutoastroSubfolder)};
 }
 
 QString MakeFolder(const QString& path)
@@ -151,13 +143,13 @@ QString Naming::GetSaveFolder(const QString& section, bool create)
     return create ? MakeFolder(folder) : folder;
 }
 
-QString Naming::AppendDateFolder(const QString& path, int mode) const
+QString Naming::AppendDateFolder(const QString& path, int mode, QDate date) const
 {
     if (mode == 0) return path;
-    return Joined(path, QDate::currentDate().toString(QLatin1String(mode == 1 ? "yyyyMMdd" : "yyyy/MM/dd")));
+    return Joined(path, date.toString(QLatin1String(mode == 1 ? "yyyyMMdd" : "yyyy/MM/dd")));
 }
 
-QString Naming::AppendOutputSubfolder(const QString& path, int mode) const
+QString Naming::AppendOutputSubfolder(const QString& path, int mode, QDate date) const
 {
     // What each mode appends, in order: the target, the compact date, the nested date.
     static constexpr const char* kParts[] = {"", "t", "d", "n", "td", "tn", "dt", "nt"};
@@ -167,7 +159,7 @@ QString Naming::AppendOutputSubfolder(const QString& path, int mode) const
     if (target == kNoTarget || target == u"." || target == u"..") target.clear();
     QString result = path;
     for (const char* part = kParts[mode]; *part; ++part)
-        result = *part == 't' ? Joined(result, target) : AppendDateFolder(result, *part == 'd' ? 1 : 2);
+        result = *part == 't' ? Joined(result, target) : AppendDateFolder(result, *part == 'd' ? 1 : 2, date);
     return result;
 }
 
@@ -204,14 +196,15 @@ QString Naming::BuildAutoSavePath(const StillName& name)
     QString folder = name.folder.isEmpty() && astronomy ? autoastro.folder : name.folder;
     if (folder.isEmpty())
         folder = GetSaveFolder(astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto"), true);
-    folder = MakeFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode)
-                                  : AppendDateFolder(folder, automatic.dateFolderMode));
+    const QDateTime taken = name.taken ? *name.taken : QDateTime::currentDateTime();
+    folder = MakeFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
+                                  : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
 
     const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
     const QString& extension = name.raw ? automatic.rawExtension : automatic.imageExtension;
     QString file = title;
     if (automatic.nameFormat != kNumbered)
-        file += FormatTimestamp(automatic.nameFormat);
+        file += FormatTimestamp(automatic.nameFormat, taken);
     else if (name.number)
         file = NumberName(title, *name.number);
     else
@@ -240,4 +233,17 @@ QString RemoveInvalidFileNameChars(QString text)
 QString FreePath(const QString& path)
 {
     return WithNumber(path, FreeNumber(path, 0));
+}
+
+bool ReserveFile(const QString& path)
+{
+    QFile file(path);
+    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) return true;
+    if (QFileInfo::exists(path)) return false;
+    throw Failure("ids_savefilefail2", {path}, file.errorString());
+}
+
+void DropReservedFile(const QString& path)
+{
+    if (QFileInfo(path).size() == 0) QFile::remove(path);
 }

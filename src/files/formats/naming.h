@@ -3,6 +3,7 @@
 #include "base/imageinfo.h"
 #include "base/services.h"
 
+#include <QDateTime>
 #include <QString>
 #include <QStringList>
 #include <functional>
@@ -19,9 +20,9 @@ struct AutoNamingSettings {
     int dateFolderMode = 0; // 0 none, 1 compact date, 2 nested date; microscope edition
 };
 
-struct RecordSettings { // astronomy edition
+struct RecordSettings {
     QString title;
-    int ext = 0; // 0 ser, 1 avi, 2 mp4
+    int ext = 0; // 0 ser, 1 avi, 2 mp4; the microscope edition begins with mp4
     int format = 4;
     bool limitTimeOn = false;
     bool limitFrameOn = false;
@@ -33,10 +34,6 @@ struct RecordSettings { // astronomy edition
 
 struct AutoastroSettings { // astronomy edition
     QString folder;        // empty until first needed
-    bool captureAll = false;
-    bool limitCountOn = true;
-    int count = 100;
-    int interval = 6; // seconds
     int subfolderMode = 6;
 };
 
@@ -51,8 +48,10 @@ struct Naming {
     // The base folder of an output section ("Auto", "Autoastro", "QuickSave", "Record"): the user's choice, else the
     // product's folder in Documents.
     QString GetSaveFolder(const QString& section, bool create);
-    QString AppendDateFolder(const QString& path, int mode) const;      // by dateFolderMode
-    QString AppendOutputSubfolder(const QString& path, int mode) const; // by subfolderMode
+    QString AppendDateFolder(const QString& path, int mode, // by dateFolderMode
+                             QDate date = QDate::currentDate()) const;
+    QString AppendOutputSubfolder(const QString& path, int mode, // by subfolderMode
+                                  QDate date = QDate::currentDate()) const;
     QString GetRecordFolder();
     QString GetImageFolder();
 
@@ -72,6 +71,7 @@ struct Naming {
         std::optional<QString> title;
         bool raw = false;
         std::optional<unsigned> number; // in place of the running one
+        std::optional<QDateTime> taken; // now, without it
     };
     QString BuildAutoSavePath(const StillName& name);
 
@@ -95,3 +95,8 @@ QString RemoveInvalidFileNameChars(QString text);
 
 // A path that doesn't exist yet: the given one, or with (1), (2) ... before the extension.
 QString FreePath(const QString& path);
+
+// Keeps a name for a file that is written later, by making it empty: nobody else gets that name then. False when there
+// is such a file already.
+bool ReserveFile(const QString& path);
+void DropReservedFile(const QString& path); // when nothing was written

@@ -1,9 +1,15 @@
 #include "files/formats/savetypes.h"
 
-#include "platform/quandril/quandril.h"
-
 namespace {
 constexpr BoolSetting kOfferBmp{"Auto", "BMP"};
+constexpr FormatInfo kFits{.id = FitsFileType,
+                           .extension = "fit",
+                           .description = "FITS",
+                           .canWrite = true,
+                           .forCaptures = true,
+                           .keepsExif = false,
+                           .keepsBlob = false,
+                           .mostBits = 16};
 
 QString Entry(const FormatInfo& format)
 {
@@ -17,11 +23,17 @@ int LibraryType(const QString& extension)
 }
 } // namespace
 
+const FormatInfo* GetFormatInfo(int fileType)
+{
+    return fileType == FitsFileType ? &kFits : Quandril_GetFmtInfo(fileType);
+}
+
 QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
 {
     QStringList entries;
     for (const FormatInfo& format : Quandril_FmtInfo())
         if (format.canWrite && format.forCaptures && (astronomy || format.keepsExif)) entries += Entry(format);
+    if (astronomy) entries += Entry(kFits);
     // Without capture data a microscope image loses its scale in other programs: such files are only made on wish.
     if (!astronomy && profile.Get(kOfferBmp)) entries += Entry(*Quandril_GetFmtInfo(ImageFormat::Bmp));
     return entries;
@@ -29,7 +41,7 @@ QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
 
 QStringList RawSaveFormats(bool astronomy)
 {
-    return astronomy ? QStringList() : QStringList(Entry(*Quandril_GetFmtInfo(ImageFormat::Dng)));
+    return {Entry(astronomy ? kFits : *Quandril_GetFmtInfo(ImageFormat::Dng))};
 }
 
 QString StripFormatDescription(const QString& entry)
@@ -46,9 +58,9 @@ int GetFileTypeCode(const QString& entryOrExtension, bool astronomy)
     return LibraryType(extension);
 }
 
-bool IsValidSaveExtension(const QString& extension, bool)
+bool IsValidSaveExtension(const QString& extension, bool astronomy)
 {
-    const FormatInfo* format = Quandril_GetFmtInfo(LibraryType(extension));
+    const FormatInfo* format = GetFormatInfo(GetFileTypeCode(extension, astronomy));
     return format && format->canWrite;
 }
 
@@ -64,6 +76,12 @@ QStringList OpenableExtensions(bool astronomy)
     for (const ExtensionRow& row : Quandril_ExtFmt())
         extensions += QLatin1String(row.extension);
     extensions += QStringLiteral("tft");
-    if (astronomy) extensions += QStringLiteral("ser");
+    extensions += VideoExtensions();
+    if (astronomy) extensions += {QStringLiteral("ser"), QStringLiteral("fit"), QStringLiteral("fits")};
     return extensions;
+}
+
+QStringList VideoExtensions()
+{
+    return QStringLiteral("avi mp4 m4v mov mkv webm wmv asf flv mpg mpeg ts mts m2ts ogv 3gp").split(u' ');
 }

@@ -1,14 +1,17 @@
 #pragma once
 
 #include "base/profile.h"
+#include "platform/quandril/quandril.h"
 
 #include <QString>
 #include <QStringList>
 
 // The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them: those of the
-// image file library, and two for what the program writes itself. FITS and RAW are offered once they can be written.
+// image file library, and two for what the program writes itself. RAW is offered once it can be written.
 constexpr int FitsFileType = 65;
 constexpr int RawFileType = 66;
+
+const FormatInfo* GetFormatInfo(int fileType); // null for a number that is none, and for RAW
 
 QStringList ImageSaveFormats(const Profile& profile, bool astronomy); // of captured images
 QStringList RawSaveFormats(bool astronomy);
@@ -19,3 +22,4 @@ bool IsValidSaveExtension(const QString& extension, bool astronomy);
 // Whether the user wants files with this extension opened and shown by the program (preferences, file types).
 bool GetExtensionFlag(const Profile& profile, const QString& extension, bool astronomy);
 QStringList OpenableExtensions(bool astronomy);
+QStringList VideoExtensions(); // those among them that are played

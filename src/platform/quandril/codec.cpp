@@ -1,40 +1,11 @@
 #include "platform/quandril/codec.h"
 
 #include <cstring>
-#include <mutex>
 #include <sys/mman.h>
-#include <thread>
 
 void ThrowDamaged(const QString& detail)
 {
     throw Failure("ids_errordata", {}, detail);
-}
-
-void InParts(int64_t count, int64_t bytes, const std::function<void(int64_t first, int64_t last)>& work)
-{
-    constexpr int64_t kWorthAThread = 1 << 20;
-    const int64_t parts = std::min({count, bytes / kWorthAThread, int64_t(std::thread::hardware_concurrency())});
-    if (parts < 2) {
-        if (count > 0) work(0, count);
-        return;
-    }
-    std::exception_ptr error; // must not leave a thread
-    std::mutex mutex;
-    const auto run = [&](int64_t part) {
-        try {
-            work(count * part / parts, count * (part + 1) / parts);
-        } catch (...) {
-            std::lock_guard lock(mutex);
-            error = std::current_exception();
-        }
-    };
-    {
-        std::vector<std::jthread> threads; // waited for at the end of this block
-        for (int64_t part = 1; part < parts; ++part)
-            threads.emplace_back(run, part);
-        run(0);
-    }
-    if (error) std::rethrow_exception(error);
 }
 
 void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize)

@@ -38,10 +38,6 @@ void CheckPictureSize(int64_t width, int64_t height, int bitCount);
 // For formats in which a few bytes can stand for any number of equal pixels: an enormous picture must have more to say.
 void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize);
 
-// Calls work(first, last) for parts that together cover 0..count-1, on all cores, and waits for them. What one of them
-// throws goes on to the caller. bytes: how much memory all of it touches; small work stays on the calling thread.
-void InParts(int64_t count, int64_t bytes, const std::function<void(int64_t first, int64_t last)>& work);
-
 // A damaged or truncated file; the detail is for those who look closer.
 [[noreturn]] void ThrowDamaged(const QString& detail = {});
 

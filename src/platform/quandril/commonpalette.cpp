@@ -1,4 +1,5 @@
 #include "platform/quandril/commonpalette.h"
+#include "base/parallel.h"
 
 #include "platform/quandril/codec.h"
 
@@ -138,7 +139,7 @@ template <class Find> PackedDib MapPixels(const PackedDib& image, const std::vec
     std::ranges::fill(result.EditPalette(), RgbQuad());
     std::ranges::copy(palette, result.EditPalette().begin());
     const TopRows rows(result);
-    InParts(image.Height(), image.Stride() * image.Height(), [&](int64_t first, int64_t last) {
+    ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
         for (int64_t y = first; y < last; ++y)
             for (int x = 0; x < image.Width(); ++x)
                 rows[y][x] = find(image.Row(int(y)) + 3 * x);

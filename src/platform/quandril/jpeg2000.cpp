@@ -1,3 +1,4 @@
+#include "base/parallel.h"
 #include "platform/quandril/codec.h"
 
 #include "base/bytes.h"
@@ -207,7 +208,7 @@ PackedDib ToPicture(const opj_image_t& source)
         planes.emplace_back(components[size_t(i)], first, largest);
     PackedDib image(int(first.w), int(first.h), BitCountFor(channels, bits));
     const TopRows rows(image);
-    InParts(image.Height(), image.Stride() * image.Height(), [&](int64_t begin, int64_t end) {
+    ForEachBand(image.Height(), image.Stride(), [&](int64_t begin, int64_t end) {
         std::vector<uint16_t> row(size_t(image.Width()) * size_t(channels));
         for (int64_t y = begin; y < end; ++y) {
             for (int i = 0; i < channels; ++i)
@@ -262,7 +263,7 @@ Components ToComponents(const PackedDib& image)
     if (!result) throw std::bad_alloc();
     result->x1 = width;
     result->y1 = height;
-    InParts(height, int64_t(height) * width * channels * 4, [&](int64_t begin, int64_t end) {
+    ForEachBand(height, int64_t(width) * channels * 4, [&](int64_t begin, int64_t end) {
         for (int64_t y = begin; y < end; ++y)
             for (int i = 0; i < channels; ++i) {
                 const uint8_t* row = image.Row(int(y));

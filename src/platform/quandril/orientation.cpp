@@ -1,4 +1,5 @@
 #include "platform/quandril/orientation.h"
+#include "base/parallel.h"
 
 #include "platform/quandril/codec.h"
 
@@ -36,7 +37,7 @@ template <int Bytes> void CopyTurned(const PackedDib& from, const Turn& turn, Pa
 
     const TopRows rows(to);
     const int width = to.Width(), height = to.Height();
-    InParts((height + kTile - 1) / kTile, to.Stride() * height, [&](int64_t first, int64_t last) {
+    ForEachBand((height + kTile - 1) / kTile, to.Stride() * kTile, [&](int64_t first, int64_t last) {
         for (int64_t top = first * kTile; top < std::min<int64_t>(last * kTile, height); top += kTile)
             for (int left = 0; left < width; left += kTile)
                 for (int64_t y = top; y < std::min<int64_t>(top + kTile, height); ++y) {

@@ -1,3 +1,4 @@
+#include "base/parallel.h"
 #include "platform/quandril/codec.h"
 
 #include <bit>
@@ -131,7 +132,7 @@ void ReadPlain(std::span<const uint8_t> pixels, const Header& header, int bitCou
 void ReadBinary(std::span<const uint8_t> pixels, const Header& header, int bitCount, const TopRows& rows)
 {
     const size_t rowSize = size_t(header.RowSize());
-    InParts(header.height, int64_t(pixels.size()), [&](int64_t first, int64_t last) {
+    ForEachBand(header.height, header.RowSize(), [&](int64_t first, int64_t last) {
         std::vector<uint16_t> samples(size_t(header.RowSamples()));
         for (int64_t y = first; y < last; ++y) {
             const uint8_t* in = &pixels[size_t(y) * rowSize];
@@ -200,7 +201,7 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras&, const SaveOpt
     QByteArray file = RoomFor(size).append(header);
     file.resize(size);
     char* pixels = file.data() + header.size();
-    InParts(image.Height(), size, [&](int64_t first, int64_t last) {
+    ForEachBand(image.Height(), size / image.Height(), [&](int64_t first, int64_t last) {
         const auto store = isDeep ? StoreRow<uint16_t> : StoreRow<uint8_t>;
         for (int64_t y = first; y < last; ++y)
             store(image.Row(int(y)), image.Width(), channels, pixels + y * rowSize);

@@ -67,6 +67,7 @@ struct SaveOptions {
     int quality = 92;     // of JPEG, and of WebP and JPEG 2000 when not lossless
     bool lossless = true; // WebP and JPEG 2000
     TiffCompression tiff = TiffCompression::Lzw;
+    bool zeroPadding = true; // FITS, which the program writes itself: grey of 9 to 15 bits fills 16
     bool operator==(const SaveOptions&) const = default;
 };
 

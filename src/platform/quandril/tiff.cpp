@@ -1,4 +1,5 @@
 #include "platform/quandril/tiff.h"
+#include "base/parallel.h"
 
 #include "platform/quandril/tiffhandle.h"
 
@@ -98,7 +99,7 @@ void PreparePacking(TiffHandle& file, const PackedDib& image, const Packing& pac
 std::vector<QByteArray> PackStrips(const PackedDib& image, const Packing& packing)
 {
     std::vector<QByteArray> strips(static_cast<size_t>(packing.strips));
-    InParts(packing.strips, packing.rowBytes * image.Height(), [&](int64_t first, int64_t last) {
+    ForEachBand(packing.strips, packing.rowBytes * image.Height() / packing.strips, [&](int64_t first, int64_t last) {
         TiffHandle file;
         PreparePacking(file, image, packing);
         std::vector<uint8_t> rows(size_t(packing.stripRows * packing.rowBytes));
@@ -195,7 +196,7 @@ uint64_t AddPlainRows(TiffFile& file, const PackedDib& image, const Packing& pac
 {
     const int64_t size = packing.rowBytes * image.Height();
     const uint64_t place = file.AddSpace(size);
-    InParts(image.Height(), size, [&, start = file.At(place)](int64_t first, int64_t last) {
+    ForEachBand(image.Height(), packing.rowBytes, [&, start = file.At(place)](int64_t first, int64_t last) {
         for (int64_t y = first; y < last; ++y)
             FillRow(image, int(y), start + y * packing.rowBytes);
     });

@@ -1,3 +1,4 @@
+#include "base/parallel.h"
 #include "platform/quandril/tiff.h"
 #include "platform/quandril/tiffhandle.h"
 
@@ -63,7 +64,9 @@ void ForEachPiece(std::span<const uint8_t> bytes, const Layout& layout, Progress
     const int planes = layout.isPlanar ? layout.Channels() : 1;
     std::atomic<int64_t> done = 0;
 
-    InParts(blocks, layout.width * layout.height * layout.bits * layout.samples / 8, [&](int64_t first, int64_t last) {
+    const int64_t blockBytes = layout.width * layout.blockRows * layout.bits * layout.samples / 8;
+
+    ForEachBand(blocks, blockBytes, [&](int64_t first, int64_t last) {
         const TiffHandle file(bytes); // it remembers where it reads, so each thread needs its own
         const tmsize_t rowBytes = layout.tileWidth ? TIFFTileRowSize(file) : TIFFScanlineSize(file);
         const int64_t top = first * layout.blockRows, bottom = std::min(last * layout.blockRows, layout.height);

@@ -13,12 +13,14 @@ TEST(SaveTypes, WhatCapturesCanBeSavedAs)
     EXPECT_TRUE(microscope.contains(u"jpg (JPEG)"_qs));
     EXPECT_FALSE(microscope.contains(u"bmp (BMP)"_qs));
     EXPECT_TRUE(ImageSaveFormats(profile, true).contains(u"bmp (BMP)"_qs));
+    EXPECT_EQ(ImageSaveFormats(profile, true).last(), u"fit (FITS)"_qs);
     profile.WriteProfileInt(u"Auto"_qs, u"BMP"_qs, 1);
     EXPECT_EQ(ImageSaveFormats(profile, false), microscope + QStringList(u"bmp (BMP)"_qs));
     for (const bool astronomy : {false, true})
         for (const QString& entry : ImageSaveFormats(profile, astronomy) + RawSaveFormats(astronomy))
             EXPECT_TRUE(IsValidSaveExtension(StripFormatDescription(entry), astronomy)) << entry.toStdString();
     EXPECT_FALSE(IsValidSaveExtension(u"nef"_qs, false));
+    EXPECT_FALSE(IsValidSaveExtension(u"fits"_qs, false));
     EXPECT_FALSE(IsValidSaveExtension({}, false));
 }
 

@@ -1,4 +1,4 @@
-#include "platform/sebrinox/parallel.h"
+#include "base/parallel.h"
 
 #include "testprogram.h"
 

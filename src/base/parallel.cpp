@@ -1,4 +1,4 @@
-#include "platform/sebrinox/parallel.h"
+#include "base/parallel.h"
 
 #include <algorithm>
 #include <condition_variable>

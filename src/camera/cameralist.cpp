@@ -1,0 +1,73 @@
+#include "camera/cameralist.h"
+
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+
+#include <QLabel>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+CCameraList::CCameraList(LiveCamera& camera, QWidget* parent)
+    : QWidget(parent), m_camera(camera), m_none(new QLabel(glossan_string("ids_nodevice"))),
+      m_layout(new QVBoxLayout(this))
+{
+    m_layout->setSpacing(0);
+    m_layout->addWidget(m_none);
+    connect(&camera, &LiveCamera::DevicesChanged, this, &CCameraList::ListCameras);
+    connect(&camera, &LiveCamera::Opened, this, &CCameraList::MarkOpen);
+    connect(&camera, &LiveCamera::Closed, this, &CCameraList::MarkOpen);
+    ListCameras();
+}
+
+void CCameraList::ListCameras()
+{
+    m_devices = m_camera.Devices();
+    for (const Row& row : m_rows)
+        row.widget->deleteLater();
+    m_rows.clear();
+    for (const CameraDevice& device : m_devices)
+        m_rows.push_back(MakeRow(device));
+    m_none->setVisible(m_rows.empty());
+    MarkOpen();
+}
+
+CCameraList::Row CCameraList::MakeRow(const CameraDevice& device)
+{
+    auto* widget = new QWidget;
+    auto* open = new QToolButton;
+    open->setText(device.name);
+    open->setToolTip(device.name); // which may be longer than the pane is wide
+    open->setIcon(ProgramIcon("camera-web"));
+    open->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    open->setCheckable(true);
+    open->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    connect(open, &QToolButton::clicked, this, [this, device] {
+        Guarded([&] { m_camera.Open(device); });
+        MarkOpen();
+    });
+
+    auto* close = new QToolButton;
+    close->setIcon(ProgramIcon("media-eject"));
+    close->setToolTip(glossan_string("ids_closecamera"));
+    connect(close, &QToolButton::clicked, this, [this] { Guarded([&] { m_camera.Close(); }); });
+
+    auto* layout = new QHBoxLayout(widget);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    for (QToolButton* button : {open, close}) {
+        button->setAutoRaise(true);
+        layout->addWidget(button);
+    }
+    m_layout->addWidget(widget);
+    return {widget, open, close};
+}
+
+void CCameraList::MarkOpen()
+{
+    const bool isChosen = m_camera.IsOpen() || m_camera.IsOpening();
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+        const bool isOpen = isChosen && m_devices[i].id == m_camera.Device().id;
+        m_rows[i].open->setChecked(isOpen);
+        m_rows[i].close->setVisible(isOpen);
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "capture/livecamera.h"
+
+#include <QWidget>
+
+class QToolButton;
+class QVBoxLayout;
+
+// The cameras that can be opened. A click opens one; beside the open one stands what closes it.
+class CCameraList : public QWidget {
+    Q_OBJECT
+public:
+    explicit CCameraList(LiveCamera& camera, QWidget* parent = nullptr);
+
+private:
+    struct Row {
+        QWidget* widget;
+        QToolButton* open;
+        QToolButton* close;
+    };
+    void ListCameras();
+    Row MakeRow(const CameraDevice& device);
+    void MarkOpen();
+
+    LiveCamera& m_camera;
+    std::vector<CameraDevice> m_devices;
+    std::vector<Row> m_rows; // as the devices
+    QWidget* m_none;         // stands there without any
+    QVBoxLayout* m_layout;
+};

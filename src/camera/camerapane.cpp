@@ -1,0 +1,169 @@
+#include "camera/camerapane.h"
+
+#include "camera/cameralist.h"
+#include "camera/panelgroup.h"
+#include "camera/register.h"
+#include "platform/glossan/glossan.h"
+#include "view/icons.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QScrollBar>
+#include <QSlider>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// Settings by the panel's id: whether its group is shown, and whether it is closed.
+const QString kShown = u"CameraSidebar"_s, kState = u"CameraPane"_s;
+constexpr int kExposure = 1; // always shown
+
+// Lets the wheel scroll the pane, instead of changing a setting that it happens to pass.
+class WheelPasser : public QObject {
+public:
+    explicit WheelPasser(QScrollArea& pane) : QObject(&pane), m_bar(*pane.verticalScrollBar()) {}
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus()) return false;
+        QApplication::sendEvent(&m_bar, event);
+        return true;
+    }
+
+private:
+    QScrollBar& m_bar;
+};
+
+QString ClosedName(int id)
+{
+    return u"Collapse%1"_s.arg(id);
+}
+} // namespace
+
+CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
+    : QWidget(parent), m_shell(shell), m_camera(camera)
+{
+}
+
+void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
+{
+    table.Add(PaneRow{CCameraPane::Id, "ids_camera", "camera-web", Qt::LeftDockWidgetArea, true,
+                      [&](Shell& shell) { return new CCameraPane(shell, camera, table); }});
+}
+
+CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent)
+    : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands), m_wheel(new WheelPasser(*this))
+{
+    setFrameShape(NoFrame);
+    setWidgetResizable(true);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setWidget(new QWidget);
+    auto* layout = new QVBoxLayout(widget());
+    layout->setContentsMargins({});
+    layout->setSpacing(fontMetrics().height() / 4);
+
+    auto* cameras = new CPanelGroup(glossan_string("ids_cameralist"), ProgramIcon("camera-web"));
+    cameras->SetContent(new CCameraList(camera));
+    cameras->SetOpen(true);
+    layout->addWidget(cameras);
+    for (const PanelRow& row : CameraPanels())
+        AddGroup(row);
+    layout->addStretch();
+
+    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::ShowGroups);
+    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::ShowGroups);
+    connect(&camera, &LiveCamera::RangesChanged, this, [this] { TellPanels(&CCameraBaseDlg::UpdateFromCamera); });
+    connect(&camera, &LiveCamera::GeometryChanged, this, [this] { TellPanels(&CCameraBaseDlg::UpdateFromCamera); });
+    connect(&camera, &LiveCamera::StateChanged, this, [this] { TellPanels(&CCameraBaseDlg::OnStateChanged); });
+    connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOption option) {
+        TellPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
+    });
+    ShowGroups();
+}
+
+// The panels fit into this width, without a bar to scroll sideways.
+QSize CCameraPane::minimumSizeHint() const
+{
+    const int digit = fontMetrics().horizontalAdvance(u'0');
+    return {digit * 30, digit * 20};
+}
+
+void CCameraPane::AddGroup(const PanelRow& row)
+{
+    const Profile& profile = m_shell.GetServices().profile;
+    auto* box = new CPanelGroup(glossan_string(row.title), ProgramIcon(row.icon));
+    box->SetOpen(!profile.GetProfileInt(kState, ClosedName(row.id), !row.openAtFirst));
+    widget()->layout()->addWidget(box);
+    m_groups.push_back(std::make_unique<Group>(Group{row, box}));
+    connect(box, &CPanelGroup::Toggled, this, [this, &group = *m_groups.back()](bool open) {
+        m_shell.GetServices().profile.WriteProfileInt(kState, ClosedName(group.row.id), !open);
+        ShowPanel(group);
+    });
+}
+
+bool CCameraPane::IsWanted(const PanelRow& row) const
+{
+    return row.id == kExposure || m_shell.GetServices().profile.GetProfileInt(kShown, QString::number(row.id), 1);
+}
+
+bool CCameraPane::IsInSight(const Group& group) const
+{
+    return m_camera.IsOpen() && !group.box->isHidden() && group.box->IsOpen();
+}
+
+void CCameraPane::ShowGroups()
+{
+    if (m_camera.IsOpening()) return; // one camera follows another: the panels stay for it
+    for (const auto& group : m_groups) {
+        const bool isShown = m_camera.IsOpen() && IsWanted(group->row) && group->row.fits(m_camera);
+        group->box->setVisible(isShown);
+        if (isShown) ShowPanel(*group);
+    }
+}
+
+void CCameraPane::ShowPanel(Group& group)
+{
+    if (!IsInSight(group)) return;
+    if (!group.panel) {
+        group.panel = group.row.create(m_shell, m_camera, m_commands);
+        for (QWidget* child : group.panel->findChildren<QWidget*>())
+            if (qobject_cast<QSlider*>(child) || qobject_cast<QComboBox*>(child)) {
+                child->setFocusPolicy(Qt::StrongFocus);
+                child->installEventFilter(m_wheel);
+            }
+        group.box->SetContent(group.panel);
+    }
+    group.panel->UpdateFromCamera();
+}
+
+// Panels out of sight read the camera when they are opened again.
+void CCameraPane::TellPanels(const std::function<void(CCameraBaseDlg&)>& tell)
+{
+    for (const auto& group : m_groups)
+        if (IsInSight(*group)) tell(*group->panel);
+}
+
+void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    for (const auto& group : m_groups) {
+        const PanelRow& row = group->row;
+        if (!m_camera.IsOpen() || !row.fits(m_camera) || row.id == kExposure) continue;
+        QAction* action = menu.addAction(glossan_string(row.title), this, [this, &row](bool shown) {
+            m_shell.GetServices().profile.WriteProfileInt(kShown, QString::number(row.id), shown);
+            ShowGroups();
+        });
+        action->setCheckable(true);
+        action->setChecked(IsWanted(row));
+    }
+    menu.addSeparator();
+    const auto setAll = [this](bool open) {
+        for (const auto& group : m_groups)
+            group->box->SetOpen(open);
+    };
+    menu.addAction(glossan_string("ids_expandall"), this, [=] { setAll(true); });
+    menu.addAction(glossan_string("ids_collapseall"), this, [=] { setAll(false); });
+    menu.exec(event->globalPos());
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "camera/camerapanel.h"
+
+#include <QScrollArea>
+
+class CPanelGroup;
+
+// The pane of the open camera: which one it is, and below that a group for each panel that fits it.
+class CCameraPane : public QScrollArea {
+    Q_OBJECT
+public:
+    static constexpr int Id = 407;
+    CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent = nullptr);
+    QSize sizeHint() const override { return minimumSizeHint() * 1.1; }
+    QSize minimumSizeHint() const override;
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    struct Group {
+        const PanelRow& row;
+        CPanelGroup* box;
+        CCameraBaseDlg* panel = nullptr; // made when it is first seen
+    };
+    void AddGroup(const PanelRow& row);
+    void ShowGroups();
+    void ShowPanel(Group& group);
+    void TellPanels(const std::function<void(CCameraBaseDlg&)>& tell);
+    bool IsWanted(const PanelRow& row) const;
+    bool IsInSight(const Group& group) const;
+
+    Shell& m_shell;
+    LiveCamera& m_camera;
+    const CommandTable& m_commands;
+    QObject* m_wheel; // keeps it from changing settings
+    std::vector<std::unique_ptr<Group>> m_groups;
+};

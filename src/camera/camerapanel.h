@@ -1,0 +1,42 @@
+#pragma once
+
+#include "capture/livecamera.h"
+#include "view/commands.h"
+#include "view/shell.h"
+
+#include <QWidget>
+#include <functional>
+
+// A panel of the camera pane. It shows the live camera and changes it, and keeps nothing of it: whatever changes, it
+// hears of it and reads again.
+class CCameraBaseDlg : public QWidget {
+    Q_OBJECT
+public:
+    CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
+
+    // Reads everything anew: another camera, or other ranges. Not called while no camera is open.
+    virtual void UpdateFromCamera() = 0;
+    // One value changed, by whomever.
+    virtual void OnOptionChanged(CameraOption) { UpdateFromCamera(); }
+    // A recording or a still began or ended.
+    virtual void OnStateChanged() {}
+
+protected:
+    Shell& GetShell() const { return m_shell; }
+    LiveCamera& Camera() const { return m_camera; }
+
+private:
+    Shell& m_shell;
+    LiveCamera& m_camera;
+};
+
+// One row makes a panel: the pane builds the groups from these, in their order, and shows those that fit the camera.
+struct PanelRow {
+    int id;            // settings keep by it whether the group is shown and open
+    const char* title; // "ids_" key
+    const char* icon;
+    std::function<bool(const LiveCamera&)> fits;
+    std::function<CCameraBaseDlg*(Shell&, LiveCamera&, const CommandTable&)> create;
+    bool openAtFirst = false;
+};
+const std::vector<PanelRow>& CameraPanels();

@@ -1,0 +1,35 @@
+#include "camera/camerapreviewdlg.h"
+#include "camera/panels.h"
+
+namespace {
+auto Has(std::initializer_list<CameraOption> any)
+{
+    return [any = std::vector(any)](const LiveCamera& camera) {
+        return std::ranges::any_of(any, [&](CameraOption option) { return camera.Range(option).has_value(); });
+    };
+}
+
+template <class Panel> CCameraBaseDlg* Make(Shell& shell, LiveCamera& camera, const CommandTable&)
+{
+    return new Panel(shell, camera);
+}
+} // namespace
+
+const std::vector<PanelRow>& CameraPanels()
+{
+    using enum CameraOption;
+    static const auto always = [](const LiveCamera&) { return true; };
+    static const auto makePreview = [](Shell& shell, LiveCamera& camera, const CommandTable& commands) {
+        return new CCameraPreviewDlg(shell, camera, commands);
+    };
+    static const std::vector<PanelRow> rows{
+        {0, "ids_capres", "camera-photo", always, makePreview, true},
+        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureDlg>},
+        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature}), Make<CCameraWBTemptintDlg>},
+        {4, "ids_coloradjust", "adjustrgb", Has({Hue, Saturation, Brightness, Contrast, Gamma}), Make<CCameraHSBDlg>},
+        {8, "ids_flip", "object-flip-horizontal", Has({FlipHorizontal, FlipVertical}), Make<CCameraFlipDlg>},
+        {9, "ids_rotate", "transform-rotate", Has({Rotation}), Make<CCameraRotateDlg>},
+        {17, "ids_cool", "temperature-cold", Has({Cooling}), Make<CCameraCoolDlg>},
+    };
+    return rows;
+}

@@ -1,0 +1,70 @@
+#include "camera/exposure.h"
+
+#include "base/text.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// Microseconds that a position stands for at the top of the slider. Short ranges have finer positions, so that there
+// are about a thousand at least.
+double TopStep(int max)
+{
+    return std::clamp(max / 1000, 1, 1000);
+}
+} // namespace
+
+SliderEnds ExposureSliderEnds(int min, int max)
+{
+    const double step = TopStep(max);
+    const int top = std::max(1, int(max / step));
+    return {std::min(int(std::cbrt(double(min) * max * max) / step + 1), top), top};
+}
+
+int ExposureTimeToSliderPos(int time, int min, int max)
+{
+    const auto [bottom, top] = ExposureSliderEnds(min, max);
+    return std::clamp(int(std::lround(std::cbrt(time / (top * TopStep(max))) * top)), bottom, top);
+}
+
+int SliderPosToExposureTime(int position, int min, int max)
+{
+    const auto [bottom, top] = ExposureSliderEnds(min, max);
+    if (position >= top) return max;
+    if (position <= bottom) return min;
+    const double part = double(position) / top;
+    return std::clamp(int(part * part * part * top * TopStep(max)), min, max);
+}
+
+QString FormatExposureTime(int time)
+{
+    const int seconds = time / 1'000'000;
+    const int milliseconds = time / 1000 % 1000;
+    QString rest = u"%1"_s.arg(time % 1000, 3, 10, QChar(u'0'));
+    while (rest.endsWith(u'0'))
+        rest.chop(1);
+
+    QString text = seconds > 0 ? u"%1s"_s.arg(seconds) : QString();
+    if (milliseconds > 0 || seconds == 0) text += QString::number(milliseconds);
+    if (!rest.isEmpty()) text += DecimalSeparator() + rest;
+    return text.endsWith(u's') ? text : text + u"ms"_s;
+}
+
+std::optional<int> ParseExposureTime(const QString& text)
+{
+    static const QRegularExpression part(u"\\G\\s*([0-9.,]+)\\s*(s|ms|[uµμ]s)?\\s*"_s);
+    double time = 0;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& match : part.globalMatch(text)) {
+        double number = 0;
+        if (!TextToNumber(match.captured(1), &number)) return std::nullopt;
+        const QString unit = match.captured(2);
+        const bool isAlone = match.capturedStart() == 0 && match.capturedEnd() == text.size();
+        if (unit.isEmpty() && !isAlone) return std::nullopt;
+        time += number * (unit == "s"_L1 ? 1'000'000 : unit.isEmpty() || unit == "ms"_L1 ? 1000 : 1);
+        end = match.capturedEnd();
+    }
+    if (end == 0 || end < text.size() || time > INT32_MAX) return std::nullopt;
+    return int(std::lround(time));
+}

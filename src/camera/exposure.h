@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+// Exposure times, in microseconds, as people see and set them.
+
+// Sliders run by the cube root of the time, so that the short times have room too. The lowest and the highest position
+// are exactly the ends of the range.
+struct SliderEnds {
+    int bottom, top;
+};
+SliderEnds ExposureSliderEnds(int min, int max);
+int ExposureTimeToSliderPos(int time, int min, int max);
+int SliderPosToExposureTime(int position, int min, int max);
+
+QString FormatExposureTime(int time); // "2s500ms"
+
+// Reads a time with its units, as it is written above or as people type it: "1.5 s", "20ms", "500 us". A number alone
+// counts milliseconds. Nothing when it is no time.
+std::optional<int> ParseExposureTime(const QString& text);

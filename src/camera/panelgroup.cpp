@@ -1,0 +1,85 @@
+#include "camera/panelgroup.h"
+
+#include "view/icons.h"
+
+#include <QPainter>
+#include <QStyleOptionFocusRect>
+#include <QVBoxLayout>
+
+namespace {
+class Heading : public QAbstractButton {
+public:
+    Heading(const QString& title, const QIcon& icon)
+    {
+        setText(title);
+        setIcon(icon);
+        setCheckable(true);
+        setFocusPolicy(Qt::TabFocus);
+        setAttribute(Qt::WA_Hover);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    }
+
+    QSize sizeHint() const override
+    {
+        const int height = std::max(fontMetrics().height(), IconSize()) + 2 * Space();
+        return {fontMetrics().horizontalAdvance(text()) + 2 * IconSize() + 4 * Space(), height};
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        QColor shade = palette().color(QPalette::WindowText);
+        shade.setAlpha(underMouse() ? 36 : 20);
+        painter.fillRect(rect(), shade);
+
+        const QRect inner = rect().adjusted(Space(), 0, -Space(), 0);
+        const int size = IconSize();
+        const QRect left(inner.left(), (height() - size) / 2, size, size);
+        const QRect right = left.translated(inner.width() - size, 0);
+        icon().paint(&painter, VisualRect(left));
+        ProgramIcon(isChecked() ? "arrow-up" : "arrow-down").paint(&painter, VisualRect(right));
+        const QRect middle = inner.adjusted(size + Space(), 0, -size - Space(), 0);
+        painter.setPen(palette().color(QPalette::WindowText));
+        painter.drawText(VisualRect(middle), Qt::AlignVCenter | Qt::AlignLeading,
+                         fontMetrics().elidedText(text(), Qt::ElideRight, middle.width()));
+
+        if (!hasFocus()) return;
+        QStyleOptionFocusRect focus;
+        focus.initFrom(this);
+        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+    }
+
+private:
+    int IconSize() const { return style()->pixelMetric(QStyle::PM_SmallIconSize, nullptr, this); }
+    int Space() const { return fontMetrics().height() / 3; }
+    QRect VisualRect(const QRect& logical) const { return QStyle::visualRect(layoutDirection(), rect(), logical); }
+};
+} // namespace
+
+CPanelGroup::CPanelGroup(const QString& title, const QIcon& icon, QWidget* parent)
+    : QWidget(parent), m_heading(new Heading(title, icon)), m_layout(new QVBoxLayout(this))
+{
+    m_layout->setContentsMargins({});
+    m_layout->setSpacing(0);
+    m_layout->addWidget(m_heading);
+    connect(m_heading, &QAbstractButton::toggled, this, &CPanelGroup::OnToggled);
+}
+
+void CPanelGroup::SetContent(QWidget* content)
+{
+    m_content = content;
+    m_layout->addWidget(content);
+    content->setVisible(IsOpen());
+}
+
+void CPanelGroup::SetOpen(bool open)
+{
+    m_heading->setChecked(open);
+}
+
+void CPanelGroup::OnToggled(bool open)
+{
+    if (m_content) m_content->setVisible(open);
+    emit Toggled(open);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "capture/livecamera.h"
+
+#include <QWidget>
+
+class CValueEdit;
+class QSlider;
+
+// What the numbers of a setting stand for. It decides how they are written and typed.
+enum class Unit { Number, Time, Percent, Times, Decibels, Celsius };
+
+Unit GainUnit(const Profile& profile); // as the user wants gains written
+
+QString ValueToText(int value, Unit unit);
+std::optional<int> TextToValue(const QString& text, Unit unit); // nothing when it can't be read
+
+// A setting of the camera that is a number: its name, its value, which can be typed, and a slider.
+class CValueRow : public QWidget {
+    Q_OBJECT
+public:
+    CValueRow(LiveCamera& camera, CameraOption option, const QString& name, Unit unit, QWidget* parent = nullptr);
+    void ShowValue(); // reads value and range anew; a slider that is held stays where it is
+    void SetEditable(bool editable);
+
+private:
+    int ToPosition(int value) const;
+    int FromPosition(int position) const;
+    void OnSlider(int position);
+    void OnTyped(const QString& text, bool entered);
+
+    LiveCamera& m_camera;
+    const CameraOption m_option;
+    const Unit m_unit;
+    OptionRange m_range;
+    CValueEdit* m_edit;
+    QSlider* m_slider;
+};

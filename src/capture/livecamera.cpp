@@ -1,0 +1,355 @@
+#include "capture/livecamera.h"
+
+#include "files/formats/capturedata.h"
+
+#include <QDateTime>
+
+using namespace Qt::StringLiterals;
+
+// Brings what the camera's thread has to say to the window's thread, until it is cut: nothing of a camera is heard
+// after that, however late it comes.
+class LiveCamera::Line : public std::enable_shared_from_this<LiveCamera::Line> {
+public:
+    Line(LiveCamera& camera, JobRunner& jobs) : m_camera(&camera), m_jobs(jobs) {}
+
+    void Cut()
+    {
+        std::lock_guard lock(m_mutex);
+        m_camera = nullptr;
+    }
+
+    void Say(std::function<void(LiveCamera&)> message)
+    {
+        std::lock_guard lock(m_mutex);
+        if (!m_camera) return;
+        m_jobs.Deliver([line = shared_from_this(), message = std::move(message)] {
+            if (line->m_camera) message(*line->m_camera); // only this thread cuts it
+        });
+    }
+
+    TrelmCallbacks Callbacks()
+    {
+        const auto line = shared_from_this();
+        return {
+            .frameReady = [line] { line->Say([](LiveCamera& camera) { emit camera.FrameReady(); }); },
+            .event =
+                [line](const CameraEvent& event) { line->Say([event](LiveCamera& camera) { camera.OnEvent(event); }); },
+            .recordEnded = [line] { line->Say([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
+    }
+
+private:
+    std::mutex m_mutex;
+    LiveCamera* m_camera;
+    JobRunner& m_jobs;
+};
+
+// A recording that ended by itself, but not by its limits, has a reason that the user must know.
+static void ReportEnd(const RecordStatus& status)
+{
+    if (!status.error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {status.path}, status.error));
+}
+
+LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(services), m_opener(std::move(opener))
+{
+    if (m_opener) return;
+    m_opener = [](const QString& id) { return trelm_device(id); };
+    Guarded([&] {
+        m_watch = trelm_watch([self = QPointer(this), &jobs = services.jobs] {
+            jobs.Deliver([self] {
+                if (self) emit self->DevicesChanged();
+            });
+        });
+    });
+}
+
+LiveCamera::~LiveCamera()
+{
+    Release();
+    if (!m_closing) return;
+    trelm_stop(m_closing); // waits where the job is at it already
+    if (m_closingRecord) ReportEnd(trelm_get_record(m_closing));
+}
+
+std::vector<CameraDevice> LiveCamera::Devices() const
+{
+    return trelm_enum(m_services.Astronomy());
+}
+
+// Opening and stopping take a moment, so jobs do it, one at a time: what is wanted meanwhile is done after them.
+
+void LiveCamera::Open(const CameraDevice& device)
+{
+    if ((IsOpen() || m_opening) && device == m_device) return;
+    const bool replaces = IsOpen();
+    m_device = device;
+    m_opening = true;
+    Release();
+    if (replaces) emit Closed();
+    OpenWanted();
+}
+
+void LiveCamera::Close()
+{
+    if (!IsOpen() && !m_opening) return;
+    m_device = {};
+    m_opening = false;
+    Release();
+    emit Closed();
+}
+
+void LiveCamera::OpenWanted()
+{
+    if (m_busy || !m_opening) return;
+    m_busy = true;
+    m_line = std::make_shared<Line>(*this, m_services.jobs);
+    m_services.jobs.Run(
+        this,
+        [opener = m_opener, id = m_device.id, callbacks = m_line->Callbacks()](Progress&) {
+            TrelmHandle handle = opener(id);
+            trelm_start(handle, callbacks);
+            return handle;
+        },
+        [this, line = m_line](JobResult<TrelmHandle> result) { OnStarted(line, std::move(result)); });
+}
+
+void LiveCamera::OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHandle> result)
+{
+    m_busy = false;
+    TrelmHandle handle;
+    try {
+        handle = result.Take();
+    } catch (...) {
+        if (line != m_line) return OpenWanted(); // nobody waits for this camera any more
+        Close();
+        throw;
+    }
+    if (line != m_line) return Stop(handle, false);
+
+    m_handle = handle;
+    m_camera = trelm_get_interface(handle);
+    m_opening = false;
+    m_geometry = ReadLiveGeometry(*m_camera);
+    emit Opened();
+    emit FrameReady(); // one may have come before anybody could take it
+}
+
+void LiveCamera::Release()
+{
+    if (m_line) m_line->Cut();
+    m_line.reset();
+    if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
+    m_camera.reset();
+    m_geometry = {};
+    m_state = 0;
+}
+
+void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
+{
+    m_busy = true;
+    m_closing = handle;
+    m_closingRecord = recording;
+    m_services.jobs.Run(
+        this,
+        [handle](Progress&) {
+            trelm_stop(handle);
+            return trelm_get_record(handle);
+        },
+        [this, recording](JobResult<RecordStatus> result) {
+            m_busy = false;
+            m_closing.reset();
+            OpenWanted();
+            if (recording) TellEnd(result.Take());
+        });
+}
+
+const CameraModelInfo& LiveCamera::Model() const
+{
+    static const CameraModelInfo none;
+    return m_camera ? m_camera->Model() : none;
+}
+
+std::optional<OptionRange> LiveCamera::Range(CameraOption option) const
+{
+    return m_camera ? m_camera->range_Option(option) : std::nullopt;
+}
+
+int LiveCamera::Get(CameraOption option) const
+{
+    return Range(option) ? m_camera->get_Option(option) : 0;
+}
+
+void LiveCamera::Put(CameraOption option, int value)
+{
+    if (!Range(option) || value == m_camera->get_Option(option)) return;
+    m_camera->put_Option(option, value);
+    UpdateGeometry();
+    emit OptionChanged(option);
+}
+
+int LiveCamera::Resolution() const
+{
+    return m_camera ? m_camera->get_Resolution() : 0;
+}
+
+void LiveCamera::SetResolution(int index)
+{
+    if (!m_camera || index == Resolution()) return;
+    m_camera->put_Resolution(index);
+    UpdateGeometry();
+}
+
+void LiveCamera::SetRegion(const QRect& shown)
+{
+    if (!m_camera) return;
+    QRect region;
+    if (!shown.isNull()) {
+        constexpr int kSmallest = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
+        const QRect video = m_geometry.ToVideo(shown);
+        region = {video.x() & kEven, video.y() & kEven, video.width() & kEven, video.height() & kEven};
+        if (region.width() < kSmallest || region.height() < kSmallest) throw Failure("ids_roitosmall");
+    }
+    m_camera->put_Roi(region);
+    UpdateGeometry();
+}
+
+void LiveCamera::WhiteBalanceOnce()
+{
+    if (m_camera) m_camera->WhiteBalanceOnce();
+}
+
+void LiveCamera::UpdateGeometry()
+{
+    const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
+    if (geometry == m_geometry) return;
+    m_geometry = geometry;
+    emit GeometryChanged();
+}
+
+void LiveCamera::SetState(CameraState state, bool on)
+{
+    const uint32_t changed = on ? m_state | state : m_state & ~state;
+    if (changed == m_state) return;
+    m_state = changed;
+    emit StateChanged();
+}
+
+double LiveCamera::FrameRate() const
+{
+    return m_handle ? trelm_get_framerate(m_handle) : 0;
+}
+
+std::optional<CameraFrame> LiveCamera::TakeFrame()
+{
+    return m_handle ? trelm_take(m_handle) : std::nullopt;
+}
+
+std::optional<CameraFrame> LiveCamera::GrabFrame() const
+{
+    return m_handle ? trelm_grab(m_handle) : std::nullopt;
+}
+
+// How many pixels of the sensor are one of the picture, in each direction; 0 when that is no whole number.
+static int TotalBin(const LiveGeometry& geometry)
+{
+    const int ratio = geometry.video.isEmpty() ? 0 : geometry.sensor.width() / geometry.video.width();
+    const bool whole = ratio * geometry.video.width() == geometry.sensor.width();
+    return whole ? ratio * geometry.Bin() : 0;
+}
+
+void DescribeFrame(CaptureInfo& info, const CameraFrame& frame)
+{
+    constexpr int kMicroseconds = 1'000'000;
+    info.exposureNumerator = frame.exposureTime;
+    info.exposureDenominator = frame.exposureTime > 0 ? kMicroseconds : 0;
+    info.gain = frame.gain;
+    info.timestamp = frame.timestamp;
+    info.frameNumber = frame.number;
+    info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
+}
+
+CaptureInfo LiveCamera::Describe(const CameraFrame& frame) const
+{
+    const CameraModelInfo& model = Model();
+    const auto celsius = [this](CameraOption option) {
+        return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
+    };
+    CaptureInfo info{.binning = TotalBin(m_geometry),
+                     .pixelWidth = float(model.pixelWidth),
+                     .pixelHeight = float(model.pixelHeight),
+                     .model = model.name,
+                     .serialNumber = model.serialNumber,
+                     .monochrome = model.monochrome || Get(CameraOption::Gray) != 0};
+    DescribeFrame(info, frame);
+    if (m_services.Astronomy()) {
+        info.sensorTemperature = celsius(CameraOption::SensorTemperature);
+        info.targetTemperature = celsius(CameraOption::CoolingTarget);
+    }
+    FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it
+    return info;
+}
+
+void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
+{
+    if (!m_handle) return;
+    trelm_record(m_handle, path, secondsLimit, framesLimit);
+    m_goal = {secondsLimit, framesLimit};
+    SetState(Recording, true);
+}
+
+void LiveCamera::StopRecord()
+{
+    if (!(m_state & Recording)) return;
+    const auto stop = [handle = m_handle](Progress&) {
+        trelm_stop_record(handle); // the last frames are still to be written
+        return true;
+    };
+    m_services.jobs.Run(this, stop, [this](JobResult<bool> result) {
+        OnRecordEnded();
+        result.Take();
+    });
+}
+
+RecordStatus LiveCamera::RecordingStatus() const
+{
+    return m_handle ? trelm_get_record(m_handle) : RecordStatus();
+}
+
+void LiveCamera::OnRecordEnded()
+{
+    const RecordStatus status = RecordingStatus();
+    if (!(m_state & Recording) || status.running) return; // told twice, or the next one runs already
+    SetState(Recording, false);
+    TellEnd(status);
+}
+
+void LiveCamera::TellEnd(const RecordStatus& status)
+{
+    emit RecordEnded(status);
+    ReportEnd(status);
+}
+
+void LiveCamera::OnEvent(const CameraEvent& event)
+{
+    if (!m_handle) { // it speaks before anybody knows that it is open, and is asked then; but its end must be heard
+        if (event.kind == CameraEvent::Lost) m_line->Say([event](LiveCamera& camera) { camera.OnEvent(event); });
+        return;
+    }
+    switch (event.kind) {
+    case CameraEvent::OptionChanged:
+        UpdateGeometry();
+        emit OptionChanged(event.option);
+        break;
+    case CameraEvent::RangeChanged:
+        emit RangesChanged();
+        break;
+    case CameraEvent::SizeChanged:
+        UpdateGeometry();
+        break;
+    case CameraEvent::Lost:
+        const QString name = m_device.name;
+        const bool recording = m_state & Recording; // then its end tells the reason, and once is enough
+        Close();
+        emit DevicesChanged();
+        if (!recording) throw Failure("ids_cameralost", {name});
+    }
+}

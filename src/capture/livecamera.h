@@ -1,0 +1,111 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "base/services.h"
+#include "capture/livegeometry.h"
+#include "platform/trelm/trelm.h"
+
+#include <QObject>
+#include <optional>
+
+// What is going on with the camera; panels lock what would disturb it.
+enum CameraState : uint32_t {
+    Recording = 0x1,
+    TakingStill = 0x4,
+    TimeLapse = 0x8,
+};
+
+// When a recording ends by itself.
+struct RecordGoal {
+    int seconds = 0; // 0: no limit
+    int frames = 0;
+};
+
+// Gives the stream of a camera by its id, not yet started.
+using CameraOpener = std::function<TrelmHandle(const QString& id)>;
+
+// The one live camera of the program. It describes the open camera and tells of every change; whoever shows or changes
+// something of it asks here and keeps no copy. Made once by the program; belongs to the window's thread.
+class LiveCamera : public QObject {
+    Q_OBJECT
+public:
+    // Without an opener, the cameras of this machine are opened. Tests bring others.
+    explicit LiveCamera(Services& services, CameraOpener opener = {});
+    ~LiveCamera() override; // ends a recording and closes
+
+    std::vector<CameraDevice> Devices() const;
+
+    // Opening takes a moment and ends with Opened, or with a message and Closed. Another camera is closed before.
+    void Open(const CameraDevice& device);
+    void Close();
+    bool IsOpen() const { return m_handle != nullptr; }
+    bool IsOpening() const { return m_opening; }
+    const CameraDevice& Device() const { return m_device; } // also while it opens
+    const CameraModelInfo& Model() const;                   // of no camera: empty
+
+    std::optional<OptionRange> Range(CameraOption option) const;
+    int Get(CameraOption option) const; // 0 for what the camera doesn't have
+    void Put(CameraOption option, int value);
+    int Resolution() const;
+    void SetResolution(int index);
+    void SetRegion(const QRect& shown); // in the live picture; null: the whole frame
+    void WhiteBalanceOnce();
+
+    const LiveGeometry& Geometry() const { return m_geometry; }
+    uint32_t State() const { return m_state; }
+    void SetState(CameraState state, bool on);
+    double FrameRate() const;
+
+    // The newest frame and what is known about how it was taken.
+    std::optional<CameraFrame> TakeFrame();
+    std::optional<CameraFrame> GrabFrame() const;
+    CaptureInfo Describe(const CameraFrame& frame) const;
+
+    // The end of a recording is told by RecordEnded, whatever ended it.
+    void Record(const QString& path, int secondsLimit, int framesLimit); // 0: no limit
+    void StopRecord();
+    RecordStatus RecordingStatus() const;
+    const RecordGoal& RecordingGoal() const { return m_goal; }
+
+    const TrelmHandle& Handle() const { return m_handle; } // for taps
+
+signals:
+    void DevicesChanged();
+    void Opened();
+    void Closed(); // when another one follows, IsOpening is true
+    void OptionChanged(CameraOption option);
+    void RangesChanged();
+    void GeometryChanged();
+    void StateChanged();
+    void FrameReady(); // a new frame can be taken
+    void RecordEnded(const RecordStatus& status);
+
+private:
+    class Line;
+    void OpenWanted();
+    void OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHandle> result);
+    void Release();
+    void Stop(const TrelmHandle& handle, bool recording);
+    void OnEvent(const CameraEvent& event);
+    void OnRecordEnded();
+    void TellEnd(const RecordStatus& status);
+    void UpdateGeometry();
+
+    Services& m_services;
+    CameraOpener m_opener;
+    std::shared_ptr<void> m_watch; // hears of cameras that are plugged in or pulled out
+    TrelmHandle m_handle;
+    TrelmHandle m_closing;        // the camera before, while it is stopped
+    bool m_closingRecord = false; // a recording ends with it
+    std::shared_ptr<ISarnixCamera> m_camera;
+    std::shared_ptr<Line> m_line; // on which the open camera speaks
+    CameraDevice m_device;
+    LiveGeometry m_geometry;
+    RecordGoal m_goal;
+    uint32_t m_state = 0;
+    bool m_opening = false;
+    bool m_busy = false; // a job opens or stops a camera
+};
+
+// Sets in the description what differs from frame to frame. Any thread may call it.
+void DescribeFrame(CaptureInfo& info, const CameraFrame& frame);

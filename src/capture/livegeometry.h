@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+
+#include <QRect>
+#include <QSize>
+
+// How the live picture lies on the sensor. A plain value: other threads get a copy.
+struct LiveGeometry {
+    QSize sensor; // the whole sensor
+    QSize video;  // the frame at the present resolution, before region, bin and rotation
+    QRect region; // in pixels of the video frame; null when the whole frame is read
+    int hardwareBin = 1;
+    int digitalBin = 1;
+    int rotation = 0; // degrees clockwise
+    bool flipHorizontal = false;
+    bool flipVertical = false;
+
+    bool HasRegion() const { return !region.isNull(); }
+    int Bin() const { return hardwareBin * digitalBin; }
+    QSize Shown() const; // the size of the live picture
+
+    // Between the live picture and the pixels of the video frame, both ways and exactly.
+    QRect ToVideo(const QRect& shown) const;
+    QRect ToShown(const QRect& video) const;
+
+    bool operator==(const LiveGeometry&) const = default;
+
+private:
+    QSize ReadOut() const;
+};
+
+LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera);

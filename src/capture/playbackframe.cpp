@@ -1,0 +1,149 @@
+#include "capture/playbackframe.h"
+
+#include "capture/playbacksource.h"
+#include "capture/register.h"
+#include "files/formats/savetypes.h"
+#include "view/commands.h"
+
+#include <QFileInfo>
+#include <QLabel>
+
+namespace {
+
+constexpr int64_t kSecond = 1'000'000;
+constexpr int64_t kLate = kSecond / 5; // more than this isn't caught up with
+
+QString TimeText(int64_t time)
+{
+    const int64_t seconds = time / kSecond;
+    return QStringLiteral("%1:%2:%3")
+        .arg(seconds / 3600)
+        .arg(seconds / 60 % 60, 2, 10, QLatin1Char('0'))
+        .arg(seconds % 60, 2, 10, QLatin1Char('0'));
+}
+
+} // namespace
+
+CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, VideoFrame first, QWidget* parent)
+    : CPlayerFrame(WindowKind::Playback, shell, new CScopeView(ViewKind::Playback, std::make_unique<PlaybackSource>()),
+                   parent),
+      m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
+      m_place(new QLabel), m_feed(file, [this] {
+          QMetaObject::invokeMethod(
+              this, [this] { Look(); }, Qt::QueuedConnection);
+      })
+{
+    setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
+    AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
+    m_timer.setSingleShot(true);
+    m_timer.setTimerType(Qt::PreciseTimer);
+    connect(&m_timer, &QTimer::timeout, this, &CPlaybackFrame::Look);
+    Show(first);
+}
+
+void CPlaybackFrame::Step(int frames)
+{
+    Play(false);
+    if (frames < 0)
+        Want([this] { m_feed.Seek(m_time - 1); }); // when the frame before was seen
+    else
+        Want([] {});
+}
+
+void CPlaybackFrame::Seek(int64_t time)
+{
+    Want([this, time] { m_feed.Seek(time); });
+}
+
+// Where wishes come faster than frames, as from a slider that is dragged, the newest waits for the frame before.
+void CPlaybackFrame::Want(std::function<void()> wish)
+{
+    if (m_awaiting) {
+        m_later = std::move(wish);
+        return;
+    }
+    m_awaiting = true;
+    wish();
+    Look();
+}
+
+void CPlaybackFrame::Play(bool on)
+{
+    if (on == m_playing) return;
+    m_playing = on;
+    PlayFrom(m_time);
+    ShowPlaying();
+    const auto next = m_feed.Next();
+    if (on && next && !next->image) return Seek(0);
+    Look();
+}
+
+void CPlaybackFrame::PlayFrom(int64_t time)
+{
+    m_playedFrom = time;
+    m_clock.start();
+}
+
+void CPlaybackFrame::Look()
+{
+    Guarded([this] {
+        try {
+            while (ShowNext()) {
+            }
+        } catch (...) {
+            m_awaiting = false;
+            m_later = {};
+            Play(false);
+            throw;
+        }
+    });
+}
+
+// Shows the next frame if it is there and due.
+bool CPlaybackFrame::ShowNext()
+{
+    const auto next = m_feed.Next();
+    if (!next || !(m_awaiting || m_playing)) return false;
+    const int64_t wait = next->time - Now();
+    if (!m_awaiting && wait > 0) {
+        m_timer.start(int(std::min<int64_t>(wait / 1000 + 1, INT_MAX)));
+        return false;
+    }
+    const bool asked = std::exchange(m_awaiting, false);
+    if (next->image) {
+        m_feed.Drop();
+        if (asked || wait < -kLate) PlayFrom(next->time);
+        Show(*next);
+    } else if (m_playing) {
+        OnEnd();
+    }
+    if (const auto later = std::exchange(m_later, {})) Want(later);
+    return bool(next->image);
+}
+
+void CPlaybackFrame::OnEnd()
+{
+    if (Loops()) return Seek(0);
+    m_playing = false;
+    ShowPlaying();
+}
+
+void CPlaybackFrame::Show(const VideoFrame& frame)
+{
+    m_time = frame.time;
+    m_source.Show(frame.image);
+    m_place->setText(TimeText(m_time) + QLatin1Char('/') + TimeText(std::max(m_time, m_duration)));
+    ShowPosition(int(std::min<int64_t>(m_time / 1000, INT_MAX)));
+}
+
+void RegisterPlayback(CommandTable& table)
+{
+    table.Add(FileWindowRow{VideoExtensions(), [](const QString& path) -> FileWindowRow::MakeWindow {
+                                auto file = std::make_shared<VideoFile>(path);
+                                return [file, first = file->Next()](Shell& shell) {
+                                    auto* frame = new CPlaybackFrame(shell, file, *first);
+                                    frame->Play(true);
+                                    return frame;
+                                };
+                            }});
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "capture/livecamera.h"
+#include "view/scopeframe.h"
+
+class LiveSource;
+
+// The window of the live picture.
+class CVideoFrame : public CScopeFrame {
+    Q_OBJECT
+public:
+    CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
+    LiveSource& Live();
+    void ShowCameraName(); // in the title
+    void UpdateSign();
+
+private:
+    LiveCamera& m_camera;
+    ViewLayer* m_sign;
+};
+
+// The window of the live picture among those of the program; null while no camera is open.
+CVideoFrame* FindVideoFrame(Shell& shell);

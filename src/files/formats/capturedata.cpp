@@ -1,0 +1,205 @@
+#include "files/formats/capturedata.h"
+
+#include "files/formats/latlong.h"
+
+namespace {
+using Member = std::variant<QString CaptureInfo::*, int32_t CaptureInfo::*, float CaptureInfo::*>;
+
+// What is known about a capture, by its field in the store, and how FITS files explain it.
+constexpr struct {
+    const char* field;
+    Member member;
+    const char* comment;
+    bool isNumber = false; // though the capture has it as a text
+} kCaptured[] = {
+    {"datetimeorg", &CaptureInfo::originalTime, "date of the observation"},
+    {"datetimedig", &CaptureInfo::digitisedTime, "date of file creation"},
+    {"gain", &CaptureInfo::gain, "Analog Gain"},
+    {"xpixsz", &CaptureInfo::pixelWidth, "Pixel Width in microns"},
+    {"ypixsz", &CaptureInfo::pixelHeight, "Pixel Height in microns"},
+    {"xbinning", &CaptureInfo::binning, "Binning level along the X-axis"},
+    {"ybinning", &CaptureInfo::binning, "Binning level along the Y-axis"},
+    {"model", &CaptureInfo::model, "Camera Model"},
+    {"object", &CaptureInfo::object, "name of observed object"},
+    {"ccdtemp", &CaptureInfo::sensorTemperature, "actual measured sensor temperature in degrees C", true},
+    {"settemp", &CaptureInfo::targetTemperature, "sensor temperature setpoint in degrees C", true},
+    {"imagetype", &CaptureInfo::imageType, "type of image"},
+    {"sn", &CaptureInfo::serialNumber, ""},
+};
+
+// The user's own words.
+constexpr struct {
+    const char* field;
+    QString CaptureInfo::*member;
+} kWords[] = {
+    {"copyright", &CaptureInfo::copyright},
+    {"observer", &CaptureInfo::observer},
+    {"comment", &CaptureInfo::comment},
+    {"description", &CaptureInfo::description},
+};
+
+constexpr struct {
+    const char* field;
+    const char* comment;
+} kSoftware[] = {
+    {"creator", "the name of the software task that created the file"},
+    {"program", "the name of the software task that created the file"},
+    {"swcreate", "string indicating the software used to create the file"},
+};
+
+constexpr const char* kExposureFields[] = {"exptime", "exposure"};
+constexpr const char* kSequence = "SEQUENCE"; // the number of a frame, only beside its time stamp
+
+std::optional<FitsValue> NumberOf(const QString& text)
+{
+    const auto number = ParseReal(text);
+    return number ? std::optional<FitsValue>(*number) : std::nullopt;
+}
+
+// Nothing for what isn't known.
+std::optional<FitsValue> ValueOf(const CaptureInfo& capture, const Member& member, bool isNumber)
+{
+    return std::visit(
+        [&](auto pointer) -> std::optional<FitsValue> {
+            const auto value = capture.*pointer;
+            using Value = std::remove_cv_t<decltype(value)>;
+            if (value == Value()) return std::nullopt;
+            if constexpr (std::is_same_v<Value, QString>) {
+                if (isNumber) return NumberOf(value);
+                return value;
+            } else if constexpr (std::is_same_v<Value, float>)
+                return NumberOf(QString::number(value)); // 2.9 and not 2.90000009536743
+            else
+                return int64_t(value);
+        },
+        member);
+}
+
+void Assign(QString& member, const QString& text)
+{
+    member = text;
+}
+
+void Assign(float& member, const QString& text)
+{
+    member = text.toFloat();
+}
+
+void Assign(int32_t& member, const QString& text)
+{
+    member = int32_t(std::clamp(ParseReal(text).value_or(0), 0.0, double(INT32_MAX)));
+}
+
+double ExposureSeconds(const CaptureInfo& capture)
+{
+    const bool isKnown = capture.exposureNumerator > 0 && capture.exposureDenominator > 0;
+    return isKnown ? double(capture.exposureNumerator) / capture.exposureDenominator : 0;
+}
+
+void SetExposure(CaptureInfo& capture, double seconds)
+{
+    for (const int denominator : {1'000'000, 1000, 1}) {
+        const double numerator = std::round(seconds * denominator);
+        if (!(numerator >= 1 && numerator <= INT32_MAX)) continue;
+        capture.exposureNumerator = int32_t(numerator);
+        capture.exposureDenominator = denominator;
+        return;
+    }
+}
+
+std::optional<FitsValue> UserValue(const TMetadataField& field)
+{
+    switch (field.kind) {
+    case MetadataKind::Text:
+        return field.value;
+    case MetadataKind::Real:
+        return NumberOf(field.value);
+    default:
+        double degrees = 0;
+        if (!ParseLatLong(field.value, &degrees, field.kind == MetadataKind::Latitude)) return std::nullopt;
+        return degrees;
+    }
+}
+
+std::optional<FitsValue> UserValue(const TFitsKeyword& keyword)
+{
+    if (keyword.type == TFitsKeyword::Str) return keyword.value;
+    if (keyword.type == TFitsKeyword::Real) return NumberOf(keyword.value);
+    bool isNumber = false;
+    const int64_t number = keyword.value.toLongLong(&isNumber);
+    return isNumber ? std::optional<FitsValue>(number) : std::nullopt;
+}
+
+const char* KeywordOf(const char* field)
+{
+    return std::ranges::find(BuiltinMetadataFields(), std::string_view(field), &MetadataFieldInfo::key)->fitsKeyword;
+}
+} // namespace
+
+void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
+{
+    const auto field = [&](const char* key) -> const TMetadataField& {
+        return metadata.FindMetadataField(QLatin1String(key));
+    };
+    const auto position = [&](const char* key, bool latitude) -> std::optional<double> {
+        double degrees = 0;
+        if (!field(key).enabled || !ParseLatLong(field(key).value, &degrees, latitude)) return std::nullopt;
+        return degrees;
+    };
+    for (const auto& row : kCaptured)
+        if (!field(row.field).enabled)
+            std::visit([&](auto member) { capture.*member = std::decay_t<decltype(capture.*member)>(); }, row.member);
+    if (!field("exptime").enabled) capture.exposureNumerator = capture.exposureDenominator = 0;
+    for (const auto& row : kWords)
+        if (field(row.field).enabled) capture.*row.member = field(row.field).value;
+    capture.imageIdWanted = !metadata.astronomy && field("imageid").enabled;
+
+    const auto latitude = position("latitude", true), longitude = position("longitude", false);
+    if (!latitude || !longitude) return;
+    capture.latitude = int32_t(*latitude * 1'000'000);
+    capture.longitude = int32_t(*longitude * 1'000'000);
+}
+
+std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata)
+{
+    std::vector<FitsKeyword> keywords;
+    const auto add = [&](const char* key, const std::optional<FitsValue>& value, const char* comment) {
+        const TMetadataField& field = metadata.FindMetadataField(QLatin1String(key));
+        if (field.enabled && *field.fitsKeyword && value)
+            keywords.push_back({QLatin1String(field.fitsKeyword), *value, comment});
+        return field.enabled && value;
+    };
+    if (const double seconds = ExposureSeconds(capture); seconds > 0)
+        for (const char* field : kExposureFields)
+            add(field, seconds, "Exposure time in seconds");
+    for (const auto& row : kCaptured)
+        add(row.field, ValueOf(capture, row.member, row.isNumber), row.comment);
+    if (capture.timestamp != 0 && add("timestamp", int64_t(capture.timestamp), "timestamp in microseconds"))
+        keywords.push_back({QLatin1String(kSequence), int64_t(capture.frameNumber), "sequence number"});
+    for (const auto& row : kSoftware)
+        add(row.field, metadata.software, row.comment);
+
+    for (const TMetadataField& field : metadata.fields)
+        if (*field.fitsKeyword && !field.value.isEmpty()) add(field.key, UserValue(field), "");
+    for (const TFitsKeyword& keyword : metadata.keywords)
+        if (const auto value = UserValue(keyword); value && keyword.enabled && !keyword.value.isEmpty())
+            keywords.push_back({keyword.keyword, *value});
+    return keywords;
+}
+
+CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value)
+{
+    CaptureInfo capture;
+    for (const auto& row : kCaptured) {
+        const char* keyword = KeywordOf(row.field);
+        if (!*keyword) continue;
+        QString text = value(keyword);
+        if (row.isNumber && !text.isEmpty()) text = QString::number(text.toDouble(), 'f', 1);
+        std::visit([&](auto member) { Assign(capture.*member, text); }, row.member);
+    }
+    for (const char* field : kExposureFields)
+        SetExposure(capture, value(KeywordOf(field)).toDouble());
+    capture.timestamp = value(KeywordOf("timestamp")).toULongLong();
+    if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
+    return capture;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "files/formats/metadatastore.h"
+
+#include <functional>
+#include <variant>
+
+// What is known about a capture, as the user wants it told.
+
+// Takes out of a new capture's data what the user doesn't want in files, and adds his own words.
+void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata);
+
+// The keywords in the header of a FITS file, besides those that say how the picture is stored.
+
+// The names of the colour filters of raw frames, by their MosaicPattern.
+inline constexpr const char* FitsPatterns[] = {"RGGB", "GRBG", "GBRG", "BGGR"};
+
+using FitsValue = std::variant<QString, double, int64_t>;
+
+struct FitsKeyword {
+    QString name;
+    FitsValue value;
+    const char* comment = "";
+};
+
+// Everything that is known about a capture, and that the user wants written.
+std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata);
+
+// The way back. value gives the text of a keyword, empty when the file has none.
+CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "image/demosaic.h"
+#include "platform/quandril/quandril.h"
+
+#include <optional>
+
+struct CMetadataStore;
+
+// FITS, the image files of astronomy. A picture that was written comes back as it was.
+
+// Reads the first picture of a file, compressed ones too: 8 or 16 bits, grey or in three planes of colour. What was
+// taken through colour filters is shown in colour.
+OpenedImage ReadFitsImage(const QString& path);
+
+// Whether writing over a file would lose nothing but the old picture. Not where it holds several, or one that was
+// changed by opening it: a raw frame, or a compressed one. A file that isn't there has nothing to lose.
+bool FitsHoldsOnePicture(const QString& path);
+
+struct FitsOptions {
+    bool zeroPadding = true;                  // grey of 9 to 15 bits is shifted up to 16
+    std::optional<MosaicPattern> mosaic;      // of a raw grey frame
+    const CMetadataStore* metadata = nullptr; // says which keywords are written; null: none but those of the format
+};
+
+// Writes a file, beside the old one first. Pictures with a palette are written as colour.
+void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureInfo& capture, const FitsOptions& options,
+                    const Progress* progress = nullptr);

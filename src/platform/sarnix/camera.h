@@ -1,0 +1,127 @@
+#pragma once
+
+#include "base/packeddib.h"
+
+#include <QRect>
+#include <QSize>
+#include <QString>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+// What every camera is to the program, whatever drives it. The numbers by which devices know their settings stay inside
+// the adapter of each kind.
+
+// A setting of a camera. What a camera has no range for, it doesn't have.
+enum class CameraOption {
+    ExposureTime, // microseconds
+    Gain,         // hundredths: 100 is the sensor's own
+    AutoExposure, // on or off
+    AutoExposureTarget,
+    AutoExposureMaxTime,
+    AutoExposureMaxGain,
+    WhiteBalanceTemperature, // kelvin
+    WhiteBalanceTint,
+    RedGain,
+    GreenGain,
+    BlueGain,
+    Hue,
+    Saturation,
+    Brightness,
+    Contrast,
+    Gamma,
+    Gray, // a colour camera's picture in grey
+    Negative,
+    FlipHorizontal,
+    FlipVertical,
+    Rotation,    // 0, 90, 180, 270 degrees clockwise
+    BitDepth,    // significant bits of a sample
+    HardwareBin, // pixels of the sensor read as one, in each direction
+    DigitalBin,
+    LightSource,       // what flickers: 0 60 Hz, 1 50 Hz, 2 direct current
+    Cooling,           // on or off
+    CoolingTarget,     // tenths of a degree Celsius
+    SensorTemperature, // likewise, only read
+    Focus,
+    AutoWhiteBalance, // on or off: cameras that keep it running; setting the temperature ends it
+    AutoFocus,        // likewise
+    Sharpness,
+    FrameRateLimit, // tenths of frames a second, 0: as fast as it goes
+};
+
+struct OptionRange {
+    int min = 0;
+    int max = 0;
+    int standard = 0;
+    bool operator==(const OptionRange&) const = default;
+};
+
+// What a model is built like. It never changes while the camera is open.
+struct CameraModelInfo {
+    QString name;
+    QString serialNumber;
+    bool monochrome = false;
+    std::vector<QSize> resolutions; // the first is the whole sensor
+    std::vector<QSize> stills;      // sizes of separate stills; empty: a still is a frame
+    double pixelWidth = 0;          // micrometres
+    double pixelHeight = 0;
+    bool hasRegion = false; // reads out a part of the sensor
+};
+
+struct CameraFrame {
+    PackedDib image; // shares its pixels: whoever changes it gets a copy of its own
+    uint32_t number = 0;
+    uint64_t timestamp = 0; // microseconds, only growing
+    int exposureTime = 0;   // with which this frame was taken
+    int gain = 0;
+};
+
+struct CameraEvent {
+    enum Kind {
+        OptionChanged, // the device took another value, or changed one by itself
+        RangeChanged,  // what can be set is another now: read the ranges again
+        SizeChanged,   // frames from now on have another size
+        Lost,          // unplugged; nothing more will come
+    } kind;
+    CameraOption option = CameraOption::ExposureTime;
+    int value = 0;
+};
+
+// Both are called on the camera's thread and must not wait for the window.
+struct CameraSink {
+    std::function<void(CameraFrame frame)> frame;
+    std::function<void(const CameraEvent& event)> event;
+};
+
+class ISarnixCamera {
+public:
+    virtual ~ISarnixCamera() = default; // stops
+
+    virtual const CameraModelInfo& Model() const = 0;
+
+    // Any thread. get answers at once with the last known value. put brings the value into its range, keeps it and
+    // leaves the rest to the camera's thread; an event follows when the device takes another one.
+    virtual std::optional<OptionRange> range_Option(CameraOption option) const = 0;
+    virtual int get_Option(CameraOption option) const = 0;
+    virtual void put_Option(CameraOption option, int value) = 0;
+    bool HasOption(CameraOption option) const { return range_Option(option).has_value(); }
+
+    virtual int get_Resolution() const = 0; // index into the model's resolutions
+    virtual void put_Resolution(int index) = 0;
+    virtual QRect get_Roi() const = 0; // in pixels of the resolution; empty: all of it
+    virtual void put_Roi(const QRect& region) = 0;
+    virtual void WhiteBalanceOnce() = 0; // finds the gains by which the picture, or the middle of it, becomes grey
+
+    // Frames come until Stop. Both may take a moment, so they are called from jobs; Stop returns when no callback runs
+    // any more, and may be called twice. Start throws a Failure.
+    virtual void Start(CameraSink sink) = 0;
+    virtual void Stop() = 0;
+};
+
+// A camera that could be opened.
+struct CameraDevice {
+    QString id; // stays the same when it is plugged in again
+    QString name;
+    bool operator==(const CameraDevice&) const = default;
+};

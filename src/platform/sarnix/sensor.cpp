@@ -1,0 +1,84 @@
+#include "platform/sarnix/sensor.h"
+
+#include "base/processor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+namespace {
+
+constexpr size_t kNoise = 1 << 16;
+constexpr int kBlock = 96; // values handled at once: whole pixels and whole registers
+
+// What the values of a row become, one entry for each value of a block.
+struct Answer {
+    float light[kBlock]; // for the root of the light
+    float shotNoise[kBlock];
+    float readNoise[kBlock];
+    float dark[kBlock];
+    float white;
+};
+
+// The noise of light is the same everywhere on its root, so a single number serves for every brightness.
+template <class Sample>
+FOR_EACH_PROCESSOR void ReadRow(const Answer& __restrict answer, const uint16_t* __restrict light,
+                                const float* __restrict shotNoise, const float* __restrict readNoise,
+                                Sample* __restrict out, int count)
+{
+    for (int done = 0; done < count; done += kBlock) {
+        const int block = std::min(kBlock, count - done);
+        for (int i = 0; i < block; ++i) {
+            const float root = answer.light[i] * float(light[done + i]) + answer.shotNoise[i] * shotNoise[done + i];
+            const float value = root * root + answer.dark[i] + answer.readNoise[i] * readNoise[done + i];
+            out[done + i] = Sample(int(std::min(std::max(value, 0.0f), answer.white)));
+        }
+    }
+}
+
+} // namespace
+
+Sensor::Sensor(const SensorKind& kind) : m_kind(kind), m_noise(kNoise)
+{
+    std::mt19937 random(7);
+    std::normal_distribution<float> normal;
+    std::ranges::generate(m_noise, [&] { return normal(random); });
+}
+
+double Sensor::Gain(const Shot& shot) const
+{
+    return shot.gain * shot.summed * shot.summed / m_kind.fullWell;
+}
+
+PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& shot)
+{
+    PackedDib image(part.width(), part.height(), shot.bitCount);
+    Answer answer;
+    answer.white = float(SampleMax(shot.bitCount));
+    const double darkElectrons = shot.seconds * m_kind.darkCurrent * std::exp2((shot.temperature - 25) / 6);
+    for (int i = 0; i < kBlock; ++i) {
+        const double balance = field.Channels() == 3 ? shot.balance[size_t(i % 3)] : 1;
+        const double gain = Gain(shot) * balance * answer.white;
+        answer.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.seconds) / 65535);
+        answer.shotNoise[i] = float(std::sqrt(gain) / 2 / shot.scale);
+        answer.readNoise[i] = float(gain * std::sqrt(m_kind.readNoise * m_kind.readNoise + darkElectrons) / shot.scale);
+        answer.dark[i] = float(gain * (darkElectrons + m_kind.offset)) + 0.5f;
+    }
+
+    const int count = part.width() * field.Channels();
+    const auto somewhere = [&] {
+        m_random = m_random * 1664525u + 1013904223u;
+        return m_noise.data() + (m_random >> 8) % (kNoise - size_t(count));
+    };
+    uint8_t* bits = image.EditBits();
+    for (int y = 0; y < part.height(); ++y) {
+        const uint16_t* light = field.At(part.x(), part.y() + y);
+        uint8_t* row = bits + (part.height() - 1 - y) * image.Stride();
+        const float *noise = somewhere(), *noise2 = somewhere();
+        if (image.Kind() == PixelKind::Gray16 || image.Kind() == PixelKind::Bgr48)
+            ReadRow(answer, light, noise, noise2, reinterpret_cast<uint16_t*>(row), count);
+        else
+            ReadRow(answer, light, noise, noise2, row, count);
+    }
+    return image;
+}

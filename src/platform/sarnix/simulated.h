@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+
+// Cameras without hardware, to try the program and to test it. They behave like the real ones: light, noise, warmth
+// and time do to the picture what they do there.
+enum class SimulatedKind {
+    Microscope, // a stained slide with depth, seen by a colour camera
+    Telescope,  // stars and a planet on a cooled monochrome camera
+};
+
+std::vector<CameraDevice> SimulatedCameras(bool astronomy);            // the fitting one first
+std::shared_ptr<ISarnixCamera> OpenSimulatedCamera(const QString& id); // null when the id is none of theirs
+
+// What a user does to a real camera with his hands.
+class SimulatedHands {
+public:
+    virtual ~SimulatedHands() = default;
+    virtual void Unplug() = 0;
+};

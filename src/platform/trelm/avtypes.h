@@ -1,0 +1,27 @@
+#pragma once
+
+// What belongs to FFmpeg's libraries, freed by itself.
+
+#include <memory>
+#include <new>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+template <auto Free> struct FreeWith {
+    void operator()(auto* thing) const { Free(&thing); }
+};
+using Codec = std::unique_ptr<AVCodecContext, FreeWith<avcodec_free_context>>;
+using Picture = std::unique_ptr<AVFrame, FreeWith<av_frame_free>>;
+using Packet = std::unique_ptr<AVPacket, FreeWith<av_packet_free>>;
+
+// The libraries give nothing when memory doesn't suffice.
+template <class T> T* Made(T* thing)
+{
+    if (!thing) throw std::bad_alloc();
+    return thing;
+}
+
+inline constexpr AVRational kMicroseconds{1, 1'000'000};

@@ -1,0 +1,232 @@
+#include "platform/trelm/videowriter.h"
+
+#include "base/bytes.h"
+#include "platform/trelm/avtypes.h"
+#include "platform/trelm/yuv.h"
+
+extern "C" {
+#include <libavutil/opt.h>
+}
+
+namespace {
+constexpr int kBuffer = 1 << 16;
+constexpr int64_t kEndBytes = 1 << 18, kEndBytesAFrame = 64; // more than it takes to complete a file
+constexpr AVRational kVideoTicks{1, 90'000};
+
+struct VideoKind {
+    const char* container;
+    const char* codec;
+    const char* options; // of the codec
+    int quality;         // 0: the options say it; else 1 is the best
+    AVPixelFormat pixels;
+    AVColorRange range;
+    bool frameTimes; // else the container knows only one rate for all frames
+};
+constexpr VideoKind kMp4{"mp4", "libx264", "preset=superfast:crf=20", 0, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
+constexpr VideoKind kAvi{"avi", "mjpeg", "", 3, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, false};
+
+struct FreeFormat {
+    void operator()(AVFormatContext* format) const
+    {
+        if (format->pb) av_freep(&format->pb->buffer);
+        avio_context_free(&format->pb);
+        avformat_free_context(format);
+    }
+};
+using Format = std::unique_ptr<AVFormatContext, FreeFormat>;
+
+class CodecWriter : public VideoWriter {
+public:
+    CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, const VideoKind& kind);
+    void Write(const CameraFrame& frame) override;
+    void Flush() override;
+    void Finish() override;
+    int Frames() const override { return m_written; }
+
+private:
+    void OpenFormat();
+    void OpenCodec(const PackedDib& image, double frameRate);
+    AVFrame* FreePicture();
+    void WritePackets();
+    void WriteAviRate();
+    void Check(int result);
+    int Guard(const std::function<void()>& access);
+
+    RecordFile& m_file;
+    const VideoKind& m_kind;
+    const uint64_t m_firstStamp;
+    std::optional<Failure> m_failure; // of the file, while the library was writing
+    Format m_format;
+    Codec m_codec;
+    Packet m_packet{Made(av_packet_alloc())};
+    std::vector<Picture> m_pictures; // the codec works on several at once
+    int m_given = 0, m_written = 0;  // frames: some are still with the codec
+    int64_t m_time = -1;             // of the last frame given, in microseconds
+    int64_t m_packetTime = 0;        // of the last one written, in ticks of the stream
+};
+
+CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, const VideoKind& kind)
+    : m_file(file), m_kind(kind), m_firstStamp(first.timestamp)
+{
+    av_log_set_level(AV_LOG_ERROR);
+    OpenFormat();
+    OpenCodec(first.image, facts.frameRate > 0 ? std::max(facts.frameRate, 0.01) : 25);
+    m_file.Reserve(kEndBytes);
+    Check(avformat_write_header(m_format.get(), nullptr));
+    m_packetTime = -av_rescale_q(1, av_inv_q(m_codec->framerate), m_format->streams[0]->time_base);
+}
+
+// The library writes through our file, so that room is reserved and errors keep their reason.
+void CodecWriter::OpenFormat()
+{
+    AVFormatContext* format = nullptr;
+    Check(avformat_alloc_output_context2(&format, nullptr, m_kind.container, nullptr));
+    m_format.reset(format);
+    const auto write = [](void* self, uint8_t* bytes, int count) {
+        auto* writer = static_cast<CodecWriter*>(self);
+        const int error = writer->Guard([&] { writer->m_file.Write({bytes, size_t(count)}); });
+        return error ? error : count;
+    };
+    const auto seek = [](void* self, int64_t position, int whence) -> int64_t {
+        RecordFile& file = static_cast<CodecWriter*>(self)->m_file;
+        if (whence == AVSEEK_SIZE) return file.Size();
+        if (whence != SEEK_SET) return AVERROR(EINVAL);
+        file.Seek(position);
+        return position;
+    };
+    auto* buffer = static_cast<uint8_t*>(Made(av_malloc(kBuffer)));
+    format->pb = Made(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
+}
+
+void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
+{
+    const AVCodec* encoder = avcodec_find_encoder_by_name(m_kind.codec);
+    if (!encoder) throw Failure("ids_recordcodec", {QLatin1String(m_kind.codec)});
+    m_codec.reset(Made(avcodec_alloc_context3(encoder)));
+    AVCodecContext* codec = m_codec.get();
+    codec->width = image.Width() & ~1; // colours are kept for two by two pixels
+    codec->height = image.Height() & ~1;
+    codec->pix_fmt = m_kind.pixels;
+    codec->color_range = m_kind.range;
+    codec->colorspace = AVCOL_SPC_SMPTE170M;
+    codec->framerate = av_d2q(frameRate, 1000);
+    codec->time_base = m_kind.frameTimes ? kMicroseconds : av_inv_q(codec->framerate);
+    codec->max_b_frames = 0; // packets come in the order of the frames, so a file may end after any
+    codec->gop_size = 60;
+    codec->thread_count = 0; // as many as suit the machine
+    if (m_kind.quality) {
+        codec->flags |= AV_CODEC_FLAG_QSCALE;
+        codec->global_quality = m_kind.quality * FF_QP2LAMBDA;
+    }
+    if (m_format->oformat->flags & AVFMT_GLOBALHEADER) codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    Check(av_set_options_string(codec->priv_data, m_kind.options, "=", ":"));
+    Check(avcodec_open2(codec, encoder, nullptr));
+
+    AVStream* stream = Made(avformat_new_stream(m_format.get(), nullptr));
+    Check(avcodec_parameters_from_context(stream->codecpar, codec));
+    stream->time_base = m_kind.frameTimes ? kVideoTicks : codec->time_base;
+    stream->avg_frame_rate = codec->framerate;
+}
+
+AVFrame* CodecWriter::FreePicture()
+{
+    for (const Picture& picture : m_pictures)
+        if (av_frame_is_writable(picture.get())) return picture.get();
+    Picture picture(Made(av_frame_alloc()));
+    picture->format = m_codec->pix_fmt;
+    picture->width = m_codec->width;
+    picture->height = m_codec->height;
+    picture->color_range = m_codec->color_range;
+    picture->colorspace = m_codec->colorspace;
+    picture->quality = m_codec->global_quality;
+    Check(av_frame_get_buffer(picture.get(), 0));
+    return m_pictures.emplace_back(std::move(picture)).get();
+}
+
+void CodecWriter::Write(const CameraFrame& frame)
+{
+    AVFrame* picture = FreePicture();
+    ConvertToYuv(frame.image, {picture->data[0], picture->data[1], picture->data[2], picture->linesize[0],
+                               picture->linesize[1], m_kind.range == AVCOL_RANGE_JPEG});
+    m_time = std::max(int64_t(frame.timestamp - m_firstStamp), m_time + 1);
+    picture->pts = m_kind.frameTimes ? m_time : m_given;
+    ++m_given;
+    Check(avcodec_send_frame(m_codec.get(), picture));
+    WritePackets();
+}
+
+void CodecWriter::Flush()
+{
+    Check(avcodec_send_frame(m_codec.get(), nullptr));
+    WritePackets();
+}
+
+void CodecWriter::WritePackets()
+{
+    for (;;) {
+        const int result = avcodec_receive_packet(m_codec.get(), m_packet.get());
+        if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
+        Check(result);
+        av_packet_rescale_ts(m_packet.get(), m_codec->time_base, m_format->streams[0]->time_base);
+        m_packet->duration = m_packet->dts - std::exchange(m_packetTime, m_packet->dts); // the last one needs it
+        m_file.Reserve(m_packet->size + kBuffer + kEndBytes + kEndBytesAFrame * m_written);
+        Check(av_write_frame(m_format.get(), m_packet.get()));
+        ++m_written;
+    }
+}
+
+void CodecWriter::Finish()
+{
+    Check(av_write_trailer(m_format.get()));
+    avio_flush(m_format->pb);
+    Check(m_format->pb->error);
+    if (!m_kind.frameTimes && m_given > 1) WriteAviRate();
+}
+
+// The rate stands at the beginning of the file, but only now it is known what the camera has made of it.
+void CodecWriter::WriteAviRate()
+{
+    constexpr int64_t kFrameTimeAt = 32, kRateAt = 128;
+    const auto spacing = uint32_t(std::clamp<int64_t>(m_time / (m_given - 1), 1, UINT32_MAX));
+    const auto put = [this](int64_t position, std::initializer_list<uint32_t> numbers) {
+        ByteWriter bytes;
+        for (const uint32_t number : numbers)
+            bytes.Write(number);
+        m_file.Seek(position);
+        m_file.Write({reinterpret_cast<const uint8_t*>(bytes.Bytes().data()), bytes.Size()});
+    };
+    put(kFrameTimeAt, {spacing});
+    put(kRateAt, {spacing, uint32_t(kMicroseconds.den)});
+}
+
+void CodecWriter::Check(int result)
+{
+    if (result >= 0) return;
+    if (m_failure) throw *std::exchange(m_failure, {});
+    if (result == AVERROR(ENOMEM)) throw std::bad_alloc();
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(result, text, sizeof(text));
+    throw Failure("ids_recordcodec", {QString::fromLocal8Bit(text)});
+}
+
+int CodecWriter::Guard(const std::function<void()>& access)
+{
+    try {
+        access();
+        return 0;
+    } catch (const Failure& failure) {
+        m_failure = failure;
+        return AVERROR(EIO);
+    }
+}
+} // namespace
+
+std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+{
+    return std::make_unique<CodecWriter>(file, first, facts, kMp4);
+}
+
+std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+{
+    return std::make_unique<CodecWriter>(file, first, facts, kAvi);
+}

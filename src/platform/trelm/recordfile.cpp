@@ -1,0 +1,93 @@
+#include "platform/trelm/recordfile.h"
+
+#include "base/failure.h"
+
+#include <QFile>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+namespace {
+constexpr int64_t kReserveStep = 32 << 20;
+
+[[noreturn]] void ThrowWriteError(int error, const QString& path = {})
+{
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw Failure("ids_recorddiskfull", {path});
+    throw SystemFailure(error, path);
+}
+
+// What the user's own limit allows for a file. To write beyond it would end the program.
+int64_t LargestFile()
+{
+    rlimit limit;
+    if (getrlimit(RLIMIT_FSIZE, &limit) != 0 || limit.rlim_cur > rlim_t(INT64_MAX)) return INT64_MAX;
+    return int64_t(limit.rlim_cur);
+}
+
+// Takes room on the disk without making the file longer. Returns an error number.
+int ReserveRoom(int file, int64_t from, int64_t to)
+{
+    while (fallocate(file, FALLOC_FL_KEEP_SIZE, from, to - from) != 0) {
+        if (errno == EINTR) continue;
+        if (errno != EOPNOTSUPP && errno != ENOSYS) return errno;
+        struct statvfs disk; // can't reserve: at least look
+        if (fstatvfs(file, &disk) != 0) return errno;
+        return int64_t(disk.f_bavail) * int64_t(disk.f_frsize) < to - from ? ENOSPC : 0;
+    }
+    return 0;
+}
+} // namespace
+
+RecordFile::RecordFile(const QString& path)
+    : m_path(path), m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
+{
+    if (m_file >= 0) return;
+    if (errno == EEXIST) throw Failure("ids_recordexists", {path});
+    ThrowWriteError(errno, path);
+}
+
+RecordFile::~RecordFile()
+{
+    if (m_file >= 0) close(m_file);
+}
+
+void RecordFile::Reserve(int64_t bytes)
+{
+    const int64_t end = m_size + bytes;
+    if (end > LargestFile()) ThrowWriteError(EFBIG);
+    if (end <= m_reserved) return;
+    // In large steps; where these don't fit any more, just what is needed.
+    int64_t reserved = std::max(end, m_reserved + kReserveStep);
+    int error = ReserveRoom(m_file, m_reserved, reserved);
+    if (error != 0) error = ReserveRoom(m_file, m_reserved, reserved = end);
+    if (error != 0) ThrowWriteError(error);
+    m_reserved = reserved;
+}
+
+void RecordFile::Write(std::span<const uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t written = pwrite(m_file, bytes.data(), bytes.size(), m_position);
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) ThrowWriteError(errno);
+        bytes = bytes.subspan(size_t(written));
+        m_position += written;
+        m_size = std::max(m_size, m_position);
+    }
+}
+
+void RecordFile::Close()
+{
+    const int cut = ftruncate(m_file, m_size); // gives back what was reserved and not needed
+    const int error = cut != 0 ? errno : 0;
+    const int closed = close(std::exchange(m_file, -1));
+    if (closed != 0) ThrowWriteError(errno);
+    if (error != 0) ThrowWriteError(error);
+}
+
+void RecordFile::Remove()
+{
+    QFile::remove(m_path);
+}

@@ -1,0 +1,141 @@
+#include "platform/trelm/recording.h"
+
+#include "platform/glossan/glossan.h"
+
+Recording::Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits,
+                     std::function<void()> ended)
+    : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_file(path), m_facts(facts)
+{
+    m_status.running = true;
+    m_status.path = path;
+    m_thread = std::thread([this] { Run(); });
+}
+
+Recording::~Recording()
+{
+    Stop();
+    m_thread.join();
+}
+
+void Recording::Add(const CameraFrame& frame)
+{
+    const PackedDib& image = frame.image;
+    const std::array shape{image.Width(), image.Height(), image.BitCount()};
+    const auto bytes = int64_t(image.Bytes().size());
+
+    std::lock_guard lock(m_mutex);
+    if (!m_open) return;
+    if (m_taken == 0) {
+        m_shape = shape;
+        m_firstStamp = frame.timestamp;
+        m_facts.start = QDateTime::currentDateTime();
+    }
+    const double seconds = double(frame.timestamp - m_firstStamp) / 1e6;
+    if (m_limits.seconds > 0 && seconds >= m_limits.seconds) return Close();
+    if (shape != m_shape) {
+        const Failure failure("ids_recordsize");
+        return Close(&failure);
+    }
+    m_status.seconds = seconds;
+    if (!m_queue.empty() && m_queuedBytes + bytes > m_limits.queueBytes) {
+        ++m_status.dropped;
+        return;
+    }
+    m_queue.push_back(frame);
+    m_queuedBytes += bytes;
+    m_changed.notify_all();
+    if (++m_taken == m_limits.frames) Close();
+}
+
+// Under the lock. The first reason counts: others follow from it.
+void Recording::Close(const Failure* why)
+{
+    if (why && m_status.error.isEmpty()) m_status.error = glossan_string(why->Key(), why->Arguments());
+    m_open = false;
+    m_changed.notify_all();
+}
+
+void Recording::End(const char* why)
+{
+    const Failure failure(why);
+    std::lock_guard lock(m_mutex);
+    if (m_open) Close(&failure);
+}
+
+void Recording::Stop()
+{
+    std::unique_lock lock(m_mutex);
+    m_stopped = true;
+    Close();
+    m_changed.wait(lock, [&] { return m_done; });
+}
+
+RecordStatus Recording::Status() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_status;
+}
+
+std::optional<CameraFrame> Recording::NextFrame()
+{
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [&] { return !m_queue.empty() || !m_open; });
+    if (m_queue.empty()) return {};
+    CameraFrame frame = std::move(m_queue.front());
+    m_queue.pop_front();
+    m_queuedBytes -= int64_t(frame.image.Bytes().size());
+    return frame;
+}
+
+void Recording::WriteFrames()
+{
+    while (const auto frame = NextFrame()) {
+        if (!m_writer) m_writer = m_makeWriter(m_file, *frame, m_facts);
+        m_writer->Write(*frame);
+        std::lock_guard lock(m_mutex);
+        m_status.frames = m_writer->Frames();
+        m_status.bytes = m_file.Size();
+    }
+    if (m_writer) m_writer->Flush();
+}
+
+// What fails ends the recording, but the next step is done all the same: it saves what there is.
+void Recording::Try(const std::function<void()>& step)
+{
+    const auto fail = [this](const Failure& failure) {
+        std::lock_guard lock(m_mutex);
+        Close(&failure);
+        m_queue.clear();
+    };
+    try {
+        step();
+    } catch (const Failure& failure) {
+        fail(failure);
+    } catch (const std::bad_alloc&) {
+        fail(Failure("ids_memory"));
+    }
+}
+
+void Recording::Run()
+{
+    Try([this] { WriteFrames(); });
+    if (m_writer) Try([this] { m_writer->Finish(); });
+    const int frames = m_writer ? m_writer->Frames() : 0;
+    m_writer.reset();
+    Try([this] { m_file.Close(); });
+    if (frames == 0) m_file.Remove(); // nothing could play it
+
+    std::unique_lock lock(m_mutex);
+    const Failure empty("ids_recordempty");
+    if (frames == 0) Close(&empty);
+    m_status.running = false;
+    m_status.frames = frames;
+    m_status.bytes = frames > 0 ? m_file.Size() : 0;
+    if (!m_stopped && m_ended) {
+        lock.unlock();
+        m_ended();
+        lock.lock();
+    }
+    m_done = true;
+    m_changed.notify_all();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/failure.h"
+#include "platform/trelm/trelm.h"
+#include "platform/trelm/videowriter.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+struct RecordLimits {
+    int seconds = 0; // 0: none
+    int frames = 0;
+    int64_t queueBytes = int64_t(512) << 20; // of frames that wait for the disk
+};
+
+// One recording, from its first frame to the closed file. Frames wait in a queue for the thread that writes them.
+class Recording {
+public:
+    // Makes the file; throws a Failure. ended is called on the recording's thread when it ends without Stop.
+    Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits, std::function<void()> ended);
+    ~Recording(); // stops
+
+    void Add(const CameraFrame& frame); // never waits for the disk
+    void End(const char* why);          // takes no more frames, writes those that wait. Returns at once
+    void Stop();                        // likewise, but returns when the file is closed and ended doesn't run
+    RecordStatus Status() const;
+
+private:
+    void Run();
+    void WriteFrames();
+    std::optional<CameraFrame> NextFrame();
+    void Try(const std::function<void()>& step);
+    void Close(const Failure* why = nullptr);
+
+    const RecordLimits m_limits;
+    const std::function<void()> m_ended;
+    const MakeVideoWriter m_makeWriter;
+    RecordFile m_file; // of the recording's thread, like the writer
+    std::unique_ptr<VideoWriter> m_writer;
+
+    mutable std::mutex m_mutex; // guards what follows
+    std::condition_variable m_changed;
+    std::deque<CameraFrame> m_queue;
+    int64_t m_queuedBytes = 0;
+    bool m_open = true; // takes frames
+    bool m_stopped = false;
+    bool m_done = false;
+    int m_taken = 0;
+    std::array<int, 3> m_shape{}; // width, height and bits of the frames
+    uint64_t m_firstStamp = 0;
+    RecordFacts m_facts; // complete with the first frame
+    RecordStatus m_status;
+
+    std::thread m_thread; // last: it uses all of the above
+};

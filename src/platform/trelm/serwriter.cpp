@@ -1,0 +1,88 @@
+#include "platform/trelm/videowriter.h"
+
+#include "base/bytes.h"
+
+namespace {
+constexpr int kMono = 0, kBgr = 101;
+constexpr int64_t kHeaderBytes = 178, kFrameCountAt = 38;
+constexpr size_t kChunk = 1 << 18; // small enough to stay in the cache between copying and writing
+
+// Times are counted in ticks of 100 ns from the beginning of the year 1.
+int64_t TicksOf(const QDateTime& time)
+{
+    const int64_t days = QDate(1, 1, 1).daysTo(time.date());
+    return (days * 24 * 3600 * 1000 + time.time().msecsSinceStartOfDay()) * 10'000;
+}
+
+std::span<const uint8_t> BytesOf(const auto& values)
+{
+    return {reinterpret_cast<const uint8_t*>(values.data()), size_t(values.size()) * sizeof(values[0])};
+}
+
+// The frames as the camera gave them, and behind them the time of each.
+class SerWriter : public VideoWriter {
+public:
+    SerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+        : m_file(file), m_firstStamp(first.timestamp)
+    {
+        const PackedDib& image = first.image;
+        const bool color = image.Kind() == PixelKind::Bgr24 || image.Kind() == PixelKind::Bgr48;
+        if (!color && image.Kind() != PixelKind::Indexed8 && image.Kind() != PixelKind::Gray16)
+            throw Failure("ids_unsupportformat");
+        const int channels = color ? 3 : 1, depth = image.BitCount() / channels;
+        m_rowBytes = size_t(image.Width()) * size_t(channels) * (depth > 8 ? 2 : 1);
+
+        m_start = TicksOf(facts.start.toUTC());
+        ByteWriter header;
+        header.Append(BytesOf(std::string_view("LUCAM-RECORDER"))); // the mark of the format
+        // The zero after the colours stands for samples that begin with their low byte.
+        for (const int32_t value : {0, color ? kBgr : kMono, 0, image.Width(), image.Height(), depth, 0})
+            header.Write(value);
+        for (const QString& text : {QString(), facts.camera, QString()}) // observer, instrument, telescope
+            header.AppendText8(text, 40);
+        header.Write(TicksOf(facts.start));
+        header.Write(m_start);
+        m_file.Reserve(kHeaderBytes);
+        m_file.Write(BytesOf(header.Bytes()));
+    }
+
+    void Write(const CameraFrame& frame) override
+    {
+        const PackedDib& image = frame.image;
+        m_frameBytes = int64_t(m_rowBytes) * image.Height();
+        m_file.Reserve(m_frameBytes + int64_t(m_stamps.size() + 1) * 8);
+        m_chunk.clear();
+        for (int y = 0; y < image.Height(); ++y) {
+            m_chunk.insert(m_chunk.end(), image.Row(y), image.Row(y) + m_rowBytes);
+            if (m_chunk.size() < kChunk && y + 1 < image.Height()) continue;
+            m_file.Write(m_chunk);
+            m_chunk.clear();
+        }
+        m_stamps.push_back(m_start + int64_t(frame.timestamp - m_firstStamp) * 10);
+    }
+
+    void Finish() override
+    {
+        m_file.Seek(kHeaderBytes + m_frameBytes * Frames());
+        m_file.Write(BytesOf(m_stamps));
+        m_file.Seek(kFrameCountAt);
+        m_file.Write(BytesOf(std::array{int32_t(Frames())}));
+    }
+
+    int Frames() const override { return int(m_stamps.size()); }
+
+private:
+    RecordFile& m_file;
+    const uint64_t m_firstStamp;
+    int64_t m_start = 0;
+    size_t m_rowBytes = 0;
+    int64_t m_frameBytes = 0;
+    std::vector<int64_t> m_stamps;
+    std::vector<uint8_t> m_chunk;
+};
+} // namespace
+
+std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+{
+    return std::make_unique<SerWriter>(file, first, facts);
+}

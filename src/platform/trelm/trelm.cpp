@@ -1,0 +1,186 @@
+#include "platform/trelm/trelm.h"
+
+#include "base/failure.h"
+#include "platform/trelm/recording.h"
+#include "platform/trelm/taps.h"
+
+#include <chrono>
+
+namespace {
+// The rate of the last seconds, by the times at which frames came.
+class FrameClock {
+public:
+    void Tick()
+    {
+        const auto now = Clock::now();
+        m_times.push_back(now);
+        while (m_times.size() > 2 && now - m_times.front() > std::chrono::seconds(2))
+            m_times.pop_front();
+    }
+
+    double Rate() const
+    {
+        if (m_times.size() < 2) return 0;
+        const std::chrono::duration<double> span = m_times.back() - m_times.front(),
+                                            silence = Clock::now() - m_times.back();
+        const double spacing = span.count() / double(m_times.size() - 1);
+        return 1 / (silence.count() > 2 * spacing ? silence.count() : spacing); // it may have become slower
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    std::deque<Clock::time_point> m_times;
+};
+} // namespace
+
+class TrelmSource {
+public:
+    explicit TrelmSource(std::shared_ptr<ISarnixCamera> openCamera) : camera(std::move(openCamera)) {}
+    ~TrelmSource() { Stop(); }
+
+    void Start(TrelmCallbacks newCallbacks);
+    void Stop();
+    void Record(const QString& path, const RecordLimits& limits);
+    std::shared_ptr<Recording> CurrentRecording() const;
+
+    const std::shared_ptr<ISarnixCamera> camera;
+    const std::shared_ptr<TapList> taps = std::make_shared<TapList>();
+
+    mutable std::mutex mutex; // guards what follows
+    std::optional<CameraFrame> last;
+    bool fresh = false; // nobody has taken it
+    FrameClock clock;
+
+private:
+    void OnFrame(CameraFrame frame);
+    void OnEvent(const CameraEvent& event);
+
+    std::shared_ptr<Recording> m_recording; // the running or the last one; guarded as well
+    std::mutex m_control;                   // one thread at a time starts and stops
+    bool m_running = false;
+    TrelmCallbacks m_callbacks; // changes only while neither the camera nor a recording runs
+};
+
+void TrelmSource::Start(TrelmCallbacks newCallbacks)
+{
+    std::lock_guard control(m_control);
+    if (m_running) throw Failure("ids_camerabusy");
+    m_callbacks = std::move(newCallbacks);
+    {
+        std::lock_guard lock(mutex);
+        last.reset();
+        fresh = false;
+        clock = {};
+    }
+    camera->Start({[this](CameraFrame frame) { OnFrame(std::move(frame)); },
+                   [this](const CameraEvent& event) { OnEvent(event); }});
+    m_running = true;
+}
+
+void TrelmSource::Stop()
+{
+    std::lock_guard control(m_control);
+    camera->Stop();
+    m_running = false;
+    if (const auto recording = CurrentRecording()) recording->Stop();
+}
+
+void TrelmSource::OnFrame(CameraFrame frame)
+{
+    taps->Run(frame);
+    if (const auto recording = CurrentRecording()) recording->Add(frame);
+    {
+        std::lock_guard lock(mutex);
+        clock.Tick();
+        last = std::move(frame);
+        if (std::exchange(fresh, true)) return;
+    }
+    if (m_callbacks.frameReady) m_callbacks.frameReady();
+}
+
+void TrelmSource::OnEvent(const CameraEvent& event)
+{
+    const auto recording = CurrentRecording();
+    if (recording && event.kind == CameraEvent::Lost) recording->End("ids_recordlost");
+    if (m_callbacks.event) m_callbacks.event(event);
+}
+
+std::shared_ptr<Recording> TrelmSource::CurrentRecording() const
+{
+    std::lock_guard lock(mutex);
+    return m_recording;
+}
+
+void TrelmSource::Record(const QString& path, const RecordLimits& limits)
+{
+    std::lock_guard control(m_control);
+    const auto previous = CurrentRecording();
+    if (!m_running || (previous && previous->Status().running)) throw Failure("ids_recordbusy");
+    RecordFacts facts{camera->Model().name};
+    {
+        std::lock_guard lock(mutex);
+        facts.frameRate = clock.Rate();
+    }
+    auto recording = std::make_shared<Recording>(path, facts, limits, m_callbacks.recordEnded);
+    std::lock_guard lock(mutex);
+    m_recording = std::move(recording);
+}
+
+TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera)
+{
+    return std::make_shared<TrelmSource>(std::move(camera));
+}
+
+std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle)
+{
+    return handle->camera;
+}
+
+void trelm_start(const TrelmHandle& handle, TrelmCallbacks callbacks)
+{
+    handle->Start(std::move(callbacks));
+}
+
+void trelm_stop(const TrelmHandle& handle)
+{
+    handle->Stop();
+}
+
+std::optional<CameraFrame> trelm_take(const TrelmHandle& handle)
+{
+    std::lock_guard lock(handle->mutex);
+    return std::exchange(handle->fresh, false) ? handle->last : std::nullopt;
+}
+
+std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle)
+{
+    std::lock_guard lock(handle->mutex);
+    return handle->last;
+}
+
+double trelm_get_framerate(const TrelmHandle& handle)
+{
+    std::lock_guard lock(handle->mutex);
+    return handle->clock.Rate();
+}
+
+std::shared_ptr<TapHold> trelm_add_tap(const TrelmHandle& handle, TapOrder order, FrameTap tap)
+{
+    return handle->taps->Add(order, std::move(tap));
+}
+
+void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit)
+{
+    handle->Record(path, {secondsLimit, framesLimit});
+}
+
+void trelm_stop_record(const TrelmHandle& handle)
+{
+    if (const auto recording = handle->CurrentRecording()) recording->Stop();
+}
+
+RecordStatus trelm_get_record(const TrelmHandle& handle)
+{
+    const auto recording = handle->CurrentRecording();
+    return recording ? recording->Status() : RecordStatus();
+}

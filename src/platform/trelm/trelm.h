@@ -1,0 +1,59 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+
+#include <QString>
+#include <functional>
+#include <memory>
+#include <vector>
+
+// The live stream: from an open camera to the screen, to stills and to recordings.
+
+// The cameras that can be opened now: the attached ones, and where there is none, the simulated ones.
+std::vector<CameraDevice> trelm_enum(bool astronomy);
+
+// Tells when that changed, on a thread of its own, as long as the result is kept. Throws a Failure.
+std::shared_ptr<void> trelm_watch(std::function<void()> changed);
+
+class TrelmSource;
+using TrelmHandle = std::shared_ptr<TrelmSource>;
+
+// Opens a camera by its id, without starting it. Takes its time: call it from a job. Throws a Failure.
+TrelmHandle trelm_device(const QString& id);
+TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera); // one that is open already
+std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle);
+
+// Frames go through the taps, in their order, and then into a slot of one, from which the screen takes the newest.
+// Each function below may be called on any thread; what comes back to the caller comes on the camera's thread, the end
+// of a recording on the recording's. A callback passes on what it hears: it can't start or stop anything itself.
+struct TrelmCallbacks {
+    std::function<void()> frameReady; // the slot was empty and holds a frame now
+    std::function<void(const CameraEvent&)> event;
+    std::function<void()> recordEnded; // by its limit, a full disk or a lost camera: trelm_get_record says which
+};
+void trelm_start(const TrelmHandle& handle, TrelmCallbacks callbacks); // throws a Failure
+void trelm_stop(const TrelmHandle& handle); // ends a recording too; no callback runs when it returns
+std::optional<CameraFrame> trelm_take(const TrelmHandle& handle); // the newest frame, once
+std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle); // the last frame, as often as wanted
+double trelm_get_framerate(const TrelmHandle& handle);            // of the last seconds
+
+// A tap may change the frame and copies what it keeps. It never waits for the window.
+enum class TapOrder { Correction, Stacking, Display, Capture };
+using FrameTap = std::function<void(CameraFrame& frame)>;
+class TapHold; // removes the tap when it goes; by then the tap doesn't run any more, unless it removes itself
+std::shared_ptr<TapHold> trelm_add_tap(const TrelmHandle& handle, TapOrder order, FrameTap tap);
+
+// Recording. Frames wait in a queue of limited size for their writer: a slow disk loses frames of the recording, never
+// of the picture.
+struct RecordStatus {
+    bool running = false;
+    QString path;
+    int frames = 0;  // written
+    int dropped = 0; // came while the queue was full
+    double seconds = 0;
+    int64_t bytes = 0;
+    QString error; // the text to show when it ended before its time; empty otherwise
+};
+void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit); // 0: none
+void trelm_stop_record(const TrelmHandle& handle); // returns when the file is closed
+RecordStatus trelm_get_record(const TrelmHandle& handle);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/jobs.h"
+#include "base/packeddib.h"
+
+#include <QString>
+#include <memory>
+
+struct VideoFrame {
+    PackedDib image;
+    int64_t time = 0; // microseconds from the beginning of the video
+};
+
+// A video file of any usual kind, frame by frame. What is damaged in it is left out. Used by one thread at a time; all
+// throw Failures.
+class VideoFile {
+public:
+    explicit VideoFile(const QString& path); // refuses a file without a single whole frame
+    ~VideoFile();
+
+    const QString& Path() const;
+    int64_t Duration() const;  // microseconds; 0 when the file doesn't tell
+    int64_t FrameTime() const; // the usual one, in microseconds
+
+    std::optional<VideoFrame> Next(); // nothing at the end
+
+    // Next gives the frame that is seen at this time, the last one for a time behind the end.
+    void Seek(int64_t time, const Progress& progress = {});
+
+private:
+    class Decoder;
+    std::unique_ptr<Decoder> m_decoder;
+};

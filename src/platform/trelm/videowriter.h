@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+#include "platform/trelm/recordfile.h"
+
+#include <QDateTime>
+#include <memory>
+
+// Writes the frames of a recording in one kind of file. Belongs to the recording's thread. All throw Failures.
+class VideoWriter {
+public:
+    virtual ~VideoWriter() = default;
+    virtual void Write(const CameraFrame& frame) = 0; // all of one size and depth
+    virtual void Flush() {}                           // the frames that a codec still holds; no Write follows
+    virtual void Finish() = 0;                        // completes the file, also after a Write that failed
+    virtual int Frames() const = 0;                   // that are in the file
+};
+
+struct RecordFacts {
+    QString camera;
+    double frameRate = 0; // expected; 0: unknown
+    QDateTime start;      // local, of the first frame
+};
+
+// The first frame tells size and depth; it isn't written yet.
+using MakeVideoWriter = std::unique_ptr<VideoWriter> (*)(RecordFile&, const CameraFrame& first, const RecordFacts&);
+MakeVideoWriter FindVideoWriter(const QString& path); // by its extension; throws a Failure when it is none of these
+
+std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);
+std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);
+std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);

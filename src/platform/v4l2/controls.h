@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+#include "platform/v4l2/kernel.h"
+
+struct ControlRow;
+
+// One setting of a device, translated: values are those of CameraOption.
+struct DeviceControl {
+    const ControlRow* row;
+    OptionRange range;
+    int64_t first = 0;        // the device's number for our 0, when it counts
+    std::vector<int> choices; // its numbers for our 0, 1, ... when it chooses
+};
+
+std::vector<DeviceControl> FindControls(const VideoFile& file);
+CameraOption OptionOf(const DeviceControl& control);
+std::optional<CameraOption> AutomaticOf(CameraOption option); // the switch with which the device sets it by itself
+
+std::optional<int> ReadControl(const VideoFile& file, const DeviceControl& control);
+void WriteControl(const VideoFile& file, const DeviceControl& control, int value); // what it took, is to be read

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "base/failure.h"
+
+#include <QString>
+#include <linux/videodev2.h>
+
+// What the cameras ask of the operating system; a test answers in its place. Calls answer with 0 or more, or with the
+// negative number of an error.
+class VideoKernel {
+public:
+    virtual ~VideoKernel() = default;
+    virtual int Open(const QString& path) = 0; // the file's number
+    virtual void Close(int file) = 0;
+    virtual int Control(int file, unsigned long request, void* data) = 0;
+    virtual uint8_t* Map(int file, size_t length, int64_t offset) = 0; // null when it can't
+    virtual void Unmap(uint8_t* memory, size_t length) = 0;
+    virtual int Poll(int file, int milliseconds) = 0; // what happened, as poll says it; 0: nothing in this time
+};
+VideoKernel& SystemKernel();
+
+// An open device. Its calls may come from several threads.
+class VideoFile {
+public:
+    VideoFile(VideoKernel& kernel, const QString& path); // throws a Failure
+    ~VideoFile() { m_kernel.Close(m_file); }
+    VideoFile(const VideoFile&) = delete;
+
+    // The first tells whether the device did it. The second throws a Failure when it didn't.
+    template <class Data> bool Ask(unsigned long request, Data& data) const
+    {
+        return m_kernel.Control(m_file, request, &data) >= 0;
+    }
+    template <class Data> void Demand(unsigned long request, Data& data) const
+    {
+        const int answer = m_kernel.Control(m_file, request, &data);
+        if (answer < 0) Throw(-answer);
+    }
+
+    uint8_t* Map(size_t length, int64_t offset) const { return m_kernel.Map(m_file, length, offset); }
+    void Unmap(uint8_t* memory, size_t length) const { m_kernel.Unmap(memory, length); }
+    int Poll(int milliseconds) const { return m_kernel.Poll(m_file, milliseconds); }
+
+    const QString& Name() const { return m_name; } // of the camera
+    bool Streams() const { return m_streams; }     // gives pictures, and not only what is known about them
+    const QString& Bus() const { return m_bus; }   // where it is plugged in
+    [[noreturn]] void Throw(int errorNumber) const;
+
+private:
+    VideoKernel& m_kernel;
+    int m_file;
+    QString m_name, m_bus;
+    bool m_streams = false;
+};

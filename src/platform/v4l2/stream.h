@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/v4l2/kernel.h"
+
+#include <QSize>
+#include <functional>
+#include <span>
+#include <vector>
+
+// A size in which a camera sends, with the format that is best for it.
+struct VideoMode {
+    QSize size;
+    uint32_t format = 0;
+    v4l2_fract interval{}; // seconds between two frames, as short as it goes; 0/0: not known
+    bool operator==(const VideoMode& other) const { return size == other.size && format == other.format; }
+};
+std::vector<VideoMode> VideoModes(const VideoFile& file); // the largest first; none when the program understands none
+
+// The frames of a camera, from its making to its end. They lie in memory that the driver fills in turn.
+class VideoStream {
+public:
+    VideoStream(const VideoFile& file, const VideoMode& mode); // throws a Failure
+    ~VideoStream();
+    VideoStream(const VideoStream&) = delete;
+
+    const v4l2_pix_format& Format() const { return m_format; } // what the camera made of the mode
+
+    // Waits a moment for a frame and hands it over, with its time in microseconds. False when the camera is gone.
+    using FrameUse = std::function<void(std::span<const uint8_t> bytes, uint64_t timestamp)>;
+    bool Next(int milliseconds, const FrameUse& use);
+
+private:
+    void SetMode(const VideoMode& mode);
+    void MapBuffers();
+    void Release();
+
+    const VideoFile& m_file;
+    v4l2_pix_format m_format{};
+    std::vector<std::span<uint8_t>> m_buffers;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/v4l2/controls.h"
+#include "platform/v4l2/stream.h"
+
+#include <chrono>
+#include <map>
+#include <mutex>
+#include <thread>
+
+// A USB camera of the video class. A thread of its own takes the frames while it runs; between them it writes and reads
+// the settings, because a device may take its time for each. Callbacks can't stop the camera.
+class UvcCamera final : public ISarnixCamera {
+public:
+    UvcCamera(VideoKernel& kernel, const QString& path); // throws a Failure
+    ~UvcCamera() override { Stop(); }
+
+    const CameraModelInfo& Model() const override { return m_model; }
+    std::optional<OptionRange> range_Option(CameraOption option) const override;
+    int get_Option(CameraOption option) const override;
+    void put_Option(CameraOption option, int value) override;
+    int get_Resolution() const override;
+    void put_Resolution(int index) override;
+    QRect get_Roi() const override { return {}; } // the video class has no regions
+    void put_Roi(const QRect&) override {}
+    void WhiteBalanceOnce() override;
+    void Start(CameraSink sink) override;
+    void Stop() override;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Run;
+
+    const DeviceControl* Find(CameraOption option) const;
+    void Put(CameraOption option, int value);
+    void FollowResolution(Run& run);
+    void WriteSettings();
+    void ReadSettings();
+    void ReadSetting(const DeviceControl& control);
+    void TellEvents(const Run& run);
+    bool TakeFrame(Run& run);
+
+    const VideoFile m_file;
+    const std::vector<VideoMode> m_modes;
+    const std::vector<DeviceControl> m_controls;
+    const CameraModelInfo m_model;
+
+    mutable std::mutex m_mutex; // guards what follows, up to the empty line
+    std::map<CameraOption, int> m_values;
+    std::vector<CameraOption> m_unwritten;                     // in the order in which they were set
+    std::vector<CameraEvent> m_events;                         // still to be told
+    Clock::time_point m_balanceEnd = Clock::time_point::max(); // then the white balance that was found is kept
+    int m_resolution = 0;
+    bool m_lost = false;
+
+    std::mutex m_control; // one thread at a time starts and stops
+    std::jthread m_thread;
+};

@@ -1,0 +1,75 @@
+#include "camera/exposure.h"
+
+#include <gtest/gtest.h>
+
+TEST(Exposure, WritesTimesAndReadsThemBack)
+{
+    const struct {
+        int time;
+        const char* text;
+    } rows[] = {
+        {0, "0ms"},
+        {500, "0.5ms"},
+        {10, "0.01ms"},
+        {1250, "1.25ms"},
+        {1001, "1.001ms"},
+        {120'000, "120ms"},
+        {2'000'000, "2s"},
+        {2'500'000, "2s500ms"},
+        {2'000'300, "2s.3ms"},
+        {2'500'001, "2s500.001ms"},
+        {INT32_MAX, "2147s483.647ms"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.text);
+        EXPECT_EQ(FormatExposureTime(row.time), QLatin1String(row.text));
+        EXPECT_EQ(ParseExposureTime(QLatin1String(row.text)), row.time);
+    }
+}
+
+TEST(Exposure, ReadsWhatPeopleType)
+{
+    const struct {
+        const char* text;
+        std::optional<int> time;
+    } rows[] = {
+        {"20", 20'000},
+        {" 1.2346 ms ", 1235},
+        {"1.5 s", 1'500'000},
+        {"300us", 300},
+        {"300 µs", 300},
+        {"1s 20ms 5us", 1'020'005},
+        {"", {}},
+        {"ms", {}},
+        {"5x", {}},
+        {"5 20", {}},
+        {"-5ms", {}},
+        {"1.2.3ms", {}},
+        {"5000s", {}},
+        {"99999999999999999999999999s", {}},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.text);
+        EXPECT_EQ(ParseExposureTime(QString::fromUtf8(row.text)), row.time);
+    }
+}
+
+TEST(Exposure, SlidersRunByTheCubeRoot)
+{
+    const struct {
+        int min, max, position, time;
+    } rows[] = {
+        {100, 1'000'000, 1000, 1'000'000},
+        {100, 1'000'000, 47, 100},
+        {100, 1'000'000, 500, 125'000},
+        {1, 800, 800, 800}, // a range below a millisecond has positions too
+        {1, 800, 400, 100},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.position);
+        EXPECT_EQ(SliderPosToExposureTime(row.position, row.min, row.max), row.time);
+        EXPECT_EQ(ExposureTimeToSliderPos(row.time, row.min, row.max), row.position);
+    }
+    EXPECT_EQ(ExposureSliderEnds(100, 1'000'000).bottom, 47);
+    EXPECT_EQ(ExposureSliderEnds(100, 1'000'000).top, 1000);
+}

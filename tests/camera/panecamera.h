@@ -1,0 +1,100 @@
+#pragma once
+
+#include "camera/camerapane.h"
+#include "capture/register.h"
+#include "platform/trelm/scriptedcamera.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+#include "view/register.h"
+
+#include <QAbstractButton>
+#include <QLabel>
+#include <QSlider>
+#include <QTest>
+#include <map>
+
+// A camera with the settings that a test gives it. It takes what it is told, and can change its mind.
+class OptionCamera : public ScriptedCamera {
+public:
+    struct Setting {
+        OptionRange range;
+        int value;
+    };
+    std::map<CameraOption, Setting> settings;
+    int balanced = 0; // how often the white balance was asked for
+
+    void Take(CameraOption option, int value)
+    {
+        settings.at(option).value = value;
+        Send({CameraEvent::OptionChanged, option, value});
+    }
+
+    const CameraModelInfo& Model() const override { return m_model; }
+    std::optional<OptionRange> range_Option(CameraOption option) const override
+    {
+        const auto found = settings.find(option);
+        return found == settings.end() ? std::nullopt : std::optional(found->second.range);
+    }
+    int get_Option(CameraOption option) const override { return settings.at(option).value; }
+    void put_Option(CameraOption option, int value) override
+    {
+        Setting& setting = settings.at(option);
+        setting.value = std::clamp(value, setting.range.min, setting.range.max);
+    }
+    int get_Resolution() const override { return m_resolution; }
+    void put_Resolution(int index) override { m_resolution = index; }
+    void WhiteBalanceOnce() override { ++balanced; }
+
+private:
+    const CameraModelInfo m_model{.name = QStringLiteral("Scripted"), .resolutions = {{640, 480}, {320, 240}}};
+    int m_resolution = 0;
+};
+
+// The camera pane over such a camera, used as a user would.
+class PaneFixture : public testing::Test {
+protected:
+    PaneFixture()
+    {
+        RegisterMenus(m_commands);
+        RegisterCaptureCommands(m_commands, live);
+        MakePane();
+    }
+
+    void MakePane()
+    {
+        pane = std::make_unique<CCameraPane>(shell, live, m_commands);
+        pane->resize(260, 900);
+        pane->show();
+    }
+    void Open()
+    {
+        live.Open({QStringLiteral("scripted"), QStringLiteral("Scripted")});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    }
+
+    // What stands there with this text, if it can be seen.
+    template <class Widget> Widget* Find(const char* text)
+    {
+        for (Widget* widget : pane->findChildren<Widget*>())
+            if (widget->text() == QLatin1String(text) && widget->isVisible()) return widget;
+        return nullptr;
+    }
+    void Click(const char* text)
+    {
+        auto* button = Find<QAbstractButton>(text);
+        ASSERT_TRUE(button) << text;
+        QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
+    }
+    template <class Widget> Widget& Beside(const char* label)
+    {
+        return *Find<QLabel>(label)->parentWidget()->findChild<Widget*>();
+    }
+
+    FakeShell shell;
+    std::shared_ptr<OptionCamera> camera = std::make_shared<OptionCamera>();
+    LiveCamera live{shell.GetServices(), [this](const QString&) { return trelm_device(camera); }};
+    std::unique_ptr<CCameraPane> pane;
+
+private:
+    CommandTable m_commands{false};
+};

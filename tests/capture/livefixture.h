@@ -1,0 +1,49 @@
+#pragma once
+
+#include "capture/livecamera.h"
+#include "platform/trelm/scriptedcamera.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+
+#include <QTest>
+#include <map>
+
+// Cameras that do what a test tells them, by their names. One that isn't there can't be opened.
+class PluggedCamera : public ScriptedCamera {
+public:
+    const CameraModelInfo& Model() const override { return m_model; }
+    void SendFrame(uint8_t level)
+    {
+        PackedDib image(64, 48, 8);
+        std::fill_n(image.EditBits(), image.Stride() * 48, level);
+        Send(image, m_time += 20'000);
+    }
+
+private:
+    const CameraModelInfo m_model{
+        .name = QStringLiteral("Plugged"), .serialNumber = QStringLiteral("7"), .resolutions = {{64, 48}}};
+    uint64_t m_time = 0;
+};
+
+struct LiveFixture {
+    FakeShell shell;
+    std::map<QString, std::shared_ptr<PluggedCamera>> cameras;
+    std::unique_ptr<LiveCamera> live = std::make_unique<LiveCamera>(shell.GetServices(), [this](const QString& id) {
+        const auto found = cameras.find(id);
+        if (found == cameras.end()) throw Failure("ids_nosuchcamera", {id});
+        return trelm_device(found->second);
+    });
+
+    explicit LiveFixture(const QStringList& names = {QStringLiteral("a")})
+    {
+        for (const QString& name : names)
+            cameras[name] = std::make_shared<PluggedCamera>();
+    }
+
+    PluggedCamera& Open(const QString& name = QStringLiteral("a"))
+    {
+        live->Open({name, name});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return live->IsOpen() && live->Device().id == name; }));
+        return *cameras.at(name);
+    }
+};

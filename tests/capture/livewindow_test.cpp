@@ -1,0 +1,172 @@
+#include "capture/livefixture.h"
+
+#include "capture/livestatus.h"
+#include "capture/register.h"
+#include "files/formats/imagefile.h"
+#include "view/commands.h"
+#include "view/save.h"
+#include "view/stillimage.h"
+
+#include <QDialog>
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct LiveProgram : LiveFixture {
+    CommandTable table{false};
+
+    LiveProgram()
+    {
+        RegisterCaptureCommands(table, *live);
+        AttachLiveWindow(shell, *live);
+        shell.GetNaming().recordFolder = shell.Folder();
+        shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
+    }
+
+    bool RunCommand(int number)
+    {
+        ChildWindow* window = shell.ActiveWindow();
+        return Run(*table.Find({CommandOwner::LiveFrame, number}), {shell, window, window ? window->View() : nullptr});
+    }
+    ChildWindow* Window() const { return const_cast<FakeShell&>(shell).Windows().value(0); }
+
+    // Opens the camera and waits until its picture shows.
+    PluggedCamera& Show(uint8_t level)
+    {
+        PluggedCamera& camera = Open();
+        SendAndWait(camera, level);
+        return camera;
+    }
+    void SendAndWait(PluggedCamera& camera, uint8_t level)
+    {
+        camera.SendFrame(level);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Level() == level; }));
+    }
+    int Level() const
+    {
+        const PackedDib picture = Window()->View()->Source().Copy();
+        return picture ? picture.Bits()[0] : -1;
+    }
+    QStringList Files(const QString& pattern) const { return QDir(shell.Folder()).entryList({pattern}); }
+};
+
+constexpr int kCapture = 30835, kRecord = 30823, kFreeze = 31246;
+
+} // namespace
+
+TEST(LiveWindow, LivesAsLongAsTheCamera)
+{
+    LiveProgram program;
+    EXPECT_FALSE(program.RunCommand(kCapture)) << "there is nothing to capture";
+    program.Show(10);
+    EXPECT_EQ(program.Window()->windowTitle(), u"Video [a]"_s);
+    program.shell.CloseWindow(program.Window());
+    EXPECT_FALSE(program.live->IsOpen());
+
+    program.Show(11);
+    program.live->Close();
+    EXPECT_EQ(program.Window(), nullptr);
+}
+
+// A dialog may be saving the last picture when the camera is pulled.
+TEST(LiveWindow, WaitsForOpenDialogs)
+{
+    LiveProgram program;
+    PluggedCamera& camera = program.Show(10);
+    QDialog dialog;
+    dialog.open();
+    camera.Send(CameraEvent{CameraEvent::Lost});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }));
+    QTest::qWait(250);
+    EXPECT_NE(program.Window(), nullptr);
+    dialog.close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.Window(); }));
+}
+
+TEST(LiveWindow, CapturesWhatItShows)
+{
+    LiveProgram program;
+    PluggedCamera& camera = program.Show(10);
+    program.RunCommand(kFreeze);
+    camera.SendFrame(20);
+    QTest::qWait(20);
+    EXPECT_EQ(program.Level(), 10) << "frozen";
+
+    program.Window()->View()->SetSelection(QRectF(4, 8, 60, 20)); // up to the edge
+    program.RunCommand(kCapture);
+    const StillImage* still = program.shell.ActiveWindow()->View()->Still();
+    ASSERT_TRUE(still);
+    EXPECT_EQ(still->Size(), QSize(60, 20));
+    EXPECT_EQ(still->Image().Bits()[0], 10);
+    EXPECT_TRUE(still->IsModified());
+    EXPECT_TRUE(still->Info().hasCapture);
+    EXPECT_EQ(still->Info().capture.model, u"Plugged"_s);
+    EXPECT_EQ(still->Info().capture.frameNumber, 1u);
+
+    program.RunCommand(kFreeze);
+    EXPECT_EQ(program.Level(), 20) << "goes on at once";
+    EXPECT_TRUE(QuickSave(program.shell, *program.Window()->View()));
+    const QStringList saved = program.Files(u"*.tif"_s);
+    ASSERT_EQ(saved.size(), 1);
+    EXPECT_EQ(OpenImageFile(program.shell.Folder() + u'/' + saved[0]).info.capture.model, u"Plugged"_s);
+}
+
+TEST(LiveWindow, RecordingsEndWithTheirReason)
+{
+    LiveProgram program;
+    program.shell.GetNaming().record.ext = 0;
+    PluggedCamera& camera = program.Show(10);
+    const auto record = [&] {
+        EXPECT_TRUE(program.RunCommand(kRecord));
+        EXPECT_EQ(program.live->State(), uint32_t(Recording));
+        for (int frame = 0; frame < 5; ++frame)
+            camera.SendFrame(uint8_t(frame));
+    };
+    const auto notice = [&] { return program.shell.status[SaveNoticeField]; };
+
+    record();
+    program.RunCommand(kRecord);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    EXPECT_EQ(notice(), u"Saved as "_s + program.Files(u"*.ser"_s)[0]);
+    EXPECT_EQ(program.shell.recent, QStringList(program.shell.Folder() + u'/' + program.Files(u"*.ser"_s)[0]));
+
+    program.shell.GetNaming().record.limitFrameOn = true;
+    program.shell.GetNaming().record.limitFrame = 3;
+    record();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; })) << "by its limit";
+    EXPECT_EQ(program.live->RecordingStatus().frames, 3);
+
+    program.shell.GetNaming().record.limitFrameOn = false;
+    record();
+    camera.Send(CameraEvent{CameraEvent::Lost});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
+    QTest::qWait(50);
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordstopped"_s)) << "the camera isn't told of twice";
+    EXPECT_EQ(program.Files(u"*.ser"_s).size(), 3) << "what was recorded is kept";
+}
+
+TEST(LiveStatus, RecordingText)
+{
+    const FakeShell texts;
+    const struct {
+        double seconds;
+        int frames, dropped;
+        RecordGoal goal;
+        const char* text;
+    } rows[] = {
+        {3.9, 0, 0, {}, "Time=00:03; File=12.5M; Free=2.0G"},
+        {3, 90, 2, {}, "Time=00:03; Frame=90; Dropped=2; File=12.5M; Free=2.0G"},
+        {59, 9, 0, {59, 0}, "Time=59/59; Frame=9; File=12.5M; Free=2.0G"},
+        {59, 9, 0, {60, 100}, "Time=00:59/01:00; Frame=9/100; File=12.5M; Free=2.0G"},
+        {3599, 1, 0, {}, "Time=59:59; Frame=1; File=12.5M; Free=2.0G"},
+        {3661, 1, 0, {}, "Time=01:01:01; Frame=1; File=12.5M; Free=2.0G"},
+        {5, 1, 0, {7200, 0}, "Time=00:00:05/02:00:00; Frame=1; File=12.5M; Free=2.0G"},
+    };
+    for (const auto& row : rows) {
+        const RecordStatus status{
+            .frames = row.frames, .dropped = row.dropped, .seconds = row.seconds, .bytes = 25 << 19};
+        EXPECT_EQ(RecordingText(status, row.goal, int64_t(2) << 30), u"Recording: "_s + QLatin1String(row.text));
+    }
+}

@@ -1,0 +1,87 @@
+#include "capture/playbackframe.h"
+
+#include "capture/register.h"
+#include "platform/trelm/samplevideo.h"
+#include "testprogram.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+#include "view/save.h"
+
+#include <QTest>
+
+namespace {
+
+constexpr int kFrames = 30, kFrameTime = 20'000;
+
+class Playback : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        const QString path = shell.Folder() + QStringLiteral("/sample.MP4");
+        MakeSampleVideo(path, kFrames, kFrameTime);
+        CommandTable table(false);
+        RegisterPlayback(table);
+        frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
+        shell.AddWindow(frame);
+    }
+    int Shown() const { return SampleNumber(frame->View()->Source().Copy()); }
+    bool Shows(int number) const
+    {
+        return QTest::qWaitFor([&] { return Shown() == number; });
+    }
+
+    FakeShell shell;
+    CPlaybackFrame* frame = nullptr;
+};
+
+} // namespace
+
+TEST_F(Playback, StepsAndSeeksExactly)
+{
+    EXPECT_TRUE(frame->IsPlaying()); // as soon as it is opened
+    frame->Play(false);
+    frame->Seek(10 * kFrameTime);
+    EXPECT_TRUE(Shows(10));
+    for (const int number : {11, 12, 13}) {
+        frame->Step(1);
+        EXPECT_TRUE(Shows(number));
+    }
+    for (const int number : {12, 11, 10, 9}) {
+        frame->Step(-1);
+        EXPECT_TRUE(Shows(number));
+    }
+    for (int i = 0; i < 25; ++i) // a slider that is dragged
+        frame->Seek(i * kFrameTime);
+    EXPECT_TRUE(Shows(24));
+    frame->Seek(0);
+    EXPECT_TRUE(Shows(0));
+    frame->Step(-1);
+    frame->Step(1);
+    EXPECT_TRUE(Shows(1));
+    frame->Seek(INT64_MAX);
+    EXPECT_TRUE(Shows(kFrames - 1));
+    frame->Step(1);
+    frame->Step(-1);
+    EXPECT_TRUE(Shows(kFrames - 2));
+    EXPECT_TRUE(CanSave(*frame->View()));
+    EXPECT_EQ(shell.failures, QStringList());
+}
+
+TEST_F(Playback, PlaysAtItsOwnRate)
+{
+    frame->Play(false);
+    frame->Seek(0);
+    ASSERT_TRUE(Shows(0));
+    QElapsedTimer clock;
+    clock.start();
+    frame->Play(true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
+    EXPECT_EQ(Shown(), kFrames - 1);
+    EXPECT_GE(clock.elapsed(), (kFrames - 1) * kFrameTime / 1000);
+
+    frame->SetLoop(true);
+    frame->Play(true); // from the start again
+    EXPECT_TRUE(Shows(kFrames - 1));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown() < kFrames / 2; }));
+    EXPECT_TRUE(frame->IsPlaying());
+}

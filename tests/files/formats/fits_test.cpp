@@ -1,0 +1,352 @@
+#include "files/formats/fits.h"
+
+#include "base/files.h"
+#include "files/formats/fitshandle.h"
+#include "files/formats/metadatastore.h"
+#include "image/convert.h"
+#include "image/dib.h"
+#include "testprogram.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// Every sample its own value, up to the largest.
+PackedDib Pattern(int bitCount, int width = 13, int height = 7)
+{
+    PackedDib image(width, height, bitCount);
+    QRandomGenerator random(1);
+    const int largest = SampleMax(bitCount);
+    const int64_t bytes = image.Stride() * height;
+    uint8_t* bits = image.EditBits();
+    for (int64_t i = 0; i<bytes; i += largest> 255 ? 2 : 1) {
+        const int value = random.bounded(largest + 1);
+        bits[i] = uint8_t(value);
+        if (largest > 255) bits[i + 1] = uint8_t(value >> 8);
+    }
+    return image;
+}
+
+class Fits : public testing::Test {
+protected:
+    void Write(const PackedDib& image, const FitsOptions& options = {.zeroPadding = false},
+               const CaptureInfo& capture = {})
+    {
+        WriteFitsImage(m_path, image, capture, options);
+    }
+    OpenedImage Read() const { return ReadFitsImage(m_path); }
+
+    // What the library itself finds in the file.
+    QString Keyword(const char* name, const QString& path = {})
+    {
+        fitsfile* file = nullptr;
+        int status = 0;
+        fits_open_diskfile(&file, QFile::encodeName(path.isEmpty() ? m_path : path), READONLY, &status);
+        const FitsHandle handle(file);
+        char* text = nullptr;
+        fits_read_key_longstr(file, name, &text, nullptr, &status);
+        const QString value = status == 0 ? QString::fromLatin1(text) : u"none"_s;
+        fits_free_memory(text, &(status = 0));
+        return value;
+    }
+
+    // A file of another program.
+    struct Foreign {
+        int type = USHORT_IMG;
+        std::vector<long> sides{4, 2};
+        int compression = 0;
+        std::vector<int> samples{0, 1, 2, 3, 4, 5, 6, 700};
+    };
+    void WriteForeign(const Foreign& foreign)
+    {
+        QFile::remove(m_path);
+        fitsfile* file = nullptr;
+        int status = 0;
+        fits_create_diskfile(&file, QFile::encodeName(m_path), &status);
+        const FitsHandle handle(file);
+        if (foreign.compression) fits_set_compression_type(file, foreign.compression, &status);
+        auto sides = foreign.sides;
+        fits_create_img(file, foreign.type, int(sides.size()), sides.data(), &status);
+        auto samples = foreign.samples;
+        std::vector<uint16_t> words(samples.begin(), samples.end()); // compressed they are written without conversion
+        if (foreign.compression)
+            fits_write_img(file, TUSHORT, 1, int64_t(words.size()), words.data(), &status);
+        else if (!sides.empty())
+            fits_write_img(file, TINT, 1, int64_t(samples.size()), samples.data(), &status);
+        ASSERT_EQ(status, 0);
+    }
+
+    QTemporaryDir m_folder;
+    const QString m_path = m_folder.filePath(u"M31 (test) [1].fits"_s);
+};
+} // namespace
+
+TEST_F(Fits, PicturesComeBackAsTheyWere)
+{
+    for (const int bitCount : {8, 9, 12, 15, 16, 24, 30, 33, 36, 42, 48}) {
+        const PackedDib image = Pattern(bitCount);
+        Write(image);
+        EXPECT_TRUE(SameImage(Read().image, image)) << bitCount;
+    }
+    for (const int bitCount : {1, 4, 32}) {
+        const PackedDib image = Pattern(bitCount);
+        Write(image);
+        EXPECT_TRUE(SameImage(Read().image, ExpandDibTo24(image))) << bitCount;
+    }
+}
+
+TEST_F(Fits, ZeroPaddingFillsGrayUpTo16Bits)
+{
+    PackedDib image = Pattern(12);
+    Write(image, {.zeroPadding = true});
+    EXPECT_EQ(Keyword("BITDEPTH"), u"none"_s);
+    const PackedDib read = Read().image;
+    EXPECT_EQ(read.BitCount(), 16);
+    EXPECT_EQ(PixelAt(read, 3, 2).red, PixelAt(image, 3, 2).red * 16);
+    Write(image, {.zeroPadding = false});
+    EXPECT_EQ(Keyword("BITDEPTH"), u"12"_s);
+    Write(Pattern(36), {.zeroPadding = true});
+    EXPECT_EQ(Keyword("BITDEPTH"), u"36"_s);
+}
+
+TEST_F(Fits, OneChannelOfAMonochromeCameraIsEnough)
+{
+    const PackedDib gray = Pattern(8), color = ExpandDibTo24(gray);
+    Write(color, {}, {.monochrome = true});
+    EXPECT_TRUE(SameImage(Read().image, gray));
+    Write(color);
+    EXPECT_TRUE(SameImage(Read().image, color));
+    Write(Pattern(36), {}, {.monochrome = true});
+    EXPECT_TRUE(SameImage(Read().image, Pattern(36))) << "there is colour in it";
+}
+
+TEST_F(Fits, RawFramesAreShownInColor)
+{
+    for (const int bits : {8, 12, 13}) {
+        const PackedDib frame = Pattern(bits, 6, 5);
+        Write(frame, {.zeroPadding = false, .mosaic = MosaicPattern::Gbrg});
+        EXPECT_EQ(Keyword("BAYERPAT"), u"GBRG"_s);
+        EXPECT_EQ(Keyword("BAYOFFX") + Keyword("BAYOFFY"), u"01"_s);
+        const PackedDib picture = Read().image;
+        EXPECT_EQ(picture.BitCount(), bits == 8 ? 24 : bits == 12 ? 36 : 42);
+        EXPECT_EQ(PixelAt(picture, 0, 0).green, PixelAt(frame, 0, 0).red << (bits == 13));
+        EXPECT_EQ(PixelAt(picture, 1, 0).blue, PixelAt(frame, 1, 0).red << (bits == 13));
+        EXPECT_EQ(PixelAt(picture, 0, 1).red, PixelAt(frame, 0, 1).red << (bits == 13));
+    }
+}
+
+TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
+{
+    const CaptureInfo capture{.exposureNumerator = 2500,
+                              .exposureDenominator = 1'000'000,
+                              .gain = 120,
+                              .binning = 2,
+                              .pixelWidth = 2.9F,
+                              .pixelHeight = 2.9F,
+                              .timestamp = 5'000'000'000,
+                              .frameNumber = 17,
+                              .originalTime = u"2026-02-03T04:05:06"_s,
+                              .model = u"Camera \u00c9"_s,
+                              .sensorTemperature = u"-10.0"_s,
+                              .object = u"M 31"_s};
+    Edition edition;
+    edition.features.astronomy = true;
+    CMetadataStore metadata(edition);
+    const QString notes = u"It's a long story. "_s.repeated(10).trimmed();
+    const std::pair<const char*, QString> values[] = {
+        {"observer", u"J\u00fcrgen"_s}, {"description", notes},      {"comment", u"seen twice"_s},
+        {"latitude", u"12.30.00S"_s},   {"longitude", u"unknown"_s}, {"focal", u"1200.5"_s},
+        {"airmass", u"thin"_s},
+    };
+    for (const auto& [key, value] : values)
+        metadata.SetMetadataValue(QLatin1String(key), value);
+    metadata.AddFitsKeyword({u"seeing"_s, u"3"_s, TFitsKeyword::Int});
+    metadata.AddFitsKeyword({u"HUMID"_s, u"0.55"_s, TFitsKeyword::Real});
+    metadata.AddFitsKeyword({u"OFF"_s, u"1"_s, TFitsKeyword::Str, false});
+    std::ranges::find(metadata.fields, std::string_view("exptime"), &TMetadataField::key)->enabled = false;
+    Write(Pattern(16), {.metadata = &metadata}, capture);
+
+    const std::pair<const char*, QString> expected[] = {
+        {"EXPTIME", u"none"_s},
+        {"EXPOSURE", u"0.0025"_s},
+        {"GAIN", u"120"_s},
+        {"XPIXSZ", u"2.9"_s},
+        {"YBINNING", u"2"_s},
+        {"DATE-OBS", capture.originalTime},
+        {"DATE", u"none"_s},
+        {"INSTRUME", u"Camera E"_s},
+        {"CCD-TEMP", u"-10."_s},
+        {"SET-TEMP", u"none"_s},
+        {"TIMESTAM", u"5000000000"_s},
+        {"SEQUENCE", u"17"_s},
+        {"CREATOR", metadata.software},
+        {"OBSERVER", u"Jurgen"_s},
+        {"NOTES", notes},
+        {"LATITUDE", u"-12.5"_s},
+        {"LONGITUD", u"none"_s},
+        {"FOCALLEN", u"1200.5"_s},
+        {"AIRMASS", u"none"_s},
+        {"SEEING", u"3"_s},
+        {"HUMID", u"0.55"_s},
+        {"OFF", u"none"_s},
+    };
+    for (const auto& [keyword, value] : expected)
+        EXPECT_EQ(Keyword(keyword), value) << keyword;
+    EXPECT_TRUE(ReadWholeFile(m_path).contains("COMMENT seen twice "));
+
+    const OpenedImage opened = Read();
+    EXPECT_TRUE(SameImage(opened.image, Pattern(16)));
+    CaptureInfo known = capture; // as far as the header can hold it
+    known.model = u"Camera E"_s;
+    EXPECT_EQ(opened.info.capture, known);
+
+    Write(Pattern(16), {}, capture);
+    EXPECT_EQ(Keyword("EXPOSURE"), u"none"_s);
+    EXPECT_FALSE(Read().info.hasCapture);
+}
+
+TEST_F(Fits, AnotherProgramAcceptsTheFiles)
+{
+    const QString verifier = QStandardPaths::findExecutable(u"fitsverify"_s);
+    if (verifier.isEmpty()) GTEST_SKIP() << "fitsverify isn't installed";
+    Edition edition;
+    edition.features.astronomy = true;
+    CMetadataStore metadata(edition);
+    for (TMetadataField& field : metadata.fields)
+        metadata.SetMetadataValue(QLatin1String(field.key),
+                                  field.kind == MetadataKind::Text ? u"it's "_s.repeated(30) : u"1"_s);
+    const CaptureInfo capture{
+        .exposureNumerator = 1, .exposureDenominator = 3, .gain = 1, .originalTime = u"2026-02-03T04:05:06"_s};
+    const QString path = m_folder.filePath(u"a.fits"_s);
+    for (const int bitCount : {8, 12, 24, 48}) {
+        WriteFitsImage(path, Pattern(bitCount), capture, {.metadata = &metadata});
+        QProcess process;
+        process.start(verifier, {u"-q"_s, path});
+        ASSERT_TRUE(process.waitForFinished());
+        const QString words = QString::fromLocal8Bit(process.readAll());
+        EXPECT_TRUE(words.contains(u"verification OK"_s)) << qPrintable(words);
+    }
+}
+
+TEST_F(Fits, FilesOfOthers)
+{
+    const struct {
+        const char* what;
+        Foreign foreign;
+        int bitCount, last; // of the bottom right pixel
+    } rows[] = {
+        {"16 bits", {}, 16, 700},
+        {"RICE", {.compression = RICE_1}, 16, 700},
+        {"GZIP", {.compression = GZIP_1}, 16, 700},
+        {"HCOMPRESS", {.sides = {4, 4}, .compression = HCOMPRESS_1, .samples = std::vector<int>(16, 9)}, 16, 9},
+        {"below black", {.type = SHORT_IMG, .samples = {-1, -2, -3, -4, -5, -6, -7, 700}}, 16, 700},
+        {"one plane", {.type = BYTE_IMG, .sides = {2, 1, 1}, .samples = {1, 2}}, 8, 2},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        WriteForeign(row.foreign);
+        const PackedDib image = Read().image;
+        EXPECT_EQ(image.BitCount(), row.bitCount);
+        EXPECT_EQ(PixelAt(image, image.Width() - 1, image.Height() - 1).red, row.last);
+    }
+}
+
+TEST_F(Fits, WhatCanNotBeShownIsRefused)
+{
+    const struct {
+        const char* what;
+        Foreign foreign;
+    } rows[] = {
+        {"real numbers", {.type = FLOAT_IMG}}, {"32 bits", {.type = LONG_IMG}}, {"four planes", {.sides = {2, 1, 4}}},
+        {"a spectrum", {.sides = {8}}},        {"no picture", {.sides = {}}},
+    };
+    for (const auto& row : rows) {
+        WriteForeign(row.foreign);
+        EXPECT_EQ(FailureKeyOf([&] { Read(); }), "ids_unsupportformat") << row.what;
+    }
+}
+
+TEST_F(Fits, DamagedAndEnormousFiles)
+{
+    Write(Pattern(16, 100, 100));
+    const QByteArray whole = ReadWholeFile(m_path);
+    const auto with = [&](const char* old, const char* changed) {
+        return QByteArray(whole).replace(old, QByteArray(changed).rightJustified(qsizetype(strlen(old))));
+    };
+    const struct {
+        const char* what;
+        QByteArray file;
+        const char* key;
+    } rows[] = {
+        {"empty", {}, "ids_errordata"},
+        {"no FITS file", QByteArray(5000, 'x'), "ids_errordata"},
+        {"cut in the header", whole.first(1000), "ids_errordata"},
+        {"cut in the picture", whole.first(2880 + 19'999), "ids_errordata"},
+        {"larger than the file", with("NAXIS1  =                  100", "NAXIS1  =                 1000"),
+         "ids_errordata"},
+        {"enormous", with("NAXIS1  =                  100", "NAXIS1  =           9999999999"), "ids_imagetoobig"},
+        {"negative", with("NAXIS1  =                  100", "NAXIS1  =                 -100"), "ids_errordata"},
+    };
+    for (const auto& row : rows) {
+        ReplaceFile(m_path, row.file);
+        EXPECT_EQ(FailureKeyOf([&] { Read(); }), row.key) << row.what;
+    }
+    ReplaceFile(m_path, whole.first(2880 + 20'000));
+    EXPECT_TRUE(SameImage(Read().image, Pattern(16, 100, 100))) << "only the filling is missing";
+}
+
+// Whatever the bytes are, it ends with a picture or a Failure, and soon.
+TEST_F(Fits, FlippedBytes)
+{
+    QRandomGenerator random(1);
+    const std::pair<int, int> rounds[] = {{0, 2000}, {RICE_1, 8}, {GZIP_1, 8}, {HCOMPRESS_1, 8}};
+    for (const auto& [compression, count] : rounds) {
+        WriteForeign({.sides = {20, 20}, .compression = compression, .samples = std::vector<int>(400, 77)});
+        const QByteArray whole = ReadWholeFile(m_path);
+        for (int round = 0; round < count; ++round) {
+            QByteArray damaged = whole;
+            for (int i = 0; i < 3; ++i)
+                damaged[random.bounded(int(damaged.size()))] = char(random.bounded(256));
+            QFile file(m_path); // without waiting for the disk
+            ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(damaged) == damaged.size());
+            file.close();
+            FailureKeyOf([&] { Read(); });
+        }
+    }
+}
+
+TEST_F(Fits, WhatMayBeWrittenOver)
+{
+    EXPECT_TRUE(FitsHoldsOnePicture(m_path)) << "there is no file yet";
+    Write(Pattern(16));
+    EXPECT_TRUE(FitsHoldsOnePicture(m_path));
+    const QByteArray one = ReadWholeFile(m_path);
+    Write(Pattern(16), {.mosaic = MosaicPattern::Rggb});
+    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "a raw frame";
+    WriteForeign({.compression = RICE_1});
+    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "compressed";
+    ReplaceFile(m_path, one + QByteArray("XTENSION= 'IMAGE   '").leftJustified(80) +
+                            QByteArray("BITPIX  =                    8").leftJustified(80) +
+                            QByteArray("NAXIS   =                    0").leftJustified(80) +
+                            QByteArray("PCOUNT  =                    0").leftJustified(80) +
+                            QByteArray("GCOUNT  =                    1").leftJustified(80) +
+                            QByteArray("END").leftJustified(2880 - 5 * 80));
+    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "a second unit";
+    ReplaceFile(m_path, "something else");
+    EXPECT_FALSE(FitsHoldsOnePicture(m_path));
+}
+
+TEST_F(Fits, AFailureLeavesTheOldFile)
+{
+    Write(Pattern(8));
+    Progress cancelled;
+    cancelled.Cancel();
+    EXPECT_THROW(WriteFitsImage(m_path, Pattern(24), {}, {}, &cancelled), Cancelled);
+    EXPECT_TRUE(SameImage(Read().image, Pattern(8)));
+    EXPECT_EQ(FailureKeyOf([&] { WriteFitsImage(m_folder.filePath(u"none/a.fits"_s), Pattern(8), {}, {}); }),
+              "ids_savefilefail2");
+}

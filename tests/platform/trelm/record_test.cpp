@@ -1,0 +1,265 @@
+#include "files/formats/ser.h"
+#include "platform/glossan/glossan.h"
+#include "platform/trelm/recording.h"
+#include "scriptedcamera.h"
+#include "testprogram.h"
+
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <future>
+#include <sys/resource.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int kWidth = 64, kHeight = 48;
+
+// Red, green and blue as fractions of 255: the top half in the given colour, the lower half black.
+PackedDib Picture(int bitCount, std::array<int, 3> rgb)
+{
+    PackedDib image(kWidth, kHeight, bitCount);
+    const int channels = bitCount == 32 ? 4 : bitCount >= 24 ? 3 : 1;
+    const int up = bitCount / channels - 8;
+    uint8_t* bits = image.EditBits();
+    std::fill_n(bits, image.Stride() * kHeight, 0);
+    for (int y = kHeight / 2; y < kHeight; ++y) // stored from the bottom
+        for (int i = 0; i < kWidth * channels; ++i) {
+            const int sample = i % channels == 3 ? 0 : rgb[size_t(2 - i % channels)];
+            if (up > 0)
+                reinterpret_cast<uint16_t*>(bits + y * image.Stride())[i] = uint16_t(sample << up);
+            else
+                bits[y * image.Stride() + i] = uint8_t(sample);
+        }
+    return image;
+}
+
+QByteArray Output(const QString& program, const QStringList& arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    EXPECT_TRUE(process.waitForFinished()) << "is the package ffmpeg installed?";
+    EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().constData();
+    return process.readAllStandardOutput();
+}
+
+// What ffprobe says about the video, such as "nb_read_frames".
+QString Probe(const QString& path, const QString& entry)
+{
+    return QString::fromUtf8(Output(u"ffprobe"_s, {u"-v"_s, u"error"_s, u"-count_frames"_s, u"-show_entries"_s,
+                                                   u"stream="_s + entry, u"-of"_s, u"csv=p=0"_s, path}))
+        .trimmed();
+}
+
+class Record : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        glossan_init(QLatin1String(SOURCE_FOLDER "/lang"), u"en"_s);
+        trelm_start(handle, {.recordEnded = [this] { ended.set_value(trelm_get_record(handle)); }});
+    }
+    QString Path(const QString& name) const { return folder.filePath(name); }
+
+    // The state in which a recording has ended by itself.
+    RecordStatus Ended()
+    {
+        auto status = ended.get_future();
+        if (status.wait_for(std::chrono::seconds(30)) != std::future_status::ready) return {.path = u"never"_s};
+        ended = {};
+        return status.get();
+    }
+
+    const QTemporaryDir folder;
+    std::promise<RecordStatus> ended;
+    const std::shared_ptr<ScriptedCamera> camera = std::make_shared<ScriptedCamera>();
+    const TrelmHandle handle = trelm_device(camera);
+};
+} // namespace
+
+// 20 frames a second, and from the middle 5: every frame is there, upright, in its colour and at its time.
+TEST_F(Record, PlaysInAnotherProgram)
+{
+    const struct {
+        const char* name;
+        int bitCount;
+    } rows[] = {{"color.mp4", 24}, {"gray.mp4", 8},  {"deep.mp4", 36},
+                {"color.avi", 32}, {"deep.avi", 12}, {"color.ser", 24}};
+    const std::array<int, 3> colors[] = {{250, 20, 20}, {20, 200, 40}, {30, 60, 230}, {128, 128, 128}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        const QString path = Path(QLatin1String(row.name));
+        trelm_record(handle, path, 0, 0);
+        const bool gray = row.bitCount < 24;
+        QList<double> times;
+        for (int i = 0; i < 20; ++i) {
+            times << (i < 10 ? i * 0.05 : 0.5 + (i - 10) * 0.2);
+            const int level = 10 * i;
+            camera->Send(Picture(row.bitCount, gray ? std::array{level, level, level} : colors[i % 4]),
+                         5'000'000 + uint64_t(times.back() * 1e6));
+        }
+        trelm_stop_record(handle);
+        const RecordStatus status = trelm_get_record(handle);
+        EXPECT_FALSE(status.running);
+        EXPECT_EQ(status.error, QString());
+        EXPECT_EQ(status.frames, 20);
+        EXPECT_EQ(status.bytes, QFile(path).size());
+
+        const auto found = Output(u"ffprobe"_s, {u"-v"_s, u"error"_s, u"-show_entries"_s, u"frame=pts_time"_s, u"-of"_s,
+                                                 u"csv=p=0"_s, path})
+                               .replace(",", "")
+                               .simplified()
+                               .split(' ');
+        ASSERT_EQ(found.size(), 20);
+        if (!path.endsWith(u".ser"_s)) { // its times are for those who look for them
+            EXPECT_NEAR(found[19].toDouble(), times[19], 0.001);
+        }
+        for (int i = 0; i < 20 && path.endsWith(u".mp4"_s); ++i)
+            EXPECT_NEAR(found[i].toDouble(), times[i], 0.001);
+
+        const QByteArray pixels = Output(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-i"_s, path, u"-vsync"_s, u"0"_s, u"-f"_s,
+                                                       u"rawvideo"_s, u"-pix_fmt"_s, u"rgb24"_s, u"-"_s});
+        ASSERT_EQ(pixels.size(), 20 * kWidth * kHeight * 3);
+        for (int i = 0; i < 20; ++i)
+            for (int channel = 0; channel < 3; ++channel) {
+                const auto at = [&](int y) {
+                    return uint8_t(pixels[((i * kHeight + y) * kWidth + kWidth / 2) * 3 + channel]);
+                };
+                EXPECT_NEAR(at(kHeight / 4), gray ? 10 * i : colors[i % 4][size_t(channel)], 8) << i << " " << channel;
+                EXPECT_NEAR(at(kHeight * 3 / 4), 0, 8) << i << " " << channel;
+            }
+    }
+}
+
+TEST_F(Record, SerKeepsEveryBit)
+{
+    for (const int bitCount : {8, 12, 16, 24, 36, 48}) {
+        SCOPED_TRACE(bitCount);
+        const QString path = Path(QString::number(bitCount) + u".SER"_s);
+        trelm_record(handle, path, 0, 0);
+        std::vector<PackedDib> sent;
+        for (int i = 0; i < 5; ++i) {
+            PackedDib image(33, 7, bitCount); // rows with padding
+            const int max = SampleMax(bitCount);
+            uint8_t* bits = image.EditBits();
+            for (int64_t at = 0; at < image.Stride() * 7 / 2; ++at)
+                reinterpret_cast<uint16_t*>(bits)[at] = uint16_t((at * 7919 + i) & (max > 255 ? max : 0xFFFF));
+            sent.push_back(image);
+            camera->Send(image, 1000 + uint64_t(i) * 40'000);
+        }
+        trelm_stop_record(handle);
+        SerReader reader(path);
+        ASSERT_EQ(reader.Header().frameCount, 5);
+        EXPECT_NEAR(reader.Header().frameRate, 25, 1e-6);
+        EXPECT_EQ(reader.Header().instrument, u"Scripted"_s);
+        EXPECT_LT(std::abs(reader.Header().time.secsTo(QDateTime::currentDateTime())), 60);
+        for (int i = 0; i < 5; ++i)
+            EXPECT_TRUE(SameImage(reader.ReadFrame(i), sent[size_t(i)])) << i;
+    }
+}
+
+TEST_F(Record, EndsByItself)
+{
+    const struct {
+        const char* what;
+        int seconds, frames, expected;
+        std::function<void()> trouble; // after 30 frames
+        const char* error;
+    } rows[] = {
+        {"after some frames", 0, 7, 7, {}, ""},
+        {"after some time", 2, 0, 20, {}, ""},
+        {"the camera is lost", 0, 0, 30, [&] { camera->Send({CameraEvent::Lost}); }, "ids_recordlost"},
+        {"other size", 0, 0, 30, [&] { camera->Send(PackedDib(8, 8, 24), 3'000'000); }, "ids_recordsize"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        const QString path = Path(QLatin1String(row.what) + u".mp4"_s);
+        trelm_record(handle, path, row.seconds, row.frames);
+        for (int i = 0; i < 30; ++i)
+            camera->Send(Picture(24, {i, i, i}), uint64_t(i) * 100'000);
+        if (row.trouble) row.trouble();
+        const RecordStatus status = Ended();
+        EXPECT_FALSE(status.running);
+        EXPECT_EQ(status.frames, row.expected);
+        EXPECT_EQ(status.error, *row.error ? glossan_string(row.error) : QString());
+        EXPECT_EQ(Probe(path, u"nb_read_frames"_s), QString::number(row.expected));
+    }
+}
+
+// The user's limit for the size of a file stands in for the disk.
+TEST_F(Record, FullDiskLeavesAWholeFile)
+{
+    for (const char* name : {"full.mp4", "full.avi", "full.ser"}) {
+        SCOPED_TRACE(name);
+        const QString path = Path(QLatin1String(name));
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small{2'000'000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        trelm_record(handle, path, 0, 0);
+        PackedDib noise(320, 240, 24); // so that no codec makes it small
+        uint32_t random = 1;
+        for (uint64_t i = 0; i < 200; ++i) {
+            uint8_t* bits = noise.EditBits();
+            for (int64_t at = 0; at < noise.Stride() * 240; ++at)
+                bits[at] = uint8_t((random = random * 1664525 + 1013904223) >> 24);
+            camera->Send(noise, i * 40'000);
+        }
+        const RecordStatus status = Ended();
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(status.error, glossan_string("ids_recorddiskfull"));
+        EXPECT_GT(status.frames, 5);
+        EXPECT_EQ(Probe(path, u"nb_read_frames"_s), QString::number(status.frames));
+        if (path.endsWith(u".ser"_s)) {
+            EXPECT_NEAR(SerReader(path).Header().frameRate, 25, 1e-6);
+        }
+    }
+}
+
+TEST_F(Record, SlowDiskLosesFramesOfTheRecordingOnly)
+{
+    const QString path = Path(u"slow.mp4"_s);
+    Recording recording(path, {}, {.queueBytes = 1}, {});
+    const PackedDib image(2000, 1000, 24);
+    const auto start = std::chrono::steady_clock::now();
+    for (uint64_t i = 0; i < 1000; ++i)
+        recording.Add({.image = image, .timestamp = i * 1000});
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1)) << "waits for the codec";
+    recording.Stop();
+    const RecordStatus status = recording.Status();
+    EXPECT_GT(status.dropped, 0);
+    EXPECT_EQ(status.frames + status.dropped, 1000);
+    EXPECT_EQ(Probe(path, u"nb_read_frames"_s), QString::number(status.frames));
+}
+
+TEST_F(Record, RefusesWhatItCannotDo)
+{
+    const auto begin = [&](const QString& path) { return FailureKeyOf([&] { trelm_record(handle, path, 0, 0); }); };
+    QFile existing(Path(u"old.mp4"_s));
+    ASSERT_TRUE(existing.open(QIODevice::WriteOnly));
+    existing.write("precious");
+    existing.close();
+    EXPECT_EQ(begin(existing.fileName()), "ids_recordexists");
+    EXPECT_EQ(existing.size(), 8);
+    EXPECT_EQ(begin(Path(u"new.mov"_s)), "ids_recordformat");
+    EXPECT_EQ(begin(Path(u"missing/new.mp4"_s)), "ids_systemerror");
+    EXPECT_EQ(begin(Path(u"new.mp4"_s)), "nothing failed");
+    EXPECT_EQ(begin(Path(u"second.mp4"_s)), "ids_recordbusy");
+    trelm_stop(handle);
+    EXPECT_FALSE(QFile::exists(Path(u"new.mp4"_s))) << "it would be empty";
+    EXPECT_EQ(trelm_get_record(handle).error, glossan_string("ids_recordempty"));
+    EXPECT_EQ(begin(Path(u"third.mp4"_s)), "ids_recordbusy");
+}
+
+// The program's exit: whoever holds the stream lets it go.
+TEST_F(Record, StreamThatGoesClosesItsFile)
+{
+    const QString path = Path(u"exit.mp4"_s);
+    auto other = trelm_device(camera);
+    trelm_stop(handle);
+    trelm_start(other, {});
+    trelm_record(other, path, 0, 0);
+    for (uint64_t i = 0; i < 10; ++i)
+        camera->Send(Picture(24, {90, 90, 90}), i * 50'000);
+    other.reset();
+    EXPECT_EQ(Probe(path, u"nb_read_frames"_s), u"10"_s);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+
+#include <mutex>
+
+// A camera that does only what a test tells it.
+class ScriptedCamera : public ISarnixCamera {
+public:
+    void Send(const PackedDib& image, uint64_t timestamp)
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_sink.frame) m_sink.frame({.image = image, .number = ++m_number, .timestamp = timestamp});
+    }
+    void Send(const CameraEvent& event)
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_sink.event) m_sink.event(event);
+    }
+
+    void Start(CameraSink sink) override
+    {
+        std::lock_guard lock(m_mutex);
+        m_sink = std::move(sink);
+    }
+    void Stop() override { Start({}); }
+
+    const CameraModelInfo& Model() const override { return m_model; }
+    std::optional<OptionRange> range_Option(CameraOption) const override { return {}; }
+    int get_Option(CameraOption) const override { return 0; }
+    void put_Option(CameraOption, int) override {}
+    int get_Resolution() const override { return 0; }
+    void put_Resolution(int) override {}
+    QRect get_Roi() const override { return {}; }
+    void put_Roi(const QRect&) override {}
+    void WhiteBalanceOnce() override {}
+
+private:
+    const CameraModelInfo m_model{.name = QStringLiteral("Scripted")};
+    std::mutex m_mutex;
+    CameraSink m_sink;
+    uint32_t m_number = 0;
+};

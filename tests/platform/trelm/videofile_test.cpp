@@ -1,0 +1,142 @@
+#include "platform/trelm/videofile.h"
+
+#include "base/files.h"
+#include "samplevideo.h"
+#include "testprogram.h"
+
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int kFrames = 40, kFrameTime = 40'000;
+constexpr int64_t kHour = 3'600'000'000;
+
+class Video : public testing::Test {
+protected:
+    QString Path(const QString& name) const { return folder.filePath(name); }
+
+    // Another program's file, made with these words of ffmpeg.
+    QString Make(const QString& arguments, const QString& name)
+    {
+        const QString path = Path(name);
+        const QString line = u"-v error "_s + arguments + u' ' + path;
+        EXPECT_EQ(QProcess::execute(u"ffmpeg"_s, line.split(u' ')), 0) << "is the package ffmpeg installed?";
+        return path;
+    }
+
+    const QTemporaryDir folder;
+};
+} // namespace
+
+TEST_F(Video, FindsEachFrameExactly)
+{
+    const QString avi = Path(u"own.avi"_s), mp4 = Path(u"own.mp4"_s);
+    MakeSampleVideo(avi, kFrames, kFrameTime);
+    MakeSampleVideo(mp4, kFrames, kFrameTime);
+    // Frames that need later ones, few that need none, and containers that know their places only roughly.
+    const QString x264 = u"-i %1 -c:v libx264 -bf 3 -g 25"_s.arg(avi);
+    for (const QString& path : {avi, mp4, Make(x264, u"a.mkv"_s), Make(x264, u"a.mov"_s), Make(x264, u"a.ts"_s)}) {
+        SCOPED_TRACE(path.toStdString());
+        VideoFile file(path);
+        EXPECT_NEAR(double(file.Duration()), kFrames * kFrameTime, kFrameTime);
+        EXPECT_NEAR(double(file.FrameTime()), kFrameTime, 10);
+        std::vector<int64_t> times;
+        while (const auto frame = file.Next()) {
+            EXPECT_EQ(SampleNumber(frame->image), int(times.size()));
+            EXPECT_NEAR(double(frame->time), double(times.size()) * kFrameTime, 1000);
+            times.push_back(frame->time);
+        }
+        ASSERT_EQ(times.size(), size_t(kFrames));
+
+        for (const int wanted : {39, 0, 17, 16, 24, 25, 38, 5}) {
+            file.Seek(times[size_t(wanted)]);
+            EXPECT_EQ(SampleNumber(file.Next().value_or(VideoFrame()).image), wanted);
+            const auto next = file.Next();
+            EXPECT_EQ(next ? SampleNumber(next->image) : kFrames, wanted + 1);
+            file.Seek(times[size_t(wanted)] - 1);
+            EXPECT_EQ(SampleNumber(file.Next().value_or(VideoFrame()).image), std::max(0, wanted - 1));
+        }
+        file.Seek(kHour);
+        EXPECT_EQ(SampleNumber(file.Next().value_or(VideoFrame()).image), kFrames - 1);
+    }
+}
+
+TEST_F(Video, KeepsDepthAndColour)
+{
+    const struct {
+        const char* pixels;
+        int bitCount;
+        std::array<int, 3> blueGreenRed; // of orange, in parts of 255
+    } rows[] = {{"yuv420p", 24, {0, 165, 255}},
+                {"yuv444p10le", 48, {0, 165, 255}},
+                {"bgr0", 24, {0, 165, 255}},
+                {"gray", 8, {173, 173, 173}},
+                {"gray16le", 16, {173, 173, 173}}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.pixels);
+        const QString path =
+            Make(u"-f lavfi -i color=orange:s=50x30:d=0.2 -c:v ffv1 -pix_fmt %1"_s.arg(QLatin1String(row.pixels)),
+                 QLatin1String(row.pixels) + u".mkv"_s);
+        const PackedDib image = VideoFile(path).Next().value_or(VideoFrame()).image;
+        ASSERT_EQ(image.BitCount(), row.bitCount);
+        ASSERT_EQ(image.Width(), 50);
+        ASSERT_EQ(image.Height(), 30);
+        const int channels = row.bitCount >= 24 ? 3 : 1;
+        for (const int x : {0, 49})
+            for (int channel = 0; channel < channels; ++channel) {
+                const int at = x * channels + channel;
+                const int sample = row.bitCount / channels > 8
+                                       ? reinterpret_cast<const uint16_t*>(image.Row(29))[at] / 257
+                                       : image.Row(29)[at];
+                EXPECT_NEAR(sample, row.blueGreenRed[size_t(channel)], 4) << x << " " << channel;
+            }
+    }
+}
+
+TEST_F(Video, PlaysWhatIsWhole)
+{
+    const QString path = Path(u"cut.avi"_s);
+    MakeSampleVideo(path, kFrames, kFrameTime);
+    const QByteArray whole = ReadWholeFile(path);
+    QByteArray damaged = whole.left(whole.size() / 2);
+    ReplaceFile(path, damaged);
+    VideoFile file(path);
+    int last = -1;
+    while (const auto frame = file.Next())
+        last = SampleNumber(frame->image);
+    EXPECT_GT(last, kFrames / 8);
+    EXPECT_LT(last, kFrames - 1);
+    file.Seek(kHour);
+    EXPECT_EQ(SampleNumber(file.Next().value_or(VideoFrame()).image), last);
+}
+
+TEST_F(Video, RefusesWhatIsNone)
+{
+    const QString video = Path(u"video.mp4"_s);
+    MakeSampleVideo(video, kFrames, kFrameTime);
+    const QByteArray whole = ReadWholeFile(video);
+
+    QByteArray huge = ReadWholeFile(Make(u"-i %1 -c:v rawvideo"_s.arg(video), u"raw.avi"_s));
+    const int32_t size[] = {60000, 60000};
+    std::memcpy(huge.data() + huge.indexOf("strf") + 12, size, sizeof(size));
+
+    const struct {
+        const char* what;
+        QByteArray bytes;
+        const char* failure;
+    } rows[] = {{"cut before its table", whole.left(whole.size() / 2), "ids_novideo"},
+                {"no video", "nothing of the kind", "ids_novideo"},
+                {"a list of other files", "ffconcat version 1.0\nfile video.mp4\n", "ids_novideo"},
+                {"a list for the network", "#EXTM3U\n#EXTINF:1,\nvideo.mp4\n#EXT-X-ENDLIST\n", "ids_novideo"},
+                {"impossibly large", huge, "ids_videodamaged"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        const QString path = Path(u"bad.avi"_s);
+        ReplaceFile(path, row.bytes);
+        EXPECT_EQ(FailureKeyOf([&] { VideoFile file(path); }), row.failure);
+    }
+}

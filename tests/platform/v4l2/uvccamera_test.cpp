@@ -1,0 +1,234 @@
+#include "platform/v4l2/v4l2.h"
+#include "testprogram.h"
+#include "webcam.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <condition_variable>
+
+using namespace Qt::StringLiterals;
+using enum CameraOption;
+
+namespace {
+
+// What a camera said, for a test to wait for.
+class Listener {
+public:
+    CameraSink Sink()
+    {
+        return {[this](CameraFrame frame) { Keep([&] { frames.push_back(std::move(frame)); }); },
+                [this](const CameraEvent& event) { Keep([&] { events.push_back(event); }); }};
+    }
+
+    // Whether it comes true within some seconds.
+    bool Wait(const std::function<bool()>& wanted)
+    {
+        std::unique_lock lock(m_mutex);
+        return m_changed.wait_for(lock, std::chrono::seconds(10), wanted);
+    }
+    bool WaitForValue(CameraOption option, int value)
+    {
+        return Wait([&] {
+            return std::ranges::any_of(events, [&](const CameraEvent& event) {
+                return event.kind == CameraEvent::OptionChanged && event.option == option && event.value == value;
+            });
+        });
+    }
+    bool WaitForSize(QSize size)
+    {
+        return Wait([&] {
+            return !frames.empty() && QSize(frames.back().image.Width(), frames.back().image.Height()) == size;
+        });
+    }
+    auto Count(CameraEvent::Kind kind) const { return std::ranges::count(events, kind, &CameraEvent::kind); }
+
+    std::vector<CameraFrame> frames;
+    std::vector<CameraEvent> events;
+
+private:
+    void Keep(const std::function<void()>& keep)
+    {
+        std::lock_guard lock(m_mutex);
+        keep();
+        m_changed.notify_all();
+    }
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+};
+
+class UvcCameraTest : public testing::Test {
+protected:
+    UvcCameraTest()
+    {
+        QDir(folder.path()).mkpath(u"v4l/by-id"_s);
+        for (int i = 0; i < 3; ++i)
+            Plug(u"video%1"_s.arg(i));
+        QFile::link(folder.filePath(u"video0"_s), folder.filePath(u"v4l/by-id/usb-Desk_Camera_77-video-index0"_s));
+    }
+
+    void Plug(const QString& name) const { EXPECT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly)); }
+    std::shared_ptr<ISarnixCamera> Open() { return cameras.Open(u"usb-Desk_Camera_77-video-index0"_s); }
+    int Device(uint32_t control)
+    {
+        std::lock_guard lock(webcam.mutex);
+        return webcam.controls.at(control).value;
+    }
+
+    QTemporaryDir folder;
+    Webcam webcam;
+    UvcCameras cameras{webcam, folder.path()};
+    Listener heard;
+};
+
+} // namespace
+
+TEST_F(UvcCameraTest, OnlyWhatSendsPicturesIsListed)
+{
+    const CameraDevice desk{u"usb-Desk_Camera_77-video-index0"_s, u"Desk Camera"_s};
+    EXPECT_EQ(cameras.List(), std::vector{desk});
+    EXPECT_EQ(cameras.Open(u"another"_s), nullptr);
+
+    QFile::remove(folder.filePath(u"v4l/by-id/"_s + desk.id)); // not every system has these links
+    EXPECT_EQ(cameras.List(), (std::vector<CameraDevice>{{u"usb-0000:00:14.0-2"_s, desk.name}}));
+    EXPECT_EQ(webcam.files, 0);
+}
+
+TEST_F(UvcCameraTest, EachSizeHasItsFastestFormatInColor)
+{
+    const auto camera = Open();
+    EXPECT_EQ(camera->Model().resolutions, (std::vector<QSize>{{160, 120}, {128, 96}, {64, 48}}));
+    EXPECT_FALSE(camera->Model().monochrome);
+    camera->put_Resolution(2);
+    camera->Start(heard.Sink());
+    ASSERT_TRUE(heard.WaitForSize({64, 48}));
+    camera->put_Resolution(1);
+    ASSERT_TRUE(heard.WaitForSize({128, 96}));
+    camera->Stop();
+    EXPECT_EQ(heard.Count(CameraEvent::SizeChanged), 1);
+    for (const CameraFrame& frame : {heard.frames.front(), heard.frames.back()}) { // one YUYV, one JPEG
+        const uint8_t* pixel = frame.image.Row(10) + 30;
+        EXPECT_NEAR(pixel[0], 0, 3);
+        EXPECT_NEAR(pixel[1], 0, 3);
+        EXPECT_NEAR(pixel[2], 255, 3);
+    }
+    EXPECT_LT(heard.frames.front().timestamp, heard.frames.back().timestamp);
+
+    const size_t count = heard.frames.size();
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    EXPECT_EQ(heard.frames.size(), count) << "frames came after the end";
+    EXPECT_EQ(webcam.mapped, 0);
+}
+
+TEST_F(UvcCameraTest, SettingsAreTranslated)
+{
+    const auto camera = Open();
+    const struct {
+        CameraOption option;
+        std::optional<OptionRange> range;
+        int value;
+    } rows[] = {
+        {ExposureTime, OptionRange{300, 204'700, 25'000}, 25'000},
+        {AutoExposure, OptionRange{0, 1, 1}, 1},
+        {Gain, OptionRange{100, 355, 100}, 100},
+        {WhiteBalanceTemperature, OptionRange{2000, 6500, 4000}, 4000},
+        {LightSource, OptionRange{0, 2, 0}, 0}, // 60 Hz
+        {Hue, {}, 0},                           // nothing to choose
+        {Gamma, {}, 0},                         // switched off in this model
+        {Contrast, {}, 0},                      // not there
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(int(row.option));
+        EXPECT_EQ(camera->range_Option(row.option), row.range);
+        EXPECT_EQ(camera->get_Option(row.option), row.value);
+    }
+}
+
+TEST_F(UvcCameraTest, SettingsReachTheDeviceAndComeBack)
+{
+    const auto camera = Open();
+    camera->Start(heard.Sink());
+    camera->put_Option(ExposureTime, 12'340); // the device counts in steps, and sets the time by itself until now
+    EXPECT_TRUE(heard.WaitForValue(AutoExposure, 0));
+    EXPECT_TRUE(heard.WaitForValue(ExposureTime, 12'300));
+    EXPECT_EQ(Device(V4L2_CID_EXPOSURE_ABSOLUTE), 123);
+    camera->put_Option(Gain, 1000);
+    EXPECT_TRUE(heard.WaitForValue(Gain, 355));
+    camera->put_Option(LightSource, 1);
+    EXPECT_TRUE(heard.Wait([&] { return Device(V4L2_CID_POWER_LINE_FREQUENCY) == 1; }));
+
+    { // the white balance follows the light
+        std::lock_guard lock(webcam.mutex);
+        webcam.controls.at(V4L2_CID_WHITE_BALANCE_TEMPERATURE).value = 5100;
+    }
+    EXPECT_TRUE(heard.WaitForValue(WhiteBalanceTemperature, 5100));
+    EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 5100);
+    EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
+    camera->WhiteBalanceOnce();
+    EXPECT_TRUE(heard.WaitForValue(AutoWhiteBalance, 0)) << "the balance that was found isn't kept";
+}
+
+TEST_F(UvcCameraTest, SizeWithoutRoomGivesWayToTheOneBefore)
+{
+    QStringList shown;
+    SetFailureReporter([&](const Failure& failure) { shown += QString::fromLatin1(failure.Key()); });
+    webcam.tooLarge = {160, 120};
+    const auto camera = Open();
+    EXPECT_EQ(FailureKeyOf([&] { camera->Start(heard.Sink()); }), "ids_camerabandwidth");
+    camera->put_Resolution(2);
+    camera->Start(heard.Sink());
+    ASSERT_TRUE(heard.WaitForSize({64, 48}));
+    camera->put_Resolution(0);
+    ASSERT_TRUE(heard.Wait([&] { return heard.Count(CameraEvent::SizeChanged) == 1; }));
+    const size_t count = heard.frames.size();
+    EXPECT_TRUE(heard.Wait([&] { return heard.frames.size() > count; }));
+    EXPECT_EQ(camera->get_Resolution(), 2);
+    camera->Stop();
+    SetFailureReporter({});
+    EXPECT_EQ(shown, QStringList{u"ids_camerabandwidth"_s});
+}
+
+TEST_F(UvcCameraTest, AnotherProgramHasIt)
+{
+    webcam.isBusy = true;
+    const auto camera = Open();
+    EXPECT_EQ(FailureKeyOf([&] { camera->Start(heard.Sink()); }), "ids_camerainuse");
+    webcam.isBusy = false;
+    camera->Start(heard.Sink());
+    EXPECT_TRUE(heard.WaitForSize({160, 120}));
+}
+
+TEST_F(UvcCameraTest, PulledWhileItRuns)
+{
+    const auto camera = Open();
+    camera->Start(heard.Sink());
+    ASSERT_TRUE(heard.WaitForSize({160, 120}));
+    {
+        std::lock_guard lock(webcam.mutex);
+        webcam.isPulled = true;
+    }
+    ASSERT_TRUE(heard.Wait([&] { return heard.Count(CameraEvent::Lost) > 0; }));
+    camera->Stop();
+    camera->Stop();
+    EXPECT_EQ(heard.Count(CameraEvent::Lost), 1);
+    EXPECT_EQ(FailureKeyOf([&] { camera->Start(heard.Sink()); }), "ids_camerastart");
+}
+
+TEST_F(UvcCameraTest, PluggingInAndPullingOutIsTold)
+{
+    std::vector<size_t> counts;
+    const CameraWatch watch(cameras, [&] {
+        const size_t count = cameras.List().size();
+        heard.Sink().event({CameraEvent::RangeChanged, ExposureTime, int(count)});
+    });
+    const auto told = [&](int count) {
+        return heard.Wait([&] { return !heard.events.empty() && heard.events.back().value == count; });
+    };
+    Plug(u"video10"_s);
+    EXPECT_TRUE(told(2));
+    QFile::remove(folder.filePath(u"video0"_s));
+    QFile::remove(folder.filePath(u"video10"_s));
+    EXPECT_TRUE(told(0));
+    Plug(u"video11"_s); // only knows about pictures
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_EQ(heard.events.size(), 2u);
+}
