@@ -28,6 +28,5 @@ function(orvalen_tests path)
     endif()
     target_link_libraries(test_${name} PRIVATE ${TESTS_LINK} GTest::gtest Qt6::Widgets Qt6::Test)
     target_compile_definitions(test_${name} PRIVATE SOURCE_FOLDER="${CMAKE_SOURCE_DIR}")
-    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. PROPERTIES TIMEOUT 120 DISCOVERY_TIMEOUT 60
-                         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.supp;TSAN_OPTIONS=die_after_fork=0")
+    gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
 endfunction()

@@ -7,6 +7,7 @@
 
 #include <QFileInfo>
 #include <QLabel>
+#include <QPointer>
 
 namespace {
 
@@ -28,9 +29,10 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, Vi
     : CPlayerFrame(WindowKind::Playback, shell, new CScopeView(ViewKind::Playback, std::make_unique<PlaybackSource>()),
                    parent),
       m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
-      m_place(new QLabel), m_feed(file, [this] {
-          QMetaObject::invokeMethod(
-              this, [this] { Look(); }, Qt::QueuedConnection);
+      m_place(new QLabel), m_feed(file, [self = QPointer(this), &jobs = shell.GetServices().jobs] {
+          jobs.Deliver([self] {
+              if (self) self->Look();
+          });
       })
 {
     setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
