@@ -2,6 +2,8 @@
 
 #include "platform/glossan/glossan.h"
 
+#include <sys/resource.h>
+
 Recording::Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits,
                      std::function<void()> ended)
     : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_file(path), m_facts(facts)
@@ -118,6 +120,8 @@ void Recording::Try(const std::function<void()>& step)
 
 void Recording::Run()
 {
+    // For this thread and those of its encoder: where cores are short, the recording waits, not the live picture.
+    setpriority(PRIO_PROCESS, 0, 5);
     Try([this] { WriteFrames(); });
     if (m_writer) Try([this] { m_writer->Finish(); });
     const int frames = m_writer ? m_writer->Frames() : 0;
