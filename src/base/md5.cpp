@@ -17,10 +17,3 @@ Md5Digest md5_final(Md5Context& context)
     context.hash.reset();
     return digest;
 }
-
-Md5Digest Md5Of(std::span<const uint8_t> bytes)
-{
-    Md5Context context;
-    md5_update(context, bytes.data(), bytes.size());
-    return md5_final(context);
-}

@@ -3,7 +3,6 @@
 #include <QCryptographicHash>
 #include <array>
 #include <cstdint>
-#include <span>
 
 // MD5 guards the program's own files against damage. It is no protection against people.
 using Md5Digest = std::array<uint8_t, 16>;
@@ -15,5 +14,3 @@ struct Md5Context {
 void md5_init(Md5Context& context);
 void md5_update(Md5Context& context, const void* bytes, size_t length);
 Md5Digest md5_final(Md5Context& context); // wipes the context
-
-Md5Digest Md5Of(std::span<const uint8_t> bytes);

@@ -130,10 +130,10 @@ void CPathEdit::Browse()
         path = QFileDialog::getExistingDirectory(this, {}, Path());
         break;
     case Kind::OpenFile:
-        path = QFileDialog::getOpenFileName(this, {}, Path(), m_filter);
+        path = QFileDialog::getOpenFileName(this, {}, Path());
         break;
     case Kind::SaveFile:
-        path = QFileDialog::getSaveFileName(this, {}, Path(), m_filter);
+        path = QFileDialog::getSaveFileName(this, {}, Path());
         break;
     }
     if (!path.isEmpty()) SetPath(path);

@@ -61,7 +61,6 @@ public:
     explicit CPathEdit(Kind kind, QWidget* parent = nullptr);
     QString Path() const; // trimmed
     void SetPath(const QString& path);
-    void SetFilter(const QString& filter) { m_filter = filter; }
 
 signals:
     void Changed();
@@ -69,7 +68,6 @@ signals:
 private:
     void Browse();
     Kind m_kind;
-    QString m_filter;
     QLineEdit* m_edit;
 };
 

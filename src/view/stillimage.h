@@ -19,7 +19,6 @@ public:
 
     const PackedDib& Image() const { return m_image; }
     const ImageInfo& Info() const { return m_info; }
-    void SetInfo(const ImageInfo& info) { m_info = info; }
     ImageHistory& History() { return m_history; }
     const ImageHistory& History() const { return m_history; }
 

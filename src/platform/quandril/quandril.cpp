@@ -126,12 +126,6 @@ int Quandril_GetExtFmt(const QString& path)
     return row == std::end(kExtensions) ? int(ImageFormat::Unknown) : row->format;
 }
 
-bool Quandril_SupportExif(int format)
-{
-    const FormatInfo* info = Quandril_GetFmtInfo(format);
-    return info && info->keepsExif;
-}
-
 void CheckPictureSize(int64_t width, int64_t height, int bitCount)
 {
     if (width <= 0 || height <= 0) ThrowDamaged();

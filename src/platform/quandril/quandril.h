@@ -49,7 +49,6 @@ std::span<const FormatInfo> Quandril_FmtInfo();
 const FormatInfo* Quandril_GetFmtInfo(int format); // null for a number that isn't the library's
 std::span<const ExtensionRow> Quandril_ExtFmt();
 int Quandril_GetExtFmt(const QString& path); // by its extension, without regard to case; 0 when not an image file
-bool Quandril_SupportExif(int format);
 
 struct OpenedImage {
     PackedDib image;
