@@ -47,6 +47,10 @@ inline bool IsDeepColor(int bitCount)
     return PixelKindOf(bitCount) == PixelKind::Bgr48;
 }
 
+// How the colour filters lie on a sensor: the first two of its first row, then those below them. Besides red, green
+// and blue there are filters of cyan, yellow and magenta.
+enum class MosaicPattern { Rggb, Grbg, Gbrg, Bggr, Cyym, Ycmy, Ymcy, Myyc };
+
 // An image in memory: header, palette and bottom-up rows in one block. Copies share the block until one of them is
 // changed, so passing an image on or keeping it in the history costs nothing. One object belongs to one thread at a
 // time; copies may live on different threads.

@@ -34,6 +34,10 @@ public:
             .frameReady = [line] { line->Say([](LiveCamera& camera) { emit camera.FrameReady(); }); },
             .event =
                 [line](const CameraEvent& event) { line->Say([event](LiveCamera& camera) { camera.OnEvent(event); }); },
+            .still =
+                [line](CameraFrame still) {
+                    line->Say([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
+                },
             .recordEnded = [line] { line->Say([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
     }
 
@@ -286,6 +290,24 @@ CaptureInfo LiveCamera::Describe(const CameraFrame& frame) const
     }
     FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it
     return info;
+}
+
+bool LiveCamera::CanTakeStill(const StillRequest& request) const
+{
+    return m_handle && !(m_state & TakingStill) && trelm_can_grab(m_handle, request);
+}
+
+void LiveCamera::TakeStill(const StillRequest& request)
+{
+    if (!CanTakeStill(request)) return;
+    SetState(TakingStill, true);
+    trelm_grab_still(m_handle, request);
+}
+
+void LiveCamera::OnStill(const CameraFrame& still)
+{
+    SetState(TakingStill, false);
+    emit StillTaken(still);
 }
 
 void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)

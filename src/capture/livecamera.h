@@ -61,6 +61,10 @@ public:
     std::optional<CameraFrame> GrabFrame() const;
     CaptureInfo Describe(const CameraFrame& frame) const;
 
+    // Asks the camera for a picture apart from its frames; StillTaken brings it. One at a time.
+    bool CanTakeStill(const StillRequest& request) const;
+    void TakeStill(const StillRequest& request);
+
     // The end of a recording is told by RecordEnded, whatever ended it.
     void Record(const QString& path, int secondsLimit, int framesLimit); // 0: no limit
     void StopRecord();
@@ -77,7 +81,8 @@ signals:
     void RangesChanged();
     void GeometryChanged();
     void StateChanged();
-    void FrameReady(); // a new frame can be taken
+    void FrameReady();                         // a new frame can be taken
+    void StillTaken(const CameraFrame& still); // without an image when the camera gave none
     void RecordEnded(const RecordStatus& status);
 
 private:
@@ -87,6 +92,7 @@ private:
     void Release();
     void Stop(const TrelmHandle& handle, bool recording);
     void OnEvent(const CameraEvent& event);
+    void OnStill(const CameraFrame& still);
     void OnRecordEnded();
     void TellEnd(const RecordStatus& status);
     void UpdateGeometry();

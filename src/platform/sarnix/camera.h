@@ -47,7 +47,17 @@ enum class CameraOption {
     AutoWhiteBalance, // on or off: cameras that keep it running; setting the temperature ends it
     AutoFocus,        // likewise
     Sharpness,
-    FrameRateLimit, // tenths of frames a second, 0: as fast as it goes
+    FrameRateLimit,       // tenths of frames a second, 0: as fast as it goes
+    ExposureCompensation, // of cameras that know no target for their auto exposure
+    LowLight,             // on or off: auto exposure may make the frames come slower
+    TriggerMode,          // 0: frames come by themselves, 1: when Trigger asks for them, 2: when a signal does
+};
+
+// What a still can be. The numbers are kept in settings.
+enum class CaptureFormat {
+    Rgb24, // as the frames are
+    Raw,   // what the sensor read, before anything is made of it
+    Rgb48, // all the bits that the sensor has
 };
 
 struct OptionRange {
@@ -75,6 +85,13 @@ struct CameraFrame {
     uint64_t timestamp = 0; // microseconds, only growing
     int exposureTime = 0;   // with which this frame was taken
     int gain = 0;
+    std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
+};
+
+// A picture apart from the frames.
+struct StillRequest {
+    CaptureFormat format = CaptureFormat::Rgb24;
+    int size = -1; // index into the model's stills; -1: the size of the frames
 };
 
 struct CameraEvent {
@@ -82,6 +99,7 @@ struct CameraEvent {
         OptionChanged, // the device took another value, or changed one by itself
         RangeChanged,  // what can be set is another now: read the ranges again
         SizeChanged,   // frames from now on have another size
+        TriggerFailed, // a trigger gave no frame
         Lost,          // unplugged; nothing more will come
     } kind;
     CameraOption option = CameraOption::ExposureTime;
@@ -92,6 +110,7 @@ struct CameraEvent {
 struct CameraSink {
     std::function<void(CameraFrame frame)> frame;
     std::function<void(const CameraEvent& event)> event;
+    std::function<void(CameraFrame still)> still; // that TakeStill has asked for; without an image when it failed
 };
 
 class ISarnixCamera {
@@ -112,6 +131,14 @@ public:
     virtual QRect get_Roi() const = 0; // in pixels of the resolution; empty: all of it
     virtual void put_Roi(const QRect& region) = 0;
     virtual void WhiteBalanceOnce() = 0; // finds the gains by which the picture, or the middle of it, becomes grey
+
+    // Stills in other formats or sizes than the frames. One at a time, while frames come.
+    virtual bool CanTakeStill(const StillRequest&) const { return false; }
+    virtual void TakeStill(const StillRequest&) {}
+
+    // Asks for frames while the trigger mode is 1. 0 stops, kEndless goes on until then.
+    static constexpr int kEndless = 0xFFFF;
+    virtual void Trigger(int /*frames*/) {}
 
     // Frames come until Stop. Both may take a moment, so they are called from jobs; Stop returns when no callback runs
     // any more, and may be called twice. Start throws a Failure.

@@ -41,6 +41,7 @@ public:
     void Start(TrelmCallbacks newCallbacks);
     void Stop();
     void Record(const QString& path, const RecordLimits& limits);
+    void TakeStill(const StillRequest& request);
     std::shared_ptr<Recording> CurrentRecording() const;
 
     const std::shared_ptr<ISarnixCamera> camera;
@@ -50,6 +51,7 @@ public:
     std::optional<CameraFrame> last;
     bool fresh = false; // nobody has taken it
     FrameClock clock;
+    bool wantsStill = false; // the next frame is one
 
 private:
     void OnFrame(CameraFrame frame);
@@ -69,11 +71,12 @@ void TrelmSource::Start(TrelmCallbacks newCallbacks)
     {
         std::lock_guard lock(mutex);
         last.reset();
-        fresh = false;
+        fresh = wantsStill = false;
         clock = {};
     }
     camera->Start({[this](CameraFrame frame) { OnFrame(std::move(frame)); },
-                   [this](const CameraEvent& event) { OnEvent(event); }});
+                   [this](const CameraEvent& event) { OnEvent(event); },
+                   [this](CameraFrame still) { m_callbacks.still(std::move(still)); }});
     m_running = true;
 }
 
@@ -90,12 +93,24 @@ void TrelmSource::OnFrame(CameraFrame frame)
     taps->Run(frame);
     if (const auto recording = CurrentRecording()) recording->Add(frame);
     {
-        std::lock_guard lock(mutex);
+        std::unique_lock lock(mutex);
+        if (std::exchange(wantsStill, false)) {
+            lock.unlock();
+            m_callbacks.still(frame);
+            lock.lock();
+        }
         clock.Tick();
         last = std::move(frame);
         if (std::exchange(fresh, true)) return;
     }
     if (m_callbacks.frameReady) m_callbacks.frameReady();
+}
+
+void TrelmSource::TakeStill(const StillRequest& request)
+{
+    if (camera->CanTakeStill(request)) return camera->TakeStill(request);
+    std::lock_guard lock(mutex);
+    wantsStill = true;
 }
 
 void TrelmSource::OnEvent(const CameraEvent& event)
@@ -156,6 +171,16 @@ std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle)
 {
     std::lock_guard lock(handle->mutex);
     return handle->last;
+}
+
+bool trelm_can_grab(const TrelmHandle& handle, const StillRequest& request)
+{
+    return (request.format == CaptureFormat::Rgb24 && request.size < 0) || handle->camera->CanTakeStill(request);
+}
+
+void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request)
+{
+    handle->TakeStill(request);
 }
 
 double trelm_get_framerate(const TrelmHandle& handle)

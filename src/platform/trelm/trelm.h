@@ -29,13 +29,20 @@ std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle);
 struct TrelmCallbacks {
     std::function<void()> frameReady; // the slot was empty and holds a frame now
     std::function<void(const CameraEvent&)> event;
-    std::function<void()> recordEnded; // by its limit, a full disk or a lost camera: trelm_get_record says which
+    std::function<void(CameraFrame)> still; // that trelm_grab_still has asked for; without an image when it failed
+    std::function<void()> recordEnded;      // by its limit, a full disk or a lost camera: trelm_get_record says which
 };
 void trelm_start(const TrelmHandle& handle, TrelmCallbacks callbacks); // throws a Failure
 void trelm_stop(const TrelmHandle& handle); // ends a recording too; no callback runs when it returns
 std::optional<CameraFrame> trelm_take(const TrelmHandle& handle); // the newest frame, once
 std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle); // the last frame, as often as wanted
-double trelm_get_framerate(const TrelmHandle& handle);            // of the last seconds
+
+// A picture apart from the frames. What the camera can't take as a still of its own is its next frame, where that is
+// what is asked for.
+bool trelm_can_grab(const TrelmHandle& handle, const StillRequest& request);
+void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); // comes through the still callback
+
+double trelm_get_framerate(const TrelmHandle& handle); // of the last seconds
 
 // A tap may change the frame and copies what it keeps. It never waits for the window.
 enum class TapOrder { Correction, Stacking, Display, Capture };
