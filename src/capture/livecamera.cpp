@@ -221,6 +221,34 @@ void LiveCamera::WhiteBalanceOnce()
     if (m_camera) m_camera->WhiteBalanceOnce();
 }
 
+bool LiveCamera::HasArea(CameraArea area) const
+{
+    return m_camera && m_camera->HasArea(area);
+}
+
+QRectF LiveCamera::Area(CameraArea area) const
+{
+    return HasArea(area) ? m_geometry.ToShown(m_camera->get_Area(area)) : QRectF();
+}
+
+void LiveCamera::SetArea(CameraArea area, const QRectF& shown)
+{
+    if (!HasArea(area)) return;
+    m_camera->put_Area(area, m_geometry.ToVideo(shown.toAlignedRect()));
+    emit AreasChanged();
+}
+
+void LiveCamera::ShowArea(CameraArea area, bool on)
+{
+    const uint32_t bit = 1u << unsigned(area), shown = on ? m_shownAreas | bit : m_shownAreas & ~bit;
+    if (std::exchange(m_shownAreas, shown) != shown) emit AreasChanged();
+}
+
+bool LiveCamera::IsAreaShown(CameraArea area) const
+{
+    return HasArea(area) && (m_shownAreas >> unsigned(area) & 1);
+}
+
 void LiveCamera::UpdateGeometry()
 {
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);

@@ -51,6 +51,14 @@ public:
     void SetRegion(const QRect& shown); // in the live picture; null: the whole frame
     void WhiteBalanceOnce();
 
+    // The rectangles by which the camera sets something by itself, in the live picture. They are drawn there while the
+    // panel that they belong to is open; kept for the next camera.
+    bool HasArea(CameraArea area) const;
+    QRectF Area(CameraArea area) const;
+    void SetArea(CameraArea area, const QRectF& shown);
+    void ShowArea(CameraArea area, bool on);
+    bool IsAreaShown(CameraArea area) const;
+
     const LiveGeometry& Geometry() const { return m_geometry; }
     uint32_t State() const { return m_state; }
     void SetState(CameraState state, bool on);
@@ -81,6 +89,7 @@ signals:
     void RangesChanged();
     void GeometryChanged();
     void StateChanged();
+    void AreasChanged();                       // one of them, or which are shown
     void FrameReady();                         // a new frame can be taken
     void StillTaken(const CameraFrame& still); // without an image when the camera gave none
     void RecordEnded(const RecordStatus& status);
@@ -109,6 +118,7 @@ private:
     LiveGeometry m_geometry;
     RecordGoal m_goal;
     uint32_t m_state = 0;
+    uint32_t m_shownAreas = 0; // a bit for each CameraArea
     bool m_opening = false;
     bool m_busy = false; // a job opens or stops a camera
 };

@@ -60,6 +60,9 @@ enum class CaptureFormat {
     Rgb48, // all the bits that the sensor has
 };
 
+// The parts of the picture by which a camera sets something by itself.
+enum class CameraArea { AutoExposure, WhiteBalance, BlackBalance, Focus };
+
 struct OptionRange {
     int min = 0;
     int max = 0;
@@ -130,6 +133,9 @@ public:
     virtual void put_Resolution(int index) = 0;
     virtual QRect get_Roi() const = 0; // in pixels of the resolution; empty: all of it
     virtual void put_Roi(const QRect& region) = 0;
+    virtual bool HasArea(CameraArea) const { return false; }
+    virtual QRect get_Area(CameraArea) const { return {}; } // in pixels of the resolution, as the sensor reads them
+    virtual void put_Area(CameraArea, const QRect&) {}
     virtual void WhiteBalanceOnce() = 0; // finds the gains by which the picture, or the middle of it, becomes grey
 
     // Stills in other formats or sizes than the frames. One at a time, while frames come.
