@@ -7,7 +7,6 @@
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/renamedlg.h"
 
 namespace {
 
@@ -32,23 +31,6 @@ void CaptureImage(Shell& shell)
     shell.OpenImageWindow(std::move(still));
 }
 
-// The name of a recording as the user wants it, where he wants to be asked; nothing for Cancel.
-std::optional<QString> AskForName(Shell& shell, const QString& name)
-{
-    CRecordRenameDlg dialog(name, shell.Window());
-    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
-    shell.GetNaming().renameRecord = dialog.AskAgain();
-    return dialog.Name();
-}
-
-void ToggleRecord(Shell& shell, LiveCamera& camera)
-{
-    if (camera.State() & Recording) return camera.StopRecord();
-    const auto file =
-        shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
-    if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
-}
-
 void ToggleFreeze(const Target& target)
 {
     LiveSource& live = FindVideoFrame(target.shell)->Live();
@@ -65,7 +47,6 @@ bool IsFrozen(const Target& target)
 
 void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
 {
-    const auto isRecording = [&camera](const Target&) { return (camera.State() & Recording) != 0; };
     table.Add(MenuRow{"capture", "ids_menucapture", 350});
     table.Add(Command{.id = Id(30835),
                       .text = "ids_menucaptureimage",
@@ -76,19 +57,6 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
-    table.Add(Command{.id = Id(30823),
-                      .text = "ids_menustartrecord",
-                      .menu = "capture",
-                      .order = 110,
-                      .run = [&camera](const Target& target) { ToggleRecord(target.shell, camera); },
-                      .enabled = HasLivePicture,
-                      .checked = isRecording,
-                      .label =
-                          [isRecording](const Target& target) {
-                              return glossan_string(isRecording(target) ? "ids_menustoprecord" : "ids_menustartrecord");
-                          },
-                      .icon = "media-record",
-                      .toolbar = 610});
     table.Add(Command{.id = Id(31246),
                       .text = "ids_menufreeze",
                       .menu = "capture",

@@ -1,0 +1,6 @@
+#pragma once
+
+class CommandTable;
+
+// The panes, dialogs and commands of measuring.
+void RegisterMeasurePanes(CommandTable& table);
