@@ -1,8 +1,11 @@
 #pragma once
 
+#include "base/packeddib.h"
+
 #include <QByteArray>
 #include <QString>
 #include <cstdint>
+#include <optional>
 
 // What is known about how a picture was taken. Empty texts and zeros mean unknown.
 struct CaptureInfo {
@@ -30,6 +33,8 @@ struct CaptureInfo {
     QString object;
     QString imageType;
     bool monochrome = false;
+    bool raw = false;                    // what the sensor read, before anything was made of it
+    std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
 
     bool operator==(const CaptureInfo&) const = default;
 };
@@ -39,6 +44,7 @@ struct ImageInfo {
     CaptureInfo capture;
     bool hasCapture = false;
     QByteArray measurementBlob; // kept as it is: layers and calibration in the program's own format
+    bool onlyScale = false;     // nothing was drawn: a format that can't hold the blob loses little
 
     bool operator==(const ImageInfo&) const = default;
 };

@@ -70,3 +70,18 @@ QString FormatTimestamp(int pattern, const QDateTime& time)
     const bool known = pattern >= 0 && pattern < int(std::size(formats));
     return time.toString(QLatin1String(known ? formats[pattern] : "yyyy-MM-dd-HH-mm-ss-zzz"));
 }
+
+QString OldText(std::span<const uint8_t> bytes)
+{
+    // Where it isn't Latin-1. Five places have no character.
+    static constexpr char16_t special[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                           0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                           0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                           0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+    QString text;
+    for (uint8_t byte : bytes) {
+        if (byte == 0) break;
+        text += byte >= 0x80 && byte < 0xA0 ? QChar(special[byte - 0x80]) : QChar(char16_t(byte));
+    }
+    return text;
+}

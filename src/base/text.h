@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <QString>
 #include <QStringList>
+#include <cstdint>
+#include <span>
 
 // Puts arguments into the places %1 ... %9 of a text. Places inside an argument stay as they are. An argument for
 // which the text has no place follows on a line of its own, so that a message can name its file or do without.
@@ -20,3 +22,6 @@ int MulDiv(int a, int b, int c);
 // The time stamps of file names. 0 yymmddHHMMSS, 1 yyyymmddHHMMSS, 2 and 3 the same with "-" between the fields,
 // 4 as 1 with milliseconds, others as 3 with "-" and milliseconds.
 QString FormatTimestamp(int pattern, const QDateTime& time = QDateTime::currentDateTime());
+
+// A text from before Unicode, as old files have it: Windows-1252, up to its first zero.
+QString OldText(std::span<const uint8_t> bytes);

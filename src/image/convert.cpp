@@ -56,6 +56,12 @@ PackedDib DeepColorTo24(const PackedDib& image)
     return IsDeepColorDib(image) ? ExpandDibTo24(image) : PackedDib();
 }
 
+PackedDib WithEightBits(const PackedDib& image)
+{
+    if (SampleMax(image.BitCount()) <= 255) return image;
+    return image.Kind() == PixelKind::Gray16 ? DeepGrayTo8(image) : DeepColorTo24(image);
+}
+
 PackedDib Dib32To24(const PackedDib& image)
 {
     return image.Kind() == PixelKind::Bgrx32 ? ExpandDibTo24(image) : PackedDib();

@@ -13,13 +13,14 @@ struct CMetadataStore;
 // taken through colour filters is shown in colour.
 OpenedImage ReadFitsImage(const QString& path);
 
-// Whether writing over a file would lose nothing but the old picture. Not where it holds several, or one that was
-// changed by opening it: a raw frame, or a compressed one. A file that isn't there has nothing to lose.
+// Whether writing over a file would lose nothing but the old picture. Not where it holds several, or a raw frame,
+// which is changed by opening it. A file that isn't there has nothing to lose.
 bool FitsHoldsOnePicture(const QString& path);
 
 struct FitsOptions {
-    bool zeroPadding = true;                  // grey of 9 to 15 bits is shifted up to 16
-    std::optional<MosaicPattern> mosaic;      // of a raw grey frame
+    FitsCompression compression = FitsCompression::None; // none of them loses anything
+    bool zeroPadding = true;                             // grey of 9 to 15 bits is shifted up to 16
+    std::optional<MosaicPattern> mosaic;                 // of a raw grey frame
     const CMetadataStore* metadata = nullptr; // says which keywords are written; null: none but those of the format
 };
 

@@ -2,12 +2,11 @@
 #include "files/formats/capturedata.h"
 #include "files/formats/fits.h"
 #include "files/formats/fitshandle.h"
+#include "files/formats/fitspack.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
 
 #include <QFileInfo>
-#include <QProcess>
-#include <sys/resource.h>
 
 namespace {
 void CheckRead(int status)
@@ -156,26 +155,6 @@ bool IsCompressed(std::span<const uint8_t> bytes)
     return false;
 }
 
-// Where such a file is damaged, the library writes outside its memory or never ends. So its own program unpacks it,
-// apart from this one and within limits.
-QByteArray Unpack(const QString& path)
-{
-    const rlim_t largest = (rlim_t(1) << 30) + 64 * rlim_t(QFileInfo(path).size());
-    const rlimit memory{largest, largest}, seconds{60, 60};
-    QProcess unpacker;
-    unpacker.setChildProcessModifier([=] {
-        setrlimit(RLIMIT_AS, &memory);
-        setrlimit(RLIMIT_CPU, &seconds);
-    });
-    unpacker.setStandardInputFile(path);
-    unpacker.start(QStringLiteral("funpack"), {QStringLiteral("-C"), QStringLiteral("-S"), QStringLiteral("-")});
-    if (!unpacker.waitForStarted()) throw Failure("ids_unsupportformat", {}, unpacker.errorString());
-    unpacker.waitForFinished(-1);
-    if (unpacker.exitStatus() != QProcess::NormalExit || unpacker.exitCode() != 0)
-        ThrowDamaged(QString::fromLocal8Bit(unpacker.readAllStandardError()).trimmed());
-    return unpacker.readAllStandardOutput();
-}
-
 OpenedImage ReadFits(std::span<const uint8_t> bytes)
 {
     FitsReader file(bytes);
@@ -184,27 +163,33 @@ OpenedImage ReadFits(std::span<const uint8_t> bytes)
     const CaptureInfo capture = CaptureOfFits([&](const char* keyword) { return file.Keyword(keyword); });
     return {std::move(image), {.capture = capture, .hasCapture = capture != CaptureInfo()}};
 }
+
+// Hands over the bytes of a file, without its compression.
+template <class Use> auto WithFile(const QString& path, Use use)
+{
+    const FileBlock block(path, INT64_MAX);
+    return ForFile(path, [&] {
+        if (!IsCompressed(block.Bytes())) return use(block.Bytes());
+        const QByteArray unpacked = UnpackFits(path);
+        if (IsCompressed(SpanOf(unpacked))) ThrowDamaged();
+        return use(SpanOf(unpacked));
+    });
+}
 } // namespace
 
 OpenedImage ReadFitsImage(const QString& path)
 {
-    const FileBlock block(path, INT64_MAX);
-    return ForFile(path, [&] {
-        if (!IsCompressed(block.Bytes())) return ReadFits(block.Bytes());
-        const QByteArray unpacked = Unpack(path);
-        if (IsCompressed(SpanOf(unpacked))) ThrowDamaged();
-        return ReadFits(SpanOf(unpacked));
-    });
+    return WithFile(path, ReadFits);
 }
 
 bool FitsHoldsOnePicture(const QString& path)
 {
     if (!QFileInfo::exists(path)) return true;
     try {
-        const FileBlock block(path, INT64_MAX);
-        if (IsCompressed(block.Bytes())) return false;
-        FitsReader file(block.Bytes());
-        return file.UnitCount() == 1 && !file.Describe().mosaic;
+        return WithFile(path, [](std::span<const uint8_t> bytes) {
+            FitsReader file(bytes);
+            return file.UnitCount() == 1 && !file.Describe().mosaic;
+        });
     } catch (const Failure&) {
         return false; // nobody knows what is in it
     }

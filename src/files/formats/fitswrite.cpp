@@ -2,6 +2,7 @@
 #include "files/formats/capturedata.h"
 #include "files/formats/fits.h"
 #include "files/formats/fitshandle.h"
+#include "files/formats/fitspack.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
@@ -140,7 +141,7 @@ std::vector<FitsKeyword> FormatKeywords(const Layout& layout, std::optional<Mosa
     if (layout.planes == 3) keywords.push_back({QStringLiteral("COLORTYP"), QStringLiteral("RGB"), "Color type"});
     if (layout.bits > 8 && (layout.planes == 3 || (layout.bits < 16 && layout.shift == 0)))
         keywords.push_back({QStringLiteral("BITDEPTH"), int64_t(layout.bits * layout.planes), "Bit Depth"});
-    if (!mosaic || layout.planes == 3) return keywords;
+    if (!mosaic || size_t(*mosaic) >= std::size(FitsPatterns) || layout.planes == 3) return keywords;
     const int pattern = int(*mosaic);
     const QString filters = QLatin1String(FitsPatterns[pattern]);
     keywords.insert(keywords.end(), {{QStringLiteral("COLORTYP"), filters, "Bayer mosaic"},
@@ -186,7 +187,8 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
             for (const FitsKeyword& keyword : FitsKeywordsOf(capture, *options.metadata))
                 file.Add(keyword);
         deep ? WritePicture<uint16_t>(file, picture, layout) : WritePicture<uint8_t>(file, picture, layout);
+        const QByteArray content = PackFits(file.Finish(), options.compression, progress);
         if (progress) progress->ThrowIfCancelled();
-        ReplaceFile(path, file.Finish());
+        ReplaceFile(path, content);
     });
 }

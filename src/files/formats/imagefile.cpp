@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "files/formats/fits.h"
+#include "files/formats/rawfile.h"
 #include "files/formats/savetypes.h"
 #include "files/formats/ser.h"
 #include "platform/quandril/codec.h"
@@ -15,7 +16,7 @@
 #include <zlib.h>
 
 namespace {
-// What the program reads itself. RAW gets its row here, and its turn in SaveImageFile.
+// What the program reads itself.
 constexpr struct {
     const char* extension;
     OpenedImage (*open)(const QString& path);
@@ -33,6 +34,19 @@ constexpr struct {
 bool IsFits(const QString& path)
 {
     return GetFileTypeCode(QFileInfo(path).suffix(), true) == FitsFileType;
+}
+
+bool IsRaw(const QString& path)
+{
+    return GetFileTypeCode(QFileInfo(path).suffix(), false) == RawFileType;
+}
+
+// What a sensor read through its filters is shown in colour.
+OpenedImage Developed(OpenedImage opened, const QString& path)
+{
+    if (const auto mosaic = std::exchange(opened.info.capture.mosaic, std::nullopt))
+        opened.image = ForFile(path, [&] { return Demosaic(opened.image, *mosaic); });
+    return opened;
 }
 
 std::span<const uint8_t> Span(const QByteArray& bytes)
@@ -148,14 +162,21 @@ OpenedImage OpenImageFile(const QString& path, Progress* progress)
     const QString extension = QFileInfo(path).suffix();
     for (const auto& format : kOwnFormats)
         if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0) return format.open(path);
-    return Quandril_Open(path, progress);
+    return Developed(Quandril_Open(path, progress), path);
 }
 
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
                    const Progress* progress, const CMetadataStore* metadata)
 {
+    const CaptureInfo& capture = info.capture;
+    if (IsRaw(path)) return WriteRawFile(path, image, capture, options, progress);
     if (!IsFits(path)) return Quandril_Save(path, image, info, options, progress);
-    WriteFitsImage(path, image, info.capture, {.zeroPadding = options.zeroPadding, .metadata = metadata}, progress);
+    WriteFitsImage(path, image, capture,
+                   {.compression = options.fits,
+                    .zeroPadding = options.zeroPadding,
+                    .mosaic = capture.mosaic,
+                    .metadata = metadata},
+                   progress);
 }
 
 bool HoldsOnePicture(const QString& path)

@@ -15,21 +15,19 @@ constexpr IntSetting kNameFormat{"Auto", "filenameFormat", 4, 0, 6, 0};
 constexpr IntSetting kDateFolder{"Auto", "Subdir", 0, 0, 2};
 constexpr BoolSetting kRenameQuickSave{"QuickSave", "ShowRenameDlg"};
 constexpr BoolSetting kRenameRecord{"Record", "ShowRenameDlg"};
-constexpr TextSetting kTarget{"Settings", "Target", "NA"};
 
+constexpr TextSetting kRecordFolder{"Record", "Path"};
 constexpr TextSetting kRecordTitle{"Record", "Title"};
 constexpr IntSetting kRecordExt{"Record", "Ext", 2, 0, 2, 0};
 constexpr IntSetting kRecordFormat{"Record", "Format", 4, 0, 6};
 constexpr BoolSetting kRecordTimeOn{"Record", "bLimitTime"};
 constexpr BoolSetting kRecordFrameOn{"Record", "bLimitFrame"};
-constexpr IntSetting kRecordTime{"Record", "LimitTime", 60, 1, 36000};
-constexpr IntSetting kRecordFrame{"Record", "LimitFrame", 1000, 1, 1000000};
 constexpr IntSetting kRecordSubfolder{"Record", "Subdir", 0, 0, 7, 6};
 
 constexpr IntSetting kAutoastroSubfolder{"Autoastro", "Subdir", 6, 0, 7};
 
 constexpr int kNumbered = 6; // the name format
-const QString kNoTarget = QStringLiteral("NA");
+const QString kNoTarget = QLatin1String(CurrentTarget.standard);
 const QString kForbidden = QStringLiteral("<>:\"/\\|?*"); // in names of files
 
 QString CleanTitle(const Profile& profile, const TextSetting& setting)
@@ -47,8 +45,8 @@ AutoNamingSettings ReadAutomatic(const Profile& profile, bool astronomy)
     if (!IsValidSaveExtension(settings.imageExtension, astronomy))
         settings.imageExtension = QLatin1String(astronomy ? kImageExtension.astronomy : kImageExtension.standard);
     const auto isRaw = [&](const QString& entry) { return StripFormatDescription(entry) == settings.rawExtension; };
-    if (std::ranges::none_of(RawSaveFormats(astronomy), isRaw))
-        settings.rawExtension = QLatin1String(kRawExtension.standard);
+    const QStringList rawFormats = RawSaveFormats(astronomy);
+    if (std::ranges::none_of(rawFormats, isRaw)) settings.rawExtension = StripFormatDescription(rawFormats.first());
     return settings;
 }
 
@@ -59,8 +57,8 @@ RecordSettings ReadRecord(const Profile& profile)
             .format = profile.Get(kRecordFormat),
             .limitTimeOn = profile.Get(kRecordTimeOn),
             .limitFrameOn = profile.Get(kRecordFrameOn),
-            .limitTime = profile.Get(kRecordTime),
-            .limitFrame = profile.Get(kRecordFrame),
+            .limitTime = profile.Get(RecordTimeLimit),
+            .limitFrame = profile.Get(RecordFrameLimit),
             .subfolderMode = profile.Get(kRecordSubfolder)};
 }
 
@@ -115,7 +113,7 @@ QString NextNumberName(const QString& folder, const QString& prefix, const QStri
 
 Naming::Naming(Services& services)
     : automatic(ReadAutomatic(services.profile, services.Astronomy())), record(ReadRecord(services.profile)),
-      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(kTarget).trimmed()),
+      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(CurrentTarget).trimmed()),
       renameQuickSave(services.profile.Get(kRenameQuickSave)), renameRecord(services.profile.Get(kRenameRecord)),
       m_services(services)
 {
@@ -131,6 +129,13 @@ void Naming::Store()
     profile.Set(kNameFormat, automatic.nameFormat);
     profile.Set(kRenameQuickSave, renameQuickSave);
     profile.Set(kRenameRecord, renameRecord);
+}
+
+void Naming::SetTarget(const QString& name)
+{
+    const QString target = name.trimmed();
+    currentTarget = target.isEmpty() ? kNoTarget : target;
+    m_services.profile.Set(CurrentTarget, currentTarget);
 }
 
 QString Naming::GetSaveFolder(const QString& section, bool create)
@@ -161,6 +166,21 @@ QString Naming::AppendOutputSubfolder(const QString& path, int mode, QDate date)
     for (const char* part = kParts[mode]; *part; ++part)
         result = *part == 't' ? Joined(result, target) : AppendDateFolder(result, *part == 'd' ? 1 : 2, date);
     return result;
+}
+
+void Naming::SetRecord(const RecordSettings& settings, const QString& folder)
+{
+    record = settings;
+    Profile& profile = m_services.profile;
+    if (!folder.isEmpty()) profile.Set(kRecordFolder, recordFolder = folder);
+    profile.Set(kRecordTitle, record.title);
+    profile.Set(kRecordExt, record.ext);
+    profile.Set(kRecordFormat, record.format);
+    profile.Set(kRecordTimeOn, record.limitTimeOn);
+    profile.Set(kRecordFrameOn, record.limitFrameOn);
+    profile.Set(RecordTimeLimit, record.limitTime);
+    profile.Set(RecordFrameLimit, record.limitFrame);
+    profile.Set(kRecordSubfolder, record.subfolderMode);
 }
 
 QString Naming::GetRecordFolder()

@@ -11,6 +11,9 @@
 
 // How captured images and recordings find their folder and their name.
 
+// What the telescope looks at; "NA": nothing in particular. Naming keeps it.
+inline constexpr TextSetting CurrentTarget{"Settings", "Target", "NA"};
+
 struct AutoNamingSettings {
     QString imageExtension; // of processed images
     QString rawExtension;   // of raw captures
@@ -32,6 +35,10 @@ struct RecordSettings {
     unsigned counter = 0;
 };
 
+// How long a recording may be: seconds and frames.
+inline constexpr IntSetting RecordTimeLimit{"Record", "LimitTime", 60, 1, 36000};
+inline constexpr IntSetting RecordFrameLimit{"Record", "LimitFrame", 1000, 1, 1000000};
+
 struct AutoastroSettings { // astronomy edition
     QString folder;        // empty until first needed
     int subfolderMode = 6;
@@ -42,6 +49,7 @@ struct AutoastroSettings { // astronomy edition
 struct Naming {
     explicit Naming(Services& services); // reads the settings
     void Store();                        // what is only written at exit
+    void SetTarget(const QString& name); // empty: none
 
     // Missing folders are made, unless create is false. A Failure says when one can't be.
 
@@ -63,6 +71,9 @@ struct Naming {
     // The next free record file. rename shows the proposed name and gives the user's, or nothing for Cancel; it is
     // asked only when the user wants it.
     std::optional<RecordPath> MakeRecordFilePath(const std::function<std::optional<QString>(QString)>& rename);
+
+    // The user's choices for the recordings to come; stored at once. Without a folder, it stays as it is.
+    void SetRecord(const RecordSettings& settings, const QString& folder = {});
 
     // The name of an automatic still: in the folder, or the automatic one when it is empty, and there in the sub-folder
     // that the user wants. Made anew at each call, so that files can be written later and on other threads.

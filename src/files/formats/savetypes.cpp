@@ -10,6 +10,14 @@ constexpr FormatInfo kFits{.id = FitsFileType,
                            .keepsExif = false,
                            .keepsBlob = false,
                            .mostBits = 16};
+constexpr FormatInfo kRaw{.id = RawFileType,
+                          .extension = "raw",
+                          .description = "RAW",
+                          .canWrite = false,
+                          .forCaptures = false,
+                          .keepsExif = false,
+                          .keepsBlob = false,
+                          .mostBits = 16};
 
 QString Entry(const FormatInfo& format)
 {
@@ -25,7 +33,7 @@ int LibraryType(const QString& extension)
 
 const FormatInfo* GetFormatInfo(int fileType)
 {
-    return fileType == FitsFileType ? &kFits : Quandril_GetFmtInfo(fileType);
+    return fileType == FitsFileType ? &kFits : fileType == RawFileType ? &kRaw : Quandril_GetFmtInfo(fileType);
 }
 
 QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
@@ -39,9 +47,17 @@ QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
     return entries;
 }
 
+QList<const FormatInfo*> RawFormats(bool astronomy)
+{
+    return astronomy ? QList{&kFits} : QList{Quandril_GetFmtInfo(ImageFormat::Dng), &kRaw};
+}
+
 QStringList RawSaveFormats(bool astronomy)
 {
-    return {Entry(astronomy ? kFits : *Quandril_GetFmtInfo(ImageFormat::Dng))};
+    QStringList entries;
+    for (const FormatInfo* format : RawFormats(astronomy))
+        entries += Entry(*format);
+    return entries;
 }
 
 QString StripFormatDescription(const QString& entry)

@@ -7,15 +7,17 @@
 #include <QStringList>
 
 // The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them: those of the
-// image file library, and two for what the program writes itself. RAW is offered once it can be written.
+// image file library, and two for what the program writes itself. RAW is only for what a sensor read, so its format
+// says that other pictures can't be written in it.
 constexpr int FitsFileType = 65;
 constexpr int RawFileType = 66;
 
-const FormatInfo* GetFormatInfo(int fileType); // null for a number that is none, and for RAW
+const FormatInfo* GetFormatInfo(int fileType); // null for a number that is none
 
 QStringList ImageSaveFormats(const Profile& profile, bool astronomy); // of captured images
-QStringList RawSaveFormats(bool astronomy);
-QString StripFormatDescription(const QString& entry); // "jpg (JPEG)" gives "jpg"
+QStringList RawSaveFormats(bool astronomy);                           // of raw ones
+QList<const FormatInfo*> RawFormats(bool astronomy);                  // the same
+QString StripFormatDescription(const QString& entry);                 // "jpg (JPEG)" gives "jpg"
 int GetFileTypeCode(const QString& entryOrExtension, bool astronomy);
 bool IsValidSaveExtension(const QString& extension, bool astronomy);
 

@@ -16,6 +16,7 @@ struct Codec {
         PackedDib image;
         QByteArray exif; // the TIFF structure, without the marker that a format puts before it
         QByteArray blob; // the attached measurements
+        std::optional<MosaicPattern> mosaic = std::nullopt; // of a grey picture that waits for its colours
     };
     Decoded (*decode)(std::span<const uint8_t> bytes, Progress* progress);
 
@@ -24,6 +25,8 @@ struct Codec {
     struct Extras {
         QByteArray exif;
         QByteArray blob;
+        bool raw = false; // the values stand for light, not for the tones of a screen
+        std::optional<MosaicPattern> mosaic = std::nullopt;
     };
     QByteArray (*encode)(const PackedDib& image, const Extras& extras, const SaveOptions& options);
 };

@@ -24,25 +24,67 @@ std::vector<uint16_t> LightTable(size_t values)
     return table;
 }
 
-std::vector<TiffEntry> DngEntries(const PackedDib& image)
+std::vector<TiffEntry> CommonEntries()
 {
-    const bool isGray = image.Kind() == PixelKind::Gray16 || image.BitCount() == 8;
-    std::vector<TiffEntry> entries = {
-        TiffNumbers<uint8_t>(TIFFTAG_DNGVERSION, TiffType::Byte, {1, 4, 0, 0}),
-        TiffNumbers<uint8_t>(TIFFTAG_DNGBACKWARDVERSION, TiffType::Byte, {1, 1, 0, 0}),
-        TiffText(TIFFTAG_UNIQUECAMERAMODEL, QString::fromLatin1(kModel)),
-        TiffShorts(TIFFTAG_PHOTOMETRIC, {kLinearRaw}),
-        TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LightTable(HasDeepSamples(image) ? 65536 : 256)),
-        TiffLongs(TIFFTAG_WHITELEVEL, std::vector<uint32_t>(isGray ? 1 : 3, 65535)),
-    };
-    if (isGray) return entries;
+    return {TiffNumbers<uint8_t>(TIFFTAG_DNGVERSION, TiffType::Byte, {1, 4, 0, 0}),
+            TiffNumbers<uint8_t>(TIFFTAG_DNGBACKWARDVERSION, TiffType::Byte, {1, 1, 0, 0}),
+            TiffText(TIFFTAG_UNIQUECAMERAMODEL, QString::fromLatin1(kModel))};
+}
+
+std::vector<TiffEntry> ColorEntries()
+{
     std::vector<int32_t> matrix;
     for (const int32_t factor : kColorMatrix)
         matrix.insert(matrix.end(), {factor, 10000});
-    entries.push_back(TiffNumbers(TIFFTAG_COLORMATRIX1, TiffType::SignedRational, matrix));
-    entries.push_back(TiffShorts(TIFFTAG_CALIBRATIONILLUMINANT1, {kDaylight}));
-    entries.push_back(TiffRationals(TIFFTAG_ASSHOTNEUTRAL, {1, 1, 1, 1, 1, 1}));
+    return {TiffNumbers(TIFFTAG_COLORMATRIX1, TiffType::SignedRational, matrix),
+            TiffShorts(TIFFTAG_CALIBRATIONILLUMINANT1, {kDaylight}),
+            TiffRationals(TIFFTAG_ASSHOTNEUTRAL, {1, 1, 1, 1, 1, 1})};
+}
+
+std::vector<TiffEntry> DngEntries(const PackedDib& image, bool isLight)
+{
+    const bool isGray = image.Kind() == PixelKind::Gray16 || image.BitCount() == 8;
+    const uint32_t white = isLight && !HasDeepSamples(image) ? 255 : 65535; // the table has 16 bits for all
+    std::vector<TiffEntry> entries = CommonEntries();
+    entries.push_back(TiffShorts(TIFFTAG_PHOTOMETRIC, {kLinearRaw}));
+    entries.push_back(TiffLongs(TIFFTAG_WHITELEVEL, std::vector<uint32_t>(isGray ? 1 : 3, white)));
+    if (!isLight)
+        entries.push_back(TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LightTable(HasDeepSamples(image) ? 65536 : 256)));
+    if (!isGray) std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
+}
+
+// ---- what a sensor read through its colour filters: the values stand for light as they are
+
+// By their MosaicPattern: 0 is red, 1 green, 2 blue.
+constexpr uint8_t kFilters[][4] = {{0, 1, 1, 2}, {1, 0, 2, 1}, {1, 2, 0, 1}, {2, 1, 1, 0}};
+
+bool IsMosaic(const PackedDib& image, std::optional<MosaicPattern> mosaic)
+{
+    return mosaic && size_t(*mosaic) < std::size(kFilters) &&
+           (image.Kind() == PixelKind::Gray16 || image.BitCount() == 8);
+}
+
+std::vector<TiffEntry> MosaicEntries(const PackedDib& image, MosaicPattern mosaic)
+{
+    const auto& filters = kFilters[size_t(mosaic)];
+    std::vector<TiffEntry> entries = CommonEntries();
+    entries.insert(entries.end(),
+                   {TiffShorts(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_CFA}), TiffShorts(TIFFTAG_CFAREPEATPATTERNDIM, {2, 2}),
+                    TiffNumbers<uint8_t>(TIFFTAG_CFAPATTERN, TiffType::Byte, {std::begin(filters), std::end(filters)}),
+                    TiffLongs(TIFFTAG_WHITELEVEL, {HasDeepSamples(image) ? 65535u : 255u})});
+    std::ranges::copy(ColorEntries(), std::back_inserter(entries));
+    return entries;
+}
+
+std::optional<MosaicPattern> MosaicOf(const TiffDirectory& directory)
+{
+    if (directory.Number(TIFFTAG_PHOTOMETRIC) != PHOTOMETRIC_CFA) return std::nullopt;
+    const QByteArray stored = directory.Bytes(TIFFTAG_CFAPATTERN);
+    const auto row = std::ranges::find_if(
+        kFilters, [&](const auto& filters) { return std::ranges::equal(filters, SpanOf(stored)); });
+    if (row == std::end(kFilters)) ThrowDamaged();
+    return MosaicPattern(row - kFilters);
 }
 
 bool Matches(std::span<const uint8_t> bytes)
@@ -52,16 +94,22 @@ bool Matches(std::span<const uint8_t> bytes)
 
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
 {
-    const QString model = TiffStructure(ViewOf(bytes)).First().Text(TIFFTAG_UNIQUECAMERAMODEL);
-    return model == QLatin1String(kModel) ? ReadTiff(bytes, progress) : ReadCameraRaw(bytes, progress);
+    const TiffDirectory first = TiffStructure(ViewOf(bytes)).First();
+    if (first.Text(TIFFTAG_UNIQUECAMERAMODEL) != QLatin1String(kModel)) return ReadCameraRaw(bytes, progress);
+    const std::optional<MosaicPattern> mosaic = MosaicOf(first);
+    Codec::Decoded decoded = ReadTiff(bytes, progress);
+    if (IsMosaic(decoded.image, mosaic)) decoded.mosaic = mosaic;
+    return decoded;
 }
 
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions&)
 {
+    if (IsMosaic(original, extras.mosaic))
+        return WriteTiff(original, extras, TiffCompression::None, MosaicEntries(original, *extras.mosaic));
     const bool isPalette = PaletteEntries(original.BitCount()) > 0;
     const PackedDib image =
         isPalette && (original.BitCount() < 8 || !HasGrayPalette(original)) ? ToBgr24(original) : original;
-    return WriteTiff(image, extras, TiffCompression::None, DngEntries(image));
+    return WriteTiff(image, extras, TiffCompression::None, DngEntries(image, extras.raw));
 }
 
 } // namespace

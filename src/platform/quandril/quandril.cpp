@@ -95,8 +95,10 @@ OpenedImage Decode(std::span<const uint8_t> bytes, const QString& name, Progress
     const ExifData exif = ParseExif(decoded.exif);
     // Its fractions are more exact than what the formats around it have.
     if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
-    return {TurnUpright(std::move(decoded.image), exif.orientation),
-            {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
+    OpenedImage opened{std::move(decoded.image), {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
+    opened.info.capture.mosaic = decoded.mosaic;
+    if (!decoded.mosaic) opened.image = TurnUpright(std::move(opened.image), exif.orientation);
+    return opened;
 }
 
 } // namespace
@@ -178,6 +180,8 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
     if (row->keepsExif && (info.hasCapture || image.Header().biXPelsPerMeter > 0))
         extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image);
     if (row->keepsBlob) extras.blob = info.measurementBlob;
+    extras.raw = info.capture.raw;
+    extras.mosaic = info.capture.mosaic;
     try {
         return CodecOf(format).encode(row->mostBits > 8 ? image : To8BitSamples(image), extras, options);
     } catch (const Failure& failure) {

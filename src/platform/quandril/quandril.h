@@ -5,6 +5,7 @@
 #include "base/packeddib.h"
 
 #include <QString>
+#include <array>
 #include <span>
 
 // Image files: every format but FITS, SER, RAW and the program's own streams. All functions may be called on any
@@ -56,17 +57,31 @@ struct OpenedImage {
 };
 
 // Which format it is, is seen in the file itself; its name only helps where that is not enough. The first picture is
-// taken from files that hold several. Pictures that a camera stored lying are turned upright.
+// taken from files that hold several. Pictures that a camera stored lying are turned upright. Of the raw pictures that
+// the program has written itself, the capture data tells the colour filters: they come as the sensor read them.
 OpenedImage Quandril_Open(const QString& path, Progress* progress = nullptr);
 OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name = {}, Progress* progress = nullptr);
 
 enum class TiffCompression { None, Lzw, Deflate };
+enum class FitsCompression { None, Gzip, Rice }; // of files that the program writes itself
+
+// A number in the header of RAW files, which the program writes itself.
+struct RawHeaderEntry {
+    uint8_t kind = 0;
+    uint8_t size = 0; // in bytes; 0: left out
+    bool operator==(const RawHeaderEntry&) const = default;
+};
+using RawHeader = std::array<RawHeaderEntry, 6>;
+inline constexpr RawHeader NoRawHeader = {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}}};
 
 struct SaveOptions {
     int quality = 92;     // of JPEG, and of WebP and JPEG 2000 when not lossless
     bool lossless = true; // WebP and JPEG 2000
     TiffCompression tiff = TiffCompression::Lzw;
-    bool zeroPadding = true; // FITS, which the program writes itself: grey of 9 to 15 bits fills 16
+    FitsCompression fits = FitsCompression::None;
+    bool zeroPadding = true; // FITS and RAW, which the program writes itself: grey of 9 to 15 bits fills 16
+    bool bigEndian = false;  // RAW
+    RawHeader rawHeader = NoRawHeader;
     bool operator==(const SaveOptions&) const = default;
 };
 

@@ -37,7 +37,7 @@ struct Layout {
     bool IsGray() const
     {
         return photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE ||
-               (photometric == kLinearRaw && samples < 3);
+               photometric == PHOTOMETRIC_CFA || (photometric == kLinearRaw && samples < 3);
     }
     int Channels() const { return IsColor() ? 3 : 1; }
 

@@ -44,19 +44,29 @@ enum class CameraOption {
     CoolingTarget,     // tenths of a degree Celsius
     SensorTemperature, // likewise, only read
     Focus,
-    AutoWhiteBalance, // on or off: cameras that keep it running; setting the temperature ends it
-    AutoFocus,        // likewise
+    AutoWhiteBalance, // on or off: cameras that keep it running; setting it by hand ends it. Where the range goes to 2,
+                      // that stands for: by CameraArea::WhiteBalance alone
+    AutoFocus,        // on or off; setting the focus ends it
     Sharpness,
-    FrameRateLimit,       // tenths of frames a second, 0: as fast as it goes
-    ExposureCompensation, // of cameras that know no target for their auto exposure
-    LowLight,             // on or off: auto exposure may make the frames come slower
-    TriggerMode,          // 0: frames come by themselves, 1: when Trigger asks for them, 2: when a signal does
+    FrameRateLimit,        // tenths of frames a second, 0: as fast as it goes
+    ExposureCompensation,  // of cameras that know no target for their auto exposure
+    LowLight,              // on or off: auto exposure may make the frames come slower
+    TriggerMode,           // 0: frames come by themselves, 1: when Trigger asks for them, 2: when a signal does
+    AutoExposurePolicy,    // what it changes: 0 the time, 1 the time before the gain, 2 the gain, 3 the gain before the
+                           // time
+    AutoExposureThreshold, // how far the brightness may be from the target before it acts
+    AutoExposurePeak,      // per cent of the pixels, the brightest, by which it goes; 0: by all
+    AutoExposureTimeDamping, // per cent: the more, the slower
+    AutoExposureGainDamping,
+    OverExposurePolicy, // what it does when all is white: 0 takes the least, 1 goes by the ratio, else tenths of a per
+                        // cent of the longest time and highest gain, from which it starts again
+    WhiteBalancePeriod, // milliseconds between two corrections while AutoWhiteBalance is on
 };
 
 // What a still can be. The numbers are kept in settings.
 enum class CaptureFormat {
     Rgb24, // as the frames are
-    Raw,   // what the sensor read, before anything is made of it
+    Raw,   // what the sensor read, before anything is made of it; turned and cut as the frames are
     Rgb48, // all the bits that the sensor has
 };
 
@@ -70,10 +80,31 @@ struct OptionRange {
     bool operator==(const OptionRange&) const = default;
 };
 
+// The families of cameras, by the numbers under which settings keep them. Panels differ a little from one to the next.
+enum class CameraDeviceType {
+    Standard = 0,          // everything about the picture can be set
+    Uvc = 1,               // USB cameras that need no driver of their own
+    Network = 2,           // finds its white balance when it is asked to
+    NetworkCheck = 3,      // keeps its white balance by itself, or not
+    NetworkUvc = 4,        // is set as a USB camera
+    Fbs = 5,               // exposures in whole milliseconds; white balance by gains of red and blue
+    NetworkGain = 6,       // white balance by gains of red, green and blue
+    NetworkCheckGain = 7,  // the same, kept by itself or not
+    Trigger = 8,           // as the standard one, and takes single frames on demand
+    UvcWithoutBalance = 9, // colours are as they come
+    Nxp = 10,              // as Fbs, with a compensation in place of the target brightness
+    Network4K = 11,        // white balance by the whole picture, by an area or by hand
+    Sam = 12,              // likewise; short exposures and regions
+    TriggerStills = 13,    // as Trigger, with stills of its own
+    His = 14,              // as Nxp, with a gain of green, too
+    TriggerNoGain = 15,    // as Trigger, with the sensor's own gain
+};
+
 // What a model is built like. It never changes while the camera is open.
 struct CameraModelInfo {
     QString name;
     QString serialNumber;
+    CameraDeviceType type = CameraDeviceType::Standard;
     bool monochrome = false;
     std::vector<QSize> resolutions; // the first is the whole sensor
     std::vector<QSize> stills;      // sizes of separate stills; empty: a still is a frame

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 using enum CameraOption;
 
@@ -14,14 +15,23 @@ QPointF FrameMaker::SceneOffset(double seconds, double exposure) const
             m_model.drift * std::sin(seconds / 11) + shake * (std::sin(seconds * 27) + std::sin(seconds * 13.9)) / 2};
 }
 
-void FrameMaker::Aim(const CameraSettings& settings, double seconds)
+// Where a part of what the camera reads, in pixels of its resolution, lies in the turned field.
+QRect FrameMaker::PartOf(const QRect& region) const
+{
+    const auto place = [&](int start, double moved) {
+        return int((start * m_pixel + m_view.margin + moved) / m_view.scale);
+    };
+    return m_orientation.Turned(QRect(place(region.x(), m_offset.x()), place(region.y(), m_offset.y()),
+                                      region.width() * m_pixel / m_view.scale,
+                                      region.height() * m_pixel / m_view.scale),
+                                m_view.FieldSize());
+}
+
+void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resolution)
 {
     const QSize sensor = m_model.info.resolutions.front();
-    const QSize resolution = m_model.info.resolutions[size_t(settings.resolution)];
-    const int summed = std::max(1, settings[HardwareBin]);
-    const int bin = summed * std::max(1, settings[DigitalBin]);
-    const int pixel = sensor.width() / resolution.width(); // of the resolution, in pixels of the sensor
-    const int scale = pixel * bin;
+    m_pixel = sensor.width() / resolution.width();
+    const int scale = m_pixel * settings[HardwareBin] * settings[DigitalBin];
 
     const SceneView view{sensor, int(m_model.drift + m_model.shake) + 2 * scale, scale, settings[Focus]};
     const Orientation orientation{settings[FlipHorizontal] != 0, settings[FlipVertical] != 0, settings[Rotation]};
@@ -32,64 +42,96 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds)
         m_view = view;
         m_orientation = orientation;
     }
-
-    const int bitCount = m_model.info.monochrome ? settings[BitDepth] : settings[BitDepth] > 8 ? 48 : 24;
-    m_shot = {.seconds = settings[ExposureTime] * 1e-6,
-              .gain = settings[Gain] / 100.0,
-              .balance = BalanceGains(settings),
-              .temperature = m_model.Range(SensorTemperature) ? settings[SensorTemperature] / 10.0 : 25,
-              .scale = scale,
-              .summed = summed,
-              .bitCount = bitCount};
-    const QRect region = settings.region.isEmpty() ? QRect(QPoint(), resolution) : settings.region;
-    const QPointF offset = SceneOffset(seconds, m_shot.seconds);
-    const auto place = [&](int start, double moved) { return int((start * pixel + view.margin + moved) / scale); };
-    m_part = orientation.Turned(QRect(place(region.x(), offset.x()), place(region.y(), offset.y()),
-                                      region.width() / bin, region.height() / bin),
-                                view.FieldSize());
+    m_offset = SceneOffset(seconds, settings[ExposureTime] * 1e-6);
 }
 
-PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds)
+Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) const
 {
-    Aim(settings, seconds);
-    PackedDib image = m_sensor.Read(m_turned, m_part, m_shot);
-    if (!m_model.info.monochrome) m_tone.Apply(image, settings);
-    return image;
+    const SimulatedOption* depths = m_model.Find(BitDepth);
+    const int depth = depths && format == CaptureFormat::Rgb48 ? depths->range.max : settings[BitDepth];
+    return {.seconds = settings[ExposureTime] * 1e-6,
+            .gain = settings[Gain] / 100.0,
+            .balance = format == CaptureFormat::Raw ? ColorOfLight{1, 1, 1} : settings.BalanceGains(),
+            .temperature = settings[SensorTemperature] / 10.0,
+            .scale = m_view.scale,
+            .summed = settings[HardwareBin],
+            .bitCount = m_model.info.monochrome ? depth
+                        : depth > 8             ? 48
+                                                : 24};
 }
 
-// The light at some places all over the picture, in parts of the brightest that there is.
-std::vector<FrameMaker::Light> FrameMaker::LookAround() const
+// Leaves one colour in each pixel, as red, green and blue filters in front of them do.
+template <class Sample> static void ThroughFilters(const PackedDib& colors, PackedDib& mosaic)
+{
+    uint8_t* bits = mosaic.EditBits();
+    for (int y = 0; y < mosaic.Height(); ++y) {
+        const auto* from = reinterpret_cast<const Sample*>(colors.Row(y));
+        auto* to = reinterpret_cast<Sample*>(bits + (mosaic.Height() - 1 - y) * mosaic.Stride());
+        for (int x = 0; x < mosaic.Width(); ++x)
+            to[x] = from[3 * x + 2 - y % 2 - x % 2];
+    }
+}
+
+PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const StillRequest& still)
+{
+    const bool isFrame = still.size < 0; // or as large as one
+    const QSize resolution =
+        isFrame ? m_model.info.resolutions[size_t(settings.resolution)] : m_model.info.stills[size_t(still.size)];
+    Aim(settings, seconds, resolution);
+    m_part = PartOf(isFrame && !settings.region.isEmpty() ? settings.region : QRect(QPoint(), resolution));
+    m_shot = MakeShot(settings, still.format);
+    PackedDib image = m_sensor.Read(m_turned, m_part, m_shot);
+    if (m_model.info.monochrome) return image;
+    if (still.format != CaptureFormat::Raw) {
+        m_tone.Apply(image, settings);
+        return image;
+    }
+    PackedDib mosaic(image.Width(), image.Height(), image.BitCount() / 3);
+    image.BitCount() == 24 ? ThroughFilters<uint8_t>(image, mosaic) : ThroughFilters<uint16_t>(image, mosaic);
+    return mosaic;
+}
+
+// The light at some places all over a part of the picture, in parts of the brightest that there is.
+std::vector<ColorOfLight> FrameMaker::LookAround(const QRect& area) const
 {
     constexpr int kPlaces = 64; // in each direction
-    std::vector<Light> lights;
+    const QRect wanted = area.isEmpty() ? QRect() : PartOf(area) & m_part;
+    const QRect part = wanted.isEmpty() ? m_part : wanted;
+    std::vector<ColorOfLight> lights;
     for (int i = 0; i < kPlaces * kPlaces; ++i) {
-        const uint16_t* root = m_turned.At(m_part.x() + m_part.width() * (i % kPlaces) / kPlaces,
-                                           m_part.y() + m_part.height() * (i / kPlaces) / kPlaces);
-        Light& light = lights.emplace_back();
+        const uint16_t* root = m_turned.At(part.x() + part.width() * (i % kPlaces) / kPlaces,
+                                           part.y() + part.height() * (i / kPlaces) / kPlaces);
+        ColorOfLight& light = lights.emplace_back();
         for (size_t c = 0; c < 3; ++c)
             light[c] = std::pow(root[m_turned.Channels() == 3 ? c : 0] / 65535.0, 2);
     }
     return lights;
 }
 
-double FrameMaker::Brightness() const
+double FrameMaker::Brightness(const CameraSettings& settings) const
 {
-    const std::vector<Light> lights = LookAround();
     const double brightest = m_sensor.Brightest(m_shot);
-    double sum = 0;
-    for (const Light& light : lights)
+    std::vector<double> levels;
+    for (const ColorOfLight& light : LookAround(settings.MeasuredArea(CameraArea::AutoExposure))) {
+        double sum = 0;
         for (size_t c = 0; c < 3; ++c)
             sum += std::min(1.0, light[c] * brightest * m_shot.balance[c]);
-    return sum / 3 / double(lights.size());
+        levels.push_back(sum / 3);
+    }
+    if (const int percent = settings[AutoExposurePeak]) { // only these count, the brightest
+        std::ranges::sort(levels, std::greater());
+        levels.resize(levels.size() * size_t(percent) / 100);
+    }
+    return std::accumulate(levels.begin(), levels.end(), 0.0) / double(levels.size());
 }
 
-std::array<double, 3> FrameMaker::LampColor() const
+ColorOfLight FrameMaker::LampColor(const CameraSettings& settings) const
 {
-    const std::vector<Light> lights = LookAround();
-    const auto sum = [](const Light& light) { return light[0] + light[1] + light[2]; };
+    const std::vector<ColorOfLight> lights = LookAround(settings.MeasuredArea(CameraArea::WhiteBalance));
+    const auto sum = [](const ColorOfLight& light) { return light[0] + light[1] + light[2]; };
     const double bright = 0.97 * sum(*std::ranges::max_element(lights, {}, sum));
-    Light lamp{};
-    for (const Light& light : lights)
+    ColorOfLight lamp{};
+    for (const ColorOfLight& light : lights)
         for (size_t c = 0; c < 3; ++c)
             lamp[c] += sum(light) >= bright ? light[c] : 0;
     return lamp;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/sarnix/simulatedmodel.h"
 #include "platform/sarnix/tone.h"
 
 // Takes the pictures of a simulated camera. Knows no threads and no clock.
@@ -8,19 +7,20 @@ class FrameMaker {
 public:
     explicit FrameMaker(const SimulatedModel& model);
 
-    // seconds: since the camera was opened. The scene moves with them.
-    PackedDib Take(const CameraSettings& settings, double seconds);
+    // seconds: since the camera was opened. The scene moves with them. A still is taken as the frames are, but for what
+    // it asks for.
+    PackedDib Take(const CameraSettings& settings, double seconds, const StillRequest& still = {});
 
     // Of the last picture, before its tone is changed: how bright it is on the whole, in parts of white, and the colour
-    // of its brightest places, which is that of the lamp: blue, green and red.
-    double Brightness() const;
-    std::array<double, 3> LampColor() const;
+    // of its brightest places, which is that of the lamp. Both within the areas that are set for that.
+    double Brightness(const CameraSettings& settings) const;
+    ColorOfLight LampColor(const CameraSettings& settings) const;
 
 private:
-    using Light = std::array<double, 3>;
-
-    void Aim(const CameraSettings& settings, double seconds);
-    std::vector<Light> LookAround() const;
+    void Aim(const CameraSettings& settings, double seconds, QSize resolution);
+    Shot MakeShot(const CameraSettings& settings, CaptureFormat format) const;
+    QRect PartOf(const QRect& region) const;
+    std::vector<ColorOfLight> LookAround(const QRect& area) const;
     QPointF SceneOffset(double seconds, double exposure) const;
 
     const SimulatedModel& m_model;
@@ -29,6 +29,8 @@ private:
     SceneView m_view; // of the field that is kept
     Orientation m_orientation;
     LightField m_turned;
-    QRect m_part; // of it that the camera sees now
+    QPointF m_offset; // how far the scene has moved
+    int m_pixel = 1;  // of the resolution, in pixels of the sensor
+    QRect m_part;     // of the field that the camera sees now
     Shot m_shot;
 };

@@ -59,10 +59,17 @@ public:
     void put_Resolution(int index) override;
     QRect get_Roi() const override;
     void put_Roi(const QRect& region) override;
+    bool HasArea(CameraArea area) const override;
+    QRect get_Area(CameraArea area) const override;
+    void put_Area(CameraArea area, const QRect& rect) override;
     void WhiteBalanceOnce() override;
+    bool CanTakeStill(const StillRequest& request) const override;
+    void TakeStill(const StillRequest& request) override;
+    void Trigger(int frames) override;
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
+    void SpoilNextPicture() override;
 
 private:
     using Lock = std::unique_lock<std::mutex>;
@@ -70,10 +77,16 @@ private:
     void Run();
     void StopRun(Lock& lock);
     void Tell(Lock& lock, const CameraEvent& event);
-    void TakeFrame(Lock& lock, Clock::time_point now);
-    void Deliver(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now);
+    void TellOptions(const std::vector<CameraOption>& changed);
+    void TakePictures(Lock& lock, Clock::time_point now);
+    void Balance(const ColorOfLight& lamp, Clock::time_point now);
+    CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
+    void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now);
+    void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isSpoilt);
     void ReadTemperature(Clock::time_point now);
     Clock::duration FrameTime() const;
+    Clock::time_point NextPicture() const;
+    bool WantsFrames() const { return !m_settings[TriggerMode] || m_triggered > 0; }
 
     const SimulatedModel& m_model;
     const Clock::time_point m_opened = Clock::now();
@@ -85,7 +98,11 @@ private:
     std::shared_ptr<const CameraSink> m_sink; // null: the run is to end
     std::thread::id m_thread;                 // of the run; none: there is no run
     uint64_t m_runs = 0;
-    bool m_balance = false; // the white balance is to be found
+    bool m_balance = false;            // the white balance is to be found
+    Clock::time_point m_nextBalance{}; // while the camera does that by itself
+    std::optional<StillRequest> m_still;
+    int m_triggered = 0; // frames that are still to come
+    bool m_spoilt = false;
     bool m_lost = false;
     Warmth m_warmth;
     Clock::time_point m_nextReading; // of the temperature
@@ -98,25 +115,37 @@ private:
 
 std::optional<OptionRange> SimulatedCamera::range_Option(CameraOption option) const
 {
-    const OptionRange* range = m_model.Range(option);
-    return range ? std::optional(*range) : std::nullopt;
+    const SimulatedOption* found = m_model.Find(option);
+    return found ? std::optional(found->range) : std::nullopt;
 }
 
 int SimulatedCamera::get_Option(CameraOption option) const
 {
     Lock lock(m_mutex);
-    return m_settings[option];
+    return m_model.Find(option) ? m_settings[option] : 0;
 }
 
 void SimulatedCamera::put_Option(CameraOption option, int value)
 {
-    const OptionRange* range = m_model.Range(option);
-    if (!range || option == SensorTemperature) return;
-    const int taken = FittingValue(option, *range, value);
+    if (!m_model.Find(option) || option == SensorTemperature) return;
     Lock lock(m_mutex);
-    m_settings[option] = taken;
-    if (taken != value) m_events.push_back({CameraEvent::OptionChanged, option, taken});
+    const CameraSettings before = m_settings;
+    m_settings.Put(option, value);
+    std::vector<CameraOption> others = m_settings.ChangedSince(before); // such as an automatic that this ends
+    std::erase(others, option);
+    if (m_settings[option] != value) others.push_back(option);
+    TellOptions(others);
+    if (option == TriggerMode) {
+        m_triggered = 0;
+        m_lastFrame = Clock::now(); // what was being exposed is given up
+    }
     m_changed.notify_all();
+}
+
+void SimulatedCamera::TellOptions(const std::vector<CameraOption>& changed)
+{
+    for (const CameraOption option : changed)
+        m_events.push_back({CameraEvent::OptionChanged, option, m_settings[option]});
 }
 
 int SimulatedCamera::get_Resolution() const
@@ -132,6 +161,7 @@ void SimulatedCamera::put_Resolution(int index)
     if (index == m_settings.resolution) return;
     m_settings.resolution = index;
     m_settings.region = {};
+    m_settings.areas.clear();
     m_changed.notify_all();
 }
 
@@ -148,10 +178,53 @@ void SimulatedCamera::put_Roi(const QRect& region)
     m_changed.notify_all();
 }
 
+bool SimulatedCamera::HasArea(CameraArea area) const
+{
+    return std::ranges::find(m_model.areas, area) != m_model.areas.end();
+}
+
+QRect SimulatedCamera::get_Area(CameraArea area) const
+{
+    Lock lock(m_mutex);
+    const auto found = m_settings.areas.find(area);
+    return found == m_settings.areas.end() ? QRect() : found->second;
+}
+
+void SimulatedCamera::put_Area(CameraArea area, const QRect& rect)
+{
+    if (!HasArea(area)) return;
+    Lock lock(m_mutex);
+    m_settings.areas[area] = rect & QRect(QPoint(), m_model.info.resolutions[size_t(m_settings.resolution)]);
+}
+
 void SimulatedCamera::WhiteBalanceOnce()
 {
     Lock lock(m_mutex);
-    m_balance = m_model.Range(WhiteBalanceTemperature) != nullptr;
+    m_balance = true;
+}
+
+// What is like a frame in format and size is none of its own.
+bool SimulatedCamera::CanTakeStill(const StillRequest& request) const
+{
+    if (request.size >= int(m_model.info.stills.size())) return false;
+    return request.format == CaptureFormat::Rgb24 ? request.size >= 0 : m_model.takesRaw;
+}
+
+void SimulatedCamera::TakeStill(const StillRequest& request)
+{
+    if (!CanTakeStill(request)) return;
+    Lock lock(m_mutex);
+    m_still = request;
+    m_changed.notify_all();
+}
+
+void SimulatedCamera::Trigger(int frames)
+{
+    Lock lock(m_mutex);
+    if (!m_settings[TriggerMode]) return;
+    m_triggered = std::clamp(frames, 0, kEndless);
+    m_lastFrame = Clock::now(); // now the exposure begins
+    m_changed.notify_all();
 }
 
 void SimulatedCamera::Unplug()
@@ -159,6 +232,12 @@ void SimulatedCamera::Unplug()
     Lock lock(m_mutex);
     m_lost = true;
     m_changed.notify_all();
+}
+
+void SimulatedCamera::SpoilNextPicture()
+{
+    Lock lock(m_mutex);
+    m_spoilt = true;
 }
 
 void SimulatedCamera::Start(CameraSink sink)
@@ -170,6 +249,8 @@ void SimulatedCamera::Start(CameraSink sink)
         while (m_thread != std::thread::id())
             StopRun(lock);
         m_events.clear(); // whoever starts reads the settings anyway
+        m_still.reset();
+        m_triggered = 0;
         m_lastFrame = Clock::now();
         std::thread thread([self = shared_from_this()] { self->Run(); });
         m_thread = thread.get_id();
@@ -198,7 +279,7 @@ void SimulatedCamera::Run()
 {
     Lock lock(m_mutex);
     while (m_sink) {
-        const Clock::time_point now = Clock::now(), due = m_lastFrame + FrameTime();
+        const Clock::time_point now = Clock::now(), due = NextPicture();
         ReadTemperature(now);
         if (m_lost) {
             Tell(lock, {CameraEvent::Lost});
@@ -210,7 +291,7 @@ void SimulatedCamera::Run()
         } else if (now < due) {
             m_changed.wait_until(lock, std::min(due, m_nextReading));
         } else {
-            TakeFrame(lock, now);
+            TakePictures(lock, now);
         }
     }
     m_thread = {};
@@ -225,51 +306,86 @@ void SimulatedCamera::Tell(Lock& lock, const CameraEvent& event)
     lock.lock();
 }
 
-void SimulatedCamera::TakeFrame(Lock& lock, Clock::time_point now)
+Clock::time_point SimulatedCamera::NextPicture() const
 {
-    const Clock::time_point due = m_lastFrame + FrameTime();
-    m_lastFrame = now - due < FrameTime() ? due : now; // keeps the rate, but doesn't catch up
-    const auto sink = m_sink;
-    const CameraSettings settings = m_settings;
-    const bool balance = std::exchange(m_balance, false);
-    const double frameSeconds = Seconds(FrameTime());
-    lock.unlock();
-    CameraSettings adjusted = settings;
-    Guarded([&] {
-        Deliver(*sink, settings, now);
-        if (settings[AutoExposure]) AdjustExposure(adjusted, m_model, m_maker.Brightness(), frameSeconds);
-        if (balance) BalanceTo(adjusted, m_model, m_maker.LampColor());
-    });
-    lock.lock();
-    for (const CameraOption option : {ExposureTime, Gain, WhiteBalanceTemperature, WhiteBalanceTint}) {
-        // What the user has set meanwhile stays.
-        if (adjusted[option] == settings[option] || m_settings[option] != settings[option]) continue;
-        m_settings[option] = adjusted[option];
-        m_events.push_back({CameraEvent::OptionChanged, option, adjusted[option]});
-    }
+    return WantsFrames() || m_still ? m_lastFrame + FrameTime() : Clock::time_point::max();
 }
 
-void SimulatedCamera::Deliver(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now)
+// A frame, a still, or both. What the camera sets by itself goes by the frame.
+void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
 {
-    CameraFrame frame{.image = m_maker.Take(settings, Seconds(now - m_opened)),
-                      .number = ++m_number,
-                      .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
-                      .exposureTime = settings[ExposureTime],
-                      .gain = settings[Gain]};
+    const Clock::time_point due = NextPicture();
+    const double frameSeconds = Seconds(FrameTime());
+    m_lastFrame = now - due < FrameTime() ? due : now; // keeps the rate, but doesn't catch up
+    const auto sink = m_sink;
+    const auto still = std::exchange(m_still, std::nullopt);
+    const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isSpoilt = std::exchange(m_spoilt, false);
+    if (isTriggered && m_triggered < kEndless) --m_triggered;
+    const bool balances = m_balance || (m_settings[AutoWhiteBalance] && now >= m_nextBalance);
+    const CameraSettings settings = m_settings;
+
+    lock.unlock();
+    const bool hasFrame = wantsFrame && !isSpoilt && Guarded([&] { SendFrame(*sink, settings, now); });
+    std::optional<double> brightness;
+    std::optional<ColorOfLight> lamp;
+    if (hasFrame && settings[AutoExposure]) brightness = m_maker.Brightness(settings);
+    if (hasFrame && balances) lamp = m_maker.LampColor(settings);
+    if (still) Guarded([&] { SendStill(*sink, settings, *still, isSpoilt); });
+    lock.lock();
+
+    if (isTriggered && !hasFrame) m_events.push_back({CameraEvent::TriggerFailed});
+    const CameraSettings before = m_settings; // the user may have changed something meanwhile
+    if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
+    if (lamp) Balance(*lamp, now);
+    TellOptions(m_settings.ChangedSince(before));
+}
+
+void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
+{
+    if (!std::exchange(m_balance, false) && !m_settings[AutoWhiteBalance]) return; // ended meanwhile
+    m_settings.BalanceTo(lamp);
+    m_nextBalance = now + std::chrono::milliseconds(m_settings[WhiteBalancePeriod]);
+}
+
+CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still)
+{
+    const bool isMosaic = still.format == CaptureFormat::Raw && !m_model.info.monochrome;
+    const double seconds = Seconds(now - m_opened);
+    return {.image = still.size < 0 ? m_maker.Take(settings, seconds, still)
+                                    : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
+            .number = m_number,
+            .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
+            .exposureTime = settings[ExposureTime],
+            .gain = settings[Gain],
+            .mosaic = isMosaic ? std::optional(MosaicPattern::Rggb) : std::nullopt};
+}
+
+void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now)
+{
+    ++m_number;
+    CameraFrame frame = Take(settings, now);
     const std::pair shown(QSize(frame.image.Width(), frame.image.Height()), settings.region);
     if (std::exchange(m_shown, shown) != shown && m_number > 1) sink.event({CameraEvent::SizeChanged});
     sink.frame(std::move(frame));
+}
+
+void SimulatedCamera::SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still,
+                                bool isSpoilt)
+{
+    CameraFrame picture;
+    if (!isSpoilt) Guarded([&] { picture = Take(settings, Clock::now(), still); });
+    sink.still(std::move(picture));
 }
 
 void SimulatedCamera::ReadTemperature(Clock::time_point now)
 {
     if (now < m_nextReading) return;
     m_nextReading = now + std::chrono::seconds(1);
-    if (!m_model.Range(SensorTemperature)) return;
+    if (!m_model.Find(SensorTemperature)) return;
+    const CameraSettings before = m_settings;
     const double degrees = m_warmth.Update(now, m_settings[Cooling] != 0, m_settings[CoolingTarget] / 10.0);
-    const int tenths = int(std::lround(degrees * 10));
-    if (std::exchange(m_settings[SensorTemperature], tenths) != tenths)
-        m_events.push_back({CameraEvent::OptionChanged, SensorTemperature, tenths});
+    m_settings.Put(SensorTemperature, int(std::lround(degrees * 10)));
+    TellOptions(m_settings.ChangedSince(before));
 }
 
 Clock::duration SimulatedCamera::FrameTime() const
@@ -288,7 +404,7 @@ std::vector<CameraDevice> SimulatedCameras(bool astronomy)
     std::vector<CameraDevice> devices;
     for (const SimulatedModel& model : SimulatedModels())
         devices.push_back(model.device);
-    if (astronomy) std::ranges::reverse(devices);
+    if (astronomy) std::swap(devices[size_t(SimulatedKind::Microscope)], devices[size_t(SimulatedKind::Telescope)]);
     return devices;
 }
 

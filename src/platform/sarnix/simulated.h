@@ -4,12 +4,14 @@
 
 // Cameras without hardware, to try the program and to test it. They behave like the real ones: light, noise, warmth
 // and time do to the picture what they do there.
+// These two are what a user tries; the others show what differs from one family of cameras to the next.
 enum class SimulatedKind {
     Microscope, // a stained slide with depth, seen by a colour camera
     Telescope,  // stars and a planet on a cooled monochrome camera
 };
 
-std::vector<CameraDevice> SimulatedCameras(bool astronomy);            // the fitting one first
+inline constexpr size_t kUsualSimulated = 2;
+std::vector<CameraDevice> SimulatedCameras(bool astronomy);            // all, the fitting one first, then the other
 std::shared_ptr<ISarnixCamera> OpenSimulatedCamera(const QString& id); // null when the id is none of theirs
 
 // What a user does to a real camera with his hands.
@@ -17,4 +19,5 @@ class SimulatedHands {
 public:
     virtual ~SimulatedHands() = default;
     virtual void Unplug() = 0;
+    virtual void SpoilNextPicture() = 0; // a loose plug: it doesn't arrive
 };

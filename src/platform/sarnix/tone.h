@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/packeddib.h"
-#include "platform/sarnix/simulatedmodel.h"
+#include "platform/sarnix/camerasettings.h"
 
 // What a colour camera does to its picture at the end: hue, saturation, brightness, contrast, gamma, grey and negative.
 class Tone {

@@ -24,4 +24,12 @@ template <class T> T* Made(T* thing)
     return thing;
 }
 
+// The library writes to the terminal what fails, also addresses with the passwords in them. All is told in our own
+// words.
+inline void SilenceLibrary()
+{
+    av_log_set_level(AV_LOG_QUIET);
+}
+
+inline constexpr int64_t kLongestVideo = 1'000'000'000'000'000; // microseconds: any unit of a container can hold it
 inline constexpr AVRational kMicroseconds{1, 1'000'000};

@@ -24,6 +24,14 @@ struct VideoKind {
 };
 constexpr VideoKind kMp4{"mp4", "libx264", "preset=superfast:crf=20", 0, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
 constexpr VideoKind kAvi{"avi", "mjpeg", "", 3, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, false};
+constexpr VideoKind kPlainAvi{"avi", "rawvideo", "", 0, AV_PIX_FMT_BGR24, AVCOL_RANGE_UNSPECIFIED, false};
+
+// The codec's scale, 1 to 31, for a quality in percent as other programs mean it.
+int ScaleOfQuality(int percent)
+{
+    const double coarseness = percent < 50 ? 50.0 / percent : 2 - percent / 50.0;
+    return std::clamp(int(std::lround(14 * coarseness)), 1, 31);
+}
 
 struct FreeFormat {
     void operator()(AVFormatContext* format) const
@@ -37,7 +45,7 @@ using Format = std::unique_ptr<AVFormatContext, FreeFormat>;
 
 class CodecWriter : public VideoWriter {
 public:
-    CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, const VideoKind& kind);
+    CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, VideoKind kind);
     void Write(const CameraFrame& frame) override;
     void Flush() override;
     void Finish() override;
@@ -53,7 +61,8 @@ private:
     int Guard(const std::function<void()>& access);
 
     RecordFile& m_file;
-    const VideoKind& m_kind;
+    const VideoKind m_kind;
+    const bool m_rateIsKnown;
     const uint64_t m_firstStamp;
     std::optional<Failure> m_failure; // of the file, while the library was writing
     Format m_format;
@@ -65,13 +74,14 @@ private:
     int64_t m_packetTime = 0;        // of the last one written, in ticks of the stream
 };
 
-CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, const VideoKind& kind)
-    : m_file(file), m_kind(kind), m_firstStamp(first.timestamp)
+CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, VideoKind kind)
+    : m_file(file), m_kind(kind), m_rateIsKnown(kind.frameTimes || facts.steady), m_firstStamp(first.timestamp)
 {
-    av_log_set_level(AV_LOG_ERROR);
+    SilenceLibrary();
     OpenFormat();
     OpenCodec(first.image, facts.frameRate > 0 ? std::max(facts.frameRate, 0.01) : 25);
     m_file.Reserve(kEndBytes);
+    if (m_kind.pixels == AV_PIX_FMT_BGR24) Check(av_opt_set_int(m_format->priv_data, "flipped_raw_rgb", 1, 0));
     Check(avformat_write_header(m_format.get(), nullptr));
     m_packetTime = -av_rescale_q(1, av_inv_q(m_codec->framerate), m_format->streams[0]->time_base);
 }
@@ -104,8 +114,9 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     if (!encoder) throw Failure("ids_recordcodec", {QLatin1String(m_kind.codec)});
     m_codec.reset(Made(avcodec_alloc_context3(encoder)));
     AVCodecContext* codec = m_codec.get();
-    codec->width = image.Width() & ~1; // colours are kept for two by two pixels
-    codec->height = image.Height() & ~1;
+    const int whole = m_kind.pixels == AV_PIX_FMT_BGR24 ? ~0 : ~1; // others keep colours for two by two pixels
+    codec->width = image.Width() & whole;
+    codec->height = image.Height() & whole;
     codec->pix_fmt = m_kind.pixels;
     codec->color_range = m_kind.range;
     codec->colorspace = AVCOL_SPC_SMPTE170M;
@@ -117,6 +128,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     if (m_kind.quality) {
         codec->flags |= AV_CODEC_FLAG_QSCALE;
         codec->global_quality = m_kind.quality * FF_QP2LAMBDA;
+        codec->qmin = 1;
     }
     if (m_format->oformat->flags & AVFMT_GLOBALHEADER) codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     Check(av_set_options_string(codec->priv_data, m_kind.options, "=", ":"));
@@ -146,8 +158,11 @@ AVFrame* CodecWriter::FreePicture()
 void CodecWriter::Write(const CameraFrame& frame)
 {
     AVFrame* picture = FreePicture();
-    ConvertToYuv(frame.image, {picture->data[0], picture->data[1], picture->data[2], picture->linesize[0],
-                               picture->linesize[1], m_kind.range == AVCOL_RANGE_JPEG});
+    if (m_kind.pixels == AV_PIX_FMT_BGR24)
+        ConvertToBgr(frame.image, picture->data[0], picture->linesize[0]);
+    else
+        ConvertToYuv(frame.image, {picture->data[0], picture->data[1], picture->data[2], picture->linesize[0],
+                                   picture->linesize[1], m_kind.range == AVCOL_RANGE_JPEG});
     m_time = std::max(int64_t(frame.timestamp - m_firstStamp), m_time + 1);
     picture->pts = m_kind.frameTimes ? m_time : m_given;
     ++m_given;
@@ -180,7 +195,7 @@ void CodecWriter::Finish()
     Check(av_write_trailer(m_format.get()));
     avio_flush(m_format->pb);
     Check(m_format->pb->error);
-    if (!m_kind.frameTimes && m_given > 1) WriteAviRate();
+    if (!m_rateIsKnown && m_given > 1) WriteAviRate();
 }
 
 // The rate stands at the beginning of the file, but only now it is known what the camera has made of it.
@@ -228,5 +243,7 @@ std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& 
 
 std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
 {
-    return std::make_unique<CodecWriter>(file, first, facts, kAvi);
+    VideoKind kind = facts.quality == 0 ? kPlainAvi : kAvi;
+    if (facts.quality > 0) kind.quality = ScaleOfQuality(*facts.quality);
+    return std::make_unique<CodecWriter>(file, first, facts, kind);
 }

@@ -19,34 +19,39 @@ Recording::~Recording()
     m_thread.join();
 }
 
-void Recording::Add(const CameraFrame& frame)
+bool Recording::Add(const CameraFrame& frame)
 {
     const PackedDib& image = frame.image;
     const std::array shape{image.Width(), image.Height(), image.BitCount()};
     const auto bytes = int64_t(image.Bytes().size());
 
     std::lock_guard lock(m_mutex);
-    if (!m_open) return;
+    if (!m_open) return false;
     if (m_taken == 0) {
         m_shape = shape;
         m_firstStamp = frame.timestamp;
         m_facts.start = QDateTime::currentDateTime();
     }
     const double seconds = double(frame.timestamp - m_firstStamp) / 1e6;
-    if (m_limits.seconds > 0 && seconds >= m_limits.seconds) return Close();
+    if (m_limits.seconds > 0 && seconds >= m_limits.seconds) {
+        Close();
+        return false;
+    }
     if (shape != m_shape) {
         const Failure failure("ids_recordsize");
-        return Close(&failure);
+        Close(&failure);
+        return false;
     }
     m_status.seconds = seconds;
     if (!m_queue.empty() && m_queuedBytes + bytes > m_limits.queueBytes) {
         ++m_status.dropped;
-        return;
+        return false;
     }
     m_queue.push_back(frame);
     m_queuedBytes += bytes;
     m_changed.notify_all();
     if (++m_taken == m_limits.frames) Close();
+    return true;
 }
 
 // Under the lock. The first reason counts: others follow from it.
@@ -59,9 +64,11 @@ void Recording::Close(const Failure* why)
 
 void Recording::End(const char* why)
 {
-    const Failure failure(why);
     std::lock_guard lock(m_mutex);
-    if (m_open) Close(&failure);
+    if (!m_open) return;
+    if (!why) return Close();
+    const Failure failure(why);
+    Close(&failure);
 }
 
 void Recording::Stop()

@@ -22,9 +22,9 @@ public:
     Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits, std::function<void()> ended);
     ~Recording(); // stops
 
-    void Add(const CameraFrame& frame); // never waits for the disk
-    void End(const char* why);          // takes no more frames, writes those that wait. Returns at once
-    void Stop();                        // likewise, but returns when the file is closed and ended doesn't run
+    bool Add(const CameraFrame& frame);  // never waits for the disk; false: not taken
+    void End(const char* why = nullptr); // takes no more frames, writes those that wait. Returns at once
+    void Stop();                         // likewise, but returns when the file is closed and ended doesn't run
     RecordStatus Status() const;
 
 private:

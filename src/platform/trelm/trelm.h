@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/jobs.h"
 #include "platform/sarnix/camera.h"
 
 #include <QString>
@@ -9,8 +10,9 @@
 
 // The live stream: from an open camera to the screen, to stills and to recordings.
 
-// The cameras that can be opened now: the attached ones, and where there is none, the simulated ones.
-std::vector<CameraDevice> trelm_enum(bool astronomy);
+// The cameras that can be opened now: the attached ones, and where there is none, the two usual simulated ones. On
+// demand, every simulated one is there.
+std::vector<CameraDevice> trelm_enum(bool astronomy, bool everySimulated = false);
 
 // Tells when that changed, on a thread of its own, as long as the result is kept. Throws a Failure.
 std::shared_ptr<void> trelm_watch(std::function<void()> changed);
@@ -18,8 +20,10 @@ std::shared_ptr<void> trelm_watch(std::function<void()> changed);
 class TrelmSource;
 using TrelmHandle = std::shared_ptr<TrelmSource>;
 
-// Opens a camera by its id, without starting it. Takes its time: call it from a job. Throws a Failure.
-TrelmHandle trelm_device(const QString& id);
+// Opens a camera by its id, without starting it. The path of a video file is an id too, and so is the address of a
+// stream on the network (streamaddress.h), whose password nobody should see: show the name. Takes its time, until the
+// progress is cancelled: call it from a job. Throws a Failure.
+TrelmHandle trelm_device(const QString& id, const Progress& progress = {});
 TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera); // one that is open already
 std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle);
 

@@ -18,8 +18,10 @@ public:
 
 struct RecordFacts {
     QString camera;
-    double frameRate = 0; // expected; 0: unknown
-    QDateTime start;      // local, of the first frame
+    double frameRate = 0;       // expected; 0: unknown
+    bool steady = false;        // it will be exactly this rate
+    QDateTime start;            // local, of the first frame
+    std::optional<int> quality; // 1 to 100 of the pictures in an AVI file; 0: they aren't compressed
 };
 
 // The first frame tells size and depth; it isn't written yet.

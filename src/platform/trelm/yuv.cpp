@@ -70,23 +70,51 @@ template <class Sample, int Step> void Convert(const PackedDib& image, int sampl
             }
     });
 }
-} // namespace
 
-void ConvertToYuv(const PackedDib& image, const YuvPlanes& planes)
+struct BgrRows {
+    uint8_t* rows;
+    int64_t stride;
+};
+
+template <class Sample, int Step> void Convert(const PackedDib& image, int sampleBits, const BgrRows& to)
+{
+    ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
+        for (int64_t row = first; row < last; ++row) {
+            const auto* pixels = reinterpret_cast<const Sample*>(image.Bits() + row * image.Stride());
+            uint8_t* out = to.rows + row * to.stride;
+            for (int x = 0; x < image.Width(); ++x)
+                for (int color = 0; color < 3; ++color)
+                    *out++ = uint8_t(pixels[x * Step + (Step > 1 ? color : 0)] >> (sampleBits - 8));
+        }
+    });
+}
+
+template <class Target> void ConvertTo(const Target& target, const PackedDib& image)
 {
     const int bits = image.BitCount();
     switch (image.Kind()) {
     case PixelKind::Indexed8:
-        return Convert<uint8_t, 1>(image, 8, planes);
+        return Convert<uint8_t, 1>(image, 8, target);
     case PixelKind::Gray16:
-        return Convert<uint16_t, 1>(image, bits, planes);
+        return Convert<uint16_t, 1>(image, bits, target);
     case PixelKind::Bgr24:
-        return Convert<uint8_t, 3>(image, 8, planes);
+        return Convert<uint8_t, 3>(image, 8, target);
     case PixelKind::Bgrx32:
-        return Convert<uint8_t, 4>(image, 8, planes);
+        return Convert<uint8_t, 4>(image, 8, target);
     case PixelKind::Bgr48:
-        return Convert<uint16_t, 3>(image, bits / 3, planes);
+        return Convert<uint16_t, 3>(image, bits / 3, target);
     default:
         throw Failure("ids_unsupportformat");
     }
+}
+} // namespace
+
+void ConvertToYuv(const PackedDib& image, const YuvPlanes& planes)
+{
+    ConvertTo(planes, image);
+}
+
+void ConvertToBgr(const PackedDib& image, uint8_t* rows, int64_t stride)
+{
+    ConvertTo(BgrRows{rows, stride}, image);
 }

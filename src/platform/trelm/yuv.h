@@ -14,3 +14,6 @@ struct YuvPlanes {
 
 // Samples of more than 8 bits lose their lower ones. An odd last column or row has no place.
 void ConvertToYuv(const PackedDib& image, const YuvPlanes& planes);
+
+// Three bytes for every pixel. The rows come in the order in which the image stores them: from the bottom.
+void ConvertToBgr(const PackedDib& image, uint8_t* rows, int64_t stride);

@@ -9,6 +9,7 @@ struct ControlRow {
     int scale = 1;                              // of our numbers in one of the device's
     std::optional<int> least = {};              // our number for its least; without it, both have the same 0
     std::optional<CameraOption> automatic = {}; // while this is on, the device sets the option by itself
+    std::optional<int> standard = {};           // for devices whose own is none that they can take
     std::vector<std::vector<int>> choices = {}; // its numbers for our 0, 1, ..., the wanted one first
 };
 
@@ -22,9 +23,13 @@ const std::vector<ControlRow>& Rows()
          .choices = {{V4L2_EXPOSURE_MANUAL, V4L2_EXPOSURE_SHUTTER_PRIORITY},
                      {V4L2_EXPOSURE_APERTURE_PRIORITY, V4L2_EXPOSURE_AUTO}}},
         {.option = ExposureTime, .id = V4L2_CID_EXPOSURE_ABSOLUTE, .scale = 100, .automatic = AutoExposure},
+        {.option = LowLight, .id = V4L2_CID_EXPOSURE_AUTO_PRIORITY},
         {.option = Gain, .id = V4L2_CID_GAIN, .least = 100}, // steps without a unit, above the sensor's own
         {.option = AutoWhiteBalance, .id = V4L2_CID_AUTO_WHITE_BALANCE},
-        {.option = WhiteBalanceTemperature, .id = V4L2_CID_WHITE_BALANCE_TEMPERATURE, .automatic = AutoWhiteBalance},
+        {.option = WhiteBalanceTemperature,
+         .id = V4L2_CID_WHITE_BALANCE_TEMPERATURE,
+         .automatic = AutoWhiteBalance,
+         .standard = 6503},
         {.option = Hue, .id = V4L2_CID_HUE},
         {.option = Saturation, .id = V4L2_CID_SATURATION},
         {.option = Brightness, .id = V4L2_CID_BRIGHTNESS},
@@ -97,6 +102,9 @@ std::vector<DeviceControl> FindControls(const VideoFile& file)
         DeviceControl control{.row = &row};
         if (!(row.choices.empty() ? FindNumbers(about, control) : FindChoices(file, control))) continue;
         control.range.standard = FromDevice(control, about.default_value);
+        const bool isSound = about.default_value >= about.minimum && about.default_value <= about.maximum;
+        if (row.standard && !isSound)
+            control.range.standard = std::clamp(*row.standard, control.range.min, control.range.max);
         controls.push_back(std::move(control));
     }
     return controls;

@@ -29,10 +29,13 @@ struct UvcCamera::Run {
     Clock::time_point nextReading{};
 };
 
-static CameraModelInfo ModelOf(const VideoFile& file, const std::vector<VideoMode>& modes)
+static CameraModelInfo ModelOf(const VideoFile& file, const std::vector<VideoMode>& modes,
+                               const std::vector<DeviceControl>& controls)
 {
     if (!file.Streams() || modes.empty()) file.Throw(ENODEV);
     CameraModelInfo info{.name = file.Name()};
+    const bool balances = std::ranges::count(controls, WhiteBalanceTemperature, OptionOf) > 0;
+    info.type = balances ? CameraDeviceType::Uvc : CameraDeviceType::UvcWithoutBalance;
     info.monochrome =
         std::ranges::all_of(modes, [](const VideoMode& mode) { return FindFrameFormat(mode.format)->isGray; });
     for (const VideoMode& mode : modes)
@@ -42,7 +45,7 @@ static CameraModelInfo ModelOf(const VideoFile& file, const std::vector<VideoMod
 
 UvcCamera::UvcCamera(VideoKernel& kernel, const QString& path)
     : m_file(kernel, path), m_modes(VideoModes(m_file)), m_controls(FindControls(m_file)),
-      m_model(ModelOf(m_file, m_modes))
+      m_model(ModelOf(m_file, m_modes, m_controls))
 {
     for (const DeviceControl& control : m_controls)
         m_values[OptionOf(control)] = ReadControl(m_file, control).value_or(control.range.standard);

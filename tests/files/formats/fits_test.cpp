@@ -54,6 +54,23 @@ protected:
         return value;
     }
 
+    // The name of the compression of the second unit, whose picture the library must be able to read.
+    QString CompressionInFile()
+    {
+        fitsfile* file = nullptr;
+        int status = 0;
+        fits_open_diskfile(&file, QFile::encodeName(m_path), READONLY, &status);
+        const FitsHandle handle(file);
+        fits_movabs_hdu(file, 2, nullptr, &status);
+        LONGLONG sides[3] = {1, 1, 1};
+        fits_get_img_sizell(file, 3, sides, &status);
+        std::vector<uint16_t> samples(size_t(sides[0] * sides[1] * sides[2]));
+        fits_read_img(file, TUSHORT, 1, LONGLONG(samples.size()), nullptr, samples.data(), nullptr, &status);
+        char name[FLEN_VALUE] = "";
+        fits_read_key_str(file, "ZCMPTYPE", name, nullptr, &status);
+        return status == 0 ? QString::fromLatin1(name) : FitsErrorText(status);
+    }
+
     // A file of another program.
     struct Foreign {
         int type = USHORT_IMG;
@@ -97,6 +114,24 @@ TEST_F(Fits, PicturesComeBackAsTheyWere)
         Write(image);
         EXPECT_TRUE(SameImage(Read().image, ExpandDibTo24(image))) << bitCount;
     }
+}
+
+TEST_F(Fits, CompressedPicturesComeBackToo)
+{
+    const struct {
+        const char* name;
+        FitsCompression compression;
+    } rows[] = {{"GZIP_1", FitsCompression::Gzip}, {"RICE_1", FitsCompression::Rice}};
+    for (const auto& row : rows)
+        for (const int bitCount : {8, 12, 16, 24, 36}) {
+            SCOPED_TRACE(testing::Message() << row.name << ", " << bitCount << " bits");
+            const PackedDib image = Pattern(bitCount, 300, 37);
+            Write(image, {.compression = row.compression, .zeroPadding = false}, {.gain = 7});
+            EXPECT_EQ(CompressionInFile(), QLatin1String(row.name));
+            EXPECT_TRUE(SameImage(Read().image, image));
+        }
+    Write(Pattern(16, 9, 3), {.compression = FitsCompression::Rice});
+    EXPECT_TRUE(SameImage(Read().image, Pattern(16, 9, 3))) << "a tiny one";
 }
 
 TEST_F(Fits, ZeroPaddingFillsGrayUpTo16Bits)
@@ -222,8 +257,11 @@ TEST_F(Fits, AnotherProgramAcceptsTheFiles)
     const CaptureInfo capture{
         .exposureNumerator = 1, .exposureDenominator = 3, .gain = 1, .originalTime = u"2026-02-03T04:05:06"_s};
     const QString path = m_folder.filePath(u"a.fits"_s);
-    for (const int bitCount : {8, 12, 24, 48}) {
-        WriteFitsImage(path, Pattern(bitCount), capture, {.metadata = &metadata});
+    const std::pair<int, FitsCompression> rows[] = {{8, FitsCompression::None},  {12, FitsCompression::None},
+                                                    {24, FitsCompression::None}, {48, FitsCompression::None},
+                                                    {16, FitsCompression::Gzip}, {48, FitsCompression::Rice}};
+    for (const auto& [bitCount, compression] : rows) {
+        WriteFitsImage(path, Pattern(bitCount), capture, {.compression = compression, .metadata = &metadata});
         QProcess process;
         process.start(verifier, {u"-q"_s, path});
         ASSERT_TRUE(process.waitForFinished());
@@ -328,7 +366,7 @@ TEST_F(Fits, WhatMayBeWrittenOver)
     Write(Pattern(16), {.mosaic = MosaicPattern::Rggb});
     EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "a raw frame";
     WriteForeign({.compression = RICE_1});
-    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "compressed";
+    EXPECT_TRUE(FitsHoldsOnePicture(m_path)) << "compressed";
     ReplaceFile(m_path, one + QByteArray("XTENSION= 'IMAGE   '").leftJustified(80) +
                             QByteArray("BITPIX  =                    8").leftJustified(80) +
                             QByteArray("NAXIS   =                    0").leftJustified(80) +

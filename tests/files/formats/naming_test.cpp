@@ -109,6 +109,15 @@ TEST(Naming, RecordsCanBeRenamed)
     EXPECT_FALSE(naming.MakeRecordFilePath([](const QString&) { return std::nullopt; }));
 }
 
+TEST(Naming, RawStillsAreNamedByTheirEdition)
+{
+    for (const bool astronomy : {false, true}) {
+        Program program(astronomy);
+        Naming naming(program.services);
+        EXPECT_TRUE(naming.BuildAutoSavePath({.raw = true}).endsWith(astronomy ? u".fit"_qs : u".dng"_qs));
+    }
+}
+
 TEST(Naming, StillsNeverMeet)
 {
     Program program(false);

@@ -17,8 +17,10 @@ TEST(SaveTypes, WhatCapturesCanBeSavedAs)
     profile.WriteProfileInt(u"Auto"_qs, u"BMP"_qs, 1);
     EXPECT_EQ(ImageSaveFormats(profile, false), microscope + QStringList(u"bmp (BMP)"_qs));
     for (const bool astronomy : {false, true})
-        for (const QString& entry : ImageSaveFormats(profile, astronomy) + RawSaveFormats(astronomy))
+        for (const QString& entry : ImageSaveFormats(profile, astronomy))
             EXPECT_TRUE(IsValidSaveExtension(StripFormatDescription(entry), astronomy)) << entry.toStdString();
+    EXPECT_EQ(RawSaveFormats(false), QStringList({u"dng (DNG)"_qs, u"raw (RAW)"_qs}));
+    EXPECT_FALSE(IsValidSaveExtension(u"raw"_qs, false)) << "not of other images";
     EXPECT_FALSE(IsValidSaveExtension(u"nef"_qs, false));
     EXPECT_FALSE(IsValidSaveExtension(u"fits"_qs, false));
     EXPECT_FALSE(IsValidSaveExtension({}, false));

@@ -73,3 +73,31 @@ TEST(Dng, GivesBackEveryBitAndShowsTheSameElsewhere)
         }
     }
 }
+
+// What the program writes of a sensor's own samples is a camera's file like any other.
+TEST(Dng, OthersDevelopRawCaptures)
+{
+    PackedDib sensor(64, 48, 12);
+    const TopRows rows(sensor);
+    for (int y = 0; y < 48; ++y)
+        for (int x = 0; x < 64; ++x)
+            reinterpret_cast<uint16_t*>(rows[y])[x] = x % 2 == 1 && y % 2 == 0 ? 2000 : 0;
+    const ImageInfo info{.capture = {.mosaic = MosaicPattern::Grbg}};
+    const QByteArray file = Quandril_SaveMemory(ImageFormat::Dng, sensor, info, {});
+    const PackedDib developed = ReadCameraRaw(BytesOf(file), nullptr).image;
+    const uint16_t* pixel = MiddleOf(developed);
+    EXPECT_GT(pixel[2], 40000);
+    EXPECT_LT(pixel[0], pixel[2] / 2);
+    EXPECT_LT(pixel[1], pixel[2] / 2);
+
+    const OpenedImage own = Quandril_OpenMemory(BytesOf(file));
+    EXPECT_TRUE(SameImage(own.image, sensor));
+    EXPECT_EQ(own.info.capture.mosaic, MosaicPattern::Grbg);
+    ExpectSafeWhenDamaged(file, {});
+
+    // Without filters too, half the light is three quarters of the tone.
+    PackedDib gray(64, 48, 8);
+    std::fill_n(gray.EditBits(), gray.Stride() * 48, uint8_t(128));
+    const QByteArray mono = Quandril_SaveMemory(ImageFormat::Dng, gray, {.capture = {.raw = true}}, {});
+    EXPECT_NEAR(*reinterpret_cast<const uint16_t*>(ReadCameraRaw(BytesOf(mono), nullptr).image.Row(20)), 48300, 500);
+}

@@ -1,5 +1,6 @@
 #include "platform/sarnix/framemaker.h"
 
+#include "image/demosaic.h"
 #include "testprogram.h"
 
 #include <cmath>
@@ -18,7 +19,7 @@ CameraSettings Settings(const SimulatedModel& model, const Options& options)
     CameraSettings settings(model);
     if (&model == &kMicroscope) settings.resolution = 2; // the smallest is enough, and quick
     for (const auto& [option, value] : options)
-        settings[option] = value;
+        settings.Put(option, value);
     return settings;
 }
 
@@ -111,7 +112,7 @@ TEST(FrameMaker, AWarmSensorIsBrighterInTheDark)
     const QRect sky(200, 200, 8, 8);
     const auto level = [&](int temperature) {
         CameraSettings settings = Settings(kTelescope, dark);
-        settings[SensorTemperature] = temperature;
+        settings.Put(SensorTemperature, temperature);
         return Mean(FrameMaker(kTelescope).Take(settings, 0), sky);
     };
     EXPECT_NEAR((level(250) - level(190)) / (level(190) - level(130)), 2, 0.3);
@@ -171,9 +172,9 @@ TEST(FrameMaker, SharpOnlyInFocus)
                 sum += std::pow(Sample(image, x, y, 1) - Sample(image, x - 1, y, 1), 2);
         return sum;
     };
-    for (const SimulatedModel& model : SimulatedModels()) {
-        EXPECT_GT(edges(model, 500), 1.2 * edges(model, 300));
-        EXPECT_GT(edges(model, 500), 1.2 * edges(model, 700));
+    for (const SimulatedModel* model : {&kMicroscope, &kTelescope}) {
+        EXPECT_GT(edges(*model, 500), 1.2 * edges(*model, 300));
+        EXPECT_GT(edges(*model, 500), 1.2 * edges(*model, 700));
     }
 }
 
@@ -182,8 +183,8 @@ TEST(FrameMaker, WhiteBalanceMakesTheLampWhite)
     FrameMaker maker(kMicroscope);
     CameraSettings settings = Settings(kMicroscope, {{WhiteBalanceTemperature, 3000}, {WhiteBalanceTint, 1600}});
     maker.Take(settings, 0);
-    BalanceTo(settings, kMicroscope, maker.LampColor());
-    settings[ExposureTime] = 5000; // nothing is cut off at white
+    settings.BalanceTo(maker.LampColor(settings));
+    settings.Put(ExposureTime, 5000); // nothing is cut off at white
     const PackedDib image = maker.Take(settings, 0);
     const std::array<double, 3> brightest = BrightestPlace(image);
     EXPECT_NEAR(brightest[0] / brightest[1], 1, 0.03);
@@ -193,7 +194,7 @@ TEST(FrameMaker, WhiteBalanceMakesTheLampWhite)
 TEST(FrameMaker, AutoExposureTakesWholePeriodsOfTheLamp)
 {
     CameraSettings settings = Settings(kMicroscope, {{LightSource, 1}, {ExposureTime, 27'000}});
-    AdjustExposure(settings, kMicroscope, 0.4, 0.033);
+    AdjustExposure(settings, 0.4, 0.033);
     EXPECT_EQ(settings[ExposureTime], 20'000);
     EXPECT_GT(settings[Gain] * 20'000, 100 * 27'000); // which makes up for the rest
 }
@@ -224,4 +225,97 @@ TEST(FrameMaker, DepthOfTheSamples)
     EXPECT_EQ(bitCount(kMicroscope, 12), 48);
     EXPECT_EQ(bitCount(kTelescope, 8), 8);
     EXPECT_EQ(bitCount(kTelescope, 16), 16);
+}
+
+// What the filters let through must give the colours of the frame back.
+TEST(FrameMaker, ARawStillIsAMosaicOfTheFrame)
+{
+    const struct {
+        const char* what;
+        int depth;
+        QRect region;
+        int rawBits;
+    } rows[] = {{"8 bits", 8, {}, 8}, {"all bits, a part that is turned", 12, {310, 200, 480, 320}, 16}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        CameraSettings settings =
+            Settings(kMicroscope, {{BitDepth, row.depth}, {FlipHorizontal, 1}, {ExposureTime, 5000}, {Negative, 1}});
+        settings.region = row.region;
+        FrameMaker maker(kMicroscope);
+        const PackedDib raw = maker.Take(settings, 0, {CaptureFormat::Raw});
+        ASSERT_EQ(raw.BitCount(), row.rawBits);
+        settings.Put(Negative, 0); // of which the sensor knows nothing
+        const PackedDib frame = maker.Take(settings, 0), colors = Demosaic(raw, MosaicPattern::Rggb);
+        ASSERT_EQ(QSize(colors.Width(), colors.Height()), QSize(frame.Width(), frame.Height()));
+        for (int y = 0; y + 16 <= frame.Height(); y += 16)
+            for (int x = 0; x + 16 <= frame.Width(); x += 16)
+                for (int c = 0; c < 3; ++c)
+                    ASSERT_NEAR(Mean(colors, {x, y, 16, 16}, c), Mean(frame, {x, y, 16, 16}, c), 0.02)
+                        << x << ' ' << y << ' ' << c;
+    }
+    const PackedDib gray = FrameMaker(kTelescope).Take(Settings(kTelescope, {{BitDepth, 16}}), 0, {CaptureFormat::Raw});
+    EXPECT_EQ(gray.BitCount(), 16);
+}
+
+TEST(FrameMaker, MeasuresWithinTheArea)
+{
+    CameraSettings settings =
+        Settings(kMicroscope, {{FlipHorizontal, 1}, {Rotation, 90}, {DigitalBin, 2}, {ExposureTime, 4000}});
+    FrameMaker maker(kMicroscope);
+    const PackedDib image = maker.Take(settings, 5);
+    const struct {
+        QRect area, shown; // in pixels of the sensor, and of the picture
+    } rows[] = {{{}, Whole(image)}, {{100, 40, 80, 120}, {280, 550, 60, 40}}, {{1100, 600, 60, 60}, {30, 60, 30, 30}}};
+    for (const auto& row : rows) {
+        settings.areas[CameraArea::AutoExposure] = row.area;
+        const double shown = (Mean(image, row.shown, 0) + Mean(image, row.shown, 1) + Mean(image, row.shown, 2)) / 3;
+        EXPECT_NEAR(maker.Brightness(settings), shown, 0.01);
+    }
+    settings.areas.clear();
+    const double all = maker.Brightness(settings);
+    settings.Put(AutoExposurePeak, 1);
+    EXPECT_GT(maker.Brightness(settings), all * 1.1);
+}
+
+TEST(CameraSettings, TemperatureAndGainsSayTheSame)
+{
+    CameraSettings byTemperature(kMicroscope), byGains(kMicroscope);
+    byTemperature.Put(WhiteBalanceTemperature, 4000);
+    byTemperature.Put(WhiteBalanceTint, 1300);
+    for (const CameraOption gain : {RedGain, GreenGain, BlueGain})
+        byGains.Put(gain, byTemperature[gain]);
+    EXPECT_NEAR(byGains[WhiteBalanceTemperature], 4000, 40);
+    EXPECT_NEAR(byGains[WhiteBalanceTint], 1300, 20);
+    EXPECT_GT(byTemperature.BalanceGains()[0], 1.5); // blue, of which warm light has little
+    for (size_t c = 0; c < 3; ++c)
+        EXPECT_NEAR(byGains.BalanceGains()[c], byTemperature.BalanceGains()[c], 0.02);
+}
+
+TEST(AdjustExposure, ChangesWhatItsPolicyAllows)
+{
+    const struct {
+        const char* what;
+        int policy;
+        bool longer, higher; // time and gain afterwards
+    } rows[] = {{"time only", 0, true, false},
+                {"time first", 1, true, false},
+                {"gain only", 2, false, true},
+                {"gain first", 3, false, true}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        CameraSettings settings(kMicroscope);
+        settings.Put(AutoExposurePolicy, row.policy);
+        AdjustExposure(settings, 0.1, 1);
+        EXPECT_EQ(settings[ExposureTime] > 10'000, row.longer);
+        EXPECT_EQ(settings[Gain] > 100, row.higher);
+    }
+    const struct {
+        int overExposure, time;                                 // what follows a white picture
+    } whites[] = {{0, 50}, {1, 8342}, {2, 3500}, {1000, 8342}}; // never a longer one
+    for (const auto& row : whites) {
+        CameraSettings settings(kMicroscope);
+        settings.Put(OverExposurePolicy, row.overExposure);
+        AdjustExposure(settings, 1, 0.033);
+        EXPECT_EQ(settings[ExposureTime], row.time) << row.overExposure;
+    }
 }

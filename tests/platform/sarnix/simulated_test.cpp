@@ -6,10 +6,12 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <set>
 #include <thread>
 
 using enum CameraOption;
 using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -19,7 +21,8 @@ public:
     CameraSink Sink()
     {
         return {[this](CameraFrame frame) { Add([&] { m_frames.push_back(std::move(frame)); }); },
-                [this](const CameraEvent& event) { Add([&] { m_events.push_back(event); }); }};
+                [this](const CameraEvent& event) { Add([&] { m_events.push_back(event); }); },
+                [this](CameraFrame still) { Add([&] { m_stills.push_back(std::move(still)); }); }};
     }
 
     template <class Condition> testing::AssertionResult Wait(Condition condition)
@@ -40,6 +43,14 @@ public:
             return std::ranges::any_of(events,
                                        [=](const CameraEvent& e) { return e.kind == kind && e.option == option; });
         });
+    }
+
+    // The next still, once.
+    std::optional<CameraFrame> TakeStill()
+    {
+        std::unique_lock lock(m_mutex);
+        if (!m_changed.wait_for(lock, 30s, [&] { return !m_stills.empty(); })) return std::nullopt;
+        return std::exchange(m_stills, {}).front();
     }
 
     std::vector<CameraFrame> Frames()
@@ -63,17 +74,32 @@ private:
 
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    std::vector<CameraFrame> m_frames;
+    std::vector<CameraFrame> m_frames, m_stills;
     std::vector<CameraEvent> m_events;
 };
 
 // A small picture, so that tests are quick.
-std::shared_ptr<ISarnixCamera> Open(SimulatedKind kind)
+std::shared_ptr<ISarnixCamera> Open(const QString& id)
 {
-    auto camera = OpenSimulatedCamera(SimulatedCameras(false)[size_t(kind)].id);
+    auto camera = OpenSimulatedCamera(id);
     camera->put_Resolution(2);
     camera->put_Roi({200, 200, 320, 240});
     return camera;
+}
+
+std::shared_ptr<ISarnixCamera> Open(SimulatedKind kind)
+{
+    return Open(SimulatedCameras(false)[size_t(kind)].id);
+}
+
+// The options of a camera, with their ranges.
+std::vector<std::pair<CameraOption, OptionRange>> OptionsOf(const ISarnixCamera& camera)
+{
+    constexpr int kMost = 64; // more than there are
+    std::vector<std::pair<CameraOption, OptionRange>> options;
+    for (int i = 0; i < kMost; ++i)
+        if (const auto range = camera.range_Option(CameraOption(i))) options.emplace_back(CameraOption(i), *range);
+    return options;
 }
 
 double Level(const CameraFrame& frame)
@@ -112,7 +138,7 @@ TEST(SimulatedCamera, AutoExposureConvergesFromBothSides)
     const struct {
         const char* what;
         int time, gain, maxTime;
-    } rows[] = {{"dark", 100, 100, 200'000}, {"bright", 60'000, 1000, 200'000}, {"needs gain", 100, 100, 1000}};
+    } rows[] = {{"dark", 100, 100, 200'000}, {"bright", 60'000, 1000, 200'000}, {"needs gain", 100, 100, 2000}};
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         Listener listener;
@@ -128,7 +154,7 @@ TEST(SimulatedCamera, AutoExposureConvergesFromBothSides)
         camera->Stop();
         EXPECT_LT(listener.Frames().size(), 60U);
         EXPECT_LE(camera->get_Option(ExposureTime), row.maxTime);
-        EXPECT_EQ(camera->get_Option(Gain) > 100, row.maxTime == 1000);
+        EXPECT_EQ(camera->get_Option(Gain) > 100, row.maxTime == 2000);
         EXPECT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, ExposureTime));
     }
 }
@@ -256,4 +282,135 @@ TEST(SimulatedCamera, CallbacksMayStopItAndLetItGo)
     lock.unlock();
     ASSERT_TRUE(listener.WaitForFrames(1));
     EXPECT_TRUE(watched.expired());
+}
+
+TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
+{
+    const std::vector<CameraDevice> devices = SimulatedCameras(true);
+    EXPECT_EQ(devices.front().id, "simulated-telescope"_L1);
+    std::set<CameraDeviceType> types;
+    for (const CameraDevice& device : devices) {
+        SCOPED_TRACE(device.name.toStdString());
+        Listener listener;
+        const auto camera = Open(device.id);
+        types.insert(camera->Model().type);
+        camera->Start(listener.Sink());
+        const auto options = OptionsOf(*camera);
+        for (const auto& [option, range] : options) {
+            if (option == SensorTemperature) continue;
+            EXPECT_LT(range.min, range.max);
+            for (const auto& [value, taken] : {std::pair(range.min - 1, range.min), {range.max + 1, range.max}}) {
+                camera->put_Option(option, value);
+                EXPECT_EQ(camera->get_Option(option), taken) << int(option);
+                EXPECT_TRUE(listener.Wait([&](const auto&, const auto& events) {
+                    return std::ranges::any_of(
+                        events, [&](const CameraEvent& e) { return e.option == option && e.value == taken; });
+                })) << int(option);
+            }
+        }
+        for (const auto& [option, range] : options)
+            camera->put_Option(option, option == AutoExposure ? 1 : range.standard);
+        EXPECT_TRUE(listener.Wait([&](const auto& frames, const auto&) {
+            if (frames.empty()) return false;
+            return camera->Model().monochrome || std::abs(Level(frames.back()) - 120) < 8;
+        }));
+    }
+    EXPECT_EQ(types.size(), 16U);
+}
+
+TEST(SimulatedCamera, TakesTheNearestExposureThatItCan)
+{
+    const struct {
+        const char* id;
+        int wanted, taken;
+    } rows[] = {{"simulated-fbs", 20'499, 20'000}, {"simulated-fbs", 20'500, 21'000},
+                {"simulated-usb", 30'000, 31'250}, {"simulated-usb", 24'000, 31'250}, // nearer by the power of two
+                {"simulated-usb", 20'000, 15'625}, {"simulated-network", 20'499, 20'499}};
+    for (const auto& row : rows) {
+        const auto camera = OpenSimulatedCamera(QString::fromLatin1(row.id));
+        camera->put_Option(ExposureTime, row.wanted);
+        EXPECT_EQ(camera->get_Option(ExposureTime), row.taken) << row.id << ' ' << row.wanted;
+    }
+}
+
+TEST(SimulatedCamera, ATriggerGivesTheFramesAskedFor)
+{
+    Listener listener;
+    const auto camera = Open(u"simulated-trigger"_s);
+    camera->put_Option(TriggerMode, 1);
+    camera->Start(listener.Sink());
+    const auto rest = [&] {
+        std::this_thread::sleep_for(150ms); // enough for several more
+        return listener.Frames().size();
+    };
+    EXPECT_EQ(rest(), 0U);
+    camera->Trigger(3);
+    EXPECT_TRUE(listener.WaitForFrames(3));
+    EXPECT_EQ(rest(), 3U);
+
+    dynamic_cast<SimulatedHands&>(*camera).SpoilNextPicture();
+    camera->Trigger(1);
+    EXPECT_TRUE(listener.WaitForEvent(CameraEvent::TriggerFailed));
+    EXPECT_EQ(rest(), 3U);
+
+    camera->Trigger(ISarnixCamera::kEndless);
+    EXPECT_TRUE(listener.WaitForFrames(8));
+    camera->Trigger(0);
+    const size_t stopped = rest();
+    EXPECT_EQ(rest(), stopped);
+    camera->put_Option(TriggerMode, 0);
+    EXPECT_TRUE(listener.WaitForFrames(stopped + 2));
+}
+
+TEST(SimulatedCamera, StillsAreApartFromTheFrames)
+{
+    Listener listener;
+    const auto camera = Open(u"simulated-trigger-stills"_s);
+    camera->put_Option(BitDepth, 12);
+    camera->Start(listener.Sink());
+    const struct {
+        StillRequest request;
+        QSize size;
+        int bitCount;
+        std::optional<MosaicPattern> mosaic;
+    } rows[] = {{{CaptureFormat::Rgb48, 1}, {1920, 1080}, 48, {}},
+                {{CaptureFormat::Raw, 0}, {3840, 2160}, 16, MosaicPattern::Rggb},
+                {{CaptureFormat::Raw, -1}, {320, 240}, 16, MosaicPattern::Rggb}};
+    for (const auto& row : rows) {
+        ASSERT_TRUE(camera->CanTakeStill(row.request));
+        camera->TakeStill(row.request);
+        const auto still = listener.TakeStill();
+        ASSERT_TRUE(still);
+        EXPECT_EQ(QSize(still->image.Width(), still->image.Height()), row.size);
+        EXPECT_EQ(still->image.BitCount(), row.bitCount);
+        EXPECT_EQ(still->mosaic, row.mosaic);
+        EXPECT_EQ(still->exposureTime, camera->get_Option(ExposureTime));
+    }
+    for (const CameraFrame& frame : listener.Frames())
+        EXPECT_EQ(frame.image.Width(), 320);
+
+    dynamic_cast<SimulatedHands&>(*camera).SpoilNextPicture();
+    camera->TakeStill({CaptureFormat::Raw});
+    const auto spoilt = listener.TakeStill();
+    ASSERT_TRUE(spoilt);
+    EXPECT_TRUE(spoilt->image.IsNull());
+
+    EXPECT_FALSE(camera->CanTakeStill({}));                        // that is a frame
+    EXPECT_FALSE(camera->CanTakeStill({CaptureFormat::Rgb24, 3})); // there are three sizes
+    EXPECT_FALSE(OpenSimulatedCamera(u"simulated-usb"_s)->CanTakeStill({CaptureFormat::Raw}));
+}
+
+TEST(SimulatedCamera, KeepsTheWhiteBalanceUntilItIsSetByHand)
+{
+    Listener listener;
+    const auto camera = Open(u"simulated-his"_s);
+    camera->put_Option(RedGain, 255); // ends it
+    EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 0);
+    camera->Start(listener.Sink());
+    ASSERT_TRUE(listener.WaitForFrames(2));
+    EXPECT_EQ(camera->get_Option(RedGain), 255);
+    camera->put_Option(AutoWhiteBalance, 1);
+    EXPECT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, RedGain));
+    EXPECT_NEAR(camera->get_Option(RedGain), 128, 20); // the lamp is nearly white
+    EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
 }

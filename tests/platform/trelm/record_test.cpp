@@ -130,6 +130,25 @@ TEST_F(Record, PlaysInAnotherProgram)
     }
 }
 
+// As a time-lapse makes them: each picture upright and unchanged, at exactly the rate that was asked for.
+TEST_F(Record, UncompressedAviKeepsThePictures)
+{
+    for (const int bitCount : {24, 32, 36}) {
+        SCOPED_TRACE(bitCount);
+        const QString path = Path(QString::number(bitCount) + u".avi"_s);
+        Recording recording(path, {.frameRate = 30, .steady = true, .quality = 0}, {}, {});
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(recording.Add({.image = Picture(bitCount, {250, 20 + i, 7}), .timestamp = uint64_t(i)}));
+        recording.Stop();
+        EXPECT_EQ(Probe(path, u"r_frame_rate"_s), u"30/1"_s);
+        const QByteArray pixels = Output(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-i"_s, path, u"-f"_s, u"rawvideo"_s,
+                                                       u"-pix_fmt"_s, u"rgb24"_s, u"-"_s});
+        ASSERT_EQ(pixels.size(), 3 * kWidth * kHeight * 3);
+        EXPECT_EQ(pixels.first(3), QByteArray("\xFA\x14\x07", 3));
+        EXPECT_EQ(pixels.last(3), QByteArray(3, '\0'));
+    }
+}
+
 TEST_F(Record, SerKeepsEveryBit)
 {
     for (const int bitCount : {8, 12, 16, 24, 36, 48}) {

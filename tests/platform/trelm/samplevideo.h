@@ -12,7 +12,9 @@ inline void MakeSampleVideo(const QString& path, int frames, int frameTime)
     for (int i = 0; i < frames; ++i) {
         CameraFrame frame{.image = PackedDib(70, 50, 8), .timestamp = uint64_t(i) * uint64_t(frameTime)};
         std::fill_n(frame.image.EditBits(), frame.image.Stride() * 50, uint8_t(i * kLevelStep));
-        if (!writer) writer = FindVideoWriter(path)(file, frame, {.frameRate = 1e6 / frameTime});
+        if (!writer)
+            writer = FindVideoWriter(path)(file, frame,
+                                           {.frameRate = 1e6 / frameTime, .start = QDateTime::currentDateTime()});
         writer->Write(frame);
     }
     writer->Flush();

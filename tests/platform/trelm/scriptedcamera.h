@@ -17,6 +17,11 @@ public:
         std::lock_guard lock(m_mutex);
         if (m_sink.event) m_sink.event(event);
     }
+    void SendStill(const CameraFrame& still)
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_sink.still) m_sink.still(still);
+    }
 
     void Start(CameraSink sink) override
     {

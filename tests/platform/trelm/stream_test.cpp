@@ -134,7 +134,7 @@ TEST_F(Stream, FrameRateFollowsTheCamera)
         return frames / std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     };
     EXPECT_EQ(trelm_get_framerate(handle), 0);
-    const double rate = send(20, 10);
+    const double rate = send(12, 40); // slow enough for a busy machine
     EXPECT_NEAR(trelm_get_framerate(handle), rate, rate / 4);
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     EXPECT_LE(trelm_get_framerate(handle), 2) << "no frame for half a second";

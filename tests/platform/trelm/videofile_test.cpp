@@ -5,7 +5,9 @@
 #include "testprogram.h"
 
 #include <QFile>
+#include <QPoint>
 #include <QProcess>
+#include <QSize>
 #include <QTemporaryDir>
 #include <cstring>
 
@@ -94,6 +96,27 @@ TEST_F(Video, KeepsDepthAndColour)
                                        : image.Row(29)[at];
                 EXPECT_NEAR(sample, row.blueGreenRed[size_t(channel)], 4) << x << " " << channel;
             }
+    }
+}
+
+TEST_F(Video, StandsUprightHoweverThePhoneWasHeld)
+{
+    const struct {
+        int turn; // that the file asks for, counterclockwise
+        QSize size;
+        QPoint corner; // that is stored at the top left
+    } rows[] = {{0, {64, 32}, {4, 4}}, {90, {32, 64}, {4, 60}}, {180, {64, 32}, {60, 28}}, {270, {32, 64}, {28, 4}}};
+    const QString lying =
+        Make(u"-f lavfi -i color=black:s=64x32:d=0.2,drawbox=c=white:w=8:h=8:t=fill"_s, u"lying.mp4"_s);
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.turn);
+        const QString path =
+            Make(u"-i %1 -c copy -metadata:s:v rotate=%2 -y"_s.arg(lying).arg(row.turn), u"phone.mp4"_s);
+        const PackedDib image = VideoFile(path).Next().value_or(VideoFrame()).image;
+        ASSERT_EQ(QSize(image.Width(), image.Height()), row.size);
+        for (const int x : {4, row.size.width() - 4})
+            for (const int y : {4, row.size.height() - 4})
+                EXPECT_EQ(image.Row(y)[x * 3] > 128, QPoint(x, y) == row.corner) << x << " " << y;
     }
 }
 

@@ -129,6 +129,7 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
     } rows[] = {
         {ExposureTime, OptionRange{300, 204'700, 25'000}, 25'000},
         {AutoExposure, OptionRange{0, 1, 1}, 1},
+        {LowLight, OptionRange{0, 1, 0}, 1},
         {Gain, OptionRange{100, 355, 100}, 100},
         {WhiteBalanceTemperature, OptionRange{2000, 6500, 4000}, 4000},
         {LightSource, OptionRange{0, 2, 0}, 0}, // 60 Hz
@@ -141,6 +142,16 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
         EXPECT_EQ(camera->range_Option(row.option), row.range);
         EXPECT_EQ(camera->get_Option(row.option), row.value);
     }
+}
+
+TEST_F(UvcCameraTest, ItsTypeFollowsItsWhiteBalance)
+{
+    webcam.controls.at(V4L2_CID_WHITE_BALANCE_TEMPERATURE).standard = 0; // which it can't take
+    const auto camera = Open();
+    EXPECT_EQ(camera->Model().type, CameraDeviceType::Uvc);
+    EXPECT_EQ(camera->range_Option(WhiteBalanceTemperature)->standard, 6500);
+    webcam.controls.erase(V4L2_CID_WHITE_BALANCE_TEMPERATURE);
+    EXPECT_EQ(Open()->Model().type, CameraDeviceType::UvcWithoutBalance);
 }
 
 TEST_F(UvcCameraTest, SettingsReachTheDeviceAndComeBack)

@@ -34,6 +34,7 @@ public:
     std::map<uint32_t, Control> controls{
         {V4L2_CID_EXPOSURE_AUTO, {0, 3, 1, 3, 3, {1, 3}}},
         {V4L2_CID_EXPOSURE_ABSOLUTE, {3, 2047, 1, 250, 250}},
+        {V4L2_CID_EXPOSURE_AUTO_PRIORITY, {0, 1, 1, 0, 1}},
         {V4L2_CID_GAIN, {0, 255, 1, 0, 0}},
         {V4L2_CID_AUTO_WHITE_BALANCE, {0, 1, 1, 1, 1}},
         {V4L2_CID_WHITE_BALANCE_TEMPERATURE, {2000, 6500, 10, 4000, 4000}},

@@ -1,0 +1,152 @@
+#include "files/formats/rawfile.h"
+
+#include "base/bytes.h"
+#include "base/files.h"
+#include "base/md5.h"
+#include "files/formats/capturedata.h"
+#include "image/convert.h"
+#include "image/pixels.h"
+#include "platform/quandril/codec.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace {
+enum Kind : uint8_t { Width, Height, Filters, BitDepth, Exposure, Gain };
+
+const std::vector<RawHeaderKind> kKinds = {
+    {"Width", "ids_width", {0, 2, 4}},       {"Height", "ids_height", {0, 2, 4}}, {"Bayer", "ids_bayer", {0, 4}},
+    {"Bitdepth", "ids_depth", {0, 1, 2, 4}}, {"ExpoTime", "ids_expti", {0, 4}},   {"ExpoGain", "ids_gain", {0, 2, 4}},
+};
+
+constexpr BoolSetting kStretch{"Settings", "RawStretch", true};
+constexpr BoolSetting kBigEndian{"Settings", "RawByteOrder"};
+const QString kSection = QStringLiteral("Settings"), kLayout = QStringLiteral("traw");
+constexpr qsizetype kDigest = 16;
+
+// The filters of the first four pixels as they stand in the file, which begins with the bottom row.
+QByteArray FilterLetters(const PackedDib& image, std::optional<MosaicPattern> mosaic)
+{
+    if (!mosaic || size_t(*mosaic) >= std::size(FitsPatterns)) return "YYYY";
+    const QByteArray fromTop = FitsPatterns[size_t(*mosaic)];
+    return image.Height() % 2 == 0 ? fromTop.mid(2) + fromTop.first(2) : fromTop;
+}
+
+QByteArray DigestOf(const QByteArray& text)
+{
+    Md5Context context;
+    md5_update(context, text.constData(), size_t(text.size()));
+    const Md5Digest digest = md5_final(context);
+    return QByteArray(reinterpret_cast<const char*>(digest.data()), kDigest);
+}
+
+void AddNumber(ByteWriter& file, int size, uint32_t value)
+{
+    if (size == 1) file.Write(uint8_t(value));
+    if (size == 2) file.Write(uint16_t(value));
+    if (size == 4) file.Write(value);
+}
+
+void AddHeader(ByteWriter& file, const PackedDib& image, const CaptureInfo& capture, const RawHeader& header)
+{
+    for (const auto [kind, size] : header) {
+        if ((kind == Filters || kind == Exposure) && size != 4) continue;
+        switch (kind) {
+        case Width:
+            AddNumber(file, size, uint32_t(image.Width()));
+            break;
+        case Height:
+            AddNumber(file, size, uint32_t(image.Height()));
+            break;
+        case Filters:
+            file.Append(SpanOf(FilterLetters(image, capture.mosaic)));
+            break;
+        case BitDepth:
+            AddNumber(file, size, uint32_t(image.BitCount()));
+            break;
+        case Exposure:
+            AddNumber(file, size, uint32_t(capture.exposureNumerator));
+            break;
+        case Gain:
+            AddNumber(file, size, uint32_t(capture.gain));
+            break;
+        }
+    }
+}
+
+template <class Sample> void AddRows(ByteWriter& file, const PackedDib& image, int shift, bool swapped)
+{
+    const auto rows = ReadRows<Sample>(image);
+    std::vector<Sample> line(size_t(image.Width()));
+    for (int64_t y = image.Height() - 1; y >= 0; --y) {
+        std::transform(rows[y], rows[y] + image.Width(), line.begin(), [=](Sample sample) {
+            const auto value = Sample(sample << shift);
+            return swapped ? Sample(value << 8 | value >> 8) : value;
+        });
+        file.Append({reinterpret_cast<const uint8_t*>(line.data()), line.size() * sizeof(Sample)});
+    }
+}
+} // namespace
+
+std::span<const RawHeaderKind> RawHeaderKinds()
+{
+    return kKinds;
+}
+
+QByteArray BuildRawHeaderBlock(const RawHeader& header)
+{
+    QJsonArray entries;
+    for (const auto [kind, size] : header)
+        entries += QJsonObject{{QStringLiteral("b"), size},
+                               {QStringLiteral("e"), QLatin1String(kKinds[kind < kKinds.size() ? kind : 0].name)}};
+    const QByteArray text = QJsonDocument(entries).toJson().trimmed();
+    return DigestOf(text) + text;
+}
+
+std::vector<RawHeaderEntry> ParseRawSizePresets(const QByteArray& block)
+{
+    const QByteArray text = block.mid(kDigest);
+    if (text.isEmpty() || DigestOf(text) != block.first(kDigest)) return {};
+    std::vector<RawHeaderEntry> header;
+    for (const QJsonValue entry : QJsonDocument::fromJson(text).array()) {
+        const QJsonValue size = entry[u"b"], name = entry[u"e"];
+        if (!size.isDouble() || !name.isString()) return {};
+        const auto kind = std::ranges::find(kKinds, name.toString().toStdString(), &RawHeaderKind::name);
+        header.push_back({uint8_t(kind == kKinds.end() ? 0 : kind - kKinds.begin()), uint8_t(size.toInt())});
+    }
+    return header;
+}
+
+void LoadRawFileOptions(const Profile& profile, SaveOptions& options)
+{
+    options.zeroPadding = profile.Get(kStretch);
+    options.bigEndian = profile.Get(kBigEndian);
+    const auto header = ParseRawSizePresets(profile.GetProfileBinary(kSection, kLayout));
+    options.rawHeader = NoRawHeader;
+    if (header.size() == options.rawHeader.size()) std::ranges::copy(header, options.rawHeader.begin());
+}
+
+void StoreRawFileOptions(Profile& profile, const SaveOptions& options)
+{
+    profile.Set(kStretch, options.zeroPadding);
+    profile.Set(kBigEndian, options.bigEndian);
+    profile.WriteProfileBinary(kSection, kLayout, BuildRawHeaderBlock(options.rawHeader));
+}
+
+void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo& capture, const SaveOptions& options,
+                  const Progress* progress)
+{
+    ForFile(path, [&] {
+        const bool deep = image.Kind() == PixelKind::Gray16;
+        if (!deep && !IsGrayscaleDib(image)) throw Failure("ids_unsupportformat");
+        ByteWriter file(options.bigEndian ? ByteOrder::Big : ByteOrder::Little);
+        AddHeader(file, image, capture, options.rawHeader);
+        if (deep)
+            AddRows<uint16_t>(file, image, options.zeroPadding ? 16 - image.BitCount() : 0, options.bigEndian);
+        else
+            AddRows<uint8_t>(file, image, 0, false);
+        if (progress) progress->ThrowIfCancelled();
+        ReplaceFile(path, file.Bytes());
+    });
+}

@@ -1,0 +1,132 @@
+#include "platform/sarnix/camerasettings.h"
+
+#include <algorithm>
+#include <cmath>
+
+using enum CameraOption;
+
+namespace {
+
+constexpr double kDaylight = 6503; // kelvin; what is grey in it needs no balance
+constexpr std::array kGains{BlueGain, GreenGain, RedGain};
+
+} // namespace
+
+CameraSettings::CameraSettings(const SimulatedModel& model)
+    : m_model(model), m_values{{Gain, 100},
+                               {Focus, 500},
+                               {Saturation, 128},
+                               {Gamma, 100},
+                               {BitDepth, 8},
+                               {LightSource, 2},
+                               {HardwareBin, 1},
+                               {DigitalBin, 1},
+                               {SensorTemperature, 250},
+                               {WhiteBalanceTemperature, int(kDaylight)},
+                               {WhiteBalanceTint, 1000},
+                               {WhiteBalancePeriod, 500},
+                               {AutoExposurePolicy, 1},
+                               {AutoExposureThreshold, 5},
+                               {OverExposurePolicy, 1}}
+{
+    for (const SimulatedOption& each : model.options)
+        m_values[each.option] = each.range.standard;
+    if (model.Find(WhiteBalanceTemperature)) m_gray = LightOfTemperature();
+}
+
+int CameraSettings::operator[](CameraOption option) const
+{
+    const auto value = m_values.find(option);
+    return value == m_values.end() ? 0 : value->second;
+}
+
+void CameraSettings::Store(CameraOption option, double value)
+{
+    if (const SimulatedOption* found = m_model.Find(option)) m_values[option] = found->Nearest(value);
+}
+
+void CameraSettings::Put(CameraOption option, int value)
+{
+    Store(option, value);
+    const bool isGain = std::ranges::find(kGains, option) != kGains.end();
+    if (!isGain && option != WhiteBalanceTemperature && option != WhiteBalanceTint) return;
+    Store(AutoWhiteBalance, 0);
+    m_gray = isGain ? LightOfGains() : LightOfTemperature();
+    isGain ? StoreTemperature(m_gray) : StoreGains(m_gray);
+}
+
+std::vector<CameraOption> CameraSettings::ChangedSince(const CameraSettings& before) const
+{
+    std::vector<CameraOption> changed;
+    for (const auto& [option, value] : m_values)
+        if (before[option] != value) changed.push_back(option);
+    return changed;
+}
+
+ColorOfLight CameraSettings::LightOfTemperature() const
+{
+    const double cold = std::sqrt((*this)[WhiteBalanceTemperature] / kDaylight);
+    return {cold, std::sqrt(1000.0 / (*this)[WhiteBalanceTint]), 1 / cold};
+}
+
+void CameraSettings::StoreTemperature(const ColorOfLight& light)
+{
+    const auto [blue, green, red] = light;
+    Store(WhiteBalanceTemperature, kDaylight * blue / red);
+    Store(WhiteBalanceTint, 1000 * blue * red / (green * green));
+}
+
+// From one end of its range to the other, a gain becomes four times as high.
+
+ColorOfLight CameraSettings::LightOfGains() const
+{
+    ColorOfLight light{1, 1, 1};
+    for (size_t c = 0; c < light.size(); ++c)
+        if (const SimulatedOption* gain = m_model.Find(kGains[c]))
+            light[c] =
+                std::exp2(2.0 * (gain->range.standard - (*this)[kGains[c]]) / (gain->range.max - gain->range.min));
+    return light;
+}
+
+void CameraSettings::StoreGains(const ColorOfLight& light)
+{
+    for (size_t c = 0; c < light.size(); ++c)
+        if (const SimulatedOption* gain = m_model.Find(kGains[c]))
+            Store(kGains[c],
+                  gain->range.standard + std::log2(light[1] / light[c]) * (gain->range.max - gain->range.min) / 2);
+}
+
+void CameraSettings::BalanceTo(const ColorOfLight& light)
+{
+    if (std::ranges::min(light) <= 0) return; // nothing to be seen
+    StoreTemperature(light);
+    StoreGains(light);
+    m_gray = m_model.Find(WhiteBalanceTemperature) ? LightOfTemperature() : LightOfGains();
+}
+
+ColorOfLight CameraSettings::BalanceGains() const
+{
+    const double most = std::ranges::max(m_gray);
+    return {most / m_gray[0], most / m_gray[1], most / m_gray[2]};
+}
+
+QRect CameraSettings::MeasuredArea(CameraArea area) const
+{
+    constexpr int kByAll = 1, kByArea = 2;
+    const SimulatedOption* balance = m_model.Find(AutoWhiteBalance);
+    const bool hasChoice = area == CameraArea::WhiteBalance && balance && balance->range.max == kByArea;
+    const auto found = areas.find(area);
+    return found == areas.end() || (hasChoice && (*this)[AutoWhiteBalance] == kByAll) ? QRect() : found->second;
+}
+
+QRect FittingRegion(const QRect& wanted, QSize whole)
+{
+    constexpr int kLeast = 64;
+    const QRect inside = wanted & QRect(QPoint(), whole);
+    if (inside.isEmpty() || inside.size() == whole) return {};
+    const auto pairs = [](int pixels) { return pixels / 2 * 2; };
+    const QSize size(std::max(kLeast, pairs(inside.width())), std::max(kLeast, pairs(inside.height())));
+    return {QPoint(std::min(pairs(inside.x()), whole.width() - size.width()),
+                   std::min(pairs(inside.y()), whole.height() - size.height())),
+            size};
+}

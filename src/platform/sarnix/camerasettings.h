@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/sarnix/simulatedmodel.h"
+
+#include <array>
+#include <map>
+
+using ColorOfLight = std::array<double, 3>; // blue, green, red
+
+// How a simulated camera is set.
+class CameraSettings {
+public:
+    explicit CameraSettings(const SimulatedModel& model);
+
+    const SimulatedModel& Model() const { return m_model; }
+    int operator[](CameraOption option) const; // for what the model doesn't have: what leaves the picture as it is
+    void Put(CameraOption option, int value);  // takes the nearest that the model can; others may follow
+    std::vector<CameraOption> ChangedSince(const CameraSettings& before) const;
+
+    // White balance. Temperature with tint and the gains of red, green and blue say the same in two ways.
+    void BalanceTo(const ColorOfLight& light); // light of this colour becomes grey, as nearly as the model can
+    ColorOfLight BalanceGains() const;         // the smallest is 1, so that what is white stays white
+
+    // The part by which the camera sets something by itself, in pixels of the resolution; empty: all of it.
+    QRect MeasuredArea(CameraArea area) const;
+
+    int resolution = 0;
+    QRect region; // in pixels of the resolution; empty: all of it
+    std::map<CameraArea, QRect> areas;
+
+private:
+    void Store(CameraOption option, double value);
+    void StoreTemperature(const ColorOfLight& light);
+    void StoreGains(const ColorOfLight& light);
+    ColorOfLight LightOfTemperature() const;
+    ColorOfLight LightOfGains() const;
+
+    const SimulatedModel& m_model;
+    std::map<CameraOption, int> m_values;
+    ColorOfLight m_gray{1, 1, 1}; // the light that becomes grey
+};
+
+// The part of the sensor that is read for a wanted one: whole pairs of pixels, and not too few. Empty: all of it.
+QRect FittingRegion(const QRect& wanted, QSize whole);
+
+// Auto exposure: takes exposure time and gain nearer to the wanted brightness. measured: what the last frame had, as a
+// part of white.
+void AdjustExposure(CameraSettings& settings, double measured, double frameSeconds);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/trelm/avtypes.h"
+#include "platform/trelm/imagemaker.h"
+
+#include <QString>
+
+using Container = std::unique_ptr<AVFormatContext, FreeWith<avformat_close_input>>;
+
+// Decodes the video of an opened container, picture by picture. What is damaged in it is left out. Throws Failures that
+// name the container by its title.
+class CodecReader {
+public:
+    enum class Kind {
+        File,
+        Stream, // sent live: each picture comes as soon as it can, and errors of the network are its end
+    };
+    struct Decoded {
+        Picture picture;
+        int64_t time; // microseconds from the beginning of the video, only growing
+    };
+
+    CodecReader(Container container, const QString& title, Kind kind);
+
+    std::optional<Decoded> Next(); // nothing at the end
+    PackedDib ToImage(const AVFrame& picture);
+
+    // Goes on near this time, if the container can. False: it can't, or it is unknown where it is now.
+    bool Jump(int64_t time);
+
+    int64_t Duration() const; // microseconds; 0 when the container doesn't tell
+    int64_t FrameTime() const { return m_frameTime; }
+
+private:
+    void OpenCodec();
+    void ReadFrameTime();
+    bool Feed();
+    int64_t TimeOf(const AVFrame& picture);
+
+    const QString m_title;
+    const Kind m_kind;
+    const Container m_container;
+    Codec m_codec;
+    AVStream* m_stream = nullptr;
+    Packet m_packet{Made(av_packet_alloc())};
+    std::optional<ImageMaker> m_images;
+    int64_t m_frameTime = 0;
+    int64_t m_lastTime = -1;
+};

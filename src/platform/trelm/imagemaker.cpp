@@ -1,0 +1,74 @@
+#include "platform/trelm/imagemaker.h"
+
+#include "base/failure.h"
+#include "platform/quandril/orientation.h"
+
+#include <cstring>
+
+extern "C" {
+#include <libavutil/opt.h>
+#include <libavutil/pixdesc.h>
+}
+
+namespace {
+struct PixelRow {
+    AVPixelFormat pixels;
+    int bitCount;
+};
+
+PixelRow PixelsFor(AVPixelFormat format)
+{
+    const AVPixFmtDescriptor* video = av_pix_fmt_desc_get(format);
+    const bool deep = video && video->comp[0].depth > 8;
+    const bool gray = video && video->nb_components == 1 && !(video->flags & AV_PIX_FMT_FLAG_BAYER);
+    if (gray) return deep ? PixelRow{AV_PIX_FMT_GRAY16LE, 16} : PixelRow{AV_PIX_FMT_GRAY8, 8};
+    return deep ? PixelRow{AV_PIX_FMT_BGR48LE, 48} : PixelRow{AV_PIX_FMT_BGR24, 24};
+}
+} // namespace
+
+void ImageMaker::Prepare(const AVFrame& picture)
+{
+    const std::array<int, 5> shape{picture.width, picture.height, picture.format, picture.colorspace,
+                                   picture.color_range};
+    if (m_scaler && shape == m_shape) return;
+    const auto format = AVPixelFormat(picture.format);
+
+    m_output.reset(Made(av_frame_alloc()));
+    m_output->width = picture.width;
+    m_output->height = picture.height;
+    m_output->format = PixelsFor(format).pixels;
+    if (av_frame_get_buffer(m_output.get(), 0) < 0) throw std::bad_alloc();
+
+    m_scaler.reset(Made(sws_alloc_context()));
+    const std::pair<const char*, int64_t> options[] = {
+        {"srcw", picture.width},     {"srch", picture.height}, {"src_format", format},
+        {"dstw", picture.width},     {"dsth", picture.height}, {"dst_format", m_output->format},
+        {"sws_flags", SWS_BILINEAR}, {"threads", 0}, // as many as suit the machine
+    };
+    for (const auto& [name, value] : options)
+        av_opt_set_int(m_scaler.get(), name, value, 0);
+    // Large videos that don't say what their colours mean follow television.
+    int colors = picture.colorspace;
+    if (colors == AVCOL_SPC_UNSPECIFIED) colors = picture.height >= 720 ? SWS_CS_ITU709 : SWS_CS_DEFAULT;
+    const QByteArray name = av_get_pix_fmt_name(format);
+    const bool fullRange = picture.color_range == AVCOL_RANGE_JPEG || name.startsWith("yuvj");
+    sws_setColorspaceDetails(m_scaler.get(), sws_getCoefficients(colors), fullRange,
+                             sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, 1 << 16, 1 << 16);
+    if (sws_init_context(m_scaler.get(), nullptr, nullptr) < 0) throw Failure("ids_videodamaged");
+    m_shape = shape;
+}
+
+PackedDib ImageMaker::Make(const AVFrame& picture)
+{
+    PackedDib image(picture.width, picture.height, PixelsFor(AVPixelFormat(picture.format)).bitCount);
+    Prepare(picture);
+    // Through rows of the library's own: it may write a little more than the width.
+    if (sws_scale_frame(m_scaler.get(), m_output.get(), &picture) < 0) throw Failure("ids_videodamaged");
+    uint8_t* bits = image.EditBits();
+    const int64_t stride = image.Stride();
+    const size_t bytes = size_t(int64_t(picture.width) * std::max(8, image.BitCount()) / 8);
+    for (int y = 0; y < picture.height; ++y)
+        std::memcpy(bits + (picture.height - 1 - y) * stride, m_output->data[0] + int64_t(y) * m_output->linesize[0],
+                    bytes);
+    return TurnUpright(std::move(image), m_orientation);
+}
