@@ -1,44 +1,154 @@
 #include "camera/aeoptiondlg.h"
 
+#include "camera/optionspanel.h"
+#include "camera/percentchoice.h"
 #include "platform/glossan/glossan.h"
 #include "view/dialogs.h"
 
 #include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QTabWidget>
 #include <QVBoxLayout>
 
+using enum CameraOption;
 using namespace Qt::StringLiterals;
 
 namespace {
-class LimitsPanel : public COptionsPanel {
+constexpr BoolSetting kAsSheet{"Settings", "AeSheet", true}; // else all in one, without the finer points
+
+class Page : public COptionsPanel {
 public:
-    LimitsPanel(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
+    using COptionsPanel::AddChoice, COptionsPanel::AddValue, COptionsPanel::COptionsPanel;
+
+    void AddPercentChoice(const PercentWays& ways)
     {
-        AddValue(CameraOption::AutoExposureMaxTime, u"Longest Exposure Time:"_s, Unit::Time);
-        AddValue(CameraOption::AutoExposureMaxGain, u"Highest Gain:"_s, GainUnit(shell.GetServices().profile));
-        AddButtons({{u"Defaults"_s, [this] { PutDefaults(); }}});
-        UpdateFromCamera();
+        auto* choice = new CPercentChoice(Camera(), GetShell().GetServices().profile, ways);
+        AddWidget(ways.option, choice, [choice] { choice->ShowValue(); });
+    }
+    void AddNote(const QString& text)
+    {
+        auto* note = new QLabel(text);
+        note->setWordWrap(true);
+        Layout()->addWidget(note);
+    }
+    void AddRoom() { Layout()->addStretch(); }
+    Unit Gains() const { return GainUnit(GetShell().GetServices().profile); }
+};
+
+void AddPolicy(Page& page)
+{
+    page.AddChoice(AutoExposurePolicy,
+                   {{0, glossan_string("ids_ae0")},
+                    {1, u"%1 (%2)"_s.arg(glossan_string("ids_ae1"), glossan_string("ids_default"))},
+                    {2, glossan_string("ids_ae2")},
+                    {3, glossan_string("ids_ae3")}},
+                   Qt::Vertical);
+}
+
+void AddRange(Page& page)
+{
+    page.AddValue(AutoExposureMaxTime, glossan_string("ids_aeexpmax") + u':', Unit::Time);
+    page.AddValue(AutoExposureMaxGain, glossan_string("ids_aegainmax") + u':', page.Gains());
+    page.AddValue(AutoExposureThreshold, u"Threshold:"_s);
+}
+
+void AddPeak(Page& page)
+{
+    page.AddPercentChoice({AutoExposurePeak, {u"Disable"_s, u"Enable"_s}, 1, {"Settings", "AePercent", 1, 1, 99}});
+    page.AddNote(glossan_string("ids_aeotip"));
+}
+
+void AddDamping(Page& page)
+{
+    page.AddValue(AutoExposureTimeDamping, u"Exposure Time:"_s, Unit::Percent);
+    page.AddValue(AutoExposureGainDamping, u"Gain:"_s, Unit::Percent);
+    page.AddNote(glossan_string("ids_aedtip"));
+}
+
+void AddOverExposure(Page& page)
+{
+    page.AddPercentChoice(
+        {OverExposurePolicy, {u"Minimum"_s, u"Ratio"_s, u"Percent"_s}, 10, {"Settings", "OverPolicy", 50, 2, 100}});
+    page.AddNote(glossan_string("ids_aeovertip", {glossan_string("ids_mul")}));
+}
+
+struct PageRow {
+    const char* title; // "ids_" key
+    std::vector<CameraOption> options;
+    void (*fill)(Page&);
+    bool isFinePoint = false;
+
+    bool Fits(const CameraLayout& layout) const
+    {
+        return std::ranges::any_of(options, [&](CameraOption option) { return layout.Has(option); });
     }
 };
+
+const std::vector<PageRow>& Pages()
+{
+    static const std::vector<PageRow> rows{
+        {"ids_policy", {AutoExposurePolicy}, AddPolicy},
+        {"ids_range", {AutoExposureMaxTime, AutoExposureMaxGain, AutoExposureThreshold}, AddRange},
+        {"ids_peak", {AutoExposurePeak}, AddPeak},
+        {"ids_damp", {AutoExposureTimeDamping, AutoExposureGainDamping}, AddDamping, true},
+        {"ids_overexpo", {OverExposurePolicy}, AddOverExposure, true},
+    };
+    return rows;
+}
 } // namespace
 
-CAeOptionDlg::CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : QDialog(parent), m_camera(camera), m_maxTime(camera.Get(CameraOption::AutoExposureMaxTime)),
-      m_maxGain(camera.Get(CameraOption::AutoExposureMaxGain))
+bool CAeOptionDlg::Fits(const CameraLayout& layout)
 {
-    setWindowTitle(u"Auto Exposure Options"_s);
-    auto* limits = new LimitsPanel(shell, camera);
-    connect(&camera, &LiveCamera::OptionChanged, limits, &LimitsPanel::OnOptionChanged);
-    connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
+    return std::ranges::any_of(Pages(), [&](const PageRow& row) { return row.Fits(layout); });
+}
+
+CAeOptionDlg::CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(parent), m_camera(camera)
+{
+    setWindowTitle(glossan_string("ids_aeo"));
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(limits);
-    layout->addWidget(MakeOkCancel(this));
+    auto* tabs = new QTabWidget;
+    tabs->setTabBarAutoHide(true);
+    const CameraLayout cameraLayout = LayoutOf(camera);
+    const bool isSheet = shell.GetServices().profile.Get(kAsSheet);
+    for (const PageRow& row : Pages()) {
+        if (!row.Fits(cameraLayout) || (row.isFinePoint && !isSheet)) continue;
+        for (CameraOption option : row.options)
+            m_before[option] = camera.Get(option);
+        auto* page = new Page(shell, camera);
+        row.fill(*page);
+        page->AddRoom();
+        page->Arrange(cameraLayout);
+        page->UpdateFromCamera();
+        connect(&camera, &LiveCamera::OptionChanged, page, &Page::OnOptionChanged);
+        if (isSheet) {
+            tabs->addTab(page, glossan_string(row.title));
+        } else {
+            auto* group = new QGroupBox(glossan_string(row.title));
+            (new QVBoxLayout(group))->addWidget(page);
+            layout->addWidget(group);
+        }
+    }
+    if (isSheet) layout->addWidget(tabs);
+
+    QDialogButtonBox* buttons = MakeOkCancel(this);
+    connect(buttons->addButton(u"Defaults"_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
+            [this] { Guarded([this] { PutDefaults(); }); });
+    layout->addWidget(buttons);
+    connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
     glossan_dialog(this, "IDD_AEOPTION");
     setMinimumWidth(fontMetrics().averageCharWidth() * 60);
 }
 
+void CAeOptionDlg::PutDefaults()
+{
+    for (const auto& [option, value] : m_before)
+        if (const auto range = m_camera.Range(option)) m_camera.Put(option, range->standard);
+}
+
 void CAeOptionDlg::reject()
 {
-    m_camera.Put(CameraOption::AutoExposureMaxTime, m_maxTime);
-    m_camera.Put(CameraOption::AutoExposureMaxGain, m_maxGain);
+    for (const auto& [option, value] : m_before)
+        m_camera.Put(option, value);
     QDialog::reject();
 }

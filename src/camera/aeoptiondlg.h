@@ -1,18 +1,23 @@
 #pragma once
 
-#include "camera/optionspanel.h"
+#include "camera/cameralayout.h"
 
 #include <QDialog>
+#include <map>
 
-// How far auto exposure may go. The camera follows at once; Cancel brings back what it had.
+class Shell;
+
+// How auto exposure works and how far it may go. The camera follows at once; Cancel brings back what it had. The pages
+// are those for which the camera has settings.
 class CAeOptionDlg : public QDialog {
     Q_OBJECT
 public:
     CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent);
     void reject() override;
+    static bool Fits(const CameraLayout& layout); // whether there is anything to set
 
 private:
+    void PutDefaults();
     LiveCamera& m_camera;
-    const int m_maxTime;
-    const int m_maxGain;
+    std::map<CameraOption, int> m_before;
 };

@@ -22,8 +22,10 @@ CCameraList::CCameraList(LiveCamera& camera, QWidget* parent)
 void CCameraList::ListCameras()
 {
     m_devices = m_camera.Devices();
-    for (const Row& row : m_rows)
+    for (const Row& row : m_rows) {
+        row.widget->hide(); // it goes only when no message is open any more
         row.widget->deleteLater();
+    }
     m_rows.clear();
     for (const CameraDevice& device : m_devices)
         m_rows.push_back(MakeRow(device));

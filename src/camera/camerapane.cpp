@@ -12,6 +12,7 @@
 #include <QMenu>
 #include <QScrollBar>
 #include <QSlider>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -54,7 +55,8 @@ void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
 }
 
 CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent)
-    : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands), m_wheel(new WheelPasser(*this))
+    : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands),
+      m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelPasser(*this))
 {
     setFrameShape(NoFrame);
     setWidgetResizable(true);
@@ -72,13 +74,14 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
         AddGroup(row);
     layout->addStretch();
 
-    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::ShowGroups);
-    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::ShowGroups);
-    connect(&camera, &LiveCamera::RangesChanged, this, [this] { TellPanels(&CCameraBaseDlg::UpdateFromCamera); });
+    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::FollowCamera);
+    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::FollowCamera);
+    connect(&camera, &LiveCamera::RangesChanged, this, &CCameraPane::FollowCamera);
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] { TellPanels(&CCameraBaseDlg::UpdateFromCamera); });
     connect(&camera, &LiveCamera::StateChanged, this, [this] { TellPanels(&CCameraBaseDlg::OnStateChanged); });
     connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOption option) {
         TellPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
+        ShowAreas();
     });
     ShowGroups();
 }
@@ -100,6 +103,7 @@ void CCameraPane::AddGroup(const PanelRow& row)
     connect(box, &CPanelGroup::Toggled, this, [this, &group = *m_groups.back()](bool open) {
         m_shell.GetServices().profile.WriteProfileInt(kState, ClosedName(group.row.id), !open);
         ShowPanel(group);
+        ShowAreas();
     });
 }
 
@@ -110,17 +114,32 @@ bool CCameraPane::IsWanted(const PanelRow& row) const
 
 bool CCameraPane::IsInSight(const Group& group) const
 {
-    return m_camera.IsOpen() && !group.box->isHidden() && group.box->IsOpen();
+    return !group.box->isHidden() && group.box->IsOpen();
+}
+
+// One camera after another, or the same with other ranges. What fits the new one as it is stays untouched, and all of
+// it where there is nothing to set: without a camera, or while a video takes its place.
+void CCameraPane::FollowCamera()
+{
+    constexpr int kMoment = 300;
+    if (m_camera.IsOpening()) // the panels stay as they are for the next one, unless it keeps the user waiting
+        return QTimer::singleShot(kMoment, this, &CCameraPane::ShowGroups);
+    const CameraLayout layout = LayoutOf(m_camera);
+    if (layout.options && std::exchange(m_layout, layout) != layout) {
+        SaveLayout(m_shell.GetServices().profile, layout);
+        for (const auto& group : m_groups)
+            if (group->panel) group->panel->Arrange(layout);
+    }
+    ShowGroups();
 }
 
 void CCameraPane::ShowGroups()
 {
-    if (m_camera.IsOpening()) return; // one camera follows another: the panels stay for it
     for (const auto& group : m_groups) {
-        const bool isShown = m_camera.IsOpen() && IsWanted(group->row) && group->row.fits(m_camera);
-        group->box->setVisible(isShown);
-        if (isShown) ShowPanel(*group);
+        group->box->setVisible(IsWanted(group->row) && group->row.fits(m_layout));
+        ShowPanel(*group);
     }
+    ShowAreas();
 }
 
 void CCameraPane::ShowPanel(Group& group)
@@ -133,14 +152,24 @@ void CCameraPane::ShowPanel(Group& group)
                 child->setFocusPolicy(Qt::StrongFocus);
                 child->installEventFilter(m_wheel);
             }
+        group.panel->Arrange(m_layout);
         group.box->SetContent(group.panel);
     }
-    group.panel->UpdateFromCamera();
+    group.panel->setEnabled(m_camera.IsOpen() && group.row.fits(LayoutOf(m_camera)));
+    if (m_camera.IsOpen()) group.panel->UpdateFromCamera();
+}
+
+void CCameraPane::ShowAreas()
+{
+    for (const auto& group : m_groups)
+        if (const auto& area = group->row.area)
+            m_camera.ShowArea(area->area, m_camera.IsOpen() && IsInSight(*group) && area->isUsed(m_camera));
 }
 
 // Panels out of sight read the camera when they are opened again.
 void CCameraPane::TellPanels(const std::function<void(CCameraBaseDlg&)>& tell)
 {
+    if (!m_camera.IsOpen()) return;
     for (const auto& group : m_groups)
         if (IsInSight(*group)) tell(*group->panel);
 }
@@ -150,7 +179,7 @@ void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
     QMenu menu;
     for (const auto& group : m_groups) {
         const PanelRow& row = group->row;
-        if (!m_camera.IsOpen() || !row.fits(m_camera) || row.id == kExposure) continue;
+        if (!row.fits(m_layout) || row.id == kExposure) continue;
         QAction* action = menu.addAction(glossan_string(row.title), this, [this, &row](bool shown) {
             m_shell.GetServices().profile.WriteProfileInt(kShown, QString::number(row.id), shown);
             ShowGroups();

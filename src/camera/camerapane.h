@@ -25,7 +25,9 @@ private:
         CCameraBaseDlg* panel = nullptr; // made when it is first seen
     };
     void AddGroup(const PanelRow& row);
+    void FollowCamera();
     void ShowGroups();
+    void ShowAreas();
     void ShowPanel(Group& group);
     void TellPanels(const std::function<void(CCameraBaseDlg&)>& tell);
     bool IsWanted(const PanelRow& row) const;
@@ -34,6 +36,7 @@ private:
     Shell& m_shell;
     LiveCamera& m_camera;
     const CommandTable& m_commands;
-    QObject* m_wheel; // keeps it from changing settings
+    CameraLayout m_layout; // of the open camera or, without one, of the last
+    QObject* m_wheel;      // keeps it from changing settings
     std::vector<std::unique_ptr<Group>> m_groups;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/livecamera.h"
+#include "camera/cameralayout.h"
 #include "view/commands.h"
 #include "view/shell.h"
 
@@ -14,6 +14,8 @@ class CCameraBaseDlg : public QWidget {
 public:
     CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 
+    // Shows the controls for the settings of such a camera. Called before anything else, also without a camera.
+    virtual void Arrange(const CameraLayout&) {}
     // Reads everything anew: another camera, or other ranges. Not called while no camera is open.
     virtual void UpdateFromCamera() = 0;
     // One value changed, by whomever.
@@ -30,13 +32,20 @@ private:
     LiveCamera& m_camera;
 };
 
+// A part of the live picture that is marked there while a group is open and the camera goes by it.
+struct PanelArea {
+    CameraArea area;
+    bool (*isUsed)(const LiveCamera&);
+};
+
 // One row makes a panel: the pane builds the groups from these, in their order, and shows those that fit the camera.
 struct PanelRow {
     int id;            // settings keep by it whether the group is shown and open
     const char* title; // "ids_" key
     const char* icon;
-    std::function<bool(const LiveCamera&)> fits;
+    std::function<bool(const CameraLayout&)> fits;
     std::function<CCameraBaseDlg*(Shell&, LiveCamera&, const CommandTable&)> create;
+    std::optional<PanelArea> area = {};
     bool openAtFirst = false;
 };
 const std::vector<PanelRow>& CameraPanels();

@@ -4,9 +4,18 @@
 namespace {
 auto Has(std::initializer_list<CameraOption> any)
 {
-    return [any = std::vector(any)](const LiveCamera& camera) {
-        return std::ranges::any_of(any, [&](CameraOption option) { return camera.Range(option).has_value(); });
-    };
+    return [options = OptionBits(any)](const CameraLayout& layout) { return (layout.options & options) != 0; };
+}
+
+bool MeasuresExposure(const LiveCamera& camera)
+{
+    return camera.Get(CameraOption::AutoExposure) && !camera.Get(CameraOption::TriggerMode);
+}
+
+bool MeasuresBalance(const LiveCamera& camera)
+{
+    constexpr int kByArea = 2;
+    return !TraitsOf(camera.Model().type).HasModes() || camera.Get(CameraOption::AutoWhiteBalance) == kByArea;
 }
 
 template <class Panel> CCameraBaseDlg* Make(Shell& shell, LiveCamera& camera, const CommandTable&)
@@ -18,14 +27,16 @@ template <class Panel> CCameraBaseDlg* Make(Shell& shell, LiveCamera& camera, co
 const std::vector<PanelRow>& CameraPanels()
 {
     using enum CameraOption;
-    static const auto always = [](const LiveCamera&) { return true; };
+    static const auto always = [](const CameraLayout&) { return true; };
     static const auto makePreview = [](Shell& shell, LiveCamera& camera, const CommandTable& commands) {
         return new CCameraPreviewDlg(shell, camera, commands);
     };
     static const std::vector<PanelRow> rows{
-        {0, "ids_capres", "camera-photo", always, makePreview, true},
-        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureDlg>},
-        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature}), Make<CCameraWBTemptintDlg>},
+        {0, "ids_capres", "camera-photo", always, makePreview, {}, true},
+        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureDlg>,
+         PanelArea{CameraArea::AutoExposure, MeasuresExposure}},
+        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature, RedGain}), Make<CCameraWBDlg>,
+         PanelArea{CameraArea::WhiteBalance, MeasuresBalance}},
         {4, "ids_coloradjust", "adjustrgb", Has({Hue, Saturation, Brightness, Contrast, Gamma}), Make<CCameraHSBDlg>},
         {8, "ids_flip", "object-flip-horizontal", Has({FlipHorizontal, FlipVertical}), Make<CCameraFlipDlg>},
         {9, "ids_rotate", "transform-rotate", Has({Rotation}), Make<CCameraRotateDlg>},

@@ -1,80 +1,148 @@
 #include "camera/camerapreviewdlg.h"
 
+#include "capture/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "view/icons.h"
 
 #include <QComboBox>
 #include <QFormLayout>
 #include <QPushButton>
+#include <QSignalBlocker>
 #include <set>
 
 using namespace Qt::StringLiterals;
 
+namespace {
 constexpr const char* kName = "IDD_CAMERATRIGGER";
 
-CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands)
-    : CCameraBaseDlg(shell, camera), m_commands(commands), m_form(new QFormLayout(this)),
-      m_snap(MakeButton(u"Snap"_s, 30835)), m_record(MakeButton(u"Record"_s, 30823)), m_resolutions(new QComboBox),
-      m_depths(new QComboBox)
+// One of the two buttons may save the live picture at once.
+constexpr IntSetting kQuickSave{"CameraSidebar", "button", 0, 0, 2};
+enum QuickSaveButton { NoButton, SecondButton, FirstButton };
+
+QString SizeText(const QSize& size)
 {
+    return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+}
+
+void Select(QComboBox& list, int value)
+{
+    list.setCurrentIndex(std::max(0, list.findData(value)));
+}
+} // namespace
+
+CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands)
+    : CCameraBaseDlg(shell, camera), m_form(new QFormLayout(this))
+{
+    const Command* snap = commands.Find({CommandOwner::LiveFrame, 30835});
+    const Command* record = commands.Find({CommandOwner::LiveFrame, 30823});
+    const Command* save = commands.Find({CommandOwner::View, 30248});
+    const int quickSave = shell.GetServices().profile.Get(kQuickSave);
+    m_snap = quickSave == FirstButton ? MakeButton(glossan_string("ids_quicksave"), save) : MakeButton(u"Snap"_s, snap);
+    m_record =
+        quickSave == SecondButton ? MakeButton(glossan_string("ids_quicksave"), save) : MakeButton(u"Record"_s, record);
+    m_savesAtOnce = quickSave == SecondButton;
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(m_snap);
     buttons->addWidget(m_record);
     m_form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     m_form->addRow(buttons);
-    m_form->addRow(u"Live:"_s, m_resolutions);
-    m_form->addRow(u"Format:"_s, m_depths);
-    for (QComboBox* box : {m_resolutions, m_depths})
-        box->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(m_resolutions, &QComboBox::activated, this,
-            [this](int index) { Guarded([&] { Camera().SetResolution(index); }); });
-    connect(m_depths, &QComboBox::activated, this,
-            [this] { Guarded([&] { Camera().Put(CameraOption::BitDepth, m_depths->currentData().toInt()); }); });
+    m_resolutions = AddList(u"Live:"_s, [this](int index) { Camera().SetResolution(index); });
+    m_stills = AddList(u"Snap:"_s, [this](int index) { Camera().SetStillSize(index); });
+    m_formats = AddList(u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
+    m_depths = AddList(u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOption::BitDepth, depth); });
+    connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
+        FillSizes();
+        FillFormats();
+        OnStateChanged();
+    });
     glossan_dialog(this, kName);
 }
 
-QPushButton* CCameraPreviewDlg::MakeButton(const QString& text, int command)
+QComboBox* CCameraPreviewDlg::AddList(const QString& name, std::function<void(int value)> choose)
+{
+    auto* list = new QComboBox;
+    list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    m_form->addRow(name, list);
+    connect(list, &QComboBox::activated, this,
+            [list, choose = std::move(choose)] { Guarded([&] { choose(list->currentData().toInt()); }); });
+    return list;
+}
+
+// What the buttons do, they do to the live picture, whatever window is in front.
+QPushButton* CCameraPreviewDlg::MakeButton(const QString& text, const Command* command)
 {
     auto* button = new QPushButton(text);
-    const Command* row = m_commands.Find({CommandOwner::LiveFrame, command});
-    button->setIcon(ProgramIcon(row->icon));
-    connect(button, &QPushButton::clicked, this, [this, row] {
-        ChildWindow* window = GetShell().ActiveWindow();
-        Run(*row, {GetShell(), window, window ? window->View() : nullptr});
+    button->setIcon(ProgramIcon(command->icon));
+    connect(button, &QPushButton::clicked, this, [this, command] {
+        if (CVideoFrame* window = FindVideoFrame(GetShell())) Run(*command, {GetShell(), window, window->View()});
     });
     return button;
 }
 
+void CCameraPreviewDlg::Arrange(const CameraLayout& layout)
+{
+    m_form->setRowVisible(m_depths, layout.Has(CameraOption::BitDepth));
+}
+
 void CCameraPreviewDlg::UpdateFromCamera()
 {
+    FillSizes();
+    FillFormats();
+    OnStateChanged();
+}
+
+void CCameraPreviewDlg::FillSizes()
+{
+    const CameraModelInfo& model = Camera().Model();
     m_resolutions->clear();
-    for (const QSize& size : Camera().Model().resolutions)
-        m_resolutions->addItem(u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height()));
+    for (const QSize& size : model.resolutions)
+        m_resolutions->addItem(SizeText(size), m_resolutions->count());
     m_resolutions->setCurrentIndex(Camera().Resolution());
 
+    // A still may be a frame, or have a size of its own.
+    const QSize live = model.resolutions.empty() ? QSize() : model.resolutions[size_t(Camera().Resolution())];
+    m_stills->clear();
+    m_stills->addItem(SizeText(live), -1);
+    for (int i = 0; i < int(model.stills.size()); ++i)
+        if (model.stills[size_t(i)] != live) m_stills->addItem(SizeText(model.stills[size_t(i)]), i);
+    Select(*m_stills, Camera().StillSize());
+}
+
+void CCameraPreviewDlg::FillFormats()
+{
+    m_formats->clear();
+    for (CaptureFormat format : Camera().Formats())
+        m_formats->addItem(QStringList{u"RGB24"_s, u"RAW"_s, u"RGB48"_s}[int(format)], int(format));
+    Select(*m_formats, int(Camera().Format()));
+
     m_depths->clear();
-    const auto depths = Camera().Range(CameraOption::BitDepth);
-    m_form->setRowVisible(m_depths, depths.has_value());
-    if (depths) // the sensor has two ways to be read
+    if (const auto depths = Camera().Range(CameraOption::BitDepth)) // the sensor has two ways to be read
         for (int depth : std::set{depths->min, depths->max})
             m_depths->addItem(glossan_string("ids_bitdepth", {QString::number(depth)}), depth);
-    OnOptionChanged(CameraOption::BitDepth);
-    OnStateChanged();
+    Select(*m_depths, Camera().Get(CameraOption::BitDepth));
 }
 
 void CCameraPreviewDlg::OnOptionChanged(CameraOption option)
 {
-    if (option == CameraOption::BitDepth)
-        m_depths->setCurrentIndex(m_depths->findData(Camera().Get(CameraOption::BitDepth)));
+    if (option == CameraOption::BitDepth) UpdateFromCamera();
 }
 
-// What is being taken keeps its format.
+// What is being taken keeps its size and format.
 void CCameraPreviewDlg::OnStateChanged()
 {
-    const bool isRecording = Camera().State() & Recording;
-    m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
-    m_record->setText(glossan_dlgtext(kName, isRecording ? u"Stop"_s : u"Record"_s));
-    m_snap->setEnabled(!(Camera().State() & TakingStill));
-    m_resolutions->setEnabled(!Camera().State() && m_resolutions->count() > 1);
-    m_depths->setEnabled(!Camera().State() && m_depths->count() > 1);
+    const uint32_t state = Camera().State();
+    const bool isRecording = state & Recording, isTaking = state & TakingStill;
+    const bool isApart = m_stills->currentData().toInt() >= 0;
+    m_snap->setEnabled(!isTaking && !(isApart && state));
+    m_record->setEnabled(isRecording || !state);
+    if (m_savesAtOnce) {
+        m_record->setEnabled(m_snap->isEnabled());
+    } else {
+        m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
+        m_record->setText(glossan_dlgtext(kName, isRecording ? u"Stop"_s : u"Record"_s));
+    }
+    m_resolutions->setEnabled(!state && m_resolutions->count() > 1);
+    m_stills->setEnabled(!isTaking && m_stills->count() > 1);
+    m_formats->setEnabled(!isTaking && m_formats->count() > 1);
+    m_depths->setEnabled(!state && m_depths->count() > 1);
 }

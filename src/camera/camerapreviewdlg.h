@@ -5,22 +5,29 @@
 class QComboBox;
 class QFormLayout;
 class QPushButton;
+struct Command;
 
-// Takes stills and recordings, and chooses the size and the depth of the picture.
+// Takes stills and recordings, and chooses their sizes and formats.
 class CCameraPreviewDlg : public CCameraBaseDlg {
 public:
     CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands);
+    void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOption option) override;
     void OnStateChanged() override;
 
 private:
-    QPushButton* MakeButton(const QString& text, int command);
+    QPushButton* MakeButton(const QString& text, const Command* command);
+    QComboBox* AddList(const QString& name, std::function<void(int value)> choose);
+    void FillSizes();
+    void FillFormats();
 
-    const CommandTable& m_commands;
     QFormLayout* m_form;
     QPushButton* m_snap;
     QPushButton* m_record;
+    bool m_savesAtOnce; // the second button, in place of recording
     QComboBox* m_resolutions;
+    QComboBox* m_stills;
+    QComboBox* m_formats;
     QComboBox* m_depths;
 };

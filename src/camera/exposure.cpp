@@ -51,6 +51,18 @@ QString FormatExposureTime(int time)
     return text.endsWith(u's') ? text : text + u"ms"_s;
 }
 
+QString FormatMilliseconds(int time, int decimals)
+{
+    return NumberToText(time / 1000.0, decimals) + u"ms"_s;
+}
+
+QString FormatShortTime(int time)
+{
+    const int step = time < 10 ? 1 : time < 100 ? 10 : 100;
+    const int shown = time / step * step;
+    return FormatMilliseconds(shown, shown % 1000 == 0 ? 0 : step == 1 ? 3 : step == 10 ? 2 : 1);
+}
+
 std::optional<int> ParseExposureTime(const QString& text)
 {
     static const QRegularExpression part(u"\\G\\s*([0-9.,]+)\\s*(s|ms|[uµμ]s)?\\s*"_s);

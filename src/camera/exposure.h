@@ -14,7 +14,9 @@ SliderEnds ExposureSliderEnds(int min, int max);
 int ExposureTimeToSliderPos(int time, int min, int max);
 int SliderPosToExposureTime(int position, int min, int max);
 
-QString FormatExposureTime(int time); // "2s500ms"
+QString FormatExposureTime(int time);               // "2s500ms"
+QString FormatMilliseconds(int time, int decimals); // "31.250ms"
+QString FormatShortTime(int time);                  // "1.2ms": milliseconds with the first decimal that counts
 
 // Reads a time with its units, as it is written above or as people type it: "1.5 s", "20ms", "500 us". A number alone
 // counts milliseconds. Nothing when it is no time.

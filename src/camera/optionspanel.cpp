@@ -1,7 +1,9 @@
 #include "camera/optionspanel.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QVBoxLayout>
 
 COptionsPanel::COptionsPanel(Shell& shell, LiveCamera& camera)
@@ -9,13 +11,16 @@ COptionsPanel::COptionsPanel(Shell& shell, LiveCamera& camera)
 {
 }
 
+void COptionsPanel::Arrange(const CameraLayout& layout)
+{
+    for (const Control& control : m_controls)
+        control.widget->setVisible(layout.Has(control.option));
+}
+
 void COptionsPanel::UpdateFromCamera()
 {
-    for (const Control& control : m_controls) {
-        const bool has = Camera().Range(control.option).has_value();
-        control.widget->setVisible(has);
-        if (has) control.show();
-    }
+    for (const Control& control : m_controls)
+        if (Camera().Range(control.option)) control.show();
     EnableControls();
 }
 
@@ -32,43 +37,69 @@ void COptionsPanel::AddWidget(CameraOption option, QWidget* widget, std::functio
     m_controls.push_back({option, widget, std::move(show)});
 }
 
-void COptionsPanel::AddValue(CameraOption option, const QString& name, Unit unit)
+CValueRow* COptionsPanel::AddValue(CameraOption option, const QString& name, Unit unit)
 {
     auto* row = new CValueRow(Camera(), option, name, unit);
     AddWidget(option, row, [row] { row->ShowValue(); });
-    m_controls.back().value = row;
+    return m_controls.back().value = row;
 }
 
-void COptionsPanel::AddSwitch(CameraOption option, const QString& name)
+QCheckBox* COptionsPanel::AddSwitch(CameraOption option, const QString& name)
 {
     auto* box = new QCheckBox(name);
     connect(box, &QCheckBox::clicked, this, [=, this](bool on) { Guarded([&] { Camera().Put(option, on); }); });
     AddWidget(option, box, [=, this] { box->setChecked(Camera().Get(option) != 0); });
+    return box;
 }
 
-void COptionsPanel::AddButtons(const std::vector<Button>& buttons)
+QWidget* COptionsPanel::AddChoice(CameraOption option, const std::vector<std::pair<int, QString>>& values,
+                                  Qt::Orientation direction)
 {
-    auto* row = new QHBoxLayout;
-    for (const Button& button : buttons) {
-        auto* widget = new QPushButton(button.text);
-        connect(widget, &QPushButton::clicked, this, [run = button.run] { Guarded(run); });
-        widget->setToolTip(button.tip);
-        row->addWidget(widget);
-        if (button.option) m_controls.push_back({*button.option, widget, [] {}});
+    auto* box = new QWidget;
+    auto* group = new QButtonGroup(box);
+    auto* layout = new QBoxLayout(direction == Qt::Horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, box);
+    layout->setContentsMargins({});
+    for (const auto& [value, name] : values) {
+        auto* button = new QRadioButton(name);
+        group->addButton(button, value);
+        layout->addWidget(button);
     }
-    m_layout->addLayout(row);
+    connect(group, &QButtonGroup::idClicked, this,
+            [=, this](int value) { Guarded([&] { Camera().Put(option, value); }); });
+    AddWidget(option, box, [=, this] {
+        if (QAbstractButton* button = group->button(Camera().Get(option))) button->setChecked(true);
+    });
+    return box;
+}
+
+QPushButton* COptionsPanel::AddButton(const QString& text, std::function<void()> run)
+{
+    if (!m_buttons) m_layout->addLayout(m_buttons = new QHBoxLayout);
+    auto* button = new QPushButton(text);
+    button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // in equal columns, however narrow the pane
+    connect(button, &QPushButton::clicked, this, [run = std::move(run)] { Guarded(run); });
+    m_buttons->addWidget(button);
+    return button;
+}
+
+void COptionsPanel::PutDefault(CameraOption option)
+{
+    if (const auto range = Camera().Range(option)) Camera().Put(option, range->standard);
 }
 
 void COptionsPanel::PutDefaults()
 {
-    for (const Control& control : m_controls) {
-        const auto range = Camera().Range(control.option);
-        if (control.value && range) Camera().Put(control.option, range->standard);
-    }
+    for (const Control& control : m_controls)
+        if (control.value) PutDefault(control.option);
 }
 
 void COptionsPanel::SetEditable(CameraOption option, bool editable)
 {
-    for (const Control& control : m_controls)
-        if (control.option == option && control.value) control.value->SetEditable(editable);
+    for (const Control& control : m_controls) {
+        if (control.option != option) continue;
+        if (control.value)
+            control.value->SetEditable(editable);
+        else
+            control.widget->setEnabled(editable);
+    }
 }

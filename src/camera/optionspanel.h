@@ -3,37 +3,36 @@
 #include "camera/camerapanel.h"
 #include "camera/valuerow.h"
 
-class QAbstractButton;
 class QBoxLayout;
+class QCheckBox;
+class QPushButton;
 
 // A panel over settings of the camera. Its constructor adds a control for each of them, from top to bottom; those that
-// a camera doesn't have are out of sight while it is open.
+// the camera doesn't have are out of sight.
 class COptionsPanel : public CCameraBaseDlg {
     Q_OBJECT
 public:
     COptionsPanel(Shell& shell, LiveCamera& camera);
+    void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOption option) override;
     void OnStateChanged() override { EnableControls(); }
 
 protected:
-    void AddValue(CameraOption option, const QString& name, Unit unit = Unit::Number);
-    void AddSwitch(CameraOption option, const QString& name);
+    CValueRow* AddValue(CameraOption option, const QString& name, Unit unit = Unit::Number);
+    QCheckBox* AddSwitch(CameraOption option, const QString& name);
+    // One of several values, by its name. Its buttons are in a QButtonGroup that belongs to the widget.
+    QWidget* AddChoice(CameraOption option, const std::vector<std::pair<int, QString>>& values,
+                       Qt::Orientation direction = Qt::Horizontal);
     void AddWidget(CameraOption option, QWidget* widget, std::function<void()> show);
-
-    // Buttons side by side.
-    struct Button {
-        QString text;
-        std::function<void()> run;
-        std::optional<CameraOption> option = {}; // only for cameras that have this
-        QString tip = {};
-    };
-    void AddButtons(const std::vector<Button>& buttons);
-    void PutDefaults(); // of all that was added with AddValue
+    // Beside the button before, where there is one.
+    QPushButton* AddButton(const QString& text, std::function<void()> run);
+    void PutDefault(CameraOption option);
+    virtual void PutDefaults(); // of all that was added with AddValue
 
     // Locks what can't be changed now. Called after each change of the camera.
     virtual void EnableControls() {}
-    void SetEditable(CameraOption option, bool editable); // what was added with AddValue
+    void SetEditable(CameraOption option, bool editable);
     QBoxLayout* Layout() { return m_layout; }
 
 private:
@@ -45,4 +44,5 @@ private:
     };
     std::vector<Control> m_controls;
     QBoxLayout* m_layout;
+    QBoxLayout* m_buttons = nullptr;
 };

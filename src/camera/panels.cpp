@@ -4,53 +4,49 @@
 #include "platform/glossan/glossan.h"
 
 #include <QButtonGroup>
-#include <QHBoxLayout>
 #include <QLabel>
-#include <QRadioButton>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
 CCameraExposureDlg::CCameraExposureDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
     AddSwitch(CameraOption::AutoExposure, u"Auto Exposure"_s);
+    AddSwitch(CameraOption::LowLight, u"Low Light Compensation"_s);
     AddValue(CameraOption::AutoExposureTarget, u"Exposure Target:"_s);
-    AddValue(CameraOption::ExposureTime, u"Exposure Time:"_s, Unit::Time);
+    AddValue(CameraOption::ExposureCompensation, u"Exposure Compensation:"_s);
+    m_time = AddValue(CameraOption::ExposureTime, u"Exposure Time:"_s, Unit::Time);
     AddValue(CameraOption::Gain, u"Gain:"_s, GainUnit(shell.GetServices().profile));
-    AddButtons({{u"Options..."_s, [this] { CAeOptionDlg(GetShell(), Camera(), this).exec(); },
-                 CameraOption::AutoExposureMaxTime},
-                {u"Defaults"_s, [this] { PutDefaults(); }}});
+    m_options = AddButton(u"Options..."_s, [this] { CAeOptionDlg(GetShell(), Camera(), this).exec(); });
+    AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAEXPOSURE");
+}
+
+void CCameraExposureDlg::Arrange(const CameraLayout& layout)
+{
+    COptionsPanel::Arrange(layout);
+    m_time->SetUnit(TraitsOf(layout.type).time);
+    m_options->setVisible(CAeOptionDlg::Fits(layout));
+}
+
+void CCameraExposureDlg::PutDefaults()
+{
+    COptionsPanel::PutDefaults();
+    if (TraitsOf(Camera().Model().type).autoIsDefault) PutDefault(CameraOption::AutoExposure);
 }
 
 // What the camera finds by itself is shown, but not set.
 void CCameraExposureDlg::EnableControls()
 {
+    enum { TimeOnly = 0, GainOnly = 2 };
     const bool isAuto = Camera().Get(CameraOption::AutoExposure) != 0;
+    const int policy =
+        Camera().Range(CameraOption::AutoExposurePolicy) ? Camera().Get(CameraOption::AutoExposurePolicy) : -1;
     SetEditable(CameraOption::AutoExposureTarget, isAuto);
-    SetEditable(CameraOption::ExposureTime, !isAuto);
-    SetEditable(CameraOption::Gain, !isAuto);
-}
-
-CCameraWBTemptintDlg::CCameraWBTemptintDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
-{
-    AddSwitch(CameraOption::AutoWhiteBalance, u"Auto White Balance"_s);
-    AddValue(CameraOption::WhiteBalanceTemperature, u"Color Temperature:"_s);
-    AddValue(CameraOption::WhiteBalanceTint, u"Tint:"_s);
-    AddButtons({{u"Once"_s,
-                 [this] { Camera().WhiteBalanceOnce(); },
-                 {},
-                 u"Finds the values by which the picture becomes gray"_s},
-                {u"Defaults"_s, [this] {
-                     PutDefaults();
-                     if (const auto automatic = Camera().Range(CameraOption::AutoWhiteBalance))
-                         Camera().Put(CameraOption::AutoWhiteBalance, automatic->standard);
-                 }}});
-    glossan_dialog(this, "IDD_CAMERAWB");
-}
-
-void CCameraWBTemptintDlg::EnableControls()
-{
-    SetEditable(CameraOption::WhiteBalanceTemperature, !Camera().Get(CameraOption::AutoWhiteBalance));
+    SetEditable(CameraOption::ExposureCompensation, isAuto);
+    SetEditable(CameraOption::LowLight, isAuto);
+    SetEditable(CameraOption::ExposureTime, !isAuto || policy == GainOnly);
+    SetEditable(CameraOption::Gain, !isAuto || policy == TimeOnly);
 }
 
 CCameraHSBDlg::CCameraHSBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
@@ -60,7 +56,7 @@ CCameraHSBDlg::CCameraHSBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(s
     AddValue(CameraOption::Brightness, u"Brightness:"_s);
     AddValue(CameraOption::Contrast, u"Contrast:"_s);
     AddValue(CameraOption::Gamma, u"Gamma:"_s);
-    AddButtons({{u"Defaults"_s, [this] { PutDefaults(); }}});
+    AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAHSB");
 }
 
@@ -71,21 +67,10 @@ CCameraFlipDlg::CCameraFlipDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
     glossan_dialog(this, "IDD_CAMERAFLIP");
 }
 
-CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera)
-    : COptionsPanel(shell, camera), m_angles(new QButtonGroup(this))
+CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    auto* angles = new QWidget;
-    auto* layout = new QHBoxLayout(angles);
-    layout->setContentsMargins({});
-    for (int angle : {0, 90, 180, 270}) {
-        auto* button = new QRadioButton(u"%1°"_s.arg(angle));
-        m_angles->addButton(button, angle);
-        layout->addWidget(button);
-    }
-    connect(m_angles, &QButtonGroup::idClicked, this,
-            [this](int angle) { Guarded([&] { Camera().Put(CameraOption::Rotation, angle); }); });
-    AddWidget(CameraOption::Rotation, angles,
-              [this] { m_angles->button(Camera().Get(CameraOption::Rotation))->setChecked(true); });
+    m_angles = AddChoice(CameraOption::Rotation, {{0, u"0°"_s}, {90, u"90°"_s}, {180, u"180°"_s}, {270, u"270°"_s}})
+                   ->findChild<QButtonGroup*>();
     glossan_dialog(this, "IDD_CAMERAROTATE");
 }
 

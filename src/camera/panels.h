@@ -3,23 +3,43 @@
 #include "camera/optionspanel.h"
 
 class QButtonGroup;
+class QCheckBox;
+class QLabel;
 
 // The panels that consist of controls for single settings.
 
 class CCameraExposureDlg : public COptionsPanel {
 public:
     CCameraExposureDlg(Shell& shell, LiveCamera& camera);
+    void Arrange(const CameraLayout& layout) override;
 
 protected:
     void EnableControls() override;
+    void PutDefaults() override;
+
+private:
+    CValueRow* m_time;
+    QPushButton* m_options;
 };
 
-class CCameraWBTemptintDlg : public COptionsPanel {
+// By temperature and tint or by gains of the colours, as the camera has it and the user wants it.
+class CCameraWBDlg : public COptionsPanel {
 public:
-    CCameraWBTemptintDlg(Shell& shell, LiveCamera& camera);
+    CCameraWBDlg(Shell& shell, LiveCamera& camera);
+    void Arrange(const CameraLayout& layout) override;
+    void UpdateFromCamera() override;
 
 protected:
     void EnableControls() override;
+    void PutDefaults() override;
+
+private:
+    void AskForPeriod();
+    QCheckBox* m_automatic;
+    QWidget* m_modes; // in place of it
+    QPushButton* m_once;
+    QPushButton* m_period;
+    QLabel* m_note;
 };
 
 class CCameraHSBDlg : public COptionsPanel {

@@ -31,6 +31,11 @@ const PlainUnit& Plain(Unit unit)
     return *std::ranges::find(kPlainUnits, unit, &PlainUnit::unit);
 }
 
+bool IsTime(Unit unit)
+{
+    return unit >= Unit::Time && unit <= Unit::ShortMilliseconds;
+}
+
 const QString kDecibel = u"dB"_s;
 
 // Gains as a part of the sensor's own, as a multiple of it, or in decibels.
@@ -45,7 +50,18 @@ Unit GainUnit(const Profile& profile)
 
 QString ValueToText(int value, Unit unit)
 {
-    if (unit == Unit::Time) return FormatExposureTime(value);
+    switch (unit) {
+    case Unit::Time:
+        return FormatExposureTime(value);
+    case Unit::Milliseconds:
+        return FormatMilliseconds(value, 3);
+    case Unit::WholeMilliseconds:
+        return FormatMilliseconds(value, 0);
+    case Unit::ShortMilliseconds:
+        return FormatShortTime(value);
+    default:
+        break;
+    }
     if (unit == Unit::Decibels) return NumberToText(10 * std::log10(value / 100.0), 2) + kDecibel;
     const PlainUnit& plain = Plain(unit);
     return NumberToText(double(value) / plain.parts, plain.decimals) + QString::fromUtf16(plain.sign);
@@ -53,7 +69,7 @@ QString ValueToText(int value, Unit unit)
 
 std::optional<int> TextToValue(const QString& text, Unit unit)
 {
-    if (unit == Unit::Time) return ParseExposureTime(text);
+    if (IsTime(unit)) return ParseExposureTime(text);
     const bool isLog = unit == Unit::Decibels;
     QString digits = text;
     digits.remove(isLog ? kDecibel : QString::fromUtf16(Plain(unit).sign).trimmed(), Qt::CaseInsensitive);
@@ -84,12 +100,12 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOption option, const QString& nam
 
 int CValueRow::ToPosition(int value) const
 {
-    return m_unit == Unit::Time ? ExposureTimeToSliderPos(value, m_range.min, m_range.max) : value;
+    return IsTime(m_unit) ? ExposureTimeToSliderPos(value, m_range.min, m_range.max) : value;
 }
 
 int CValueRow::FromPosition(int position) const
 {
-    return m_unit == Unit::Time ? SliderPosToExposureTime(position, m_range.min, m_range.max) : position;
+    return IsTime(m_unit) ? SliderPosToExposureTime(position, m_range.min, m_range.max) : position;
 }
 
 void CValueRow::ShowValue()

@@ -8,7 +8,17 @@ class CValueEdit;
 class QSlider;
 
 // What the numbers of a setting stand for. It decides how they are written and typed.
-enum class Unit { Number, Time, Percent, Times, Decibels, Celsius };
+enum class Unit {
+    Number,
+    Time,              // exposure times: "2s500ms"
+    Milliseconds,      // "31.250ms"
+    WholeMilliseconds, // "2500ms"
+    ShortMilliseconds, // "1.2ms"
+    Percent,
+    Times,
+    Decibels,
+    Celsius
+};
 
 Unit GainUnit(const Profile& profile); // as the user wants gains written
 
@@ -22,6 +32,7 @@ public:
     CValueRow(LiveCamera& camera, CameraOption option, const QString& name, Unit unit, QWidget* parent = nullptr);
     void ShowValue(); // reads value and range anew; a slider that is held stays where it is
     void SetEditable(bool editable);
+    void SetUnit(Unit unit) { m_unit = unit; }
 
 private:
     int ToPosition(int value) const;
@@ -31,7 +42,7 @@ private:
 
     LiveCamera& m_camera;
     const CameraOption m_option;
-    const Unit m_unit;
+    Unit m_unit;
     OptionRange m_range;
     CValueEdit* m_edit;
     QSlider* m_slider;

@@ -1,12 +1,13 @@
 #include "capture/register.h"
 
-#include "capture/livesource.h"
-#include "capture/livestatus.h"
+#include "capture/capturepage.h"
+#include "capture/stilllabels.h"
+#include "capture/stills.h"
 #include "capture/videoframe.h"
-#include "files/formats/naming.h"
-#include "image/dib.h"
-#include "platform/glossan/glossan.h"
 #include "view/commands.h"
+#include "view/save.h"
+#include "view/saverun.h"
+#include "view/settings.h"
 
 namespace {
 
@@ -15,32 +16,24 @@ CommandId Id(int number)
     return {CommandOwner::LiveFrame, number};
 }
 
-bool HasLivePicture(const Target& target)
+// The live picture, or what is selected of it, as a new image. What the sensor read isn't made to be looked at: it
+// becomes a file.
+void CaptureImage(Shell& shell, const LiveCamera& camera)
 {
-    CVideoFrame* frame = FindVideoFrame(target.shell);
-    return frame && frame->View()->HasImage();
-}
-
-// What the live window shows, or what is selected of it, as a new image.
-void CaptureImage(Shell& shell)
-{
-    const CScopeView& view = *FindVideoFrame(shell)->View();
-    NewImage still{.info = {.hasCapture = true}, .scale = view.Source().Scale(), .zoom = view.CurrentZoom()};
-    still.image = view.Source().Copy(&still.info.capture);
-    if (const auto selected = view.SelectedPixels()) still.image = DibCopyRect(still.image, *selected);
-    shell.OpenImageWindow(std::move(still));
-}
-
-void ToggleFreeze(const Target& target)
-{
-    LiveSource& live = FindVideoFrame(target.shell)->Live();
-    live.Freeze(!live.IsFrozen());
-}
-
-bool IsFrozen(const Target& target)
-{
-    CVideoFrame* frame = FindVideoFrame(target.shell);
-    return frame && frame->Live().IsFrozen();
+    CScopeView& view = *FindVideoFrame(shell)->View();
+    const Profile& profile = shell.GetServices().profile;
+    TakePicture(profile, view, [&shell, &camera, &view, &profile](const Picture& picture) {
+        if (picture.info.capture.raw) {
+            SavePictureAs(shell, view, picture);
+            return;
+        }
+        const bool isFrame = camera.StillSize() < 0; // others are much larger
+        shell.OpenImageWindow({.image = picture.image,
+                               .info = picture.info,
+                               .scale = picture.scale,
+                               .zoom = isFrame ? std::optional(view.CurrentZoom()) : std::nullopt,
+                               .activate = profile.Get(ViewSettings::FocusNew)});
+    });
 }
 
 } // namespace
@@ -52,19 +45,16 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menucaptureimage",
                       .menu = "capture",
                       .order = 100,
-                      .run = [](const Target& target) { CaptureImage(target.shell); },
-                      .enabled = HasLivePicture,
+                      .run = [&camera](const Target& target) { CaptureImage(target.shell, camera); },
+                      .enabled =
+                          [&camera](const Target& target) {
+                              CVideoFrame* frame = FindVideoFrame(target.shell);
+                              return frame && frame->View()->HasImage() && CanCapture(camera);
+                          },
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
-    table.Add(Command{.id = Id(31246),
-                      .text = "ids_menufreeze",
-                      .menu = "capture",
-                      .order = 200,
-                      .run = ToggleFreeze,
-                      .enabled = HasLivePicture,
-                      .checked = IsFrozen,
-                      .icon = "media-playback-pause",
-                      .toolbar = 620});
-    table.Add(StatusField{FrameRateField, {WindowKind::Live}, "Frame rate: 100.0"});
+    table.Add(ToolWidget{630, [](Shell& shell) { return new CTargetBox(shell); }, Editions::Astronomy});
+    table.Add(ToolWidget{640, [](Shell& shell) { return new CImageTypeBox(shell); }, Editions::Astronomy});
+    table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
 }

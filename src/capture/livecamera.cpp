@@ -1,6 +1,9 @@
 #include "capture/livecamera.h"
 
+#include "capture/settings.h"
+#include "capture/source.h"
 #include "files/formats/capturedata.h"
+#include "files/formats/naming.h"
 
 #include <QDateTime>
 
@@ -56,7 +59,6 @@ static void ReportEnd(const RecordStatus& status)
 LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(services), m_opener(std::move(opener))
 {
     if (m_opener) return;
-    m_opener = [](const QString& id) { return trelm_device(id); };
     Guarded([&] {
         m_watch = trelm_watch([self = QPointer(this), &jobs = services.jobs] {
             jobs.Deliver([self] {
@@ -76,7 +78,7 @@ LiveCamera::~LiveCamera()
 
 std::vector<CameraDevice> LiveCamera::Devices() const
 {
-    return trelm_enum(m_services.Astronomy());
+    return trelm_enum(m_services.Astronomy(), m_services.profile.Get(CaptureSettings::EverySimulated));
 }
 
 // Opening and stopping take a moment, so jobs do it, one at a time: what is wanted meanwhile is done after them.
@@ -106,10 +108,10 @@ void LiveCamera::OpenWanted()
     if (m_busy || !m_opening) return;
     m_busy = true;
     m_line = std::make_shared<Line>(*this, m_services.jobs);
-    m_services.jobs.Run(
+    m_openJob = m_services.jobs.Run(
         this,
-        [opener = m_opener, id = m_device.id, callbacks = m_line->Callbacks()](Progress&) {
-            TrelmHandle handle = opener(id);
+        [opener = m_opener, id = m_device.id, callbacks = m_line->Callbacks()](Progress& progress) {
+            TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
             trelm_start(handle, callbacks);
             return handle;
         },
@@ -133,6 +135,9 @@ void LiveCamera::OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHan
     m_camera = trelm_get_interface(handle);
     m_opening = false;
     m_geometry = ReadLiveGeometry(*m_camera);
+    m_stillSize = Model().stills.empty() ? -1 : 0;
+    UpdateFormat();
+    MendAreas();
     emit Opened();
     emit FrameReady(); // one may have come before anybody could take it
 }
@@ -141,6 +146,7 @@ void LiveCamera::Release()
 {
     if (m_line) m_line->Cut();
     m_line.reset();
+    if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
     m_camera.reset();
     m_geometry = {};
@@ -187,6 +193,7 @@ void LiveCamera::Put(CameraOption option, int value)
     if (!Range(option) || value == m_camera->get_Option(option)) return;
     m_camera->put_Option(option, value);
     UpdateGeometry();
+    if (option == CameraOption::BitDepth) UpdateFormat();
     emit OptionChanged(option);
 }
 
@@ -254,7 +261,33 @@ void LiveCamera::UpdateGeometry()
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
     if (geometry == m_geometry) return;
     m_geometry = geometry;
+    MendAreas();
     emit GeometryChanged();
+    emit AreasChanged();
+}
+
+// The middle of what is read: the less there is, the more of it.
+static QRect MiddleOf(const QRect& read)
+{
+    const int shorter = std::min(read.width(), read.height());
+    const double margin = shorter < 64 ? 0.1 : shorter < 128 ? 0.2 : shorter < 256 ? 0.3 : 0.4;
+    const int across = int(margin * read.width()), down = int(margin * read.height());
+    return read.adjusted(across, down, -across, -down);
+}
+
+void LiveCamera::MendAreas()
+{
+    const QRect read = m_geometry.HasRegion() ? m_geometry.region : QRect(QPoint(), m_geometry.video);
+    for (const CameraArea area : kCameraAreas) {
+        if (!HasArea(area)) continue;
+        const QRect set = m_camera->get_Area(area);
+        if (set.isEmpty() || !read.contains(set)) m_camera->put_Area(area, MiddleOf(read));
+    }
+}
+
+void LiveCamera::SetSensorScale(double scale)
+{
+    if (std::exchange(m_sensorScale, scale) != scale) emit ScaleChanged();
 }
 
 void LiveCamera::SetState(CameraState state, bool on)
@@ -281,10 +314,10 @@ std::optional<CameraFrame> LiveCamera::GrabFrame() const
 }
 
 // How many pixels of the sensor are one of the picture, in each direction; 0 when that is no whole number.
-static int TotalBin(const LiveGeometry& geometry)
+static int TotalBin(const LiveGeometry& geometry, QSize resolution)
 {
-    const int ratio = geometry.video.isEmpty() ? 0 : geometry.sensor.width() / geometry.video.width();
-    const bool whole = ratio * geometry.video.width() == geometry.sensor.width();
+    const int ratio = resolution.isEmpty() ? 0 : geometry.sensor.width() / resolution.width();
+    const bool whole = ratio * resolution.width() == geometry.sensor.width();
     return whole ? ratio * geometry.Bin() : 0;
 }
 
@@ -296,16 +329,18 @@ void DescribeFrame(CaptureInfo& info, const CameraFrame& frame)
     info.gain = frame.gain;
     info.timestamp = frame.timestamp;
     info.frameNumber = frame.number;
+    info.mosaic = frame.mosaic;
     info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
 }
 
-CaptureInfo LiveCamera::Describe(const CameraFrame& frame) const
+CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
 {
     const CameraModelInfo& model = Model();
     const auto celsius = [this](CameraOption option) {
         return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
     };
-    CaptureInfo info{.binning = TotalBin(m_geometry),
+    const bool isStill = stillSize >= 0 && size_t(stillSize) < model.stills.size();
+    CaptureInfo info{.binning = TotalBin(m_geometry, isStill ? model.stills[size_t(stillSize)] : m_geometry.video),
                      .pixelWidth = float(model.pixelWidth),
                      .pixelHeight = float(model.pixelHeight),
                      .model = model.name,
@@ -315,9 +350,52 @@ CaptureInfo LiveCamera::Describe(const CameraFrame& frame) const
     if (m_services.Astronomy()) {
         info.sensorTemperature = celsius(CameraOption::SensorTemperature);
         info.targetTemperature = celsius(CameraOption::CoolingTarget);
+        info.object = m_services.profile.Get(CurrentTarget);
+        info.imageType = m_services.profile.Get(CaptureSettings::ImageType);
     }
     FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it
     return info;
+}
+
+std::vector<CaptureFormat> LiveCamera::Formats() const
+{
+    std::vector formats{CaptureFormat::Rgb24};
+    const auto add = [&](CaptureFormat format) {
+        if (m_handle && trelm_can_grab(m_handle, {format, -1})) formats.push_back(format);
+    };
+    add(CaptureFormat::Raw);
+    if (!Range(CameraOption::BitDepth) || Get(CameraOption::BitDepth) > 8) add(CaptureFormat::Rgb48);
+    return formats;
+}
+
+// Brings the user's choice in line with what the camera can take. All the bits of a sensor that is read with more than
+// eight are taken by themselves, unless the user doesn't want that.
+void LiveCamera::UpdateFormat()
+{
+    const std::vector<CaptureFormat> formats = Formats();
+    const auto has = [&](CaptureFormat format) { return std::ranges::find(formats, format) != formats.end(); };
+    const Profile& profile = m_services.profile;
+    auto format = CaptureFormat(profile.Get(CaptureSettings::Format));
+    if (format != CaptureFormat::Raw && profile.Get(CaptureSettings::PreferRgb48)) format = CaptureFormat::Rgb48;
+    if (!has(format)) format = CaptureFormat::Rgb24;
+    if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
+}
+
+void LiveCamera::SetFormat(CaptureFormat format)
+{
+    m_services.profile.Set(CaptureSettings::Format, int(format));
+    if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
+}
+
+// A picture taken apart would only interrupt the frames when these have its size.
+int LiveCamera::StillSize() const
+{
+    return m_stillSize >= 0 && Model().stills[size_t(m_stillSize)] == m_geometry.video ? -1 : m_stillSize;
+}
+
+void LiveCamera::SetStillSize(int index)
+{
+    if (std::exchange(m_stillSize, index) != index) emit StillChoiceChanged();
 }
 
 bool LiveCamera::CanTakeStill(const StillRequest& request) const
@@ -387,6 +465,7 @@ void LiveCamera::OnEvent(const CameraEvent& event)
     switch (event.kind) {
     case CameraEvent::OptionChanged:
         UpdateGeometry();
+        if (event.option == CameraOption::BitDepth) UpdateFormat();
         emit OptionChanged(event.option);
         break;
     case CameraEvent::RangeChanged:
@@ -395,6 +474,8 @@ void LiveCamera::OnEvent(const CameraEvent& event)
     case CameraEvent::SizeChanged:
         UpdateGeometry();
         break;
+    case CameraEvent::TriggerFailed:
+        break; // the next one may come through
     case CameraEvent::Lost:
         const QString name = m_device.name;
         const bool recording = m_state & Recording; // then its end tells the reason, and once is enough

@@ -21,6 +21,9 @@ struct RecordGoal {
     int frames = 0;
 };
 
+inline constexpr CameraArea kCameraAreas[] = {CameraArea::AutoExposure, CameraArea::WhiteBalance,
+                                              CameraArea::BlackBalance, CameraArea::Focus};
+
 // Gives the stream of a camera by its id, not yet started.
 using CameraOpener = std::function<TrelmHandle(const QString& id)>;
 
@@ -40,8 +43,9 @@ public:
     void Close();
     bool IsOpen() const { return m_handle != nullptr; }
     bool IsOpening() const { return m_opening; }
-    const CameraDevice& Device() const { return m_device; } // also while it opens
-    const CameraModelInfo& Model() const;                   // of no camera: empty
+    bool IsStopping() const { return m_closing != nullptr; } // the camera before, and its recording
+    const CameraDevice& Device() const { return m_device; }  // also while it opens
+    const CameraModelInfo& Model() const;                    // of no camera: empty
 
     std::optional<OptionRange> Range(CameraOption option) const;
     int Get(CameraOption option) const; // 0 for what the camera doesn't have
@@ -52,7 +56,8 @@ public:
     void WhiteBalanceOnce();
 
     // The rectangles by which the camera sets something by itself, in the live picture. They are drawn there while the
-    // panel that they belong to is open; kept for the next camera.
+    // panel that they belong to is open; kept for the next camera. One that leaves what is read goes back to its
+    // middle.
     bool HasArea(CameraArea area) const;
     QRectF Area(CameraArea area) const;
     void SetArea(CameraArea area, const QRectF& shown);
@@ -60,6 +65,12 @@ public:
     bool IsAreaShown(CameraArea area) const;
 
     const LiveGeometry& Geometry() const { return m_geometry; }
+    bool KeepsSize() const { return (m_state & (Recording | TimeLapse)) != 0; } // what changes the size must wait
+
+    // Pixels per metre; 0 without calibration. It is made for the whole sensor, and the live picture's follows from it.
+    void SetSensorScale(double scale);
+    double Scale() const { return m_sensorScale * m_geometry.ScaleOfSensor(); }
+
     uint32_t State() const { return m_state; }
     void SetState(CameraState state, bool on);
     double FrameRate() const;
@@ -67,7 +78,14 @@ public:
     // The newest frame and what is known about how it was taken.
     std::optional<CameraFrame> TakeFrame();
     std::optional<CameraFrame> GrabFrame() const;
-    CaptureInfo Describe(const CameraFrame& frame) const;
+    CaptureInfo Describe(const CameraFrame& frame, int stillSize = -1) const; // of a still of its own: its StillSize
+
+    // What a still is to be, as the user has chosen it. The format is kept for the next camera, if that can take it.
+    CaptureFormat Format() const { return m_format; }
+    std::vector<CaptureFormat> Formats() const; // that the camera can take now
+    void SetFormat(CaptureFormat format);
+    int StillSize() const; // index into the model's stills; -1: as the frames
+    void SetStillSize(int index);
 
     // Asks the camera for a picture apart from its frames; StillTaken brings it. One at a time.
     bool CanTakeStill(const StillRequest& request) const;
@@ -88,8 +106,10 @@ signals:
     void OptionChanged(CameraOption option);
     void RangesChanged();
     void GeometryChanged();
+    void ScaleChanged();
     void StateChanged();
     void AreasChanged();                       // one of them, or which are shown
+    void StillChoiceChanged();                 // format or size
     void FrameReady();                         // a new frame can be taken
     void StillTaken(const CameraFrame& still); // without an image when the camera gave none
     void RecordEnded(const RecordStatus& status);
@@ -105,6 +125,8 @@ private:
     void OnRecordEnded();
     void TellEnd(const RecordStatus& status);
     void UpdateGeometry();
+    void UpdateFormat();
+    void MendAreas();
 
     Services& m_services;
     CameraOpener m_opener;
@@ -114,9 +136,13 @@ private:
     bool m_closingRecord = false; // a recording ends with it
     std::shared_ptr<ISarnixCamera> m_camera;
     std::shared_ptr<Line> m_line; // on which the open camera speaks
+    std::shared_ptr<Progress> m_openJob;
     CameraDevice m_device;
     LiveGeometry m_geometry;
+    double m_sensorScale = 0;
     RecordGoal m_goal;
+    CaptureFormat m_format = CaptureFormat::Rgb24;
+    int m_stillSize = -1;
     uint32_t m_state = 0;
     uint32_t m_shownAreas = 0; // a bit for each CameraArea
     bool m_opening = false;

@@ -47,6 +47,11 @@ QSize LiveGeometry::Shown() const
     return rotation % 180 ? ReadOut().transposed() : ReadOut();
 }
 
+double LiveGeometry::ScaleOfSensor() const
+{
+    return sensor.isEmpty() ? 0 : double(video.width()) / sensor.width() / Bin();
+}
+
 QRect LiveGeometry::ToVideo(const QRect& shown) const
 {
     const QSize size = ReadOut();

@@ -18,7 +18,8 @@ struct LiveGeometry {
 
     bool HasRegion() const { return !region.isNull(); }
     int Bin() const { return hardwareBin * digitalBin; }
-    QSize Shown() const; // the size of the live picture
+    QSize Shown() const;          // the size of the live picture
+    double ScaleOfSensor() const; // pixels of the live picture for one of the sensor, in each direction
 
     // Between the live picture and the pixels of the video frame, both ways and exactly.
     QRect ToVideo(const QRect& shown) const;

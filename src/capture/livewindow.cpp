@@ -1,20 +1,24 @@
 #include "capture/register.h"
 
-#include "base/text.h"
+#include "base/audit.h"
+#include "capture/awake.h"
+#include "capture/batchrecord.h"
+#include "capture/finishfiles.h"
 #include "capture/livesource.h"
 #include "capture/livestatus.h"
+#include "capture/timelapse.h"
 #include "capture/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "view/save.h"
 
 #include <QApplication>
 #include <QFileInfo>
-#include <QStorageInfo>
 #include <QTimer>
 
-using namespace Qt::StringLiterals;
-
 namespace {
+
+constexpr BoolSetting kScreenStaysOn{"Settings", "ScreenSaver", true};
+constexpr BoolSetting kCelsius{"Settings", "Centigrade", true};
 
 // Keeps window and camera together: the window is there while a camera is open, and closing either closes the other.
 class LiveWindow : public QObject {
@@ -25,30 +29,40 @@ private:
     void OnOpened();
     void OnClosed();
     void OnRecordEnded(const RecordStatus& status);
+    void OnBatchChanged();
     void CloseWindow();
     void UpdateStatus();
-    void AskForRoom(const QString& folder);
+    void ShowRecording();
 
     Shell& m_shell;
     LiveCamera& m_camera;
+    BatchRecord& m_batch;
+    Timelapse& m_timelapse;
+    DiskRoom m_room;
     CVideoFrame* m_frame = nullptr;
     QTimer m_clock;
-    int64_t m_room = -1; // on the disk of the recording; negative: not known yet
-    bool m_askingForRoom = false;
+    QString m_name;                     // of the camera that was opened last
+    std::unique_ptr<StayAwake> m_awake; // while one is open
 };
 
-LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera) : QObject(shell.Window()), m_shell(shell), m_camera(camera)
+LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera)
+    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_batch(BatchRecord::Of(shell, camera)),
+      m_timelapse(Timelapse::Of(shell, camera)), m_room(shell.GetServices().jobs, nullptr)
 {
     connect(&camera, &LiveCamera::Opened, this, &LiveWindow::OnOpened);
     connect(&camera, &LiveCamera::Closed, this, &LiveWindow::OnClosed);
     connect(&camera, &LiveCamera::RecordEnded, this, &LiveWindow::OnRecordEnded);
     connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateStatus);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
+    connect(&m_batch, &BatchRecord::Changed, this, &LiveWindow::OnBatchChanged);
     connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateStatus);
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { FinishFiles(m_timelapse, m_camera); });
 }
 
 void LiveWindow::OnOpened()
 {
+    WriteAuditLog("ids_opcam", m_name = m_camera.Device().name);
+    m_awake = std::make_unique<StayAwake>(m_shell.GetServices().profile.Get(kScreenStaysOn));
     m_clock.start(500);
     if (m_frame) { // it showed another camera
         m_frame->ShowCameraName();
@@ -66,6 +80,8 @@ void LiveWindow::OnOpened()
 
 void LiveWindow::OnClosed()
 {
+    if (m_awake) WriteAuditLog("ids_clcam", m_name);
+    m_awake.reset();
     m_shell.UpdateCommandUi();
     if (m_camera.IsOpening()) return; // the window stays for the next one
     m_clock.stop();
@@ -89,31 +105,40 @@ void LiveWindow::CloseWindow()
 void LiveWindow::OnRecordEnded(const RecordStatus& status)
 {
     if (status.frames == 0) return ShowNotice(m_shell, {}); // there is no file
-    ShowNotice(m_shell, glossan_string("ids_savedas", {QFileInfo(status.path).fileName()}));
-    m_shell.AddRecentFile(status.path);
+    WriteAuditLog("ids_record", status.path);
+    ShowSaved(m_shell, status.path);
+}
+
+void LiveWindow::OnBatchChanged()
+{
+    m_shell.UpdateCommandUi();
+    if (!m_batch.IsRunning() && !(m_camera.State() & Recording)) ShowNotice(m_shell, {}); // it told of the pause
 }
 
 void LiveWindow::UpdateStatus()
 {
     if (!m_frame || !m_camera.IsOpen()) return;
     m_frame->UpdateSign();
-    m_shell.SetStatusText(FrameRateField, RateText(m_camera.FrameRate()));
-    if (!(m_camera.State() & Recording)) return;
-    const RecordStatus status = m_camera.RecordingStatus();
-    AskForRoom(QFileInfo(status.path).path());
-    m_shell.SetStatusText(SaveNoticeField, RecordingText(status, m_camera.RecordingGoal(), m_room));
+    const auto frame = m_camera.GrabFrame();
+    m_shell.SetStatusText(FrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
+    const bool warm = m_camera.Range(CameraOption::SensorTemperature).has_value();
+    const int tenths = m_camera.Get(CameraOption::SensorTemperature);
+    m_shell.SetStatusText(TemperatureField,
+                          warm ? TemperatureText(tenths, m_shell.GetServices().profile.Get(kCelsius)) : QString());
+    ShowRecording();
 }
 
-// In the background: a disk of the network may take its time to answer.
-void LiveWindow::AskForRoom(const QString& folder)
+void LiveWindow::ShowRecording()
 {
-    if (std::exchange(m_askingForRoom, true)) return;
-    m_shell.GetServices().jobs.Run(
-        this, [folder](Progress&) { return QStorageInfo(folder).bytesAvailable(); },
-        [this](JobResult<qint64> room) {
-            m_askingForRoom = false;
-            m_room = room.Take();
-        });
+    const bool recording = m_camera.State() & Recording;
+    if (!recording && !m_batch.IsRunning()) return;
+    const RecordStatus status = m_camera.RecordingStatus();
+    const int64_t room = m_room.Of(QFileInfo(status.path).path());
+    const BatchPlace batch{m_batch.Done() + recording, m_batch.Number()};
+    ShowNotice(m_shell,
+               recording ? RecordingText(status, m_camera.RecordingGoal(), room, batch)
+                         : PauseText(batch, m_batch.Waited(), m_batch.Pause(), room),
+               true, status.path);
 }
 
 } // namespace

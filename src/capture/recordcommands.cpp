@@ -1,9 +1,11 @@
 #include "capture/register.h"
 
-#include "capture/livecamera.h"
+#include "capture/batchrecord.h"
+#include "capture/batchrecorddlg.h"
+#include "capture/livestatus.h"
+#include "capture/recordpage.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
-#include "view/commands.h"
 #include "view/renamedlg.h"
 #include "view/shell.h"
 
@@ -21,9 +23,19 @@ std::optional<QString> AskForName(Shell& shell, const QString& name)
 void ToggleRecord(Shell& shell, LiveCamera& camera)
 {
     if (camera.State() & Recording) return camera.StopRecord();
+    BatchRecord& batch = BatchRecord::Of(shell, camera);
+    if (batch.IsRunning()) return batch.GoOn();
     const auto file =
         shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
     if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
+}
+
+void ToggleBatch(Shell& shell, LiveCamera& camera)
+{
+    BatchRecord& batch = BatchRecord::Of(shell, camera);
+    if (batch.IsRunning()) return batch.Stop();
+    CBatchRecordDlg dialog(shell);
+    if (dialog.exec() == QDialog::Accepted) batch.Start(dialog.Number(), dialog.Pause());
 }
 
 } // namespace
@@ -31,6 +43,7 @@ void ToggleRecord(Shell& shell, LiveCamera& camera)
 void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
 {
     const auto isRecording = [&camera](const Target&) { return (camera.State() & Recording) != 0; };
+    const auto isBatch = [&camera](const Target& target) { return BatchRecord::Of(target.shell, camera).IsRunning(); };
     table.Add(Command{.id = {CommandOwner::LiveFrame, 30823},
                       .text = "ids_menustartrecord",
                       .menu = "capture",
@@ -44,4 +57,23 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
                           },
                       .icon = "media-record",
                       .toolbar = 610});
+    table.Add(
+        Command{.id = {CommandOwner::LiveFrame, 31452},
+                .text = "ids_menustartbatchrecord",
+                .menu = "capture",
+                .order = 115,
+                .run = [&camera](const Target& target) { ToggleBatch(target.shell, camera); },
+                .enabled =
+                    [=, &camera](const Target& target) {
+                        return camera.IsOpen() && (isBatch(target) || !(camera.State() & (Recording | TimeLapse)));
+                    },
+                .checked = isBatch,
+                .label =
+                    [isBatch](const Target& target) {
+                        return glossan_string(isBatch(target) ? "ids_menustopbatchrecord" : "ids_menustartbatchrecord");
+                    },
+                .icon = "media-playlist-repeat"});
+    table.Add(StatusField{FrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
+    table.Add(StatusField{TemperatureField, {WindowKind::Live}, ""});
+    table.Add(PreferenceRow{"ids_record", 300, [](Shell& shell) { return new CRecordPage(shell); }});
 }

@@ -6,7 +6,10 @@ class Shell;
 
 // Capturing, recording and what the live window brings to menus, toolbar and status bar.
 void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera);
+void RegisterRecordCommands(CommandTable& table, LiveCamera& camera); // and what the status bar tells of the camera
 void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera);
+void RegisterSourceCommands(CommandTable& table, LiveCamera& camera); // videos and streams in place of a camera
+void RegisterLiveCommands(CommandTable& table, LiveCamera& camera);   // freeze, region
 
 // Shows the live window when a camera opens, and closes it with the camera. Called once the main window stands.
 void AttachLiveWindow(Shell& shell, LiveCamera& camera);

@@ -2,6 +2,7 @@
 
 #include "base/audit.h"
 #include "files/formats/imagefile.h"
+#include "image/convert.h"
 
 #include <QFileInfo>
 
@@ -47,8 +48,9 @@ void AddTimestampLine(const Shot& shot, const QString& path)
 void Write(const Shot& shot, const QString& path)
 {
     try {
-        const ImageInfo info{.capture = shot.capture, .hasCapture = true};
-        SaveImageFile(path, shot.image, info, shot.series->options, nullptr, &shot.series->metadata);
+        const ImageInfo info{.capture = shot.capture, .hasCapture = true, .measurementBlob = shot.series->scale};
+        const PackedDib image = shot.series->eightBits ? WithEightBits(shot.image) : shot.image;
+        SaveImageFile(path, image, info, shot.series->options, nullptr, &shot.series->metadata);
     } catch (...) {
         DropReservedFile(path);
         throw;

@@ -23,7 +23,9 @@ struct ShotSeries {
     Naming::StillName name; // its folder; its number, if there is one, counts on
     SaveOptions options;
     CMetadataStore metadata;
+    bool eightBits = false;     // deep pictures lose their lower bits
     bool timestampFile = false; // each shot adds a line to a text file beside it
+    QByteArray scale;           // as images have it attached; empty: not calibrated
     ShotCounts counts;          // kept by the queue: ask there
 };
 

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "capture/diskroom.h"
 #include "capture/livecamera.h"
-#include "capture/savequeue.h"
+#include "capture/shottarget.h"
 
 #include <QTimer>
 
@@ -17,11 +18,9 @@ struct TimeLapseSettings {
 // all else.
 class ShotTaker {
 public:
-    ShotTaker(SaveQueue& queue, const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> series)
-        : m_queue(queue), m_settings(settings), m_series(std::move(series))
-    {
-    }
-    void See(const CameraFrame& frame);
+    ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
+    void See(const CameraFrame& frame);        // takes it when it is time for one
+    void Take(const CameraFrame& frame);       // in any case
     void SetCamera(const CaptureInfo& camera); // what is known of it for the shots to come
 
     struct Counts {
@@ -31,14 +30,12 @@ public:
     Counts GetCounts() const;
     bool IsDone() const { return m_settings.shots > 0 && GetCounts().taken >= m_settings.shots; }
     const TimeLapseSettings& Settings() const { return m_settings; }
-    const ShotSeries& Series() const { return *m_series; }
 
 private:
     bool IsTime(uint64_t timestamp);
 
-    SaveQueue& m_queue;
+    ShotTarget& m_target;
     const TimeLapseSettings m_settings;
-    const std::shared_ptr<ShotSeries> m_series;
     std::optional<uint64_t> m_next; // when the next shot is due; of the camera's thread
 
     mutable std::mutex m_mutex; // guards what follows
@@ -50,22 +47,43 @@ private:
 class Timelapse : public QObject {
     Q_OBJECT
 public:
-    Timelapse(Shell& shell, LiveCamera& camera);
+    static Timelapse& Of(Shell& shell, LiveCamera& camera); // made when it is first needed
 
-    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> series);
+    // Starting does nothing while one runs or its last shots are being saved.
+    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images); // in the camera's still format
+    void Start(const TimeLapseSettings& settings, const ShotVideo& video);             // throws a Failure
     void Stop(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may still
                  // wait for the disk
-    bool IsRunning() const { return m_tap != nullptr; }
+
+    bool IsRunning() const { return m_running; }
+    bool IsBusy() const { return m_target != nullptr; } // runs, or saves its last shots
+    int Waiting() const;                                // shots that are still to be written
+    QString StatusText();
 
 private:
+    Timelapse(Shell& shell, LiveCamera& camera);
+    // format: of the shots, when that isn't what the frames are.
+    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format);
     void DescribeCamera();
+    void AskForStill();
+    void OnStill(const CameraFrame& still);
     void Look();
-    QString StatusText() const;
+    void Finish();
 
     Shell& m_shell;
     LiveCamera& m_camera;
+    DiskRoom m_room;
     QTimer m_clock; // runs until the last shot is saved
+    bool m_running = false;
+
+    // While the shots are stills of their own in place of frames.
+    StillRequest m_still;
+    QTimer m_beat;
+    bool m_due = false;   // one should be taken as soon as the camera can
+    bool m_asked = false; // one is being taken for us
+
     SaveQueue m_queue;
+    std::unique_ptr<ShotTarget> m_target;
     std::unique_ptr<ShotTaker> m_taker;
     std::shared_ptr<TapHold> m_tap; // last: it must go before what it uses
 };

@@ -1,6 +1,10 @@
 #include "capture/register.h"
 
+#include "capture/batchrecord.h"
+#include "capture/stills.h"
 #include "capture/timelapsedlg.h"
+#include "image/convert.h"
+#include "measure/document/blob.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/saveoptions.h"
@@ -10,31 +14,51 @@ namespace {
 
 constexpr BoolSetting kTimestampFile{"Timestamp", "Txt"};
 
-// The one of the main window, made when it is first needed.
-Timelapse& TimelapseOf(Shell& shell, LiveCamera& camera)
+// A picture of the kind that the shots will be, to see what they need of a file format.
+PackedDib SampleShot(const LiveCamera& camera)
 {
-    auto* timelapse = shell.Window()->findChild<Timelapse*>(QString(), Qt::FindDirectChildrenOnly);
-    return timelapse ? *timelapse : *new Timelapse(shell, camera);
+    const auto frame = camera.GrabFrame();
+    if (camera.Format() == CaptureFormat::Rgb48 || !frame) return PackedDib(1, 1, 48);
+    return WantsEightBits(camera) ? WithEightBits(frame->image) : frame->image;
 }
 
-std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const CTimelapseDlg& dialog)
+std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, const CTimelapseDlg& dialog)
 {
     const Services& services = shell.GetServices();
-    const Naming& naming = shell.GetNaming();
-    const int format = GetFileTypeCode(naming.automatic.imageExtension, services.Astronomy());
-    return std::make_shared<ShotSeries>(ShotSeries{.naming = naming,
-                                                   .name = {.folder = dialog.Folder(), .number = dialog.FirstNumber()},
-                                                   .options = LoadSaveOptions(services.profile, format),
-                                                   .metadata = CMetadataStore(services),
-                                                   .timestampFile = services.profile.Get(kTimestampFile)});
+    const bool raw = camera.Format() == CaptureFormat::Raw;
+    Naming naming = shell.GetNaming();
+    QString& extension = raw ? naming.automatic.rawExtension : naming.automatic.imageExtension;
+    int format = GetFileTypeCode(extension, services.Astronomy());
+    if (!raw && !LossesOf(format, SampleShot(camera), {}).isEmpty()) { // nobody is asked at each shot
+        format = CompleteFormat;
+        extension = QStringLiteral("tif");
+    }
+    return std::make_shared<ShotSeries>(
+        ShotSeries{.naming = naming,
+                   .name = {.folder = dialog.Folder(), .raw = raw, .number = dialog.FirstNumber()},
+                   .options = AutomaticSaveOptions(services.profile, format),
+                   .metadata = CMetadataStore(services),
+                   .eightBits = WantsEightBits(camera),
+                   .timestampFile = services.profile.Get(kTimestampFile),
+                   .scale = WriteScaleBlob(camera.Scale())});
 }
 
 void ToggleTimeLapse(Shell& shell, LiveCamera& camera)
 {
-    Timelapse& timelapse = TimelapseOf(shell, camera);
+    Timelapse& timelapse = Timelapse::Of(shell, camera);
     if (timelapse.IsRunning()) return timelapse.Stop();
-    CTimelapseDlg dialog(shell);
-    if (dialog.exec() == QDialog::Accepted) timelapse.Start(dialog.Settings(), MakeSeries(shell, dialog));
+    CTimelapseDlg dialog(shell, camera.Format() == CaptureFormat::Raw);
+    if (dialog.exec() != QDialog::Accepted) return;
+    if (dialog.Video())
+        timelapse.Start(dialog.Settings(), *dialog.Video());
+    else
+        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog));
+}
+
+const char* Label(const Target& target, bool running)
+{
+    if (target.shell.GetServices().Astronomy()) return running ? "ids_stopacapture" : "ids_startacapture";
+    return running ? "ids_videostoptimelapse" : "ids_videostarttimelapse";
 }
 
 } // namespace
@@ -42,17 +66,18 @@ void ToggleTimeLapse(Shell& shell, LiveCamera& camera)
 void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera)
 {
     const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraState::TimeLapse) != 0; };
-    table.Add(Command{.id = {CommandOwner::LiveFrame, 30844},
-                      .text = "ids_videostarttimelapse",
-                      .menu = "capture",
-                      .order = 120,
-                      .run = [&camera](const Target& target) { ToggleTimeLapse(target.shell, camera); },
-                      .enabled = [&camera](const Target&) { return camera.IsOpen(); },
-                      .checked = isRunning,
-                      .label =
-                          [isRunning](const Target& target) {
-                              return glossan_string(isRunning(target) ? "ids_videostoptimelapse"
-                                                                      : "ids_videostarttimelapse");
-                          },
-                      .icon = "chronometer"});
+    table.Add(
+        Command{.id = {CommandOwner::LiveFrame, 30844},
+                .text = "ids_videostarttimelapse",
+                .menu = "capture",
+                .order = 120,
+                .run = [&camera](const Target& target) { ToggleTimeLapse(target.shell, camera); },
+                .enabled =
+                    [=, &camera](const Target& target) {
+                        return isRunning(target) || (camera.IsOpen() && !Timelapse::Of(target.shell, camera).IsBusy() &&
+                                                     !BatchRecord::Of(target.shell, camera).IsRunning());
+                    },
+                .checked = isRunning,
+                .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },
+                .icon = "chronometer"});
 }

@@ -1,15 +1,29 @@
 #include "capture/videoframe.h"
 
+#include "capture/arealayer.h"
 #include "capture/livesign.h"
 #include "capture/livesource.h"
+#include "capture/scalebar.h"
 #include "platform/glossan/glossan.h"
 
 CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     : CScopeFrame(WindowKind::Live, shell, new CScopeView(ViewKind::Live, std::make_unique<LiveSource>(camera)),
                   parent),
-      m_camera(camera), m_sign(View()->AddLayer<LiveSign>(camera, Live()))
+      m_camera(camera), m_sign(View()->AddLayer<LiveSign>(camera, Live())), m_video(camera.Geometry().video),
+      m_exposure(shell, camera)
 {
+    View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
+    View()->AddLayer<AreaLayer>(*View(), camera);
+    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnGeometryChanged);
+    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnGeometryChanged);
     ShowCameraName();
+}
+
+// What was selected is somewhere else now, and a picture of another resolution is shown whole again.
+void CVideoFrame::OnGeometryChanged()
+{
+    View()->SetSelection(std::nullopt);
+    if (std::exchange(m_video, m_camera.Geometry().video) != m_camera.Geometry().video) View()->ZoomToFit();
 }
 
 LiveSource& CVideoFrame::Live()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/livecamera.h"
+#include "capture/exposureprogress.h"
 #include "view/scopeframe.h"
 
 class LiveSource;
@@ -15,8 +15,12 @@ public:
     void UpdateSign();
 
 private:
+    void OnGeometryChanged();
+
     LiveCamera& m_camera;
     ViewLayer* m_sign;
+    QSize m_video; // of the resolution that is shown
+    ExposureProgress m_exposure;
 };
 
 // The window of the live picture among those of the program; null while no camera is open.

@@ -1,17 +1,16 @@
 #include "view/batchsavedlg.h"
 
-#include "base/text.h"
 #include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
 #include "platform/quandril/quandril.h"
 #include "view/dialogs.h"
+#include "view/outputnames.h"
 #include "view/shell.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFormLayout>
 #include <QLabel>
 #include <QSpinBox>
@@ -23,59 +22,10 @@ constexpr BoolSetting kStartsWith{"Auto", "SeqEnable"};
 constexpr IntSetting kSubfolder{"Auto", "Subdir"};
 constexpr TextSetting kFolder{"Auto", "Path"};
 
-// The formats of AutoNamingSettings::nameFormat; a number follows them.
-const char* const kTimePatterns[] = {"yymmddHHMMSS",        "yyyymmddHHMMSS",    "yy-mm-dd-HH-MM-SS",
-                                     "yyyy-mm-dd-HH-MM-SS", "yyyymmddHHMMSSsss", "yyyy-mm-dd-HH-MM-SS-sss"};
-constexpr int kNumbered = 6;
-
-QStringList NameFormats()
-{
-    QStringList formats;
-    for (const char* pattern : kTimePatterns)
-        formats << QLatin1String(pattern);
-    return formats << glossan_string("ids_nameformatnnnn");
-}
-
-// In the order of AutoNamingSettings::dateFolderMode and, with the observed targets, of
-// AutoastroSettings::subfolderMode.
-QStringList Subfolders(bool astronomy)
-{
-    const QString none = glossan_string("ids_none");
-    const QString date = glossan_string("ids_date") + QLatin1String("(YYYYMMDD)");
-    const QString nested = glossan_string("ids_year") + QLatin1String("(YYYY)/") + glossan_string("ids_month") +
-                           QLatin1String("(MM)/") + glossan_string("ids_day") + QLatin1String("(DD)");
-    if (!astronomy) return {none, date, nested};
-    const QString target = glossan_string("ids_target");
-    const QString slash = QStringLiteral("/");
-    return {none,
-            target,
-            date,
-            nested,
-            target + slash + date,
-            target + slash + nested,
-            date + slash + target,
-            nested + slash + target};
-}
-
-// The folder that a user typed, checked and made where it is missing. A relative one lies in the folder of automatic
-// images. Throws a Failure when files can't be written there.
-QString MakeOutputFolder(Shell& shell, const QString& typed)
-{
-    QString folder = QDir::cleanPath(typed.trimmed());
-    if (folder.isEmpty()) throw Failure("ids_invaliddir");
-    if (QDir::isRelativePath(folder)) {
-        const bool astronomy = shell.GetServices().Astronomy();
-        const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
-        folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
-    }
-    if (!QDir().mkpath(folder) || !QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
-    return folder;
-}
-
 } // namespace
 
-CBatchSaveDlg::CBatchSaveDlg(Shell& shell)
-    : QDialog(shell.Window()), m_shell(shell), m_astronomy(shell.GetServices().Astronomy())
+CBatchSaveDlg::CBatchSaveDlg(Shell& shell, bool raw)
+    : QDialog(shell.Window()), m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw)
 {
     setWindowTitle(QStringLiteral("Batch Save"));
     AddRows();
@@ -109,7 +59,8 @@ void CBatchSaveDlg::AddRows()
     m_start->setRange(kStart.min, kStart.max);
     form->addRow(m_startsWith, m_start);
     m_type = new QComboBox;
-    m_type->addItems(ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
+    m_type->addItems(m_raw ? RawSaveFormats(m_astronomy)
+                           : ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
     form->addRow(QStringLiteral("File &type:"), m_type);
     m_sample = new QLabel;
     m_sample->setTextFormat(Qt::PlainText);
@@ -129,14 +80,20 @@ void CBatchSaveDlg::ShowValues()
     m_subfolder->setCurrentIndex(m_astronomy ? naming.autoastro.subfolderMode : naming.automatic.dateFolderMode);
     m_prefix->setText(naming.automatic.title);
     m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
-    m_type->setCurrentIndex(std::max(0, m_type->findText(naming.automatic.imageExtension, Qt::MatchStartsWith)));
+    m_type->setCurrentIndex(std::max(0, m_type->findText(ExtensionSetting(), Qt::MatchStartsWith)));
     m_startsWith->setChecked(profile.Get(kStartsWith));
     m_start->setValue(profile.Get(kStart));
 }
 
 bool CBatchSaveDlg::IsNumbered() const
 {
-    return m_nameFormat->currentIndex() == kNumbered;
+    return m_nameFormat->currentIndex() == NumberedNames;
+}
+
+QString& CBatchSaveDlg::ExtensionSetting() const
+{
+    AutoNamingSettings& naming = m_shell.GetNaming().automatic;
+    return m_raw ? naming.rawExtension : naming.imageExtension;
 }
 
 QString CBatchSaveDlg::Extension() const
@@ -155,8 +112,7 @@ void CBatchSaveDlg::ShowSample()
         return;
     }
     const int number = m_startsWith->isChecked() ? m_start->value() : 1;
-    const QString name = IsNumbered() ? QStringLiteral("%1").arg(number, 4, 10, QLatin1Char('0'))
-                                      : FormatTimestamp(m_nameFormat->currentIndex());
+    const QString name = SampleName(m_nameFormat->currentIndex(), number);
     const Naming& naming = m_shell.GetNaming();
     const int mode = m_subfolder->currentIndex();
     const QString base = m_folderEdit->Path();
@@ -192,7 +148,7 @@ void CBatchSaveDlg::Store()
 
     naming.automatic.title = m_prefix->text().trimmed();
     naming.automatic.nameFormat = m_nameFormat->currentIndex();
-    naming.automatic.imageExtension = Extension();
+    ExtensionSetting() = Extension();
     if (m_astronomy) {
         naming.autoastro.folder = m_folder;
         naming.autoastro.subfolderMode = m_subfolder->currentIndex();

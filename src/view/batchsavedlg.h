@@ -16,7 +16,7 @@ class Shell;
 class CBatchSaveDlg : public QDialog {
     Q_OBJECT
 public:
-    explicit CBatchSaveDlg(Shell& shell);
+    explicit CBatchSaveDlg(Shell& shell, bool raw = false); // raw: for what a sensor reads
     void accept() override;
 
     // After OK.
@@ -29,10 +29,12 @@ private:
     void ShowSample();
     void Store();
     QString Extension() const;
+    QString& ExtensionSetting() const; // that is asked for
     bool IsNumbered() const;
 
     Shell& m_shell;
     const bool m_astronomy;
+    const bool m_raw;
     QString m_folder;
     std::optional<unsigned> m_firstNumber;
 

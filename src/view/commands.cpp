@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "view/icons.h"
+#include "view/scopeview.h"
 
 #include <QFileInfo>
 #include <QMenu>
@@ -66,6 +67,16 @@ bool IsEnabled(const Command& command, const Target& target)
 bool Run(const Command& command, const Target& target)
 {
     return IsEnabled(command, target) && Guarded([&] { command.run(target); });
+}
+
+std::function<void(const Target&)> EditCommand(EditAction action, std::function<void(const Target&)> ofImage)
+{
+    return [action, ofImage = std::move(ofImage)](const Target& target) {
+        if (ViewLayer* layer = target.view ? target.view->LayerFor(action) : nullptr)
+            layer->Edit(action);
+        else if (ofImage)
+            ofImage(target);
+    };
 }
 
 void AddInOrder(std::vector<PlacedItem> items, const std::function<void()>& addLine)

@@ -10,6 +10,7 @@
 
 class QMenu;
 class Shell;
+enum class EditAction;
 
 // What a command works on: the program around it and the window that is in front.
 struct Target {
@@ -71,6 +72,7 @@ struct StatusField {
     const char* widest;                         // sample of the widest text: reserves the room
     std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
     Editions editions = Editions::Both;
+    std::function<void(Shell&)> doubleClick = nullptr;
 };
 
 // A pane that docks at the main window's edges. Made once, hidden or shown by the user.
@@ -100,6 +102,7 @@ struct PreferenceRow {
     int order;
     std::function<CPreferencePage*(Shell&)> create;
     Editions editions = Editions::Both;
+    const char* sheet = "ids_preferences"; // the dialog that it is in, by the key of its title
 };
 
 // Files that open in a kind of window of their own; all others are still images.
@@ -107,6 +110,12 @@ struct FileWindowRow {
     using MakeWindow = std::function<ChildWindow*(Shell&)>;
     QStringList extensions;                              // in small letters
     std::function<MakeWindow(const QString& path)> read; // on a worker; throws a Failure
+};
+
+// What works on top of every image of some kinds of window, such as measuring.
+struct LayerRow {
+    WindowKinds windows;
+    std::function<void(Shell&, CScopeView&)> attach; // adds its ViewLayer to a new view
 };
 
 // All that the folders of the program bring along. Each folder has a Register function that adds its rows at
@@ -123,6 +132,7 @@ public:
     void Add(PaneRow row);
     void Add(PreferenceRow row);
     void Add(FileWindowRow row) { m_fileWindows.push_back(std::move(row)); }
+    void Add(LayerRow row) { m_layers.push_back(std::move(row)); }
 
     const std::vector<MenuRow>& Menus() const { return m_menus; }
     const std::vector<Command>& Commands() const { return m_commands; }
@@ -130,6 +140,7 @@ public:
     const std::vector<StatusField>& StatusFields() const { return m_statusFields; }
     const std::vector<PaneRow>& Panes() const { return m_panes; }
     const std::vector<PreferenceRow>& Preferences() const { return m_preferences; }
+    const std::vector<LayerRow>& Layers() const { return m_layers; }
 
     const Command* Find(CommandId id) const;
     const FileWindowRow* FindFileWindow(const QString& path) const; // by its extension; null for a still image
@@ -144,9 +155,13 @@ private:
     std::vector<PaneRow> m_panes;
     std::vector<PreferenceRow> m_preferences;
     std::vector<FileWindowRow> m_fileWindows;
+    std::vector<LayerRow> m_layers;
 };
 
 bool IsEnabled(const Command& command, const Target& target);
+
+// What a command of the Edit menu does: it goes to the layer that takes it, else it is for the image.
+std::function<void(const Target&)> EditCommand(EditAction action, std::function<void(const Target&)> ofImage = {});
 bool Run(const Command& command, const Target& target); // only when enabled, inside Guarded
 
 // Things of a menu or toolbar: added by their places, with a line between different hundreds.

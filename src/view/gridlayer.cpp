@@ -3,6 +3,7 @@
 #include "view/ruler.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
+#include "view/shell.h"
 
 #include <QPainter>
 #include <cmath>
@@ -10,7 +11,7 @@
 namespace {
 
 // The 1, 2 or 5 x 10^n next below a length.
-int RoundLength(double length)
+int RoundLengthBelow(double length)
 {
     int best = 1;
     for (int64_t power = 1; power <= length; power *= 10)
@@ -21,27 +22,39 @@ int RoundLength(double length)
 
 } // namespace
 
-int GridLayer::Distance(const ViewMap& map) const
+GridLayer::GridLayer(const CScopeView& view, const Profile& profile, const RulerUnit& unit)
+    : ViewLayer(LayerOrder::Grid), m_view(view), m_profile(profile), m_unit(unit)
+{
+    connect(&unit, &RulerUnit::Changed, this, &GridLayer::Repaint);
+}
+
+double GridLayer::Distance() const
 {
     const QSize size = m_view.Source().Size();
     const int longest = std::max(size.width(), size.height());
     switch (m_view.Grid()) {
     case GridMode::Automatic:
-        return 10 * ComputeRulerTickStep(map);
+        return 10 * ComputeRulerTicks(m_view, m_unit).distance;
     case GridMode::Fine:
-        return RoundLength(longest / 20.0);
+        return RoundLengthBelow(longest / 20.0);
     case GridMode::Coarse:
-        return RoundLength(longest / 5.0);
+        return RoundLengthBelow(longest / 5.0);
     case GridMode::None:
         break;
     }
     return 0;
 }
 
+bool GridLayer::HasSavedMarks() const
+{
+    return m_view.Kind() == ViewKind::Live && m_view.Grid() != GridMode::None &&
+           m_profile.Get(ViewSettings::CaptureWithGrid);
+}
+
 void GridLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
 {
-    const int distance = Distance(map);
-    if (distance == 0 || forSaving) return;
+    const double distance = Distance();
+    if (distance <= 0 || (forSaving && !HasSavedMarks())) return;
     constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
     const int color = m_profile.Get(ViewSettings::GridColor);
     painter.setPen(QPen(QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16),

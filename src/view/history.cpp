@@ -31,24 +31,21 @@ int64_t ImageHistory::DefaultBudget()
     return int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4;
 }
 
-void ImageHistory::PushHistoryStep(const QString& label, const PackedDib& image, int kind)
+void ImageHistory::PushHistoryStep(const QString& label, const PackedDib& image, int kind, const QTransform& moved)
 {
     m_steps.resize(size_t(m_current + 1));
-    m_steps.push_back({label, image, kind, ++lastNumber});
+    m_steps.push_back({label, image, kind, ++lastNumber, moved});
     ++m_current;
     KeepBudget();
+    if (!moved.isIdentity()) emit Moved(moved);
     emit Changed();
 }
 
 void ImageHistory::DropLastHistoryStep()
 {
     if (m_steps.size() < 2) return;
-    const bool wasCurrent = !CanRedo();
+    if (!CanRedo()) Undo();
     m_steps.pop_back();
-    if (wasCurrent) {
-        --m_current;
-        RestoreCurrentHistoryImage();
-    }
     emit Changed();
 }
 
@@ -67,8 +64,14 @@ void ImageHistory::Clear()
 void ImageHistory::GoTo(int index)
 {
     if (index < 0 || index >= int(m_steps.size()) || index == m_current) return;
+    QTransform moved;
+    for (int step = m_current; step < index; ++step)
+        moved *= m_steps[size_t(step + 1)].moved;
+    for (int step = m_current; step > index; --step)
+        moved *= m_steps[size_t(step)].moved.inverted();
     m_current = index;
     RestoreCurrentHistoryImage();
+    if (!moved.isIdentity()) emit Moved(moved);
     emit Changed();
 }
 

@@ -4,14 +4,16 @@
 
 #include <QObject>
 #include <QString>
+#include <QTransform>
 #include <functional>
 #include <vector>
 
 struct HistoryStep {
     QString label;
-    PackedDib image; // as it was after the step
-    int kind = 0;    // 0 image, 2 counting
-    int number = 0;  // counts on through the life of the program and is never given out again
+    PackedDib image;  // as it was after the step
+    int kind = 0;     // 0 image, 2 counting
+    int number = 0;   // counts on through the life of the program and is never given out again
+    QTransform moved; // where the points of the picture before it lie in this one
 };
 
 // The undo record of one image. Steps share the blocks of images that weren't changed. When the records of all images
@@ -25,7 +27,8 @@ public:
     ~ImageHistory() override;
     static int64_t DefaultBudget(); // a part of the machine's memory
 
-    void PushHistoryStep(const QString& label, const PackedDib& image, int kind = 0); // drops the later steps
+    void PushHistoryStep(const QString& label, const PackedDib& image, int kind = 0,
+                         const QTransform& moved = {}); // drops the later steps
     void DropLastHistoryStep();        // needs two steps; restores the one before when the last was current
     void RestoreCurrentHistoryImage(); // undoes what was done to the image since the current step
     void Clear();
@@ -42,6 +45,7 @@ public:
 
 signals:
     void Changed();
+    void Moved(const QTransform& moved); // the picture was cropped or turned: where its points are now
 
 private:
     void KeepBudget();

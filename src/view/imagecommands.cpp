@@ -52,6 +52,14 @@ Edit Apply(bool (*routine)(PackedDib&))
     return [=](const Target& target, const QString& step) { ImageOf(target).Edit(step, routine); };
 }
 
+// moved: where the points of an image of that size are afterwards.
+Edit Turn(bool (*routine)(PackedDib&), QTransform (*moved)(QSize))
+{
+    return [=](const Target& target, const QString& step) {
+        ImageOf(target).Edit(step, routine, moved(ImageOf(target).Size()));
+    };
+}
+
 // The settings say how much of the darkest and the brightest is cut off.
 Edit Stretch(bool (*routine)(PackedDib&, double, double), const IntSetting& low, const IntSetting& high)
 {
@@ -65,7 +73,8 @@ Edit Stretch(bool (*routine)(PackedDib&, double, double), const IntSetting& low,
 void Crop(const Target& target, const QString& step)
 {
     const QRect rect = *target.view->SelectedPixels();
-    ImageOf(target).Edit(step, [&](PackedDib& image) { return DibCrop(image, rect); });
+    ImageOf(target).Edit(
+        step, [&](PackedDib& image) { return DibCrop(image, rect); }, QTransform::fromTranslate(-rect.x(), -rect.y()));
 }
 
 void AdjustBrightness(const Target& target, const QString& step)
@@ -121,11 +130,16 @@ void RegisterImageCommands(CommandTable& table)
         bool (*enabled)(const Target&) = CanEdit;
     } rows[] = {
         {30902, "ids_crop", "image", 110, "transform-crop", "Ctrl+Shift+X", Crop, CanCrop},
-        {30896, "ids_rotate90", "image.rotate", 100, "object-rotate-right", "Ctrl+R", Apply(DibRotate90)},
-        {30898, "ids_rotate270", "image.rotate", 110, "object-rotate-left", "Ctrl+Shift+R", Apply(DibRotate270)},
-        {30897, "ids_rotate180", "image.rotate", 120, nullptr, nullptr, Apply(DibRotate180)},
-        {30900, "ids_fliphorizontal", "image", 130, "object-flip-horizontal", nullptr, Apply(DibFlipHorizontal)},
-        {30901, "ids_flipvertical", "image", 140, "object-flip-vertical", nullptr, Apply(DibFlipVertical)},
+        {30896, "ids_rotate90", "image.rotate", 100, "object-rotate-right", "Ctrl+R",
+         Turn(DibRotate90, [](QSize size) { return QTransform(0, 1, -1, 0, size.height(), 0); })},
+        {30898, "ids_rotate270", "image.rotate", 110, "object-rotate-left", "Ctrl+Shift+R",
+         Turn(DibRotate270, [](QSize size) { return QTransform(0, -1, 1, 0, 0, size.width()); })},
+        {30897, "ids_rotate180", "image.rotate", 120, nullptr, nullptr,
+         Turn(DibRotate180, [](QSize size) { return QTransform(-1, 0, 0, -1, size.width(), size.height()); })},
+        {30900, "ids_fliphorizontal", "image", 130, "object-flip-horizontal", nullptr,
+         Turn(DibFlipHorizontal, [](QSize size) { return QTransform(-1, 0, 0, 1, size.width(), 0); })},
+        {30901, "ids_flipvertical", "image", 140, "object-flip-vertical", nullptr,
+         Turn(DibFlipVertical, [](QSize size) { return QTransform(1, 0, 0, -1, 0, size.height()); })},
         {30889, "ids_pdbcadj", "image.adjust", 100, "brightness-high", nullptr, AdjustBrightness},
         {30892, "ids_pdgammaadj", "image.adjust", 110, "adjustcurves", nullptr, AdjustGamma},
         {30885, "ids_autolevel", "image.adjust", 200, "adjustlevels", "Ctrl+Shift+L",

@@ -5,6 +5,7 @@
 #include "view/zoom.h"
 
 #include <QObject>
+#include <functional>
 
 class DisplayImage;
 class QPainter;
@@ -31,6 +32,11 @@ public:
 
     // The picture as it is now.
     virtual PackedDib Copy(CaptureInfo* info = nullptr) const = 0;
+
+    // Takes another picture than the present one, where that is what the user keeps of this source. It is handed over
+    // when it comes. False: there is no other.
+    using HandOver = std::function<void(const PackedDib& image, const CaptureInfo& capture)>;
+    virtual bool TakeStill(const HandOver&) { return false; }
 
 signals:
     void Changed(SourceChange change);

@@ -1,10 +1,18 @@
 #include "view/ruler.h"
 
+#include "base/text.h"
 #include "view/scopeview.h"
+#include "view/shell.h"
 
 #include <QPaintEvent>
 #include <QPainter>
 #include <cmath>
+
+static QFont SmallFont(QFont font)
+{
+    font.setPixelSize(10);
+    return font;
+}
 
 int ComputeRulerTickStep(const ViewMap& map)
 {
@@ -18,18 +26,55 @@ int ComputeRulerTickStep(const ViewMap& map)
     return 1;
 }
 
-CScopeRuler::CScopeRuler(Qt::Orientation orientation, CScopeView* view, QWidget* parent)
-    : QWidget(parent), m_horizontal(orientation == Qt::Horizontal), m_view(view)
+bool RulerUsesPixels(const CScopeView& view, const RulerUnit& unit)
+{
+    return unit.Factor() <= 0 || view.Source().Scale() <= 0;
+}
+
+double RoundLength::Value() const
+{
+    return digit * std::pow(10, exponent);
+}
+
+RoundLength NearestRoundLength(double length)
+{
+    const double wanted = std::log10(length);
+    const int exponent = int(std::floor(wanted + 0.125)); // from 7.5 on, the next 10 is nearer
+    const double digits = std::pow(10, wanted - exponent);
+    return {digits < 1.5 ? 1 : digits < 3.5 ? 2 : 5, exponent};
+}
+
+RulerTicks ComputeRulerTicks(const CScopeView& view, const RulerUnit& unit)
+{
+    if (RulerUsesPixels(view, unit)) {
+        const int step = ComputeRulerTickStep(view.Map());
+        return {double(step), 10.0 * step, 0};
+    }
+    constexpr double kGoodLength = 180;                          // of a major tick's distance on the screen
+    const double pixels = view.Source().Scale() / unit.Factor(); // for a unit
+    const RoundLength major = NearestRoundLength(kGoodLength / (pixels * view.Map().scale));
+    return {major.Value() * pixels / 10, major.Value(), std::max(0, -major.exponent)};
+}
+
+QString RulerTicks::Number(int tick) const
+{
+    return NumberToText(tick / 10 * major, decimals);
+}
+
+CScopeRuler::CScopeRuler(Qt::Orientation orientation, CScopeView* view, const RulerUnit& unit, QWidget* parent)
+    : QWidget(parent), m_horizontal(orientation == Qt::Horizontal), m_view(view), m_unit(unit)
 {
     if (m_horizontal)
         setFixedHeight(Width);
     else
         setFixedWidth(Width);
-    QFont small = font();
-    small.setPixelSize(10);
-    setFont(small);
+    setFont(SmallFont(font()));
     connect(view, &CScopeView::ViewChanged, this, qOverload<>(&QWidget::update));
     connect(view, &CScopeView::PointerMoved, this, &CScopeRuler::MoveMark);
+    connect(&unit, &RulerUnit::Changed, this, qOverload<>(&QWidget::update));
+    connect(&view->Source(), &ImageSource::Changed, this, [this](SourceChange change) {
+        if (change == SourceChange::Calibration) update();
+    });
 }
 
 QRect CScopeRuler::MarkRect() const
@@ -69,15 +114,16 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
         const int last = m_horizontal ? event->rect().right() : event->rect().bottom();
         const ViewMap& map = m_view->Map();
         const double origin = m_horizontal ? map.origin.x() : map.origin.y();
-        const int step = ComputeRulerTickStep(map);
+        const RulerTicks ticks = ComputeRulerTicks(*m_view, m_unit);
+        const double spacing = ticks.distance * map.scale;
         // A number stands behind its tick, so the major tick before the exposed part is drawn too.
-        const int start = std::max(0, int((first - origin) / map.scale) / (10 * step) * 10);
+        const int start = std::max(0, int((first - origin) / spacing) / 10 * 10);
         for (int tick = start;; ++tick) {
-            const double position = std::floor(origin + double(tick) * step * map.scale);
+            const double position = std::floor(origin + tick * spacing);
             if (position > last) break;
             const int length = tick % 10 == 0 ? Width - 1 : tick % 5 == 0 ? 7 : 4;
             painter.fillRect(QRectF(at(position, Width - 1 - length), at(position + 1, Width - 1)), faint);
-            if (tick % 10 == 0) DrawNumber(painter, position, QString::number(int64_t(tick) * step));
+            if (tick % 10 == 0) DrawNumber(painter, position, ticks.Number(tick));
         }
     }
     if (m_mark) {
@@ -100,4 +146,23 @@ void CScopeRuler::DrawNumber(QPainter& painter, double position, const QString& 
     }
     painter.drawText(0, 0, number);
     painter.restore();
+}
+
+CRulerCorner::CRulerCorner(const CScopeView& view, const RulerUnit& unit) : m_view(view), m_unit(unit)
+{
+    setFixedSize(CScopeRuler::Width, CScopeRuler::Width);
+    setAlignment(Qt::AlignCenter);
+    setFont(SmallFont(font()));
+    connect(&unit, &RulerUnit::Changed, this, &CRulerCorner::ShowUnit);
+    connect(&view.Source(), &ImageSource::Changed, this, [this](SourceChange change) {
+        if (change != SourceChange::Pixels) ShowUnit();
+    });
+    ShowUnit();
+}
+
+void CRulerCorner::ShowUnit()
+{
+    const QString unit = RulerUsesPixels(m_view, m_unit) ? QString() : m_unit.Name();
+    setText(unit);
+    setToolTip(unit); // a long one has no room
 }

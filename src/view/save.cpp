@@ -59,12 +59,12 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
 SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
 {
     const bool astronomy = shell.GetServices().Astronomy();
-    const FormatInfo* format = WritableFormatOf(path, astronomy);
+    const FormatInfo* format = WritableFormatOf(path, astronomy, picture.info.capture.raw);
     if (!format || !LossesOf(format->id, picture.image, picture.info).isEmpty()) {
         format = Quandril_GetFmtInfo(CompleteFormat);
         path = FreePath(WithExtensionOf(path, *format, astronomy));
     }
-    return {path, LoadSaveOptions(shell.GetServices().profile, format->id)};
+    return {path, AutomaticSaveOptions(shell.GetServices().profile, format->id)};
 }
 
 // The name as the user wants it; empty when he thought better of saving.
@@ -92,18 +92,28 @@ void WriteNewFile(SaveRun& run, CScopeView& view, const Picture& picture, SavePl
     }
 }
 
-// Gives the path of the new file; empty when there is none.
-QString QuickSaveFile(Shell& shell, CScopeView& view)
+// Runs one of the ways to save with the picture of a view. False when it came to nothing, and while a camera is still
+// taking the picture.
+bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const Picture&)> save)
 {
-    const Picture picture(view);
+    const auto saved = std::make_shared<bool>(false);
+    const auto keep = [saved, save = std::move(save)](const Picture& picture) { *saved = save(picture); };
+    Guarded([&] { TakePicture(shell.GetServices().profile, view, keep); });
+    return *saved;
+}
+
+// Gives the path of the new file; empty when there is none.
+QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
+{
     Naming& naming = shell.GetNaming();
     const QString folder = naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
-    SavePlace place = AutomaticPlace(shell, picture, naming.BuildAutoSavePath({.folder = folder}));
+    const QString path = naming.BuildAutoSavePath({.folder = folder, .raw = picture.info.capture.raw});
+    SavePlace place = AutomaticPlace(shell, picture, path);
     place.path = AskForName(shell, place.path);
     if (place.path.isEmpty()) return {};
     SaveRun run(shell, 1);
     WriteNewFile(run, view, picture, place);
-    ShowNotice(shell, glossan_string("ids_savedas", {QFileInfo(place.path).fileName()}));
+    ShowSavedNotice(shell, place.path);
     return place.path;
 }
 
@@ -139,19 +149,42 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
     }
 }
 
+constexpr char kNoticeFile[] = "noticeFile"; // a property of the main window
+
 } // namespace
 
-void ShowNotice(Shell& shell, const QString& text)
+void ShowNotice(Shell& shell, const QString& text, bool stays, const QString& file)
 {
     constexpr int kWhile = 10000;
     const QString name = QStringLiteral("SaveNotice");
-    delete shell.Window()->findChild<QTimer*>(name); // of the notice before
+    delete shell.Window()->findChild<QTimer*>(name, Qt::FindDirectChildrenOnly); // of the notice before
+    shell.SetStatusText(SaveNoticeField, text);
+    shell.Window()->setProperty(kNoticeFile, file);
+    if (stays) return;
     auto* timer = new QTimer(shell.Window());
     timer->setObjectName(name);
     timer->setSingleShot(true);
-    timer->callOnTimeout([&shell] { shell.SetStatusText(SaveNoticeField, {}); });
+    timer->callOnTimeout([&shell] {
+        shell.SetStatusText(SaveNoticeField, {});
+        shell.Window()->setProperty(kNoticeFile, {});
+    });
     timer->start(kWhile);
-    shell.SetStatusText(SaveNoticeField, text);
+}
+
+void ShowSavedNotice(Shell& shell, const QString& path)
+{
+    ShowNotice(shell, glossan_string("ids_savedas", {QFileInfo(path).fileName()}), false, path);
+}
+
+void OpenFolder(const QString& folder)
+{
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(folder))) throw Failure("ids_noprogram", {folder});
+}
+
+void OpenNoticeFolder(Shell& shell)
+{
+    const QString file = shell.Window()->property(kNoticeFile).toString();
+    if (!file.isEmpty()) OpenFolder(QFileInfo(file).isDir() ? file : QFileInfo(file).path());
 }
 
 bool CanSave(const CScopeView& view)
@@ -172,30 +205,40 @@ bool Save(Shell& shell, CScopeView& view)
     });
 }
 
+bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
+{
+    const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
+    const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
+    if (!place) return false;
+    SaveRun(shell, 1).Write(view, picture, *place);
+    if (view.Kind() == ViewKind::Live) ShowSavedNotice(shell, place->path); // no window bears its name
+    return true;
+}
+
 bool SaveAs(Shell& shell, CScopeView& view)
 {
-    return Succeeds([&] {
-        const Picture picture(view);
-        const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
-        const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
-        if (place) SaveRun(shell, 1).Write(view, picture, *place);
-        return place.has_value();
-    });
+    return SavePicture(shell, view,
+                       [&shell, &view](const Picture& picture) { return SavePictureAs(shell, view, picture); });
 }
 
 bool QuickSave(Shell& shell, CScopeView& view)
 {
-    return Succeeds([&] { return !QuickSaveFile(shell, view).isEmpty(); });
+    return SavePicture(shell, view, [&shell, &view](const Picture& picture) {
+        return !QuickSaveFile(shell, view, picture).isEmpty();
+    });
 }
 
 bool OpenInExternalApp(Shell& shell, CScopeView& view)
 {
-    return Succeeds([&] {
-        const StillImage* document = DocumentOf(view);
-        const bool onDisk = document && !document->IsModified() && QFileInfo::exists(document->Path());
-        const QString path = onDisk ? document->Path() : QuickSaveFile(shell, view);
+    const auto open = [&shell](const QString& path) {
         if (!path.isEmpty()) OpenWithProgram(shell.GetServices().profile.Get(ViewSettings::ExternalProgram), path);
         return !path.isEmpty();
+    };
+    const StillImage* document = DocumentOf(view);
+    const bool onDisk = document && !document->IsModified() && QFileInfo::exists(document->Path());
+    if (onDisk) return Succeeds([&] { return open(document->Path()); });
+    return SavePicture(shell, view, [&shell, &view, open](const Picture& picture) {
+        return open(QuickSaveFile(shell, view, picture));
     });
 }
 

@@ -1,6 +1,5 @@
 #include "view/register.h"
 
-#include "base/failure.h"
 #include "files/formats/naming.h"
 #include "view/clipboard.h"
 #include "view/commands.h"
@@ -9,9 +8,6 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
-
-#include <QDesktopServices>
-#include <QUrl>
 
 namespace {
 
@@ -39,11 +35,6 @@ QList<CScopeView*> UnsavedViews(Shell& shell)
 bool HasComparable(const Target& target)
 {
     return HasImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
-}
-
-void OpenFolder(const QString& folder)
-{
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(folder))) throw Failure("ids_noprogram", {folder});
 }
 
 // The folder where automatic images go.
@@ -115,9 +106,9 @@ void RegisterSaveCommands(CommandTable& table)
     table.Add(Command{.id = {kOwner, 57634},
                       .text = "ids_menucopy",
                       .menu = "edit",
-                      .order = 200,
+                      .order = 205,
                       .windows = kViews,
-                      .run = [](const Target& target) { Copy(*target.view); },
+                      .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
                       .enabled = HasImage,
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
@@ -127,7 +118,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menupaste",
                       .menu = "edit",
                       .order = 210,
-                      .run = [](const Target& target) { Paste(target.shell); },
+                      .run = EditCommand(EditAction::Paste, [](const Target& target) { Paste(target.shell); }),
                       .icon = "edit-paste",
                       .keys = {QKeySequence::Paste},
                       .toolbar = 220});

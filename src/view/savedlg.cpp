@@ -3,6 +3,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
 #include "view/messages.h"
+#include "view/rawheaderedit.h"
 #include "view/shell.h"
 
 #include <QCheckBox>
@@ -23,12 +24,21 @@ constexpr TextSetting kLastFolder{"SaveOptions", "Folder"};
 constexpr IntSetting kLastFormat{
     .section = "SaveOptions", .name = "Format", .standard = ImageFormat::Tiff, .astronomy = ImageFormat::Png};
 
+constexpr IntSetting kLastRawFormat{
+    .section = "SaveOptions", .name = "RawFormat", .standard = ImageFormat::Dng, .astronomy = FitsFileType};
+
+const IntSetting& LastFormat(bool raw)
+{
+    return raw ? kLastRawFormat : kLastFormat;
+}
+
 // "TIFF (*.tif *.tiff)"
 QString FilterOf(const FormatInfo& format)
 {
     QStringList patterns;
     for (const QString& extension : OpenableExtensions(true))
         if (GetFileTypeCode(extension, true) == format.id) patterns << QStringLiteral("*.") + extension;
+    if (patterns.isEmpty()) patterns << QStringLiteral("*.") + QLatin1String(format.extension); // only written
     return QStringLiteral("%1 (%2)").arg(QString::fromUtf8(format.description), patterns.join(QLatin1Char(' ')));
 }
 
@@ -48,13 +58,13 @@ bool MayReplace(Shell& shell, const QString& path)
 
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
 // extension that the user types decides the type.
-QString AskPath(Shell& shell, const QString& proposed)
+QString AskPath(Shell& shell, const QString& proposed, bool raw)
 {
     const Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
-    const FormatInfo* format = WritableFormatOf(proposed, astronomy);
-    if (!format) format = GetFormatInfo(profile.Get(kLastFormat));
-    const QList<const FormatInfo*> formats = WritableFormats(astronomy);
+    const FormatInfo* format = WritableFormatOf(proposed, astronomy, raw);
+    if (!format) format = GetFormatInfo(profile.Get(LastFormat(raw)));
+    const QList<const FormatInfo*> formats = WritableFormats(astronomy, raw);
     if (!formats.contains(format)) format = formats.first();
 
     QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
@@ -75,7 +85,8 @@ QString AskPath(Shell& shell, const QString& proposed)
 
     while (dialog.exec() == QDialog::Accepted) {
         const QString chosen = dialog.selectedFiles().value(0);
-        const QString path = WritableFormatOf(chosen, astronomy) ? chosen : WithExtensionOf(chosen, *format, astronomy);
+        const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
+        const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
         if (path == chosen || MayReplace(shell, path)) return path; // the dialog has asked about the name it knew
     }
     return {};
@@ -88,7 +99,7 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
 {
     Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
-    const FormatInfo& format = *WritableFormatOf(path, astronomy);
+    const FormatInfo& format = *WritableFormatOf(path, astronomy, info.capture.raw);
     const FormatChoices choices = ChoicesFor(format.id, image);
     const SaveOptions options = LoadSaveOptions(profile, format.id);
     const QStringList losses = LossesOf(format.id, image, info);
@@ -114,13 +125,14 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
 std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& image, const ImageInfo& info,
                                              const QString& path)
 {
-    const QString chosen = AskPath(shell, path);
+    const bool raw = info.capture.raw;
+    const QString chosen = AskPath(shell, path, raw);
     if (chosen.isEmpty()) return std::nullopt;
     const auto place = AskOptions(shell, image, info, chosen, Ask::Always);
     if (place) {
         Profile& profile = shell.GetServices().profile;
         profile.Set(kLastFolder, QFileInfo(place->path).path());
-        profile.Set(kLastFormat, WritableFormatOf(place->path, shell.GetServices().Astronomy())->id);
+        profile.Set(LastFormat(raw), WritableFormatOf(place->path, shell.GetServices().Astronomy(), raw)->id);
     }
     return place;
 }
@@ -177,17 +189,23 @@ void CSaveDlg::AddChoices(QFormLayout& form)
         form.addRow(m_lossless);
     }
     if (m_choices.quality) AddQuality(form);
-    if (m_choices.compression) {
-        m_compression = new QComboBox;
-        m_compression->addItems({glossan_string("ids_none"), QStringLiteral("LZW"), QStringLiteral("Deflate")});
-        m_compression->setCurrentIndex(int(m_options.tiff));
-        form.addRow(QStringLiteral("&Compression:"), m_compression);
-    }
+    if (m_choices.compression)
+        AddCompression(form, {QStringLiteral("LZW"), QStringLiteral("Deflate")}, int(m_options.tiff));
+    if (m_choices.fitsCompression)
+        AddCompression(form, {QStringLiteral("GZIP"), QStringLiteral("RICE")}, int(m_options.fits));
     if (m_choices.zeroPadding) {
         m_zeroPadding = new QComboBox;
         m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});
         m_zeroPadding->setCurrentIndex(m_options.zeroPadding);
         form.addRow(QStringLiteral("&Zero Padding:"), m_zeroPadding);
+    }
+    if (m_choices.rawLayout) {
+        m_byteOrder = new QComboBox;
+        m_byteOrder->addItems({glossan_string("ids_littleend"), glossan_string("ids_bigend")});
+        m_byteOrder->setCurrentIndex(m_options.bigEndian);
+        form.addRow(QStringLiteral("&Byte Order:"), m_byteOrder);
+        m_rawHeader = new CRawHeaderEdit(m_options.rawHeader);
+        form.addRow(QStringLiteral("&File Header:"), m_rawHeader);
     }
 }
 
@@ -215,13 +233,25 @@ void CSaveDlg::AddQuality(QFormLayout& form)
     connect(m_lossless, &QCheckBox::toggled, row, &QWidget::setDisabled);
 }
 
+void CSaveDlg::AddCompression(QFormLayout& form, const QStringList& names, int chosen)
+{
+    m_compression = new QComboBox;
+    m_compression->addItem(glossan_string("ids_none"));
+    m_compression->addItems(names);
+    m_compression->setCurrentIndex(chosen);
+    form.addRow(QStringLiteral("&Compression:"), m_compression);
+}
+
 SaveOptions CSaveDlg::Options() const
 {
     SaveOptions options = m_options;
     if (m_quality) options.quality = m_quality->value();
     if (m_lossless) options.lossless = m_lossless->isChecked();
-    if (m_compression) options.tiff = TiffCompression(m_compression->currentIndex());
+    if (m_choices.compression) options.tiff = TiffCompression(m_compression->currentIndex());
+    if (m_choices.fitsCompression) options.fits = FitsCompression(m_compression->currentIndex());
     if (m_zeroPadding) options.zeroPadding = m_zeroPadding->currentIndex() == 1;
+    if (m_byteOrder) options.bigEndian = m_byteOrder->currentIndex() == 1;
+    if (m_rawHeader) options.rawHeader = m_rawHeader->Header();
     return options;
 }
 

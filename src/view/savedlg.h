@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <optional>
 
+class CRawHeaderEdit;
 class CScopeView;
 class QCheckBox;
 class QComboBox;
@@ -45,12 +46,15 @@ private:
     void AddWarning(QVBoxLayout& rows, const QString& words);
     void AddChoices(QFormLayout& form);
     void AddQuality(QFormLayout& form);
+    void AddCompression(QFormLayout& form, const QStringList& names, int chosen);
     const FormatChoices m_choices;
     SaveOptions m_options;
     QSpinBox* m_quality = nullptr;
     QCheckBox* m_lossless = nullptr;
     QComboBox* m_compression = nullptr;
     QComboBox* m_zeroPadding = nullptr;
+    QComboBox* m_byteOrder = nullptr;
+    CRawHeaderEdit* m_rawHeader = nullptr;
 };
 
 // Before several images close: which of them to save. Nothing for Cancel; an empty list saves none.

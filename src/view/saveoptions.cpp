@@ -1,5 +1,6 @@
 #include "view/saveoptions.h"
 
+#include "files/formats/rawfile.h"
 #include "platform/glossan/glossan.h"
 
 #include <QFileInfo>
@@ -11,7 +12,8 @@ constexpr FormatChoices kChoices[] = {
     {.format = ImageFormat::Tiff, .compression = true},
     {.format = ImageFormat::WebP, .quality = true, .lossless = true},
     {.format = ImageFormat::Jpeg2000, .quality = true, .lossless = true},
-    {.format = FitsFileType, .zeroPadding = true},
+    {.format = FitsFileType, .fitsCompression = true, .zeroPadding = true},
+    {.format = RawFileType, .zeroPadding = true, .rawLayout = true},
 };
 
 constexpr BoolSetting kFitsStretch{"Settings", "FitsStretch", true}; // shared with captures
@@ -20,7 +22,7 @@ const QString kSection = QStringLiteral("SaveOptions");
 // The settings of a format bear its usual extension: "jpgQuality".
 QString SettingName(int format, const char* what)
 {
-    const FormatInfo* info = Quandril_GetFmtInfo(format);
+    const FormatInfo* info = GetFormatInfo(format);
     return QLatin1String(info ? info->extension : "") + QLatin1String(what);
 }
 
@@ -55,6 +57,10 @@ FormatChoices ChoicesFor(int format, const PackedDib& image)
 SaveOptions LoadSaveOptions(const Profile& profile, int format)
 {
     SaveOptions options = varno_get_default(format);
+    if (format == RawFileType) {
+        LoadRawFileOptions(profile, options);
+        return options;
+    }
     const auto read = [&](const char* what, int standard, int min, int max) {
         return std::clamp(profile.GetProfileInt(kSection, SettingName(format, what), standard), min, max);
     };
@@ -63,12 +69,15 @@ SaveOptions LoadSaveOptions(const Profile& profile, int format)
     if (choices.lossless) options.lossless = read("Lossless", options.lossless, 0, 1);
     if (choices.compression)
         options.tiff = TiffCompression(read("Compression", int(options.tiff), 0, int(TiffCompression::Deflate)));
+    if (choices.fitsCompression)
+        options.fits = FitsCompression(read("Compression", int(options.fits), 0, int(FitsCompression::Rice)));
     if (choices.zeroPadding) options.zeroPadding = profile.Get(kFitsStretch);
     return options;
 }
 
 void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options)
 {
+    if (format == RawFileType) return StoreRawFileOptions(profile, options);
     const auto write = [&](const char* what, int value) {
         profile.WriteProfileInt(kSection, SettingName(format, what), value);
     };
@@ -76,7 +85,15 @@ void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options)
     if (choices.quality) write("Quality", options.quality);
     if (choices.lossless) write("Lossless", options.lossless);
     if (choices.compression) write("Compression", int(options.tiff));
+    if (choices.fitsCompression) write("Compression", int(options.fits));
     if (choices.zeroPadding) profile.Set(kFitsStretch, options.zeroPadding);
+}
+
+SaveOptions AutomaticSaveOptions(const Profile& profile, int format)
+{
+    SaveOptions options = LoadSaveOptions(profile, format);
+    options.fits = FitsCompression::None;
+    return options;
 }
 
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
@@ -88,14 +105,16 @@ QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
     const int bits = SampleBits(image);
     if (bits > row->mostBits)
         losses << glossan_string("ids_losesbits", {name, QString::number(row->mostBits), QString::number(bits)});
-    else if (format != FitsFileType && !ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
+    else if (Quandril_GetFmtInfo(format) && !ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
         losses << glossan_string("ids_losescolors", {name});
-    if (!row->keepsBlob && !info.measurementBlob.isEmpty()) losses << glossan_string("ids_losesmeasurements", {name});
+    if (!row->keepsBlob && !info.measurementBlob.isEmpty() && !info.onlyScale)
+        losses << glossan_string("ids_losesmeasurements", {name});
     return losses;
 }
 
-QList<const FormatInfo*> WritableFormats(bool astronomy)
+QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw)
 {
+    if (raw) return RawFormats(astronomy);
     QList<const FormatInfo*> formats;
     if (astronomy) formats << GetFormatInfo(FitsFileType);
     for (const FormatInfo& row : Quandril_FmtInfo())
@@ -103,10 +122,10 @@ QList<const FormatInfo*> WritableFormats(bool astronomy)
     return formats;
 }
 
-const FormatInfo* WritableFormatOf(const QString& path, bool astronomy)
+const FormatInfo* WritableFormatOf(const QString& path, bool astronomy, bool raw)
 {
     const FormatInfo* row = GetFormatInfo(GetFileTypeCode(QFileInfo(path).suffix(), astronomy));
-    return row && row->canWrite ? row : nullptr;
+    return row && WritableFormats(astronomy, raw).contains(row) ? row : nullptr;
 }
 
 QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy)

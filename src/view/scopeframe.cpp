@@ -11,8 +11,9 @@
 #include <QGridLayout>
 
 CScopeFrame::CScopeFrame(WindowKind kind, Shell& shell, CScopeView* view, QWidget* parent)
-    : ChildWindow(kind, parent), m_shell(shell), m_view(view), m_corner(new QWidget),
-      m_horizontal(new CScopeRuler(Qt::Horizontal, view)), m_vertical(new CScopeRuler(Qt::Vertical, view))
+    : ChildWindow(kind, parent), m_shell(shell), m_view(view), m_corner(new CRulerCorner(*view, shell.GetRulerUnit())),
+      m_horizontal(new CScopeRuler(Qt::Horizontal, view, shell.GetRulerUnit())),
+      m_vertical(new CScopeRuler(Qt::Vertical, view, shell.GetRulerUnit()))
 {
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins({});
@@ -21,11 +22,10 @@ CScopeFrame::CScopeFrame(WindowKind kind, Shell& shell, CScopeView* view, QWidge
     grid->addWidget(m_horizontal, 0, 1);
     grid->addWidget(m_vertical, 1, 0);
     grid->addWidget(view, 1, 1);
-    m_corner->setFixedSize(CScopeRuler::Width, CScopeRuler::Width);
     ShowRulers(shell.GetServices().profile.Get(ViewSettings::RulersShown));
     setFocusProxy(view);
 
-    view->AddLayer<GridLayer>(*view, shell.GetServices().profile);
+    view->AddLayer<GridLayer>(*view, shell.GetServices().profile, shell.GetRulerUnit());
     view->AddLayer<SelectionLayer>(*view);
 
     connect(&view->Source(), &ImageSource::Changed, this, [this](SourceChange change) {

@@ -22,6 +22,9 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::OnSourceChanged);
+    if (m_still)
+        connect(&m_still->History(), &ImageHistory::Moved, this,
+                [this](const QTransform& moved) { TellLayers([&](ViewLayer& layer) { layer.OnImageMoved(moved); }); });
 }
 
 CScopeView::~CScopeView() = default;
@@ -60,6 +63,19 @@ ViewLayer* CScopeView::Offer(const std::function<bool(ViewLayer&)>& takes)
         if (!Guarded([&] { taken = takes(*layer); }) || taken) return layer.get();
     }
     return nullptr;
+}
+
+ViewLayer* CScopeView::LayerFor(EditAction action) const
+{
+    for (const auto& layer : m_layers | std::views::reverse)
+        if (layer->TakesEdit(action)) return layer.get();
+    return nullptr;
+}
+
+void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture) const
+{
+    for (const auto& layer : m_layers)
+        layer->AddInfo(info, toPicture);
 }
 
 bool CScopeView::MayClose()
@@ -232,18 +248,20 @@ void CScopeView::SetGrid(GridMode mode)
     viewport()->update();
 }
 
-PackedDib CScopeView::CopyWithLayers() const
+PackedDib CScopeView::WithLayers(const PackedDib& picture) const
 {
-    const PackedDib image = m_source->Copy();
     const auto hasMarks = [](const auto& layer) { return layer->HasSavedMarks(); };
-    if (image.IsNull() || std::ranges::none_of(m_layers, hasMarks)) return image;
-    QImage picture = ImageFromDib(ExpandDibTo24(image));
-    QPainter painter(&picture);
+    if (picture.IsNull() || std::ranges::none_of(m_layers, hasMarks)) return picture;
+    const bool deep = picture.Kind() == PixelKind::Gray16 || picture.Kind() == PixelKind::Bgr48;
+    QImage canvas =
+        deep ? ImageFromDib(picture).convertToFormat(QImage::Format_RGBX64) : ImageFromDib(ExpandDibTo24(picture));
+    QPainter painter(&canvas);
+    const ViewMap map{.scale = double(picture.Width()) / std::max(1, m_source->Size().width())};
     for (const auto& layer : m_layers)
-        layer->Paint(painter, ViewMap(), true);
+        layer->Paint(painter, map, true);
     painter.end();
-    PackedDib result = DibFromImage(picture);
-    result.SetResolution(image.Header().biXPelsPerMeter, image.Header().biYPelsPerMeter);
+    PackedDib result = DibFromImage(canvas);
+    result.SetResolution(picture.Header().biXPelsPerMeter, picture.Header().biYPelsPerMeter);
     return result;
 }
 

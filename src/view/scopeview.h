@@ -51,6 +51,8 @@ public:
         return nullptr;
     }
     void RemoveLayer(ViewLayer* layer);
+    ViewLayer* LayerFor(EditAction action) const; // that takes it now; null: it is for the image
+    void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}) const;
     bool MayClose(); // asks every layer
     void AbortActions();
     void SetActive(bool active); // its window came to the front or left it
@@ -75,8 +77,10 @@ public:
     GridMode Grid() const { return m_grid; }
     void SetGrid(GridMode mode);
 
-    // The picture with everything that layers paint into saved pictures, in its full resolution.
-    PackedDib CopyWithLayers() const;
+    // The picture with everything that layers paint into saved pictures, in its full resolution; and the same for
+    // another picture of what is shown, of any size.
+    PackedDib CopyWithLayers() const { return WithLayers(m_source->Copy()); }
+    PackedDib WithLayers(const PackedDib& picture) const;
 
 signals:
     void ViewChanged(); // zoom, scroll position or size of the widget

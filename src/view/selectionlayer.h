@@ -1,5 +1,6 @@
 #pragma once
 
+#include "view/rectgrip.h"
 #include "view/viewlayer.h"
 
 // Shows the selection of a view. In its mouse mode, Image Select, the rectangle is drawn, moved and resized by its
@@ -19,12 +20,9 @@ public:
 private:
     bool IsOn() const;
     int GripAt(QPointF client) const;
-    QRectF Dragged(QPointF to, bool square) const;
 
     CScopeView& m_view;
-    int m_grip = 0; // the edges that follow the mouse; 0: nothing is dragged
+    RectDrag m_drag; // without a grip, nothing is dragged
     bool m_drawing = false;
-    QPointF m_pressed;              // in image pixels
-    QRectF m_start;                 // the rectangle when the drag began
     std::optional<QRectF> m_before; // what Escape brings back
 };

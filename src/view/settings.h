@@ -2,6 +2,9 @@
 
 #include "base/profile.h"
 
+// What becomes of the measurements on the live picture when it is captured.
+enum class CapturedMeasurements { Drawn, Attached, None };
+
 // The settings of the image windows.
 namespace ViewSettings {
 inline constexpr BoolSetting RulersShown{"Ruler", "Show", true};
@@ -10,6 +13,14 @@ inline constexpr IntSetting GridStyle{"Ruler", "GridStyle", 0, 0, 3};        // 
 inline constexpr IntSetting GridPixel{"Ruler", "GridPixel", 0, 0, 3};        // width of the lines; 0 and 1: one pixel
 
 inline constexpr TextSetting ExternalProgram{"Settings", "External"}; // empty: the desktop's own
+
+// What becomes of the pictures of a camera.
+inline constexpr BoolSetting CaptureWithGrid{"Settings", "CaptureWithGrid"};
+inline constexpr IntSetting CaptureWithMeasurement{"Settings", "CaptureWithMeasurement", 1, 0,
+                                                   2};                     // CapturedMeasurements
+inline constexpr BoolSetting CaptureMono{"Settings", "CaptureMono", true}; // one channel where there is no colour
+inline constexpr BoolSetting FocusNew{"Settings", "FousNew", true};        // their windows come to the front
+inline constexpr IntSetting CaptureDpi{"Settings", "CaptureDPI", 0, 0, 100'000};
 
 // What auto level and auto contrast cut off at each end, in ten-thousandths of all pixels.
 inline constexpr IntSetting LowLevel{"pddll/Adjust", "low_level", 50, 0, 999};

@@ -15,6 +15,16 @@ void FrontView::Set(CScopeView* view)
     emit Changed(view);
 }
 
+void RulerUnit::Set(double factor, const QString& name, bool spaced)
+{
+    const QString gap(spaced ? 1 : 0, u' ');
+    if (factor == m_factor && name == m_name && gap == m_gap) return;
+    m_factor = factor;
+    m_name = name;
+    m_gap = gap;
+    emit Changed();
+}
+
 QList<CScopeView*> Shell::OpenViewList()
 {
     QList<CScopeView*> views;

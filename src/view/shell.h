@@ -29,6 +29,24 @@ private:
     CScopeView* m_view = nullptr;
 };
 
+// The unit in which rulers and the automatic grid count on images that know their scale. Whoever keeps the units sets
+// it.
+class RulerUnit : public QObject {
+    Q_OBJECT
+public:
+    double Factor() const { return m_factor; } // units in a metre; 0: all images in pixels
+    const QString& Name() const { return m_name; }
+    const QString& Gap() const { return m_gap; } // between a number and the name
+    void Set(double factor, const QString& name, bool spaced = false);
+
+signals:
+    void Changed();
+
+private:
+    double m_factor = 0;
+    QString m_name, m_gap;
+};
+
 // A picture that is to open in a window of its own.
 struct NewImage {
     PackedDib image;
@@ -60,12 +78,15 @@ public:
 
     virtual void ShowPane(int id) = 0;
     virtual void SetStatusText(int field, const QString& text) = 0;
+    virtual void SetStatusProgress(int field, const QString& text, int /*percent*/) { SetStatusText(field, text); }
     virtual void UpdateCommandUi() = 0; // states of commands and status fields may have changed
     virtual void AddRecentFile(const QString& path) = 0;
 
     QList<CScopeView*> OpenViewList(); // the image views but the live one, in opening order
     FrontView& GetFrontView() { return m_frontView; }
+    RulerUnit& GetRulerUnit() { return m_rulerUnit; }
 
 private:
     FrontView m_frontView;
+    RulerUnit m_rulerUnit;
 };

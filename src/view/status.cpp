@@ -42,7 +42,8 @@ QString SelectionText(const Target& target)
 void RegisterStatusFields(CommandTable& table)
 {
     for (const StatusField& row : {
-             StatusField{SaveNoticeField, kWindows, ""}, // comes and goes: first, so that the others stay in place
+             // Comes and goes: first, so that the others stay in place.
+             StatusField{.id = SaveNoticeField, .windows = kWindows, .widest = "", .doubleClick = OpenNoticeFolder},
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},
              StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},

@@ -37,12 +37,12 @@ void StillImage::Load(PackedDib image, ImageInfo info)
     MarkSaved();
 }
 
-bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)>& routine)
+bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)>& routine, const QTransform& moved)
 {
     PackedDib changed = m_image;
     if (changed.IsNull() || !routine(changed)) return false;
     Show(std::move(changed));
-    m_history.PushHistoryStep(label, m_image);
+    m_history.PushHistoryStep(label, m_image, 0, moved);
     return true;
 }
 

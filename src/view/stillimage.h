@@ -26,8 +26,8 @@ public:
     void Load(PackedDib image, ImageInfo info);
 
     // Runs a routine on the image. When it returns true, the change is one step of the history; otherwise the image
-    // is as before. A Failure leaves it as before too.
-    bool Edit(const QString& label, const std::function<bool(PackedDib&)>& routine);
+    // is as before. A Failure leaves it as before too. moved: where a crop or a turn brings the points of the image.
+    bool Edit(const QString& label, const std::function<bool(PackedDib&)>& routine, const QTransform& moved = {});
 
     // Shows other pixels without a step: for previews, and for sources that go on by themselves.
     void Show(PackedDib image);

@@ -54,6 +54,32 @@ int CurrentStep(const Target& target)
     return target.view && target.view->Still() ? HistoryOf(target).Current() : -1;
 }
 
+// Those that only layers have a use for.
+void AddLayerCommands(CommandTable& table)
+{
+    const struct {
+        int number;
+        const char* text;
+        EditAction action;
+        int order;
+        const char* icon;
+        QKeySequence key;
+    } rows[] = {{57635, "ids_menucut", EditAction::Cut, 200, "edit-cut", QKeySequence::Cut},
+                {30231, "ids_menudelete", EditAction::Delete, 220, "edit-delete", QKeySequence::Delete}};
+    for (const auto& row : rows)
+        table.Add(Command{
+            .id = Id(row.number),
+            .text = row.text,
+            .menu = "edit",
+            .order = row.order,
+            .windows = kViews,
+            .run = EditCommand(row.action),
+            .enabled = [action = row.action](const Target& target) { return target.view->LayerFor(action) != nullptr; },
+            .icon = row.icon,
+            .keys = {row.key},
+            .editions = Editions::Microscope});
+}
+
 void AddEditCommands(CommandTable& table)
 {
     for (const Command& row : {
@@ -84,10 +110,10 @@ void AddEditCommands(CommandTable& table)
              .menu = "edit",
              .order = 300,
              .windows = kViews,
-             .run =
-                         [](const Target& target) {
-                             target.view->SetSelection(QRectF(QPointF(), target.view->Source().Size()));
-                         },
+             .run = EditCommand(EditAction::SelectAll,
+                                [](const Target& target) {
+                                    target.view->SetSelection(QRectF(QPointF(), target.view->Source().Size()));
+                                }),
              .enabled = HasImage,
              .icon = "edit-select-all",
              .keys = {QKeySequence::SelectAll}},
@@ -96,8 +122,12 @@ void AddEditCommands(CommandTable& table)
              .menu = "edit",
              .order = 310,
              .windows = kViews,
-             .run = [](const Target& target) { target.view->SetSelection(std::nullopt); },
-             .enabled = HasSelection,
+             .run = EditCommand(EditAction::SelectNone,
+                                [](const Target& target) { target.view->SetSelection(std::nullopt); }),
+             .enabled =
+                         [](const Target& target) {
+                             return HasSelection(target) || target.view->LayerFor(EditAction::SelectNone);
+                         },
              .icon = "edit-select-none",
              .keys = {QKeySequence(Qt::CTRL | Qt::Key_D)}},
              Command{.id = Id(33001),
@@ -282,6 +312,7 @@ void AddPlayerCommands(CommandTable& table)
 void RegisterViewCommands(CommandTable& table)
 {
     AddEditCommands(table);
+    AddLayerCommands(table);
     AddZoomCommands(table);
     AddRulerCommands(table);
     AddPlayerCommands(table);

@@ -4,6 +4,7 @@
 
 #include <QCursor>
 #include <QObject>
+#include <QTransform>
 #include <optional>
 
 class CScopeView;
@@ -12,6 +13,9 @@ class QPainter;
 
 // The order in which layers paint; the mouse asks them from the last to the first.
 enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Signs };
+
+// What the Edit menu offers for whatever the mouse works on.
+enum class EditAction { Cut, Copy, Paste, Delete, SelectAll, SelectNone };
 
 struct LayerMouse {
     QPointF image;                         // in image pixels, may lie outside
@@ -34,6 +38,10 @@ public:
     virtual void Paint(QPainter& painter, const ViewMap& map, bool forSaving) = 0;
     virtual bool HasSavedMarks() const { return false; } // whether it would paint into a saved picture now
 
+    // Adds what is known here to a picture of the view that is taken or saved. toPicture: where the points of the image
+    // lie in that picture.
+    virtual void AddInfo(ImageInfo&, const QTransform& /*toPicture*/) const {}
+
     // True takes the event: nobody else gets it. A press that was taken brings the moves up to its release too.
     virtual bool MousePress(const LayerMouse&) { return false; }
     virtual bool MouseMove(const LayerMouse&) { return false; }
@@ -42,7 +50,12 @@ public:
     virtual bool KeyPress(QKeyEvent*) { return false; }
     virtual std::optional<QCursor> Cursor(const LayerMouse&) { return std::nullopt; }
 
+    // Commands of the Edit menu. Those that no layer takes are for the image.
+    virtual bool TakesEdit(EditAction) const { return false; }
+    virtual void Edit(EditAction) {}
+
     virtual void OnSourceChanged(SourceChange) {}
+    virtual void OnImageMoved(const QTransform&) {} // cropped or turned: where the points of the image are now
     virtual void OnSelectionChanged() {}
     virtual void OnViewChanged() {} // zoom or scroll position
     virtual void OnActivated(bool) {}

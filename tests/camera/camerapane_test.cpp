@@ -9,7 +9,6 @@ using namespace Qt::StringLiterals;
 TEST_F(PaneFixture, ShowsThePanelsThatFitTheCamera)
 {
     camera->settings = {{ExposureTime, {{10, 1000, 100}, 100}}, {Hue, {{-180, 180, 0}, 0}}};
-    EXPECT_FALSE(Find<QAbstractButton>("Exposure and Gain")) << "no camera is open";
     Open();
     EXPECT_TRUE(Find<QAbstractButton>("Capture and Resolution"));
     EXPECT_TRUE(Find<QAbstractButton>("Exposure and Gain"));
@@ -20,8 +19,64 @@ TEST_F(PaneFixture, ShowsThePanelsThatFitTheCamera)
     Click("Color Adjustment");
     EXPECT_TRUE(Find<QLabel>("Hue:"));
     EXPECT_FALSE(Find<QLabel>("Saturation:"));
+}
+
+// Nothing may jump when a camera closes, when it opens again, or when the program starts.
+TEST_F(PaneFixture, StaysAsItWasForTheLastCamera)
+{
+    EXPECT_TRUE(Find<QAbstractButton>("Exposure and Gain")) << "before any camera";
+    EXPECT_TRUE(Find<QAbstractButton>("Color Adjustment"));
+    camera->settings = {{ExposureTime, {{10, 1000, 100}, 100}}, {FlipVertical, {{0, 1, 0}, 0}}};
+    Open();
+    Click("Exposure and Gain");
+    const auto shown = [&] {
+        QStringList texts;
+        for (auto* button : pane->findChildren<QAbstractButton*>())
+            if (button->isVisible()) texts << button->text();
+        for (auto* label : pane->findChildren<QLabel*>())
+            if (label->isVisible()) texts << label->text();
+        return texts;
+    };
+    const QStringList open = shown();
+    auto* slider = &Beside<QSlider>("Exposure Time:");
+    EXPECT_TRUE(slider->isEnabled());
+
     live.Close();
-    EXPECT_FALSE(Find<QAbstractButton>("Exposure and Gain"));
+    EXPECT_EQ(shown(), open);
+    EXPECT_FALSE(slider->isEnabled());
+    Open();
+    EXPECT_EQ(slider, &Beside<QSlider>("Exposure Time:")) << "it was made anew";
+    EXPECT_TRUE(slider->isEnabled());
+
+    live.Close();
+    MakePane();
+    EXPECT_EQ(shown(), open);
+    EXPECT_FALSE(Beside<QSlider>("Exposure Time:").isEnabled());
+
+    camera->settings.clear(); // a video in place of a camera
+    Open();
+    EXPECT_EQ(shown(), open);
+    EXPECT_FALSE(Beside<QSlider>("Exposure Time:").isEnabled());
+    EXPECT_TRUE(Find<QAbstractButton>("Snap")->isEnabled());
+}
+
+TEST_F(PaneFixture, MarksTheAreasByWhichTheCameraGoes)
+{
+    camera->hasAreas = true;
+    camera->settings = {{ExposureTime, {{10, 1000, 100}, 100}},
+                        {AutoExposure, {{0, 1, 0}, 1}},
+                        {WhiteBalanceTemperature, {{2000, 15'000, 6503}, 6503}}};
+    Open();
+    EXPECT_FALSE(live.IsAreaShown(CameraArea::AutoExposure)) << "its group is closed";
+    Click("Exposure and Gain");
+    EXPECT_TRUE(live.IsAreaShown(CameraArea::AutoExposure));
+    EXPECT_FALSE(live.IsAreaShown(CameraArea::WhiteBalance));
+    Click("Auto Exposure");
+    EXPECT_FALSE(live.IsAreaShown(CameraArea::AutoExposure));
+    Click("White Balance");
+    EXPECT_TRUE(live.IsAreaShown(CameraArea::WhiteBalance));
+    Click("White Balance");
+    EXPECT_FALSE(live.IsAreaShown(CameraArea::WhiteBalance));
 }
 
 TEST_F(PaneFixture, KeepsWhatIsOpenAndWhatIsHidden)

@@ -21,7 +21,9 @@ public:
         int value;
     };
     std::map<CameraOption, Setting> settings;
-    int balanced = 0; // how often the white balance was asked for
+    std::vector<CaptureFormat> formats; // of stills apart from the frames
+    bool hasAreas = false;
+    CameraModelInfo model{.name = QStringLiteral("Scripted"), .resolutions = {{640, 480}, {320, 240}}};
 
     void Take(CameraOption option, int value)
     {
@@ -29,7 +31,7 @@ public:
         Send({CameraEvent::OptionChanged, option, value});
     }
 
-    const CameraModelInfo& Model() const override { return m_model; }
+    const CameraModelInfo& Model() const override { return model; }
     std::optional<OptionRange> range_Option(CameraOption option) const override
     {
         const auto found = settings.find(option);
@@ -43,10 +45,13 @@ public:
     }
     int get_Resolution() const override { return m_resolution; }
     void put_Resolution(int index) override { m_resolution = index; }
-    void WhiteBalanceOnce() override { ++balanced; }
+    bool HasArea(CameraArea) const override { return hasAreas; }
+    bool CanTakeStill(const StillRequest& request) const override
+    {
+        return std::ranges::find(formats, request.format) != formats.end();
+    }
 
 private:
-    const CameraModelInfo m_model{.name = QStringLiteral("Scripted"), .resolutions = {{640, 480}, {320, 240}}};
     int m_resolution = 0;
 };
 
@@ -56,7 +61,9 @@ protected:
     PaneFixture()
     {
         RegisterMenus(m_commands);
+        RegisterSaveCommands(m_commands);
         RegisterCaptureCommands(m_commands, live);
+        RegisterRecordCommands(m_commands, live);
         MakePane();
     }
 

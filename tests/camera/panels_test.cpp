@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QSpinBox>
 
 using enum CameraOption;
 using namespace Qt::StringLiterals;
@@ -136,6 +137,140 @@ TEST_F(Panels, DefaultsMakeTheWhiteBalanceAutomaticAgain)
     EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 4000);
 }
 
+TEST_F(Panels, WhatAutoExposureLeavesAloneStaysWithTheUser)
+{
+    OpenPanel("Exposure and Gain", {{AutoExposure, {{0, 1, 0}, 1}},
+                                    {AutoExposurePolicy, {{0, 3, 1}, 1}},
+                                    {ExposureTime, {{100, 1'000'000, 20'000}, 20'000}},
+                                    {Gain, {{100, 1000, 100}, 100}}});
+    const struct {
+        int policy;
+        bool time, gain;
+    } rows[] = {{0, false, true}, {1, false, false}, {2, true, false}, {3, false, false}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.policy);
+        live.Put(AutoExposurePolicy, row.policy);
+        EXPECT_EQ(Beside<QSlider>("Exposure Time:").isEnabled(), row.time);
+        EXPECT_EQ(Beside<QSlider>("Gain:").isEnabled(), row.gain);
+    }
+}
+
+TEST_F(Panels, WhiteBalanceFitsTheCamera)
+{
+    const OptionCamera::Setting one{{0, 1, 0}, 0}, value{{0, 255, 128}, 128};
+    const std::map<CameraOption, OptionCamera::Setting> colors{{WhiteBalanceTemperature, value},
+                                                               {WhiteBalanceTint, value}},
+        gains{{RedGain, value}, {BlueGain, value}, {AutoWhiteBalance, {{0, 2, 1}, 2}}},
+        both{{WhiteBalanceTemperature, value}, {RedGain, value}, {AutoWhiteBalance, one}, {WhiteBalancePeriod, one}};
+    const struct {
+        const char* what;
+        CameraDeviceType type;
+        std::map<CameraOption, OptionCamera::Setting> settings;
+        bool byGains; // as the user wants it
+        QStringList shown;
+    } rows[] = {
+        {"by temperature", CameraDeviceType::Standard, colors, true, {u"Color Temperature:"_s, u"Once"_s}},
+        {"by both",
+         CameraDeviceType::Standard,
+         both,
+         false,
+         {u"Color Temperature:"_s, u"Once"_s, u"Continuous mode"_s, u"Options..."_s}},
+        {"by both, gains wanted",
+         CameraDeviceType::Standard,
+         both,
+         true,
+         {u"Red:"_s, u"Once"_s, u"Continuous mode"_s, u"Options..."_s}},
+        {"by a check box",
+         CameraDeviceType::NetworkCheck,
+         {{AutoWhiteBalance, one}, {WhiteBalanceTemperature, value}},
+         false,
+         {u"Color Temperature:"_s, u"Auto White Balance"_s}},
+        {"in an area", CameraDeviceType::Sam, gains, false, {u"Red:"_s, u"Once"_s, u"ROI"_s}},
+        {"in an area, not once", CameraDeviceType::His, gains, false, {u"Red:"_s, u"ROI"_s}},
+    };
+    shell.GetServices().profile.WriteProfileInt(u"CameraPane"_s, u"Collapse3"_s, 0);
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        live.Close();
+        shell.GetServices().profile.WriteProfileInt(u"Settings"_s, u"RGBGain"_s, row.byGains);
+        MakePane(); // the setting counts from the start
+        camera->model.type = row.type;
+        camera->settings = row.settings;
+        Open();
+        for (const char* text : {"Color Temperature:", "Red:"})
+            EXPECT_EQ(Find<QLabel>(text) != nullptr, row.shown.contains(QLatin1String(text))) << text;
+        for (const char* text : {"Once", "Auto White Balance", "Continuous mode", "ROI", "Options..."})
+            EXPECT_EQ(Find<QAbstractButton>(text) != nullptr, row.shown.contains(QLatin1String(text))) << text;
+    }
+}
+
+TEST_F(Panels, CaptureFormatsFitTheCamera)
+{
+    using enum CaptureFormat;
+    const struct {
+        const char* what;
+        std::vector<CaptureFormat> can;
+        int depth, kept;
+        bool wantsAllBits;
+        const char *list, *chosen;
+    } rows[] = {
+        {"more than eight bits are taken by themselves", {Raw, Rgb48}, 12, 0, true, "RGB24 RAW RGB48", "RGB48"},
+        {"unless the user doesn't want it", {Raw, Rgb48}, 12, 0, false, "RGB24 RAW RGB48", "RGB24"},
+        {"his choice holds", {Raw, Rgb48}, 12, 1, true, "RGB24 RAW RGB48", "RAW"},
+        {"read with eight bits", {Raw, Rgb48}, 8, 2, true, "RGB24 RAW", "RGB24"},
+        {"only frames", {}, 8, 1, true, "RGB24", "RGB24"},
+        {"a number that never was", {Raw}, 8, 7, true, "RGB24 RAW", "RGB24"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        live.Close();
+        shell.GetServices().profile.WriteProfileInt(u"CameraPreview"_s, u"eCapture"_s, row.kept);
+        shell.GetServices().profile.WriteProfileInt(u"Settings"_s, u"CaptureRGB48"_s, row.wantsAllBits);
+        camera->formats = row.can;
+        camera->settings = {{BitDepth, {{8, 12, 8}, row.depth}}};
+        Open();
+        auto* formats = pane->findChildren<QComboBox*>()[2];
+        QStringList list;
+        for (int i = 0; i < formats->count(); ++i)
+            list << formats->itemText(i);
+        EXPECT_EQ(list.join(u' '), QLatin1String(row.list));
+        EXPECT_EQ(formats->currentText(), QLatin1String(row.chosen));
+    }
+}
+
+TEST_F(Panels, OneOfTheButtonsMaySaveAtOnce)
+{
+    const struct {
+        int button;
+        const char *first, *second;
+    } rows[] = {{0, "Snap", "Record"}, {1, "Snap", "Quick Save"}, {2, "Quick Save", "Record"}};
+    Open();
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.button);
+        shell.GetServices().profile.WriteProfileInt(u"CameraSidebar"_s, u"button"_s, row.button);
+        MakePane();
+        EXPECT_TRUE(Find<QAbstractButton>(row.first));
+        EXPECT_TRUE(Find<QAbstractButton>(row.second));
+    }
+}
+
+TEST_F(Panels, StillsMayHaveSizesOfTheirOwn)
+{
+    camera->model.stills = {{640, 480}, {1280, 960}};
+    Open();
+    auto* stills = pane->findChildren<QComboBox*>()[1];
+    EXPECT_EQ(stills->currentText(), u"640 × 480"_s);
+    EXPECT_EQ(live.StillSize(), -1) << "the frames have that size";
+    QTest::keyClick(stills, Qt::Key_Down);
+    EXPECT_EQ(stills->currentText(), u"1280 × 960"_s);
+    EXPECT_EQ(live.StillSize(), 1);
+    live.SetState(Recording, true);
+    EXPECT_FALSE(Find<QAbstractButton>("Snap")->isEnabled()) << "it would interrupt the frames";
+    QTest::keyClick(stills, Qt::Key_Up);
+    EXPECT_EQ(live.StillSize(), -1);
+    EXPECT_TRUE(Find<QAbstractButton>("Snap")->isEnabled());
+}
+
 TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
 {
     OpenPanel(nullptr, {{AutoExposureMaxTime, {{1000, 1'000'000, 350'000}, 200'000}},
@@ -149,6 +284,23 @@ TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
         EXPECT_EQ(camera->get_Option(AutoExposureMaxTime), accept ? 1'000'000 : 200'000);
         EXPECT_EQ(camera->get_Option(AutoExposureMaxGain), accept ? 1000 : 700);
     }
+}
+
+TEST_F(Panels, OverexposureMayBeMetWithAPercentage)
+{
+    OpenPanel(nullptr, {{OverExposurePolicy, {{0, 1000, 0}, 1}}});
+    CAeOptionDlg dialog(shell, live, nullptr);
+    const auto buttons = dialog.findChildren<QRadioButton*>();
+    auto* percent = dialog.findChild<QSpinBox*>();
+    EXPECT_TRUE(buttons[1]->isChecked());
+    EXPECT_EQ(percent->value(), 50);
+    EXPECT_FALSE(percent->isEnabled());
+    buttons[2]->click();
+    percent->setValue(35);
+    EXPECT_EQ(camera->get_Option(OverExposurePolicy), 350);
+    buttons[0]->click();
+    EXPECT_EQ(camera->get_Option(OverExposurePolicy), 0);
+    EXPECT_EQ(percent->value(), 35) << "kept for the next time";
 }
 
 TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)

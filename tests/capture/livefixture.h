@@ -19,7 +19,22 @@ public:
         Send(image, m_time += 20'000);
     }
 
+    // Raw stills, of one level; a camera with -1 fails to take them.
+    bool CanTakeStill(const StillRequest& request) const override { return rawLevel && IsRaw(request); }
+    void TakeStill(const StillRequest&) override
+    {
+        PackedDib image;
+        if (*rawLevel >= 0) {
+            image = PackedDib(64, 48, 12);
+            std::fill_n(reinterpret_cast<uint16_t*>(image.EditBits()), image.Stride() / 2 * 48, uint16_t(*rawLevel));
+        }
+        SendStill({.image = image, .timestamp = m_time, .mosaic = MosaicPattern::Rggb});
+    }
+    std::optional<int> rawLevel;
+
 private:
+    static bool IsRaw(const StillRequest& request) { return request.format == CaptureFormat::Raw; }
+
     const CameraModelInfo m_model{
         .name = QStringLiteral("Plugged"), .serialNumber = QStringLiteral("7"), .resolutions = {{64, 48}}};
     uint64_t m_time = 0;
@@ -34,7 +49,7 @@ struct LiveFixture {
         return trelm_device(found->second);
     });
 
-    explicit LiveFixture(const QStringList& names = {QStringLiteral("a")})
+    explicit LiveFixture(const QStringList& names = {QStringLiteral("a")}, bool astronomy = false) : shell(astronomy)
     {
         for (const QString& name : names)
             cameras[name] = std::make_shared<PluggedCamera>();

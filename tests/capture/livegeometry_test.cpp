@@ -90,36 +90,36 @@ TEST(LiveGeometry, PixelsAreFoundBothWays)
     }
 }
 
-// What is drawn on the live picture is what the camera reads when it is asked for just that.
+// What is drawn on the live picture is what the camera reads when it is asked for just that, however the picture lies;
+// also when it is drawn on a part that was read alone before.
 TEST(LiveGeometry, RegionsShowWhatWasSelected)
 {
-    const struct {
-        int rotation, flipHorizontal, flipVertical, digitalBin;
-    } rows[] = {{0, 0, 1, 1}, {90, 1, 0, 1}, {270, 0, 1, 2}, {180, 1, 1, 1}};
     FakeShell shell;
     LiveCamera live(shell.GetServices());
     live.Open(SimulatedCameras(false).front());
     ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
     live.SetResolution(int(live.Model().resolutions.size()) - 1);
-    for (const auto& row : rows) {
-        SCOPED_TRACE(testing::Message() << "rotation " << row.rotation);
+    for (int lie = 0; lie < 16; ++lie) {
+        SCOPED_TRACE(testing::Message() << "rotation " << lie / 4 * 90 << ", flips " << lie % 4);
         live.SetRegion({});
-        live.Put(CameraOption::Rotation, row.rotation);
-        live.Put(CameraOption::FlipHorizontal, row.flipHorizontal);
-        live.Put(CameraOption::FlipVertical, row.flipVertical);
-        live.Put(CameraOption::DigitalBin, row.digitalBin);
+        live.Put(CameraOption::Rotation, lie / 4 * 90);
+        live.Put(CameraOption::FlipHorizontal, lie & 1);
+        live.Put(CameraOption::FlipVertical, lie >> 1 & 1);
+        live.Put(CameraOption::DigitalBin, lie % 3 ? 1 : 2);
         const QSize whole = live.Geometry().Shown();
         Catch(live, whole); // may have been taken before the flips
         Catch(live, whole);
         const PackedDib picture = Catch(live, whole);
 
-        const QRect selected(100, 60, 120, 160), elsewhere = selected.translated(60, 40);
-        live.SetRegion(selected);
+        const QRect first(60, 40, 200, 240), second(40, 20, 120, 160), selected = second.translated(first.topLeft());
+        live.SetRegion(first);
+        live.SetRegion(second);
         ASSERT_EQ(live.Geometry().Shown(), selected.size());
         const PackedDib read = Catch(live, selected.size());
         ASSERT_TRUE(picture && read);
         EXPECT_LT(MeanDifference(read, DibCopyRect(picture, selected)), 12);
-        EXPECT_GT(MeanDifference(read, DibCopyRect(picture, elsewhere)), 24) << "the test sees a difference";
+        EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
+            << "it sees a difference";
     }
-    EXPECT_EQ(FailureKeyOf([&] { live.SetRegion({0, 0, 31, 100}); }), "ids_roitosmall");
+    EXPECT_EQ(FailureKeyOf([&] { live.SetRegion({0, 0, 15, 100}); }), "ids_roitosmall") << "counted without the bin";
 }

@@ -20,6 +20,8 @@ struct LiveProgram : LiveFixture {
     LiveProgram()
     {
         RegisterCaptureCommands(table, *live);
+        RegisterLiveCommands(table, *live);
+        RegisterRecordCommands(table, *live);
         AttachLiveWindow(shell, *live);
         shell.GetNaming().recordFolder = shell.Folder();
         shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
@@ -169,4 +171,10 @@ TEST(LiveStatus, RecordingText)
             .frames = row.frames, .dropped = row.dropped, .seconds = row.seconds, .bytes = 25 << 19};
         EXPECT_EQ(RecordingText(status, row.goal, int64_t(2) << 30), u"Recording: "_s + QLatin1String(row.text));
     }
+    EXPECT_EQ(RecordingText({.frames = 7, .seconds = 3}, {}, -1, {2, 10}),
+              u"Batch recording: 2/10; Time=00:03; Frame=7; File=0.0M"_s);
+    EXPECT_EQ(PauseText({2, 10}, 7, 5, int64_t(2) << 30), u"Batch recording: 2/10; Pause=05/05; Free=2.0G"_s);
+    EXPECT_EQ(PauseText({2, 10}, 7, 90, -1), u"Batch recording: 2/10; Pause=00:07/01:30"_s);
+    EXPECT_EQ(TemperatureText(-125, true), u"-12.5 °C"_s);
+    EXPECT_EQ(TemperatureText(-125, false), u"9.5 °F"_s);
 }

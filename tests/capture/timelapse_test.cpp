@@ -11,6 +11,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QProcess>
 #include <QRadioButton>
 #include <QSpinBox>
 
@@ -32,19 +33,26 @@ struct TimelapseProgram : LiveFixture {
     bool Toggle() { return Run(Row(), {shell}); }
     QString Label() { return Row().label({shell}); }
 
-    // As a user who fills in the dialog.
-    void Start(bool everyFrame, int shots)
+    // As a user who fills in the dialog. An empty path stands for images in Folder().
+    void Start(bool everyFrame, int shots, const QString& video = {}, std::optional<int> quality = {})
     {
         const WithDialogs<CTimelapseDlg> user([&](CTimelapseDlg& dialog) {
             dialog.findChildren<QRadioButton*>().at(everyFrame ? 1 : 0)->setChecked(true);
-            auto* limited = dialog.findChildren<QCheckBox*>().last();
-            limited->setChecked(shots > 0);
-            if (shots > 0) dialog.findChildren<QSpinBox*>().last()->setValue(shots);
-            dialog.findChild<CPathEdit*>()->SetPath(Folder());
+            const auto boxes = dialog.findChildren<QCheckBox*>();
+            const auto numbers = dialog.findChildren<QSpinBox*>();
+            const auto paths = dialog.findChildren<CPathEdit*>();
+            boxes[1]->setChecked(shots > 0);
+            if (shots > 0) numbers[2]->setValue(shots);
+            paths[0]->SetPath(Folder());
+            paths[1]->SetPath(video);
+            dialog.findChildren<QComboBox*>().last()->setCurrentIndex(!video.isEmpty());
+            boxes[2]->setChecked(quality.has_value());
+            numbers[3]->setValue(30);
+            if (quality) numbers[4]->setValue(*quality);
             dialog.accept();
         });
         EXPECT_TRUE(Toggle());
-        EXPECT_EQ(live->State(), uint32_t(CameraState::TimeLapse));
+        EXPECT_TRUE(live->State() & CameraState::TimeLapse);
     }
 
     QString Folder() const { return shell.Folder() + u"/shots"_s; }
@@ -52,7 +60,72 @@ struct TimelapseProgram : LiveFixture {
     QString Status() { return shell.status[SaveNoticeField]; }
 };
 
+// What another program finds in a video: its rate and the number of its frames.
+QString Probe(const QString& path)
+{
+    QProcess process;
+    process.start(u"ffprobe"_s, {u"-v"_s, u"error"_s, u"-count_frames"_s, u"-show_entries"_s,
+                                 u"stream=r_frame_rate,nb_read_frames"_s, u"-of"_s, u"csv=p=0"_s, path});
+    EXPECT_TRUE(process.waitForFinished()) << "is the package ffmpeg installed?";
+    return QString::fromUtf8(process.readAllStandardOutput() + process.readAllStandardError()).trimmed();
+}
+
 } // namespace
+
+TEST(Timelapse, MakesOneVideo)
+{
+    const struct {
+        const char* what;
+        int shots;
+        std::optional<int> quality;
+        void (*end)(TimelapseProgram&);
+        int frames;
+    } rows[] = {
+        {"ends by itself", 7, {}, nullptr, 7},
+        {"compressed", 31, 80, nullptr, 31},
+        {"the user stops it", 0, 25, [](TimelapseProgram& program) { program.Toggle(); }, 40},
+        {"the camera is pulled", 0, 100,
+         [](TimelapseProgram& program) { program.camera.Send(CameraEvent{CameraEvent::Lost}); }, 40},
+        {"the program ends",
+         0,
+         {},
+         [](TimelapseProgram& program) { delete program.shell.Window()->findChild<Timelapse*>(); },
+         40},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        TimelapseProgram program;
+        program.Start(true, row.shots, program.Folder() + u"/night"_s, row.quality);
+        for (int frame = 0; frame < 40; ++frame)
+            program.camera.SendFrame(uint8_t(5 * frame));
+        if (row.end) row.end(program);
+        const QString path = program.Folder() + u"/night.avi"_s;
+        if (program.shell.Window()->findChild<Timelapse*>()) {
+            EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi"_s; }));
+            EXPECT_FALSE(program.live->State() & CameraState::TimeLapse);
+        }
+        EXPECT_EQ(Probe(path), u"30/1,%1"_s.arg(row.frames));
+        program.shell.failures.removeOne(u"ids_cameralost"_s);
+        EXPECT_EQ(program.shell.failures, QStringList());
+    }
+}
+
+// In the raw format, single images are stills of their own: the frames are of no use.
+TEST(Timelapse, TakesRawStills)
+{
+    for (const bool works : {true, false}) {
+        TimelapseProgram program;
+        program.camera.rawLevel = works ? 3000 : -1;
+        program.live->SetFormat(CaptureFormat::Raw);
+        program.Start(true, 3);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"saved in"_s); }));
+        EXPECT_EQ(program.Files().size(), works ? 3 : 0);
+        EXPECT_EQ(program.shell.failures, works ? QStringList() : QStringList(u"ids_videoautofail"_s));
+        for (const QString& file : program.Files())
+            EXPECT_TRUE(file.endsWith(u".dng"_s)) << qPrintable(file);
+    }
+}
 
 TEST(Timelapse, SavesEveryFrameWithItsCaptureData)
 {
@@ -119,6 +192,15 @@ TEST(Timelapse, EndsWhenNothingCanBeSaved)
     EXPECT_EQ(program.shell.failures.value(0), u"ids_errfolder"_s);
 }
 
+namespace {
+struct AnyTarget : ShotTarget {
+    bool Add(const CameraFrame&, const CaptureInfo&) override { return true; }
+    ShotProgress GetProgress() const override { return {}; }
+    QString Path() const override { return {}; }
+    bool IsVideo() const override { return false; }
+};
+} // namespace
+
 TEST(Timelapse, KeepsTheBeat)
 {
     const struct {
@@ -134,13 +216,8 @@ TEST(Timelapse, KeepsTheBeat)
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        FakeShell shell;
-        SaveQueue queue;
-        const auto series = std::make_shared<ShotSeries>(ShotSeries{.naming = shell.GetNaming(),
-                                                                    .name = {.folder = shell.Folder() + u"/shots"_s},
-                                                                    .options = {},
-                                                                    .metadata = CMetadataStore(shell.GetServices())});
-        ShotTaker taker(queue, {.everyFrame = row.everyFrame, .interval = 2}, series);
+        AnyTarget target;
+        ShotTaker taker(target, {.everyFrame = row.everyFrame, .interval = 2});
         for (const double seconds : row.frames)
             taker.See({.image = PackedDib(4, 4, 8), .timestamp = uint64_t(seconds * 1e6)});
         EXPECT_EQ(taker.GetCounts().taken, row.taken);

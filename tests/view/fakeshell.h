@@ -24,9 +24,13 @@ public:
     }
     ~FakeShell() override
     {
+        DeleteWindows();
+        SetFailureReporter({});
+    }
+    void DeleteWindows() // for tests that make what the windows need after the shell
+    {
         while (!m_windows.isEmpty())
             delete m_windows.takeLast();
-        SetFailureReporter({});
     }
 
     Services& GetServices() override { return m_services; }

@@ -145,7 +145,8 @@ TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
             *shell.OpenImageWindow({.image = Pattern(12), .info = {.capture = {.gain = 7}, .hasCapture = true}});
         const WithDialogs<QFileDialog> names(Types(path));
         const WithDialogs<CSaveDlg> user([](CSaveDlg& dialog) {
-            if (auto* padding = dialog.findChild<QComboBox*>(); padding->count() == 2) padding->setCurrentIndex(0);
+            for (QComboBox* choice : dialog.findChildren<QComboBox*>()) // high-order padding; the last compression
+                choice->setCurrentIndex(choice->count() == 2 ? 0 : choice->count() - 1);
             dialog.accept();
         });
         ASSERT_TRUE(SaveAs(shell, view));

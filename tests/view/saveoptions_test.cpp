@@ -5,7 +5,11 @@
 #include "view/batchsavedlg.h"
 #include "view/savedlg.h"
 
+#include "view/rawheaderedit.h"
+
 #include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
 #include <QSpinBox>
 
 TEST(SaveOptions, EachFormatKeepsItsLastChoice)
@@ -16,8 +20,10 @@ TEST(SaveOptions, EachFormatKeepsItsLastChoice)
     StoreSaveOptions(profile, ImageFormat::Jpeg, {.quality = 61});
     StoreSaveOptions(profile, ImageFormat::WebP, {.quality = 70, .lossless = false});
     StoreSaveOptions(profile, ImageFormat::Tiff, {.tiff = TiffCompression::Deflate});
-    StoreSaveOptions(profile, FitsFileType, {.zeroPadding = false});
-    EXPECT_FALSE(LoadSaveOptions(profile, FitsFileType).zeroPadding);
+    const SaveOptions fits{.fits = FitsCompression::Rice, .zeroPadding = false};
+    StoreSaveOptions(profile, FitsFileType, fits);
+    EXPECT_EQ(LoadSaveOptions(profile, FitsFileType), fits);
+    EXPECT_EQ(AutomaticSaveOptions(profile, FitsFileType), SaveOptions{.zeroPadding = false});
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg).quality, 61);
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::WebP), (SaveOptions{.quality = 70, .lossless = false}));
     EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Tiff).tiff, TiffCompression::Deflate);
@@ -58,4 +64,22 @@ TEST(SaveOptions, TheDialogGivesWhatWasChosen)
     ASSERT_TRUE(quality->isEnabled());
     quality->setValue(55);
     EXPECT_EQ(dialog.Options(), (SaveOptions{.quality = 55, .lossless = false}));
+}
+
+TEST(SaveOptions, TheHeaderOfRawFilesIsLaidOut)
+{
+    FakeShell shell;
+    CRawHeaderEdit edit(NoRawHeader);
+    const auto press = [&](const char* text) {
+        for (QPushButton* button : edit.findChildren<QPushButton*>())
+            if (button->text() == QLatin1String(text)) button->click();
+    };
+    press("&Down"); // the width, which is selected
+    press("&Down");
+    press("&Up");
+    for (QComboBox* size : edit.findChildren<QComboBox*>())
+        size->setCurrentIndex(1);
+    EXPECT_EQ(edit.Header(), (RawHeader{{{1, 2}, {0, 2}, {2, 4}, {3, 1}, {4, 4}, {5, 2}}}));
+    press("&Reset");
+    EXPECT_EQ(edit.Header(), NoRawHeader);
 }

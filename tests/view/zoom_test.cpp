@@ -1,6 +1,9 @@
 #include "view/zoom.h"
 
 #include "view/ruler.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
 
 #include <gtest/gtest.h>
 
@@ -50,4 +53,31 @@ TEST(Ruler, TicksKeepTheirDistance)
     } rows[] = {{0.01, 500}, {0.04, 200}, {0.1, 100}, {0.5, 50}, {0.51, 20}, {1, 10}, {2, 10}, {4, 5}, {8, 2}, {16, 1}};
     for (const auto& row : rows)
         EXPECT_EQ(ComputeRulerTickStep({row.scale, {}}), row.step) << row.scale;
+}
+
+TEST(Ruler, CountsInTheUsersUnit)
+{
+    const struct {
+        double scale;  // pixels per metre
+        double factor; // units in a metre
+        double zoom;
+        double major;
+        const char* third; // number
+    } rows[] = {
+        {2e6, 1e6, 1, 100, "200"}, // 200 pixels
+        {2e6, 1e6, 4, 20, "40"},      {2e6, 1e3, 1, 0.1, "0.2"}, {3e3, 1e3, 0.05, 1000, "2000"},
+        {1e9, 1e6, 16, 0.01, "0.02"}, {0, 1e6, 1, 100, "200"}, // no calibration: pixels
+        {2e6, 0, 1, 100, "200"},
+    };
+    for (const auto& row : rows) {
+        CScopeView view(ViewKind::Still, std::make_unique<StillImage>());
+        view.Still()->Load(PackedDib(8, 8, 8), {});
+        view.Still()->SetCalibrationScale(row.scale);
+        view.SetZoomRatio(Zoom::Of(row.zoom));
+        RulerUnit unit;
+        unit.Set(row.factor, QString());
+        const RulerTicks ticks = ComputeRulerTicks(view, unit);
+        EXPECT_NEAR(ticks.major, row.major, 1e-9) << row.scale << ' ' << row.factor;
+        EXPECT_EQ(ticks.Number(20), QLatin1String(row.third));
+    }
 }

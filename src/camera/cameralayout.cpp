@@ -1,0 +1,73 @@
+#include "camera/cameralayout.h"
+
+using enum CameraOption;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr IntSetting kType{"CameraPane", "DeviceType", 0, 0, 15};
+constexpr TextSetting kOptions{"CameraPane", "Options"}; // hexadecimal
+
+// Before any camera was there.
+uint64_t UsualOptions(bool astronomy)
+{
+    const uint64_t all = OptionBits({ExposureTime, Gain, FlipHorizontal, FlipVertical, Rotation, BitDepth});
+    if (astronomy) return all | OptionBits({Cooling, CoolingTarget, SensorTemperature});
+    return all | OptionBits({AutoExposure, AutoExposureTarget, AutoExposureMaxTime, WhiteBalanceTemperature,
+                             WhiteBalanceTint, Hue, Saturation, Brightness, Contrast, Gamma});
+}
+} // namespace
+
+uint64_t OptionBits(std::initializer_list<CameraOption> options)
+{
+    uint64_t bits = 0;
+    for (CameraOption option : options)
+        bits |= uint64_t(1) << unsigned(option);
+    return bits;
+}
+
+CameraLayout LayoutOf(const LiveCamera& camera)
+{
+    constexpr int kMost = 64; // more than there are
+    CameraLayout layout{camera.Model().type};
+    for (int i = 0; i < kMost; ++i)
+        if (camera.Range(CameraOption(i))) layout.options |= OptionBits({CameraOption(i)});
+    return layout;
+}
+
+CameraLayout LoadLayout(const Services& services)
+{
+    bool isKept = false;
+    const uint64_t options = services.profile.Get(kOptions).toULongLong(&isKept, 16);
+    return {CameraDeviceType(services.profile.Get(kType)), isKept ? options : UsualOptions(services.Astronomy())};
+}
+
+void SaveLayout(Profile& profile, const CameraLayout& layout)
+{
+    profile.Set(kType, int(layout.type));
+    profile.Set(kOptions, QString::number(layout.options, 16));
+}
+
+const DeviceTraits& TraitsOf(CameraDeviceType type)
+{
+    using enum Unit;
+    using enum Balance;
+    static constexpr DeviceTraits rows[] = {
+        {Time, false, Marked},                   // Standard
+        {Milliseconds, true, Once},              // Uvc
+        {Time, true, Once},                      // Network
+        {Time, true, Always},                    // NetworkCheck
+        {Milliseconds, true, Always},            // NetworkUvc
+        {WholeMilliseconds, false, ModesOrOnce}, // Fbs
+        {Time, true, Once},                      // NetworkGain
+        {Time, true, Always},                    // NetworkCheckGain
+        {Time, false, Marked},                   // Trigger
+        {Milliseconds, true, Always},            // UvcWithoutBalance
+        {WholeMilliseconds, false, ModesOrOnce}, // Nxp
+        {Time, true, Modes},                     // Network4K
+        {ShortMilliseconds, false, ModesOrOnce}, // Sam
+        {Time, false, Marked},                   // TriggerStills
+        {WholeMilliseconds, true, Modes},        // His
+        {Time, false, Marked},                   // TriggerNoGain
+    };
+    return rows[size_t(type)];
+}

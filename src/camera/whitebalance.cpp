@@ -1,0 +1,103 @@
+#include "camera/panels.h"
+#include "platform/glossan/glossan.h"
+#include "view/dialogs.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QSpinBox>
+
+using enum CameraOption;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr const char* kName = "IDD_CAMERAWB";
+constexpr BoolSetting kByGains{"Settings", "RGBGain"};
+constexpr IntSetting kPeriod{"CameraWB", "AwbContinous", 1000, 100, 600'000};
+
+const QString kAutomatic = u"Auto White Balance"_s, kContinuous = u"Continuous mode"_s;
+
+enum Mode { Manual, GlobalAuto, InArea }; // values of AutoWhiteBalance
+} // namespace
+
+CCameraWBDlg::CCameraWBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
+{
+    m_automatic = AddSwitch(AutoWhiteBalance, kAutomatic);
+    m_modes = AddChoice(AutoWhiteBalance, {{GlobalAuto, u"Global Auto"_s}, {Manual, u"Manual"_s}, {InArea, u"ROI"_s}});
+    AddValue(WhiteBalanceTemperature, u"Color Temperature:"_s);
+    AddValue(WhiteBalanceTint, u"Tint:"_s);
+    AddValue(RedGain, u"Red:"_s);
+    AddValue(GreenGain, u"Green:"_s);
+    AddValue(BlueGain, u"Blue:"_s);
+    m_note = new QLabel(u"Move the ROI (marked by a red rectangle) to a pure white or gray object and click "
+                        "\"Once\" to establish the white balance for future video."_s);
+    m_note->setWordWrap(true);
+    Layout()->addWidget(m_note);
+    m_once = AddButton(u"Once"_s, [this] { Camera().WhiteBalanceOnce(); });
+    m_once->setToolTip(u"Finds the values by which the picture becomes gray"_s);
+    AddButton(u"Defaults"_s, [this] { PutDefaults(); });
+    m_period = AddButton(u"Options..."_s, [this] { AskForPeriod(); });
+    glossan_dialog(this, kName);
+}
+
+void CCameraWBDlg::Arrange(const CameraLayout& layout)
+{
+    const Services& services = GetShell().GetServices();
+    const uint64_t gains = OptionBits({RedGain, GreenGain, BlueGain});
+    const uint64_t colors = OptionBits({WhiteBalanceTemperature, WhiteBalanceTint});
+    CameraLayout shown = layout;
+    if ((layout.options & gains) && (layout.options & colors)) // two ways to say the same thing
+        shown.options &= ~(services.Astronomy() || services.profile.Get(kByGains) ? colors : gains);
+    COptionsPanel::Arrange(shown);
+
+    const DeviceTraits& traits = TraitsOf(layout.type);
+    m_modes->setVisible(layout.Has(AutoWhiteBalance) && traits.HasModes());
+    m_automatic->setVisible(layout.Has(AutoWhiteBalance) && !traits.HasModes());
+    m_automatic->setText(glossan_dlgtext(kName, layout.Has(WhiteBalancePeriod) ? kContinuous : kAutomatic));
+    m_period->setVisible(layout.Has(WhiteBalancePeriod));
+    m_once->setVisible(traits.BalancesOnce());
+    m_note->setVisible(traits.balance == Balance::Marked);
+}
+
+void CCameraWBDlg::UpdateFromCamera()
+{
+    Camera().Put(WhiteBalancePeriod, GetShell().GetServices().profile.Get(kPeriod));
+    COptionsPanel::UpdateFromCamera();
+}
+
+void CCameraWBDlg::EnableControls()
+{
+    const int mode = Camera().Get(AutoWhiteBalance);
+    for (CameraOption option : {WhiteBalanceTemperature, WhiteBalanceTint, RedGain, GreenGain, BlueGain})
+        SetEditable(option, mode == Manual);
+    m_once->setEnabled(mode == (TraitsOf(Camera().Model().type).HasModes() ? InArea : Manual));
+}
+
+void CCameraWBDlg::PutDefaults()
+{
+    COptionsPanel::PutDefaults();
+    PutDefault(AutoWhiteBalance);
+}
+
+// How often the camera balances the colours while it does so by itself.
+void CCameraWBDlg::AskForPeriod()
+{
+    QDialog dialog(this);
+    dialog.setWindowTitle(u"White Balance"_s);
+    auto* period = new QSpinBox;
+    period->setRange(kPeriod.min, kPeriod.max);
+    period->setSuffix(u" ms"_s);
+    period->setValue(Camera().Get(WhiteBalancePeriod));
+    auto* group = new QGroupBox(kContinuous);
+    (new QFormLayout(group))->addRow(u"Time interval:"_s, period);
+    auto* layout = new QVBoxLayout(&dialog);
+    layout->addWidget(group);
+    layout->addWidget(MakeOkCancel(&dialog));
+    glossan_dialog(&dialog, "IDD_WBOPTION");
+    dialog.setMinimumWidth(fontMetrics().averageCharWidth() * 45);
+    if (dialog.exec() != QDialog::Accepted) return;
+    GetShell().GetServices().profile.Set(kPeriod, period->value());
+    Camera().Put(WhiteBalancePeriod, period->value());
+}

@@ -1,0 +1,58 @@
+#include "capture/awake.h"
+
+#include <QApplication>
+#include <QDBusObjectPath>
+#include <QDBusPendingCallWatcher>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+// Desktops know one of these ways or both; it does no harm to go both. No answer is ever waited for.
+StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(desktop)
+{
+    const QString reason = u"Live picture of a camera"_s;
+    const QString portal = u"org.freedesktop.portal.Desktop"_s;
+    constexpr uint kSuspend = 4, kIdle = 8;
+    QDBusMessage inhibit = QDBusMessage::createMethodCall(portal, u"/org/freedesktop/portal/desktop"_s,
+                                                          u"org.freedesktop.portal.Inhibit"_s, u"Inhibit"_s);
+    inhibit << QString() << (screen ? kSuspend | kIdle : kSuspend) << QVariantMap{{u"reason"_s, reason}};
+    Ask(inhibit, [portal](const QDBusMessage& answer) {
+        const QString request = answer.arguments().value(0).value<QDBusObjectPath>().path();
+        return QDBusMessage::createMethodCall(portal, request, u"org.freedesktop.portal.Request"_s, u"Close"_s);
+    });
+    if (!screen) return;
+
+    const auto saver = [](const QString& method) {
+        const QString service = u"org.freedesktop.ScreenSaver"_s;
+        return QDBusMessage::createMethodCall(service, u"/org/freedesktop/ScreenSaver"_s, service, method);
+    };
+    inhibit = saver(u"Inhibit"_s);
+    inhibit << QApplication::applicationDisplayName() << reason;
+    Ask(inhibit, [saver](const QDBusMessage& answer) {
+        QDBusMessage release = saver(u"UnInhibit"_s);
+        release << answer.arguments().value(0).toUInt();
+        return release;
+    });
+}
+
+StayAwake::~StayAwake()
+{
+    for (const QDBusMessage& release : m_releases)
+        m_desktop.send(release);
+}
+
+void StayAwake::Ask(const QDBusMessage& request, std::function<QDBusMessage(const QDBusMessage&)> release)
+{
+    // Without a parent: what is granted only after this object has gone must be given back, too.
+    auto* watcher = new QDBusPendingCallWatcher(m_desktop.asyncCall(request), qApp);
+    connect(watcher, &QDBusPendingCallWatcher::finished, watcher,
+            [self = QPointer(this), desktop = m_desktop, watcher, release = std::move(release)] {
+                watcher->deleteLater();
+                const QDBusMessage answer = watcher->reply();
+                if (answer.type() != QDBusMessage::ReplyMessage) return;
+                if (self)
+                    self->m_releases.push_back(release(answer));
+                else
+                    desktop.send(release(answer));
+            });
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/profile.h"
+#include "view/commands.h"
+
+class QCheckBox;
+class QComboBox;
+class QSpinBox;
+
+// The page of the preferences for captured images.
+class CCapturePage : public CPreferencePage {
+    Q_OBJECT
+public:
+    explicit CCapturePage(Shell& shell);
+    void Apply() override;
+
+private:
+    struct Switch {
+        const BoolSetting* setting;
+        QCheckBox* box;
+    };
+    Shell& m_shell;
+    std::vector<Switch> m_switches;
+    QComboBox* m_measurements = nullptr; // not in the astronomy edition
+    QSpinBox* m_dpi;
+};

@@ -1,0 +1,102 @@
+#include "capture/register.h"
+
+#include "capture/livesource.h"
+#include "capture/settings.h"
+#include "capture/videoframe.h"
+#include "view/commands.h"
+#include "view/playerframe.h"
+#include "view/ruler.h"
+
+// What changes what the live window shows.
+
+namespace {
+
+CommandId Id(int number)
+{
+    return {CommandOwner::LiveFrame, number};
+}
+
+// A video that plays in front is held in place of the live picture.
+CPlayerFrame* PlayerInFront(const Target& target)
+{
+    return qobject_cast<CPlayerFrame*>(target.window);
+}
+
+bool CanFreeze(const Target& target)
+{
+    CVideoFrame* frame = FindVideoFrame(target.shell);
+    return PlayerInFront(target) || (frame && frame->View()->HasImage());
+}
+
+bool IsFrozen(const Target& target)
+{
+    if (const CPlayerFrame* player = PlayerInFront(target)) return !player->IsPlaying();
+    CVideoFrame* frame = FindVideoFrame(target.shell);
+    return frame && frame->Live().IsFrozen();
+}
+
+void ToggleFreeze(const Target& target)
+{
+    const bool freeze = !IsFrozen(target);
+    if (CPlayerFrame* player = PlayerInFront(target))
+        player->Play(!freeze);
+    else
+        FindVideoFrame(target.shell)->Live().Freeze(freeze);
+}
+
+// The camera reads out what is selected in its live picture, and nothing else: less comes faster.
+void AddRegionCommands(CommandTable& table, LiveCamera& camera)
+{
+    const auto canChange = [&camera] { return camera.Model().hasRegion && !camera.KeepsSize(); };
+    table.Add(
+        Command{.id = Id(33040),
+                .text = "ids_roiselection",
+                .menu = "capture",
+                .order = 300,
+                .windows = {WindowKind::Live},
+                .run = [&camera](const Target& target) { camera.SetRegion(*target.view->SelectedPixels()); },
+                .enabled = [canChange](const Target& target) { return canChange() && target.view->SelectedPixels(); }});
+    table.Add(Command{
+        .id = Id(33041),
+        .text = "ids_roiwhole",
+        .menu = "capture",
+        .order = 310,
+        .windows = {WindowKind::Live},
+        .run = [&camera](const Target&) { camera.SetRegion({}); },
+        .enabled = [&camera, canChange](const Target&) { return canChange() && camera.Geometry().HasRegion(); }});
+}
+
+void ToggleScaleBar(const Target& target)
+{
+    Profile& profile = target.shell.GetServices().profile;
+    profile.Set(CaptureSettings::ScaleBar, !profile.Get(CaptureSettings::ScaleBar));
+    target.view->viewport()->update();
+}
+
+} // namespace
+
+void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
+{
+    table.Add(Command{.id = Id(31246),
+                      .text = "ids_menufreeze",
+                      .menu = "capture",
+                      .order = 200,
+                      .run = ToggleFreeze,
+                      .enabled = CanFreeze,
+                      .checked = IsFrozen,
+                      .icon = "media-playback-pause",
+                      .toolbar = 620});
+    AddRegionCommands(table, camera);
+    table.Add(Command{
+        .id = Id(33042),
+        .text = "ids_scalebar",
+        .menu = "view",
+        .order = 205,
+        .windows = {WindowKind::Live},
+        .run = ToggleScaleBar,
+        .enabled = [](const Target& target) { return !RulerUsesPixels(*target.view, target.shell.GetRulerUnit()); },
+        .checked =
+            [](const Target& target) { return target.shell.GetServices().profile.Get(CaptureSettings::ScaleBar); },
+        .editions = Editions::Microscope});
+    table.Add(StatusField{ExposureField, {WindowKind::Live}, ""});
+}

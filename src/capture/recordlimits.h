@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QObject>
+
+class QCheckBox;
+class QFormLayout;
+class QSpinBox;
+struct RecordSettings;
+
+// Rows of a dialog: after how long, and after how many frames, each recording ends by itself.
+class RecordLimitRows : public QObject {
+    Q_OBJECT
+public:
+    RecordLimitRows(QFormLayout* form, const RecordSettings& settings); // belongs to the dialog
+    void Store(RecordSettings& settings) const;
+
+signals:
+    void Changed();
+
+private:
+    struct Row {
+        QCheckBox* on;
+        QSpinBox* limit;
+    };
+    Row AddRow(QFormLayout* form, const QString& label, int min, int max, bool on, int limit);
+
+    Row m_time;
+    Row m_frames;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "view/commands.h"
+
+class CPathEdit;
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class RecordLimitRows;
+
+// The preferences for recordings: where they are saved, under which names, as what, and how long they may be.
+class CRecordPage : public CPreferencePage {
+    Q_OBJECT
+public:
+    explicit CRecordPage(Shell& shell);
+    void Apply() override;
+
+private:
+    void AddRows();
+    void ShowValues();
+    void ShowSample();
+    QString Title() const;
+
+    Shell& m_shell;
+    CPathEdit* m_folder;
+    QComboBox* m_subfolder;
+    QLineEdit* m_title;
+    QComboBox* m_nameFormat;
+    QComboBox* m_container;
+    QLabel* m_sample;
+    QCheckBox* m_rename;
+    RecordLimitRows* m_limits;
+};

@@ -1,0 +1,99 @@
+#include "capture/livesource.h"
+#include "capture/measuringcamera.h"
+#include "capture/register.h"
+#include "capture/scalebar.h"
+#include "capture/settings.h"
+#include "view/commands.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int kFreeze = 31246, kReadSelection = 33040, kReadWhole = 33041;
+
+struct CommandProgram : MeasuringProgram {
+    CommandTable table{false};
+    CVideoFrame* frame;
+
+    CommandProgram()
+    {
+        RegisterLiveCommands(table, live);
+        frame = ShowWindow();
+    }
+    bool RunCommand(int number)
+    {
+        return Run(*table.Find({CommandOwner::LiveFrame, number}), {shell, frame, frame->View()});
+    }
+};
+
+} // namespace
+
+TEST(LiveCommands, ReadOnlyWhatIsSelected)
+{
+    CommandProgram program;
+    CScopeView& view = *program.frame->View();
+    EXPECT_FALSE(program.RunCommand(kReadSelection)) << "nothing is selected";
+    view.SetSelection(QRectF(100, 50, 200, 100));
+    program.live.SetState(Recording, true);
+    EXPECT_FALSE(program.RunCommand(kReadSelection)) << "a recording keeps its size";
+    program.live.SetState(Recording, false);
+    EXPECT_TRUE(program.RunCommand(kReadSelection));
+    EXPECT_EQ(program.camera->get_Roi(), QRect(100, 50, 200, 100));
+    EXPECT_FALSE(view.Selection());
+
+    program.Send();
+    view.SetSelection(QRectF(20, 10, 50, 40)); // of the part
+    EXPECT_TRUE(program.RunCommand(kReadSelection));
+    EXPECT_EQ(program.camera->get_Roi(), QRect(120, 60, 50, 40));
+    EXPECT_TRUE(program.RunCommand(kReadWhole));
+    EXPECT_TRUE(program.camera->get_Roi().isNull());
+    EXPECT_FALSE(program.RunCommand(kReadWhole));
+}
+
+TEST(LiveCommands, FreezeHoldsUntilThePictureLiesOtherwise)
+{
+    CommandProgram program;
+    EXPECT_TRUE(program.RunCommand(kFreeze));
+    EXPECT_TRUE(program.frame->Live().IsFrozen());
+    program.live.Put(CameraOption::Rotation, 90);
+    EXPECT_FALSE(program.frame->Live().IsFrozen());
+}
+
+TEST(ScaleBar, HasARoundLength)
+{
+    const struct {
+        double pixelsPerUnit, sizeFactor;
+        double pixels;
+        const char* text;
+    } rows[] = {
+        {2, 1, 200, "100 mm"}, {0.7, 1, 140, "200 mm"},   {150, 1, 150, "1 mm"},
+        {2, 3, 400, "200 mm"}, {400, 1, 200, "5/10(mm)"}, {9000, 1, 180, "2/100(mm)"},
+    };
+    RulerUnit unit;
+    unit.Set(1000, u"mm"_s, true);
+    for (const auto& row : rows) {
+        const ScaleBar bar = ComputeLiveScaleBar(row.pixelsPerUnit, unit, row.sizeFactor);
+        EXPECT_NEAR(bar.pixels, row.pixels, 1e-6);
+        EXPECT_EQ(bar.text, QLatin1String(row.text));
+    }
+}
+
+// Its scale is that of the sensor, whatever resolution and bin; captures get it, where the user wants one.
+TEST(ScaleBar, StandsInCaptures)
+{
+    CommandProgram program;
+    program.shell.GetRulerUnit().Set(1000, u"mm"_s);
+    program.live.SetSensorScale(200'000);
+    program.live.Put(CameraOption::DigitalBin, 2);
+    program.Send();
+    CScopeView& view = *program.frame->View();
+    EXPECT_EQ(view.Source().Scale(), 100'000);
+    const PackedDib plain = view.CopyWithLayers();
+    program.shell.GetServices().profile.Set(CaptureSettings::ScaleBar, true);
+    const PackedDib marked = view.CopyWithLayers();
+    const auto sum = [](const PackedDib& image) {
+        return std::accumulate(image.Bits(), image.Bits() + image.Stride() * image.Height(), int64_t(0));
+    };
+    EXPECT_EQ(sum(plain), 0);
+    EXPECT_GE(sum(marked), 3 * 100 * 2 * 255) << "a yellow line of 1 mm";
+}

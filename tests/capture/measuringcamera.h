@@ -1,0 +1,64 @@
+#pragma once
+
+#include "capture/livefixture.h"
+#include "capture/videoframe.h"
+
+// Measures in a rectangle, and lays its picture as it is told; the frames are black.
+class MeasuringCamera : public ScriptedCamera {
+public:
+    const CameraModelInfo& Model() const override { return m_model; }
+    std::optional<OptionRange> range_Option(CameraOption option) const override
+    {
+        const bool has = option == CameraOption::Rotation || option == CameraOption::FlipHorizontal ||
+                         option == CameraOption::DigitalBin;
+        return has ? std::optional(OptionRange{0, 270, 0}) : std::nullopt;
+    }
+    int get_Option(CameraOption option) const override { return m_options.contains(option) ? m_options.at(option) : 0; }
+    void put_Option(CameraOption option, int value) override { m_options[option] = value; }
+    QRect get_Roi() const override { return m_region; }
+    void put_Roi(const QRect& region) override { m_region = region; }
+    bool HasArea(CameraArea area) const override { return area == CameraArea::AutoExposure; }
+    QRect get_Area(CameraArea) const override { return area; }
+    void put_Area(CameraArea, const QRect& rect) override { area = rect; }
+
+    QRect area;
+
+private:
+    const CameraModelInfo m_model{.resolutions = {{1000, 600}}, .hasRegion = true};
+    std::map<CameraOption, int> m_options;
+    QRect m_region;
+};
+
+struct MeasuringProgram {
+    FakeShell shell;
+    std::shared_ptr<MeasuringCamera> camera = std::make_shared<MeasuringCamera>();
+    LiveCamera live{shell.GetServices(), [this](const QString&) { return trelm_device(camera); }};
+
+    MeasuringProgram()
+    {
+        live.Open({QStringLiteral("a"), QStringLiteral("a")});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    }
+
+    // The live window, with a picture of the size that the camera would send.
+    CVideoFrame* ShowWindow()
+    {
+        auto* frame = new CVideoFrame(shell, live);
+        shell.AddWindow(frame);
+        shell.Window()->show();
+        Send();
+        return frame;
+    }
+    void Send()
+    {
+        const QSize size = live.Geometry().Shown();
+        PackedDib black(size.width(), size.height(), 24);
+        std::fill_n(black.EditBits(), black.Stride() * black.Height(), uint8_t(0));
+        camera->Send(black, ++m_time);
+        const auto shows = [&] { return shell.Windows()[0]->View()->Source().Size() == size; };
+        EXPECT_TRUE(QTest::qWaitFor(shows));
+    }
+
+private:
+    uint64_t m_time = 0;
+};

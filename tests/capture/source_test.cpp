@@ -1,0 +1,96 @@
+#include "capture/source.h"
+
+#include "capture/livecamera.h"
+#include "capture/sourcedlg.h"
+#include "platform/trelm/samplevideo.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+
+#include <QComboBox>
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(Source, PlaysSequencesAgainAndAgain)
+{
+    constexpr int kFrames = 4, kFrameTime = 30'000;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"planet.ser"_s);
+    MakeSampleVideo(path, kFrames, kFrameTime);
+
+    FakeShell shell;
+    LiveCamera live(shell.GetServices());
+    std::vector<CameraFrame> frames;
+    QObject::connect(&live, &LiveCamera::FrameReady, [&] {
+        if (const auto frame = live.TakeFrame()) frames.push_back(*frame);
+    });
+    live.Open({path, path});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return frames.size() >= 10; }));
+    EXPECT_EQ(live.Model().name, u"planet.ser"_s);
+    for (const CameraFrame& frame : frames) {
+        EXPECT_EQ(frame.image.Row(25)[35], int(frame.number - 1) % kFrames * kLevelStep);
+        EXPECT_NEAR(double(frame.timestamp), double(frame.number - 1) * kFrameTime, 100);
+    }
+}
+
+TEST(Source, NobodyWaitsForAServerThatIsNotWanted)
+{
+    const int silent = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof(address);
+    ASSERT_EQ(bind(silent, reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(silent, 1), 0);
+    getsockname(silent, reinterpret_cast<sockaddr*>(&address), &size);
+
+    FakeShell shell;
+    LiveCamera live(shell.GetServices());
+    const QString id = u"rtsp://127.0.0.1:%1/"_s.arg(ntohs(address.sin_port));
+    live.Open({id, id});
+    QTest::qWait(100);
+    EXPECT_TRUE(live.IsOpening());
+    QElapsedTimer timer;
+    timer.start();
+    const auto simulated = trelm_enum(false).front();
+    live.Open(simulated);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    EXPECT_EQ(live.Device(), simulated);
+    EXPECT_LT(timer.elapsed(), 3000);
+    close(silent);
+}
+
+TEST(OpenBroadcastDlg, KeepsAddressesWithoutTheirPasswords)
+{
+    FakeShell shell;
+    Profile& profile = shell.GetServices().profile;
+    const struct {
+        const char *typed, *name, *password, *opened;
+    } rows[] = {
+        {"rtsp://cam/a", "", "", "rtsp://cam/a"},
+        {"rtsp://me:old@cam/b", "", "", "rtsp://me:old@cam/b"},
+        {"rtsp://me:old@cam/a", "you", "n@w", "rtsp://you:n%40w@cam/a"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.typed);
+        COpenBroadcastDlg dialog(profile, nullptr);
+        const auto edits = dialog.findChildren<QLineEdit*>(Qt::FindDirectChildrenOnly);
+        ASSERT_EQ(edits.size(), 2);
+        dialog.findChild<QComboBox*>()->setEditText(QLatin1String(row.typed));
+        edits[0]->setText(QLatin1String(row.name));
+        edits[1]->setText(QLatin1String(row.password));
+        EXPECT_EQ(dialog.Address().toEncoded().toStdString(), row.opened);
+        dialog.accept();
+    }
+    const COpenBroadcastDlg dialog(profile, nullptr);
+    const auto* addresses = dialog.findChild<QComboBox*>();
+    ASSERT_EQ(addresses->count(), 2);
+    EXPECT_EQ(addresses->currentText(), u"rtsp://cam/a"_s);
+    EXPECT_EQ(addresses->itemText(1), u"rtsp://cam/b"_s);
+}

@@ -1,0 +1,245 @@
+#include "capture/stills.h"
+
+#include "base/audit.h"
+#include "capture/register.h"
+#include "capture/settings.h"
+#include "files/formats/imagefile.h"
+#include "livefixture.h"
+#include "view/commands.h"
+#include "view/modal.h"
+#include "view/save.h"
+#include "view/savedlg.h"
+#include "view/settings.h"
+#include "view/stillimage.h"
+
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QLineEdit>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Reads 16 bits for each color, has stills of twice the size and keeps what it is asked for.
+class StillCamera : public PluggedCamera {
+public:
+    const CameraModelInfo& Model() const override { return model; }
+    std::optional<OptionRange> range_Option(CameraOption option) const override
+    {
+        return options.contains(option) ? std::optional(OptionRange{INT_MIN, INT_MAX}) : std::nullopt;
+    }
+    int get_Option(CameraOption option) const override { return options.at(option); }
+
+    bool CanTakeStill(const StillRequest&) const override { return true; }
+    void TakeStill(const StillRequest& request) override { asked.push_back(request); }
+    void SendFrame() { Send(Picture(model.resolutions[0], 48), 1000); }
+    void SendStill(int width, int height) { PluggedCamera::SendStill({.image = Picture({width, height}, 48)}); }
+    static PackedDib Picture(QSize size, int bitCount)
+    {
+        PackedDib image(size.width(), size.height(), bitCount);
+        std::fill_n(image.EditBits(), image.Stride() * image.Height(), uint8_t(0x40));
+        return image;
+    }
+
+    CameraModelInfo model{
+        .name = u"Stills"_s, .serialNumber = u"12"_s, .resolutions = {{64, 48}}, .pixelWidth = 2.5, .pixelHeight = 2.5};
+    std::map<CameraOption, int> options;
+    std::vector<StillRequest> asked;
+};
+
+struct StillProgram : LiveFixture {
+    CommandTable table;
+    std::shared_ptr<StillCamera> camera = std::make_shared<StillCamera>();
+    QStringList audit;
+
+    explicit StillProgram(bool astronomy = false) : LiveFixture({u"a"_s}, astronomy), table(astronomy)
+    {
+        cameras[u"a"_s] = camera;
+        RegisterCaptureCommands(table, *live);
+        AttachLiveWindow(shell, *live);
+        Settings().WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
+        SetAuditWriter([this](const char* key, const QString& path) {
+            if (std::string_view(key) == "ids_snap") audit << path;
+        });
+    }
+    ~StillProgram() { SetAuditWriter({}); }
+
+    Profile& Settings() { return shell.GetServices().profile; }
+    void Show()
+    {
+        Open();
+        camera->SendFrame();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Live() && Live()->HasImage(); }));
+    }
+    CScopeView* Live() { return shell.Windows().isEmpty() ? nullptr : shell.Windows().first()->View(); }
+    bool Capture() { return Run(*table.Find({CommandOwner::LiveFrame, 30835}), {shell}); }
+    const StillImage* Captured()
+    {
+        return shell.Windows().size() > 1 ? shell.Windows().last()->View()->Still() : nullptr;
+    }
+};
+
+} // namespace
+
+TEST(Stills, AreTakenAsTheUserWantsThem)
+{
+    const struct {
+        const char* what;
+        CaptureFormat format;
+        int size;
+        bool asks; // the camera for another picture
+        int bitCount;
+        QSize captured;
+    } rows[] = {
+        {"8 of the bits that show", CaptureFormat::Rgb24, -1, false, 24, {32, 24}},
+        {"all of them", CaptureFormat::Rgb48, -1, false, 48, {32, 24}},
+        {"the selected part of a larger one", CaptureFormat::Rgb48, 1, true, 48, {64, 48}},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        StillProgram program;
+        program.camera->model.stills = {{64, 48}, {128, 96}};
+        program.Show();
+        program.live->SetFormat(row.format);
+        program.live->SetStillSize(row.size);
+        program.Live()->SetSelection(QRectF(32, 24, 32, 24));
+        EXPECT_TRUE(program.Capture());
+        ASSERT_EQ(program.camera->asked.size(), size_t(row.asks));
+        if (row.asks) {
+            EXPECT_EQ(program.camera->asked[0].size, row.size);
+            EXPECT_FALSE(program.Capture()) << "one at a time";
+            program.camera->SendStill(128, 96);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return program.Captured() != nullptr; }));
+        }
+        ASSERT_TRUE(program.Captured());
+        EXPECT_EQ(program.Captured()->Size(), row.captured);
+        EXPECT_EQ(program.Captured()->Image().BitCount(), row.bitCount);
+        EXPECT_EQ(program.Captured()->Info().capture.model, u"Stills"_s);
+    }
+}
+
+TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
+{
+    for (const bool astronomy : {false, true}) {
+        StillProgram program(astronomy);
+        program.cameras[u"a"_s] = std::make_shared<PluggedCamera>(); // takes raw ones
+        program.cameras[u"a"_s]->rawLevel = 2000;
+        PluggedCamera& camera = program.Open();
+        camera.SendFrame(1);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return program.Live() && program.Live()->HasImage(); }));
+        program.live->SetFormat(CaptureFormat::Raw);
+
+        QuickSave(program.shell, *program.Live());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 1; }));
+        const QString path = program.audit.value(0);
+        EXPECT_TRUE(path.endsWith(astronomy ? u".fit"_s : u".dng"_s));
+        EXPECT_EQ(program.shell.status[SaveNoticeField], u"Saved as "_s + QFileInfo(path).fileName());
+        const OpenedImage opened = OpenImageFile(path);
+        EXPECT_GT(opened.image.BitCount(), 24) << "in colour, with its bits";
+        EXPECT_EQ(opened.info.capture.model, u"Plugged"_s);
+
+        // Captured, the user is asked for the file.
+        const QString name = astronomy ? u"mine.fits"_s : u"mine.raw"_s;
+        const WithDialogs<QFileDialog> names([&](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>()->setText(program.shell.Folder() + u'/' + name);
+            static_cast<QDialog&>(dialog).accept();
+        });
+        const WithDialogs<CSaveDlg> agrees([](CSaveDlg& dialog) { dialog.accept(); });
+        program.Capture();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 2; }));
+        EXPECT_TRUE(program.audit.last().endsWith(name));
+
+        camera.rawLevel = -1;
+        program.Capture();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
+        EXPECT_EQ(program.shell.failures, QStringList(u"ids_nostill"_s));
+        EXPECT_EQ(program.live->State(), 0u);
+    }
+}
+
+TEST(Stills, FollowThePreferences)
+{
+    StillProgram program;
+    program.Settings().Set(ViewSettings::CaptureDpi, 300);
+    program.Settings().Set(ViewSettings::FocusNew, false);
+    program.Show();
+    program.live->SetFormat(CaptureFormat::Rgb48);
+    program.Live()->SetGrid(GridMode::Coarse);
+    const auto isPlain = [&] {
+        const PackedDib& image = program.Captured()->Image();
+        return SameImage(image, StillCamera::Picture({image.Width(), image.Height()}, 48));
+    };
+    program.Capture();
+    ASSERT_TRUE(program.Captured());
+    EXPECT_EQ(program.Captured()->Image().Header().biXPelsPerMeter, 11811);
+    EXPECT_TRUE(isPlain());
+    EXPECT_EQ(program.shell.ActiveWindow()->View(), program.Live());
+
+    program.Settings().Set(ViewSettings::CaptureWithGrid, true);
+    program.Capture();
+    EXPECT_FALSE(isPlain());
+    EXPECT_EQ(program.Captured()->Image().BitCount(), 48);
+}
+
+// Each kind of camera knows something else of itself.
+TEST(Stills, SayWhatTheCameraKnows)
+{
+    using enum CameraOption;
+    CameraModelInfo cooled{.name = u"Deep"_s, .serialNumber = u"S1"_s, .monochrome = true, .resolutions = {{64, 48}}};
+    cooled.stills = {{64, 48}, {32, 24}, {42, 32}};
+    const struct {
+        const char* what;
+        bool astronomy;
+        CameraModelInfo model;
+        std::map<CameraOption, int> options;
+        int still;
+        CaptureInfo expected;
+    } rows[] = {
+        {"a plain one",
+         false,
+         {.name = u"Web"_s, .resolutions = {{64, 48}}},
+         {},
+         -1,
+         {.binning = 1, .model = u"Web"_s}},
+        {"a colour camera in grey",
+         false,
+         {.name = u"Web"_s, .resolutions = {{64, 48}}},
+         {{Gray, 1}, {SensorTemperature, 10}},
+         -1,
+         {.binning = 1, .model = u"Web"_s, .monochrome = true}},
+        {"a cooled one",
+         true,
+         cooled,
+         {{SensorTemperature, -105}, {CoolingTarget, -100}, {DigitalBin, 2}},
+         1,
+         {.binning = 4,
+          .model = u"Deep"_s,
+          .serialNumber = u"S1"_s,
+          .sensorTemperature = u"-10.5"_s,
+          .targetTemperature = u"-10.0"_s,
+          .object = u"M 42"_s,
+          .imageType = u"Dark"_s,
+          .monochrome = true}},
+        {"no whole number of pixels", true, cooled, {}, 2, {.binning = 0}},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        StillProgram program(row.astronomy);
+        program.camera->model = row.model;
+        program.camera->options = row.options;
+        program.shell.GetNaming().SetTarget(u" M 42 "_s);
+        program.Settings().Set(CaptureSettings::ImageType, u"Dark"_s);
+        program.Open();
+        CaptureInfo info = program.live->Describe({.exposureTime = 20'000, .gain = 150}, row.still);
+        EXPECT_EQ(info.binning, row.expected.binning);
+        if (row.expected.model.isEmpty()) continue;
+        EXPECT_EQ(info.exposureNumerator, 20'000);
+        EXPECT_EQ(info.exposureDenominator, 1'000'000);
+        EXPECT_EQ(info.gain, 150);
+        EXPECT_EQ(info.originalTime.size(), 19);
+        info.exposureNumerator = info.exposureDenominator = info.gain = 0;
+        info.originalTime = info.digitisedTime = QString();
+        info.imageIdWanted = false;
+        EXPECT_EQ(info, row.expected);
+    }
+}
