@@ -35,8 +35,8 @@ struct UnitTable {
     QString FormatNumber(double value) const;
     QString FormatPoint(double x, double y) const; // "(1.00, 2.00)"
 
-    // A length in a unit, or in the current one; small ones keep their digits. Empty for a length that isn't above 0 and
-    // for pixels.
+    // A length in a unit, or in the current one; small ones keep their digits. Empty for a length that isn't above 0
+    // and for pixels.
     QString FormatUnitValue(double metres, int unit = -1) const;
 
     // What stands behind a number: the current unit, or the pixel for an image without calibration. Empty where units

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/services.h"
+#include "measure/custom/definitions.h"
+#include "measure/units/ownfile.h"
+
+#include <QObject>
+#include <map>
+
+// The owner of what the user has defined. Made once by the program; belongs to the window's thread. Nobody keeps a
+// pointer into the set: it is replaced whole.
+class CustomDefinitions : public QObject {
+    Q_OBJECT
+public:
+    explicit CustomDefinitions(Services& services);
+
+    void Load(); // at start-up
+
+    const DefinitionSet& Get() const { return m_set; }
+    void Set(DefinitionSet set); // is tidied, and stored before it counts; throws a Failure when that isn't possible
+
+    // As the user drags them in the list, which needn't hear of it.
+    void KeepColumnWidths(std::span<const int> widths); // from left to right
+
+signals:
+    void Changed(); // anything of it
+
+private:
+    // The file of one of the lists, and what it holds.
+    struct ListFile {
+        OwnFile file;
+        QByteArray bytes{};
+    };
+    template <class Record> ListFile& FileOf(const std::vector<Record>& list);
+
+    Services& m_services;
+    std::map<QByteArray, ListFile> m_files; // by their extension
+    DefinitionSet m_set;
+};

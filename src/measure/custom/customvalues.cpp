@@ -1,0 +1,140 @@
+#include "measure/custom/customvalues.h"
+
+#include "base/bytes.h"
+#include "platform/glossan/glossan.h"
+
+#include <QCryptographicHash>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr const char* kNameKey = "name";
+
+void Append(ByteWriter& key, const QByteArray& text)
+{
+    key.Write(int32_t(text.size()));
+    key.Append({reinterpret_cast<const uint8_t*>(text.constData()), size_t(text.size())});
+}
+
+// Everything that the value depends on. Names and rows change often, and most scripts don't ask for them.
+QByteArray KeyOf(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects)
+{
+    const bool asksName = calculation.code.contains("name"), asksRow = calculation.code.contains("group");
+    const ObjectScene& scene = objects.front()->Scene();
+    const UnitTable& units = scene.settings.units;
+    ByteWriter key;
+    Append(key, calculation.guid);
+    Append(key, units.Current().abbreviation.toUtf8());
+    key.Write(units.Current().factor);
+    key.Write(scene.scale);
+    key.Write(uint8_t(units.decimals));
+    for (const Mobj* object : objects) {
+        key.Write(object->Revision());
+        key.Write(uint8_t(object->look.filled)); // decides the area of a ring
+        if (asksName) Append(key, object->DisplayName().toUtf8());
+        if (asksRow) key.Write(int32_t(object->listRow));
+    }
+    constexpr size_t kLongest = 256;
+    return key.Size() > kLongest ? QCryptographicHash::hash(key.Bytes(), QCryptographicHash::Sha256) : key.Bytes();
+}
+
+CustomValue ValueOf(const ScriptResult& result, CustomValueKind kind, const UnitTable& units)
+{
+    const double* number = std::get_if<double>(&result.value);
+    if (number && std::isfinite(*number))
+        return {kind == CustomValueKind::Angle ? *number * units.AngleFactor() : *number};
+    if (const QString* text = std::get_if<QString>(&result.value)) return {{}, *text};
+    if (const bool* yes = std::get_if<bool>(&result.value))
+        return {{}, glossan_string(*yes ? "ids_true" : "ids_false")};
+    return {{}, glossan_string("ids_typemis")};
+}
+
+QString UnitOf(CustomValueKind kind, const ObjectScene& scene)
+{
+    const UnitTable& units = scene.settings.units;
+    switch (kind) {
+    case CustomValueKind::Length:
+        return units.UnitLabel(scene.IsCalibrated());
+    case CustomValueKind::Area:
+        return units.AreaUnitLabel(scene.IsCalibrated());
+    case CustomValueKind::Angle:
+        return units.AngleUnitSymbol();
+    case CustomValueKind::Percent:
+        return units.showUnit ? u"%"_s : QString();
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+CustomValues::CustomValues(const CustomDefinitions& definitions) : m_definitions(definitions)
+{
+    connect(&definitions, &CustomDefinitions::Changed, this, [this] {
+        m_results.clear();
+        m_tooSlow.clear();
+    });
+}
+
+CustomValue CustomValues::Get(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+{
+    if (objects.empty() || !std::ranges::all_of(objects, &Mobj::finished))
+        return {{}, glossan_string("ids_notavailable")};
+    const QByteArray key = KeyOf(calculation, objects);
+    const UnitTable& units = objects.front()->Scene().settings.units;
+    if (const ScriptResult* known = m_results.object(key)) return ValueOf(*known, calculation.kind, units);
+    if (m_tooSlow.contains(calculation.guid)) return {{}, glossan_string("ids_scripttooslow")};
+    const ScriptResult result = RunLuaMeasureScript(objects, calculation.code);
+    if (result.wasTooSlow) m_tooSlow.insert(calculation.guid);
+    m_results.insert(key, new ScriptResult(result));
+    return ValueOf(result, calculation.kind, units);
+}
+
+QString CustomValues::Text(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+{
+    const CustomValue value = Get(calculation, objects);
+    if (!value.number) return value.text;
+    const ObjectScene& scene = objects.front()->Scene();
+    return scene.settings.units.FormatNumber(*value.number) + UnitOf(calculation.kind, scene);
+}
+
+// ---- Labels
+
+std::vector<OwnMeasures::Line> CustomValues::GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
+                                                      const std::vector<QByteArray>& keys) const
+{
+    const MeasureMode target = type.isEmpty() ? members.front()->Mode() : MeasureMode::CustomObject;
+    std::vector<Line> lines;
+    if (!std::ranges::all_of(members, &Mobj::finished)) return lines;
+    for (const LuaCodeObject& each : Definitions().calculations) {
+        const bool isShown =
+            each.target == target && each.targetGuid == type && std::ranges::find(keys, each.guid) != keys.end();
+        if (!isShown) continue;
+        lines.push_back({Definitions().Caption(each.column), Text(each, members)});
+    }
+    return lines;
+}
+
+std::vector<QByteArray> CustomValues::KeysOfNew(MeasureMode mode) const
+{
+    return Definitions().LabelKeysOf(mode);
+}
+
+bool CustomValues::IsKnown(const QByteArray& key) const
+{
+    return std::ranges::find(Definitions().calculations, key, &LuaCodeObject::guid) != Definitions().calculations.end();
+}
+
+bool CustomValues::IsKnown(const QByteArray& key, const QByteArray& type) const
+{
+    return key == kNameKey || std::ranges::any_of(Definitions().calculations, [&](const LuaCodeObject& each) {
+               return each.guid == key && each.target == MeasureMode::CustomObject && each.targetGuid == type;
+           });
+}
+
+QString CustomValues::TypeName(const QByteArray& type) const
+{
+    const CustomObjectType* known = Definitions().FindCustomObjectType(type);
+    return known ? known->name : QString();
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "measure/document/measuredoc.h"
+
+// Measurements as bytes: in files of their own (".msm"), attached to saved images, and on the clipboard.
+enum class BlobContent { All, Calibration };
+QByteArray WriteBlob(const CMeasureDoc& doc, BlobContent content = BlobContent::All);
+
+QByteArray WriteScaleBlob(double pixelsPerMetre); // of a picture without measurements; empty for 0
+
+// Reads every version there ever was. Throws a Failure for anything that isn't whole; the document is then as before.
+void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes);
+
+// The selected objects, or all of the current layer when none is; with the groups that are among them.
+QByteArray CopyObjects(const CMeasureDoc& doc);
+void PasteObjects(CMeasureDoc& doc, const QByteArray& bytes); // selects them
+inline constexpr const char* kObjectsMimeType = "application/x-orvalen-measurements";

@@ -1,0 +1,114 @@
+#include "measure/document/layer.h"
+
+#include "platform/glossan/glossan.h"
+
+QString CLayer::DisplayName() const
+{
+    return m_name.isEmpty() ? glossan_string("ids_noname") : m_name;
+}
+
+Mobj* CLayer::HitTest(QPointF image) const
+{
+    for (auto object = m_objects.rbegin(); object != m_objects.rend(); ++object)
+        if ((*object)->HitTest(image)) return object->get();
+    return nullptr;
+}
+
+// ---- Objects
+
+void CLayer::Append(std::unique_ptr<Mobj> object)
+{
+    Number(*object);
+    m_objects.push_back(std::move(object));
+}
+
+void CLayer::Remove(const std::unordered_set<const Mobj*>& objects)
+{
+    const auto goes = [&](const Mobj* object) { return objects.contains(object); };
+    Dissolve([&](const MeasureGroup& group) { return std::ranges::any_of(group.members, goes); });
+    std::erase_if(m_objects, [&](const auto& object) { return goes(object.get()); });
+    NumberObjects();
+}
+
+void CLayer::SetOrder(const std::vector<Mobj*>& order)
+{
+    Objects sorted(order.size());
+    for (auto& object : m_objects)
+        static_cast<void>(object.release()); // nothing fails before they are owned again
+    for (size_t i = 0; i < order.size(); ++i)
+        sorted[i].reset(order[i]);
+    m_objects = std::move(sorted);
+    NumberObjects();
+}
+
+void CLayer::NumberObjects()
+{
+    m_numbers.clear();
+    for (const auto& object : m_objects)
+        Number(*object);
+    for (const auto& group : m_groups)
+        Number(*group);
+}
+
+void CLayer::Number(Mobj& object)
+{
+    const auto& prefixes = object.Scene().settings.defaults.namePrefixes;
+    object.number = ++m_numbers[prefixes[size_t(object.Kind().prefix)]];
+}
+
+void CLayer::Number(MeasureGroup& group)
+{
+    group.number = ++m_numbers[QString::fromLatin1(group.type)];
+}
+
+// ---- Groups
+
+QString MeasureGroup::DisplayName(const MeasureSettings& settings) const
+{
+    const QString typeName = settings.own ? settings.own->TypeName(type) : QString();
+    const bool isAutomatic = label.isEmpty() && !typeName.isEmpty() && settings.defaults.autoName;
+    return isAutomatic ? typeName + QString::number(number) : label;
+}
+
+MeasureGroup* CLayer::FindGroupOf(const Mobj* object) const
+{
+    const auto found = m_groupOf.find(object);
+    return found == m_groupOf.end() ? nullptr : found->second;
+}
+
+void CLayer::AddGroup(std::unique_ptr<MeasureGroup> group)
+{
+    const std::unordered_set<const Mobj*> members(group->members.begin(), group->members.end());
+    const bool isTwice = members.size() < group->members.size();
+    if (members.empty() || isTwice || std::ranges::any_of(members, [this](auto* each) { return FindGroupOf(each); }))
+        return;
+    for (Mobj* member : group->members) {
+        m_groupOf[member] = group.get();
+        member->hidesLabel = !group->showsMemberLabels;
+    }
+    Number(*group);
+    m_groups.push_back(std::move(group));
+}
+
+bool CLayer::DropUnknown(const OwnMeasures& own)
+{
+    const size_t before = m_groups.size();
+    Dissolve([&](const MeasureGroup& group) { return !group.type.isEmpty() && own.TypeName(group.type).isEmpty(); });
+    for (const auto& group : m_groups)
+        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !own.IsKnown(key, group->type); });
+    for (const auto& object : m_objects)
+        std::erase_if(object->labelKeys, [&](const QByteArray& key) { return !own.IsKnown(key); });
+    return m_groups.size() < before;
+}
+
+void CLayer::Dissolve(const std::function<bool(const MeasureGroup&)>& which)
+{
+    std::erase_if(m_groups, [&](const auto& group) {
+        if (!which(*group)) return false;
+        for (Mobj* member : group->members) {
+            m_groupOf.erase(member);
+            member->hidesLabel = false;
+        }
+        return true;
+    });
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "measure/objects/mobj.h"
+
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+// Objects of a layer that belong together: selected, moved in the drawing order, named and listed as one. They stand
+// next to each other once one of them was moved in the order.
+struct MeasureGroup {
+    QByteArray type; // of an own kind of object, by its GUID text; empty: the user has combined them
+    bool complete = true;
+    bool showsMemberLabels = true;
+    QString label; // its name; empty: none
+    QPoint labelOffset;
+    QRgb labelColor = 0;
+    std::vector<Mobj*> members;
+    std::vector<QByteArray> labelKeys; // "name", and own measures
+    int number = 0;                    // among those of its type; kept by the layer
+
+    QString DisplayName(const MeasureSettings& settings) const; // its own, or the automatic one of own kinds
+};
+
+// A sheet of objects. Their order is that in which they are drawn: the last is on top and is hit first. Only its
+// document changes it.
+class CLayer {
+public:
+    using Objects = std::vector<std::unique_ptr<Mobj>>;
+    static constexpr int LongestName = 63;
+
+    const QString& Name() const { return m_name; } // empty: none
+    QString DisplayName() const;
+    bool IsVisible() const { return m_visible; }
+    const Objects& GetObjects() const { return m_objects; }
+    const std::vector<std::unique_ptr<MeasureGroup>>& Groups() const { return m_groups; }
+    MeasureGroup* FindGroupOf(const Mobj* object) const; // null: it belongs to none
+
+    Mobj* HitTest(QPointF image) const; // the topmost there
+
+private:
+    friend class CMeasureDoc;
+    friend class MeasureBlob;
+
+    void Append(std::unique_ptr<Mobj> object);
+    void Remove(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
+    void SetOrder(const std::vector<Mobj*>& order);              // of all its objects
+    void AddGroup(std::unique_ptr<MeasureGroup> group);          // ignored if a member belongs to another already
+    void Dissolve(const std::function<bool(const MeasureGroup&)>& which);
+    void NumberObjects(); // automatic names follow the order
+    void Number(Mobj& object);
+    void Number(MeasureGroup& group);
+    bool DropUnknown(const OwnMeasures& own); // groups of kinds that are gone, and keys of values that are
+
+    QString m_name;
+    bool m_visible = true;
+    Objects m_objects;
+    std::vector<std::unique_ptr<MeasureGroup>> m_groups;
+    std::unordered_map<const Mobj*, MeasureGroup*> m_groupOf;
+    std::map<QString, int> m_numbers; // the highest with each prefix
+};

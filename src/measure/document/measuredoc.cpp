@@ -1,0 +1,426 @@
+#include "measure/document/measuredoc.h"
+
+#include "base/failure.h"
+#include "measure/document/grouplabel.h"
+#include "measure/objects/labels.h"
+#include "measure/objects/shapepainter.h"
+
+#include <unordered_set>
+
+CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QObject(parent), m_scene{settings} {}
+
+CMeasureDoc::~CMeasureDoc() = default;
+
+void CMeasureDoc::Tell(MeasureChange change, bool modified)
+{
+    emit Changed(change);
+    if (modified) emit Modified();
+}
+
+void CMeasureDoc::AttachImage(const PackedDib& image)
+{
+    m_scene.pixels = image;
+    m_scene.image = QRect(0, 0, image.Width(), image.Height());
+    for (const auto& layer : m_layers)
+        for (const auto& object : layer->m_objects)
+            object->Changed();
+    Tell({MeasureChange::Values}, false);
+}
+
+void CMeasureDoc::SetView(double zoom, const QFont& labelFont)
+{
+    m_scene.zoom = zoom;
+    m_labelFont = labelFont;
+}
+
+void CMeasureDoc::SetCalibration(double pixelsPerMetre, const QString& name)
+{
+    if (pixelsPerMetre == m_scene.scale && name == m_scene.calibration) return;
+    m_scene.scale = pixelsPerMetre;
+    m_scene.calibration = name;
+    Tell({MeasureChange::Scale}, false);
+}
+
+void CMeasureDoc::MoveObjects(const QTransform& moved)
+{
+    if (GetObjectCount() == 0) return;
+    for (const auto& layer : m_layers)
+        for (const auto& object : layer->m_objects)
+            object->Transform(moved);
+    Tell({MeasureChange::Values}, false);
+}
+
+void CMeasureDoc::OnSettingsChanged()
+{
+    bool isModified = false;
+    for (const auto& layer : m_layers) {
+        if (m_scene.settings.own) isModified |= layer->DropUnknown(*m_scene.settings.own);
+        layer->NumberObjects();
+    }
+    Tell({MeasureChange::Scale}, isModified);
+}
+
+// ---- Layers
+
+CLayer* CMeasureDoc::CurrentLayer() const
+{
+    return m_current < 0 ? nullptr : m_layers[size_t(m_current)].get();
+}
+
+void CMeasureDoc::SetCurrentLayer(int index)
+{
+    if (index < 0 || index >= int(m_layers.size())) index = -1;
+    if (index == m_current) return;
+    LetGo();
+    Select(nullptr);
+    m_current = index;
+    if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
+    Tell({MeasureChange::Current, index});
+}
+
+CLayer& CMeasureDoc::NeedCurrentLayer()
+{
+    if (m_current < 0) {
+        if (m_layers.empty()) return AddLayer();
+        SetCurrentLayer(0);
+    }
+    return *CurrentLayer();
+}
+
+CLayer& CMeasureDoc::AddLayer(const QString& name)
+{
+    m_layers.push_back(std::make_unique<CLayer>());
+    const int index = int(m_layers.size()) - 1;
+    m_layers.back()->m_name = name.left(CLayer::LongestName);
+    Tell({MeasureChange::Layers, index});
+    SetCurrentLayer(index);
+    return *m_layers.back();
+}
+
+void CMeasureDoc::RemoveLayer(int index)
+{
+    if (index < 0 || index >= int(m_layers.size())) return;
+    if (index == m_current) throw Failure("ids_removecurrent");
+    m_layers.erase(m_layers.begin() + index);
+    if (index < m_current) --m_current;
+    Tell({MeasureChange::Layers, index});
+}
+
+void CMeasureDoc::RenameLayer(int index, const QString& name)
+{
+    CLayer& layer = *m_layers.at(size_t(index));
+    const QString fitting = name.left(CLayer::LongestName);
+    if (layer.m_name == fitting) return;
+    layer.m_name = fitting;
+    Tell({MeasureChange::Layers, index});
+}
+
+void CMeasureDoc::ShowLayer(int index, bool shown)
+{
+    CLayer& layer = *m_layers.at(size_t(index));
+    if (index == m_current || layer.m_visible == shown) return;
+    layer.m_visible = shown;
+    Tell({MeasureChange::Layers, index});
+}
+
+void CMeasureDoc::ClearLayers()
+{
+    if (m_layers.empty()) return;
+    m_selected.clear();
+    m_held = nullptr;
+    m_current = -1;
+    m_layers.clear();
+    Tell({MeasureChange::Loaded});
+}
+
+void CMeasureDoc::ClearObjects()
+{
+    if (GetObjectCount() == 0) return;
+    m_selected.clear();
+    m_held = nullptr;
+    for (const auto& layer : m_layers) {
+        layer->Dissolve([](const MeasureGroup&) { return true; });
+        layer->m_objects.clear();
+        layer->NumberObjects();
+    }
+    Tell({MeasureChange::Loaded});
+}
+
+int CMeasureDoc::GetObjectCount() const
+{
+    size_t count = 0;
+    for (const auto& layer : m_layers)
+        count += layer->m_objects.size();
+    return int(count);
+}
+
+// ---- The selection
+
+void CMeasureDoc::SetSelected(std::vector<Mobj*> objects)
+{
+    if (objects == m_selected) return;
+    for (Mobj* object : m_selected)
+        object->selected = object->edited = false;
+    for (Mobj* object : objects)
+        object->selected = true;
+    m_selected = std::move(objects);
+    Tell({MeasureChange::Selection}, false);
+}
+
+void CMeasureDoc::Select(Mobj* object, bool add, Reach reach)
+{
+    std::vector<Mobj*> objects = add ? m_selected : std::vector<Mobj*>();
+    if (object) {
+        const MeasureGroup* group = reach == Reach::Group ? CurrentLayer()->FindGroupOf(object) : nullptr;
+        for (Mobj* each : group ? group->members : std::vector{object})
+            if (std::ranges::find(objects, each) == objects.end()) objects.push_back(each);
+    }
+    SetSelected(std::move(objects));
+}
+
+void CMeasureDoc::SelectAll()
+{
+    std::vector<Mobj*> objects;
+    if (const CLayer* layer = CurrentLayer())
+        for (const auto& object : layer->m_objects)
+            objects.push_back(object.get());
+    SetSelected(std::move(objects));
+}
+
+void CMeasureDoc::SelectInRect(const QRectF& image, Reach reach)
+{
+    const CLayer* layer = CurrentLayer();
+    if (!layer) return;
+    std::vector<Mobj*> objects = m_selected;
+    std::unordered_set<Mobj*> known(objects.begin(), objects.end());
+    const auto add = [&](Mobj* object) {
+        if (known.insert(object).second) objects.push_back(object);
+    };
+    for (const auto& object : layer->m_objects) {
+        if (!object->IsInsideRect(image)) continue;
+        const MeasureGroup* group = reach == Reach::Group ? layer->FindGroupOf(object.get()) : nullptr;
+        if (group)
+            std::ranges::for_each(group->members, add);
+        else
+            add(object.get());
+    }
+    SetSelected(std::move(objects));
+}
+
+// ---- Objects
+
+Mobj& CMeasureDoc::AddObject(std::unique_ptr<Mobj> object, bool finished)
+{
+    CLayer& layer = NeedCurrentLayer();
+    Mobj& added = *object;
+    added.finished = finished;
+    added.look.labelItems &= MaskOf(added.ShapeKind());
+    layer.Append(std::move(object));
+    Tell({MeasureChange::Added, m_current, {&added}});
+    return added;
+}
+
+void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
+{
+    CLayer* layer = CurrentLayer();
+    if (!layer || objects.empty()) return;
+    const std::unordered_set<const Mobj*> gone(objects.begin(), objects.end());
+    if (gone.contains(m_held)) m_held = nullptr;
+    std::vector<Mobj*> selected = m_selected;
+    std::erase_if(selected, [&](const Mobj* object) { return gone.contains(object); });
+    SetSelected(std::move(selected));
+    layer->Remove(gone);
+    Tell({MeasureChange::Removed, m_current});
+}
+
+QPoint CMeasureDoc::MoveSelected(QPoint offset)
+{
+    std::vector<QPoint> corners;
+    for (const Mobj* object : m_selected) {
+        const QRectF box = BoxOf(object->Points());
+        corners.insert(corners.end(), {box.topLeft().toPoint(), box.bottomRight().toPoint()});
+    }
+    if (corners.empty()) return {};
+    offset = ClampOffsetToRect(offset, BoxOf(corners), QRectF(m_scene.image));
+    if (offset.isNull()) return {};
+    for (Mobj* object : m_selected)
+        object->MoveBy(offset);
+    Tell({MeasureChange::Values, m_current, {m_selected.begin(), m_selected.end()}});
+    return offset;
+}
+
+void CMeasureDoc::Hold(Mobj& object, bool edits)
+{
+    LetGo();
+    m_held = &object;
+    for (Mobj* each : m_selected)
+        each->edited = edits;
+}
+
+void CMeasureDoc::LetGo()
+{
+    for (Mobj* each : m_selected)
+        each->edited = false;
+    Mobj* held = std::exchange(m_held, nullptr);
+    if (held && !held->finished) DeleteObjects({held});
+}
+
+std::vector<const Mobj*> CMeasureDoc::Moving() const
+{
+    std::vector<const Mobj*> moving;
+    std::ranges::copy_if(m_selected, std::back_inserter(moving), [](const Mobj* each) { return each->edited; });
+    if (m_held) moving.push_back(m_held);
+    return moving;
+}
+
+void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChange::Kind kind)
+{
+    Tell({kind, m_current, {&object}});
+}
+
+void CMeasureDoc::NotifyChanged(std::vector<const Mobj*> objects)
+{
+    if (!objects.empty()) Tell({MeasureChange::Values, m_current, std::move(objects)});
+}
+
+// ---- Order and groups
+
+static bool IsSelected(const MeasureGroup& group, size_t selected) // and nothing else
+{
+    return group.members.size() == selected && std::ranges::all_of(group.members, &Mobj::selected);
+}
+
+// What moves with an object: its group, or itself alone.
+static std::vector<Mobj*> BlockOf(const CLayer& layer, Mobj* object)
+{
+    const MeasureGroup* group = layer.FindGroupOf(object);
+    return group ? group->members : std::vector{object};
+}
+
+bool CMeasureDoc::CanReorderSelection() const
+{
+    if (m_selected.size() < 2) return !m_selected.empty();
+    const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
+    return group && !group->type.isEmpty() && IsSelected(*group, m_selected.size());
+}
+
+void CMeasureDoc::Reorder(Move move)
+{
+    if (!CanReorderSelection()) return;
+    CLayer& layer = *CurrentLayer();
+    std::vector<Mobj*> order;
+    for (const auto& object : layer.m_objects)
+        order.push_back(object.get());
+    std::vector<Mobj*> block = BlockOf(layer, m_selected.front());
+
+    // Down is up in the reversed order.
+    const bool down = move == Move::Down || move == Move::Bottom;
+    const auto turn = [down](std::vector<Mobj*>& objects) {
+        if (down) std::ranges::reverse(objects);
+    };
+    turn(order);
+    turn(block);
+    const auto behind = [&order](const std::vector<Mobj*>& objects) {
+        return std::find_first_of(order.rbegin(), order.rend(), objects.begin(), objects.end()).base();
+    };
+    auto place = order.end();
+    if (move == Move::Up || move == Move::Down) {
+        const auto next = behind(block);
+        if (next == order.end()) return;
+        place = behind(BlockOf(layer, *next)); // a group stays together
+    }
+    const Mobj* above = place == order.end() ? nullptr : *place;
+    std::erase_if(order, [&](Mobj* object) { return std::ranges::find(block, object) != block.end(); });
+    order.insert(std::ranges::find(order, above), block.begin(), block.end());
+    turn(order);
+    layer.SetOrder(order);
+    Tell({MeasureChange::Order, m_current});
+}
+
+bool CMeasureDoc::CanCombine() const
+{
+    return m_selected.size() > 1 &&
+           std::ranges::none_of(m_selected, [this](Mobj* object) { return CurrentLayer()->FindGroupOf(object); });
+}
+
+void CMeasureDoc::Combine()
+{
+    if (!CanCombine()) return;
+    auto group = std::make_unique<MeasureGroup>();
+    group->labelColor = m_scene.settings.defaults.labelColor;
+    group->members = m_selected;
+    AddGroup(std::move(group));
+}
+
+void CMeasureDoc::AddGroup(std::unique_ptr<MeasureGroup> group)
+{
+    CurrentLayer()->AddGroup(std::move(group));
+    Tell({MeasureChange::Looks, m_current});
+}
+
+bool CMeasureDoc::CanUncombineSelection() const
+{
+    const MeasureGroup* group = m_selected.empty() ? nullptr : CurrentLayer()->FindGroupOf(m_selected.front());
+    return group && group->type.isEmpty() && IsSelected(*group, m_selected.size());
+}
+
+void CMeasureDoc::Uncombine()
+{
+    if (!CanUncombineSelection()) return;
+    const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
+    CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
+    Tell({MeasureChange::Looks, m_current});
+}
+
+// ---- Drawing
+
+// Labels stand to the right of their objects, or where the user has moved them.
+static bool MayBeSeen(const Mobj& object, const QRectF& visible, double letter)
+{
+    constexpr double kLongestLine = 100, kMostLines = 16; // letters
+    const QRectF extent = object.Extent();
+    QRectF rect = extent;
+    for (QPoint offset : object.labelOffsets)
+        rect |= extent.translated(offset);
+    return rect.adjusted(0, -kMostLines * letter, kLongestLine * letter, kMostLines * letter).intersects(visible);
+}
+
+static void DrawHandles(ShapePainter& painter, const Mobj& object)
+{
+    constexpr double kHalf = 3.5;
+    std::optional<QPointF> last;
+    for (const ObjectHandle& handle : object.GetHandles()) {
+        const QPointF place = painter.Map(handle.place);
+        const bool isCovered = last && (place - *last).manhattanLength() < kHalf; // on a freehand line there are many
+        if (isCovered) continue;
+        last = place;
+        const QRectF box(place.x() - kHalf, place.y() - kHalf, 2 * kHalf, 2 * kHalf);
+        painter.Painter().fillRect(box, Qt::black);
+        painter.Painter().fillRect(box.adjusted(1, 1, -1, -1), Qt::white);
+    }
+}
+
+void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) const
+{
+    const auto isMoving = [this](const Mobj* object) { return IsMoving(*object); };
+    const auto isWanted = [part](bool moving) { return part == Part::All || moving == (part == Part::Moving); };
+    const QFont font = painter.ForSaving() ? painter.Painter().font() : m_labelFont;
+    const double letter = QFontInfo(font).pixelSize() / painter.Zoom();
+    for (const auto& layer : m_layers) {
+        if (!layer->m_visible && !painter.ForSaving()) continue;
+        for (const auto& object : layer->m_objects) {
+            const bool isShown = object->finished || !painter.ForSaving();
+            if (!isShown || !isWanted(isMoving(object.get())) || !MayBeSeen(*object, visible, letter)) continue;
+            const bool marked = object->selected && !painter.ForSaving();
+            object->Draw(painter);
+            DrawLabels(painter, *object, font, marked);
+        }
+        for (const auto& group : layer->m_groups)
+            if (isWanted(std::ranges::any_of(group->members, isMoving))) DrawGroupLabel(painter, *group, font);
+    }
+    if (painter.ForSaving()) return;
+    painter.Painter().setRenderHint(QPainter::Antialiasing, false); // squares are sharper without it, and much faster
+    for (const Mobj* object : m_selected)
+        if (isWanted(isMoving(object)) && object->Extent().intersects(visible)) DrawHandles(painter, *object);
+    painter.Painter().setRenderHint(QPainter::Antialiasing);
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "measure/document/layer.h"
+
+#include <QFont>
+#include <QObject>
+
+class ShapePainter;
+
+// What happened to the measurements of an image. Panes listen to it, and nothing else.
+struct MeasureChange {
+    enum Kind {
+        Loaded,  // everything is another
+        Scale,   // all values in units
+        Layers,  // added, removed, renamed, shown or hidden
+        Current, // another layer is
+        Order,
+        Added,
+        Removed,
+        Values, // of the objects
+        Looks,  // of the objects; their values are as before
+        Selection,
+    } kind;
+    int layer = -1;
+    std::vector<const Mobj*> objects{}; // empty: any of them
+};
+
+// The measurements of one image: layers of objects, which of them are selected, and the scale that turns pixels into
+// units. Every change goes through here. Belongs to the window's thread; knows no window.
+class CMeasureDoc : public QObject {
+    Q_OBJECT
+public:
+    explicit CMeasureDoc(const MeasureSettings& settings, QObject* parent = nullptr);
+    ~CMeasureDoc() override;
+
+    const ObjectScene& Scene() const { return m_scene; }
+    void SetImageRect(const QRect& image) { m_scene.image = image; }
+    void SetView(double zoom, const QFont& labelFont); // as the screen shows it
+    const QFont& LabelFont() const { return m_labelFont; }
+    void AttachImage(const PackedDib& image); // whose brightness is measured
+    void SetCalibration(double pixelsPerMetre, const QString& name);
+    void MoveObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
+    void OnSettingsChanged();                  // units, the way numbers are written, automatic names, own measures
+
+    const std::vector<std::unique_ptr<CLayer>>& Layers() const { return m_layers; }
+    CLayer* CurrentLayer() const;
+    int CurrentIndex() const { return m_current; } // -1: none
+    void SetCurrentLayer(int index);               // shows it, too
+    CLayer& NeedCurrentLayer();                    // makes one where there is none
+    CLayer& AddLayer(const QString& name = {});    // and makes it the current one
+    void RemoveLayer(int index);                   // throws a Failure for the current one
+    void RenameLayer(int index, const QString& name);
+    void ShowLayer(int index, bool shown); // the current one is always shown
+    void ClearLayers();
+    void ClearObjects();
+    int GetObjectCount() const;
+
+    // The selection: objects of the current layer, in the order in which they were selected. With one member of a group
+    // the others are selected as well, unless it is wanted alone.
+    enum class Reach { Alone, Group };
+    const std::vector<Mobj*>& Selected() const { return m_selected; }
+    void Select(Mobj* object, bool add = false, Reach reach = Reach::Group); // null: nothing
+    void Select(const std::vector<Mobj*>& objects) { SetSelected(objects); } // these alone, of the current layer
+    void SelectAll();
+    void SelectInRect(const QRectF& image, Reach reach);
+
+    Mobj& AddObject(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
+    void DeleteObjects(const std::vector<Mobj*>& objects);               // of the current layer
+    QPoint MoveSelected(QPoint offset); // as far as the image allows; they keep their places to each other
+
+    // The object that a tool draws or drags; null once it has gone. Another layer can't become the current one, nor an
+    // object be deleted, without the tool letting go of it; if it isn't finished by then, it is thrown away.
+    Mobj* Held() const { return m_held; }
+    void Hold(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
+    void LetGo();
+
+    // The order in which they are drawn. A group moves as one.
+    enum class Move { Top, Bottom, Up, Down };
+    bool CanReorderSelection() const;
+    void Reorder(Move move);
+    bool CanCombine() const;
+    void Combine();
+    bool CanUncombineSelection() const;
+    void Uncombine();
+    void AddGroup(std::unique_ptr<MeasureGroup> group); // of objects of the current layer that are in none yet
+
+    // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
+    void NotifyChanged(const Mobj& object, MeasureChange::Kind kind = MeasureChange::Values);
+    void NotifyChanged(std::vector<const Mobj*> objects); // their values and looks
+
+    // What the mouse is changing right now. All else stays as it is meanwhile, so that its picture can be kept.
+    bool IsMoving(const Mobj& object) const { return object.edited || &object == m_held; }
+    std::vector<const Mobj*> Moving() const;
+
+    // Into saved pictures with the hidden layers, and with the painter's font.
+    enum class Part { All, Resting, Moving };
+    void Draw(ShapePainter& painter, const QRectF& visible, Part part = Part::All) const;
+
+signals:
+    void Changed(const MeasureChange& change);
+    void Modified(); // there is something new to save
+
+private:
+    friend class MeasureBlob;
+    void SetSelected(std::vector<Mobj*> objects);
+    void Tell(MeasureChange change, bool modified = true);
+
+    ObjectScene m_scene;
+    std::vector<std::unique_ptr<CLayer>> m_layers;
+    int m_current = -1;
+    int m_reserved = 0; // of the file
+    std::vector<Mobj*> m_selected;
+    Mobj* m_held = nullptr;
+    QFont m_labelFont;
+};

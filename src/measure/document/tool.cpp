@@ -1,0 +1,68 @@
+#include "measure/document/tool.h"
+
+#include "measure/document/drawtool.h"
+#include "measure/document/selecttool.h"
+
+CTool::~CTool()
+{
+    m_doc.LetGo();
+}
+
+void CTool::Abort()
+{
+    m_doc.LetGo();
+    m_host.Repaint();
+}
+
+bool CTool::IsDrawing() const
+{
+    return m_doc.Held() && !m_doc.Held()->finished;
+}
+
+bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
+{
+    static const struct {
+        int key;
+        QPoint step;
+    } arrows[] = {{Qt::Key_Left, {-1, 0}}, {Qt::Key_Right, {1, 0}}, {Qt::Key_Up, {0, -1}}, {Qt::Key_Down, {0, 1}}};
+    for (const auto& arrow : arrows)
+        if (key == arrow.key) {
+            if (m_doc.Selected().empty()) return false;
+            m_doc.MoveSelected(arrow.step * count);
+            return true;
+        }
+    if (key == Qt::Key_Delete) {
+        const bool asks = !keys.testFlag(Qt::ShiftModifier);
+        if (!m_doc.Selected().empty() && m_host.MayDelete(asks)) m_doc.DeleteObjects(std::vector(m_doc.Selected()));
+        return true;
+    }
+    if (key == Qt::Key_A && keys.testFlag(Qt::ControlModifier)) {
+        m_doc.SelectAll();
+        return true;
+    }
+    return false;
+}
+
+std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host)
+{
+    const bool draws = mode >= MeasureMode::Point && mode <= MeasureMode::Ncr2;
+    if (draws) return std::make_unique<CDrawTool>(doc, host, mode);
+    return std::make_unique<CSelectTool>(doc, host);
+}
+
+void ToolMode::Set(MeasureMode mode, const QByteArray& ownType)
+{
+    if (mode == m_mode && ownType == m_ownType) return;
+    m_ownType = ownType;
+    if (m_mode > MeasureMode::Select) m_last = m_mode;
+    m_mode = mode;
+    emit Changed();
+}
+
+void ToolMode::Toggle()
+{
+    if (m_mode > MeasureMode::Select)
+        Set(MeasureMode::Select);
+    else if (m_last != MeasureMode::None)
+        Set(m_last);
+}

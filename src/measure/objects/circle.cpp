@@ -1,0 +1,323 @@
+#include "measure/objects/circle.h"
+
+#include "measure/objects/record.h"
+#include "measure/objects/shapepainter.h"
+
+#include <numbers>
+
+using std::numbers::pi;
+using M = MeasureMode;
+
+namespace {
+
+constexpr double kCrossArm = 3; // on the screen, at every zoom
+
+enum Options : uint32_t { kDiameter = 1, kCross = 2 };
+
+// By how much one turns clockwise from one direction to another.
+double Turn(double from, double to)
+{
+    const double turn = std::fmod(to - from, 2 * pi);
+    return turn < 0 ? turn + 2 * pi : turn;
+}
+
+} // namespace
+
+const Circle::Shape& Circle::GetShape() const
+{
+    static constexpr Shape kShapes[] = {
+        {.mode = M::Circle1, .fromCenter = true},
+        {.mode = M::Circle2},
+        {.mode = M::Circle3},
+        {.mode = M::Arc},
+        {.mode = M::Annulus, .fromCenter = true, .isRing = true},
+        {.mode = M::Annulus3, .isRing = true},
+        {.mode = M::TwoCircles1, .fromCenter = true, .isPair = true},
+        {.mode = M::TwoCircles3, .isPair = true},
+        {.mode = M::CircleHollowness, .isPair = true},
+    };
+    return *std::ranges::find(kShapes, Mode(), &Shape::mode);
+}
+
+bool Circle::IsLinked() const
+{
+    return Mode() == M::TwoCircles1 || Mode() == M::TwoCircles3;
+}
+
+// ---- Circles
+
+std::optional<Circle::Disk> Circle::DiskThrough(QPointF a, QPointF b, QPointF c)
+{
+    const QPointF toB = b - a, toC = c - a; // from there, so that no digits are lost
+    const double determinant = 2 * (toB.x() * toC.y() - toB.y() * toC.x());
+    if (determinant == 0) return std::nullopt;
+    const double squareB = QPointF::dotProduct(toB, toB), squareC = QPointF::dotProduct(toC, toC);
+    const QPointF toCenter((toC.y() * squareB - toB.y() * squareC) / determinant,
+                           (toB.x() * squareC - toC.x() * squareB) / determinant);
+    return Disk{a + toCenter, std::hypot(toCenter.x(), toCenter.y())};
+}
+
+std::span<const QPoint> Circle::PointsOf(int part) const
+{
+    const std::span<const QPoint> points(m_points);
+    const size_t first = std::min(size_t(PointsOfFirst()), points.size());
+    return part == 0 ? points.first(first) : points.subspan(first);
+}
+
+std::optional<Circle::Disk> Circle::GetDisk(int part) const
+{
+    const Shape& shape = GetShape();
+    if (shape.isRing && part == 1) {
+        const auto first = GetDisk(0);
+        if (!first || int(m_points.size()) < Kind().points) return std::nullopt;
+        return Disk{first->center, PointDistance(first->center, m_points.back())};
+    }
+    const std::span<const QPoint> points = PointsOf(part);
+    if (points.size() < 2) return std::nullopt;
+    const double distance = PointDistance(points[0], points[1]);
+    if (shape.fromCenter) return Disk{points[0], distance};
+    if (Mode() == M::Circle2) return Disk{(QPointF(points[0]) + points[1]) / 2, distance / 2};
+    return points.size() < 3 ? std::nullopt : DiskThrough(points[0], points[1], points[2]);
+}
+
+Circle::Bow Circle::GetBow(const Disk& disk) const
+{
+    const auto directionTo = [&](QPointF point) {
+        return std::atan2(point.y() - disk.center.y(), point.x() - disk.center.x());
+    };
+    const QPoint first = m_points[0], last = m_points[2];
+    const double start = directionTo(first), end = directionTo(last), span = Turn(start, end);
+    if (Turn(start, directionTo(m_points[1])) <= span) return {first, last, start, span};
+    return {last, first, end, 2 * pi - span};
+}
+
+// ---- Points
+
+void Circle::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
+{
+    const bool isThird = SlotOf(int(m_points.size()) - 1) % 3 == 2;
+    if (isThird && !GetShape().fromCenter) keys &= ~Qt::ControlModifier; // no circle runs through three on a line
+    Mobj::TrackPoint(KeptStraight(to, keys), {});
+}
+
+bool Circle::IsComplete() const
+{
+    return GetDisk(0).has_value();
+}
+
+// A centre moves its circle, or both where they share it.
+std::vector<ObjectHandle> Circle::GetHandles() const
+{
+    const Shape& shape = GetShape();
+    std::vector<ObjectHandle> handles = Mobj::GetHandles();
+    if (Mode() == M::Arc) return handles;
+    for (int part = 0; part <= int(shape.isPair); ++part) {
+        const auto disk = GetDisk(part);
+        if (!disk) continue;
+        const ObjectHandle center{disk->center, -1, -1, shape.isPair ? part : -1, Qt::OpenHandCursor};
+        if (shape.fromCenter)
+            handles[size_t(part * PointsOfFirst())] = center;
+        else
+            handles.push_back(center);
+    }
+    return handles;
+}
+
+// ---- What it covers
+
+bool Circle::HitsPart(int part, QPointF at) const
+{
+    const HitReach reach = Reach();
+    if (const auto disk = GetDisk(part)) {
+        const double beyond = disk->Beyond(at);
+        const bool isFilled = look.filled && !GetShape().isRing && Mode() != M::Arc;
+        return isFilled ? beyond <= reach.halfPen
+                        : std::abs(beyond) <= std::max(reach.tolerance, double(reach.halfPen));
+    }
+    const std::span<const QPoint> points = PointsOf(part);
+    for (size_t i = 1; i < points.size(); ++i)
+        if (HitTestSegment(points[i - 1], points[i], at, reach)) return true;
+    return false;
+}
+
+bool Circle::HitTest(QPointF at) const
+{
+    if (!Holds(QRectF(Scene().image), at)) return false;
+    const auto first = GetDisk(0), second = GetDisk(1);
+    if (first && Mode() == M::Arc) {
+        const Bow bow = GetBow(*first);
+        const QPointF way = at - first->center;
+        return HitsPart(0, at) && Turn(bow.start, std::atan2(way.y(), way.x())) <= bow.span;
+    }
+    if (HitsPart(0, at) || HitsPart(1, at)) return true;
+    if (!first || !second) return false;
+    if (GetShape().isRing) return look.filled && (first->Beyond(at) < 0) != (second->Beyond(at) < 0);
+    return IsLinked() && HitTestSegment(first->center, second->center, at, Reach());
+}
+
+int Circle::HitTestPart(QPointF at) const
+{
+    if (!GetShape().isPair) return -1;
+    return HitsPart(0, at) ? 0 : HitsPart(1, at) ? 1 : -1;
+}
+
+QRectF Circle::Extent() const
+{
+    QRectF extent = Mobj::Extent();
+    for (int part : {0, 1})
+        if (const auto disk = GetDisk(part)) {
+            const double radius = disk->radius + look.pen.width + Scene().HitTolerance();
+            const QPointF corner(radius, radius);
+            extent |= QRectF(disk->center - corner, disk->center + corner);
+        }
+    return extent;
+}
+
+// ---- Drawing
+
+void Circle::Draw(ShapePainter& painter) const
+{
+    const Shape& shape = GetShape();
+    const auto first = GetDisk(0), second = GetDisk(1);
+    painter.SetPen(look.pen);
+    if (first && Mode() == M::Arc) {
+        const Bow bow = GetBow(*first);
+        return painter.Arc(first->center, first->radius, bow.start, bow.span);
+    }
+    if (second && shape.isRing) {
+        painter.SetFill(look);
+        return painter.Ring(first->center, first->radius, second->radius);
+    }
+    painter.SetFill(shape.isRing ? ObjectLook() : look);
+    for (int part : {0, 1}) {
+        const std::span<const QPoint> points = PointsOf(part);
+        if (const auto disk = GetDisk(part))
+            painter.Ellipse(disk->center, disk->radius, disk->radius);
+        else
+            painter.Polyline(QPolygonF(points.begin(), points.end()));
+    }
+    if (first && second && IsLinked()) painter.Line(first->center, second->center);
+    if (first) DrawInside(painter, *first);
+}
+
+void Circle::DrawInside(ShapePainter& painter, const Disk& disk) const
+{
+    const QPointF center = disk.center, last = m_points.back();
+    if (look.diameter) painter.Line(2 * center - last, last);
+    if (!look.cross) return;
+    const double arm = look.pen.width + kCrossArm / painter.Zoom();
+    painter.SetPen({0, 0, look.pen.color});
+    painter.Line(center - QPointF(arm, 0), center + QPointF(arm, 0));
+    painter.Line(center - QPointF(0, arm), center + QPointF(0, arm));
+}
+
+std::vector<LabelSpot> Circle::GetLabels() const
+{
+    const Shape& shape = GetShape();
+    const auto first = GetDisk(0), second = GetDisk(1);
+    const bool atPoint = look.labelPosition == 1 || Mode() == M::Arc || Mode() == M::CircleHollowness;
+    QPointF anchor = first && !atPoint ? first->center : m_points[0];
+    if (first && second && IsLinked()) anchor = (first->center + second->center) / 2;
+    const LabelSpot::Place place = shape.isRing ? LabelSpot::Below : IsLinked() ? LabelSpot::Beside : LabelSpot::Above;
+    return {{anchor, place, 0, MaskOf(ShapeKind()), {}}};
+}
+
+// ---- Values
+
+void Circle::Measure(ObjectValues& values) const
+{
+    const auto first = GetDisk(0), second = GetDisk(1);
+    if (!first) return;
+    values.center = first->center;
+    values.radius = first->radius;
+    if (Mode() == M::Arc) return MeasureArc(values, *first);
+    values.length = 2 * pi * first->radius;
+    values.area = pi * first->radius * first->radius;
+    if (!second) return;
+    values.secondRadius = second->radius;
+    values.secondLength = 2 * pi * second->radius;
+    values.secondArea = pi * second->radius * second->radius;
+    if (GetShape().isPair) values.secondCenter = second->center;
+    if (GetShape().isRing && look.filled) { // what is filled counts
+        values.area = std::abs(*values.area - *values.secondArea);
+        values.secondArea.reset();
+    }
+    if (!IsLinked()) return;
+    values.distance = PointDistance(first->center, second->center);
+    values.angle = *values.distance > 0 ? LineAngle(first->center, second->center) : 0;
+    values.end = first->center;
+    values.start = second->center;
+}
+
+void Circle::MeasureArc(ObjectValues& values, const Disk& disk) const
+{
+    const Bow bow = GetBow(disk);
+    values.length = disk.radius * bow.span;
+    values.angle = bow.span;
+    values.end = bow.from;
+    values.start = bow.to;
+}
+
+std::optional<ObjectRegion> Circle::GetRegion() const
+{
+    const auto first = GetDisk(0), second = GetDisk(1);
+    const Shape& shape = GetShape();
+    if (!first || Mode() == M::Arc || shape.isPair || (shape.isRing && !second)) return std::nullopt;
+    const QPointF center = first->center;
+    const auto [inner, outer] = std::minmax({first->radius, second ? second->radius : 0});
+    // The last row and column count when at least half of them lies inside.
+    const QPointF corner(outer, outer), half(0.5, 0.5);
+    const QRectF box = QRectF(center - corner, center + corner + half) & QRectF(Scene().image);
+    const QRect pixels(QPoint(int(box.left()), int(box.top())), QPoint(int(box.right()) - 1, int(box.bottom()) - 1));
+    return ObjectRegion{pixels,
+                        [center, low = inner * inner, high = outer * outer](int x, int y, std::span<uint8_t> inside) {
+                            for (size_t i = 0; i < inside.size(); ++i) {
+                                const QPointF way = QPointF(x + int(i), y) - center;
+                                const double square = QPointF::dotProduct(way, way);
+                                inside[i] = square >= low && square <= high;
+                            }
+                        }};
+}
+
+// ---- Records
+
+int Circle::SlotOf(int point) const
+{
+    return PartOf(point) == 0 ? point : 3 + point - PointsOfFirst();
+}
+
+void Circle::Save(ByteWriter& record, QPoint origin) const
+{
+    std::array<QPoint, 6> places;
+    places.fill(origin); // those without a point hold 0
+    for (size_t i = 0; i < m_points.size(); ++i)
+        places[size_t(SlotOf(int(i)))] = m_points[i];
+
+    record.Write(int32_t(Kind().subtype));
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (i == 3) record.Write(int32_t(Kind().points == 2 ? 0 : m_points.size())); // two need no number
+        WritePoint(record, places[i], origin);
+    }
+    WritePoint(record, labelOffsets[1]);
+    WritePoint(record, labelOffsets[2]);
+    record.Write(uint32_t(look.diameter * kDiameter | look.cross * kCross));
+}
+
+void Circle::Load(ByteReader& record, int version, size_t)
+{
+    SetKind(ObjectClass::Circle, record.Read<int32_t>());
+    std::vector<QPoint> places = ReadPoints(record, 3);
+    const int number = record.Read<int32_t>(), count = Kind().points == 2 ? 2 : number;
+    if (count < 2 || count > Kind().points) ThrowDamaged();
+    if (version >= 2) std::ranges::copy(ReadPoints(record, 3), std::back_inserter(places));
+    places.resize(6);
+    for (int i = 0; i < count; ++i)
+        m_points.push_back(places[size_t(SlotOf(i))]);
+    if (version >= 4) {
+        labelOffsets[1] = ReadPoint(record);
+        labelOffsets[2] = ReadPoint(record);
+    }
+    const auto options = version >= 13 ? record.Read<uint32_t>() : 0;
+    look.diameter = options & kDiameter;
+    look.cross = options & kCross;
+}

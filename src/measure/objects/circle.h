@@ -1,0 +1,59 @@
+#pragma once
+
+#include "measure/objects/mobj.h"
+
+// Everything that is round: circles, arcs, rings between two circles around one centre, and pairs of circles. Points
+// stand for a centre and a place on its circle, or for places on a circle.
+class Circle : public Mobj {
+public:
+    using Mobj::Mobj;
+
+    void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
+    bool IsComplete() const override;
+    std::vector<ObjectHandle> GetHandles() const override;
+    bool HitTest(QPointF at) const override;
+    int HitTestPart(QPointF at) const override; // its two circles
+    QRectF Extent() const override;
+    void Draw(ShapePainter& painter) const override;
+    std::vector<LabelSpot> GetLabels() const override;
+
+protected:
+    void Measure(ObjectValues& values) const override;
+    std::optional<ObjectRegion> GetRegion() const override;
+    int PartOf(int point) const override { return point >= PointsOfFirst(); }
+    void Save(ByteWriter& record, QPoint origin) const override;
+    void Load(ByteReader& record, int version, size_t size) override;
+
+private:
+    // What the kinds differ in.
+    struct Shape {
+        MeasureMode mode;
+        bool fromCenter = false; // the first point of a circle is its centre
+        bool isRing = false;     // the second circle has the centre of the first
+        bool isPair = false;     // it has its own
+    };
+    const Shape& GetShape() const;
+
+    struct Disk {
+        QPointF center;
+        double radius;
+        double Beyond(QPointF at) const { return PointDistance(at, center) - radius; } // below 0: inside
+    };
+    static std::optional<Disk> DiskThrough(QPointF a, QPointF b, QPointF c); // nothing when they lie on a line
+    std::optional<Disk> GetDisk(int part) const;
+
+    // The stretch of the circle from one end through the middle point to the other, clockwise on the screen.
+    struct Bow {
+        QPoint from, to;
+        double start, span; // radians
+    };
+    Bow GetBow(const Disk& disk) const;
+
+    int PointsOfFirst() const { return Mode() == MeasureMode::TwoCircles1 ? 2 : 3; }
+    int SlotOf(int point) const; // in records, which have room for three points of each circle
+    std::span<const QPoint> PointsOf(int part) const;
+    bool IsLinked() const; // by a line between the centres
+    bool HitsPart(int part, QPointF at) const;
+    void DrawInside(ShapePainter& painter, const Disk& disk) const;
+    void MeasureArc(ObjectValues& values, const Disk& disk) const;
+};

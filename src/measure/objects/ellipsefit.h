@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QPointF>
+#include <optional>
+#include <span>
+
+// An ellipse that lies at any angle, in image pixels.
+struct FittedEllipse {
+    QPointF center;
+    QPointF along; // the direction of its longer axis, one pixel long
+    double semiMajor = 0, semiMinor = 0;
+
+    QPointF Across() const { return {-along.y(), along.x()}; }
+    bool Holds(QPointF at, double grown = 0) const; // with its edge moved outwards
+};
+
+// Through five points. Nothing where no ellipse runs through them.
+std::optional<FittedEllipse> FitEllipseFivePoints(std::span<const QPoint, 5> points);
+
+// Into the rectangle of which these are three corners, one after the other. Nothing where two are the same.
+std::optional<FittedEllipse> FitEllipseThreePoints(std::span<const QPoint, 3> points);

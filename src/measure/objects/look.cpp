@@ -1,0 +1,231 @@
+#include "measure/objects/look.h"
+
+#include "base/profile.h"
+#include "measure/objects/properties.h"
+#include "platform/glossan/glossan.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto kSection = "layerdll"_L1;
+
+constexpr uint32_t kGray = 0xC0C0C0, kRed = 0xFF, kWhite = 0xFFFFFF;
+constexpr int kDotted = 2;
+
+using enum LabelItem;
+
+constexpr LookTypeRow kTypes[] = {
+    {LookType::Point, "POINT", "ids_point", "", 0xFF3E00, Bit(Coordinates)},
+    {LookType::Line, "LINE", "ids_line", "", kRed, Bit(Length)},
+    {LookType::Line3, "LINE3P", "ids_line3p", "", kRed, Bit(Length)},
+    {LookType::LineMulti, "LINEMULTI", "ids_linemulti", "", 0x508000, Bit(SegmentLength)},
+    {LookType::Parallel3, "PARALLEL3", "ids_line3", "", 0x8000FF, Bit(Distance)},
+    {LookType::Parallel, "PARALLEL", "ids_line2", "", 0xC000FF, Bit(Distance)},
+    {LookType::Parallel4, "PARALLEL4", "ids_line4", "", 0x800080, Bit(Distance)},
+    {LookType::ParallelAny, "PARALLELANY", "ids_linea", "", 0x800080, Bit(SegmentDistance) | Bit(TotalDistance)},
+    {LookType::Vertical, "VERTICAL", "ids_vertical", "", 0x8000, Bit(Length)},
+    {LookType::VerticalAny, "VERTICALANY", "ids_verany", "", 0x8000,
+     Bit(Length) | Bit(SegmentDistance) | Bit(TotalDistance)},
+    {LookType::Angle, "ANGLE", "ids_angle3p", "", 0xFFFF, Bit(Angle)},
+    {LookType::Angle4, "ANGLE4P", "ids_angle4p", "", 0xFFFF, Bit(Angle)},
+    {LookType::Rectangle, "RECTANGLE", "ids_rect", "", 0x805000, Bit(Area)},
+    {LookType::Circle, "CIRCLE", "ids_circle", "", 0xC0C0, Bit(Diameter)},
+    {LookType::Arc, "ARC", "ids_arc", "", 0xFFD2, Bit(Length)},
+    {LookType::Annulus, "ANNULUS", "ids_annulus", "", 0xC0C0, Bit(Diameter)},
+    {LookType::TwoCircles, "TWOCIRCLE", "ids_twocircles", "", 0xC026, Bit(Distance)},
+    {LookType::Ellipse, "ELLIPSE", "ids_ellipse", "", 0x42FF, Bit(Axes)},
+    {LookType::Polygon, "POLY", "ids_polygon", "ids_multicon", 0x508000, Bit(Area)},
+    {LookType::Polygon2, "POLY2", "ids_polygon", "ids_randomcon", 0x508000, Bit(Area)},
+    {LookType::Curve1, "CURVE1", "ids_curve", "ids_randomcon", 0x508000, Bit(Length)},
+    {LookType::Curve2, "CURVE2", "ids_curve", "ids_multicon", 0x508000, Bit(TotalLength)},
+    {LookType::ScaleBar, "SCALEBAR", "ids_scalebarobject", "", kRed, 0},
+    {LookType::Text, "TEXT", "ids_text", "", 0x800000, 0},
+    {LookType::Arrow, "ARROW", "ids_arrow", "", kRed, Bit(Name)},
+    {LookType::ProfileDegree, "PROFILEDEGREE", "ids_pdegree", "", 0x605078, Bit(ProfileDegree)},
+    {LookType::FlatnessRatio, "FLATNESSRATIO", "ids_fratio", "", 0x60C060, Bit(FlatnessRatio)},
+    {LookType::Ncr, "NCR", "ids_ncr", "", 0xFFFF80, Bit(Ncr)},
+    {LookType::CircleHollowness, "CIRCLEHOLLOWNESS", "ids_chollowness", "", 0x6078FF, Bit(Hollowness)},
+    {LookType::PolygonHollowness, "POLYHOLLOWNESS", "ids_phollowness", "", 0x5050C0, Bit(Hollowness)},
+};
+
+// ---- Settings of the whole program
+
+constexpr IntSetting kFreehandSpacing{"layerdll", "POLY_Random_Connection", 4, 3, 10};
+constexpr IntSetting kLabelSize{"layerdll", "Label_FontSize", 11, 4, 144};
+constexpr IntSetting kLabelColor{"layerdll", "Label_Color", kRed};
+constexpr BoolSetting kAutoName{"layerdll", "Auto_Name", true};
+constexpr BoolSetting kHideMoving{"layerdll", "HideMoving", false};
+constexpr IntSetting kCursor{"layerdll", "Cursor", 0, 0, 3};
+
+constexpr BoolSetting kAllAngles{"layerdll", "ShowAllAngle", false};
+constexpr BoolSetting kBarNoTicks{"layerdll", "SCALEBAR_nohstyle", false}; // older, in place of another
+
+constexpr TextSetting kTextFace{"layerdll", "TEXT_logfont.lfFaceName"};
+constexpr IntSetting kTextHeight{"layerdll", "TEXT_logfont.lfHeight", -24}; // points, as a rule below 0
+constexpr IntSetting kTextWeight{"layerdll", "TEXT_logfont.lfWeight", 400};
+constexpr BoolSetting kTextItalic{"layerdll", "TEXT_logfont.lfItalic", false};
+constexpr int kBold = 700;
+
+constexpr const char* kPrefixes[] = {"",   "Pt", "A",  "L",  "R",  "E",  "Py", "P",  "V", "C",
+                                     "Ar", "An", "Tc", "Cv", "Pd", "Ch", "Ph", "Fr", "L", "P",
+                                     "P",  "A",  "Cv", "Py", "L",  "P",  "V",  "Nc", "Nc"};
+
+// Two items were once stored by another number.
+LabelItems Renewed(LookType type, LabelItems items)
+{
+    const bool isLengths = type == LookType::Curve2 || type == LookType::LineMulti;
+    const bool isDistances = type == LookType::ParallelAny || type == LookType::VerticalAny;
+    if (isLengths && items == 2) return Bit(TotalLength);
+    if (isDistances && items == 4) return Bit(TotalDistance);
+    return items;
+}
+
+void LoadFont(const Profile& profile, TextLook& text)
+{
+    text.face = profile.Get(kTextFace);
+    text.size = std::clamp(std::abs(profile.Get(kTextHeight)), TextLook::kSmallest, TextLook::kLargest);
+    text.bold = profile.Get(kTextWeight) == kBold;
+    text.italic = profile.Get(kTextItalic);
+}
+
+void StoreFont(Profile& profile, const TextLook& text)
+{
+    profile.Set(kTextFace, text.face);
+    profile.Set(kTextHeight, -text.size);
+    profile.Set(kTextWeight, text.bold ? kBold : kTextWeight.standard);
+    profile.Set(kTextItalic, text.italic);
+}
+
+// All but fonts are numbers in settings.
+int ToSetting(const Property& property, const QVariant& value)
+{
+    return property.editor == PropertyEditor::Color ? int(ToColorRef(value.toUInt())) : value.toInt();
+}
+
+QVariant FromSetting(const Property& property, const LookTypeRow& type, int stored, int standard)
+{
+    switch (property.editor) {
+    case PropertyEditor::Color:
+        return FromColorRef(uint32_t(stored));
+    case PropertyEditor::Switch:
+        return stored != 0;
+    case PropertyEditor::Labels:
+        return QVariant::fromValue(Renewed(type.type, uint32_t(stored)) & MaskOf(type.Kind().shapeKind));
+    default:
+        if (stored >= property.min && stored <= property.max) return stored;
+        return property.impossible == Property::Nearest    ? std::clamp(stored, property.min, property.max)
+               : property.impossible == Property::Standard ? standard
+                                                           : 0;
+    }
+}
+
+// What is kept of each type in settings of its own.
+void ForEachSetting(const std::function<void(const LookTypeRow&, const Property&, const QString& name)>& visit)
+{
+    for (const LookTypeRow& type : kTypes)
+        for (const Property& property : Properties())
+            if (property.IsOf(type.type) && property.setting)
+                visit(type, property, QLatin1String(type.setting) + u'_' + QLatin1String(property.setting));
+}
+
+} // namespace
+
+uint32_t ToColorRef(QRgb color)
+{
+    return uint32_t(qRed(color)) | uint32_t(qGreen(color)) << 8 | uint32_t(qBlue(color)) << 16;
+}
+
+QRgb FromColorRef(uint32_t color)
+{
+    return qRgb(int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF));
+}
+
+std::span<const LookTypeRow> LookTypeRows()
+{
+    return kTypes;
+}
+
+QString LookTypeRow::Name() const
+{
+    const QString name = glossan_string(nameKey);
+    return *variantKey ? u"%1 (%2)"_s.arg(name, glossan_string(variantKey)) : name;
+}
+
+const MobjKind& LookTypeRow::Kind() const
+{
+    return *std::ranges::find(MobjKinds(), type, &MobjKind::look);
+}
+
+MeasureDefaults::MeasureDefaults()
+{
+    for (const LookTypeRow& type : kTypes) {
+        ObjectLook& look = Of(type.type);
+        look.pen.color = FromColorRef(type.color);
+        look.labelItems = type.items;
+        if (kWithAuxiliaryLines & Types({type.type})) {
+            look.auxiliaryLines = true;
+            look.auxiliaryPen = {kDotted, 0, look.pen.color};
+        }
+        if (kFillable & Types({type.type})) look.fill = FromColorRef(kGray);
+    }
+    Of(LookType::Point).size = 8;
+    Of(LookType::Circle).diameter = true;
+    Of(LookType::Curve1).connectionPoints = Of(LookType::Curve2).connectionPoints = true;
+    text.size = -kTextHeight.standard;
+    text.color = scaleBar.textColor = labelColor = FromColorRef(kRed);
+    scaleBar.background = FromColorRef(kWhite);
+    std::ranges::transform(kPrefixes, namePrefixes.begin(), [](const char* prefix) { return QLatin1String(prefix); });
+}
+
+void MeasureDefaults::Load(const Profile& profile)
+{
+    if (profile.Get(kBarNoTicks)) scaleBar.ticks = 0;
+    ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
+        Appearance appearance = AppearanceOf(*this, type.type);
+        if (property.editor == PropertyEditor::Font) {
+            LoadFont(profile, appearance.text);
+        } else {
+            const int standard = ToSetting(property, property.Get(appearance));
+            const int stored = profile.GetProfileInt(kSection, name, standard);
+            property.Set(appearance, FromSetting(property, type, stored, standard));
+        }
+        SetAppearance(*this, type.type, appearance);
+    });
+    freehandSpacing = profile.Get(kFreehandSpacing);
+    labelSize = profile.Get(kLabelSize);
+    labelColor = FromColorRef(uint32_t(profile.Get(kLabelColor)));
+    autoName = profile.Get(kAutoName);
+    showsAllAngles = profile.Get(kAllAngles);
+    hideMoving = profile.Get(kHideMoving);
+    cursor = profile.Get(kCursor);
+    for (size_t i = 1; i < namePrefixes.size(); ++i) {
+        const QString prefix = profile.GetProfileString(kSection, u"NamePrefix%1"_s.arg(i));
+        if (!prefix.isEmpty() && prefix.size() <= kLongestNamePrefix) namePrefixes[i] = prefix;
+    }
+}
+
+void MeasureDefaults::Store(Profile& profile) const
+{
+    ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
+        const Appearance appearance = AppearanceOf(*this, type.type);
+        if (property.editor == PropertyEditor::Font)
+            StoreFont(profile, appearance.text);
+        else
+            profile.WriteProfileInt(kSection, name, ToSetting(property, property.Get(appearance)));
+    });
+    profile.Set(kFreehandSpacing, freehandSpacing);
+    profile.Set(kLabelSize, labelSize);
+    profile.Set(kLabelColor, int(ToColorRef(labelColor)));
+    profile.Set(kAutoName, autoName);
+    profile.Set(kAllAngles, showsAllAngles);
+    profile.Set(kHideMoving, hideMoving);
+    profile.Set(kCursor, cursor);
+    for (size_t i = 1; i < namePrefixes.size(); ++i) {
+        const QString name = u"NamePrefix%1"_s.arg(i);
+        if (namePrefixes[i] == QLatin1String(kPrefixes[i]))
+            profile.Remove(kSection, name);
+        else
+            profile.WriteProfileString(kSection, name, namePrefixes[i]);
+    }
+}

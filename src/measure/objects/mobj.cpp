@@ -1,0 +1,259 @@
+#include "measure/objects/mobj.h"
+
+#include "base/failure.h"
+#include "measure/objects/angle.h"
+#include "measure/objects/circle.h"
+#include "measure/objects/line2.h"
+#include "measure/objects/point.h"
+#include "measure/objects/poly.h"
+#include "measure/objects/rect.h"
+#include "measure/objects/scalebar.h"
+#include "measure/objects/text.h"
+
+namespace {
+
+template <class Kind> std::unique_ptr<Mobj> Make(const ObjectScene& scene, MeasureMode mode)
+{
+    return std::make_unique<Kind>(scene, mode);
+}
+
+constexpr struct {
+    ObjectClass objectClass;
+    std::unique_ptr<Mobj> (*make)(const ObjectScene& scene, MeasureMode mode);
+} kClasses[] = {
+    {ObjectClass::Angle, Make<Angle>}, {ObjectClass::Circle, Make<Circle>},     {ObjectClass::Point, Make<Point>},
+    {ObjectClass::Rect, Make<Rect>},   {ObjectClass::Poly, Make<Poly>},         {ObjectClass::Text, Make<Text>},
+    {ObjectClass::Line2, Make<Line2>}, {ObjectClass::Scalebar, Make<Scalebar>},
+};
+
+} // namespace
+
+std::unique_ptr<Mobj> MakeMobj(const ObjectScene& scene, MeasureMode mode)
+{
+    for (const auto& row : kClasses)
+        if (row.objectClass == KindOf(mode).objectClass) return row.make(scene, mode);
+    throw Failure("ids_errordata");
+}
+
+Mobj::Mobj(const ObjectScene& scene, MeasureMode mode)
+    : look(scene.settings.defaults.Of(KindOf(mode).look)), labelColor(scene.settings.defaults.labelColor),
+      m_scene(scene), m_kind(&KindOf(mode))
+{
+    if (scene.settings.own) labelKeys = scene.settings.own->KeysOfNew(mode);
+    Changed();
+}
+
+void Mobj::SetKind(ObjectClass objectClass, int subtype)
+{
+    const MobjKind* kind = FindKind(objectClass, subtype);
+    if (!kind) throw Failure("ids_errordata");
+    m_kind = kind;
+}
+
+void Mobj::SetKind(MeasureMode mode)
+{
+    m_kind = &KindOf(mode);
+}
+
+QString Mobj::DisplayName() const
+{
+    const MeasureDefaults& defaults = m_scene.settings.defaults;
+    if (!name.isEmpty() || !defaults.autoName) return name;
+    const QString& prefix = defaults.namePrefixes[size_t(m_kind->prefix)];
+    return prefix.isEmpty() ? QString() : prefix + QString::number(number);
+}
+
+// ---- While it is drawn
+
+void Mobj::Begin(QPoint at)
+{
+    m_points.assign(m_kind->points == 1 ? 1 : 2, at);
+    KeepShape(-1, {});
+    Changed();
+}
+
+void Mobj::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
+{
+    if (m_points.size() == 2) {
+        const QPoint start = m_points.front();
+        if (keys & Qt::ControlModifier)
+            to.setY(start.y());
+        else if (keys & Qt::ShiftModifier)
+            to.setX(start.x());
+    }
+    m_points.back() = to;
+    KeepShape(int(m_points.size()) - 1, keys);
+    Changed();
+}
+
+QPoint Mobj::KeptStraight(QPoint to, Qt::KeyboardModifiers keys) const
+{
+    const int last = int(m_points.size()) - 1;
+    const auto isBeside = [&](int point) { return point >= 0 && PartOf(point) == PartOf(last); };
+    if (!isBeside(last - 1)) return to;
+    const QPoint from = m_points[size_t(last - 1)];
+    const QPoint before = isBeside(last - 2) ? m_points[size_t(last - 2)] : from - QPoint(1, 0);
+    if (keys & Qt::ShiftModifier) return SnapToPerpendicular(before, from, to);
+    if (keys & Qt::ControlModifier) return SnapToLine(before, from, to);
+    return to;
+}
+
+bool Mobj::AddPoint(QPoint at, Qt::KeyboardModifiers keys)
+{
+    TrackPoint(at, keys);
+    if (int(m_points.size()) == m_kind->points) return false;
+    m_points.push_back(m_points.back());
+    Changed();
+    return true;
+}
+
+bool Mobj::IsComplete() const
+{
+    return int(m_points.size()) >= m_kind->points;
+}
+
+// ---- Changes
+
+std::vector<ObjectHandle> Mobj::GetHandles() const
+{
+    std::vector<ObjectHandle> handles;
+    for (int i = 0; i < int(m_points.size()); ++i)
+        handles.push_back({m_points[size_t(i)], i, i, PartOf(i)});
+    return handles;
+}
+
+int Mobj::GetHandleAt(QPointF at) const
+{
+    const double size = m_scene.HandleSize();
+    const auto handles = GetHandles();
+    const auto hit = std::ranges::find_if(handles, [&](const ObjectHandle& handle) {
+        const QPointF away = at - handle.place;
+        return std::abs(away.x()) <= size && std::abs(away.y()) <= size;
+    });
+    return hit == handles.end() ? -1 : int(hit - handles.begin());
+}
+
+void Mobj::BeginDrag()
+{
+    m_dragged = m_points;
+}
+
+bool Mobj::DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys)
+{
+    const auto handles = GetHandles();
+    if (handle < 0 || size_t(handle) >= handles.size()) return false;
+    const auto [place, xOf, yOf, part, cursor] = handles[size_t(handle)];
+    if (xOf < 0 && yOf < 0) return Shift((to - place).toPoint(), part);
+
+    to = Inside(to);
+    const std::vector<QPoint> before = m_points;
+    if (xOf >= 0) m_points[size_t(xOf)].setX(to.x());
+    if (yOf >= 0) m_points[size_t(yOf)].setY(to.y());
+    if (m_points == before) return false;
+    KeepShape(std::max(xOf, yOf), keys);
+    Changed();
+    return true;
+}
+
+bool Mobj::MoveBy(QPoint offset)
+{
+    return Shift(offset, -1);
+}
+
+bool Mobj::MovePart(int part, QPoint offset)
+{
+    return Shift(offset, part);
+}
+
+bool Mobj::Shift(QPoint offset, int part)
+{
+    std::vector<QPoint*> moving;
+    std::vector<QPoint> places;
+    for (size_t i = 0; i < m_points.size(); ++i)
+        if (part < 0 || IsInPart(int(i), part)) {
+            moving.push_back(&m_points[i]);
+            places.push_back(m_points[i]);
+        }
+    if (moving.empty()) return false;
+    offset = ClampOffsetToRect(offset, BoxOf(places), QRectF(m_scene.image));
+    if (offset.isNull()) return false;
+    for (QPoint* point : moving)
+        *point += offset;
+    KeepShape(-1, {});
+    Changed();
+    return true;
+}
+
+void Mobj::Transform(const QTransform& moved)
+{
+    constexpr std::pair<MeasureMode, MeasureMode> kTurned[] = {
+        {MeasureMode::VerticalLine, MeasureMode::HorizontalLine},
+        {MeasureMode::VerticalLine3, MeasureMode::HorizontalLine3},
+    };
+    const bool isQuarterTurn = moved.m11() == 0 && moved.m22() == 0;
+    const auto turned = std::ranges::find_if(
+        kTurned, [this](const auto& pair) { return pair.first == Mode() || pair.second == Mode(); });
+    if (isQuarterTurn && turned != std::end(kTurned)) SetKind(turned->first == Mode() ? turned->second : turned->first);
+    for (QPoint& point : m_points)
+        point = moved.map(point);
+    KeepShape(-1, {});
+    Changed();
+}
+
+bool Mobj::SetPoint(int point, QPoint to)
+{
+    to = {std::clamp(to.x(), -FarthestPlace, FarthestPlace), std::clamp(to.y(), -FarthestPlace, FarthestPlace)};
+    if (point < 0 || size_t(point) >= m_points.size() || m_points[size_t(point)] == to) return false;
+    m_points[size_t(point)] = to;
+    KeepShape(point, {});
+    Changed();
+    return true;
+}
+
+QPoint Mobj::Inside(QPoint point) const
+{
+    const QRect& image = m_scene.image; // its far edges are places too
+    return {std::clamp(point.x(), image.left(), image.left() + image.width()),
+            std::clamp(point.y(), image.top(), image.top() + image.height())};
+}
+
+// ---- What it covers
+
+bool Mobj::IsInsideRect(const QRectF& rect) const
+{
+    return std::ranges::all_of(m_points, [&](QPoint point) { return Holds(rect, point); });
+}
+
+QRectF Mobj::Extent() const
+{
+    constexpr double kArrowsAndMarkers = 16; // on the screen
+    const double more = look.pen.width + kArrowsAndMarkers / m_scene.zoom;
+    return BoxOf(m_points).adjusted(-more, -more, more, more);
+}
+
+// ---- Values
+
+ObjectValues Mobj::GetValues() const
+{
+    ObjectValues values;
+    if (m_points.empty()) return values;
+    Measure(values);
+    values.Divide(m_scene.PixelsPerUnit());
+    return values;
+}
+
+const std::optional<IntensityStats>& Mobj::GetIntensityStats() const
+{
+    if (!m_intensity) {
+        const std::optional<ObjectRegion> region = finished ? GetRegion() : std::nullopt;
+        m_intensity.emplace(region ? MeasureIntensity(m_scene.pixels, *region) : std::nullopt);
+    }
+    return *m_intensity;
+}
+
+void Mobj::Changed()
+{
+    static uint64_t last = 0; // of all objects
+    m_revision = ++last;
+    m_intensity.reset();
+}

@@ -1,0 +1,153 @@
+#pragma once
+
+#include "measure/objects/geometry.h"
+#include "measure/objects/intensity.h"
+#include "measure/objects/scene.h"
+#include "measure/objects/values.h"
+
+#include <QByteArray>
+#include <QTransform>
+#include <memory>
+
+class ByteReader;
+class ByteWriter;
+class ShapePainter;
+
+// A handle of a selected object.
+struct ObjectHandle {
+    QPointF place;
+    int xOf = -1, yOf = -1; // the points whose x and y it moves; both -1: the part that it belongs to, as a whole
+    int part = 0;
+    Qt::CursorShape cursor = Qt::SizeAllCursor;
+};
+
+// A text beside an object.
+struct LabelSpot {
+    enum Place { Below = 1, Above = 4, Beside = 7 }; // of the anchor, always to its right
+
+    QPointF anchor; // image pixels, before the offset by which the user has moved it
+    Place place = Above;
+    int offset = 0;       // which of the object's labelOffsets moves it
+    LabelItems items = 0; // of those that the user wants, what stands here
+    QString text;         // in place of their values
+};
+
+// An object that is drawn on an image to measure or to explain something. All its places are image pixels. It knows its
+// points and its look; the layer that owns it, the selection and the tools are outside.
+//
+// A new kind of object is a row in MobjKinds, a class with what differs, and what its label can show.
+class Mobj {
+public:
+    static constexpr int FarthestPlace = 1 << 27; // beyond any image; nobody has to fear an overflow
+
+    Mobj(const ObjectScene& scene, MeasureMode mode); // with the look of its type
+    virtual ~Mobj() = default;
+    Mobj(const Mobj&) = delete;
+
+    const ObjectScene& Scene() const { return m_scene; }
+    const MobjKind& Kind() const { return *m_kind; }
+    MeasureMode Mode() const { return m_kind->mode; }
+    int ShapeKind() const { return m_kind->shapeKind; }
+
+    // While it is drawn: the last point follows the mouse until a click fixes it. AddPoint says whether more are
+    // needed. Shift and Ctrl keep lines straight.
+    virtual void Begin(QPoint at);
+    virtual void TrackPoint(QPoint to, Qt::KeyboardModifiers keys);
+    virtual bool AddPoint(QPoint at, Qt::KeyboardModifiers keys);
+    // The user wants no more points: the one that follows the mouse goes.
+    enum class DrawingEnd { Finished, GoesOn, TooFew };
+    virtual DrawingEnd EndDrawing() { return DrawingEnd::TooFew; }
+    virtual bool IsComplete() const; // has all that its values need
+
+    // Its handles: one for every point, unless it says otherwise.
+    virtual std::vector<ObjectHandle> GetHandles() const;
+    int GetHandleAt(QPointF at) const; // -1: none
+
+    // Changes of a finished object. They stay inside the image, unless it lies outside already. True: something moved.
+    void BeginDrag(); // remembers the points for drags that change more than one
+    virtual bool DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys);
+    bool MoveBy(QPoint offset);
+    virtual bool MovePart(int part, QPoint offset);
+    virtual void Transform(const QTransform& moved); // without a limit, as when the image is cropped or turned
+    bool SetPoint(int point, QPoint to);
+
+    // Where it is hit. part: what Ctrl moves alone, -1 for none.
+    virtual bool HitTest(QPointF at) const = 0;
+    virtual int HitTestPart(QPointF) const { return -1; }
+    virtual bool MovesAlone(int /*part*/) const { return false; } // without Ctrl too
+    virtual bool IsInsideRect(const QRectF& rect) const;          // all its points
+    virtual QRectF Extent() const;                                // what it may cover, without its labels
+
+    virtual void Draw(ShapePainter& painter) const = 0;
+    virtual std::vector<LabelSpot> GetLabels() const { return {}; }
+
+    ObjectValues GetValues() const;                                 // in the current unit
+    const std::optional<IntensityStats>& GetIntensityStats() const; // kept until Changed
+    void Changed();                                                 // the object did, or the pixels below it
+    uint64_t Revision() const { return m_revision; }                // of its values; no other object has the same
+
+    void SaveRecord(ByteWriter& blob, QPoint origin = {}) const; // with its places counted from there
+
+    const std::vector<QPoint>& Points() const { return m_points; }
+    QString DisplayName() const; // its own, or the automatic one; empty: none
+
+    ObjectLook look;
+    QString name; // at most 63 characters; empty: none
+    QRgb labelColor;
+    std::array<QPoint, 3> labelOffsets{}; // by which the user has moved its labels
+    std::vector<QByteArray> labelKeys;    // own measures that its label shows
+
+    // Kept by the layer and the tools.
+    int number = 0;        // among those with the same prefix
+    int listRow = -1;      // of the measurement list, that stands for it
+    bool finished = false; // drawn to its end
+    bool selected = false;
+    bool edited = false;     // drawn or dragged right now
+    bool hidesLabel = false; // the group that it belongs to shows none of its members' labels
+
+protected:
+    virtual void Measure(ObjectValues& values) const = 0; // in pixels
+    virtual std::optional<ObjectRegion> GetRegion() const { return std::nullopt; }
+    virtual int PartOf(int /*point*/) const { return 0; }
+    virtual bool IsInPart(int point, int part) const { return PartOf(point) == part; } // parts may overlap
+
+    // Called after points changed, so that what depends on them follows: parallels, feet, fitted curves. moved: the one
+    // that was dragged, -1 for all together.
+    virtual void KeepShape(int /*moved*/, Qt::KeyboardModifiers) {}
+
+    // What its record holds behind the part that all share, and the size of that; record.h has helpers. Load throws a
+    // Failure for what can't be.
+    virtual void Save(ByteWriter& record, QPoint origin) const = 0;
+    virtual void Load(ByteReader& record, int version, size_t size) = 0;
+
+    // The two corners in the shared part. Some kinds have their points there and nowhere else: they take them from
+    // m_corners when they load.
+    virtual std::array<QPoint, 2> Corners() const { return m_corners; }
+    std::array<QPoint, 2> m_corners;
+
+    void SetKind(ObjectClass objectClass, int subtype); // of a record; throws a Failure when there is none
+    void SetKind(MeasureMode mode);                     // where the subtype alone doesn't tell it
+    QPoint Inside(QPoint point) const;                  // brought into the image
+
+    // Where the last point goes, by those before it in its part: Shift makes its side upright or square to the one
+    // before, Ctrl level or its continuation.
+    QPoint KeptStraight(QPoint to, Qt::KeyboardModifiers keys) const;
+    HitReach Reach() const { return {look.pen.width / 2, m_scene.HitTolerance()}; }
+
+    std::vector<QPoint> m_points;
+    std::vector<QPoint> m_dragged; // the points when a drag began
+
+private:
+    friend std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const ObjectScene& scene);
+    void LoadShared(ByteReader& record, int version);
+    bool Shift(QPoint offset, int part); // -1: all
+    const ObjectScene& m_scene;
+    const MobjKind* m_kind;
+    mutable std::optional<std::optional<IntensityStats>> m_intensity;
+    uint64_t m_revision;
+};
+
+std::unique_ptr<Mobj> MakeMobj(const ObjectScene& scene, MeasureMode mode);
+
+// Reads an object with its record's frame. Throws a Failure for anything that isn't whole.
+std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const ObjectScene& scene);

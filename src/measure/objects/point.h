@@ -1,0 +1,20 @@
+#pragma once
+
+#include "measure/objects/mobj.h"
+
+// Marks a place with a cross.
+class Point : public Mobj {
+public:
+    using Mobj::Mobj;
+
+    bool HitTest(QPointF at) const override;
+    QRectF Extent() const override;
+    void Draw(ShapePainter& painter) const override;
+    std::vector<LabelSpot> GetLabels() const override;
+
+protected:
+    void Measure(ObjectValues& values) const override;
+    std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[0]}; }
+    void Save(ByteWriter& record, QPoint origin) const override;
+    void Load(ByteReader& record, int version, size_t size) override;
+};

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "measure/objects/ellipsefit.h"
+#include "measure/objects/mobj.h"
+
+// Everything that any number of points makes: polygons, curves, lines of several parts, ellipses through points, the
+// rectangle that lies askew, and shapes of two rings. While it is drawn, the last point follows the mouse.
+class Poly : public Mobj {
+public:
+    static constexpr size_t MostPoints = 32768; // of a ring; records with more can't be read
+
+    using Mobj::Mobj;
+
+    bool IsFreehand() const; // takes points while the mouse moves with its button held:
+    void DrawOn(QPoint to);  // those that lie far enough from the last
+    void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
+    bool AddPoint(QPoint at, Qt::KeyboardModifiers keys) override;
+    DrawingEnd EndDrawing() override;
+    bool IsComplete() const override;
+
+    // Corners of a finished polygon or curve.
+    bool TakesCorners() const;
+    int InsertCorner(int after, QPoint at); // where it is now; -1: there are as many as there can be
+    bool RemoveCorner(int corner);          // false: too few would be left
+
+    bool HitTest(QPointF at) const override;
+    int HitTestPart(QPointF at) const override; // its two rings
+    bool IsInsideRect(const QRectF& rect) const override;
+    QRectF Extent() const override;
+    void Draw(ShapePainter& painter) const override;
+    std::vector<LabelSpot> GetLabels() const override;
+
+protected:
+    void Measure(ObjectValues& values) const override;
+    std::optional<ObjectRegion> GetRegion() const override;
+    int PartOf(int point) const override { return size_t(point) >= m_innerFrom; }
+    void KeepShape(int moved, Qt::KeyboardModifiers keys) override;
+    std::array<QPoint, 2> Corners() const override;
+    void Save(ByteWriter& record, QPoint origin) const override;
+    void Load(ByteReader& record, int version, size_t size) override;
+
+private:
+    using Ring = std::span<const QPoint>;
+    static constexpr size_t kNoInner = SIZE_MAX;
+    static constexpr size_t kFewestCorners = 3;
+
+    // What the kinds differ in.
+    struct Shape {
+        MeasureMode mode;
+        bool closed = false;
+        bool freehand = false;
+        bool twoRings = false;
+        bool takesCorners = false;
+    };
+    const Shape& GetShape() const;
+    bool IsRectangle() const { return Mode() == MeasureMode::Rectangle3 && m_points.size() > 2; }
+    bool IsEllipse() const { return Mode() == MeasureMode::Ellipse3 || Mode() == MeasureMode::Ellipse5; }
+    bool IsFilled() const;
+
+    Ring Outer() const { return Ring(m_points).first(std::min(m_innerFrom, m_points.size())); }
+    Ring Inner() const { return Ring(m_points).subspan(Outer().size()); }
+    Ring Growing() const { return m_innerFrom == kNoInner ? Outer() : Inner(); } // the ring that is drawn
+    QPolygonF Outline(Ring ring) const;
+    bool HitsOutline(Ring ring, QPointF at) const;
+
+    QPoint OnLineOfOthers(size_t point) const;
+    std::optional<FittedEllipse> Fit() const;
+    void DrawCross(ShapePainter& painter) const;
+    void MeasureRectangle(ObjectValues& values) const;
+    void MeasureEllipse(ObjectValues& values) const;
+    void MeasureSides(ObjectValues& values) const;
+    ObjectRegion RectangleRegion() const;
+
+    size_t m_innerFrom = kNoInner; // the first point of the inner ring
+    std::optional<FittedEllipse> m_ellipse;
+};

@@ -1,0 +1,200 @@
+#include "measure/objects/properties.h"
+
+#include "measure/objects/scalebar.h"
+#include "measure/objects/text.h"
+#include "platform/glossan/glossan.h"
+
+#include <QFont>
+
+using T = LookType;
+using enum PropertyEditor;
+
+namespace {
+
+template <auto First, auto... Rest> auto& Member(auto& whole)
+{
+    if constexpr (sizeof...(Rest) == 0)
+        return whole.*First;
+    else
+        return Member<Rest...>(whole.*First);
+}
+
+// A member of an appearance, or of one of its parts.
+template <auto... Path>
+constexpr Property::Access At{[](const Appearance& from) { return QVariant::fromValue(Member<Path...>(from)); },
+                              [](Appearance& to, const QVariant& value) {
+                                  auto& member = Member<Path...>(to);
+                                  member = value.value<std::remove_reference_t<decltype(member)>>();
+                              }};
+
+template <auto... Path> constexpr Property::Access Look = At<&Appearance::look, Path...>;
+template <auto Part> constexpr Property::Access Pen = Look<&ObjectLook::pen, Part>;
+template <auto Part> constexpr Property::Access AuxiliaryPen = Look<&ObjectLook::auxiliaryPen, Part>;
+template <auto Part> constexpr Property::Access Bar = At<&Appearance::bar, Part>;
+
+constexpr Property::Access kFont{[](const Appearance& from) {
+                                     QFont font;
+                                     if (!from.text.face.isEmpty()) font.setFamily(from.text.face);
+                                     font.setPointSize(from.text.size);
+                                     font.setBold(from.text.bold);
+                                     font.setItalic(from.text.italic);
+                                     return QVariant(font);
+                                 },
+                                 [](Appearance& to, const QVariant& value) {
+                                     const auto font = value.value<QFont>();
+                                     const bool isOwn = font.family() == QFont().family();
+                                     to.text.face = isOwn ? QString() : font.family();
+                                     to.text.size =
+                                         std::clamp(font.pointSize(), TextLook::kSmallest, TextLook::kLargest);
+                                     to.text.bold = font.bold();
+                                     to.text.italic = font.italic();
+                                 }};
+
+// One setting for both ends.
+constexpr Property::Access kBothArrows{
+    [](const Appearance& from) { return QVariant(from.look.arrow2); },
+    [](Appearance& to, const QVariant& value) { to.look.arrow1 = to.look.arrow2 = value.toInt(); }};
+
+constexpr LookTypes kAll = ~Types({T::None});
+constexpr LookTypes kLabelled = kAll & ~Types({T::Arrow, T::ScaleBar, T::Text});
+constexpr LookTypes kStyled = kAll & ~Types({T::Point, T::Arrow, T::ScaleBar});
+constexpr LookTypes kWide = kStyled | Types({T::Arrow});
+
+constexpr Property kProperties[] = {
+    {"ids_labeltype", "", "labelMix", kLabelled, Labels, Look<&ObjectLook::labelItems>},
+    {"ids_llcolor", "", nullptr, kLabelled, Color, At<&Appearance::labelColor>},
+    {"ids_labelpos",
+     "",
+     "labelpos",
+     Types({T::Line, T::Circle, T::Curve2, T::LineMulti}),
+     Choice,
+     Look<&ObjectLook::labelPosition>,
+     0,
+     1,
+     Property::Zero,
+     {"ids_default", "ids_sheet7"}},
+
+    {"ids_lframe", "", "bPen", Types({T::Text}), Switch, Look<&ObjectLook::frame>},
+    {"ids_lsize", "", "len", Types({T::Point}), Number, Look<&ObjectLook::size>, 2, 16},
+    {"ids_linewidth", "", "logpen.lopnWidth.x", kWide, Number, Pen<&ObjectPen::width>, 0, 8, Property::Zero},
+    {"ids_linewidth", " (%)", "logpen.lopnWidth.x.Percent", Types({T::ScaleBar}), Number,
+     Bar<&ScaleBarLook::widthPercent>, 25, 400, Property::Standard},
+    {"ids_linecolor", "", "logpen.lopnColor", kAll, Color, Pen<&ObjectPen::color>},
+    {"ids_linestyle", "", "logpen.lopnStyle", kStyled, LineStyle, Pen<&ObjectPen::style>, 0, 4, Property::Standard},
+    {"ids_fill", "", "bBrush", kFillable, Switch, Look<&ObjectLook::filled>},
+    {"ids_fillcolor", "", "logbrush.lbColor", kFillable, Color, Look<&ObjectLook::fill>},
+
+    {"ids_arrow", " 1", "arrow1", Types({T::Line}), Arrow, Look<&ObjectLook::arrow1>, 0, 5},
+    {"ids_arrow", " 2", "arrow2", Types({T::Line}), Arrow, Look<&ObjectLook::arrow2>, 0, 5},
+    {"ids_arrow", "", "arrow", Types({T::Line3, T::Angle4}), Arrow, kBothArrows, 0, 2},
+    {"ids_arrow", "", "arrow", Types({T::Arrow}), Head, Look<&ObjectLook::arrow2>, 0, 1},
+    {"ids_showmp", "", "midpoint", Types({T::Line}), Switch, Look<&ObjectLook::midpoint>},
+    {"ids_mline", "", "auxiliary", Types({T::Line}), Switch, Look<&ObjectLook::guides>},
+    {"ids_mline", "", "blogpenx", kWithAuxiliaryLines, Switch, Look<&ObjectLook::auxiliaryLines>},
+    {"ids_mlinewidth", "", "logpenx.lopnWidth.x", kWithAuxiliaryLines, Number, AuxiliaryPen<&ObjectPen::width>, 0, 8,
+     Property::Zero},
+    {"ids_mlinecolor", "", "logpenx.lopnColor", kWithAuxiliaryLines, Color, AuxiliaryPen<&ObjectPen::color>},
+    {"ids_mlinestyle", "", "logpenx.lopnStyle", kWithAuxiliaryLines, LineStyle, AuxiliaryPen<&ObjectPen::style>, 0, 4,
+     Property::Standard},
+    {"ids_acum", "", "cumulative", Types({T::ParallelAny}), Switch, Look<&ObjectLook::cumulative>},
+    {"ids_amarker", "", "Marker", Types({T::Angle, T::Angle4}), Switch, Look<&ObjectLook::marker>},
+    {"ids_circled", "", "bDiameter", Types({T::Circle}), Switch, Look<&ObjectLook::diameter>},
+    {"ids_circlec", "", "bCross", Types({T::Circle}), Switch, Look<&ObjectLook::cross>},
+    {"ids_markercross", "", "bCross", Types({T::Rectangle, T::Ellipse}), Switch, Look<&ObjectLook::cross>},
+    {"ids_showcp", "", "bConnectionPoint", Types({T::Polygon, T::Curve1, T::Curve2}), Switch,
+     Look<&ObjectLook::connectionPoints>},
+
+    {"ids_font", "", "logfont", Types({T::Text}), Font, kFont},
+    {"ids_fontsize", " (%)", "fontsizePercent", Types({T::ScaleBar}), Number, Bar<&ScaleBarLook::sizePercent>, 25, 400},
+    {"ids_fontweight",
+     "",
+     "fnWeight",
+     Types({T::ScaleBar}),
+     Choice,
+     Bar<&ScaleBarLook::weight>,
+     0,
+     2,
+     Property::Nearest,
+     {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"}},
+    {"ids_textcolor", "", "color", Types({T::Text}), Color, At<&Appearance::text, &TextLook::color>},
+    {"ids_textcolor", "", "color", Types({T::ScaleBar}), Color, Bar<&ScaleBarLook::textColor>},
+    {"ids_textalign",
+     "",
+     "format",
+     Types({T::Text}),
+     Choice,
+     At<&Appearance::text, &TextLook::alignment>,
+     0,
+     2,
+     Property::Standard,
+     {"ids_textleft", "ids_textcenter", "ids_textright"}},
+    {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Switch, Bar<&ScaleBarLook::transparent>},
+    {"ids_lbkclr", "", "bkcolor", Types({T::ScaleBar}), Color, Bar<&ScaleBarLook::background>},
+    {"ids_mf", "", "mag", Types({T::ScaleBar}), Switch, Bar<&ScaleBarLook::showsCalibration>},
+    {"ids_barturn",
+     "",
+     "rotate",
+     Types({T::ScaleBar}),
+     Choice,
+     Bar<&ScaleBarLook::rotation>,
+     0,
+     3,
+     Property::Nearest,
+     {"ids_barturn0", "ids_barturn90", "ids_barturn180", "ids_barturn270"}},
+    {"ids_hsty",
+     "",
+     "hstyle",
+     Types({T::ScaleBar}),
+     Choice,
+     Bar<&ScaleBarLook::ticks>,
+     0,
+     2,
+     Property::Nearest,
+     {"ids_no", "ids_yes", "ids_half"}},
+};
+
+} // namespace
+
+std::span<const Property> Properties()
+{
+    return kProperties;
+}
+
+QString Property::Name() const
+{
+    return glossan_string(key) + QLatin1String(addition);
+}
+
+Appearance AppearanceOf(const Mobj& object)
+{
+    Appearance appearance{.look = object.look, .labelColor = object.labelColor};
+    if (const auto* text = dynamic_cast<const Text*>(&object)) appearance.text = text->textLook;
+    if (const auto* bar = dynamic_cast<const Scalebar*>(&object)) {
+        appearance.bar = bar->bar;
+        appearance.bar.widthPercent = bar->look.pen.width;
+    }
+    return appearance;
+}
+
+void SetAppearance(Mobj& object, const Appearance& appearance)
+{
+    object.look = appearance.look;
+    object.labelColor = appearance.labelColor;
+    if (auto* text = dynamic_cast<Text*>(&object)) text->textLook = appearance.text;
+    if (auto* bar = dynamic_cast<Scalebar*>(&object)) {
+        bar->bar = appearance.bar;
+        bar->look.pen.width = appearance.bar.widthPercent;
+    }
+}
+
+Appearance AppearanceOf(const MeasureDefaults& defaults, LookType type)
+{
+    return {defaults.Of(type), defaults.text, defaults.scaleBar, defaults.labelColor};
+}
+
+void SetAppearance(MeasureDefaults& defaults, LookType type, const Appearance& appearance)
+{
+    defaults.Of(type) = appearance.look;
+    defaults.text = appearance.text;
+    defaults.scaleBar = appearance.bar;
+}

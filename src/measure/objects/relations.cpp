@@ -1,0 +1,164 @@
+#include "measure/objects/relations.h"
+
+#include "measure/objects/shownvalue.h"
+#include "platform/glossan/glossan.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Value = ObjectValues::Value;
+
+bool IsOneOf(int shapeKind, std::initializer_list<int> kinds)
+{
+    return std::ranges::find(kinds, shapeKind) != kinds.end();
+}
+
+// The one or two places and lines that an object is measured by.
+struct Side {
+    const Mobj& object;
+    const ObjectValues values = object.GetValues();
+    const int kind = object.ShapeKind();
+    std::vector<QPointF> centers{};
+    std::vector<QLineF> lines{};
+
+    explicit Side(const Mobj& object) : object(object)
+    {
+        if (IsOneOf(kind, {0, 3, 5, 6, 10, 11, 12, 13}) && values.center) centers.push_back(*values.center);
+        if (kind == 13 && values.secondCenter) centers.push_back(*values.secondCenter);
+        if (!IsOneOf(kind, {2, 8, 9, 14})) return;
+        for (size_t i = 1; i < values.points.size(); i += 2)
+            lines.push_back({values.points[i - 1], values.points[i]});
+    }
+    bool HasTwoDirections() const { return kind == 9 && lines.size() > 1; }
+};
+
+double AngleBetweenLines(const QLineF& a, const QLineF& b) // the smaller one
+{
+    const QPointF along = a.p2() - a.p1(), other = b.p2() - b.p1();
+    const double across = along.x() * other.y() - along.y() * other.x();
+    return std::atan2(std::abs(across), std::abs(QPointF::dotProduct(along, other)));
+}
+
+class Lines {
+public:
+    explicit Lines(const Mobj& object) : m_settings(object.Scene().settings) {}
+
+    void Add(const char* key, const std::vector<double>& numbers)
+    {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            AddText(numbers.size() > 1 ? Numbered(key, i) : glossan_string(key), TextOf(numbers[i]));
+    }
+    void Add(const char* key, QPointF place)
+    {
+        AddText(glossan_string(key), m_settings.units.FormatPoint(place.x(), place.y()));
+    }
+    void AddNothing(const char* key) { AddText(glossan_string(key), glossan_string("ids_na")); }
+
+    void AddAngles(const char* key, const std::vector<double>& radians)
+    {
+        for (size_t i = 0; i < radians.size(); ++i)
+            for (const ValueLine& line :
+                 AngleLines(m_settings, radians.size() > 1 ? Numbered(key, i) : glossan_string(key), radians[i]))
+                lines.push_back(line);
+    }
+
+    // Two of a kind, beside their mean and their ratio.
+    void Compare(const char* key, Value first, Value second)
+    {
+        if (!first || !second) return;
+        Add(key, std::vector{*first, *second});
+        AddMeanAndRatio(*first, *second);
+    }
+    void AddMeanAndRatio(double first, double second)
+    {
+        Add("ids_avg", std::vector{(first + second) / 2});
+        AddRatio(first, second);
+    }
+    void AddRatio(double first, double second) { Add("ids_ratio", std::vector{first / second}); }
+
+    std::vector<ValueLine> lines;
+
+private:
+    static QString Numbered(const char* key, size_t i) { return u"%1 %2"_s.arg(glossan_string(key)).arg(i + 1); }
+    QString TextOf(double number) const
+    {
+        return std::isfinite(number) ? m_settings.units.FormatNumber(number) : glossan_string("ids_na");
+    }
+    void AddText(const QString& name, const QString& text) { lines.push_back({name, text}); }
+
+    const MeasureSettings& m_settings;
+};
+
+std::vector<double> Distances(const Side& a, const Side& b)
+{
+    std::vector<double> distances;
+    const bool arePairs = a.centers.size() == 2 && b.centers.size() == 2;
+    for (size_t i = 0; i < a.centers.size(); ++i) {
+        for (size_t j = 0; j < b.centers.size(); ++j)
+            if (!arePairs || i == j) distances.push_back(PointDistance(a.centers[i], b.centers[j]));
+        for (const QLineF& line : b.lines)
+            distances.push_back(PointLineDistance(a.centers[i], line.p1(), line.p2()));
+    }
+    return distances;
+}
+
+// Parallel lines have one direction between them.
+std::vector<double> AnglesBetween(const Side& a, const Side& b)
+{
+    if (a.lines.empty() || b.lines.empty() || (a.HasTwoDirections() && b.HasTwoDirections())) return {};
+    if (a.HasTwoDirections()) return AnglesBetween(b, a);
+    std::vector<double> angles{AngleBetweenLines(a.lines[0], b.lines[0])};
+    if (b.HasTwoDirections()) angles.push_back(AngleBetweenLines(a.lines[0], b.lines[1]));
+    return angles;
+}
+
+void AddCrossing(Lines& lines, const QLineF& a, const QLineF& b)
+{
+    const auto crossing = IntersectLines(a, b);
+    if (crossing && IsBetween(*crossing, a.p1(), a.p2()) && IsBetween(*crossing, b.p1(), b.p2()))
+        lines.Add("ids_intersection", *crossing);
+    else
+        lines.AddNothing("ids_intersection");
+}
+
+void CompareAngles(Lines& lines, Value first, Value second)
+{
+    if (!first || !second) return;
+    lines.AddAngles("ids_angle", {*first, *second});
+    lines.AddAngles("ids_avg", {(*first + *second) / 2});
+    lines.AddRatio(*first, *second);
+}
+
+} // namespace
+
+std::vector<ValueLine> RelationLines(const Mobj& first, const Mobj& second)
+{
+    const bool isSorted = first.ShapeKind() <= second.ShapeKind();
+    const Side a(isSorted ? first : second), b(isSorted ? second : first);
+    const auto areBoth = [&](std::initializer_list<int> kinds) {
+        return IsOneOf(a.kind, kinds) && IsOneOf(b.kind, kinds);
+    };
+    Lines lines(first);
+    if (areBoth({1, 11})) {
+        CompareAngles(lines, a.values.angle, b.values.angle);
+        return lines.lines;
+    }
+    const std::vector<double> distances = Distances(a, b);
+    lines.Add("ids_sheet9", distances.empty() ? Distances(b, a) : distances);
+    lines.AddAngles("ids_angle", AnglesBetween(a, b));
+    if (areBoth({2})) {
+        lines.Compare("ids_sheet5", a.values.length, b.values.length);
+        if (!a.lines.empty() && !b.lines.empty()) AddCrossing(lines, a.lines[0], b.lines[0]);
+    }
+    if (areBoth({3, 5, 6, 10, 26})) {
+        lines.Compare("ids_sheet4", a.values.area, b.values.area);
+        if (!areBoth({10})) lines.Compare("ids_perimeter", a.values.length, b.values.length);
+    }
+    if (areBoth({29, 30})) {
+        const Value ncr = GetShownValue(a.object, a.values, LabelItem::Ncr).first;
+        const Value other = GetShownValue(b.object, b.values, LabelItem::Ncr).first;
+        if (ncr && other) lines.AddMeanAndRatio(*ncr, *other);
+    }
+    return lines.lines;
+}

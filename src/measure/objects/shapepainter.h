@@ -1,0 +1,45 @@
+#pragma once
+
+#include "measure/objects/look.h"
+
+#include <QPainter>
+#include <QPolygonF>
+
+// Draws shapes given in image pixels: on the screen at any zoom, and into pictures that are saved. Lines get wider with
+// the zoom, but never thinner than one pixel; upright and level ones are sharp on every screen.
+class ShapePainter {
+public:
+    ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving);
+
+    QPainter& Painter() { return m_painter; }
+    QPointF Map(QPointF image) const { return image * m_zoom + m_origin; }
+    double Zoom() const { return m_zoom; }
+    bool ForSaving() const { return m_forSaving; }
+
+    void SetPen(const ObjectPen& pen);
+    void SetDotted();                     // the same pen, with dots
+    void SetFill(const ObjectLook& look); // or none
+
+    void Line(QPointF from, QPointF to);
+    void ArrowLine(QPointF from, QPointF to, int arrow1, int arrow2); // styles as in ObjectLook
+    void Polyline(const QPolygonF& points);
+    void Polygon(const QPolygonF& points);
+    void Ellipse(QPointF center, double radiusX, double radiusY, double angle = 0); // radians, clockwise
+    void Ring(QPointF center, double radius1, double radius2);                      // filled between them
+    void Arc(QPointF center, double radius, double start, double span);             // radians, clockwise from the right
+    void Markers(const QPolygonF& points);                                          // a small X at each
+
+private:
+    QPointF Sharp(QPointF image) const;
+    QPolygonF Sharp(QPolygonF points) const;
+    QPointF Smooth(QPointF image) const; // for the middle of what is round
+    void StrokeLine(const QPolygonF& line);
+    void ArrowHead(QPointF tip, QPointF step, int style);
+
+    QPainter& m_painter;
+    double m_zoom;
+    QPointF m_origin;
+    bool m_forSaving;
+    QTransform m_toDevice, m_fromDevice;
+    double m_half = 0; // a line that is an odd number of device pixels wide lies on their middle
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "measure/objects/mobj.h"
+
+// A text in a box on the image, with a frame and a background if wanted. Measures nothing.
+class Text : public Mobj {
+public:
+    static constexpr int LongestText = 8191;
+    Text(const ObjectScene& scene, MeasureMode mode);
+
+    const QString& GetText() const { return m_text; }
+    void SetText(const QString& text) { m_text = text.left(LongestText); }
+    TextLook textLook;
+
+    void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
+    std::vector<ObjectHandle> GetHandles() const override;
+    bool HitTest(QPointF at) const override;
+    void Draw(ShapePainter& painter) const override;
+
+protected:
+    void Measure(ObjectValues& values) const override;
+    std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[1]}; }
+    void Save(ByteWriter& record, QPoint origin) const override;
+    void Load(ByteReader& record, int version, size_t size) override;
+
+private:
+    QString m_text;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QPointF>
+#include <optional>
+#include <vector>
+
+// What is measured of an object. What doesn't apply to it is empty.
+struct ObjectValues {
+    using Value = std::optional<double>;
+    using Place = std::optional<QPointF>;
+
+    // A second value stands beside the first: an inner ring, another line, the other half axis.
+    Value area, secondArea;
+    Value length, secondLength; // perimeters too
+    Value angle, secondAngle;   // radians
+    Value radius, secondRadius;
+    Value distance;
+    Value width, height;
+    Value eccentricity;
+    Place center, secondCenter;
+    Place start, end;
+    std::vector<QPointF> points;
+    std::vector<double> segments;     // lengths or distances, in their order
+    std::vector<double> vertexAngles; // radians
+    Value meanSegment;                // where it isn't the mean of the segments
+
+    void Divide(double pixelsPerUnit); // from pixels to units
+};
+
+// Of an empty list: nothing. The deviation is that of a sample and needs two.
+std::optional<double> Mean(const std::vector<double>& values);
+std::optional<double> StandardDeviation(const std::vector<double>& values);

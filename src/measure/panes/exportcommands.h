@@ -1,0 +1,25 @@
+#pragma once
+
+#include "measure/panes/measuring.h"
+
+#include <span>
+
+class QWidget;
+class Shell;
+
+// Ways to take the results of an image to another program, which then shows them.
+struct ExportRow {
+    const char* icon;
+    const char* text; // "ids_" key
+    void (*run)(Shell& shell, const CMeasureDoc& doc, Measuring& measuring);
+};
+std::span<const ExportRow> ExportRows();
+
+// The same for a list of numbers, such as the sides of a polygon.
+struct ListExportRow {
+    const char* text; // "ids_" key
+    void (*run)(QWidget* parent, const std::vector<QString>& numbers);
+};
+std::span<const ListExportRow> ListExportRows();
+
+void ToggleCsvLog(QWidget* parent, CsvLog& log); // asks for its file

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QTreeWidget>
+
+// A list with columns whose rows can be copied as text with Ctrl+C, ready for a spreadsheet.
+class CListCtrlCy : public QTreeWidget {
+    Q_OBJECT
+public:
+    explicit CListCtrlCy(const QStringList& columns, QWidget* parent = nullptr);
+    int CurrentRow() const; // the selected one, -1 without
+    void SelectRow(int row);
+
+    // The selected rows, or all when none is. False when there was nothing to copy.
+    bool CopySelectedRows() const;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "measure/units/calibration.h"
+
+#include <QDialog>
+
+class CListCtrlCy;
+class CUnitCombo;
+class QComboBox;
+class QLineEdit;
+class QPushButton;
+
+// Edits, deletes and orders the calibrations, and hands them on as a file. Works on a copy of the table.
+class CMagDlg : public QDialog {
+    Q_OBJECT
+public:
+    CMagDlg(QWidget* parent, const Calibration& calibration, const QString& exportName);
+    const MagnificationTable& Table() const { return m_table; }
+
+private:
+    QPushButton* AddButton(const QString& text, void (CMagDlg::*pressed)());
+    void FillList(int selected = -1);
+    void UpdateButtons();
+    void OnUp() { Move(-1); }
+    void OnDown() { Move(1); }
+    void Move(int step);
+    void OnEdit();
+    void OnDelete();
+    void OnClearAll();
+    void OnExport();
+    void OnImport();
+
+    const UnitTable m_units;
+    MagnificationTable m_table;
+    const QString m_exportName;
+    CListCtrlCy* m_list;
+    QPushButton *m_up, *m_down, *m_edit, *m_delete, *m_clear, *m_export;
+};
+
+// Changes one calibration of a table: its name, its resolution and the unit that it was made in.
+class CMagEditDlg : public QDialog {
+    Q_OBJECT
+public:
+    CMagEditDlg(QWidget* parent, const UnitTable& units, MagnificationTable& table, int index);
+    void accept() override;
+
+private:
+    MagnificationEntry Edited() const; // throws a Failure for what the user has to mend, with the focus there
+
+    MagnificationTable& m_table;
+    const int m_index;
+    const QString m_shownResolution; // rounded; unchanged, the exact one stays
+    QComboBox* m_name;
+    QLineEdit* m_resolution;
+    CUnitCombo* m_unit;
+};

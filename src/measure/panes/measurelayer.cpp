@@ -1,0 +1,433 @@
+#include "measure/panes/measurelayer.h"
+
+#include "measure/custom/meaobjtool.h"
+#include "measure/objects/labels.h"
+#include "measure/objects/shapepainter.h"
+#include "measure/panes/calibrate.h"
+#include "measure/panes/cursors.h"
+#include "measure/panes/objectdialogs.h"
+#include "platform/glossan/glossan.h"
+#include "view/messages.h"
+#include "view/saverun.h"
+#include "view/scopeview.h"
+#include "view/settings.h"
+#include "view/shell.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QPainter>
+
+namespace {
+
+ToolMouse ToolMouseOf(const LayerMouse& mouse)
+{
+    return {mouse.image, mouse.modifiers};
+}
+
+// In a saved picture labels are as large for its height as the user wants them, so that they can be read in print.
+QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, double height)
+{
+    constexpr IntSetting kZoom{"ExportOptions", "fontzoom", 100, 25, 400}; // percent
+    constexpr IntSetting kWeight{"ExportOptions", "fontweight", 1, 0, 2};
+    constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
+    constexpr double kPointsOfHeight = 16.0 / 1024, kPixelsPerPoint = 96.0 / 72;
+    constexpr int kSmallest = 8;
+    QFont font = LabelFont(settings, kPixelsPerPoint);
+    const double size = height * kPointsOfHeight * profile.Get(kZoom) / 100 * kPixelsPerPoint;
+    font.setPixelSize(std::max(kSmallest, int(size)));
+    font.setWeight(kWeights[profile.Get(kWeight)]);
+    return font;
+}
+
+// In a label or in the list.
+bool ShowsIntensity(const CMeasureDoc& doc, const ListLayout& list)
+{
+    const auto listed = std::ranges::find(list, ListColumn{ListColumn::MeanIntensity}, &ListColumnSetting::column);
+    if (listed != list.end() && listed->visible && doc.GetObjectCount() > 0) return true;
+    return std::ranges::any_of(doc.Layers(), [](const auto& layer) {
+        return std::ranges::any_of(layer->GetObjects(), [](const auto& object) {
+            return (object->look.labelItems & Bit(LabelItem::MeanIntensity)) != 0;
+        });
+    });
+}
+
+QByteArray ObjectsOnClipboard()
+{
+    const QMimeData* data = QApplication::clipboard()->mimeData();
+    return data ? data->data(QLatin1String(kObjectsMimeType)) : QByteArray();
+}
+
+void PutOnClipboard(const QByteArray& objects)
+{
+    auto* data = new QMimeData;
+    data->setData(QLatin1String(kObjectsMimeType), objects);
+    QApplication::clipboard()->setMimeData(data);
+}
+
+} // namespace
+
+MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
+    : ViewLayer(LayerOrder::Measurements), m_shell(shell), m_view(view), m_measuring(measuring),
+      m_doc(measuring.Settings())
+{
+    MakeTool();
+    OnViewChanged();
+    AttachPixels();
+    Guarded([this] { LoadAttached(); });
+    ShareScale();
+
+    connect(&m_doc, &CMeasureDoc::Changed, this, &MeasureLayer::OnDocumentChanged);
+    connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
+        if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
+    });
+    connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
+    connect(&measuring, &Measuring::SettingsChanged, this, [this] {
+        OnViewChanged(); // the labels may have another font
+        OnSourceChanged(SourceChange::Calibration);
+        m_doc.OnSettingsChanged();
+        m_shell.UpdateCommandUi(); // there may be other own kinds of objects to draw
+    });
+}
+
+MeasureLayer::~MeasureLayer()
+{
+    Guarded([this] { m_measuring.Log().WriteAll(m_doc); });
+    m_doc.disconnect(this); // the tool may still throw away what it draws
+}
+
+// What closes is written to the log: it has to take it.
+bool MeasureLayer::MayClose()
+{
+    return m_doc.GetObjectCount() == 0 || Guarded([this] { m_measuring.Log().Check(); });
+}
+
+void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
+{
+    const bool isOfObjects = change.kind == MeasureChange::Values || change.kind == MeasureChange::Looks;
+    const bool isMoving = isOfObjects && !change.objects.empty() &&
+                          std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsMoving(*each); });
+    if (!isMoving) m_resting = {};
+    if (change.kind == MeasureChange::Selection) m_shell.UpdateCommandUi();
+    Repaint();
+}
+
+bool MeasureLayer::IsOn() const
+{
+    return m_view.Mode() == MouseMode::Measure && m_view.HasImage();
+}
+
+void MeasureLayer::MakeTool()
+{
+    m_tool.reset(); // the old one lets go of its object first
+    const ToolMode& mode = m_measuring.Tool();
+    const bool isOwn = mode.Get() == MeasureMode::CustomObject;
+    const auto* type = isOwn ? m_measuring.Definitions().Get().FindCustomObjectType(mode.OwnType()) : nullptr;
+    MeasureHost& host = *this;
+    m_tool = type ? std::make_unique<CMeaobjTool>(m_doc, host, *type) : ::MakeTool(mode.Get(), m_doc, host);
+    Repaint();
+}
+
+void MeasureLayer::MeasureOwn(const QByteArray& type)
+{
+    m_measuring.Tool().Set(MeasureMode::CustomObject, type);
+    m_view.SetMode(MouseMode::Measure);
+}
+
+void MeasureLayer::Measure(MeasureMode mode)
+{
+    if (mode == MeasureMode::Select) m_doc.NeedCurrentLayer();
+    m_measuring.Tool().Set(mode);
+    m_view.SetMode(MouseMode::Measure);
+}
+
+// ---- With the image
+
+void MeasureLayer::LoadAttached()
+{
+    const StillImage* still = DocumentOf(m_view);
+    if (!still || still->Info().measurementBlob.isEmpty()) return;
+    try {
+        ParseBlob(m_doc, still->Info().measurementBlob);
+    } catch (const Failure& failure) {
+        m_isUnreadable = true;
+        throw Failure("ids_measurementsdamaged", {still->Title()}, failure.Detail());
+    }
+}
+
+void MeasureLayer::Import(const QByteArray& blob)
+{
+    ParseBlob(m_doc, blob);
+    ShareScale();
+    if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
+}
+
+// The image and its measurements have the same scale: that which came with them, or else the image's own.
+void MeasureLayer::ShareScale()
+{
+    StillImage* still = DocumentOf(m_view);
+    const double scale = m_doc.Scene().scale;
+    if (still && scale > 0 && scale != still->Scale()) {
+        const bool wasSaved = !still->IsModified();
+        still->SetCalibrationScale(scale);
+        if (wasSaved) still->MarkSaved();
+    }
+    OnSourceChanged(SourceChange::Calibration);
+}
+
+QString MeasureLayer::CalibrationName(double scale) const
+{
+    const Calibration& calibration = m_measuring.GetCalibration();
+    const StillImage* still = DocumentOf(m_view);
+    const double inForce = calibration.GetCurrentCalibrationScale() / (still ? PixelRatio(*still) : 1);
+    const bool isLive = m_view.Kind() == ViewKind::Live;
+    return isLive || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
+}
+
+void MeasureLayer::OnSourceChanged(SourceChange change)
+{
+    if (change == SourceChange::Pixels || change == SourceChange::Size) AttachPixels();
+    if (change != SourceChange::Calibration) return;
+    const double scale = m_view.Source().Scale();
+    const bool isLive = m_view.Kind() == ViewKind::Live; // another calibration may have the same scale
+    if (isLive || scale != m_doc.Scene().scale) m_doc.SetCalibration(scale, CalibrationName(scale));
+}
+
+// A copy of a live picture takes time: it is only made where somebody wants to know how bright it is.
+void MeasureLayer::AttachPixels()
+{
+    if (const StillImage* still = m_view.Still())
+        m_doc.AttachImage(still->Image());
+    else if (ShowsIntensity(m_doc, m_measuring.Definitions().Get().layout))
+        m_doc.AttachImage(m_view.Source().Copy());
+    else
+        m_doc.SetImageRect(QRect(QPoint(), m_view.Source().Size()));
+}
+
+// Of the live picture the user chooses what becomes of them in captures.
+bool MeasureLayer::KeepsAs(CapturedMeasurements way) const
+{
+    const int chosen = m_shell.GetServices().profile.Get(ViewSettings::CaptureWithMeasurement);
+    return m_view.Kind() != ViewKind::Live || CapturedMeasurements(chosen) == way;
+}
+
+void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture) const
+{
+    const bool isDrawn = m_doc.GetObjectCount() > 0;
+    if (m_isUnreadable && !isDrawn) return;
+    const bool all = KeepsAs(CapturedMeasurements::Attached);
+    const bool isEmpty = m_doc.Scene().scale <= 0 && (!all || m_doc.Layers().empty());
+    info.measurementBlob =
+        isEmpty ? QByteArray() : BlobFor(toPicture, all ? BlobContent::All : BlobContent::Calibration);
+    info.onlyScale = !all || !isDrawn;
+}
+
+QByteArray MeasureLayer::BlobFor(const QTransform& toPicture, BlobContent content) const
+{
+    const QByteArray blob = WriteBlob(m_doc, content);
+    if (toPicture.isIdentity()) return blob;
+    CMeasureDoc copy(m_measuring.Settings());
+    ParseBlob(copy, blob);
+    copy.MoveObjects(toPicture);
+    copy.SetCalibration(m_doc.Scene().scale * toPicture.m11(), m_doc.Scene().calibration);
+    return WriteBlob(copy, content);
+}
+
+// ---- On the screen and in saved pictures
+
+void MeasureLayer::OnViewChanged()
+{
+    constexpr int kPointsPerInch = 72;
+    m_resting = {};
+    m_doc.SetView(m_view.Map().scale, LabelFont(m_measuring.Settings(), double(m_view.logicalDpiY()) / kPointsPerInch));
+}
+
+bool MeasureLayer::HasSavedMarks() const
+{
+    return m_doc.GetObjectCount() > 0 && KeepsAs(CapturedMeasurements::Drawn);
+}
+
+void MeasureLayer::DrawResting(QPainter& painter, const ViewMap& map)
+{
+    const QWidget& client = *m_view.viewport();
+    const double ratio = client.devicePixelRatioF();
+    const QSize size = (QSizeF(client.size()) * ratio).toSize();
+    std::vector<const Mobj*> moving = m_doc.Moving();
+    if (m_resting.size() != size || m_resting.devicePixelRatio() != ratio || moving != m_moving) {
+        m_moving = std::move(moving);
+        m_resting = QImage(size, QImage::Format_ARGB32_Premultiplied);
+        m_resting.setDevicePixelRatio(ratio);
+        m_resting.fill(Qt::transparent);
+        QPainter canvas(&m_resting);
+        ShapePainter shapes(canvas, map.scale, map.origin, false);
+        m_doc.Draw(shapes, map.ToImage(QRectF(client.rect())), CMeasureDoc::Part::Resting);
+    }
+    painter.drawImage(0, 0, m_resting);
+}
+
+void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+{
+    if (forSaving && !HasSavedMarks()) return;
+    const bool isWorking = !forSaving && (m_isPressed || m_doc.Held());
+    if (isWorking)
+        DrawResting(painter, map);
+    else
+        m_resting = {};
+    const QRectF all(painter.viewport());
+    painter.setFont(forSaving ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height())
+                              : m_doc.LabelFont());
+    ShapePainter shapes(painter, map.scale, map.origin, forSaving);
+    m_doc.Draw(shapes, map.ToImage(forSaving ? all : QRectF(m_view.viewport()->rect())),
+               isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
+    if (!forSaving) m_tool->Draw(shapes);
+}
+
+// ---- Mouse and keys
+
+bool MeasureLayer::MousePress(const LayerMouse& mouse)
+{
+    const bool startsSelecting =
+        m_view.Mode() == MouseMode::Pan && mouse.button == Qt::RightButton && m_doc.CurrentLayer();
+    if (startsSelecting) {
+        Measure(MeasureMode::Select);
+        return true;
+    }
+    if (!IsOn()) return false;
+    m_mouse = ToolMouseOf(mouse);
+    if (mouse.button == Qt::LeftButton) {
+        m_isPressed = true;
+        m_tool->OnLButtonDown(m_mouse);
+        return true;
+    }
+    if (mouse.button != Qt::RightButton) return false;
+    if (m_tool->OnRButtonDown(m_mouse)) return true;
+    const MeasureMode before = m_measuring.Tool().Get();
+    m_measuring.Tool().Toggle();
+    return m_measuring.Tool().Get() != before;
+}
+
+bool MeasureLayer::MouseMove(const LayerMouse& mouse)
+{
+    if (!IsOn()) return false;
+    m_mouse = ToolMouseOf(mouse);
+    m_tool->OnMouseMove(m_mouse, mouse.buttons.testFlag(Qt::LeftButton));
+    return true;
+}
+
+bool MeasureLayer::MouseRelease(const LayerMouse& mouse)
+{
+    if (!IsOn()) return false;
+    if (mouse.button == Qt::LeftButton) {
+        m_isPressed = false;
+        m_tool->OnLButtonUp(ToolMouseOf(mouse));
+        Repaint(); // what moved is back in its place among the others
+    }
+    return true;
+}
+
+void MeasureLayer::Abort()
+{
+    m_isPressed = false;
+    m_tool->Abort();
+}
+
+bool MeasureLayer::MouseDoubleClick(const LayerMouse& mouse)
+{
+    return IsOn() && mouse.button == Qt::LeftButton && m_tool->OnDoubleClick(ToolMouseOf(mouse));
+}
+
+bool MeasureLayer::KeyPress(QKeyEvent* event)
+{
+    if (!IsOn()) return false;
+    if (event->key() == Qt::Key_Shift || event->key() == Qt::Key_Control) {
+        m_mouse.keys = event->modifiers();
+        m_tool->OnMouseMove(m_mouse, QApplication::mouseButtons().testFlag(Qt::LeftButton));
+        return false;
+    }
+    if (m_tool->OnKeyDown(event->key(), event->modifiers(), event->count())) return true;
+    if (event->key() != Qt::Key_Escape) return false;
+    LeaveStep();
+    return true;
+}
+
+void MeasureLayer::LeaveStep()
+{
+    if (m_measuring.Tool().Get() != MeasureMode::Select)
+        m_measuring.Tool().Set(MeasureMode::Select);
+    else if (!m_doc.Selected().empty())
+        m_doc.Select(nullptr);
+    else
+        m_view.SetMode(MouseMode::Pan);
+}
+
+std::optional<QCursor> MeasureLayer::Cursor(const LayerMouse& mouse)
+{
+    return IsOn() ? m_tool->Cursor(ToolMouseOf(mouse)) : std::nullopt;
+}
+
+// ---- The Edit menu
+
+bool MeasureLayer::TakesEdit(EditAction action) const
+{
+    if (action == EditAction::Paste) return !ObjectsOnClipboard().isEmpty();
+    const CLayer* layer = m_doc.CurrentLayer();
+    if (!IsOn() || !layer) return false;
+    const bool worksOnAll = action == EditAction::Copy || action == EditAction::SelectAll;
+    return worksOnAll ? !layer->GetObjects().empty() : !m_doc.Selected().empty();
+}
+
+void MeasureLayer::Edit(EditAction action)
+{
+    switch (action) {
+    case EditAction::Cut:
+        PutOnClipboard(CopyObjects(m_doc));
+        m_doc.DeleteObjects(std::vector(m_doc.Selected()));
+        break;
+    case EditAction::Copy:
+        PutOnClipboard(CopyObjects(m_doc));
+        break;
+    case EditAction::Paste:
+        PasteObjects(m_doc, ObjectsOnClipboard());
+        Measure(MeasureMode::Select);
+        break;
+    case EditAction::Delete:
+        m_tool->OnKeyDown(Qt::Key_Delete, QApplication::keyboardModifiers(), 1);
+        break;
+    case EditAction::SelectAll:
+        m_doc.SelectAll();
+        break;
+    case EditAction::SelectNone:
+        m_doc.Select(nullptr);
+    }
+}
+
+// ---- What the tools need
+
+void MeasureLayer::Beep()
+{
+    QApplication::beep();
+}
+
+bool MeasureLayer::Ask(const char* question)
+{
+    return AskYesNo(m_shell.Window(), glossan_string(question));
+}
+
+// What is written to the log needn't be asked for.
+bool MeasureLayer::MayDelete(bool asks)
+{
+    const CsvLog& log = m_measuring.Log();
+    log.Write(m_doc, m_doc.Selected());
+    return log.IsOn() || MeasureHost::MayDelete(asks);
+}
+
+QCursor MeasureLayer::DrawingCursor()
+{
+    return MeasureCursor(m_measuring.Settings().defaults.cursor);
+}
+
+void MeasureLayer::Edit(Mobj& object)
+{
+    if (EditObject(m_shell.Window(), m_measuring.Settings().units, object)) m_doc.NotifyChanged(object);
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "measure/document/blob.h"
+#include "measure/panes/measuring.h"
+#include "view/viewlayer.h"
+
+class Shell;
+enum class CapturedMeasurements;
+
+// The measurements on an image window. It shows them, keeps them with the image and its copies, and gives mouse and
+// keys to the tool that the user has chosen.
+class MeasureLayer : public ViewLayer, public MeasureHost {
+    Q_OBJECT
+public:
+    MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring);
+    ~MeasureLayer() override;
+
+    CMeasureDoc& Document() { return m_doc; }
+    void Measure(MeasureMode mode);          // the mouse does it from now on
+    void MeasureOwn(const QByteArray& type); // the same with one of the user's own kinds of objects
+    void Import(const QByteArray& blob);     // takes the place of what there is; throws a Failure
+
+    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    bool HasSavedMarks() const override;
+    void AddInfo(ImageInfo& info, const QTransform& toPicture) const override;
+
+    bool MousePress(const LayerMouse& mouse) override;
+    bool MouseMove(const LayerMouse& mouse) override;
+    bool MouseRelease(const LayerMouse& mouse) override;
+    bool MouseDoubleClick(const LayerMouse& mouse) override;
+    bool KeyPress(QKeyEvent* event) override;
+    std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
+    bool TakesEdit(EditAction action) const override;
+    void Edit(EditAction action) override;
+
+    void OnSourceChanged(SourceChange change) override;
+    void OnImageMoved(const QTransform& moved) override { m_doc.MoveObjects(moved); }
+    void OnViewChanged() override;
+    void Abort() override;
+    bool MayClose() override;
+
+private:
+    void OnDocumentChanged(const MeasureChange& change);
+    void DrawResting(QPainter& painter, const ViewMap& map);
+    void Repaint() override { emit ViewLayer::Repaint(); }
+    void Beep() override;
+    bool Ask(const char* question) override;
+    bool MayDelete(bool asks) override;
+    QCursor DrawingCursor() override;
+    void Edit(Mobj& object) override;
+
+    bool IsOn() const;
+    bool KeepsAs(CapturedMeasurements way) const;
+    void MakeTool();
+    void LeaveStep(); // of what Escape goes back by
+    void LoadAttached();
+    void AttachPixels();
+    void ShareScale();
+    QString CalibrationName(double scale) const;
+    QByteArray BlobFor(const QTransform& toPicture, BlobContent content) const;
+
+    Shell& m_shell;
+    CScopeView& m_view;
+    Measuring& m_measuring;
+    CMeasureDoc m_doc;
+    std::unique_ptr<CTool> m_tool;
+    ToolMouse m_mouse;           // as last seen
+    bool m_isPressed = false;    // its left button, on this image
+    bool m_isUnreadable = false; // what the image brought along: it stays with it until something is drawn
+
+    // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves
+    // some of them, or a rubber band, the picture of the others is kept.
+    QImage m_resting;
+    std::vector<const Mobj*> m_moving; // those that aren't in it
+};

@@ -1,0 +1,87 @@
+#include "measure/panes/measurelistmodel.h"
+
+#include <QFont>
+#include <QScopedValueRollback>
+
+MeasureListModel::MeasureListModel(Measuring& measuring, QObject* parent)
+    : QAbstractTableModel(parent), m_measuring(measuring)
+{
+    connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &MeasureListModel::Reset);
+}
+
+void MeasureListModel::Follow(CMeasureDoc* doc)
+{
+    if (m_doc) disconnect(m_doc, nullptr, this, nullptr);
+    m_doc = doc;
+    if (doc) {
+        connect(doc, &CMeasureDoc::Changed, this, &MeasureListModel::OnChanged);
+        connect(doc, &QObject::destroyed, this, &MeasureListModel::Reset);
+    }
+    Reset();
+}
+
+void MeasureListModel::Reset()
+{
+    beginResetModel();
+    const CLayer* layer = m_doc ? m_doc->CurrentLayer() : nullptr;
+    m_rows =
+        layer ? std::make_unique<ResultRows>(*m_doc, *layer, m_measuring.Definitions().Get(), m_measuring.OwnValues())
+              : nullptr;
+    m_columns = ShownColumns(m_measuring.Definitions().Get().layout);
+    m_count = m_rows ? m_rows->Count() : 0;
+    endResetModel();
+}
+
+void MeasureListModel::OnChanged(const MeasureChange& change)
+{
+    if (change.kind == MeasureChange::Selection) return;
+    const CLayer* layer = m_rows ? &m_rows->Layer() : nullptr;
+    if (change.kind == MeasureChange::Loaded || layer != m_doc->CurrentLayer()) return Reset();
+    if (!m_rows) return;
+    m_rows->OnChanged(change);
+    {
+        const QScopedValueRollback changing(m_isChanging, true);
+        ShowCount();
+    }
+    if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
+    if (change.kind == MeasureChange::Scale) emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
+}
+
+void MeasureListModel::ShowCount()
+{
+    const int count = m_rows->Count();
+    if (count > m_count) {
+        beginInsertRows({}, m_count, count - 1);
+        m_count = count;
+        endInsertRows();
+    } else if (count < m_count) {
+        beginRemoveRows({}, count, m_count - 1);
+        m_count = count;
+        endRemoveRows();
+    }
+}
+
+int MeasureListModel::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(m_columns.size());
+}
+
+QVariant MeasureListModel::data(const QModelIndex& index, int role) const
+{
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignVCenter | (index.column() == 0 ? Qt::AlignLeft : Qt::AlignHCenter));
+    const bool isBelow = index.row() >= int(m_rows->Objects().Get().size());
+    if (role == Qt::FontRole && isBelow) {
+        QFont font;
+        font.setItalic(true);
+        return font;
+    }
+    return role == Qt::DisplayRole ? m_rows->Text(index.row(), index.column()) : QVariant();
+}
+
+QVariant MeasureListModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
+    if (m_rows) return m_rows->TitleWithUnit(section);
+    return m_measuring.Definitions().Get().Caption(m_columns[size_t(section)].column);
+}

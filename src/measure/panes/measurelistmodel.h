@@ -1,0 +1,37 @@
+#pragma once
+
+#include "measure/panes/measuring.h"
+#include "measure/results/resultrows.h"
+
+#include <QAbstractTableModel>
+#include <QPointer>
+
+// The rows of the current layer of one image, as a table that is shown.
+class MeasureListModel : public QAbstractTableModel {
+    Q_OBJECT
+public:
+    MeasureListModel(Measuring& measuring, QObject* parent);
+
+    void Follow(CMeasureDoc* doc); // null: there is no image to measure on
+    CMeasureDoc* Doc() const { return m_doc; }
+    const ResultRows* Rows() const { return m_rows.get(); } // null: there is no layer
+    const ListLayout& Columns() const { return m_columns; }
+    bool IsChanging() const { return m_isChanging; } // rows come and go with their objects
+
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+
+private:
+    void Reset();
+    void OnChanged(const MeasureChange& change);
+    void ShowCount(); // adds or removes rows at the end
+
+    Measuring& m_measuring;
+    QPointer<CMeasureDoc> m_doc;
+    std::unique_ptr<ResultRows> m_rows;
+    ListLayout m_columns;
+    int m_count = 0;
+    bool m_isChanging = false;
+};

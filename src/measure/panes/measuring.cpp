@@ -1,0 +1,31 @@
+#include "measure/panes/measuring.h"
+
+Measuring::Measuring(Services& services, const Calibration& calibration)
+    : m_services(services), m_calibration(calibration), m_definitions(services), m_ownValues(m_definitions),
+      m_log(services.profile, m_definitions, m_ownValues)
+{
+    m_settings.own = &m_ownValues;
+    connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
+    m_settings.units = calibration.Units();
+    m_settings.defaults.Load(services.profile);
+    connect(&calibration, &Calibration::Changed, this, [this] {
+        m_settings.units = m_calibration.Units();
+        emit SettingsChanged();
+    });
+}
+
+void Measuring::SetDefaults(const MeasureDefaults& defaults)
+{
+    m_settings.defaults = defaults;
+    emit SettingsChanged();
+}
+
+void Measuring::Load()
+{
+    m_definitions.Load();
+}
+
+void Measuring::Save()
+{
+    m_settings.defaults.Store(m_services.profile);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "measure/custom/customvalues.h"
+#include "measure/document/tool.h"
+#include "measure/results/csvlog.h"
+#include "measure/units/calibration.h"
+
+// What all images have in common when they are measured: the units, how new objects look, what the user has defined,
+// and what the mouse draws. Made once by the program.
+class Measuring : public QObject {
+    Q_OBJECT
+public:
+    Measuring(Services& services, const Calibration& calibration);
+    void Load(); // what the user has defined
+    void Save(); // at exit
+
+    const MeasureSettings& Settings() const { return m_settings; }
+    void SetDefaults(const MeasureDefaults& defaults);
+    const Calibration& GetCalibration() const { return m_calibration; }
+    CustomDefinitions& Definitions() { return m_definitions; }
+    const CustomValues& OwnValues() const { return m_ownValues; }
+    CsvLog& Log() { return m_log; }
+    ToolMode& Tool() { return m_tool; }
+
+signals:
+    void SettingsChanged();
+
+private:
+    Services& m_services;
+    const Calibration& m_calibration;
+    CustomDefinitions m_definitions;
+    CustomValues m_ownValues;
+    CsvLog m_log;
+    MeasureSettings m_settings;
+    ToolMode m_tool;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "measure/units/calibration.h"
+
+#include <QDialog>
+#include <QPointer>
+
+class CListCtrlCy;
+class LiveCamera;
+class QComboBox;
+class QPushButton;
+class QSpinBox;
+class Shell;
+
+// Sets up the nosepiece of the microscope and its objectives, on a copy that counts with OK. It stays open while the
+// user calibrates an objective on the live image.
+class CNoseDlg : public QDialog {
+    Q_OBJECT
+public:
+    CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration);
+    ~CNoseDlg() override;
+    void accept() override;
+
+private:
+    void AddRows();
+    void FillList();
+    void UpdateButtons();
+    void OnRename();
+    void OnCalibrate();
+    bool IsNameFree(const QString& name, int index) const;
+
+    Shell& m_shell;
+    LiveCamera& m_camera;
+    Calibration& m_calibration;
+    NosepieceConfig m_config;
+    QPointer<QDialog> m_calibrateDlg;
+    QComboBox *m_vendor, *m_type, *m_port;
+    QSpinBox* m_slots;
+    CListCtrlCy* m_list;
+    QPushButton *m_rename, *m_calibrate;
+};

@@ -1,0 +1,135 @@
+#include "measure/panes/objectdialogs.h"
+
+#include "base/failure.h"
+#include "base/text.h"
+#include "measure/objects/scalebar.h"
+#include "measure/objects/text.h"
+#include "measure/panes/unitcombo.h"
+#include "platform/glossan/glossan.h"
+#include "view/dialogs.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+
+CTextDlg::CTextDlg(QWidget* parent, const QString& text) : QDialog(parent), m_edit(new QPlainTextEdit(text))
+{
+    setWindowTitle(u"Text"_s);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(m_edit);
+    layout->addWidget(MakeOkCancel(this));
+    m_edit->moveCursor(QTextCursor::End);
+    m_edit->setTabChangesFocus(true);
+    resize(420, 200);
+    glossan_dialog(this, "IDD_TEXT");
+}
+
+QString CTextDlg::Text() const
+{
+    return m_edit->toPlainText();
+}
+
+namespace {
+
+// The unit in which a length is offered: the current one, or where that is the pixel, the first in which it is 1 at
+// least.
+int UnitFor(const UnitTable& units, double metres)
+{
+    if (units.currentUnit > 0) return units.currentUnit;
+    for (size_t i = 1; i < units.units.size(); ++i)
+        if (metres * units.units[i].factor >= 1) return int(i);
+    return 1;
+}
+
+} // namespace
+
+CScalebarlenDlg::CScalebarlenDlg(QWidget* parent, const UnitTable& units, double metres)
+    : QDialog(parent), m_metres(metres), m_length(new QLineEdit), m_unit(new CUnitCombo(units))
+{
+    setWindowTitle(u"Scale Bar"_s);
+    m_shownUnit = UnitFor(units, metres);
+    m_shownText = units.FormatUnitValue(metres, m_shownUnit);
+    m_length->setText(m_shownText);
+    m_unit->setCurrentIndex(m_shownUnit - 1);
+
+    auto* form = new QFormLayout(this);
+    auto* row = new QHBoxLayout;
+    row->addWidget(m_length, 1);
+    row->addWidget(m_unit, 1);
+    auto* label = new QLabel(u"&Length:"_s);
+    label->setBuddy(m_length);
+    form->addRow(label, row);
+    QDialogButtonBox* buttons = MakeOkCancel(this);
+    m_ok = buttons->button(QDialogButtonBox::Ok);
+    form->addRow(buttons);
+    connect(m_length, &QLineEdit::textChanged, this, &CScalebarlenDlg::UpdateOk);
+    UpdateOk();
+    glossan_dialog(this, "IDD_SCALEBARLEN");
+}
+
+void CScalebarlenDlg::UpdateOk()
+{
+    m_ok->setEnabled(!m_length->text().trimmed().isEmpty());
+}
+
+void CScalebarlenDlg::accept()
+{
+    Guarded([this] {
+        const bool edited = m_length->text() != m_shownText || m_unit->Index() != m_shownUnit;
+        double length = 0;
+        if (edited) {
+            m_length->setFocus();
+            if (!TextToNumber(m_length->text(), &length) || !(length > 0)) throw Failure("ids_inputv");
+            m_metres = length / m_unit->Unit()->factor;
+        }
+        QDialog::accept();
+    });
+}
+
+CScalebarpxdlg::CScalebarpxdlg(QWidget* parent, int pixels) : QDialog(parent), m_pixels(new QSpinBox)
+{
+    setWindowTitle(u"Scale Bar"_s);
+    m_pixels->setRange(10, 10000);
+    m_pixels->setValue(pixels);
+    auto* form = new QFormLayout(this);
+    form->addRow(u"&Length (Pixels):"_s, m_pixels);
+    form->addRow(MakeOkCancel(this));
+    glossan_dialog(this, "IDD_SCALEBARPX");
+}
+
+int CScalebarpxdlg::Pixels() const
+{
+    return m_pixels->value();
+}
+
+bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar)
+{
+    if (bar.lengthPixels > 0) {
+        CScalebarpxdlg dialog(parent, bar.lengthPixels);
+        if (dialog.exec() != QDialog::Accepted) return false;
+        bar.lengthPixels = dialog.Pixels();
+    } else {
+        CScalebarlenDlg dialog(parent, units, bar.lengthMetres);
+        if (dialog.exec() != QDialog::Accepted) return false;
+        bar.lengthMetres = dialog.Metres();
+    }
+    return true;
+}
+
+bool EditObject(QWidget* parent, const UnitTable& units, Mobj& object)
+{
+    if (auto* text = dynamic_cast<Text*>(&object)) {
+        CTextDlg dialog(parent, text->GetText());
+        if (dialog.exec() != QDialog::Accepted || dialog.Text() == text->GetText()) return false;
+        text->SetText(dialog.Text());
+        return true;
+    }
+    auto* bar = dynamic_cast<Scalebar*>(&object);
+    if (!bar) return false;
+    const std::pair before(bar->lengthPixels, bar->lengthMetres);
+    return AskLength(parent, units, *bar) && before != std::pair(bar->lengthPixels, bar->lengthMetres);
+}

@@ -1,0 +1,198 @@
+#include "base/failure.h"
+#include "base/text.h"
+#include "measure/panes/listctrlcy.h"
+#include "measure/panes/measureoptions.h"
+#include "measure/units/calibration.h"
+#include "platform/glossan/glossan.h"
+#include "view/commands.h"
+#include "view/dialogs.h"
+#include "view/messages.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QSignalBlocker>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// ---- A new unit
+
+class CAddunitDlg : public QDialog {
+public:
+    CAddunitDlg(QWidget* parent, const std::vector<LengthUnit>& units)
+        : QDialog(parent), m_units(units), m_name(new QLineEdit), m_symbol(new QLineEdit),
+          m_factor(new QLineEdit(NumberToText(1, 0)))
+    {
+        constexpr int kLongestName = 63, kLongestSymbol = 15; // that files can hold
+        setWindowTitle(u"Add Unit"_s);
+        m_name->setMaxLength(kLongestName);
+        m_symbol->setMaxLength(kLongestSymbol);
+        auto* form = new QFormLayout(this);
+        form->addRow(u"&Name:"_s, m_name);
+        form->addRow(u"&Symbol:"_s, m_symbol);
+        form->addRow(u"Scale &Factor:"_s, m_factor);
+        form->addRow(new QLabel(glossan_string("ids_addunit")));
+        QDialogButtonBox* buttons = MakeOkCancel(this);
+        form->addRow(buttons);
+        glossan_dialog(this, "IDD_ADDUNIT");
+
+        const auto update = [=, this] {
+            const LengthUnit unit = Unit();
+            const bool isWhole = !unit.name.isEmpty() && !unit.abbreviation.isEmpty() && unit.factor > 0;
+            buttons->button(QDialogButtonBox::Ok)->setEnabled(isWhole);
+        };
+        for (const QLineEdit* edit : {m_name, m_symbol, m_factor})
+            connect(edit, &QLineEdit::textChanged, this, update);
+        update();
+    }
+
+    LengthUnit Unit() const
+    {
+        constexpr double kSmallest = 1e-36, kLargest = 1e36;
+        double factor = 0;
+        const bool isUsable =
+            TextToNumber(m_factor->text().trimmed(), &factor) && factor > kSmallest && factor < kLargest;
+        return {false, isUsable ? factor : -1, m_name->text().trimmed(), m_symbol->text().trimmed()};
+    }
+
+    void accept() override
+    {
+        const LengthUnit added = Unit();
+        for (const LengthUnit& unit : m_units) {
+            if (unit.name.compare(added.name, Qt::CaseInsensitive) == 0) return Refuse("ids_sameunit", m_name);
+            if (unit.abbreviation.compare(added.abbreviation, Qt::CaseInsensitive) == 0)
+                return Refuse("ids_samesymbol", m_symbol);
+        }
+        QDialog::accept();
+    }
+
+private:
+    void Refuse(const char* key, QLineEdit* edit)
+    {
+        edit->setFocus();
+        edit->selectAll();
+        ShowMessage(this, glossan_string(key));
+    }
+
+    const std::vector<LengthUnit>& m_units;
+    QLineEdit *m_name, *m_symbol, *m_factor;
+};
+
+// ---- All units
+
+class CUnitPage : public CPreferencePage {
+public:
+    explicit CUnitPage(Calibration& calibration)
+        : m_calibration(calibration), m_units(calibration.Units().units), m_current(calibration.Units().currentUnit),
+          m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_current"),
+                                  glossan_string("ids_unitsymbolname"), glossan_string("ids_type"),
+                                  glossan_string("ids_unitfactor")})),
+          m_delete(new QPushButton(u"&Delete"_s))
+    {
+        auto* add = new QPushButton(u"&Add..."_s);
+        auto* buttons = new QVBoxLayout;
+        buttons->addWidget(add);
+        buttons->addWidget(m_delete);
+        buttons->addStretch();
+        auto* layout = new QHBoxLayout(this);
+        layout->addWidget(m_list, 1);
+        layout->addLayout(buttons);
+        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
+        glossan_dialog(this, "IDD_UNIT");
+
+        connect(add, &QPushButton::clicked, this, [this] { Guarded([this] { OnAdd(); }); });
+        connect(m_delete, &QPushButton::clicked, this, &CUnitPage::OnDelete);
+        connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CUnitPage::UpdateDelete);
+        connect(m_list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
+            if (column == kCurrent) ChooseCurrent(m_list->indexOfTopLevelItem(item));
+        });
+        connect(m_list, &QTreeWidget::itemActivated, this,
+                [this](QTreeWidgetItem* item) { ChooseCurrent(m_list->indexOfTopLevelItem(item)); });
+        Fill();
+    }
+
+    void Apply() override
+    {
+        UnitTable units = m_calibration.Units();
+        units.units = m_units;
+        units.currentUnit = m_current;
+        m_calibration.SetUnits(units);
+    }
+
+private:
+    static constexpr int kCurrent = 1; // the column
+
+    void Fill()
+    {
+        const QSignalBlocker blocker(m_list);
+        const int selected = m_list->CurrentRow();
+        m_list->clear();
+        for (const LengthUnit& unit : m_units) {
+            const QString factor =
+                unit.factor > 0 ? QLocale().toString(unit.factor, 'g', 13) : glossan_string("ids_na");
+            new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
+                                         glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
+        }
+        ShowCurrent();
+        if (selected >= 0) m_list->SelectRow(std::min(selected, int(m_units.size()) - 1));
+        UpdateDelete();
+    }
+
+    void ShowCurrent()
+    {
+        const QSignalBlocker blocker(m_list);
+        for (int row = 0; row < m_list->topLevelItemCount(); ++row)
+            m_list->topLevelItem(row)->setCheckState(kCurrent, row == m_current ? Qt::Checked : Qt::Unchecked);
+    }
+
+    void ChooseCurrent(int row)
+    {
+        if (row != m_current) emit Modified();
+        m_current = row;
+        ShowCurrent(); // one of them always is
+    }
+
+    void UpdateDelete()
+    {
+        const int row = m_list->CurrentRow();
+        m_delete->setEnabled(row >= 0 && !m_units[size_t(row)].builtIn);
+    }
+
+    void OnAdd()
+    {
+        if (m_units.size() >= UnitTable::kMostUnits)
+            throw Failure("ids_toomanyunit", {QString::number(UnitTable::kMostUnits)});
+        CAddunitDlg dialog(this, m_units);
+        if (dialog.exec() != QDialog::Accepted) return;
+        m_units.push_back(dialog.Unit());
+        Fill();
+        emit Modified();
+    }
+
+    void OnDelete()
+    {
+        const int row = m_list->CurrentRow();
+        m_units.erase(m_units.begin() + row);
+        m_current = row == m_current ? 0 : m_current - (row < m_current);
+        Fill();
+        emit Modified();
+    }
+
+    Calibration& m_calibration;
+    std::vector<LengthUnit> m_units;
+    int m_current;
+    CListCtrlCy* m_list;
+    QPushButton* m_delete;
+};
+
+} // namespace
+
+CPreferencePage* MakeUnitPage(Calibration& calibration)
+{
+    return new CUnitPage(calibration);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "measure/custom/listlayout.h"
+#include "measure/objects/shownvalue.h"
+
+// What stands in one cell of the measurement list, for whoever shows, counts or exports it.
+struct CellValue {
+    ShownValue value;
+    QString text{};         // in place of a number
+    bool isCounted = false; // by statistics, which take the first number
+
+    bool IsEmpty() const { return !value.first && text.isEmpty(); }
+    bool IsNumber() const { return value.first && !value.second && text.isEmpty(); }
+    QString Text(const UnitTable& units) const { return text.isEmpty() ? value.Text(units) : text; }
+};
+
+// What is measured of an object for one of the built-in columns behind the name. values: those of the object.
+CellValue MeasuredCell(const Mobj& object, const ObjectValues& values, int column);

@@ -1,0 +1,77 @@
+#include "measure/results/sheet.h"
+
+#include "base/files.h"
+
+#include <QFile>
+#include <xlsxwriter.h>
+
+using namespace Qt::StringLiterals;
+
+static void Check(lxw_error error)
+{
+    if (error != LXW_NO_ERROR) throw Failure("ids_tablefail", {}, QString::fromUtf8(lxw_strerror(error)));
+}
+
+Sheet::Sheet(int decimals) : m_decimals(decimals)
+{
+    m_book = workbook_new(QFile::encodeName(m_folder.filePath(u"table.xlsx"_s)).constData());
+    m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
+    if (!m_sheet) throw std::bad_alloc();
+    m_number = workbook_add_format(m_book);
+    m_count = workbook_add_format(m_book);
+    format_set_num_format(m_number, decimals > 0 ? ("0." + QByteArray(decimals, '0')).constData() : "0");
+    format_set_num_format(m_count, "0");
+}
+
+Sheet::~Sheet()
+{
+    if (m_book) lxw_workbook_free(m_book);
+}
+
+void Sheet::Widen(qsizetype letters)
+{
+    m_widths.resize(std::max(m_widths.size(), size_t(m_column)));
+    m_widths[m_column - 1u] = std::max(m_widths[m_column - 1u], letters);
+}
+
+void Sheet::AddText(const QString& text)
+{
+    constexpr qsizetype kLongest = 32767; // that a cell takes
+    const uint16_t column = m_column++;
+    if (text.isEmpty()) return;
+    Check(worksheet_write_string(m_sheet, m_row, column, text.left(kLongest).toUtf8().constData(), nullptr));
+    Widen(text.size());
+}
+
+void Sheet::Add(double number, lxw_format* format)
+{
+    const uint16_t column = m_column++;
+    if (std::isfinite(number)) Check(worksheet_write_number(m_sheet, m_row, column, number, format));
+    Widen(QString::number(number, 'f', m_decimals).size());
+}
+
+void Sheet::AddNumber(double number)
+{
+    Add(number, m_number);
+}
+
+void Sheet::AddCount(double count)
+{
+    Add(count, m_count);
+}
+
+void Sheet::NextRow()
+{
+    ++m_row;
+    m_column = 0;
+}
+
+QByteArray Sheet::Finish()
+{
+    constexpr qsizetype kWidest = 60;
+    for (size_t i = 0; i < m_widths.size(); ++i)
+        Check(worksheet_set_column(m_sheet, lxw_col_t(i), lxw_col_t(i), double(std::min(m_widths[i], kWidest)) + 2,
+                                   nullptr));
+    Check(workbook_close(std::exchange(m_book, nullptr)));
+    return ReadWholeFile(m_folder.filePath(u"table.xlsx"_s));
+}

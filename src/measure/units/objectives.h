@@ -1,0 +1,31 @@
+#pragma once
+
+#include "measure/units/magnification.h"
+
+// The nosepiece of the microscope and its objectives, in the order of its positions. A plain value: the dialog works on
+// a copy.
+struct NosepieceConfig {
+    static constexpr int kFewest = 2, kMost = 9, kUsual = 5; // positions
+    static constexpr int kLongestName = 127;
+    QString port;   // the serial port that it hangs on
+    QString vendor; // key of its maker, see NosepieceVendors
+    bool electric = false;
+    std::vector<MagnificationEntry> objectives; // a resolution of 0: not calibrated yet
+
+    // Without port and vendor there is no nosepiece, and the calibration table alone counts.
+    bool IsActive() const { return !port.isEmpty() && !vendor.isEmpty() && !objectives.empty(); }
+    void SetCount(int count); // new objectives are called "#1" and so on
+    bool operator==(const NosepieceConfig&) const = default;
+};
+
+QString StandardObjectiveName(int index);
+
+// The ".jnose" file. Damaged data throws a Failure.
+NosepieceConfig ParseNosepieceFile(const QByteArray& file);
+QByteArray WriteNosepieceFile(const NosepieceConfig& config);
+
+struct NosepieceVendor {
+    QString key;
+    QString name;
+};
+std::vector<NosepieceVendor> NosepieceVendors(const QString& company); // a maker's own edition offers only its own

@@ -1,0 +1,94 @@
+#include "measure/units/units.h"
+
+#include "base/text.h"
+#include "platform/glossan/glossan.h"
+
+#include <numbers>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double kSmallest = std::numeric_limits<double>::epsilon(); // lengths below it count as none
+
+constexpr struct {
+    const char* name;
+    const char* abbreviation;
+    double factor;
+} kBuiltIn[] = {
+    {"ids_pixel", "ids_abbrpx", -1},
+    {"ids_m", "ids_abbrm", 1},
+    {"ids_cm", "ids_abbrcm", 100},
+    {"ids_mm", "ids_abbrmm", 1000},
+    {"ids_um", "ids_abbrum", 1e6},
+    {"ids_nm", "ids_abbrnm", 1e9},
+    {"ids_pm", "ids_abbrpm", 1e12},
+    {"ids_in", "ids_abbrin", 39.37007874015748},
+    {"ids_mil", "ids_abbrmil", 39370.07874015748},
+    {"ids_ang", "ids_abbrang", 1e10},
+};
+
+// A number without the zeros at its end.
+QString ShortNumber(double value, int decimals)
+{
+    const QString digits = QString::number(value, 'f', decimals);
+    qsizetype end = digits.size();
+    while (decimals > 0 && digits[end - 1] == u'0')
+        --end, --decimals;
+    return NumberToText(value, decimals);
+}
+
+} // namespace
+
+UnitTable::UnitTable()
+{
+    for (const auto& row : kBuiltIn)
+        units.push_back({true, row.factor, glossan_string(row.name), glossan_string(row.abbreviation)});
+}
+
+double UnitTable::AngleFactor() const
+{
+    constexpr double kFactors[] = {1, 180 / std::numbers::pi, std::numbers::inv_pi};
+    return kFactors[int(angleUnit)];
+}
+
+QString UnitTable::FormatNumber(double value) const
+{
+    return NumberToText(value, decimals);
+}
+
+QString UnitTable::FormatPoint(double x, double y) const
+{
+    return u"(%1, %2)"_s.arg(FormatNumber(x), FormatNumber(y));
+}
+
+QString UnitTable::FormatUnitValue(double metres, int unit) const
+{
+    const double factor = units[size_t(unit < 0 ? currentUnit : unit)].factor;
+    if (!(factor > kSmallest) || !(metres > kSmallest)) return {};
+    const double value = metres * factor;
+    // Below 1, the decimals count from the first digit that isn't 0.
+    int places = std::max(2, decimals);
+    double power = 1;
+    for (; value * power + kSmallest < 1; power *= 10)
+        ++places;
+    return ShortNumber(value + kSmallest / power, places);
+}
+
+QString UnitTable::UnitLabel(bool calibrated) const
+{
+    if (!showUnit) return {};
+    const LengthUnit& unit = calibrated ? Current() : units.front();
+    return (unitSpacing ? u" "_s : QString()) + (unit.abbreviation.isEmpty() ? unit.name : unit.abbreviation);
+}
+
+QString UnitTable::AreaUnitLabel(bool calibrated) const
+{
+    return showUnit ? UnitLabel(calibrated) + glossan_string("ids_square") : QString();
+}
+
+QString UnitTable::AngleUnitSymbol() const
+{
+    constexpr const char* kSymbols[] = {"ids_anglesym0", "ids_anglesym1", "ids_anglesym2"};
+    return showUnit ? glossan_string(kSymbols[int(angleUnit)]) : QString();
+}

@@ -1,0 +1,269 @@
+#include "measure/custom/luabridge.h"
+
+#include "measure/custom/luapatterns.h"
+#include "measure/custom/scriptlimits.h"
+#include "measure/objects/objecttest.h"
+
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <lua.hpp>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using M = MeasureMode;
+
+std::string TextOf(const ScriptResult& result)
+{
+    if (const double* number = std::get_if<double>(&result.value))
+        return QString::number(*number, 'g', 5).toStdString();
+    if (const bool* yes = std::get_if<bool>(&result.value)) return *yes ? "yes" : "no";
+    if (const QString* text = std::get_if<QString>(&result.value)) return text->toStdString();
+    return "nothing";
+}
+
+class LuaBridge : public testing::Test {
+protected:
+    std::string Run(const QByteArray& code) { return TextOf(RunLuaMeasureScript({line.get()}, code)); }
+
+    Desk desk;
+    std::unique_ptr<Mobj> line = desk.Draw(M::Line, {{10, 10}, {40, 50}});
+};
+
+} // namespace
+
+TEST_F(LuaBridge, GivesWhatMainReturns)
+{
+    const struct {
+        const char* code;
+        const char* result;
+    } rows[] = {
+        {"function main(o) return #o end", "1"},
+        {"local s = math.sqrt function main(o) return s(o[1].length) end", "7.0711"},
+        {"function main(o, u) return u.unitabbr .. u.unitratio .. ' ' .. u.unitfactor end", "px2 -1"},
+        {"function main() return '12' end", "12"},
+        {"function main() return 1 > 2 end", "no"},
+        {"function main() return 'µm' end", "µm"},
+        {"function main() return {} end", "nothing"},
+        {"function main() end", "nothing"},
+        {"function main() print('looking') error('no cell', 0) end", "no cell"},
+        {"x = 1", "attempt to call a nil value"},
+        {"function main() return x end", "nothing"}, // of no run before
+        {"function main(", "script:1: <name> or '...' expected near '<eof>'"},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(Run(row.code), row.result) << row.code;
+}
+
+// What the users' scripts are written against.
+TEST_F(LuaBridge, ShowsObjectsToScripts)
+{
+    constexpr const char* kDump = R"(
+local function text(value)
+    if type(value) == 'number' then return string.format('%.4g', value) end
+    if type(value) ~= 'table' then return tostring(value) end
+    local parts, keys = {}, {}
+    for key in pairs(value) do keys[#keys + 1] = key end
+    table.sort(keys, function(a, b) return tostring(a) < tostring(b) end)
+    for _, key in ipairs(keys) do
+        parts[#parts + 1] = (type(key) == 'string' and key .. '=' or '') .. text(value[key])
+    end
+    return '{' .. table.concat(parts, ' ') .. '}'
+end
+function main(objects) objects[1].name = nil return text(objects[1]) end
+)";
+    const std::vector<QPoint> square{{10, 10}, {30, 10}, {30, 30}, {10, 30}}, inner{{15, 15}, {25, 15}, {25, 25}};
+    const struct {
+        M mode;
+        std::vector<QPoint> clicks;
+        const char* fields;
+        std::vector<QPoint> inner{};
+    } rows[] = {
+        {M::Point, {{7, 8}}, "{pt={{x=7 y=8}} type=point}"},
+        {M::Line, {{40, 50}, {10, 10}}, "{length=25 pt={{x=40 y=50} {x=10 y=10}} type=line}"},
+        {M::Rectangle2,
+         {{40, 50}, {10, 10}},
+         "{area=300 height=20 length=70 pt={{x=10 y=10} {x=40 y=50}} type=rect width=15}"},
+        {M::Angle3,
+         {{20, 10}, {10, 10}, {10, 20}},
+         "{angle=1.571 pt={{x=20 y=10} {x=10 y=10} {x=10 y=20}} type=angle}"},
+        {M::Circle1,
+         {{50, 50}, {60, 50}},
+         "{area=78.54 center={25 25} length=31.42 pt={{x=50 y=50} {x=60 y=50}} radius=5 type=circle}"},
+        {M::Annulus, // its centre stays in pixels
+         {{50, 50}, {60, 50}, {70, 50}},
+         "{area=78.54 center={50 50} length={31.42 62.83} pt={{x=50 y=50} {x=60 y=50} {x=70 y=50}} radius={5 10} "
+         "type=annulus}"},
+        {M::TwoCircles1,
+         {{20, 20}, {30, 20}, {20, 60}, {40, 60}},
+         "{area={78.54 314.2} center={{10 10} {10 30}} distance=20 length={31.42 62.83} pt={{x=20 y=20} {x=30 y=20} "
+         "{x=20 y=60} {x=40 y=60}} radius={5 10} type=twocircle}"},
+        {M::Ellipse5,
+         {{30, 40}, {70, 40}, {50, 10}, {50, 70}, {62, 16}},
+         "{angle=1.571 area=471.2 center={25 20} eccentricity=0.7454 f={{50 62.36} {50 17.64}} length=79.33 pt={{x=30 "
+         "y=40} {x=70 y=40} {x=50 y=10} {x=50 y=70} {x=62 y=16}} radius={15 10} type=ellipse5p}"},
+        {M::Polygon, square,
+         "{angledeviation=0 area=100 center={10 10} length=40 lengthdeviation=0 pt={{x=10 y=10} {x=30 y=10} {x=30 "
+         "y=30} {x=10 y=30}} segmentangle={1.571 1.571 1.571 1.571} segmentlength={10 10 10 10} type=poly}"},
+        {M::PolygonHollowness, square,
+         "{area={100 12.5} hollowness=12.5 pt={{{x=10 y=10} {x=30 y=10} {x=30 y=30} {x=10 y=30}} {{x=15 y=15} {x=25 "
+         "y=15} {x=25 y=25}}} type=polyhollowness}",
+         inner},
+        {M::Vertical3,
+         {{10, 10}, {50, 10}, {30, 40}},
+         "{foot={30 10} length=15 pt={{x=10 y=10} {x=50 y=10} {x=30 y=40}} type=vertical}"},
+        {M::FlatnessRatio,
+         {{10, 10}, {50, 10}, {10, 20}, {30, 20}},
+         "{flatnessratio=2 length={20 10} pt={{x=10 y=10} {x=50 y=10} {x=10 y=20} {x=30 y=20}} type=flatnessratio}"},
+        {M::Arrow, {{10, 10}, {40, 50}}, "nothing"},
+        {M::Rectangle3, {{10, 10}, {40, 10}, {40, 50}}, "nothing"},
+        {M::Circle3, {{10, 10}, {20, 10}, {30, 10}}, "nothing"}, // no circle runs through them
+    };
+    desk.Calibrate(2);
+    for (const auto& row : rows) {
+        const auto object = desk.Draw(row.mode, row.clicks, {}, row.inner);
+        EXPECT_EQ(TextOf(RunLuaMeasureScript({object.get()}, kDump)), row.fields) << int(row.mode);
+    }
+    line->name = u"Zelle µ"_s;
+    line->listRow = 4;
+    EXPECT_EQ(Run("function main(o) return o[1].name .. o[1].group end"), "Zelle µ4");
+}
+
+TEST_F(LuaBridge, StopsWhatWouldNeverEnd)
+{
+    const char* const codes[] = {
+        "while true do end",
+        "function main() while true do end end",
+        "function main() while true do pcall(function() while true do end end) end end",
+        "function main() xpcall(function() while true do end end, function() while true do end end) end",
+        "function main() xpcall(error, function() while true do end end) end",
+        "function main() coroutine.wrap(function() while true do end end)() end",
+        "function main() return (('x'):gsub('x', function() while true do end end)) end",
+        "function main() table.sort({3, 2, 1}, function() while true do end end) end",
+        "function main() return setmetatable({}, {__index = function() while true do end end}).x end",
+        // In functions that are not written in Lua.
+        "function main() return ('a'):rep(300):find(('.-'):rep(20) .. 'b') end",
+        "function main() return ('a'):rep(300):match(('a*'):rep(20) .. 'b') end",
+        "function main() return ('('):rep(1e6):gsub('%b()', '') end",
+        "function main() table.move({}, 1, 1e15, 2) end",
+    };
+    for (const char* code : codes) {
+        SCOPED_TRACE(code);
+        QElapsedTimer timer;
+        timer.start();
+        const ScriptResult result = RunLuaMeasureScript({line.get()}, code);
+        EXPECT_TRUE(result.wasTooSlow);
+        EXPECT_EQ(TextOf(result), "The script takes too long");
+        EXPECT_LT(timer.elapsed(), 3000);
+    }
+}
+
+TEST_F(LuaBridge, GivesScriptsNeitherFilesNorMemory)
+{
+    const char* const codes[] = {
+        "return io.open('/etc/passwd')",
+        "return os.execute('true')",
+        "return require('ffi')",
+        "return package.loadlib('libc.so.6', 'system')",
+        "return debug.getregistry()",
+        "return dofile('/etc/passwd')",
+        "return loadfile('/etc/passwd')",
+        "return loadstring('return 1')()",
+        "return load(function() end)",
+        "return newproxy(true)",
+        "return #('x'):rep(1e9)",
+        "local t = {} for i = 1, 1e9 do t[i] = ('x'):rep(1e6) .. i end",
+        "local s = 'x' while true do s = s .. s end",
+        "table.insert({}, -2^31, 1)",
+        "return ('x'):rep(3e7):gsub('x', 'xxxxxxxx')",
+        "local function f() return (('x'):gsub('x', f)) end return f()",
+    };
+    for (const char* code : codes) {
+        SCOPED_TRACE(code);
+        const ScriptResult result = RunLuaMeasureScript({line.get()}, QByteArray("function main() ") + code + " end");
+        EXPECT_THAT(TextOf(result),
+                    testing::ContainsRegex("nil value|not enough memory|stack overflow|bounds|too long"));
+    }
+    EXPECT_THAT(Run("\x1bLJ\x02\x02\x0b"), testing::HasSubstr("attempt to load chunk with wrong mode"));
+    EXPECT_EQ(Run("function main() return #('x'):rep(1e6) end"), "1e+06");
+}
+
+TEST_F(LuaBridge, ChecksScriptsWhenTheyAreAdded)
+{
+    EXPECT_EQ(FailureKeyOf([] { CheckScript("local s = math.sqrt function main() return s(2) end"); }),
+              "nothing failed");
+    EXPECT_EQ(FailureKeyOf([] { CheckScript("function main("); }), "ids_scripterror");
+    EXPECT_EQ(FailureKeyOf([] { CheckScript("while true do end"); }), "ids_scripterror");
+
+    QTemporaryDir folder;
+    const struct {
+        const char* what;
+        QByteArray bytes;
+        const char16_t* code;
+    } rows[] = {
+        {"as it is", "return 'µ'", u"return 'µ'"},
+        {"from an old system", "return '\xB5'", u"return 'µ'"},
+        {"up to a zero", QByteArray("x = 1\0y", 7), u"x = 1"},
+        {"with a mark", "\xEF\xBB\xBFx = 1", u"x = 1"},
+    };
+    for (const auto& row : rows) {
+        const QString path = folder.filePath(u"a.lua"_s);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(row.bytes) == row.bytes.size());
+        file.close();
+        EXPECT_EQ(QString::fromUtf8(ReadScriptFile(path)), row.code) << row.what;
+    }
+    QFile(folder.filePath(u"empty.lua"_s)).open(QIODevice::WriteOnly);
+    EXPECT_EQ(FailureKeyOf([&] { ReadScriptFile(folder.filePath(u"empty.lua"_s)); }), "ids_errfileformat");
+}
+
+// Thousands of patterns, against Lua's own functions.
+TEST(LuaPatterns, AreThoseOfLua)
+{
+    constexpr const char* kCompare = R"(
+local own, seed = string, 1
+local pieces = {'a', 'b', '.', '%a', '%A', '%d', '[ab]', '[^a]', '[]b]', '[a-c%s]', '(', ')', '()', '*', '+', '-', '?',
+                '$', '^', '%b()', '%f[a]', '%1', '%2', '%.', ' '}
+local letters = {'a', 'b', 'c', '1', ' ', '(', ')', '.', '-', ']'}
+local function random(count)
+    seed = seed * 16807 % 2147483647
+    return seed % count + 1
+end
+local function text(from, longest)
+    local parts = {}
+    for i = 1, random(longest) do parts[i] = from[random(#from)] end
+    return table.concat(parts)
+end
+local function all(iterate, subject, pattern)
+    local found = {}
+    for a, b in iterate(subject, pattern) do found[#found + 1] = tostring(a) .. ':' .. tostring(b) end
+    return table.concat(found, ',')
+end
+local function show(...)
+    local parts = {}
+    for i = 1, select('#', ...) do parts[i] = tostring((select(i, ...))) end
+    return parts[1] == 'true' and table.concat(parts, ',') or 'error'
+end
+for i = 1, 20000 do
+    local subject, pattern = text(letters, 12), text(pieces, 6)
+    local from = random(14) - 4
+    for name, arguments in pairs({find = {from}, match = {from}, gsub = {'<%0>'}, gmatch = {}}) do
+        local theirs = show(pcall(name == 'gmatch' and all or old[name], name == 'gmatch' and old.gmatch or subject,
+                                  name == 'gmatch' and subject or pattern, name == 'gmatch' and pattern or arguments[1]))
+        local ours = show(pcall(name == 'gmatch' and all or own[name], name == 'gmatch' and own.gmatch or subject,
+                                name == 'gmatch' and subject or pattern, name == 'gmatch' and pattern or arguments[1]))
+        if ours ~= theirs then
+            error(name .. ' of "' .. subject .. '" by "' .. pattern .. '" from ' .. from .. ': ' .. ours .. ' is not ' .. theirs)
+        end
+    end
+end
+)";
+    ScriptLimits limits;
+    const std::unique_ptr<lua_State, decltype(&lua_close)> state(limits.NewState(), lua_close);
+    luaL_openlibs(state.get());
+    ASSERT_EQ(luaL_dostring(state.get(), "old = {} for name, f in pairs(string) do old[name] = f end"), 0);
+    OpenPatterns(state.get());
+    EXPECT_EQ(luaL_dostring(state.get(), kCompare), 0) << lua_tostring(state.get(), -1);
+}

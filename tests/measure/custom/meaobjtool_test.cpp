@@ -1,0 +1,69 @@
+#include "measure/custom/meaobjtool.h"
+
+#include "measure/document/documenttest.h"
+
+using M = MeasureMode;
+
+namespace {
+
+// The user draws cells: a circle and a line each.
+struct Cells : Sheet {
+    Cells() { tool = std::make_unique<CMeaobjTool>(doc, *this, CustomObjectType{"cell", {}, {M::Circle1, M::Point}}); }
+    size_t Objects() const { return doc.CurrentLayer()->GetObjects().size(); }
+    size_t Groups() const { return doc.CurrentLayer()->Groups().size(); }
+};
+
+} // namespace
+
+TEST(MeaobjTool, DrawsOneMemberAfterTheOther)
+{
+    Cells cells;
+    for (size_t count : {1, 2}) {
+        cells.Click({50, 50});
+        cells.Click({60, 50});
+        EXPECT_EQ(cells.Groups(), count - 1) << "its point is missing";
+        cells.Click({50, 50});
+        ASSERT_EQ(cells.Groups(), count);
+    }
+    const MeasureGroup& cell = *cells.doc.CurrentLayer()->Groups()[1];
+    EXPECT_EQ(cell.type, "cell");
+    EXPECT_EQ(cell.members, (std::vector<Mobj*>{&cells.Object(2), &cells.Object(3)}));
+    EXPECT_EQ(cells.doc.Selected().size(), 2u);
+}
+
+TEST(MeaobjTool, ThrowsAwayWhatHasNoEnd)
+{
+    const struct {
+        const char* what;
+        std::function<void(Cells&)> end;
+    } rows[] = {
+        {"a right click",
+         [](Cells& cells) {
+             EXPECT_TRUE(cells.RightClick({90, 90}));
+         }},
+        {"a key", [](Cells& cells) { EXPECT_TRUE(cells.tool->OnKeyDown(Qt::Key_Escape, {}, 1)); }},
+        {"another tool", [](Cells& cells) { cells.Use(M::Select); }},
+        {"a member that somebody deletes",
+         [](Cells& cells) {
+             cells.doc.DeleteObjects({&cells.Object(1)});
+             cells.Line({0, 0}, {20, 20});
+             cells.Click({50, 50}); // begins the next cell
+             cells.RightClick({50, 50});
+             cells.doc.DeleteObjects({&cells.Object(1)});
+         }},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        Cells cells;
+        cells.Line({0, 0}, {10, 10});
+        cells.tool =
+            std::make_unique<CMeaobjTool>(cells.doc, cells, CustomObjectType{"cell", {}, {M::Circle1, M::Point}});
+        cells.Click({50, 50});
+        cells.Click({60, 50});
+        row.end(cells);
+        EXPECT_EQ(cells.Objects(), 1u) << "what was there before stays";
+        EXPECT_EQ(cells.Groups(), 0u);
+    }
+    Cells cells;
+    EXPECT_FALSE(cells.RightClick({90, 90})) << "there is nothing to throw away: the tool may go";
+}

@@ -1,0 +1,290 @@
+#include "image/convert.h"
+#include "image/dib.h"
+#include "measure/objects/scalebar.h"
+#include "measure/panes/measuretest.h"
+#include "measure/panes/objectdialogs.h"
+#include "view/modal.h"
+#include "view/register.h"
+#include "view/saverun.h"
+#include "view/settings.h"
+
+#include <QAbstractButton>
+#include <QLineEdit>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+PackedDib Gray(int width, int height)
+{
+    PackedDib image(width, height, 8);
+    std::fill_n(image.EditBits(), image.Stride() * height, uint8_t(100));
+    return image;
+}
+
+// A camera whose stills are larger than what it shows.
+class LargeStills : public ImageSource {
+public:
+    QSize Size() const override { return {100, 80}; }
+    double Scale() const override { return 1000; }
+    void Paint(QPainter&, const ViewMap&, const QRectF&) override {}
+    PackedDib Copy(CaptureInfo*) const override { return Gray(100, 80); }
+    bool TakeStill(const HandOver& handOver) override
+    {
+        handOver(Gray(200, 160), {});
+        return true;
+    }
+};
+
+QRect BoxOf(const Mobj& object)
+{
+    return QRect(object.Points().at(0), object.Points().at(1) - QPoint(1, 1)).normalized();
+}
+
+// Of any colour of any pixel.
+int LargestDifference(const QImage& a, const QImage& b)
+{
+    if (a.size() != b.size()) return 255;
+    int largest = 0;
+    for (int y = 0; y < a.height(); ++y)
+        for (int i = 0; i < 4 * a.width(); ++i)
+            largest = std::max(largest, std::abs(a.constScanLine(y)[i] - b.constScanLine(y)[i]));
+    return largest;
+}
+
+} // namespace
+
+TEST_F(MeasureTest, WhatIsDrawnStaysWithTheImage)
+{
+    calibration.Add({u"10X"_s, 5000, u"mm"_s});
+    CScopeView& view = Open({.image = Gray(200, 100), .unsaved = false});
+    view.Still()->SetCalibrationScale(5000);
+    view.Still()->MarkSaved();
+    ASSERT_TRUE(Start(DrawLine));
+    Click(view, {20, 30});
+    Click(view, {120, 30});
+    ASSERT_EQ(DocOf(view).GetObjectCount(), 1);
+    EXPECT_TRUE(view.Still()->IsModified());
+
+    const Picture saved(view);
+    EXPECT_FALSE(saved.info.onlyScale);
+    CScopeView& again = Open({.image = saved.image, .info = saved.info, .unsaved = false});
+    EXPECT_FALSE(again.Still()->IsModified());
+    EXPECT_EQ(again.Still()->Scale(), 5000);
+    EXPECT_EQ(DocOf(again).Scene().calibration, u"10X"_s);
+    EXPECT_EQ(FirstOf(again).Points(), (std::vector<QPoint>{{20, 30}, {120, 30}}));
+    EXPECT_EQ(WriteBlob(DocOf(again)), saved.info.measurementBlob);
+}
+
+TEST_F(MeasureTest, AnUnmeasuredImageKeepsItsScale)
+{
+    EXPECT_TRUE(Picture(Open({.image = Gray(20, 20)})).info.measurementBlob.isEmpty());
+    const Picture saved(Open({.image = Gray(20, 20), .scale = 300}));
+    EXPECT_TRUE(saved.info.onlyScale);
+    EXPECT_EQ(Open({.image = saved.image, .info = saved.info}).Still()->Scale(), 300);
+}
+
+TEST_F(MeasureTest, DamagedMeasurementsAreSaidAndKept)
+{
+    const QByteArray damaged(200, 'x');
+    CScopeView& view = Open({.image = Gray(200, 100), .info = {.measurementBlob = damaged}, .unsaved = false});
+    EXPECT_EQ(shell.failures, QStringList(u"ids_measurementsdamaged"_s));
+    EXPECT_EQ(Picture(view).info.measurementBlob, damaged) << "another program may read them";
+    Start(DrawRectangle);
+    Click(view, {20, 20});
+    Click(view, {50, 50});
+    EXPECT_EQ(Picture(view).info.measurementBlob, WriteBlob(DocOf(view)));
+}
+
+// A rectangle around a bright spot is still there after the image was turned, and back when that is undone.
+TEST_F(MeasureTest, ObjectsMoveWithTheImage)
+{
+    CommandTable commands(false);
+    RegisterImageCommands(commands);
+    const QRect spot(20, 30, 24, 12);
+    for (int number : {30896, 30897, 30898, 30900, 30901, 30902}) {
+        SCOPED_TRACE(number);
+        PackedDib image(100, 80, 8);
+        for (int y = spot.top(); y <= spot.bottom(); ++y)
+            std::fill_n(image.EditBits() + image.Stride() * (79 - y) + spot.left(), spot.width(), uint8_t(255));
+        CScopeView& view = Open({.image = image});
+        auto object = MakeMobj(DocOf(view).Scene(), MeasureMode::Rectangle2);
+        object->Begin(spot.topLeft());
+        object->AddPoint(spot.bottomRight() + QPoint(1, 1), {});
+        DocOf(view).AddObject(std::move(object));
+
+        view.SetSelection(QRectF(5, 10, 60, 50));
+        ASSERT_TRUE(::Run(*commands.Find({CommandOwner::View, number}), {shell, shell.ActiveWindow(), &view}));
+        const QRect turned = BoxOf(FirstOf(view));
+        const PackedDib inside = DibCopyRect(view.Still()->Image(), turned);
+        EXPECT_EQ(turned.width() * turned.height(), spot.width() * spot.height());
+        for (int y = 0; y < inside.Height(); ++y)
+            EXPECT_EQ(std::count(inside.Bits() + inside.Stride() * y,
+                                 inside.Bits() + inside.Stride() * y + inside.Width(), 255),
+                      inside.Width());
+        view.Still()->History().Undo();
+        EXPECT_EQ(BoxOf(FirstOf(view)), spot);
+    }
+}
+
+// The live picture is captured with what is selected of it, here in twice its size.
+TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
+{
+    CScopeView view(ViewKind::Live, std::make_unique<LargeStills>());
+    Attach(view);
+    auto object = MakeMobj(DocOf(view).Scene(), MeasureMode::Rectangle2);
+    object->look.filled = true;
+    object->look.fill = qRgb(255, 0, 0);
+    object->Begin({30, 30});
+    object->AddPoint({60, 50}, {});
+    DocOf(view).AddObject(std::move(object));
+    view.SetSelection(QRectF(10, 20, 80, 50));
+
+    Profile& profile = shell.GetServices().profile;
+    for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
+        SCOPED_TRACE(int(way));
+        profile.Set(ViewSettings::CaptureWithMeasurement, int(way));
+        TakePicture(profile, view, [&](const Picture& picture) {
+            EXPECT_EQ(picture.scale, 2000);
+            CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});
+            EXPECT_EQ(taken.Still()->Scale(), 2000);
+            EXPECT_EQ(DocOf(taken).GetObjectCount(), way == CapturedMeasurements::Attached);
+            if (way == CapturedMeasurements::Attached) {
+                EXPECT_EQ(BoxOf(FirstOf(taken)), QRect(40, 20, 60, 40));
+            }
+            const QColor inside = ImageFromDib(picture.image).pixelColor(95, 55), gray(100, 100, 100);
+            EXPECT_EQ(inside, way == CapturedMeasurements::Drawn ? QColor(255, 0, 0) : gray);
+        });
+    }
+}
+
+TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)
+{
+    CommandTable edit(false);
+    RegisterViewCommands(edit);
+    RegisterSaveCommands(edit);
+    CScopeView& view = Open({.image = Gray(200, 100)});
+    const auto run = [&](int number) {
+        return ::Run(*edit.Find({CommandOwner::View, number}), {shell, shell.ActiveWindow(), &view});
+    };
+    enum { Copy = 57634, Cut = 57635, Paste = 57637, Delete = 30231, SelectAll = 30778 };
+    Start(DrawRectangle);
+    for (QPointF corner : {QPointF(20, 20), QPointF(50, 50), QPointF(80, 20), QPointF(110, 50)})
+        Click(view, corner);
+    ASSERT_EQ(DocOf(view).GetObjectCount(), 2);
+
+    EXPECT_TRUE(run(SelectAll));
+    EXPECT_EQ(DocOf(view).Selected().size(), 2u);
+    EXPECT_TRUE(run(Cut));
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+    EXPECT_FALSE(run(Delete)) << "nothing is selected";
+    EXPECT_TRUE(run(Paste));
+    EXPECT_EQ(DocOf(view).Selected().size(), 2u);
+    {
+        WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
+        EXPECT_TRUE(run(Delete));
+    }
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+
+    view.SetMode(MouseMode::Pan);
+    EXPECT_TRUE(run(SelectAll));
+    EXPECT_TRUE(view.Selection());
+    EXPECT_TRUE(run(Copy));
+    EXPECT_TRUE(run(Paste));
+    EXPECT_NE(shell.ActiveWindow()->View(), &view) << "a picture opens in a window of its own";
+}
+
+TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
+{
+    CScopeView& view = Open({.image = Gray(200, 100)});
+    const ToolMode& tool = measuring.Tool();
+    Click(view, {50, 50}, Qt::RightButton);
+    EXPECT_EQ(view.Mode(), MouseMode::Pan) << "nothing was measured here";
+    Start(DrawLine);
+    Click(view, {20, 20});
+    Click(view, {50, 50}, Qt::RightButton);
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0) << "thrown away";
+    EXPECT_EQ(tool.Get(), MeasureMode::Line);
+    Click(view, {50, 50}, Qt::RightButton);
+    EXPECT_EQ(tool.Get(), MeasureMode::Select);
+    Click(view, {50, 50}, Qt::RightButton);
+    EXPECT_EQ(tool.Get(), MeasureMode::Line);
+
+    Click(view, {20, 20});
+    for (const auto& [mode, mouse] : {std::pair(MeasureMode::Line, MouseMode::Measure), // the line goes
+                                      {MeasureMode::Select, MouseMode::Measure},
+                                      {MeasureMode::Select, MouseMode::Pan}}) {
+        QTest::keyClick(&view, Qt::Key_Escape);
+        EXPECT_EQ(tool.Get(), mode);
+        EXPECT_EQ(view.Mode(), mouse);
+    }
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+}
+
+// While the mouse moves an object, the others aren't painted again. Nobody may see that, whatever happens meanwhile.
+TEST_F(MeasureTest, ADragLooksLikeAFreshPicture)
+{
+    CScopeView& view = Open({.image = Gray(400, 100)});
+    Start(DrawRectangle);
+    for (QPointF corner : {QPointF(20, 20), QPointF(50, 50), QPointF(200, 20), QPointF(230, 50)})
+        Click(view, corner);
+    Start(ObjectSelect);
+    Mobj& first = FirstOf(view);
+    const auto shown = [&] { return view.viewport()->grab().toImage().convertToFormat(QImage::Format_RGB32); };
+    const struct {
+        const char* what;
+        QPointF from;
+        std::function<void()> meanwhile;
+    } rows[] = {
+        {"one moves", {20, 28}, [] {}},
+        {"another moves", {200, 28}, [] {}},
+        {"what rests changes its look",
+         {205, 31},
+         [&] {
+             first.look.pen.color = qRgb(0, 0, 255);
+             DocOf(view).NotifyChanged(first, MeasureChange::Looks);
+         }},
+        {"the zoom changes", {210, 34}, [&] { view.SetZoomRatio(view.CurrentZoom().In()); }},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        const QImage before = shown();
+        const QPoint from = view.Map().ToClient(row.from).toPoint();
+        QTest::mousePress(view.viewport(), Qt::LeftButton, {}, from);
+        shown();
+        QTest::mouseMove(view.viewport(), from + view.Map().ToClient(QPointF(5, 3)).toPoint() -
+                                              view.Map().ToClient(QPointF()).toPoint());
+        row.meanwhile();
+        const QImage during = shown();
+        ASSERT_TRUE(DocOf(view).Held());
+        QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, from);
+        EXPECT_NE(during, before);
+        EXPECT_LE(LargestDifference(during, shown()), 3);
+    }
+}
+
+TEST_F(MeasureTest, AScaleBarHasTheLengthThatIsTyped)
+{
+    calibration.SetCurrentUnit(3);
+    ASSERT_EQ(calibration.Units().Current().abbreviation, u"mm"_s);
+    CScopeView& view = Open({.image = Gray(200, 100), .scale = 100'000});
+    int refused = 0;
+    WithDialogs<QMessageBox> messages([](QMessageBox& box) { box.accept(); });
+    WithDialogs<CScalebarlenDlg> dialogs([&](CScalebarlenDlg& dialog) {
+        const QString texts[] = {u"2.5x"_s, u"0"_s, u" 0.5 "_s};
+        dialog.findChild<QLineEdit*>()->setText(texts[refused++]);
+        dialog.accept();
+    });
+    ASSERT_TRUE(Start(ScaleBarCommand));
+    EXPECT_EQ(refused, 3);
+    EXPECT_DOUBLE_EQ(static_cast<Scalebar&>(FirstOf(view)).lengthMetres, 0.0005);
+}
+
+// The dialog shows a rounded length; OK alone must not round the bar.
+TEST_F(MeasureTest, AnUntouchedLengthStaysExact)
+{
+    CScalebarlenDlg dialog(nullptr, calibration.Units(), 1.23456789e-3);
+    dialog.accept();
+    EXPECT_EQ(dialog.Metres(), 1.23456789e-3);
+}

@@ -1,0 +1,159 @@
+#include "measure/results/resultrows.h"
+
+#include "resulttest.h"
+
+using M = MeasureMode;
+
+TEST(ResultRows, ShowWhatEachKindMeasures)
+{
+    // Shape kinds that share a column with others are told apart here: what doesn't apply is empty.
+    const struct {
+        const char* what;
+        M mode;
+        std::vector<QPoint> clicks;
+        std::initializer_list<int> columns;
+        const char* cells;
+    } rows[] = {
+        {"a line", M::Line, {{10, 20}, {40, 60}}, {5, 6, 7, 8, 20, 21}, "50.00|126.87|(10.00, 20.00)|(40.00, 60.00)||"},
+        {"a rectangle", M::Rectangle2, {{0, 0}, {30, 40}}, {4, 10, 11, 17, 20, 25}, "1200.00|30.00|40.00||140.00|"},
+        {"an angle", M::Angle3, {{10, 0}, {0, 0}, {0, 10}}, {6, 7, 8}, "90.00|(10.00, 0.00)|(0.00, 10.00)"},
+        {"a ring has two of each",
+         M::Annulus,
+         {{50, 50}, {60, 50}, {70, 50}},
+         {3, 16, 17},
+         "20.00, 40.00|10.00, 20.00|"},
+        {"a polygon", M::Polygon, {{0, 0}, {30, 0}, {30, 40}, {30, 40}}, {13, 14, 20, 22, 23}, "60.00|40.00|120.00||3"},
+        {"a curve", M::Curve2, {{0, 0}, {30, 0}, {30, 40}, {30, 40}}, {15, 20, 21, 22, 23}, "7.07||70.00|2|"},
+        {"its kind", M::Vertical3, {{0, 0}, {30, 0}, {10, 10}}, {26}, "Vertical (3 Points)"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        Bench bench;
+        bench.Show(row.columns);
+        bench.settings.defaults.autoName = false;
+        bench.Draw(row.mode, row.clicks);
+        EXPECT_EQ(TextOf(bench.Rows()), std::string("1||") + row.cells);
+    }
+}
+
+TEST(ResultRows, CountWhatIsShown)
+{
+    Bench bench;
+    bench.Show({3, 5, 6});
+    bench.Define([](DefinitionSet& set) { set.statistics.fill(true); });
+    EXPECT_EQ(TextOf(bench.Rows()), "");
+    bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    bench.Draw(M::Line, {{0, 0}, {0, 20}});
+    bench.Draw(M::Text, {{0, 0}, {10, 10}}); // is in no list
+    bench.Draw(M::Annulus, {{50, 50}, {60, 50}, {70, 50}});
+    EXPECT_EQ(TextOf(bench.Rows()), "1|L1||10.00|0.00\n"
+                                    "2|L2||20.00|90.00\n"
+                                    "3|An1|20.00, 40.00|62.83, 125.66|\n"
+                                    "4|Count||3|2\n"
+                                    "5|Mean||30.94|45.00\n"
+                                    "6|Maximum||62.83|90.00\n"
+                                    "7|Minimum||10.00|0.00\n"
+                                    "8|Standard deviation||22.91|45.00\n"
+                                    "9|Sample standard deviation||28.06|63.64");
+}
+
+TEST(ResultRows, OwnObjectsAreOneRow)
+{
+    Bench bench;
+    bench.Show({5});
+    bench.Define([](DefinitionSet& set) { set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line}); });
+    Mobj& first = bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    Mobj& second = bench.Draw(M::Line, {{0, 0}, {20, 0}});
+    Mobj& alone = bench.Draw(M::Line, {{0, 0}, {30, 0}});
+    bench.doc.Select({&first, &second});
+    bench.doc.Combine();
+    EXPECT_EQ(bench.Rows().Count(), 3) << "what the user has combined stays apart";
+    bench.doc.Uncombine();
+
+    auto group = std::make_unique<MeasureGroup>();
+    group->type = bench.definitions.Get().objectTypes[0].guid;
+    group->members = {&first, &second};
+    bench.doc.AddGroup(std::move(group));
+    EXPECT_EQ(TextOf(bench.Rows()), "1|Cell1|\n2|L3|30.00");
+    EXPECT_EQ(bench.Rows().Objects().Find(first).Row(), 0);
+    EXPECT_EQ(bench.Rows().Objects().Find(alone).Row(), 1);
+
+    bench.Define([](DefinitionSet& set) { set.showsMembers = true; });
+    EXPECT_EQ(TextOf(bench.Rows()), "1|L1|10.00\n2|L2|20.00\n3|Cell1|\n4|L3|30.00");
+    EXPECT_EQ(bench.Rows().Objects().Find(first).Row(), 2);
+}
+
+// An own measure stands where nothing is built in, and counts.
+TEST(ResultRows, ShowOwnMeasures)
+{
+    Bench bench;
+    bench.Define([](DefinitionSet& set) {
+        set.AddColumn(QStringLiteral("Double"));
+        const ListColumn own{0, set.columns[0].guid};
+        const QByteArray twice = "function main(objects) return 2 * objects[1].length end";
+        set.AddCalculation({.code = twice, .column = own, .target = M::Line});
+        set.AddCalculation({.code = twice, .column = {5}, .target = M::Line}); // the length itself stays
+        set.AddRow(QStringLiteral("Objects"));
+        set.AddCalculation(
+            {.code = "function main(objects) return #objects end", .column = own, .targetGuid = set.rows[0].guid});
+        set.statistics[size_t(Statistic::Mean)] = true;
+        set.layout = {{{ListColumn::Index}}, {{ListColumn::Name}}, {{5}}, {own}};
+    });
+    bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    bench.Draw(M::Line, {{0, 0}, {20, 0}});
+    EXPECT_EQ(TextOf(bench.Rows()), "1|L1|10.00|20.00\n2|L2|20.00|40.00\n3|Mean|15.00|30.00\n4|Objects||2.00");
+}
+
+// Rows that are kept while things change show the same as new ones.
+TEST(ResultRows, FollowEveryChange)
+{
+    Bench bench;
+    bench.Define([](DefinitionSet& set) {
+        set.statistics.fill(true);
+        for (ListColumnSetting& each : set.layout)
+            each.visible = true;
+    });
+    Mobj& line = bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    Mobj& circle = bench.Draw(M::Circle1, {{50, 50}, {60, 50}});
+    ResultRows kept = bench.Rows();
+    QObject::connect(&bench.doc, &CMeasureDoc::Changed, [&](const MeasureChange& change) { kept.OnChanged(change); });
+    const struct {
+        const char* what;
+        std::function<void()> change;
+    } steps[] = {
+        {"nothing", [] {}},
+        {"a drag",
+         [&] {
+             line.DragHandle(1, {30, 40}, {});
+             bench.doc.NotifyChanged(line);
+         }},
+        {"a selection", [&] { bench.doc.Select(&circle); }},
+        {"a move with the keys",
+         [&] {
+             bench.doc.MoveSelected({5, 5});
+         }},
+        {"a new object",
+         [&] {
+             bench.Draw(M::Rectangle2, {{0, 0}, {30, 40}});
+         }},
+        {"another order", [&] { bench.doc.Reorder(CMeasureDoc::Move::Top); }},
+        {"a calibration", [&] { bench.doc.SetCalibration(2e6, {}); }},
+        {"a unit",
+         [&] {
+             bench.settings.units.currentUnit = 4;
+             bench.doc.OnSettingsChanged();
+         }},
+        {"an image", [&] { bench.doc.AttachImage(PackedDib(200, 100, 8)); }},
+        {"one less", [&] { bench.doc.DeleteObjects({&line}); }},
+        {"another one instead",
+         [&] {
+             bench.Draw(M::Line, {{0, 0}, {0, 70}});
+         }},
+        {"none", [&] { bench.doc.ClearObjects(); }},
+    };
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.what);
+        step.change();
+        EXPECT_EQ(TextOf(kept), TextOf(bench.Rows()));
+    }
+}

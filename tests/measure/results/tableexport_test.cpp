@@ -1,0 +1,117 @@
+#include "measure/results/tableexport.h"
+
+#include "base/bytes.h"
+#include "base/files.h"
+#include "measure/results/csv.h"
+#include "measure/results/csvlog.h"
+#include "resulttest.h"
+
+#include <zlib.h>
+
+using namespace Qt::StringLiterals;
+using M = MeasureMode;
+
+namespace {
+
+// Names that other programs may take for something else.
+constexpr const char16_t* kNames[] = {u"a,b", u"say \"no\"", u"two\nlines", u"=1+1", u"Größe 細胞", u"<b>&"};
+
+struct Tables : testing::Test {
+    Tables() { bench.Show({5, 9}); }
+    void DrawAll()
+    {
+        for (const char16_t* name : kNames)
+            bench.Draw(M::Line, {{0, 0}, {10, 0}}).name = QString::fromUtf16(name);
+    }
+    std::vector<ResultRows> Results() { return ResultsOf(bench.doc, bench.definitions.Get(), bench.own); }
+    Bench bench;
+};
+
+// A file within a zip archive.
+QByteArray Unzipped(const QByteArray& archive, const QByteArray& name)
+{
+    constexpr qsizetype kHeader = 30;
+    const qsizetype start = archive.indexOf(name) - kHeader;
+    if (start < 0) return {};
+    ByteReader header(archive);
+    header.Seek(size_t(start) + 18);
+    const auto packed = header.Read<uint32_t>(), size = header.Read<uint32_t>();
+    const auto nameLength = header.Read<uint16_t>(), extraLength = header.Read<uint16_t>();
+    const auto bytes = header.Take(nameLength + extraLength + packed).subspan(size_t(nameLength) + extraLength);
+    QByteArray file(qsizetype(size), 0);
+    z_stream stream{};
+    stream.next_in = const_cast<uint8_t*>(bytes.data());
+    stream.avail_in = packed;
+    stream.next_out = reinterpret_cast<uint8_t*>(file.data());
+    stream.avail_out = size;
+    EXPECT_EQ(inflateInit2(&stream, -MAX_WBITS), Z_OK);
+    EXPECT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
+    inflateEnd(&stream);
+    return file;
+}
+
+} // namespace
+
+TEST_F(Tables, AsCsvKeepEveryText)
+{
+    DrawAll();
+    const QByteArray expected = "No.,Name,Length\r\n"
+                                "1,\"a,b\",10.00\r\n"
+                                "2,\"say \"\"no\"\"\",10.00\r\n"
+                                "3,\"two\nlines\",10.00\r\n"
+                                "4,\"=\"\"=1+1\"\"\",10.00\r\n"
+                                "5,Größe 細胞,10.00\r\n"
+                                "6,<b>&,10.00\r\n";
+    EXPECT_EQ(MakeCsvTable(Results(), false), expected) << "without the column that is empty";
+    EXPECT_EQ(MakeCsvTable(Results(), true), "\xEF\xBB\xBF" + expected);
+}
+
+TEST_F(Tables, AsHtmlHaveTheLayersBeside)
+{
+    bench.Draw(M::Line, {{0, 0}, {10, 0}}).name = u"<b>&"_s;
+    bench.doc.AddLayer(u"empty"_s);
+    bench.doc.AddLayer(u"\"B\""_s);
+    bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    bench.Draw(M::Line, {{0, 0}, {20, 0}});
+    const QByteArray page = MakeHtmlTable(Results());
+    for (const char* part : {"<th rowspan=1>No name</th><td>1</td><td>&lt;b&gt;&amp;</td><td>10.00</td></tr>",
+                             "<th rowspan=2>&quot;B&quot;</th><td>1</td><td>L1</td>", "<td>2</td><td>L2</td>"})
+        EXPECT_TRUE(page.contains(part)) << part << "\nin\n" << page.constData();
+    EXPECT_FALSE(page.contains("empty"));
+}
+
+TEST_F(Tables, AsExcelHoldNumbersAndTextsButNoFormulas)
+{
+    DrawAll();
+    bench.Draw(M::Curve2, {{0, 0}, {3, 0}, {3, 4}, {3, 4}});
+    const QByteArray file = MakeExcelTable(Results());
+    const QByteArray sheet = Unzipped(file, "xl/worksheets/sheet1.xml"), texts = Unzipped(file, "xl/sharedStrings.xml");
+    EXPECT_TRUE(sheet.contains("<c r=\"B2\" s=\"1\"><v>10</v></c>")) << sheet.constData();
+    EXPECT_TRUE(sheet.contains("<c r=\"C8\" s=\"1\"><v>3</v></c><c r=\"D8\" s=\"1\"><v>4</v></c>")) << "its sides";
+    EXPECT_FALSE(sheet.contains("<f>"));
+    for (const char* text : {"=1+1", "a,b", "two\nlines", "Größe 細胞", "&lt;b&gt;&amp;"})
+        EXPECT_TRUE(texts.contains(text)) << text << " in " << texts.constData();
+}
+
+TEST_F(Tables, LogWhatGoes)
+{
+    const QString path = bench.folder.filePath(u"log.csv"_s);
+    CsvLog log(bench.profile, bench.definitions, bench.own);
+    Mobj& line = bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    log.Write(bench.doc, {&line});
+    EXPECT_FALSE(QFile::exists(path)) << "it is off";
+
+    bench.profile.Set(kMarksCsv, true);
+    log.Start(path);
+    log.Write(bench.doc, {&line});
+    bench.Draw(M::Text, {{0, 0}, {10, 10}});
+    bench.doc.AddLayer();
+    bench.Draw(M::Line, {{0, 0}, {20, 0}});
+    log.WriteAll(bench.doc);
+    EXPECT_EQ(ReadWholeFile(path), "\xEF\xBB\xBF"
+                                   "10.00,\r\n10.00,\r\n20.00,\r\n");
+
+    log.Start(bench.folder.path()); // can't be written
+    EXPECT_EQ(FailureKeyOf([&] { log.WriteAll(bench.doc); }), "ids_savefilefail2");
+    EXPECT_EQ(FailureKeyOf([&] { log.Check(); }), "ids_savefilefail2");
+}
