@@ -14,7 +14,7 @@ void Frame(benchmark::State& state, SimulatedKind kind, int resolution, CameraOp
     const SimulatedModel& model = SimulatedModels()[size_t(kind)];
     CameraSettings settings(model);
     settings.resolution = resolution;
-    settings[option] = value;
+    settings.Put(option, value);
     FrameMaker maker(model);
     double seconds = 0;
     maker.Take(settings, seconds); // draws the scene
@@ -29,7 +29,7 @@ void Refocus(benchmark::State& state, SimulatedKind kind)
     CameraSettings settings(model);
     FrameMaker maker(model);
     for (auto _ : state) {
-        settings[Focus] = 400 + (settings[Focus] + 7) % 200;
+        settings.Put(Focus, 400 + (settings[Focus] + 7) % 200);
         benchmark::DoNotOptimize(maker.Take(settings, 0));
     }
 }

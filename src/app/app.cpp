@@ -7,6 +7,9 @@
 #include "camera/register.h"
 #include "capture/livecamera.h"
 #include "capture/register.h"
+#include "measure/panes/measuring.h"
+#include "measure/panes/register.h"
+#include "measure/units/calibration.h"
 #include "platform/glossan/glossan.h"
 #include "view/icons.h"
 #include "view/messages.h"
@@ -129,18 +132,32 @@ std::optional<int> CApp::InitInstance()
     for (const auto addRows :
          {RegisterMenus, RegisterViewCommands, RegisterSaveCommands, RegisterImageCommands, RegisterShellCommands})
         addRows(*m_commands);
+    m_calibration = std::make_unique<Calibration>(*m_services);
     m_camera = std::make_unique<LiveCamera>(*m_services);
     RegisterCaptureCommands(*m_commands, *m_camera);
     RegisterPlayback(*m_commands);
+    RegisterRecordCommands(*m_commands, *m_camera);
     RegisterTimelapseCommands(*m_commands, *m_camera);
+    RegisterSourceCommands(*m_commands, *m_camera);
+    RegisterLiveCommands(*m_commands, *m_camera);
     RegisterCameraPane(*m_commands, *m_camera);
+    RegisterCalibration(*m_commands, *m_calibration, *m_camera);
+    if (!astronomy) {
+        m_measuring = std::make_unique<Measuring>(*m_services, *m_calibration);
+        RegisterMeasurePanes(*m_commands, *m_measuring);
+        RegisterMeasureProperties(*m_commands, *m_measuring, *m_calibration);
+        RegisterMeasureList(*m_commands, *m_measuring);
+    }
 
     m_frame = std::make_unique<CMainFrame>(*m_services, *m_naming, *m_commands);
     AttachLiveWindow(*m_frame, *m_camera);
+    AttachCalibration(*m_frame, *m_calibration, *m_camera);
     InstallFailureMessages(m_frame.get());
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT"))
         m_frame->installEventFilter(new QuitAfterPaint(m_frame.get()));
     m_frame->show();
+    Guarded([this] { m_calibration->Load(); });
+    if (m_measuring) Guarded([this] { m_measuring->Load(); });
     for (const QString& file : m_commandLine.files)
         m_frame->OpenPath(file);
     return std::nullopt;
@@ -152,6 +169,8 @@ void CApp::ExitInstance()
     m_camera.reset(); // closes the file of a recording
     m_jobs.reset();   // ends what is still running
     m_naming->Store();
+    m_calibration->Save();
+    if (m_measuring) m_measuring->Save();
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
 }

@@ -9,8 +9,10 @@
 #include <memory>
 #include <optional>
 
+class Calibration;
 class CMainFrame;
 class LiveCamera;
+class Measuring;
 class SingleInstance;
 
 // Answers --help and --version, which need no display. Gives the exit code, nothing when the program is to start.
@@ -39,6 +41,8 @@ private:
     std::unique_ptr<JobRunner> m_jobs;
     std::optional<Services> m_services;
     std::optional<Naming> m_naming;
+    std::unique_ptr<Calibration> m_calibration;
+    std::unique_ptr<Measuring> m_measuring; // not in the astronomy edition
     std::unique_ptr<LiveCamera> m_camera;
     std::optional<CommandTable> m_commands;
     std::unique_ptr<CMainFrame> m_frame;

@@ -51,7 +51,7 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
                                  ChildWindow* window = m_area->Active();
                                  return Target{*this, window, window ? window->View() : nullptr};
                              })),
-      m_fields(*statusBar(), commands)
+      m_fields(*statusBar(), commands, *this)
 {
     setCentralWidget(m_area);
     setAcceptDrops(true);
@@ -88,6 +88,9 @@ void CMainFrame::AddWindow(ChildWindow* window, bool activate)
             FillMenu(menu, m_commands, "edit", {*this, window, view});
             menu.exec(global);
         });
+    if (CScopeView* view = window->View())
+        for (const LayerRow& row : m_commands.Layers())
+            if (row.windows.Has(window->Kind())) row.attach(*this, *view);
     m_area->Add(window, activate);
 }
 
@@ -162,6 +165,11 @@ void CMainFrame::ShowPane(int id)
 void CMainFrame::SetStatusText(int field, const QString& text)
 {
     m_fields.SetText(field, text);
+}
+
+void CMainFrame::SetStatusProgress(int field, const QString& text, int percent)
+{
+    m_fields.SetText(field, text, percent);
 }
 
 // Many things change at once; the window looks at them together, after the event that changed them.

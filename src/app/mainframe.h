@@ -34,6 +34,7 @@ public:
     QList<ChildWindow*> Windows() override;
     void ShowPane(int id) override;
     void SetStatusText(int field, const QString& text) override;
+    void SetStatusProgress(int field, const QString& text, int percent) override;
     void UpdateCommandUi() override;
     void AddRecentFile(const QString& path) override { m_recent.Add(path); }
 

@@ -2,6 +2,7 @@
 
 #include "app/settings.h"
 #include "files/formats/naming.h"
+#include "measure/panes/graylayer.h"
 #include "platform/glossan/glossan.h"
 #include "view/dialogs.h"
 #include "view/settings.h"
@@ -17,7 +18,9 @@ using namespace Qt::StringLiterals;
 
 CMiscPage::CMiscPage(Shell& shell)
     : m_shell(shell), m_language(new QComboBox), m_external(new CPathEdit(CPathEdit::Kind::OpenFile)),
-      m_renameQuickSave(new QCheckBox(u"Ask for the &name at each quick save"_s))
+      m_renameQuickSave(new QCheckBox(u"Ask for the &name at each quick save"_s)),
+      m_graySum(new QCheckBox(u"Show the &sum in gray calibrations"_s)),
+      m_grayDeviation(new QCheckBox(u"Show the standard &deviation in gray calibrations"_s))
 {
     const Profile& profile = shell.GetServices().profile;
     auto* form = new QFormLayout(this);
@@ -37,11 +40,19 @@ CMiscPage::CMiscPage(Shell& shell)
     form->addRow(u"&External program:"_s, m_external);
     m_renameQuickSave->setChecked(shell.GetNaming().renameQuickSave);
     form->addRow(QString(), m_renameQuickSave);
+    const int gray = profile.Get(GrayLabelSetting);
+    m_graySum->setChecked(gray & GraySum);
+    m_grayDeviation->setChecked(gray & GrayDeviation);
+    for (QCheckBox* box : {m_graySum, m_grayDeviation}) {
+        form->addRow(QString(), box);
+        form->setRowVisible(box, !shell.GetServices().Astronomy());
+    }
     glossan_dialog(this, "IDD_MISCPAGE");
 
     connect(m_language, &QComboBox::currentIndexChanged, this, &CMiscPage::Modified);
     connect(m_external, &CPathEdit::Changed, this, &CMiscPage::Modified);
-    connect(m_renameQuickSave, &QCheckBox::toggled, this, &CMiscPage::Modified);
+    for (const QCheckBox* box : {m_renameQuickSave, m_graySum, m_grayDeviation})
+        connect(box, &QCheckBox::toggled, this, &CMiscPage::Modified);
 }
 
 void CMiscPage::Apply()
@@ -55,4 +66,6 @@ void CMiscPage::Apply()
     profile.Set(ShellSettings::LanguageName, m_language->currentData().toString());
     profile.Set(ViewSettings::ExternalProgram, program);
     m_shell.GetNaming().renameQuickSave = m_renameQuickSave->isChecked();
+    profile.Set(GrayLabelSetting,
+                (m_graySum->isChecked() ? GraySum : 0) | (m_grayDeviation->isChecked() ? GrayDeviation : 0));
 }

@@ -18,4 +18,5 @@ private:
     QComboBox* m_language;
     CPathEdit* m_external;
     QCheckBox* m_renameQuickSave;
+    QCheckBox *m_graySum, *m_grayDeviation;
 };

@@ -6,8 +6,8 @@
 #include "app/mainframe.h"
 #include "app/miscpage.h"
 #include "app/openfiles.h"
-#include "app/preferencessheet.h"
 #include "platform/glossan/glossan.h"
+#include "view/preferencessheet.h"
 
 #include <QFileInfo>
 #include <QMenu>

@@ -1,13 +1,34 @@
 #include "app/statusfields.h"
 
+#include "base/failure.h"
+
+#include <QPainter>
 #include <QStatusBar>
 
-StatusFields::StatusFields(QStatusBar& bar, const CommandTable& table)
+void CStatusLabel::SetPercent(int percent)
+{
+    if (std::exchange(m_percent, percent) != percent) update();
+}
+
+void CStatusLabel::paintEvent(QPaintEvent* event)
+{
+    if (m_percent > 0) {
+        QColor color = palette().color(QPalette::Highlight);
+        color.setAlphaF(0.35); // the text stays readable
+        QPainter(this).fillRect(0, 0, width() * m_percent / 100, height(), color);
+    }
+    QLabel::paintEvent(event);
+}
+
+StatusFields::StatusFields(QStatusBar& bar, const CommandTable& table, Shell& shell)
 {
     for (const StatusField& row : table.StatusFields()) {
-        auto* label = new QLabel(&bar);
+        auto* label = new CStatusLabel(&bar);
         label->setMinimumWidth(label->fontMetrics().horizontalAdvance(QLatin1String(row.widest) + QLatin1String("  ")));
         label->hide();
+        if (row.doubleClick)
+            QObject::connect(label, &CStatusLabel::DoubleClicked,
+                             [&row, &shell] { Guarded([&] { row.doubleClick(shell); }); });
         bar.addPermanentWidget(label);
         m_fields.push_back({&row, label});
     }
@@ -23,11 +44,12 @@ void StatusFields::Update(const Target& target)
     }
 }
 
-void StatusFields::SetText(int id, const QString& text)
+void StatusFields::SetText(int id, const QString& text, int percent)
 {
     for (const Field& field : m_fields)
         if (field.row->id == id) {
             field.label->setText(text);
+            field.label->SetPercent(percent);
             field.label->setToolTip(text); // in a narrow window there is no room for all of it
         }
 }

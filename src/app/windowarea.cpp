@@ -113,7 +113,10 @@ QList<ChildWindow*> CWindowArea::Windows() const
 void CWindowArea::OnActivated()
 {
     // Not the one that is reported: that is none when another program comes to the front.
-    ChildWindow* active = ChildOf(m_area->currentSubWindow());
+    QMdiSubWindow* front = m_area->currentSubWindow();
+    // Qt knows of none when the first window opens just after a message: then the tab in front tells.
+    if (!front) front = m_area->subWindowList(QMdiArea::CreationOrder).value(m_tabs->currentIndex());
+    ChildWindow* active = ChildOf(front);
     if (active == m_active) return;
     if (m_active) m_active->OnActivated(false);
     m_active = active;

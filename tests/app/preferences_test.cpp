@@ -1,9 +1,9 @@
 #include "testprogram.h"
 
 #include "app/mainwindow.h"
-#include "app/preferencessheet.h"
 #include "files/formats/savetypes.h"
 #include "view/dialogs.h"
+#include "view/preferencessheet.h"
 #include "view/settings.h"
 
 #include <QApplication>
