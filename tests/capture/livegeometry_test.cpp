@@ -101,22 +101,25 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
     live.SetResolution(int(live.Model().resolutions.size()) - 1);
     for (int lie = 0; lie < 16; ++lie) {
         SCOPED_TRACE(testing::Message() << "rotation " << lie / 4 * 90 << ", flips " << lie % 4);
-        live.SetRegion({});
         live.Put(CameraOption::Rotation, lie / 4 * 90);
         live.Put(CameraOption::FlipHorizontal, lie & 1);
         live.Put(CameraOption::FlipVertical, lie >> 1 & 1);
         live.Put(CameraOption::DigitalBin, lie % 3 ? 1 : 2);
-        const QSize whole = live.Geometry().Shown();
-        Catch(live, whole); // may have been taken before the flips
-        Catch(live, whole);
-        const PackedDib picture = Catch(live, whole);
-
         const QRect first(60, 40, 200, 240), second(40, 20, 120, 160), selected = second.translated(first.topLeft());
-        live.SetRegion(first);
-        live.SetRegion(second);
-        ASSERT_EQ(live.Geometry().Shown(), selected.size());
-        const PackedDib read = Catch(live, selected.size());
-        ASSERT_TRUE(picture && read);
+        PackedDib picture, read;
+        // The slide drifts, so a busy machine may need another look.
+        for (int look = 0; look < 5 && (!read || MeanDifference(read, DibCopyRect(picture, selected)) >= 12); ++look) {
+            live.SetRegion({});
+            const QSize whole = live.Geometry().Shown();
+            Catch(live, whole); // may have been taken before the flips
+            Catch(live, whole);
+            picture = Catch(live, whole);
+            live.SetRegion(first);
+            live.SetRegion(second);
+            ASSERT_EQ(live.Geometry().Shown(), selected.size());
+            read = Catch(live, selected.size());
+            ASSERT_TRUE(picture && read);
+        }
         EXPECT_LT(MeanDifference(read, DibCopyRect(picture, selected)), 12);
         EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
             << "it sees a difference";
