@@ -197,11 +197,6 @@ void DrawLabels(ShapePainter& painter, const Mobj& object, const QFont& font, bo
     }
 }
 
-QString ValueText(const Mobj& object, LabelItem item)
-{
-    return GetShownValue(object, object.GetValues(), item).Text(UnitsOf(object));
-}
-
 QString LengthText(const Mobj& object, double length)
 {
     return UnitsOf(object).FormatNumber(length) + UnitsOf(object).UnitLabel(object.Scene().IsCalibrated());

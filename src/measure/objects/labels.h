@@ -23,7 +23,5 @@ bool IsLabelShown(const Mobj& object);
 std::vector<PlacedLabel> PlaceLabels(const Mobj& object, const QFont& font, double zoom, QPointF origin);
 void DrawLabels(ShapePainter& painter, const Mobj& object, const QFont& font, bool framed); // framed: it is selected
 
-// One value as labels and lists write it, without its unit. Empty where the object hasn't got it.
-QString ValueText(const Mobj& object, LabelItem item);
 QString LengthText(const Mobj& object, double length); // in the current unit, which stands behind it
 QFont LabelFont(const MeasureSettings& settings, double pixelsPerPoint);
