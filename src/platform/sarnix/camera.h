@@ -153,21 +153,23 @@ public:
 
     virtual const CameraModelInfo& Model() const = 0;
 
+    // What a camera doesn't override here, it doesn't have.
+
     // Any thread. get answers at once with the last known value. put brings the value into its range, keeps it and
     // leaves the rest to the camera's thread; an event follows when the device takes another one.
-    virtual std::optional<OptionRange> range_Option(CameraOption option) const = 0;
-    virtual int get_Option(CameraOption option) const = 0;
-    virtual void put_Option(CameraOption option, int value) = 0;
+    virtual std::optional<OptionRange> range_Option(CameraOption) const { return std::nullopt; }
+    virtual int get_Option(CameraOption) const { return 0; }
+    virtual void put_Option(CameraOption, int /*value*/) {}
     bool HasOption(CameraOption option) const { return range_Option(option).has_value(); }
 
-    virtual int get_Resolution() const = 0; // index into the model's resolutions
-    virtual void put_Resolution(int index) = 0;
-    virtual QRect get_Roi() const = 0; // in pixels of the resolution; empty: all of it
-    virtual void put_Roi(const QRect& region) = 0;
+    virtual int get_Resolution() const { return 0; } // index into the model's resolutions
+    virtual void put_Resolution(int /*index*/) {}
+    virtual QRect get_Roi() const { return {}; } // in pixels of the resolution; empty: all of it
+    virtual void put_Roi(const QRect&) {}
     virtual bool HasArea(CameraArea) const { return false; }
     virtual QRect get_Area(CameraArea) const { return {}; } // in pixels of the resolution, as the sensor reads them
     virtual void put_Area(CameraArea, const QRect&) {}
-    virtual void WhiteBalanceOnce() = 0; // finds the gains by which the picture, or the middle of it, becomes grey
+    virtual void WhiteBalanceOnce() {} // finds the gains by which the picture, or the middle of it, becomes grey
 
     // Stills in other formats or sizes than the frames. One at a time, while frames come.
     virtual bool CanTakeStill(const StillRequest&) const { return false; }

@@ -21,8 +21,6 @@ public:
     void put_Option(CameraOption option, int value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
-    QRect get_Roi() const override { return {}; } // the video class has no regions
-    void put_Roi(const QRect&) override {}
     void WhiteBalanceOnce() override;
     void Start(CameraSink sink) override;
     void Stop() override;

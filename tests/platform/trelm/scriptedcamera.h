@@ -31,14 +31,6 @@ public:
     void Stop() override { Start({}); }
 
     const CameraModelInfo& Model() const override { return m_model; }
-    std::optional<OptionRange> range_Option(CameraOption) const override { return {}; }
-    int get_Option(CameraOption) const override { return 0; }
-    void put_Option(CameraOption, int) override {}
-    int get_Resolution() const override { return 0; }
-    void put_Resolution(int) override {}
-    QRect get_Roi() const override { return {}; }
-    void put_Roi(const QRect&) override {}
-    void WhiteBalanceOnce() override {}
 
 private:
     const CameraModelInfo m_model{.name = QStringLiteral("Scripted")};
