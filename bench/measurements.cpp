@@ -5,6 +5,7 @@
 #include "measure/objects/labels.h"
 #include "measure/objects/shapepainter.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 
 #include <QGuiApplication>
 #include <benchmark/benchmark.h>
@@ -128,7 +129,7 @@ BENCHMARK(SaveAndLoad)->Unit(benchmark::kMillisecond);
 int main(int argc, char** argv)
 {
     QGuiApplication application(argc, argv);
-    glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en"));
+    glossan_init(SourcePath("lang"), QStringLiteral("en"));
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -3,6 +3,7 @@
 #include "measure/results/resultrows.h"
 #include "measure/results/tableexport.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testservices.h"
 
 #include <QGuiApplication>
@@ -96,7 +97,7 @@ BENCHMARK(ExportAsExcel)->Unit(benchmark::kMillisecond);
 int main(int argc, char** argv)
 {
     QGuiApplication application(argc, argv);
-    glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en"));
+    glossan_init(SourcePath("lang"), QStringLiteral("en"));
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,7 +1,10 @@
 # Compiler, linker and cache: what makes a build fast and its warnings loud.
 find_program(CCACHE ccache)
 if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+    # Paths count from the checkout, so a fresh clone finds what another one has compiled.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+        CCACHE_INODECACHE=1 CCACHE_MAXSIZE=15G
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
 find_program(MOLD mold)
@@ -9,12 +12,15 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -pthread)
+add_compile_options(-ffp-contract=off) # results don't depend on the processor
+set(ORVALEN_PIXEL_OPTIONS $<$<NOT:$<CONFIG:Debug>>:-O3>)
 if(ORVALEN_WERROR)
     add_compile_options(-Werror)
 endif()
 if(ORVALEN_SANITIZE)
     add_compile_options(-fsanitize=${ORVALEN_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${ORVALEN_SANITIZE})
+    set(ORVALEN_PIXEL_OPTIONS -O2)
 endif()
 add_compile_definitions(QT_NO_CAST_FROM_ASCII)

@@ -1,7 +1,7 @@
 #include "app/aboutdlg.h"
 
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>

@@ -1,19 +1,12 @@
 #include "app/app.h"
 
 #include "app/mainframe.h"
+#include "app/program.h"
 #include "app/settings.h"
-#include "app/shellcommands.h"
 #include "app/singleinstance.h"
-#include "camera/register.h"
-#include "capture/livecamera.h"
-#include "capture/register.h"
-#include "measure/panes/measuring.h"
-#include "measure/panes/register.h"
-#include "measure/units/calibration.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
-#include "view/messages.h"
-#include "view/register.h"
+#include "widgets/icons.h"
+#include "widgets/messages.h"
 
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -115,7 +108,7 @@ std::optional<int> CApp::InitInstance()
 
     m_paths.emplace(m_module, m_edition->branding);
     m_profile.emplace(m_paths->ProfileFile(), astronomy);
-    glossan_init(m_paths->LanguageFolder(), m_profile->Get(ShellSettings::LanguageName));
+    glossan_init(m_paths->LanguageFolder(), m_profile->Get(ShellSettings::kLanguageName));
 
     if (!m_edition->features.severalInstances) {
         m_instance = std::make_unique<SingleInstance>(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation),
@@ -127,50 +120,20 @@ std::optional<int> CApp::InitInstance()
 
     m_jobs = std::make_unique<JobRunner>();
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
-    m_naming.emplace(*m_services);
-    m_commands.emplace(astronomy);
-    for (const auto addRows :
-         {RegisterMenus, RegisterViewCommands, RegisterSaveCommands, RegisterImageCommands, RegisterShellCommands})
-        addRows(*m_commands);
-    m_calibration = std::make_unique<Calibration>(*m_services);
-    m_camera = std::make_unique<LiveCamera>(*m_services);
-    RegisterCaptureCommands(*m_commands, *m_camera);
-    RegisterPlayback(*m_commands);
-    RegisterRecordCommands(*m_commands, *m_camera);
-    RegisterTimelapseCommands(*m_commands, *m_camera);
-    RegisterSourceCommands(*m_commands, *m_camera);
-    RegisterLiveCommands(*m_commands, *m_camera);
-    RegisterCameraPane(*m_commands, *m_camera);
-    RegisterCalibration(*m_commands, *m_calibration, *m_camera);
-    if (!astronomy) {
-        m_measuring = std::make_unique<Measuring>(*m_services, *m_calibration);
-        RegisterMeasurePanes(*m_commands, *m_measuring);
-        RegisterMeasureProperties(*m_commands, *m_measuring, *m_calibration);
-        RegisterMeasureList(*m_commands, *m_measuring);
-    }
-
-    m_frame = std::make_unique<CMainFrame>(*m_services, *m_naming, *m_commands);
-    AttachLiveWindow(*m_frame, *m_camera);
-    AttachCalibration(*m_frame, *m_calibration, *m_camera);
-    InstallFailureMessages(m_frame.get());
-    if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT"))
-        m_frame->installEventFilter(new QuitAfterPaint(m_frame.get()));
-    m_frame->show();
-    Guarded([this] { m_calibration->Load(); });
-    if (m_measuring) Guarded([this] { m_measuring->Load(); });
+    m_program = std::make_unique<Program>(*m_services);
+    CMainFrame& frame = m_program->Frame();
+    InstallFailureMessages(&frame);
+    if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
+    frame.show();
+    m_program->Load();
     for (const QString& file : m_commandLine.files)
-        m_frame->OpenPath(file);
+        frame.OpenPath(file);
     return std::nullopt;
 }
 
 void CApp::ExitInstance()
 {
-    m_frame.reset();
-    m_camera.reset(); // closes the file of a recording
-    m_jobs.reset();   // ends what is still running
-    m_naming->Store();
-    m_calibration->Save();
-    if (m_measuring) m_measuring->Save();
+    m_program->Exit();
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
 }
@@ -178,8 +141,8 @@ void CApp::ExitInstance()
 void CApp::OnStartedAgain(const QStringList& files)
 {
     Guarded([&] {
-        m_frame->ComeToFront();
+        m_program->Frame().ComeToFront();
         for (const QString& file : files)
-            m_frame->OpenPath(file);
+            m_program->Frame().OpenPath(file);
     });
 }

@@ -2,17 +2,12 @@
 
 #include "app/commandline.h"
 #include "base/services.h"
-#include "files/formats/naming.h"
-#include "view/commands.h"
 
 #include <QApplication>
 #include <memory>
 #include <optional>
 
-class Calibration;
-class CMainFrame;
-class LiveCamera;
-class Measuring;
+class Program;
 class SingleInstance;
 
 // Answers --help and --version, which need no display. Gives the exit code, nothing when the program is to start.
@@ -40,10 +35,5 @@ private:
     std::optional<Profile> m_profile;
     std::unique_ptr<JobRunner> m_jobs;
     std::optional<Services> m_services;
-    std::optional<Naming> m_naming;
-    std::unique_ptr<Calibration> m_calibration;
-    std::unique_ptr<Measuring> m_measuring; // not in the astronomy edition
-    std::unique_ptr<LiveCamera> m_camera;
-    std::optional<CommandTable> m_commands;
-    std::unique_ptr<CMainFrame> m_frame;
+    std::unique_ptr<Program> m_program;
 };

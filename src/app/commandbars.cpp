@@ -2,7 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QMainWindow>
 #include <QMenuBar>

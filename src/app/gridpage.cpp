@@ -1,10 +1,10 @@
 #include "app/gridpage.h"
 
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -56,14 +56,14 @@ CGridPage::CGridPage(Shell& shell)
     : m_shell(shell), m_color(new CColorButton), m_style(new QComboBox), m_width(new QComboBox)
 {
     const Profile& profile = shell.GetServices().profile;
-    m_color->SetAutomatic(FromSetting(ViewSettings::GridColor.standard));
-    m_color->SetColor(FromSetting(profile.Get(ViewSettings::GridColor)));
+    m_color->SetAutomatic(FromSetting(ViewSettings::kGridColor.standard));
+    m_color->SetColor(FromSetting(profile.Get(ViewSettings::kGridColor)));
     for (const char* key : {"ids_linestylesolid", "ids_linestyledash", "ids_linestyledot", "ids_linestyledashdot"})
         m_style->addItem(glossan_string(key));
-    m_style->setCurrentIndex(profile.Get(ViewSettings::GridStyle));
+    m_style->setCurrentIndex(profile.Get(ViewSettings::kGridStyle));
     for (int width : {0, 2, 3}) // 0 is one pixel as well
         m_width->addItem(glossan_string("ids_pixelwidth", {QString::number(std::max(1, width))}), width);
-    m_width->setCurrentIndex(std::max(0, m_width->findData(profile.Get(ViewSettings::GridPixel))));
+    m_width->setCurrentIndex(std::max(0, m_width->findData(profile.Get(ViewSettings::kGridPixel))));
 
     auto* sample = new Sample([this] { return Pen(); });
     auto* form = new QFormLayout(this);
@@ -84,17 +84,17 @@ CGridPage::CGridPage(Shell& shell)
 
 QPen CGridPage::Pen() const
 {
-    constexpr Qt::PenStyle styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
-    const QColor color = m_color->Color().value_or(FromSetting(ViewSettings::GridColor.standard));
-    return QPen(color, std::max(1, m_width->currentData().toInt()), styles[m_style->currentIndex()], Qt::FlatCap);
+    constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
+    const QColor color = m_color->Color().value_or(FromSetting(ViewSettings::kGridColor.standard));
+    return QPen(color, std::max(1, m_width->currentData().toInt()), kStyles[m_style->currentIndex()], Qt::FlatCap);
 }
 
 void CGridPage::Apply()
 {
     Profile& profile = m_shell.GetServices().profile;
-    profile.Set(ViewSettings::GridColor, ToSetting(Pen().color()));
-    profile.Set(ViewSettings::GridStyle, m_style->currentIndex());
-    profile.Set(ViewSettings::GridPixel, m_width->currentData().toInt());
+    profile.Set(ViewSettings::kGridColor, ToSetting(Pen().color()));
+    profile.Set(ViewSettings::kGridStyle, m_style->currentIndex());
+    profile.Set(ViewSettings::kGridPixel, m_width->currentData().toInt());
     for (CScopeView* view : m_shell.OpenViewList())
         view->viewport()->update();
 }

@@ -5,9 +5,9 @@
 #include "app/startpage.h"
 #include "app/windowarea.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
-#include "view/save.h"
-#include "view/scopeframe.h"
+#include "view/frames/scopeframe.h"
+#include "view/save/save.h"
+#include "widgets/icons.h"
 
 #include <QCloseEvent>
 #include <QDockWidget>

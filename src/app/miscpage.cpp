@@ -2,11 +2,11 @@
 
 #include "app/settings.h"
 #include "files/formats/naming.h"
-#include "measure/panes/graylayer.h"
+#include "measure/calibration/graylayer.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -29,18 +29,18 @@ CMiscPage::CMiscPage(Shell& shell)
     const QStringList languages = glossan_list();
     for (const QString& language : languages)
         m_language->addItem(glossan_name(language), language);
-    m_language->setCurrentIndex(std::max(0, m_language->findData(profile.Get(ShellSettings::LanguageName))));
+    m_language->setCurrentIndex(std::max(0, m_language->findData(profile.Get(ShellSettings::kLanguageName))));
     if (languages.size() > 1) {
         form->addRow(u"&Language:"_s, m_language);
         form->addRow(QString(), new QLabel(u"Another language appears with the next start."_s));
     }
 
-    m_external->SetPath(profile.Get(ViewSettings::ExternalProgram));
+    m_external->SetPath(profile.Get(ViewSettings::kExternalProgram));
     m_external->setToolTip(u"Images are opened with it by Open in External Program"_s);
     form->addRow(u"&External program:"_s, m_external);
     m_renameQuickSave->setChecked(shell.GetNaming().renameQuickSave);
     form->addRow(QString(), m_renameQuickSave);
-    const int gray = profile.Get(GrayLabelSetting);
+    const int gray = profile.Get(kGrayLabelSetting);
     m_graySum->setChecked(gray & GraySum);
     m_grayDeviation->setChecked(gray & GrayDeviation);
     for (QCheckBox* box : {m_graySum, m_grayDeviation}) {
@@ -63,9 +63,9 @@ void CMiscPage::Apply()
         throw Failure("ids_notaprogram", {program});
     }
     Profile& profile = m_shell.GetServices().profile;
-    profile.Set(ShellSettings::LanguageName, m_language->currentData().toString());
-    profile.Set(ViewSettings::ExternalProgram, program);
+    profile.Set(ShellSettings::kLanguageName, m_language->currentData().toString());
+    profile.Set(ViewSettings::kExternalProgram, program);
     m_shell.GetNaming().renameQuickSave = m_renameQuickSave->isChecked();
-    profile.Set(GrayLabelSetting,
+    profile.Set(kGrayLabelSetting,
                 (m_graySum->isChecked() ? GraySum : 0) | (m_grayDeviation->isChecked() ? GrayDeviation : 0));
 }

@@ -7,8 +7,8 @@
 #include "files/formats/imagefile.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/dialogs.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QFileInfo>
 
@@ -34,12 +34,12 @@ NewImage ToShow(OpenedImage opened, const QString& path, bool web)
 // One text for all that couldn't be opened.
 Failure Together(const std::vector<Failure>& failures)
 {
-    constexpr size_t most = 10;
+    constexpr size_t kMaxListed = 10;
     if (failures.size() == 1) return failures.front();
     QStringList texts;
-    for (size_t i = 0; i < std::min(failures.size(), most); ++i)
+    for (size_t i = 0; i < std::min(failures.size(), kMaxListed); ++i)
         texts += glossan_string(failures[i].Key(), failures[i].Arguments());
-    if (failures.size() > most) texts += QStringLiteral("...");
+    if (failures.size() > kMaxListed) texts += QStringLiteral("...");
     return Failure("ids_severalnotopened", {QString::number(failures.size()), texts.join("\n\n"_L1)});
 }
 } // namespace

@@ -4,8 +4,8 @@
 #include "app/settings.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QClipboard>
 #include <QFileDialog>
@@ -48,13 +48,13 @@ QString OpenFilter(const Services& services)
 void OpenFiles(Shell& shell)
 {
     Services& services = shell.GetServices();
-    QString folder = services.profile.Get(ShellSettings::OpenFolder);
+    QString folder = services.profile.Get(ShellSettings::kOpenFolder);
     if (!QFileInfo(folder).isDir()) folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     if (!QFileInfo(folder).isDir()) folder = QDir::homePath();
     const QStringList files =
         QFileDialog::getOpenFileNames(shell.Window(), glossan_string("ids_opentitle"), folder, OpenFilter(services));
     if (files.isEmpty()) return;
-    services.profile.Set(ShellSettings::OpenFolder, QFileInfo(files.first()).path());
+    services.profile.Set(ShellSettings::kOpenFolder, QFileInfo(files.first()).path());
     for (const QString& file : files)
         shell.OpenPath(file);
 }

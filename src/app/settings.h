@@ -4,6 +4,6 @@
 
 // The settings of the program's shell.
 namespace ShellSettings {
-inline constexpr TextSetting LanguageName{"Settings", "LanguageName", "auto"};
-inline constexpr TextSetting OpenFolder{"Settings", "OpenFolder"}; // where the last image was opened
+inline constexpr TextSetting kLanguageName{"Settings", "LanguageName", "auto"};
+inline constexpr TextSetting kOpenFolder{"Settings", "OpenFolder"}; // where the last image was opened
 } // namespace ShellSettings

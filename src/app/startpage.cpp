@@ -2,7 +2,7 @@
 
 #include "app/recentfiles.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QAction>
 #include <QDir>

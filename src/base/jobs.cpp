@@ -13,6 +13,11 @@ JobRunner::JobRunner(int threads)
 
 JobRunner::~JobRunner()
 {
+    Stop();
+}
+
+void JobRunner::Stop()
+{
     std::deque<Job> dropped; // what they hold is freed outside the lock
     {
         std::lock_guard lock(m_mutex);

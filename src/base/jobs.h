@@ -53,7 +53,8 @@ private:
 class JobRunner : public QObject {
 public:
     explicit JobRunner(int threads = 0); // 0: as many as suit the machine
-    ~JobRunner() override;               // cancels what runs and waits for it
+    ~JobRunner() override;
+    void Stop(); // cancels what runs and waits for it; nothing runs any more
 
     // Runs work(progress) on a worker, then done(result) on the runner's thread, inside Guarded: so a done that calls
     // result.Take() shows the failure of its job. done isn't called when the receiver is gone by then.

@@ -3,7 +3,7 @@
 #include "camera/optionspanel.h"
 #include "camera/percentchoice.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QGroupBox>

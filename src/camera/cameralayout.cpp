@@ -51,7 +51,7 @@ const DeviceTraits& TraitsOf(CameraDeviceType type)
 {
     using enum Unit;
     using enum Balance;
-    static constexpr DeviceTraits rows[] = {
+    static constexpr DeviceTraits kRows[] = {
         {Time, false, Marked},                   // Standard
         {Milliseconds, true, Once},              // Uvc
         {Time, true, Once},                      // Network
@@ -69,5 +69,5 @@ const DeviceTraits& TraitsOf(CameraDeviceType type)
         {WholeMilliseconds, true, Modes},        // His
         {Time, false, Marked},                   // TriggerNoGain
     };
-    return rows[size_t(type)];
+    return kRows[size_t(type)];
 }

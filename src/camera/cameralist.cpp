@@ -1,7 +1,7 @@
 #include "camera/cameralist.h"
 
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QLabel>
 #include <QToolButton>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/livecamera.h"
+#include "capture/live/livecamera.h"
 
 #include <QWidget>
 

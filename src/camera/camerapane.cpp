@@ -4,7 +4,7 @@
 #include "camera/panelgroup.h"
 #include "camera/register.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -50,7 +50,7 @@ CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent
 
 void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
 {
-    table.Add(PaneRow{CCameraPane::Id, "ids_camera", "camera-web", Qt::LeftDockWidgetArea, true,
+    table.Add(PaneRow{CCameraPane::kId, "ids_camera", "camera-web", Qt::LeftDockWidgetArea, true,
                       [&](Shell& shell) { return new CCameraPane(shell, camera, table); }});
 }
 

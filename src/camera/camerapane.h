@@ -10,7 +10,7 @@ class CPanelGroup;
 class CCameraPane : public QScrollArea {
     Q_OBJECT
 public:
-    static constexpr int Id = 407;
+    static constexpr int kId = 407;
     CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent = nullptr);
     QSize sizeHint() const override { return minimumSizeHint() * 1.1; }
     QSize minimumSizeHint() const override;

@@ -1,8 +1,8 @@
 #include "camera/camerapreviewdlg.h"
 
-#include "capture/videoframe.h"
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QComboBox>
 #include <QFormLayout>

@@ -1,6 +1,6 @@
 #include "camera/panelgroup.h"
 
-#include "view/icons.h"
+#include "widgets/icons.h"
 
 #include <QPainter>
 #include <QStyleOptionFocusRect>

@@ -1,6 +1,6 @@
 #include "camera/panels.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>

@@ -1,12 +1,12 @@
 #include "capture/register.h"
 
 #include "capture/capturepage.h"
+#include "capture/live/stills.h"
+#include "capture/live/videoframe.h"
 #include "capture/stilllabels.h"
-#include "capture/stills.h"
-#include "capture/videoframe.h"
 #include "view/commands.h"
-#include "view/save.h"
-#include "view/saverun.h"
+#include "view/save/save.h"
+#include "view/save/saverun.h"
 #include "view/settings.h"
 
 namespace {
@@ -32,7 +32,7 @@ void CaptureImage(Shell& shell, const LiveCamera& camera)
                                .info = picture.info,
                                .scale = picture.scale,
                                .zoom = isFrame ? std::optional(view.CurrentZoom()) : std::nullopt,
-                               .activate = profile.Get(ViewSettings::FocusNew)});
+                               .activate = profile.Get(ViewSettings::kFocusNew)});
     });
 }
 

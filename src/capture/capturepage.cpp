@@ -1,6 +1,6 @@
 #include "capture/capturepage.h"
 
-#include "capture/settings.h"
+#include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
 #include "view/shell.h"
@@ -24,23 +24,23 @@ CCapturePage::CCapturePage(Shell& shell) : m_shell(shell), m_dpi(new QSpinBox)
         form->addRow(box);
         m_switches.push_back({&setting, box});
     };
-    add(ViewSettings::FocusNew, glossan_string("ids_fnew"));
-    add(ViewSettings::CaptureWithGrid, u"Capture with &grids"_s);
+    add(ViewSettings::kFocusNew, glossan_string("ids_fnew"));
+    add(ViewSettings::kCaptureWithGrid, u"Capture with &grids"_s);
     if (!shell.GetServices().Astronomy())
-        add(ViewSettings::CaptureMono, u"Save captured images of monochrome cameras as single channel files"_s);
-    add(CaptureSettings::PreferRgb48, u"Capture in &RGB48 when the camera has more than 8 bits"_s);
+        add(ViewSettings::kCaptureMono, u"Save captured images of monochrome cameras as single channel files"_s);
+    add(CaptureSettings::kPreferRgb48, u"Capture in &RGB48 when the camera has more than 8 bits"_s);
 
     if (!shell.GetServices().Astronomy()) {
         m_measurements = new QComboBox;
         for (const char* way : {"ids_merge", "ids_attach", "ids_without"}) // in the order of CapturedMeasurements
             m_measurements->addItem(glossan_string(way));
-        m_measurements->setCurrentIndex(profile.Get(ViewSettings::CaptureWithMeasurement));
+        m_measurements->setCurrentIndex(profile.Get(ViewSettings::kCaptureWithMeasurement));
         connect(m_measurements, &QComboBox::currentIndexChanged, this, &CCapturePage::Modified);
         form->addRow(u"Capture with &measurements:"_s, m_measurements);
     }
-    m_dpi->setRange(ViewSettings::CaptureDpi.min, ViewSettings::CaptureDpi.max);
+    m_dpi->setRange(ViewSettings::kCaptureDpi.min, ViewSettings::kCaptureDpi.max);
     m_dpi->setSpecialValueText(glossan_string("ids_none"));
-    m_dpi->setValue(profile.Get(ViewSettings::CaptureDpi));
+    m_dpi->setValue(profile.Get(ViewSettings::kCaptureDpi));
     connect(m_dpi, &QSpinBox::valueChanged, this, &CCapturePage::Modified);
     form->addRow(u"&DPI of captured images:"_s, m_dpi);
     glossan_dialog(this, "IDD_CAPTURE");
@@ -51,6 +51,6 @@ void CCapturePage::Apply()
     Profile& profile = m_shell.GetServices().profile;
     for (const auto& [setting, box] : m_switches)
         profile.Set(*setting, box->isChecked());
-    if (m_measurements) profile.Set(ViewSettings::CaptureWithMeasurement, m_measurements->currentIndex());
-    profile.Set(ViewSettings::CaptureDpi, m_dpi->value());
+    if (m_measurements) profile.Set(ViewSettings::kCaptureWithMeasurement, m_measurements->currentIndex());
+    profile.Set(ViewSettings::kCaptureDpi, m_dpi->value());
 }

@@ -1,10 +1,10 @@
 #include "capture/register.h"
 
-#include "capture/livesource.h"
-#include "capture/settings.h"
-#include "capture/videoframe.h"
+#include "capture/live/livesource.h"
+#include "capture/live/settings.h"
+#include "capture/live/videoframe.h"
 #include "view/commands.h"
-#include "view/playerframe.h"
+#include "view/frames/playerframe.h"
 #include "view/ruler.h"
 
 // What changes what the live window shows.
@@ -69,7 +69,7 @@ void AddRegionCommands(CommandTable& table, LiveCamera& camera)
 void ToggleScaleBar(const Target& target)
 {
     Profile& profile = target.shell.GetServices().profile;
-    profile.Set(CaptureSettings::ScaleBar, !profile.Get(CaptureSettings::ScaleBar));
+    profile.Set(CaptureSettings::kScaleBar, !profile.Get(CaptureSettings::kScaleBar));
     target.view->viewport()->update();
 }
 
@@ -96,7 +96,7 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
         .run = ToggleScaleBar,
         .enabled = [](const Target& target) { return !RulerUsesPixels(*target.view, target.shell.GetRulerUnit()); },
         .checked =
-            [](const Target& target) { return target.shell.GetServices().profile.Get(CaptureSettings::ScaleBar); },
+            [](const Target& target) { return target.shell.GetServices().profile.Get(CaptureSettings::kScaleBar); },
         .editions = Editions::Microscope});
-    table.Add(StatusField{ExposureField, {WindowKind::Live}, ""});
+    table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

@@ -2,14 +2,14 @@
 
 #include "base/audit.h"
 #include "capture/awake.h"
-#include "capture/batchrecord.h"
-#include "capture/finishfiles.h"
-#include "capture/livesource.h"
-#include "capture/livestatus.h"
-#include "capture/timelapse.h"
-#include "capture/videoframe.h"
+#include "capture/live/livesource.h"
+#include "capture/live/livestatus.h"
+#include "capture/live/videoframe.h"
+#include "capture/record/batchrecord.h"
+#include "capture/record/finishfiles.h"
+#include "capture/record/timelapse.h"
 #include "platform/glossan/glossan.h"
-#include "view/save.h"
+#include "view/save/save.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -120,10 +120,10 @@ void LiveWindow::UpdateStatus()
     if (!m_frame || !m_camera.IsOpen()) return;
     m_frame->UpdateSign();
     const auto frame = m_camera.GrabFrame();
-    m_shell.SetStatusText(FrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
+    m_shell.SetStatusText(kFrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
     const bool warm = m_camera.Range(CameraOption::SensorTemperature).has_value();
     const int tenths = m_camera.Get(CameraOption::SensorTemperature);
-    m_shell.SetStatusText(TemperatureField,
+    m_shell.SetStatusText(kTemperatureField,
                           warm ? TemperatureText(tenths, m_shell.GetServices().profile.Get(kCelsius)) : QString());
     ShowRecording();
 }

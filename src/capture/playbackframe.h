@@ -1,7 +1,7 @@
 #pragma once
 
 #include "capture/playbackfeed.h"
-#include "view/playerframe.h"
+#include "view/frames/playerframe.h"
 
 #include <QElapsedTimer>
 #include <QTimer>

@@ -1,12 +1,12 @@
 #include "capture/register.h"
 
-#include "capture/batchrecord.h"
-#include "capture/batchrecorddlg.h"
-#include "capture/livestatus.h"
-#include "capture/recordpage.h"
+#include "capture/live/livestatus.h"
+#include "capture/record/batchrecord.h"
+#include "capture/record/batchrecorddlg.h"
+#include "capture/record/recordpage.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
-#include "view/renamedlg.h"
+#include "view/save/renamedlg.h"
 #include "view/shell.h"
 
 namespace {
@@ -73,7 +73,7 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
                         return glossan_string(isBatch(target) ? "ids_menustopbatchrecord" : "ids_menustartbatchrecord");
                     },
                 .icon = "media-playlist-repeat"});
-    table.Add(StatusField{FrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
-    table.Add(StatusField{TemperatureField, {WindowKind::Live}, ""});
+    table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
+    table.Add(StatusField{kTemperatureField, {WindowKind::Live}, ""});
     table.Add(PreferenceRow{"ids_record", 300, [](Shell& shell) { return new CRecordPage(shell); }});
 }

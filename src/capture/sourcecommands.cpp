@@ -1,4 +1,4 @@
-#include "capture/livecamera.h"
+#include "capture/live/livecamera.h"
 #include "capture/register.h"
 #include "capture/sourcedlg.h"
 #include "files/formats/naming.h"
@@ -6,8 +6,8 @@
 #include "platform/glossan/glossan.h"
 #include "platform/trelm/streamaddress.h"
 #include "view/commands.h"
-#include "view/dialogs.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QFileDialog>
 

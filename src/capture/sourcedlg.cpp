@@ -3,7 +3,7 @@
 #include "base/profile.h"
 #include "platform/glossan/glossan.h"
 #include "platform/trelm/streamaddress.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -1,6 +1,6 @@
 #include "capture/stilllabels.h"
 
-#include "capture/settings.h"
+#include "capture/live/settings.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
@@ -74,7 +74,7 @@ CImageTypeBox::CImageTypeBox(Shell& shell, QWidget* parent) : QComboBox(parent)
     for (const auto& row : kImageTypes)
         addItem(glossan_string(row.textKey), QLatin1String(row.type));
     setToolTip(glossan_string("ids_fitsimagetype"));
-    setCurrentIndex(std::max(0, findData(profile.Get(CaptureSettings::ImageType))));
+    setCurrentIndex(std::max(0, findData(profile.Get(CaptureSettings::kImageType))));
     connect(this, &QComboBox::currentIndexChanged, this,
-            [this, &profile] { profile.Set(CaptureSettings::ImageType, currentData().toString()); });
+            [this, &profile] { profile.Set(CaptureSettings::kImageType, currentData().toString()); });
 }

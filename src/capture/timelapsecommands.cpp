@@ -1,13 +1,12 @@
 #include "capture/register.h"
 
-#include "capture/batchrecord.h"
-#include "capture/stills.h"
-#include "capture/timelapsedlg.h"
+#include "capture/live/stills.h"
+#include "capture/record/batchrecord.h"
+#include "capture/record/timelapsedlg.h"
 #include "image/convert.h"
-#include "measure/document/blob.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/saveoptions.h"
+#include "view/save/saveoptions.h"
 #include "view/shell.h"
 
 namespace {
@@ -22,7 +21,8 @@ PackedDib SampleShot(const LiveCamera& camera)
     return WantsEightBits(camera) ? WithEightBits(frame->image) : frame->image;
 }
 
-std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, const CTimelapseDlg& dialog)
+std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, const CTimelapseDlg& dialog,
+                                       const ScaleBlobWriter& writeScale)
 {
     const Services& services = shell.GetServices();
     const bool raw = camera.Format() == CaptureFormat::Raw;
@@ -30,7 +30,7 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
     QString& extension = raw ? naming.automatic.rawExtension : naming.automatic.imageExtension;
     int format = GetFileTypeCode(extension, services.Astronomy());
     if (!raw && !LossesOf(format, SampleShot(camera), {}).isEmpty()) { // nobody is asked at each shot
-        format = CompleteFormat;
+        format = kCompleteFormat;
         extension = QStringLiteral("tif");
     }
     return std::make_shared<ShotSeries>(
@@ -40,10 +40,10 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
                    .metadata = CMetadataStore(services),
                    .eightBits = WantsEightBits(camera),
                    .timestampFile = services.profile.Get(kTimestampFile),
-                   .scale = WriteScaleBlob(camera.Scale())});
+                   .scale = writeScale(camera.Scale())});
 }
 
-void ToggleTimeLapse(Shell& shell, LiveCamera& camera)
+void ToggleTimeLapse(Shell& shell, LiveCamera& camera, const ScaleBlobWriter& writeScale)
 {
     Timelapse& timelapse = Timelapse::Of(shell, camera);
     if (timelapse.IsRunning()) return timelapse.Stop();
@@ -52,7 +52,7 @@ void ToggleTimeLapse(Shell& shell, LiveCamera& camera)
     if (dialog.Video())
         timelapse.Start(dialog.Settings(), *dialog.Video());
     else
-        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog));
+        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog, writeScale));
 }
 
 const char* Label(const Target& target, bool running)
@@ -63,21 +63,21 @@ const char* Label(const Target& target, bool running)
 
 } // namespace
 
-void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera)
+void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, ScaleBlobWriter writeScale)
 {
     const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraState::TimeLapse) != 0; };
-    table.Add(
-        Command{.id = {CommandOwner::LiveFrame, 30844},
-                .text = "ids_videostarttimelapse",
-                .menu = "capture",
-                .order = 120,
-                .run = [&camera](const Target& target) { ToggleTimeLapse(target.shell, camera); },
-                .enabled =
-                    [=, &camera](const Target& target) {
-                        return isRunning(target) || (camera.IsOpen() && !Timelapse::Of(target.shell, camera).IsBusy() &&
-                                                     !BatchRecord::Of(target.shell, camera).IsRunning());
-                    },
-                .checked = isRunning,
-                .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },
-                .icon = "chronometer"});
+    table.Add(Command{
+        .id = {CommandOwner::LiveFrame, 30844},
+        .text = "ids_videostarttimelapse",
+        .menu = "capture",
+        .order = 120,
+        .run = [&camera, writeScale](const Target& target) { ToggleTimeLapse(target.shell, camera, writeScale); },
+        .enabled =
+            [=, &camera](const Target& target) {
+                return isRunning(target) || (camera.IsOpen() && !Timelapse::Of(target.shell, camera).IsBusy() &&
+                                             !BatchRecord::Of(target.shell, camera).IsRunning());
+            },
+        .checked = isRunning,
+        .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },
+        .icon = "chronometer"});
 }

@@ -2,8 +2,8 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
 #include "view/scopeview.h"
+#include "widgets/icons.h"
 
 #include <QFileInfo>
 #include <QMenu>

@@ -48,7 +48,7 @@ double GridLayer::Distance() const
 bool GridLayer::HasSavedMarks() const
 {
     return m_view.Kind() == ViewKind::Live && m_view.Grid() != GridMode::None &&
-           m_profile.Get(ViewSettings::CaptureWithGrid);
+           m_profile.Get(ViewSettings::kCaptureWithGrid);
 }
 
 void GridLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
@@ -56,10 +56,10 @@ void GridLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
     const double distance = Distance();
     if (distance <= 0 || (forSaving && !HasSavedMarks())) return;
     constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
-    const int color = m_profile.Get(ViewSettings::GridColor);
+    const int color = m_profile.Get(ViewSettings::kGridColor);
     painter.setPen(QPen(QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16),
-                        std::max(1, m_profile.Get(ViewSettings::GridPixel)),
-                        kStyles[m_profile.Get(ViewSettings::GridStyle)], Qt::FlatCap));
+                        std::max(1, m_profile.Get(ViewSettings::kGridPixel)),
+                        kStyles[m_profile.Get(ViewSettings::kGridStyle)], Qt::FlatCap));
 
     const QRectF image(QPointF(), m_view.Source().Size());
     const QRectF shown = map.ToImage(QRectF(painter.viewport())) & image;

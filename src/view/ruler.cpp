@@ -65,9 +65,9 @@ CScopeRuler::CScopeRuler(Qt::Orientation orientation, CScopeView* view, const Ru
     : QWidget(parent), m_horizontal(orientation == Qt::Horizontal), m_view(view), m_unit(unit)
 {
     if (m_horizontal)
-        setFixedHeight(Width);
+        setFixedHeight(kWidth);
     else
-        setFixedWidth(Width);
+        setFixedWidth(kWidth);
     setFont(SmallFont(font()));
     connect(view, &CScopeView::ViewChanged, this, qOverload<>(&QWidget::update));
     connect(view, &CScopeView::PointerMoved, this, &CScopeRuler::MoveMark);
@@ -80,7 +80,7 @@ CScopeRuler::CScopeRuler(Qt::Orientation orientation, CScopeView* view, const Ru
 QRect CScopeRuler::MarkRect() const
 {
     if (!m_mark) return {};
-    return m_horizontal ? QRect(*m_mark - 4, 0, 9, Width) : QRect(0, *m_mark - 4, Width, 9);
+    return m_horizontal ? QRect(*m_mark - 4, 0, 9, kWidth) : QRect(0, *m_mark - 4, kWidth, 9);
 }
 
 void CScopeRuler::MoveMark(std::optional<QPointF> image)
@@ -107,7 +107,7 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
     const QColor text = palette().color(QPalette::WindowText);
     QColor faint = text;
     faint.setAlphaF(0.5);
-    painter.fillRect(QRectF(at(0, Width - 1), at(m_horizontal ? width() : height(), Width)), faint);
+    painter.fillRect(QRectF(at(0, kWidth - 1), at(m_horizontal ? width() : height(), kWidth)), faint);
 
     if (m_view->HasImage()) {
         const int first = m_horizontal ? event->rect().left() : event->rect().top();
@@ -121,8 +121,8 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
         for (int tick = start;; ++tick) {
             const double position = std::floor(origin + tick * spacing);
             if (position > last) break;
-            const int length = tick % 10 == 0 ? Width - 1 : tick % 5 == 0 ? 7 : 4;
-            painter.fillRect(QRectF(at(position, Width - 1 - length), at(position + 1, Width - 1)), faint);
+            const int length = tick % 10 == 0 ? kWidth - 1 : tick % 5 == 0 ? 7 : 4;
+            painter.fillRect(QRectF(at(position, kWidth - 1 - length), at(position + 1, kWidth - 1)), faint);
             if (tick % 10 == 0) DrawNumber(painter, position, ticks.Number(tick));
         }
     }
@@ -131,7 +131,7 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
         painter.setPen(Qt::NoPen);
         painter.setBrush(palette().highlight());
         const double tip = *m_mark + 0.5;
-        painter.drawPolygon(QPolygonF({at(tip - 4, Width - 8), at(tip + 4, Width - 8), at(tip, Width - 1)}));
+        painter.drawPolygon(QPolygonF({at(tip - 4, kWidth - 8), at(tip + 4, kWidth - 8), at(tip, kWidth - 1)}));
     }
 }
 
@@ -150,7 +150,7 @@ void CScopeRuler::DrawNumber(QPainter& painter, double position, const QString& 
 
 CRulerCorner::CRulerCorner(const CScopeView& view, const RulerUnit& unit) : m_view(view), m_unit(unit)
 {
-    setFixedSize(CScopeRuler::Width, CScopeRuler::Width);
+    setFixedSize(CScopeRuler::kWidth, CScopeRuler::kWidth);
     setAlignment(Qt::AlignCenter);
     setFont(SmallFont(font()));
     connect(&unit, &RulerUnit::Changed, this, &CRulerCorner::ShowUnit);

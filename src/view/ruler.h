@@ -36,7 +36,7 @@ class CScopeRuler : public QWidget {
     Q_OBJECT
 public:
     CScopeRuler(Qt::Orientation orientation, CScopeView* view, const RulerUnit& unit, QWidget* parent = nullptr);
-    static constexpr int Width = 20;
+    static constexpr int kWidth = 20;
 
 protected:
     void paintEvent(QPaintEvent*) override;

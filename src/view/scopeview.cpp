@@ -78,6 +78,13 @@ void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture) cons
         layer->AddInfo(info, toPicture);
 }
 
+QString CScopeView::CalibrationName() const
+{
+    for (const auto& layer : m_layers)
+        if (QString name = layer->CalibrationName(); !name.isEmpty()) return name;
+    return {};
+}
+
 bool CScopeView::MayClose()
 {
     return std::ranges::all_of(m_layers, [](const auto& layer) { return layer->MayClose(); });

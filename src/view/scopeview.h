@@ -53,7 +53,8 @@ public:
     void RemoveLayer(ViewLayer* layer);
     ViewLayer* LayerFor(EditAction action) const; // that takes it now; null: it is for the image
     void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}) const;
-    bool MayClose(); // asks every layer
+    QString CalibrationName() const; // as the first layer that knows it has it
+    bool MayClose();                 // asks every layer
     void AbortActions();
     void SetActive(bool active); // its window came to the front or left it
 

@@ -42,6 +42,8 @@ public:
     // lie in that picture.
     virtual void AddInfo(ImageInfo&, const QTransform& /*toPicture*/) const {}
 
+    virtual QString CalibrationName() const { return {}; } // of the calibration that gave the image its scale
+
     // True takes the event: nobody else gets it. A press that was taken brings the moves up to its release too.
     virtual bool MousePress(const LayerMouse&) { return false; }
     virtual bool MouseMove(const LayerMouse&) { return false; }

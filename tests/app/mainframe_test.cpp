@@ -3,6 +3,7 @@
 #include "app/mainwindow.h"
 #include "files/formats/imagefile.h"
 #include "view/scopeview.h"
+#include "widgets/icons.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -16,6 +17,7 @@
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -134,7 +136,7 @@ TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
     auto* pane = m_frame.findChild<QDockWidget*>();
     ASSERT_TRUE(pane);
     const bool shown = pane->isHidden();
-    m_frame.resize(777, 555);
+    m_frame.resize(795, 555);
     pane->setVisible(shown);
     m_frame.findChild<QToolBar*>()->hide();
     m_frame.SetFullScreen(true); // what is hidden only for it comes back
@@ -143,7 +145,7 @@ TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
     m_window.GetServices().profile.Save();
     MainWindow next(m_folder.path());
     next.frame->show();
-    EXPECT_EQ(next.frame->size(), QSize(777, 555));
+    EXPECT_EQ(next.frame->size(), QSize(795, 555));
     EXPECT_EQ(next.frame->findChild<QDockWidget*>()->isVisible(), shown);
     EXPECT_FALSE(next.frame->findChild<QToolBar*>()->isVisible());
     EXPECT_TRUE(next.frame->menuBar()->isVisible());
@@ -163,6 +165,25 @@ TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
     ASSERT_TRUE(HasWindows(1));
     EXPECT_EQ(m_window.failures, QStringList());
+}
+
+TEST(Program, RowsHaveUniqueNumbersAndMenusAndIconsThatExist)
+{
+    for (const bool astronomy : {false, true}) {
+        const QTemporaryDir folder;
+        const MainWindow window(folder.path(), astronomy);
+        QSet<QString> menus;
+        for (const MenuRow& row : window.Commands().Menus())
+            menus += QLatin1String(row.name);
+        std::set<CommandId> ids;
+        for (const Command& command : window.Commands().Commands()) {
+            SCOPED_TRACE(command.id.number);
+            EXPECT_TRUE(ids.insert(command.id).second) << "the number stands twice";
+            EXPECT_TRUE(!command.menu || menus.contains(QLatin1String(command.menu))) << command.menu;
+            EXPECT_TRUE(!command.icon || !ProgramIcon(command.icon).isNull()) << command.icon;
+            EXPECT_TRUE(command.run || command.fill);
+        }
+    }
 }
 
 TEST_F(MainFrame, NoKeyStandsForTwoThings)

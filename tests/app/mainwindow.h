@@ -1,41 +1,38 @@
 #pragma once
 
 #include "app/mainframe.h"
-#include "app/shellcommands.h"
-#include "files/formats/naming.h"
+#include "app/program.h"
 #include "platform/glossan/glossan.h"
-#include "view/commands.h"
-#include "view/register.h"
+#include "sourcepath.h"
 
 #include <QTemporaryDir>
 
-// The program's main window with everything that stands behind it, in a temporary folder of its own.
+// The whole program with its main window, in a temporary folder of its own.
 class MainWindow {
 public:
     explicit MainWindow(const QString& folder, bool astronomy = false)
         : m_edition{.features = {.astronomy = astronomy}, .branding = {QStringLiteral("Test"), QStringLiteral("Test")}},
           m_paths(QStringLiteral("/nowhere/test"), m_edition.branding, folder),
-          m_profile(m_paths.ProfileFile(), astronomy), m_commands(astronomy)
+          m_profile(m_paths.ProfileFile(), astronomy)
     {
-        glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en"));
+        glossan_init(SourcePath("lang"), QStringLiteral("en"));
         SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
-        RegisterMenus(m_commands);
-        RegisterViewCommands(m_commands);
-        RegisterSaveCommands(m_commands);
-        RegisterImageCommands(m_commands);
-        RegisterShellCommands(m_commands);
-        frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
+        program = std::make_unique<Program>(m_services);
+        frame = &program->Frame();
+        program->Load();
     }
     ~MainWindow()
     {
-        frame.reset();
+        program->Exit();
+        program.reset();
         SetFailureReporter({});
     }
 
     Services& GetServices() { return m_services; }
-    const CommandTable& Commands() const { return m_commands; }
+    const CommandTable& Commands() const { return program->Commands(); }
 
-    std::unique_ptr<CMainFrame> frame;
+    std::unique_ptr<Program> program;
+    CMainFrame* frame;
     QStringList failures; // the keys of those that the user would have seen
 
 private:
@@ -44,6 +41,4 @@ private:
     Profile m_profile;
     JobRunner m_jobs;
     Services m_services{m_edition, m_paths, m_profile, m_jobs};
-    Naming m_naming{m_services};
-    CommandTable m_commands;
 };

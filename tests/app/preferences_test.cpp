@@ -2,9 +2,9 @@
 
 #include "app/mainwindow.h"
 #include "files/formats/savetypes.h"
-#include "view/dialogs.h"
 #include "view/preferencessheet.h"
 #include "view/settings.h"
+#include "widgets/dialogs.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -24,7 +24,7 @@ protected:
 
     const QTemporaryDir m_folder;
     MainWindow m_window{m_folder.path()};
-    CPreferencesSheet m_sheet{*m_window.frame, m_window.Commands(), m_window.frame.get()};
+    CPreferencesSheet m_sheet{*m_window.frame, m_window.Commands(), m_window.frame};
     Profile& m_profile = m_window.GetServices().profile;
 };
 } // namespace
@@ -60,5 +60,5 @@ TEST_F(Preferences, ARefusedValueKeepsTheSheetOpenAtItsField)
     external->SetPath(u"/bin/sh"_s);
     Press(QDialogButtonBox::Ok);
     EXPECT_FALSE(m_sheet.isVisible());
-    EXPECT_EQ(m_profile.Get(ViewSettings::ExternalProgram), u"/bin/sh"_s);
+    EXPECT_EQ(m_profile.Get(ViewSettings::kExternalProgram), u"/bin/sh"_s);
 }

@@ -1,5 +1,6 @@
 #include "base/edition.h"
 #include "base/files.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 #include <QFile>
@@ -68,7 +69,7 @@ TEST_F(EditionFile, SaysWhatIsWrong)
 
 TEST(Editions, OursAreSignedForThisBuild)
 {
-    const QString folder = QStringLiteral(SOURCE_FOLDER "/editions/");
+    const QString folder = SourcePath("editions/");
     const Edition microscope = LoadEdition(folder + u"orvalen.xml"_qs, EditionPublicKey());
     const Edition astronomy = LoadEdition(folder + u"orvalen-astro.xml"_qs, EditionPublicKey());
     EXPECT_FALSE(microscope.features.astronomy);

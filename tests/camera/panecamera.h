@@ -5,6 +5,7 @@
 #include "platform/trelm/scriptedcamera.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "view/frames/register.h"
 #include "view/register.h"
 
 #include <QAbstractButton>

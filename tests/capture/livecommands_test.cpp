@@ -1,8 +1,8 @@
-#include "capture/livesource.h"
+#include "capture/live/livesource.h"
+#include "capture/live/scalebar.h"
+#include "capture/live/settings.h"
 #include "capture/measuringcamera.h"
 #include "capture/register.h"
-#include "capture/scalebar.h"
-#include "capture/settings.h"
 #include "view/commands.h"
 
 using namespace Qt::StringLiterals;
@@ -89,7 +89,7 @@ TEST(ScaleBar, StandsInCaptures)
     CScopeView& view = *program.frame->View();
     EXPECT_EQ(view.Source().Scale(), 100'000);
     const PackedDib plain = view.CopyWithLayers();
-    program.shell.GetServices().profile.Set(CaptureSettings::ScaleBar, true);
+    program.shell.GetServices().profile.Set(CaptureSettings::kScaleBar, true);
     const PackedDib marked = view.CopyWithLayers();
     const auto sum = [](const PackedDib& image) {
         return std::accumulate(image.Bits(), image.Bits() + image.Stride() * image.Height(), int64_t(0));

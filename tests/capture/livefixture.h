@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/livecamera.h"
+#include "capture/live/livecamera.h"
 #include "platform/trelm/scriptedcamera.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"

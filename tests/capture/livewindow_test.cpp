@@ -1,10 +1,10 @@
 #include "capture/livefixture.h"
 
-#include "capture/livestatus.h"
+#include "capture/live/livestatus.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
 #include "view/commands.h"
-#include "view/save.h"
+#include "view/save/save.h"
 #include "view/stillimage.h"
 
 #include <QDialog>
@@ -126,7 +126,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
         for (int frame = 0; frame < 5; ++frame)
             camera.SendFrame(uint8_t(frame));
     };
-    const auto notice = [&] { return program.shell.status[SaveNoticeField]; };
+    const auto notice = [&] { return program.shell.status[kSaveNoticeField]; };
 
     record();
     program.RunCommand(kRecord);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
-#include "capture/videoframe.h"
 
 // Measures in a rectangle, and lays its picture as it is told; the frames are black.
 class MeasuringCamera : public ScriptedCamera {

@@ -5,7 +5,7 @@
 #include "testprogram.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
-#include "view/save.h"
+#include "view/save/save.h"
 
 #include <QTest>
 

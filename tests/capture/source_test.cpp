@@ -1,6 +1,6 @@
-#include "capture/source.h"
+#include "capture/live/source.h"
 
-#include "capture/livecamera.h"
+#include "capture/live/livecamera.h"
 #include "capture/sourcedlg.h"
 #include "platform/trelm/samplevideo.h"
 #include "testprogram.h"

@@ -1,14 +1,14 @@
-#include "capture/stills.h"
+#include "capture/live/stills.h"
 
 #include "base/audit.h"
+#include "capture/live/settings.h"
+#include "capture/livefixture.h"
 #include "capture/register.h"
-#include "capture/settings.h"
 #include "files/formats/imagefile.h"
-#include "livefixture.h"
+#include "modal.h"
 #include "view/commands.h"
-#include "view/modal.h"
-#include "view/save.h"
-#include "view/savedlg.h"
+#include "view/save/save.h"
+#include "view/save/savedlg.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
 
@@ -133,7 +133,7 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 1; }));
         const QString path = program.audit.value(0);
         EXPECT_TRUE(path.endsWith(astronomy ? u".fit"_s : u".dng"_s));
-        EXPECT_EQ(program.shell.status[SaveNoticeField], u"Saved as "_s + QFileInfo(path).fileName());
+        EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Saved as "_s + QFileInfo(path).fileName());
         const OpenedImage opened = OpenImageFile(path);
         EXPECT_GT(opened.image.BitCount(), 24) << "in colour, with its bits";
         EXPECT_EQ(opened.info.capture.model, u"Plugged"_s);
@@ -160,8 +160,8 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
 TEST(Stills, FollowThePreferences)
 {
     StillProgram program;
-    program.Settings().Set(ViewSettings::CaptureDpi, 300);
-    program.Settings().Set(ViewSettings::FocusNew, false);
+    program.Settings().Set(ViewSettings::kCaptureDpi, 300);
+    program.Settings().Set(ViewSettings::kFocusNew, false);
     program.Show();
     program.live->SetFormat(CaptureFormat::Rgb48);
     program.Live()->SetGrid(GridMode::Coarse);
@@ -175,7 +175,7 @@ TEST(Stills, FollowThePreferences)
     EXPECT_TRUE(isPlain());
     EXPECT_EQ(program.shell.ActiveWindow()->View(), program.Live());
 
-    program.Settings().Set(ViewSettings::CaptureWithGrid, true);
+    program.Settings().Set(ViewSettings::kCaptureWithGrid, true);
     program.Capture();
     EXPECT_FALSE(isPlain());
     EXPECT_EQ(program.Captured()->Image().BitCount(), 48);
@@ -228,7 +228,7 @@ TEST(Stills, SayWhatTheCameraKnows)
         program.camera->model = row.model;
         program.camera->options = row.options;
         program.shell.GetNaming().SetTarget(u" M 42 "_s);
-        program.Settings().Set(CaptureSettings::ImageType, u"Dark"_s);
+        program.Settings().Set(CaptureSettings::kImageType, u"Dark"_s);
         program.Open();
         CaptureInfo info = program.live->Describe({.exposureTime = 20'000, .gain = 150}, row.still);
         EXPECT_EQ(info.binning, row.expected.binning);

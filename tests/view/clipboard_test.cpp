@@ -1,8 +1,8 @@
 #include "view/clipboard.h"
 
-#include "fakeshell.h"
 #include "image/dib.h"
 #include "testprogram.h"
+#include "view/fakeshell.h"
 #include "view/stillimage.h"
 
 #include <QClipboard>

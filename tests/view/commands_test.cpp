@@ -1,8 +1,6 @@
 #include "view/commands.h"
 
-#include "fakeshell.h"
-#include "view/icons.h"
-#include "view/register.h"
+#include "view/fakeshell.h"
 
 #include <QMenu>
 #include <QSet>
@@ -75,27 +73,4 @@ TEST(Commands, RunsOnlyWhatIsEnabled)
     command.run = [](const Target&) { throw Failure("ids_memory"); };
     EXPECT_FALSE(::Run(command, {shell, &browser}));
     EXPECT_EQ(shell.failures, QStringList(u"ids_memory"_s));
-}
-
-// What this folder registers: numbers that are unique, menus that exist, icons that can be drawn.
-TEST(Commands, RegisteredRowsAreSound)
-{
-    for (bool astronomy : {false, true}) {
-        CommandTable table(astronomy);
-        RegisterMenus(table);
-        RegisterViewCommands(table);
-        RegisterSaveCommands(table);
-        RegisterImageCommands(table);
-        QSet<QString> menus;
-        for (const MenuRow& row : table.Menus())
-            menus += QLatin1String(row.name);
-        std::set<CommandId> ids;
-        for (const Command& command : table.Commands()) {
-            SCOPED_TRACE(command.id.number);
-            EXPECT_TRUE(ids.insert(command.id).second) << "the number stands twice";
-            EXPECT_TRUE(!command.menu || menus.contains(QLatin1String(command.menu))) << command.menu;
-            EXPECT_TRUE(!command.icon || !ProgramIcon(command.icon).isNull()) << command.icon;
-            EXPECT_TRUE(command.run || command.fill);
-        }
-    }
 }

@@ -2,7 +2,8 @@
 
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
-#include "view/scopeframe.h"
+#include "sourcepath.h"
+#include "view/frames/scopeframe.h"
 #include "view/shell.h"
 
 #include <QStackedWidget>
@@ -18,7 +19,7 @@ public:
         : m_profile(m_folder.filePath(QStringLiteral("settings.conf")), astronomy)
     {
         m_edition.features.astronomy = astronomy;
-        glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en"));
+        glossan_init(SourcePath("lang"), QStringLiteral("en"));
         SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
         m_stack.resize(800, 600);
     }

@@ -1,4 +1,4 @@
-#include "fakeshell.h"
+#include "view/fakeshell.h"
 #include "view/selectionlayer.h"
 #include "view/stillimage.h"
 

@@ -1,5 +1,5 @@
-#include "fakeshell.h"
 #include "testprogram.h"
+#include "view/fakeshell.h"
 #include "view/stillimage.h"
 
 namespace {

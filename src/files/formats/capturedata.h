@@ -14,7 +14,7 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata);
 // The keywords in the header of a FITS file, besides those that say how the picture is stored.
 
 // The names of the colour filters of raw frames, by their MosaicPattern.
-inline constexpr const char* FitsPatterns[] = {"RGGB", "GRBG", "GBRG", "BGGR"};
+inline constexpr const char* kFitsPatterns[] = {"RGGB", "GRBG", "GBRG", "BGGR"};
 
 using FitsValue = std::variant<QString, double, int64_t>;
 

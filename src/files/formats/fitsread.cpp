@@ -118,8 +118,8 @@ FitsPicture FitsReader::Describe()
     if (picture.planes == 3) {
         picture.bitCount = !picture.deep ? 24 : IsDeepColor(claimed) ? claimed : 48;
     } else {
-        const auto pattern = std::ranges::find(FitsPatterns, Keyword("COLORTYP").toStdString());
-        if (pattern != std::end(FitsPatterns)) picture.mosaic = MosaicPattern(pattern - FitsPatterns);
+        const auto pattern = std::ranges::find(kFitsPatterns, Keyword("COLORTYP").toStdString());
+        if (pattern != std::end(kFitsPatterns)) picture.mosaic = MosaicPattern(pattern - kFitsPatterns);
         const int bits = !picture.deep ? 8 : claimed > 8 && claimed < 16 ? claimed : 16;
         picture.bitCount = picture.mosaic ? BitCountFor(3, bits) / 3 : bits; // colour doesn't come in every depth
         picture.shift = picture.bitCount - bits;

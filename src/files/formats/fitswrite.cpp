@@ -141,9 +141,9 @@ std::vector<FitsKeyword> FormatKeywords(const Layout& layout, std::optional<Mosa
     if (layout.planes == 3) keywords.push_back({QStringLiteral("COLORTYP"), QStringLiteral("RGB"), "Color type"});
     if (layout.bits > 8 && (layout.planes == 3 || (layout.bits < 16 && layout.shift == 0)))
         keywords.push_back({QStringLiteral("BITDEPTH"), int64_t(layout.bits * layout.planes), "Bit Depth"});
-    if (!mosaic || size_t(*mosaic) >= std::size(FitsPatterns) || layout.planes == 3) return keywords;
+    if (!mosaic || size_t(*mosaic) >= std::size(kFitsPatterns) || layout.planes == 3) return keywords;
     const int pattern = int(*mosaic);
-    const QString filters = QLatin1String(FitsPatterns[pattern]);
+    const QString filters = QLatin1String(kFitsPatterns[pattern]);
     keywords.insert(keywords.end(), {{QStringLiteral("COLORTYP"), filters, "Bayer mosaic"},
                                      {QStringLiteral("BAYERPAT"), filters, "Bayer pattern"},
                                      {QStringLiteral("BAYOFFX"), int64_t(pattern % 2), "Bayer offset X"},

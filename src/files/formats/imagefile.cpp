@@ -33,12 +33,12 @@ constexpr struct {
 
 bool IsFits(const QString& path)
 {
-    return GetFileTypeCode(QFileInfo(path).suffix(), true) == FitsFileType;
+    return GetFileTypeCode(QFileInfo(path).suffix(), true) == kFitsFileType;
 }
 
 bool IsRaw(const QString& path)
 {
-    return GetFileTypeCode(QFileInfo(path).suffix(), false) == RawFileType;
+    return GetFileTypeCode(QFileInfo(path).suffix(), false) == kRawFileType;
 }
 
 // What a sensor read through its filters is shown in colour.

@@ -28,8 +28,8 @@ constexpr qsizetype kDigest = 16;
 // The filters of the first four pixels as they stand in the file, which begins with the bottom row.
 QByteArray FilterLetters(const PackedDib& image, std::optional<MosaicPattern> mosaic)
 {
-    if (!mosaic || size_t(*mosaic) >= std::size(FitsPatterns)) return "YYYY";
-    const QByteArray fromTop = FitsPatterns[size_t(*mosaic)];
+    if (!mosaic || size_t(*mosaic) >= std::size(kFitsPatterns)) return "YYYY";
+    const QByteArray fromTop = kFitsPatterns[size_t(*mosaic)];
     return image.Height() % 2 == 0 ? fromTop.mid(2) + fromTop.first(2) : fromTop;
 }
 
@@ -123,7 +123,7 @@ void LoadRawFileOptions(const Profile& profile, SaveOptions& options)
     options.zeroPadding = profile.Get(kStretch);
     options.bigEndian = profile.Get(kBigEndian);
     const auto header = ParseRawSizePresets(profile.GetProfileBinary(kSection, kLayout));
-    options.rawHeader = NoRawHeader;
+    options.rawHeader = kNoRawHeader;
     if (header.size() == options.rawHeader.size()) std::ranges::copy(header, options.rawHeader.begin());
 }
 

@@ -2,7 +2,7 @@
 
 namespace {
 constexpr BoolSetting kOfferBmp{"Auto", "BMP"};
-constexpr FormatInfo kFits{.id = FitsFileType,
+constexpr FormatInfo kFits{.id = kFitsFileType,
                            .extension = "fit",
                            .description = "FITS",
                            .canWrite = true,
@@ -10,7 +10,7 @@ constexpr FormatInfo kFits{.id = FitsFileType,
                            .keepsExif = false,
                            .keepsBlob = false,
                            .mostBits = 16};
-constexpr FormatInfo kRaw{.id = RawFileType,
+constexpr FormatInfo kRaw{.id = kRawFileType,
                           .extension = "raw",
                           .description = "RAW",
                           .canWrite = false,
@@ -33,7 +33,7 @@ int LibraryType(const QString& extension)
 
 const FormatInfo* GetFormatInfo(int fileType)
 {
-    return fileType == FitsFileType ? &kFits : fileType == RawFileType ? &kRaw : Quandril_GetFmtInfo(fileType);
+    return fileType == kFitsFileType ? &kFits : fileType == kRawFileType ? &kRaw : Quandril_GetFmtInfo(fileType);
 }
 
 QStringList ImageSaveFormats(const Profile& profile, bool astronomy)
@@ -69,8 +69,8 @@ int GetFileTypeCode(const QString& entryOrExtension, bool astronomy)
 {
     QString extension = StripFormatDescription(entryOrExtension).toLower();
     if (extension.startsWith(u'.')) extension.remove(0, 1);
-    if (!astronomy && extension == QLatin1String("raw")) return RawFileType;
-    if (astronomy && (extension == QLatin1String("fit") || extension == QLatin1String("fits"))) return FitsFileType;
+    if (!astronomy && extension == QLatin1String("raw")) return kRawFileType;
+    if (astronomy && (extension == QLatin1String("fit") || extension == QLatin1String("fits"))) return kFitsFileType;
     return LibraryType(extension);
 }
 

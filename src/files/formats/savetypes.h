@@ -9,8 +9,8 @@
 // The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them: those of the
 // image file library, and two for what the program writes itself. RAW is only for what a sensor read, so its format
 // says that other pictures can't be written in it.
-constexpr int FitsFileType = 65;
-constexpr int RawFileType = 66;
+constexpr int kFitsFileType = 65;
+constexpr int kRawFileType = 66;
 
 const FormatInfo* GetFormatInfo(int fileType); // null for a number that is none
 

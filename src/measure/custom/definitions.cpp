@@ -225,7 +225,7 @@ void DefinitionSet::ApplyPreset(const ColumnPreset& preset)
     ListLayout next = preset.columns;
     std::erase_if(next, [](const ListColumnSetting& each) { return each.column.number >= ListColumn::BuiltInCount; });
     FitLayout(next, columns, false);
-    next.resize(std::min(next.size(), MostListColumns));
+    next.resize(std::min(next.size(), kMaxListColumns));
     std::vector<ListColumn> known;
     for (ListColumnSetting& each : next) {
         each.width = KeptWidth(each.width);
@@ -263,7 +263,7 @@ void DefinitionSet::Tidy()
     KeepWhole(calculations, [this](const auto& calculation) { return IsValid(calculation); });
     for (ColumnPreset& preset : presets)
         std::erase_if(preset.columns, [](const ListColumnSetting& each) {
-            return each.width < 0 || each.column.number < 0 || each.column.number >= int(MostListColumns);
+            return each.width < 0 || each.column.number < 0 || each.column.number >= int(kMaxListColumns);
         });
     std::erase_if(presets, [](const ColumnPreset& each) { return each.name.isEmpty() || each.columns.empty(); });
     TidyLabels();

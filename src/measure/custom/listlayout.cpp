@@ -48,7 +48,7 @@ uint32_t WriteColumn(const ListColumn& column, const std::vector<CustomColumnTyp
 int ReadWidth(uint32_t stored)
 {
     using Setting = ListColumnSetting;
-    if (stored == 0) return Setting::UsualWidth;
+    if (stored == 0) return Setting::kDefaultWidth;
     return int(std::clamp(stored, uint32_t(Setting::Narrowest), uint32_t(Setting::Widest)));
 }
 
@@ -64,7 +64,7 @@ ListLayout StandardLayout(const std::vector<CustomColumnType>& columns)
     constexpr int kShown = 13;
     ListLayout layout;
     for (int i = 0; i < ListColumn::BuiltInCount; ++i)
-        layout.push_back({{i}, ListColumnSetting::UsualWidth, i < kShown});
+        layout.push_back({{i}, ListColumnSetting::kDefaultWidth, i < kShown});
     FitLayout(layout, columns);
     return layout;
 }
@@ -75,8 +75,8 @@ void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns,
         return !each.column.guid.isEmpty() && !Has(columns, each.column.guid);
     });
     const auto need = [&](const ListColumn& column, bool visible) {
-        if (layout.size() < MostListColumns && !Has(layout, column))
-            layout.push_back({column, ListColumnSetting::UsualWidth, visible});
+        if (layout.size() < kMaxListColumns && !Has(layout, column))
+            layout.push_back({column, ListColumnSetting::kDefaultWidth, visible});
     };
     for (int i = 0; i < ListColumn::BuiltInCount; ++i)
         need({i}, false);
@@ -87,7 +87,7 @@ void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns,
 StoredLayout WriteLayout(const ListLayout& layout, const std::vector<CustomColumnType>& columns)
 {
     StoredLayout stored;
-    for (size_t i = 0; i < std::min(layout.size(), MostListColumns); ++i) {
+    for (size_t i = 0; i < std::min(layout.size(), kMaxListColumns); ++i) {
         stored.order[i] = WriteColumn(layout[i].column, columns);
         stored.width[i] = uint32_t(layout[i].width);
         stored.visible[i] = layout[i].visible;

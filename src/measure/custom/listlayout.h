@@ -34,16 +34,16 @@ struct BuiltInColumn {
 std::span<const BuiltInColumn, ListColumn::BuiltInCount> BuiltInColumns(); // by number
 
 struct ListColumnSetting {
-    static constexpr int UsualWidth = 96, Narrowest = 16, Widest = 512; // pixels
+    static constexpr int kDefaultWidth = 96, Narrowest = 16, Widest = 512; // pixels
     ListColumn column;
-    int width = UsualWidth;
+    int width = kDefaultWidth;
     bool visible = true;
     bool operator==(const ListColumnSetting&) const = default;
 };
 
 // From left to right: the row number, the name, and the others in any order.
 using ListLayout = std::vector<ListColumnSetting>;
-constexpr size_t MostListColumns = 128;
+constexpr size_t kMaxListColumns = 128;
 
 ListLayout StandardLayout(const std::vector<CustomColumnType>& columns);
 
@@ -53,7 +53,7 @@ void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns,
 
 // As settings and bundles hold it. The user's columns are known there by their place among the definitions.
 struct StoredLayout {
-    using Numbers = std::array<uint32_t, MostListColumns>;
+    using Numbers = std::array<uint32_t, kMaxListColumns>;
     Numbers order{}, width{}, visible{};
 };
 StoredLayout WriteLayout(const ListLayout& layout, const std::vector<CustomColumnType>& columns);

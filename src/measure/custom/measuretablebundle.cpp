@@ -62,7 +62,7 @@ StoredLayout ReadLayoutOf(const QJsonObject& bundle)
     StoredLayout layout;
     for (const auto& [key, numbers] : kLayoutKeys) {
         const std::vector<uint32_t> all = ToNumbers(bundle, key, UINT32_MAX);
-        if (all.size() != MostListColumns) throw Failure("ids_errordata");
+        if (all.size() != kMaxListColumns) throw Failure("ids_errordata");
         std::ranges::copy(all, (layout.*numbers).begin());
     }
     return layout;

@@ -234,7 +234,7 @@ std::unique_ptr<CLayer> MeasureBlob::ReadLayer(ByteReader& blob, int version, co
     const int count = ReadCount(blob);
     layer->m_visible = blob.Read<int32_t>() != 0;
     layer->m_name =
-        (version >= 3 ? blob.TakeText16(kNameUnits) : OldText(blob.Take(kOldNameBytes))).left(CLayer::LongestName);
+        (version >= 3 ? blob.TakeText16(kNameUnits) : OldText(blob.Take(kOldNameBytes))).left(CLayer::kMaxNameLength);
     if (version == 1) blob.Skip(kOldFiller);
     ReadObjects(blob, count, version, scene, *layer);
     return layer;

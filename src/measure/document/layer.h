@@ -27,7 +27,7 @@ struct MeasureGroup {
 class CLayer {
 public:
     using Objects = std::vector<std::unique_ptr<Mobj>>;
-    static constexpr int LongestName = 63;
+    static constexpr int kMaxNameLength = 63;
 
     const QString& Name() const { return m_name; } // empty: none
     QString DisplayName() const;

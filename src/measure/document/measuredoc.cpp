@@ -91,7 +91,7 @@ CLayer& CMeasureDoc::AddLayer(const QString& name)
 {
     m_layers.push_back(std::make_unique<CLayer>());
     const int index = int(m_layers.size()) - 1;
-    m_layers.back()->m_name = name.left(CLayer::LongestName);
+    m_layers.back()->m_name = name.left(CLayer::kMaxNameLength);
     Tell({MeasureChange::Layers, index});
     SetCurrentLayer(index);
     return *m_layers.back();
@@ -109,7 +109,7 @@ void CMeasureDoc::RemoveLayer(int index)
 void CMeasureDoc::RenameLayer(int index, const QString& name)
 {
     CLayer& layer = *m_layers.at(size_t(index));
-    const QString fitting = name.left(CLayer::LongestName);
+    const QString fitting = name.left(CLayer::kMaxNameLength);
     if (layer.m_name == fitting) return;
     layer.m_name = fitting;
     Tell({MeasureChange::Layers, index});

@@ -202,7 +202,7 @@ void Mobj::Transform(const QTransform& moved)
 
 bool Mobj::SetPoint(int point, QPoint to)
 {
-    to = {std::clamp(to.x(), -FarthestPlace, FarthestPlace), std::clamp(to.y(), -FarthestPlace, FarthestPlace)};
+    to = {std::clamp(to.x(), -kMaxCoordinate, kMaxCoordinate), std::clamp(to.y(), -kMaxCoordinate, kMaxCoordinate)};
     if (point < 0 || size_t(point) >= m_points.size() || m_points[size_t(point)] == to) return false;
     m_points[size_t(point)] = to;
     KeepShape(point, {});

@@ -38,7 +38,7 @@ struct LabelSpot {
 // A new kind of object is a row in MobjKinds, a class with what differs, and what its label can show.
 class Mobj {
 public:
-    static constexpr int FarthestPlace = 1 << 27; // beyond any image; nobody has to fear an overflow
+    static constexpr int kMaxCoordinate = 1 << 27; // beyond any image; nobody has to fear an overflow
 
     Mobj(const ObjectScene& scene, MeasureMode mode); // with the look of its type
     virtual ~Mobj() = default;

@@ -19,7 +19,7 @@ int Lengthened(int16_t value, int low, int high)
 std::vector<QPoint> ReadRing(ByteReader& record, bool isShort, const std::array<QPoint, 2>& box)
 {
     const auto count = record.Read<uint32_t>();
-    if (count > Poly::MostPoints) ThrowDamaged();
+    if (count > Poly::kMaxPoints) ThrowDamaged();
     if (!isShort) return ReadPoints(record, count);
     std::vector<QPoint> points(count);
     for (QPoint& point : points) {
@@ -103,7 +103,7 @@ bool Poly::AddPoint(QPoint at, Qt::KeyboardModifiers keys)
     const Ring ring = Growing();
     if (ring.size() > 1 && ring.back() == ring[ring.size() - 2]) return true; // twice at one place is once
     if (int(m_points.size()) == Kind().points) return false;
-    if (ring.size() < MostPoints) m_points.push_back(m_points.back());
+    if (ring.size() < kMaxPoints) m_points.push_back(m_points.back());
     Changed();
     return true;
 }
@@ -136,7 +136,7 @@ Mobj::DrawingEnd Poly::EndDrawing()
 int Poly::InsertCorner(int after, QPoint at)
 {
     const int part = PartOf(after);
-    if ((part == 0 ? Outer() : Inner()).size() >= MostPoints) return -1;
+    if ((part == 0 ? Outer() : Inner()).size() >= kMaxPoints) return -1;
     m_points.insert(m_points.begin() + after + 1, at);
     if (part == 0 && m_innerFrom != kNoInner) ++m_innerFrom;
     Changed();
@@ -285,7 +285,7 @@ void Poly::Save(ByteWriter& record, QPoint origin) const
     if (shape.twoRings) WriteRing(record, Inner(), origin, shape.freehand);
     record.Write(uint32_t(look.connectionPoints * kConnectionPoints | (Mode() == M::Ellipse3) * kThreePoints |
                           look.cross * kCross));
-    if (Mode() == M::Rectangle3) record.Write(PolyMark);
+    if (Mode() == M::Rectangle3) record.Write(kPolyMark);
 }
 
 void Poly::Load(ByteReader& record, int version, size_t)
@@ -302,6 +302,6 @@ void Poly::Load(ByteReader& record, int version, size_t)
     look.connectionPoints = options & kConnectionPoints;
     look.cross = options & kCross;
     if (Mode() == M::Ellipse5 && (options & kThreePoints)) SetKind(M::Ellipse3);
-    if (Mode() == M::Rectangle3) record.Skip(sizeof(PolyMark));
+    if (Mode() == M::Rectangle3) record.Skip(sizeof(kPolyMark));
     KeepShape(-1, {});
 }

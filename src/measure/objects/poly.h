@@ -7,7 +7,7 @@
 // rectangle that lies askew, and shapes of two rings. While it is drawn, the last point follows the mouse.
 class Poly : public Mobj {
 public:
-    static constexpr size_t MostPoints = 32768; // of a ring; records with more can't be read
+    static constexpr size_t kMaxPoints = 32768; // of a ring; records with more can't be read
 
     using Mobj::Mobj;
 

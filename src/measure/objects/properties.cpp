@@ -21,16 +21,16 @@ template <auto First, auto... Rest> auto& Member(auto& whole)
 
 // A member of an appearance, or of one of its parts.
 template <auto... Path>
-constexpr Property::Access At{[](const Appearance& from) { return QVariant::fromValue(Member<Path...>(from)); },
-                              [](Appearance& to, const QVariant& value) {
-                                  auto& member = Member<Path...>(to);
-                                  member = value.value<std::remove_reference_t<decltype(member)>>();
-                              }};
+constexpr Property::Access kAt{[](const Appearance& from) { return QVariant::fromValue(Member<Path...>(from)); },
+                               [](Appearance& to, const QVariant& value) {
+                                   auto& member = Member<Path...>(to);
+                                   member = value.value<std::remove_reference_t<decltype(member)>>();
+                               }};
 
-template <auto... Path> constexpr Property::Access Look = At<&Appearance::look, Path...>;
-template <auto Part> constexpr Property::Access Pen = Look<&ObjectLook::pen, Part>;
-template <auto Part> constexpr Property::Access AuxiliaryPen = Look<&ObjectLook::auxiliaryPen, Part>;
-template <auto Part> constexpr Property::Access Bar = At<&Appearance::bar, Part>;
+template <auto... Path> constexpr Property::Access kLook = kAt<&Appearance::look, Path...>;
+template <auto Part> constexpr Property::Access kPen = kLook<&ObjectLook::pen, Part>;
+template <auto Part> constexpr Property::Access kAuxiliaryPen = kLook<&ObjectLook::auxiliaryPen, Part>;
+template <auto Part> constexpr Property::Access kBar = kAt<&Appearance::bar, Part>;
 
 constexpr Property::Access kFont{[](const Appearance& from) {
                                      QFont font;
@@ -61,82 +61,83 @@ constexpr LookTypes kStyled = kAll & ~Types({T::Point, T::Arrow, T::ScaleBar});
 constexpr LookTypes kWide = kStyled | Types({T::Arrow});
 
 constexpr Property kProperties[] = {
-    {"ids_labeltype", "", "labelMix", kLabelled, Labels, Look<&ObjectLook::labelItems>},
-    {"ids_llcolor", "", nullptr, kLabelled, Color, At<&Appearance::labelColor>},
+    {"ids_labeltype", "", "labelMix", kLabelled, Labels, kLook<&ObjectLook::labelItems>},
+    {"ids_llcolor", "", nullptr, kLabelled, Color, kAt<&Appearance::labelColor>},
     {"ids_labelpos",
      "",
      "labelpos",
      Types({T::Line, T::Circle, T::Curve2, T::LineMulti}),
      Choice,
-     Look<&ObjectLook::labelPosition>,
+     kLook<&ObjectLook::labelPosition>,
      0,
      1,
      Property::Zero,
      {"ids_default", "ids_sheet7"}},
 
-    {"ids_lframe", "", "bPen", Types({T::Text}), Switch, Look<&ObjectLook::frame>},
-    {"ids_lsize", "", "len", Types({T::Point}), Number, Look<&ObjectLook::size>, 2, 16},
-    {"ids_linewidth", "", "logpen.lopnWidth.x", kWide, Number, Pen<&ObjectPen::width>, 0, 8, Property::Zero},
+    {"ids_lframe", "", "bPen", Types({T::Text}), Switch, kLook<&ObjectLook::frame>},
+    {"ids_lsize", "", "len", Types({T::Point}), Number, kLook<&ObjectLook::size>, 2, 16},
+    {"ids_linewidth", "", "logpen.lopnWidth.x", kWide, Number, kPen<&ObjectPen::width>, 0, 8, Property::Zero},
     {"ids_linewidth", " (%)", "logpen.lopnWidth.x.Percent", Types({T::ScaleBar}), Number,
-     Bar<&ScaleBarLook::widthPercent>, 25, 400, Property::Standard},
-    {"ids_linecolor", "", "logpen.lopnColor", kAll, Color, Pen<&ObjectPen::color>},
-    {"ids_linestyle", "", "logpen.lopnStyle", kStyled, LineStyle, Pen<&ObjectPen::style>, 0, 4, Property::Standard},
-    {"ids_fill", "", "bBrush", kFillable, Switch, Look<&ObjectLook::filled>},
-    {"ids_fillcolor", "", "logbrush.lbColor", kFillable, Color, Look<&ObjectLook::fill>},
+     kBar<&ScaleBarLook::widthPercent>, 25, 400, Property::Standard},
+    {"ids_linecolor", "", "logpen.lopnColor", kAll, Color, kPen<&ObjectPen::color>},
+    {"ids_linestyle", "", "logpen.lopnStyle", kStyled, LineStyle, kPen<&ObjectPen::style>, 0, 4, Property::Standard},
+    {"ids_fill", "", "bBrush", kFillable, Switch, kLook<&ObjectLook::filled>},
+    {"ids_fillcolor", "", "logbrush.lbColor", kFillable, Color, kLook<&ObjectLook::fill>},
 
-    {"ids_arrow", " 1", "arrow1", Types({T::Line}), Arrow, Look<&ObjectLook::arrow1>, 0, 5},
-    {"ids_arrow", " 2", "arrow2", Types({T::Line}), Arrow, Look<&ObjectLook::arrow2>, 0, 5},
+    {"ids_arrow", " 1", "arrow1", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow1>, 0, 5},
+    {"ids_arrow", " 2", "arrow2", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow2>, 0, 5},
     {"ids_arrow", "", "arrow", Types({T::Line3, T::Angle4}), Arrow, kBothArrows, 0, 2},
-    {"ids_arrow", "", "arrow", Types({T::Arrow}), Head, Look<&ObjectLook::arrow2>, 0, 1},
-    {"ids_showmp", "", "midpoint", Types({T::Line}), Switch, Look<&ObjectLook::midpoint>},
-    {"ids_mline", "", "auxiliary", Types({T::Line}), Switch, Look<&ObjectLook::guides>},
-    {"ids_mline", "", "blogpenx", kWithAuxiliaryLines, Switch, Look<&ObjectLook::auxiliaryLines>},
-    {"ids_mlinewidth", "", "logpenx.lopnWidth.x", kWithAuxiliaryLines, Number, AuxiliaryPen<&ObjectPen::width>, 0, 8,
+    {"ids_arrow", "", "arrow", Types({T::Arrow}), Head, kLook<&ObjectLook::arrow2>, 0, 1},
+    {"ids_showmp", "", "midpoint", Types({T::Line}), Switch, kLook<&ObjectLook::midpoint>},
+    {"ids_mline", "", "auxiliary", Types({T::Line}), Switch, kLook<&ObjectLook::guides>},
+    {"ids_mline", "", "blogpenx", kWithAuxiliaryLines, Switch, kLook<&ObjectLook::auxiliaryLines>},
+    {"ids_mlinewidth", "", "logpenx.lopnWidth.x", kWithAuxiliaryLines, Number, kAuxiliaryPen<&ObjectPen::width>, 0, 8,
      Property::Zero},
-    {"ids_mlinecolor", "", "logpenx.lopnColor", kWithAuxiliaryLines, Color, AuxiliaryPen<&ObjectPen::color>},
-    {"ids_mlinestyle", "", "logpenx.lopnStyle", kWithAuxiliaryLines, LineStyle, AuxiliaryPen<&ObjectPen::style>, 0, 4,
+    {"ids_mlinecolor", "", "logpenx.lopnColor", kWithAuxiliaryLines, Color, kAuxiliaryPen<&ObjectPen::color>},
+    {"ids_mlinestyle", "", "logpenx.lopnStyle", kWithAuxiliaryLines, LineStyle, kAuxiliaryPen<&ObjectPen::style>, 0, 4,
      Property::Standard},
-    {"ids_acum", "", "cumulative", Types({T::ParallelAny}), Switch, Look<&ObjectLook::cumulative>},
-    {"ids_amarker", "", "Marker", Types({T::Angle, T::Angle4}), Switch, Look<&ObjectLook::marker>},
-    {"ids_circled", "", "bDiameter", Types({T::Circle}), Switch, Look<&ObjectLook::diameter>},
-    {"ids_circlec", "", "bCross", Types({T::Circle}), Switch, Look<&ObjectLook::cross>},
-    {"ids_markercross", "", "bCross", Types({T::Rectangle, T::Ellipse}), Switch, Look<&ObjectLook::cross>},
+    {"ids_acum", "", "cumulative", Types({T::ParallelAny}), Switch, kLook<&ObjectLook::cumulative>},
+    {"ids_amarker", "", "Marker", Types({T::Angle, T::Angle4}), Switch, kLook<&ObjectLook::marker>},
+    {"ids_circled", "", "bDiameter", Types({T::Circle}), Switch, kLook<&ObjectLook::diameter>},
+    {"ids_circlec", "", "bCross", Types({T::Circle}), Switch, kLook<&ObjectLook::cross>},
+    {"ids_markercross", "", "bCross", Types({T::Rectangle, T::Ellipse}), Switch, kLook<&ObjectLook::cross>},
     {"ids_showcp", "", "bConnectionPoint", Types({T::Polygon, T::Curve1, T::Curve2}), Switch,
-     Look<&ObjectLook::connectionPoints>},
+     kLook<&ObjectLook::connectionPoints>},
 
     {"ids_font", "", "logfont", Types({T::Text}), Font, kFont},
-    {"ids_fontsize", " (%)", "fontsizePercent", Types({T::ScaleBar}), Number, Bar<&ScaleBarLook::sizePercent>, 25, 400},
+    {"ids_fontsize", " (%)", "fontsizePercent", Types({T::ScaleBar}), Number, kBar<&ScaleBarLook::sizePercent>, 25,
+     400},
     {"ids_fontweight",
      "",
      "fnWeight",
      Types({T::ScaleBar}),
      Choice,
-     Bar<&ScaleBarLook::weight>,
+     kBar<&ScaleBarLook::weight>,
      0,
      2,
      Property::Nearest,
      {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"}},
-    {"ids_textcolor", "", "color", Types({T::Text}), Color, At<&Appearance::text, &TextLook::color>},
-    {"ids_textcolor", "", "color", Types({T::ScaleBar}), Color, Bar<&ScaleBarLook::textColor>},
+    {"ids_textcolor", "", "color", Types({T::Text}), Color, kAt<&Appearance::text, &TextLook::color>},
+    {"ids_textcolor", "", "color", Types({T::ScaleBar}), Color, kBar<&ScaleBarLook::textColor>},
     {"ids_textalign",
      "",
      "format",
      Types({T::Text}),
      Choice,
-     At<&Appearance::text, &TextLook::alignment>,
+     kAt<&Appearance::text, &TextLook::alignment>,
      0,
      2,
      Property::Standard,
      {"ids_textleft", "ids_textcenter", "ids_textright"}},
-    {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Switch, Bar<&ScaleBarLook::transparent>},
-    {"ids_lbkclr", "", "bkcolor", Types({T::ScaleBar}), Color, Bar<&ScaleBarLook::background>},
-    {"ids_mf", "", "mag", Types({T::ScaleBar}), Switch, Bar<&ScaleBarLook::showsCalibration>},
+    {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Switch, kBar<&ScaleBarLook::transparent>},
+    {"ids_lbkclr", "", "bkcolor", Types({T::ScaleBar}), Color, kBar<&ScaleBarLook::background>},
+    {"ids_mf", "", "mag", Types({T::ScaleBar}), Switch, kBar<&ScaleBarLook::showsCalibration>},
     {"ids_barturn",
      "",
      "rotate",
      Types({T::ScaleBar}),
      Choice,
-     Bar<&ScaleBarLook::rotation>,
+     kBar<&ScaleBarLook::rotation>,
      0,
      3,
      Property::Nearest,
@@ -146,7 +147,7 @@ constexpr Property kProperties[] = {
      "hstyle",
      Types({T::ScaleBar}),
      Choice,
-     Bar<&ScaleBarLook::ticks>,
+     kBar<&ScaleBarLook::ticks>,
      0,
      2,
      Property::Nearest,

@@ -35,8 +35,8 @@ const MobjKind& FindRecordKind(int recordKind, bool isPoly)
 
 bool EndsWithPolyMark(ByteReader record, size_t end)
 {
-    record.Seek(end - sizeof(PolyMark));
-    return record.Read<uint32_t>() == PolyMark;
+    record.Seek(end - sizeof(kPolyMark));
+    return record.Read<uint32_t>() == kPolyMark;
 }
 
 QByteArray ReadKey(ByteReader& record)
@@ -56,7 +56,7 @@ QPoint ReadPoint(ByteReader& record)
 {
     const auto x = record.Read<int32_t>();
     const auto y = record.Read<int32_t>();
-    if (std::max(std::abs(int64_t(x)), std::abs(int64_t(y))) > Mobj::FarthestPlace) ThrowDamaged();
+    if (std::max(std::abs(int64_t(x)), std::abs(int64_t(y))) > Mobj::kMaxCoordinate) ThrowDamaged();
     return {x, y};
 }
 

@@ -14,6 +14,6 @@ void WritePoint(ByteWriter& record, QPoint point, QPoint origin = {});
 ObjectPen ReadPen(ByteReader& record); // what can't be drawn becomes the nearest that can
 void WritePen(ByteWriter& record, const ObjectPen& pen);
 
-constexpr uint32_t PolyMark = 0x594C4F50; // "POLY" at the end of a rectangle with three corners
+constexpr uint32_t kPolyMark = 0x594C4F50; // "POLY" at the end of a rectangle with three corners
 
 [[noreturn]] void ThrowDamaged();

@@ -5,11 +5,11 @@
 // A text in a box on the image, with a frame and a background if wanted. Measures nothing.
 class Text : public Mobj {
 public:
-    static constexpr int LongestText = 8191;
+    static constexpr int kMaxTextLength = 8191;
     Text(const ObjectScene& scene, MeasureMode mode);
 
     const QString& GetText() const { return m_text; }
-    void SetText(const QString& text) { m_text = text.left(LongestText); }
+    void SetText(const QString& text) { m_text = text.left(kMaxTextLength); }
     TextLook textLook;
 
     void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;

@@ -4,9 +4,9 @@
 #include "measure/panes/custommeasures.h"
 #include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QTabWidget>

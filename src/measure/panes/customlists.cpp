@@ -2,10 +2,10 @@
 
 #include "base/failure.h"
 #include "measure/panes/customobjecttype.h"
-#include "measure/panes/listctrlcy.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
-#include "view/messages.h"
+#include "widgets/dialogs.h"
+#include "widgets/listctrlcy.h"
+#include "widgets/messages.h"
 
 #include <QVBoxLayout>
 

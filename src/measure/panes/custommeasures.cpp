@@ -5,10 +5,10 @@
 #include "measure/panes/customobjecttype.h"
 #include "measure/panes/customscript.h"
 #include "measure/panes/customscriptedit.h"
-#include "measure/panes/listctrlcy.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
-#include "view/messages.h"
+#include "widgets/dialogs.h"
+#include "widgets/listctrlcy.h"
+#include "widgets/messages.h"
 
 #include <QComboBox>
 #include <QFileDialog>

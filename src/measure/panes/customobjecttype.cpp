@@ -2,7 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QGridLayout>

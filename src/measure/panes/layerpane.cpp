@@ -4,9 +4,9 @@
 #include "measure/panes/layers.h"
 #include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/icons.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>

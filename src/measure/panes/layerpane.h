@@ -16,7 +16,7 @@ class Shell;
 class CLayerPane : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int Id = 520;
+    static constexpr int kId = 520;
     explicit CLayerPane(Shell& shell);
 
 protected:

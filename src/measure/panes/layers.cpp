@@ -1,8 +1,8 @@
 #include "measure/panes/layers.h"
 
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
-#include "view/messages.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -14,7 +14,7 @@ std::optional<QString> AskLayerName(QWidget* parent, const CMeasureDoc& doc, con
     const std::optional<QString> name = AskName(parent, {.title = glossan_string("ids_layer"),
                                                          .label = u"&Name:"_s,
                                                          .text = present,
-                                                         .longest = CLayer::LongestName,
+                                                         .longest = CLayer::kMaxNameLength,
                                                          .required = false});
     if (!name || *name == present) return std::nullopt;
     const bool isKnown = *name == BackgroundLayerName() ||

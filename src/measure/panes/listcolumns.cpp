@@ -5,9 +5,9 @@
 #include "measure/panes/customdlg.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/dialogs.h"
-#include "view/messages.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
 
 #include <QCheckBox>
 #include <QFileDialog>

@@ -8,9 +8,9 @@
 #include "measure/panes/register.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/messages.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/messages.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -371,7 +371,7 @@ void RegisterMeasurePanes(CommandTable& table, Measuring& measuring)
     AddObjectCommands(table, measuring);
     AddLayerCommands(table);
     AddFileCommands(table);
-    table.Add(PaneRow{CLayerPane::Id, "ids_layer", "dialog-layers", Qt::LeftDockWidgetArea, false,
+    table.Add(PaneRow{CLayerPane::kId, "ids_layer", "dialog-layers", Qt::LeftDockWidgetArea, false,
                       [](Shell& shell) { return new CLayerPane(shell); }});
     table.Add(LayerRow{kMeasured, [&measuring](Shell& shell, CScopeView& view) {
                            view.AddLayer<MeasureLayer>(shell, view, measuring);

@@ -1,17 +1,17 @@
 #include "measure/panes/measurelayer.h"
 
+#include "measure/calibration/calibrate.h"
 #include "measure/custom/meaobjtool.h"
 #include "measure/objects/labels.h"
 #include "measure/objects/shapepainter.h"
-#include "measure/panes/calibrate.h"
 #include "measure/panes/cursors.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
-#include "view/messages.h"
-#include "view/saverun.h"
+#include "view/save/saverun.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "widgets/messages.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -208,7 +208,7 @@ void MeasureLayer::AttachPixels()
 // Of the live picture the user chooses what becomes of them in captures.
 bool MeasureLayer::KeepsAs(CapturedMeasurements way) const
 {
-    const int chosen = m_shell.GetServices().profile.Get(ViewSettings::CaptureWithMeasurement);
+    const int chosen = m_shell.GetServices().profile.Get(ViewSettings::kCaptureWithMeasurement);
     return m_view.Kind() != ViewKind::Live || CapturedMeasurements(chosen) == way;
 }
 

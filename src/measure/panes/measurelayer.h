@@ -23,6 +23,7 @@ public:
     void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
     bool HasSavedMarks() const override;
     void AddInfo(ImageInfo& info, const QTransform& toPicture) const override;
+    QString CalibrationName() const override { return m_doc.Scene().calibration; }
 
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseMove(const LayerMouse& mouse) override;

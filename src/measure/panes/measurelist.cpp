@@ -6,10 +6,10 @@
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/register.h"
 #include "platform/glossan/glossan.h"
-#include "view/icons.h"
 #include "view/preferencessheet.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/icons.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -248,7 +248,7 @@ void CMeasurementPane::DeleteObjects()
 void RegisterMeasureList(CommandTable& table, Measuring& measuring)
 {
     constexpr Editions kEdition = Editions::Microscope;
-    table.Add(PaneRow{CMeasurementPane::Id, "ids_sheet", "view-list-details", Qt::BottomDockWidgetArea, false,
+    table.Add(PaneRow{CMeasurementPane::kId, "ids_sheet", "view-list-details", Qt::BottomDockWidgetArea, false,
                       [&](Shell& shell) { return new CMeasurementPane(shell, table, measuring); }, kEdition});
     table.Add(PreferenceRow{kMeasureListPage, 400, [&](Shell& shell) { return MakeMeasureListPage(shell, measuring); },
                             kEdition, kMeasureOptions});

@@ -13,7 +13,7 @@ class Shell;
 class CMeasurementPane : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int Id = 541;
+    static constexpr int kId = 541;
     CMeasurementPane(Shell& shell, const CommandTable& table, Measuring& measuring);
 
 protected:

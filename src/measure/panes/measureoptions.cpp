@@ -3,7 +3,7 @@
 #include "measure/panes/measuring.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -2,11 +2,11 @@
 
 #include "base/failure.h"
 #include "base/text.h"
+#include "measure/calibration/unitcombo.h"
 #include "measure/objects/scalebar.h"
 #include "measure/objects/text.h"
-#include "measure/panes/unitcombo.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>

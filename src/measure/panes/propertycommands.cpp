@@ -27,7 +27,7 @@ CPropertyPane* MakePane(Shell& shell, Measuring& measuring)
 void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibration& calibration)
 {
     constexpr Editions kEdition = Editions::Microscope;
-    table.Add(PaneRow{CPropertyPane::Id, "ids_properties", "document-properties", Qt::RightDockWidgetArea, false,
+    table.Add(PaneRow{CPropertyPane::kId, "ids_properties", "document-properties", Qt::RightDockWidgetArea, false,
                       [&](Shell& shell) { return MakePane(shell, measuring); }, kEdition});
 
     const struct {

@@ -18,7 +18,7 @@ struct PropertyLine;
 class CPropertyPane : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int Id = 551;
+    static constexpr int kId = 551;
     explicit CPropertyPane(Measuring& measuring, QWidget* parent = nullptr);
     void Follow(CMeasureDoc* document); // null: the image in front has none
     QSize sizeHint() const override { return {280, 400}; }

@@ -3,7 +3,7 @@
 #include "base/failure.h"
 #include "measure/objects/shapepainter.h"
 #include "platform/glossan/glossan.h"
-#include "view/dialogs.h"
+#include "widgets/dialogs.h"
 
 #include <QComboBox>
 #include <QFontDialog>

@@ -1,12 +1,12 @@
 #include "base/failure.h"
 #include "base/text.h"
-#include "measure/panes/listctrlcy.h"
 #include "measure/panes/measureoptions.h"
 #include "measure/units/calibration.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/dialogs.h"
-#include "view/messages.h"
+#include "widgets/dialogs.h"
+#include "widgets/listctrlcy.h"
+#include "widgets/messages.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>

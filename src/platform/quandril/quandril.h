@@ -72,7 +72,7 @@ struct RawHeaderEntry {
     bool operator==(const RawHeaderEntry&) const = default;
 };
 using RawHeader = std::array<RawHeaderEntry, 6>;
-inline constexpr RawHeader NoRawHeader = {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}}};
+inline constexpr RawHeader kNoRawHeader = {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}}};
 
 struct SaveOptions {
     int quality = 92;     // of JPEG, and of WebP and JPEG 2000 when not lossless
@@ -81,7 +81,7 @@ struct SaveOptions {
     FitsCompression fits = FitsCompression::None;
     bool zeroPadding = true; // FITS and RAW, which the program writes itself: grey of 9 to 15 bits fills 16
     bool bigEndian = false;  // RAW
-    RawHeader rawHeader = NoRawHeader;
+    RawHeader rawHeader = kNoRawHeader;
     bool operator==(const SaveOptions&) const = default;
 };
 

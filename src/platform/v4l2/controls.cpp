@@ -47,7 +47,7 @@ const std::vector<ControlRow>& Rows()
     return rows;
 }
 
-bool HasChoice(const VideoFile& file, uint32_t id, int choice)
+bool HasChoice(const DeviceFile& file, uint32_t id, int choice)
 {
     v4l2_querymenu menu{};
     menu.id = id;
@@ -67,7 +67,7 @@ int FromDevice(const DeviceControl& control, int value)
 }
 
 // What the device can choose from. All of our numbers up to some one must be there; a single one is no choice.
-bool FindChoices(const VideoFile& file, DeviceControl& control)
+bool FindChoices(const DeviceFile& file, DeviceControl& control)
 {
     for (const auto& all : control.row->choices) {
         const auto can = std::ranges::find_if(all, [&](int each) { return HasChoice(file, control.row->id, each); });
@@ -91,7 +91,7 @@ bool FindNumbers(const v4l2_queryctrl& about, DeviceControl& control)
 
 } // namespace
 
-std::vector<DeviceControl> FindControls(const VideoFile& file)
+std::vector<DeviceControl> FindControls(const DeviceFile& file)
 {
     std::vector<DeviceControl> controls;
     for (const ControlRow& row : Rows()) {
@@ -121,13 +121,13 @@ std::optional<CameraOption> AutomaticOf(CameraOption option)
     return row == Rows().end() ? std::nullopt : row->automatic;
 }
 
-std::optional<int> ReadControl(const VideoFile& file, const DeviceControl& control)
+std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control)
 {
     v4l2_control now{.id = control.row->id, .value = 0};
     return file.Ask(VIDIOC_G_CTRL, now) ? std::optional(FromDevice(control, now.value)) : std::nullopt;
 }
 
-void WriteControl(const VideoFile& file, const DeviceControl& control, int value)
+void WriteControl(const DeviceFile& file, const DeviceControl& control, int value)
 {
     const ControlRow& row = *control.row;
     v4l2_control wanted{.id = row.id, .value = 0};

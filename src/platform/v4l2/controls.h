@@ -13,9 +13,9 @@ struct DeviceControl {
     std::vector<int> choices; // its numbers for our 0, 1, ... when it chooses
 };
 
-std::vector<DeviceControl> FindControls(const VideoFile& file);
+std::vector<DeviceControl> FindControls(const DeviceFile& file);
 CameraOption OptionOf(const DeviceControl& control);
 std::optional<CameraOption> AutomaticOf(CameraOption option); // the switch with which the device sets it by itself
 
-std::optional<int> ReadControl(const VideoFile& file, const DeviceControl& control);
-void WriteControl(const VideoFile& file, const DeviceControl& control, int value); // what it took, is to be read
+std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control);
+void WriteControl(const DeviceFile& file, const DeviceControl& control, int value); // what it took, is to be read

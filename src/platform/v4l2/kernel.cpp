@@ -65,7 +65,7 @@ VideoKernel& SystemKernel()
     return system;
 }
 
-VideoFile::VideoFile(VideoKernel& kernel, const QString& path)
+DeviceFile::DeviceFile(VideoKernel& kernel, const QString& path)
     : m_kernel(kernel), m_file(kernel.Open(path)), m_name(path)
 {
     if (m_file < 0) Throw(-m_file);
@@ -79,7 +79,7 @@ VideoFile::VideoFile(VideoKernel& kernel, const QString& path)
     m_bus = QString::fromLatin1(bus, qsizetype(strnlen(bus, sizeof about.bus_info)));
 }
 
-void VideoFile::Throw(int errorNumber) const
+void DeviceFile::Throw(int errorNumber) const
 {
     const QString detail = QString::fromLocal8Bit(strerror(errorNumber));
     switch (errorNumber) {

@@ -20,11 +20,11 @@ public:
 VideoKernel& SystemKernel();
 
 // An open device. Its calls may come from several threads.
-class VideoFile {
+class DeviceFile {
 public:
-    VideoFile(VideoKernel& kernel, const QString& path); // throws a Failure
-    ~VideoFile() { m_kernel.Close(m_file); }
-    VideoFile(const VideoFile&) = delete;
+    DeviceFile(VideoKernel& kernel, const QString& path); // throws a Failure
+    ~DeviceFile() { m_kernel.Close(m_file); }
+    DeviceFile(const DeviceFile&) = delete;
 
     // The first tells whether the device did it. The second throws a Failure when it didn't.
     template <class Data> bool Ask(unsigned long request, Data& data) const

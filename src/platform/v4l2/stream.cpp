@@ -21,7 +21,7 @@ double Rate(const v4l2_fract& interval)
     return interval.numerator ? double(interval.denominator) / interval.numerator : 0;
 }
 
-v4l2_fract ShortestInterval(const VideoFile& file, uint32_t format, QSize size)
+v4l2_fract ShortestInterval(const DeviceFile& file, uint32_t format, QSize size)
 {
     v4l2_fract shortest{};
     for (uint32_t i = 0; i < kMostAnswers; ++i) {
@@ -44,7 +44,7 @@ auto Worth(const VideoMode& mode)
     return std::tuple(!format->isGray, std::lround(Rate(mode.interval)), -(format - FrameFormats().data()));
 }
 
-void AddModes(const VideoFile& file, uint32_t format, std::vector<VideoMode>& modes)
+void AddModes(const DeviceFile& file, uint32_t format, std::vector<VideoMode>& modes)
 {
     for (uint32_t i = 0; i < kMostAnswers; ++i) {
         v4l2_frmsizeenum each{};
@@ -86,7 +86,7 @@ v4l2_requestbuffers Request(uint32_t count)
 
 } // namespace
 
-std::vector<VideoMode> VideoModes(const VideoFile& file)
+std::vector<VideoMode> VideoModes(const DeviceFile& file)
 {
     std::vector<VideoMode> modes;
     for (uint32_t i = 0; i < kMostAnswers; ++i) {
@@ -101,7 +101,7 @@ std::vector<VideoMode> VideoModes(const VideoFile& file)
     return modes;
 }
 
-VideoStream::VideoStream(const VideoFile& file, const VideoMode& mode) : m_file(file)
+VideoStream::VideoStream(const DeviceFile& file, const VideoMode& mode) : m_file(file)
 {
     try {
         SetMode(mode);

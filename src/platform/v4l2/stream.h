@@ -14,12 +14,12 @@ struct VideoMode {
     v4l2_fract interval{}; // seconds between two frames, as short as it goes; 0/0: not known
     bool operator==(const VideoMode& other) const { return size == other.size && format == other.format; }
 };
-std::vector<VideoMode> VideoModes(const VideoFile& file); // the largest first; none when the program understands none
+std::vector<VideoMode> VideoModes(const DeviceFile& file); // the largest first; none when the program understands none
 
 // The frames of a camera, from its making to its end. They lie in memory that the driver fills in turn.
 class VideoStream {
 public:
-    VideoStream(const VideoFile& file, const VideoMode& mode); // throws a Failure
+    VideoStream(const DeviceFile& file, const VideoMode& mode); // throws a Failure
     ~VideoStream();
     VideoStream(const VideoStream&) = delete;
 
@@ -34,7 +34,7 @@ private:
     void MapBuffers();
     void Release();
 
-    const VideoFile& m_file;
+    const DeviceFile& m_file;
     v4l2_pix_format m_format{};
     std::vector<std::span<uint8_t>> m_buffers;
 };

@@ -29,7 +29,7 @@ struct UvcCamera::Run {
     Clock::time_point nextReading{};
 };
 
-static CameraModelInfo ModelOf(const VideoFile& file, const std::vector<VideoMode>& modes,
+static CameraModelInfo ModelOf(const DeviceFile& file, const std::vector<VideoMode>& modes,
                                const std::vector<DeviceControl>& controls)
 {
     if (!file.Streams() || modes.empty()) file.Throw(ENODEV);

@@ -38,7 +38,7 @@ private:
     void TellEvents(const Run& run);
     bool TakeFrame(Run& run);
 
-    const VideoFile m_file;
+    const DeviceFile m_file;
     const std::vector<VideoMode> m_modes;
     const std::vector<DeviceControl> m_controls;
     const CameraModelInfo m_model;

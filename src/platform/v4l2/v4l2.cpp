@@ -18,7 +18,7 @@ UvcCameras::Node UvcCameras::Ask(const QString& path, qint64 changed) const
 {
     Node node{.path = path, .changed = changed};
     try {
-        const VideoFile file(m_kernel, path);
+        const DeviceFile file(m_kernel, path);
         if (!file.Streams() || VideoModes(file).empty()) return node;
         node.name = file.Name();
         node.bus = file.Bus();

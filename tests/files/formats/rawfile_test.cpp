@@ -93,7 +93,7 @@ TEST(RawFile, LayoutIsKeptUnlessDamaged)
     block[30] = 'x';
     EXPECT_TRUE(ParseRawSizePresets(block).empty());
     profile.WriteProfileBinary(u"Settings"_s, u"traw"_s, block);
-    EXPECT_EQ(load().rawHeader, NoRawHeader);
+    EXPECT_EQ(load().rawHeader, kNoRawHeader);
 }
 
 // A user captures what the sensor reads and opens the file again.

@@ -34,8 +34,8 @@ TEST(SaveTypes, NumbersOfTypes)
     } rows[] = {
         {"jpg (JPEG)", ImageFormat::Jpeg, ImageFormat::Jpeg},
         {".TIFF", ImageFormat::Tiff, ImageFormat::Tiff},
-        {"raw", RawFileType, 0},
-        {"fits", 0, FitsFileType},
+        {"raw", kRawFileType, 0},
+        {"fits", 0, kFitsFileType},
         {"exe", 0, 0},
         {"", 0, 0},
         {" jpg", 0, 0},

@@ -2,6 +2,7 @@
 #include "measure/custom/definitionfiles.h"
 #include "measure/custom/measuretablebundle.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 #include "testservices.h"
 
@@ -17,7 +18,7 @@ class Definitions : public testing::Test {
 protected:
     Definitions()
     {
-        glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), u"en"_s);
+        glossan_init(SourcePath("lang"), u"en"_s);
         SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
     }
     ~Definitions() override { SetFailureReporter({}); }
@@ -243,7 +244,7 @@ TEST_F(Definitions, LayOutTheList)
     DefinitionSet set;
     for (int i = 0; i < 110; ++i) // more than there is room for
         set.AddColumn(u"Column %1"_s.arg(i));
-    EXPECT_EQ(set.layout.size(), MostListColumns);
+    EXPECT_EQ(set.layout.size(), kMaxListColumns);
     EXPECT_EQ(ReadLayout(WriteLayout(set.layout, set.columns), set.columns), set.layout);
 
     const std::vector<CustomColumnType> columns{{"a", u"A"_s}, {"b", u"B"_s}};

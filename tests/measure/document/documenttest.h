@@ -3,11 +3,12 @@
 #include "measure/document/tool.h"
 #include "measure/objects/labels.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 // An image of 200 x 100 pixels with its measurements, and a user with a mouse.
 struct Sheet : MeasureHost {
-    Sheet() : settings((glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en")), MeasureSettings()))
+    Sheet() : settings((glossan_init(SourcePath("lang"), QStringLiteral("en")), MeasureSettings()))
     {
         doc.SetImageRect({0, 0, 200, 100});
         doc.SetView(1, LabelFont(settings, 96 / 72.0));

@@ -121,7 +121,7 @@ TEST(MeasureDoc, KeepsTheCurrentLayer)
     Sheet sheet;
     for (int i = 0; i < 4; ++i)
         sheet.doc.AddLayer(QString(80, u'x'));
-    EXPECT_EQ(sheet.doc.CurrentLayer()->Name().size(), CLayer::LongestName);
+    EXPECT_EQ(sheet.doc.CurrentLayer()->Name().size(), CLayer::kMaxNameLength);
     const CLayer* current = sheet.doc.CurrentLayer();
     EXPECT_EQ(FailureKeyOf([&] { sheet.doc.RemoveLayer(3); }), "ids_removecurrent");
     sheet.doc.RemoveLayer(2);

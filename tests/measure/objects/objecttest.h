@@ -3,11 +3,12 @@
 #include "base/bytes.h"
 #include "measure/objects/mobj.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 // An image of 200 x 100 pixels to draw on, with the looks and units of a new user.
 struct Desk {
-    Desk() : settings((glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en")), MeasureSettings())) {}
+    Desk() : settings((glossan_init(SourcePath("lang"), QStringLiteral("en")), MeasureSettings())) {}
     MeasureSettings settings;
     ObjectScene scene{settings, QRect(0, 0, 200, 100)};
 

@@ -356,7 +356,7 @@ TEST(PolyRecord, HoldsAllThatCanBeDrawn)
     line.Begin({0, 0});
     for (int i = 1; i < 40000; ++i)
         line.AddPoint({i % 200, i / 200 % 100}, {});
-    EXPECT_EQ(line.Points().size(), Poly::MostPoints);
+    EXPECT_EQ(line.Points().size(), Poly::kMaxPoints);
     const QByteArray record = RecordOf(line);
     EXPECT_EQ(FromRecord(record, desk.scene)->Points(), line.Points());
 
@@ -364,6 +364,6 @@ TEST(PolyRecord, HoldsAllThatCanBeDrawn)
     larger.Append({reinterpret_cast<const uint8_t*>(record.constData()), size_t(record.size())});
     larger.Write(int32_t(0)); // one more
     larger.Patch(0, uint32_t(larger.Size()));
-    larger.Patch(211, uint32_t(Poly::MostPoints + 1));
+    larger.Patch(211, uint32_t(Poly::kMaxPoints + 1));
     EXPECT_EQ(FailureKeyOf([&] { FromRecord(larger.Bytes(), desk.scene); }), "ids_errordata");
 }

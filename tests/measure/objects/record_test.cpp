@@ -168,7 +168,7 @@ TEST(ObjectRecord, RefusesWhatIsOdd)
     auto text = desk.Draw<Text>(MeasureMode::Text, {{10, 10}, {90, 40}});
     text->SetText(QString(9000, u'x'));
     const auto copy = FromRecord(RecordOf(*text), desk.scene); // what can be entered can be read
-    EXPECT_EQ(dynamic_cast<Text&>(*copy).GetText().size(), Text::LongestText);
+    EXPECT_EQ(dynamic_cast<Text&>(*copy).GetText().size(), Text::kMaxTextLength);
 }
 
 // Whatever stands in a record, it is refused or makes an object that can be used.

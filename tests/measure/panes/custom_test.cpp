@@ -3,9 +3,9 @@
 #include "measure/panes/customscript.h"
 #include "measure/panes/customscriptedit.h"
 #include "measure/panes/listcolumns.h"
-#include "measure/panes/listctrlcy.h"
 #include "measure/panes/measuretest.h"
-#include "view/modal.h"
+#include "modal.h"
+#include "widgets/listctrlcy.h"
 
 #include <QComboBox>
 #include <QLabel>

@@ -3,9 +3,10 @@
 #include "measure/objects/scalebar.h"
 #include "measure/panes/measuretest.h"
 #include "measure/panes/objectdialogs.h"
-#include "view/modal.h"
-#include "view/register.h"
-#include "view/saverun.h"
+#include "modal.h"
+#include "process/register.h"
+#include "view/frames/register.h"
+#include "view/save/saverun.h"
 #include "view/settings.h"
 
 #include <QAbstractButton>
@@ -144,7 +145,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     Profile& profile = shell.GetServices().profile;
     for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
         SCOPED_TRACE(int(way));
-        profile.Set(ViewSettings::CaptureWithMeasurement, int(way));
+        profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));
         TakePicture(profile, view, [&](const Picture& picture) {
             EXPECT_EQ(picture.scale, 2000);
             CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});

@@ -1,7 +1,7 @@
 #include "measure/panes/measurelist.h"
 
 #include "measure/panes/measuretest.h"
-#include "view/modal.h"
+#include "modal.h"
 
 #include <QApplication>
 #include <QClipboard>

@@ -3,6 +3,7 @@
 #include "measure/document/measuredoc.h"
 #include "measure/results/resultrows.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 #include "testservices.h"
 
@@ -14,8 +15,7 @@ struct Bench : TestServices {
         doc.SetImageRect(QRect(0, 0, 200, 100));
     }
 
-    MeasureSettings settings{(glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), QStringLiteral("en")), UnitTable()),
-                             {}};
+    MeasureSettings settings{(glossan_init(SourcePath("lang"), QStringLiteral("en")), UnitTable()), {}};
     CustomDefinitions definitions{services};
     CustomValues own{definitions};
     CMeasureDoc doc{settings};

@@ -1,6 +1,7 @@
 #include "measure/units/calibration.h"
 
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 #include <QFileInfo>
@@ -14,7 +15,7 @@ class Calibrations : public testing::Test {
 protected:
     Calibrations()
     {
-        glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), u"en"_s);
+        glossan_init(SourcePath("lang"), u"en"_s);
         SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
     }
     ~Calibrations() override { SetFailureReporter({}); }

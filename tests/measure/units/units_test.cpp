@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/md5.h"
 #include "platform/glossan/glossan.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 using namespace Qt::StringLiterals;
@@ -13,7 +14,7 @@ constexpr int kPartSize = 39 + 176; // a record behind its marker
 
 class Units : public testing::Test {
 protected:
-    void SetUp() override { glossan_init(QStringLiteral(SOURCE_FOLDER "/lang"), u"en"_s); }
+    void SetUp() override { glossan_init(SourcePath("lang"), u"en"_s); }
 
     static UnitTable TableWithUserUnits()
     {

@@ -1,3 +1,4 @@
+#include "sourcepath.h"
 #include "testprogram.h"
 
 #include <QDirIterator>
@@ -10,8 +11,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-const QString kSources = QLatin1String(SOURCE_FOLDER "/src");
-const QString kEnglish = QLatin1String(SOURCE_FOLDER "/lang/en");
+const QString kSources = SourcePath("src");
+const QString kEnglish = SourcePath("lang/en");
 
 // Every key that a pattern finds in the files of a folder, with the files in which it stands.
 QMap<QString, QStringList> KeysIn(const QString& folder, const QStringList& names, const char* pattern)

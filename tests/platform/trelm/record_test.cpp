@@ -2,6 +2,7 @@
 #include "platform/glossan/glossan.h"
 #include "platform/trelm/recording.h"
 #include "scriptedcamera.h"
+#include "sourcepath.h"
 #include "testprogram.h"
 
 #include <QFile>
@@ -55,7 +56,7 @@ class Record : public testing::Test {
 protected:
     void SetUp() override
     {
-        glossan_init(QLatin1String(SOURCE_FOLDER "/lang"), u"en"_s);
+        glossan_init(SourcePath("lang"), u"en"_s);
         trelm_start(handle, {.recordEnded = [this] { ended.set_value(trelm_get_record(handle)); }});
     }
     QString Path(const QString& name) const { return folder.filePath(name); }

@@ -1,0 +1,6 @@
+// The same for tests.
+#include "widgets.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>

@@ -1,0 +1,69 @@
+#include "app/program.h"
+
+#include "app/mainframe.h"
+#include "app/shellcommands.h"
+#include "camera/register.h"
+#include "capture/live/livecamera.h"
+#include "capture/register.h"
+#include "measure/calibration/register.h"
+#include "measure/document/blob.h"
+#include "measure/panes/measuring.h"
+#include "measure/panes/register.h"
+#include "measure/units/calibration.h"
+#include "process/register.h"
+#include "view/frames/register.h"
+#include "view/register.h"
+
+Program::Program(Services& services)
+    : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
+      m_camera(std::make_unique<LiveCamera>(services)), m_commands(services.Astronomy())
+{
+    if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
+    RegisterRows();
+    m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
+    AttachLiveWindow(*m_frame, *m_camera);
+    AttachCalibration(*m_frame, *m_calibration, *m_camera);
+}
+
+Program::~Program() = default;
+
+void Program::RegisterRows()
+{
+    RegisterMenus(m_commands);
+    RegisterViewCommands(m_commands);
+    RegisterSaveCommands(m_commands);
+    RegisterShellCommands(m_commands);
+
+    RegisterCaptureCommands(m_commands, *m_camera);
+    RegisterPlayback(m_commands);
+    RegisterRecordCommands(m_commands, *m_camera);
+    RegisterTimelapseCommands(m_commands, *m_camera, WriteScaleBlob);
+    RegisterSourceCommands(m_commands, *m_camera);
+    RegisterLiveCommands(m_commands, *m_camera);
+    RegisterCameraPane(m_commands, *m_camera);
+
+    RegisterCalibration(m_commands, *m_calibration, *m_camera);
+    if (m_measuring) {
+        RegisterMeasurePanes(m_commands, *m_measuring);
+        RegisterMeasureProperties(m_commands, *m_measuring, *m_calibration);
+        RegisterMeasureList(m_commands, *m_measuring);
+    }
+
+    RegisterImageCommands(m_commands);
+}
+
+void Program::Load()
+{
+    Guarded([this] { m_calibration->Load(); });
+    if (m_measuring) Guarded([this] { m_measuring->Load(); });
+}
+
+void Program::Exit()
+{
+    m_frame.reset();
+    m_camera.reset(); // closes the file of a recording
+    m_services.jobs.Stop();
+    m_naming.Store();
+    m_calibration->Save();
+    if (m_measuring) m_measuring->Save();
+}

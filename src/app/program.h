@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/services.h"
+#include "files/formats/naming.h"
+#include "view/commands.h"
+
+#include <memory>
+
+class Calibration;
+class CMainFrame;
+class LiveCamera;
+class Measuring;
+
+// All folders put together: their shared state, their rows and the main window. The start-up makes one, and so do the
+// tests that use the program as a whole. What is made last goes first.
+class Program {
+public:
+    explicit Program(Services& services);
+    ~Program();
+
+    void Load(); // the user's own files; called once the window is there to tell of damaged ones
+    void Exit(); // closes the window and the camera, and stores what is kept for the next start
+
+    CMainFrame& Frame() { return *m_frame; }
+    const CommandTable& Commands() const { return m_commands; }
+    LiveCamera& Camera() { return *m_camera; }
+    Calibration& GetCalibration() { return *m_calibration; }
+
+private:
+    void RegisterRows();
+
+    Services& m_services;
+    Naming m_naming;
+    std::unique_ptr<Calibration> m_calibration;
+    std::unique_ptr<Measuring> m_measuring; // not in the astronomy edition
+    std::unique_ptr<LiveCamera> m_camera;
+    CommandTable m_commands;
+    std::unique_ptr<CMainFrame> m_frame;
+};

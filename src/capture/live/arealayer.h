@@ -1,0 +1,31 @@
+#pragma once
+
+#include "capture/live/livecamera.h"
+#include "view/rectgrip.h"
+#include "view/viewlayer.h"
+
+// The rectangles by which the camera sets something by itself, over the live picture. The mouse drags them, and the
+// camera follows at once.
+class AreaLayer : public ViewLayer {
+public:
+    AreaLayer(const CScopeView& view, LiveCamera& camera);
+
+    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    bool MousePress(const LayerMouse& mouse) override;
+    bool MouseMove(const LayerMouse& mouse) override;
+    bool MouseRelease(const LayerMouse& mouse) override;
+    std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
+    void Abort() override;
+
+private:
+    struct Hold {
+        CameraArea area;
+        RectDrag drag;
+    };
+    bool IsShown(CameraArea area) const;
+    std::optional<Hold> HoldAt(const LayerMouse& mouse) const;
+
+    const CScopeView& m_view;
+    LiveCamera& m_camera;
+    std::optional<Hold> m_held;
+};

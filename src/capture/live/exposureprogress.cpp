@@ -1,0 +1,65 @@
+#include "capture/live/exposureprogress.h"
+
+#include "base/text.h"
+#include "platform/glossan/glossan.h"
+#include "view/shell.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int64_t kLong = 3'000'000; // from which on it is worth telling
+
+// Both times of a progress have the same parts: those that the longer one needs.
+QString Clock(int64_t tenths, int64_t longestTenths)
+{
+    const auto two = [](int64_t number) { return u"%1"_s.arg(number, 2, 10, '0'_L1); };
+    const int64_t seconds = tenths / 10, longest = longestTenths / 10;
+    QString text;
+    if (longest >= 3600)
+        text = u"%1:%2:%3"_s.arg(seconds / 3600).arg(two(seconds / 60 % 60), two(seconds % 60));
+    else if (longest >= 60)
+        text = (longest >= 600 ? two(seconds / 60) : QString::number(seconds / 60)) + u':' + two(seconds % 60);
+    else
+        text = longest >= 10 ? two(seconds) : QString::number(seconds);
+    return text + DecimalSeparator() + QString::number(tenths % 10);
+}
+
+} // namespace
+
+QString ExposureText(int64_t exposure, int64_t elapsed)
+{
+    if (exposure < kLong) return {};
+    constexpr int64_t kTenth = 100'000;
+    const int64_t whole = exposure / kTenth, done = std::min(elapsed / kTenth, whole);
+    return u"%1: %2%; %3 / %4"_s.arg(glossan_string("ids_exposure"))
+        .arg(done * 100 / whole)
+        .arg(Clock(done, whole), Clock(whole, whole));
+}
+
+ExposureProgress::ExposureProgress(Shell& shell, LiveCamera& camera) : m_shell(shell), m_camera(camera)
+{
+    shell.SetStatusText(kExposureField, {}); // of the window before
+    connect(&m_clock, &QTimer::timeout, this, &ExposureProgress::Look);
+    m_clock.start(100);
+}
+
+void ExposureProgress::Look()
+{
+    const int exposure = m_camera.Get(CameraOption::ExposureTime);
+    if (exposure < kLong || m_camera.Get(CameraOption::TriggerMode) != 0) {
+        m_since.invalidate();
+        return Show({}, 0);
+    }
+    // Frames that nobody looks at, because the picture is frozen, count too.
+    uint32_t number = 0;
+    if (const auto last = m_camera.GrabFrame()) number = last->number;
+    if (!m_since.isValid() || std::exchange(m_frame, number) != number) m_since.start();
+    const int64_t elapsed = m_since.nsecsElapsed() / 1000;
+    Show(ExposureText(exposure, elapsed), int(std::min<int64_t>(100, elapsed * 100 / exposure)));
+}
+
+void ExposureProgress::Show(const QString& text, int percent)
+{
+    if (std::exchange(m_text, text) != text) m_shell.SetStatusProgress(kExposureField, text, percent);
+}

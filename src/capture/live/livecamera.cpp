@@ -1,0 +1,486 @@
+#include "capture/live/livecamera.h"
+
+#include "capture/live/settings.h"
+#include "capture/live/source.h"
+#include "files/formats/capturedata.h"
+#include "files/formats/naming.h"
+
+#include <QDateTime>
+
+using namespace Qt::StringLiterals;
+
+// Brings what the camera's thread has to say to the window's thread, until it is cut: nothing of a camera is heard
+// after that, however late it comes.
+class LiveCamera::Line : public std::enable_shared_from_this<LiveCamera::Line> {
+public:
+    Line(LiveCamera& camera, JobRunner& jobs) : m_camera(&camera), m_jobs(jobs) {}
+
+    void Cut()
+    {
+        std::lock_guard lock(m_mutex);
+        m_camera = nullptr;
+    }
+
+    void Say(std::function<void(LiveCamera&)> message)
+    {
+        std::lock_guard lock(m_mutex);
+        if (!m_camera) return;
+        m_jobs.Deliver([line = shared_from_this(), message = std::move(message)] {
+            if (line->m_camera) message(*line->m_camera); // only this thread cuts it
+        });
+    }
+
+    TrelmCallbacks Callbacks()
+    {
+        const auto line = shared_from_this();
+        return {
+            .frameReady = [line] { line->Say([](LiveCamera& camera) { emit camera.FrameReady(); }); },
+            .event =
+                [line](const CameraEvent& event) { line->Say([event](LiveCamera& camera) { camera.OnEvent(event); }); },
+            .still =
+                [line](CameraFrame still) {
+                    line->Say([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
+                },
+            .recordEnded = [line] { line->Say([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
+    }
+
+private:
+    std::mutex m_mutex;
+    LiveCamera* m_camera;
+    JobRunner& m_jobs;
+};
+
+// A recording that ended by itself, but not by its limits, has a reason that the user must know.
+static void ReportEnd(const RecordStatus& status)
+{
+    if (!status.error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {status.path}, status.error));
+}
+
+LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(services), m_opener(std::move(opener))
+{
+    if (m_opener) return;
+    Guarded([&] {
+        m_watch = trelm_watch([self = QPointer(this), &jobs = services.jobs] {
+            jobs.Deliver([self] {
+                if (self) emit self->DevicesChanged();
+            });
+        });
+    });
+}
+
+LiveCamera::~LiveCamera()
+{
+    Release();
+    if (!m_closing) return;
+    trelm_stop(m_closing); // waits where the job is at it already
+    if (m_closingRecord) ReportEnd(trelm_get_record(m_closing));
+}
+
+std::vector<CameraDevice> LiveCamera::Devices() const
+{
+    return trelm_enum(m_services.Astronomy(), m_services.profile.Get(CaptureSettings::kEverySimulated));
+}
+
+// Opening and stopping take a moment, so jobs do it, one at a time: what is wanted meanwhile is done after them.
+
+void LiveCamera::Open(const CameraDevice& device)
+{
+    if ((IsOpen() || m_opening) && device == m_device) return;
+    const bool replaces = IsOpen();
+    m_device = device;
+    m_opening = true;
+    Release();
+    if (replaces) emit Closed();
+    OpenWanted();
+}
+
+void LiveCamera::Close()
+{
+    if (!IsOpen() && !m_opening) return;
+    m_device = {};
+    m_opening = false;
+    Release();
+    emit Closed();
+}
+
+void LiveCamera::OpenWanted()
+{
+    if (m_busy || !m_opening) return;
+    m_busy = true;
+    m_line = std::make_shared<Line>(*this, m_services.jobs);
+    m_openJob = m_services.jobs.Run(
+        this,
+        [opener = m_opener, id = m_device.id, callbacks = m_line->Callbacks()](Progress& progress) {
+            TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
+            trelm_start(handle, callbacks);
+            return handle;
+        },
+        [this, line = m_line](JobResult<TrelmHandle> result) { OnStarted(line, std::move(result)); });
+}
+
+void LiveCamera::OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHandle> result)
+{
+    m_busy = false;
+    TrelmHandle handle;
+    try {
+        handle = result.Take();
+    } catch (...) {
+        if (line != m_line) return OpenWanted(); // nobody waits for this camera any more
+        Close();
+        throw;
+    }
+    if (line != m_line) return Stop(handle, false);
+
+    m_handle = handle;
+    m_camera = trelm_get_interface(handle);
+    m_opening = false;
+    m_geometry = ReadLiveGeometry(*m_camera);
+    m_stillSize = Model().stills.empty() ? -1 : 0;
+    UpdateFormat();
+    MendAreas();
+    emit Opened();
+    emit FrameReady(); // one may have come before anybody could take it
+}
+
+void LiveCamera::Release()
+{
+    if (m_line) m_line->Cut();
+    m_line.reset();
+    if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
+    if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
+    m_camera.reset();
+    m_geometry = {};
+    m_state = 0;
+}
+
+void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
+{
+    m_busy = true;
+    m_closing = handle;
+    m_closingRecord = recording;
+    m_services.jobs.Run(
+        this,
+        [handle](Progress&) {
+            trelm_stop(handle);
+            return trelm_get_record(handle);
+        },
+        [this, recording](JobResult<RecordStatus> result) {
+            m_busy = false;
+            m_closing.reset();
+            OpenWanted();
+            if (recording) TellEnd(result.Take());
+        });
+}
+
+const CameraModelInfo& LiveCamera::Model() const
+{
+    static const CameraModelInfo none;
+    return m_camera ? m_camera->Model() : none;
+}
+
+std::optional<OptionRange> LiveCamera::Range(CameraOption option) const
+{
+    return m_camera ? m_camera->range_Option(option) : std::nullopt;
+}
+
+int LiveCamera::Get(CameraOption option) const
+{
+    return Range(option) ? m_camera->get_Option(option) : 0;
+}
+
+void LiveCamera::Put(CameraOption option, int value)
+{
+    if (!Range(option) || value == m_camera->get_Option(option)) return;
+    m_camera->put_Option(option, value);
+    UpdateGeometry();
+    if (option == CameraOption::BitDepth) UpdateFormat();
+    emit OptionChanged(option);
+}
+
+int LiveCamera::Resolution() const
+{
+    return m_camera ? m_camera->get_Resolution() : 0;
+}
+
+void LiveCamera::SetResolution(int index)
+{
+    if (!m_camera || index == Resolution()) return;
+    m_camera->put_Resolution(index);
+    UpdateGeometry();
+}
+
+void LiveCamera::SetRegion(const QRect& shown)
+{
+    if (!m_camera) return;
+    QRect region;
+    if (!shown.isNull()) {
+        constexpr int kSmallest = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
+        const QRect video = m_geometry.ToVideo(shown);
+        region = {video.x() & kEven, video.y() & kEven, video.width() & kEven, video.height() & kEven};
+        if (region.width() < kSmallest || region.height() < kSmallest) throw Failure("ids_roitosmall");
+    }
+    m_camera->put_Roi(region);
+    UpdateGeometry();
+}
+
+void LiveCamera::WhiteBalanceOnce()
+{
+    if (m_camera) m_camera->WhiteBalanceOnce();
+}
+
+bool LiveCamera::HasArea(CameraArea area) const
+{
+    return m_camera && m_camera->HasArea(area);
+}
+
+QRectF LiveCamera::Area(CameraArea area) const
+{
+    return HasArea(area) ? m_geometry.ToShown(m_camera->get_Area(area)) : QRectF();
+}
+
+void LiveCamera::SetArea(CameraArea area, const QRectF& shown)
+{
+    if (!HasArea(area)) return;
+    m_camera->put_Area(area, m_geometry.ToVideo(shown.toAlignedRect()));
+    emit AreasChanged();
+}
+
+void LiveCamera::ShowArea(CameraArea area, bool on)
+{
+    const uint32_t bit = 1u << unsigned(area), shown = on ? m_shownAreas | bit : m_shownAreas & ~bit;
+    if (std::exchange(m_shownAreas, shown) != shown) emit AreasChanged();
+}
+
+bool LiveCamera::IsAreaShown(CameraArea area) const
+{
+    return HasArea(area) && (m_shownAreas >> unsigned(area) & 1);
+}
+
+void LiveCamera::UpdateGeometry()
+{
+    const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
+    if (geometry == m_geometry) return;
+    m_geometry = geometry;
+    MendAreas();
+    emit GeometryChanged();
+    emit AreasChanged();
+}
+
+// The middle of what is read: the less there is, the more of it.
+static QRect MiddleOf(const QRect& read)
+{
+    const int shorter = std::min(read.width(), read.height());
+    const double margin = shorter < 64 ? 0.1 : shorter < 128 ? 0.2 : shorter < 256 ? 0.3 : 0.4;
+    const int across = int(margin * read.width()), down = int(margin * read.height());
+    return read.adjusted(across, down, -across, -down);
+}
+
+void LiveCamera::MendAreas()
+{
+    const QRect read = m_geometry.HasRegion() ? m_geometry.region : QRect(QPoint(), m_geometry.video);
+    for (const CameraArea area : kCameraAreas) {
+        if (!HasArea(area)) continue;
+        const QRect set = m_camera->get_Area(area);
+        if (set.isEmpty() || !read.contains(set)) m_camera->put_Area(area, MiddleOf(read));
+    }
+}
+
+void LiveCamera::SetSensorScale(double scale)
+{
+    if (std::exchange(m_sensorScale, scale) != scale) emit ScaleChanged();
+}
+
+void LiveCamera::SetState(CameraState state, bool on)
+{
+    const uint32_t changed = on ? m_state | state : m_state & ~state;
+    if (changed == m_state) return;
+    m_state = changed;
+    emit StateChanged();
+}
+
+double LiveCamera::FrameRate() const
+{
+    return m_handle ? trelm_get_framerate(m_handle) : 0;
+}
+
+std::optional<CameraFrame> LiveCamera::TakeFrame()
+{
+    return m_handle ? trelm_take(m_handle) : std::nullopt;
+}
+
+std::optional<CameraFrame> LiveCamera::GrabFrame() const
+{
+    return m_handle ? trelm_grab(m_handle) : std::nullopt;
+}
+
+// How many pixels of the sensor are one of the picture, in each direction; 0 when that is no whole number.
+static int TotalBin(const LiveGeometry& geometry, QSize resolution)
+{
+    const int ratio = resolution.isEmpty() ? 0 : geometry.sensor.width() / resolution.width();
+    const bool whole = ratio * resolution.width() == geometry.sensor.width();
+    return whole ? ratio * geometry.Bin() : 0;
+}
+
+void DescribeFrame(CaptureInfo& info, const CameraFrame& frame)
+{
+    constexpr int kMicroseconds = 1'000'000;
+    info.exposureNumerator = frame.exposureTime;
+    info.exposureDenominator = frame.exposureTime > 0 ? kMicroseconds : 0;
+    info.gain = frame.gain;
+    info.timestamp = frame.timestamp;
+    info.frameNumber = frame.number;
+    info.mosaic = frame.mosaic;
+    info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
+}
+
+CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
+{
+    const CameraModelInfo& model = Model();
+    const auto celsius = [this](CameraOption option) {
+        return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
+    };
+    const bool isStill = stillSize >= 0 && size_t(stillSize) < model.stills.size();
+    CaptureInfo info{.binning = TotalBin(m_geometry, isStill ? model.stills[size_t(stillSize)] : m_geometry.video),
+                     .pixelWidth = float(model.pixelWidth),
+                     .pixelHeight = float(model.pixelHeight),
+                     .model = model.name,
+                     .serialNumber = model.serialNumber,
+                     .monochrome = model.monochrome || Get(CameraOption::Gray) != 0};
+    DescribeFrame(info, frame);
+    if (m_services.Astronomy()) {
+        info.sensorTemperature = celsius(CameraOption::SensorTemperature);
+        info.targetTemperature = celsius(CameraOption::CoolingTarget);
+        info.object = m_services.profile.Get(CurrentTarget);
+        info.imageType = m_services.profile.Get(CaptureSettings::kImageType);
+    }
+    FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it
+    return info;
+}
+
+std::vector<CaptureFormat> LiveCamera::Formats() const
+{
+    std::vector formats{CaptureFormat::Rgb24};
+    const auto add = [&](CaptureFormat format) {
+        if (m_handle && trelm_can_grab(m_handle, {format, -1})) formats.push_back(format);
+    };
+    add(CaptureFormat::Raw);
+    if (!Range(CameraOption::BitDepth) || Get(CameraOption::BitDepth) > 8) add(CaptureFormat::Rgb48);
+    return formats;
+}
+
+// Brings the user's choice in line with what the camera can take. All the bits of a sensor that is read with more than
+// eight are taken by themselves, unless the user doesn't want that.
+void LiveCamera::UpdateFormat()
+{
+    const std::vector<CaptureFormat> formats = Formats();
+    const auto has = [&](CaptureFormat format) { return std::ranges::find(formats, format) != formats.end(); };
+    const Profile& profile = m_services.profile;
+    auto format = CaptureFormat(profile.Get(CaptureSettings::kFormat));
+    if (format != CaptureFormat::Raw && profile.Get(CaptureSettings::kPreferRgb48)) format = CaptureFormat::Rgb48;
+    if (!has(format)) format = CaptureFormat::Rgb24;
+    if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
+}
+
+void LiveCamera::SetFormat(CaptureFormat format)
+{
+    m_services.profile.Set(CaptureSettings::kFormat, int(format));
+    if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
+}
+
+// A picture taken apart would only interrupt the frames when these have its size.
+int LiveCamera::StillSize() const
+{
+    return m_stillSize >= 0 && Model().stills[size_t(m_stillSize)] == m_geometry.video ? -1 : m_stillSize;
+}
+
+void LiveCamera::SetStillSize(int index)
+{
+    if (std::exchange(m_stillSize, index) != index) emit StillChoiceChanged();
+}
+
+bool LiveCamera::CanTakeStill(const StillRequest& request) const
+{
+    return m_handle && !(m_state & TakingStill) && trelm_can_grab(m_handle, request);
+}
+
+void LiveCamera::TakeStill(const StillRequest& request)
+{
+    if (!CanTakeStill(request)) return;
+    SetState(TakingStill, true);
+    trelm_grab_still(m_handle, request);
+}
+
+void LiveCamera::OnStill(const CameraFrame& still)
+{
+    SetState(TakingStill, false);
+    emit StillTaken(still);
+}
+
+void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
+{
+    if (!m_handle) return;
+    trelm_record(m_handle, path, secondsLimit, framesLimit);
+    m_goal = {secondsLimit, framesLimit};
+    SetState(Recording, true);
+}
+
+void LiveCamera::StopRecord()
+{
+    if (!(m_state & Recording)) return;
+    const auto stop = [handle = m_handle](Progress&) {
+        trelm_stop_record(handle); // the last frames are still to be written
+        return true;
+    };
+    m_services.jobs.Run(this, stop, [this](JobResult<bool> result) {
+        OnRecordEnded();
+        result.Take();
+    });
+}
+
+RecordStatus LiveCamera::RecordingStatus() const
+{
+    return m_handle ? trelm_get_record(m_handle) : RecordStatus();
+}
+
+void LiveCamera::OnRecordEnded()
+{
+    const RecordStatus status = RecordingStatus();
+    if (!(m_state & Recording) || status.running) return; // told twice, or the next one runs already
+    SetState(Recording, false);
+    TellEnd(status);
+}
+
+void LiveCamera::TellEnd(const RecordStatus& status)
+{
+    emit RecordEnded(status);
+    ReportEnd(status);
+}
+
+void LiveCamera::OnEvent(const CameraEvent& event)
+{
+    if (!m_handle) { // it speaks before anybody knows that it is open, and is asked then; but its end must be heard
+        if (event.kind == CameraEvent::Lost) m_line->Say([event](LiveCamera& camera) { camera.OnEvent(event); });
+        return;
+    }
+    switch (event.kind) {
+    case CameraEvent::OptionChanged:
+        UpdateGeometry();
+        if (event.option == CameraOption::BitDepth) UpdateFormat();
+        emit OptionChanged(event.option);
+        break;
+    case CameraEvent::RangeChanged:
+        emit RangesChanged();
+        break;
+    case CameraEvent::SizeChanged:
+        UpdateGeometry();
+        break;
+    case CameraEvent::TriggerFailed:
+        break; // the next one may come through
+    case CameraEvent::Lost:
+        const QString name = m_device.name;
+        const bool recording = m_state & Recording; // then its end tells the reason, and once is enough
+        Close();
+        emit DevicesChanged();
+        if (!recording) throw Failure("ids_cameralost", {name});
+    }
+}

@@ -1,0 +1,85 @@
+#include "capture/live/livegeometry.h"
+
+namespace {
+
+// A rectangle of a picture as it lies after the picture is turned clockwise. The size is that of the turned picture.
+QRect Turned(const QRect& rect, int degrees, QSize turned)
+{
+    const int right = turned.width() - rect.x(), bottom = turned.height() - rect.y();
+    switch (degrees) {
+    case 90:
+        return {turned.width() - rect.y() - rect.height(), rect.x(), rect.height(), rect.width()};
+    case 180:
+        return {right - rect.width(), bottom - rect.height(), rect.width(), rect.height()};
+    case 270:
+        return {rect.y(), turned.height() - rect.x() - rect.width(), rect.height(), rect.width()};
+    default:
+        return rect;
+    }
+}
+
+QRect Flipped(QRect rect, bool horizontal, bool vertical, QSize size)
+{
+    if (horizontal) rect.moveLeft(size.width() - rect.x() - rect.width());
+    if (vertical) rect.moveTop(size.height() - rect.y() - rect.height());
+    return rect;
+}
+
+// The pixels that show something of the rectangle when several become one.
+QRect Binned(const QRect& rect, int bin)
+{
+    const int left = rect.x() / bin, top = rect.y() / bin;
+    return {left, top, (rect.x() + rect.width() + bin - 1) / bin - left,
+            (rect.y() + rect.height() + bin - 1) / bin - top};
+}
+
+} // namespace
+
+// What the camera reads out, already binned: flips and turning come after it.
+QSize LiveGeometry::ReadOut() const
+{
+    const QSize size = HasRegion() ? region.size() : video;
+    return {size.width() / Bin(), size.height() / Bin()};
+}
+
+QSize LiveGeometry::Shown() const
+{
+    return rotation % 180 ? ReadOut().transposed() : ReadOut();
+}
+
+double LiveGeometry::ScaleOfSensor() const
+{
+    return sensor.isEmpty() ? 0 : double(video.width()) / sensor.width() / Bin();
+}
+
+QRect LiveGeometry::ToVideo(const QRect& shown) const
+{
+    const QSize size = ReadOut();
+    const QRect read = Flipped(Turned(shown, (360 - rotation) % 360, size), flipHorizontal, flipVertical, size);
+    return QRect(read.topLeft() * Bin(), read.size() * Bin()).translated(region.topLeft());
+}
+
+QRect LiveGeometry::ToShown(const QRect& video) const
+{
+    const QSize size = ReadOut();
+    const QRect read = Binned(video.translated(-region.topLeft()) & QRect(QPoint(), size * Bin()), Bin());
+    return Turned(Flipped(read, flipHorizontal, flipVertical, size), rotation, Shown());
+}
+
+LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera)
+{
+    const auto get = [&camera](CameraOption option, int standard) {
+        return camera.HasOption(option) ? camera.get_Option(option) : standard;
+    };
+    const std::vector<QSize>& sizes = camera.Model().resolutions;
+    LiveGeometry geometry{.sensor = sizes.front(),
+                          .video = sizes[size_t(camera.get_Resolution())],
+                          .hardwareBin = std::max(1, get(CameraOption::HardwareBin, 1)),
+                          .digitalBin = std::max(1, get(CameraOption::DigitalBin, 1)),
+                          .rotation = get(CameraOption::Rotation, 0),
+                          .flipHorizontal = get(CameraOption::FlipHorizontal, 0) != 0,
+                          .flipVertical = get(CameraOption::FlipVertical, 0) != 0};
+    const QRect region = camera.get_Roi();
+    if (!region.isEmpty() && region != QRect(QPoint(), geometry.video)) geometry.region = region;
+    return geometry;
+}

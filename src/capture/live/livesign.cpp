@@ -1,0 +1,31 @@
+#include "capture/live/livesign.h"
+
+#include "capture/live/livecamera.h"
+#include "capture/live/livesource.h"
+#include "capture/live/livestatus.h"
+#include "platform/glossan/glossan.h"
+
+#include <QPainter>
+
+void LiveSign::Paint(QPainter& painter, const ViewMap&, bool forSaving)
+{
+    const bool recording = m_camera.State() & Recording;
+    if (forSaving || (!recording && !m_source.IsFrozen())) return;
+    QStringList words;
+    if (recording) words << TimeText(int(m_camera.RecordingStatus().seconds));
+    if (m_source.IsFrozen()) words << glossan_string("ids_frozen");
+    const QString text = words.join(QStringLiteral("   "));
+
+    const QFontMetrics metrics(painter.font());
+    const int unit = metrics.height(), dot = recording ? unit * 2 / 3 : 0, gap = recording ? unit / 2 : 0;
+    const QRect sign(unit, unit, metrics.horizontalAdvance(text) + dot + gap + unit * 3 / 2, unit * 7 / 4);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0, 0, 0, 150)); // readable on every picture
+    painter.drawRoundedRect(sign, sign.height() / 2.0, sign.height() / 2.0);
+    painter.setBrush(QColor(224, 64, 56));
+    if (recording)
+        painter.drawEllipse(QRectF(sign.x() + unit * 3 / 4.0, sign.center().y() + 0.5 - dot / 2.0, dot, dot));
+    painter.setPen(Qt::white);
+    painter.drawText(sign.adjusted(unit * 3 / 4 + dot + gap, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text);
+}

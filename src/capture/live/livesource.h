@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "capture/live/stills.h"
+#include "image/display.h"
+#include "view/imagesource.h"
+
+// The live picture as a view shows it: always the newest frame. Frames that come faster than the screen is painted are
+// never converted.
+class LiveSource : public ImageSource {
+    Q_OBJECT
+public:
+    explicit LiveSource(LiveCamera& camera);
+
+    QSize Size() const override { return {m_image.Width(), m_image.Height()}; }
+    double Scale() const override;
+    void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override;
+    PackedDib Copy(CaptureInfo* info = nullptr) const override;
+    bool TakeStill(const HandOver& handOver) override;
+
+    // Holds the picture while the camera, and a recording, go on; until the camera sends pictures of another kind.
+    void Freeze(bool on);
+    bool IsFrozen() const { return m_frozen; }
+
+private:
+    void Look();
+
+    LiveCamera& m_camera;
+    StillTaker m_stills;
+    PackedDib m_image;
+    CaptureInfo m_info; // of this very frame
+    DisplayImage m_display;
+    bool m_frozen = false;
+    bool m_otherCamera = false; // since the picture that is shown
+};

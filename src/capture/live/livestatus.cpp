@@ -1,0 +1,95 @@
+#include "capture/live/livestatus.h"
+
+#include "base/text.h"
+#include "platform/glossan/glossan.h"
+#include "view/save/save.h"
+#include "view/shell.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double kMega = 1 << 20, kGiga = 1 << 30;
+
+// How many of hours, minutes and seconds a time needs.
+int PartsOf(int seconds)
+{
+    return seconds >= 3600 ? 3 : seconds >= 60 ? 2 : 1;
+}
+
+QString Clock(int seconds, int parts)
+{
+    const auto two = [](int number) { return u"%1"_s.arg(number, 2, 10, '0'_L1); };
+    QStringList numbers{two(parts > 1 ? seconds % 60 : seconds)};
+    if (parts > 1) numbers.prepend(two(parts > 2 ? seconds / 60 % 60 : seconds / 60));
+    if (parts > 2) numbers.prepend(two(seconds / 3600));
+    return numbers.join(u':');
+}
+
+QString Part(const char* label, const QString& value)
+{
+    return glossan_string(label) + u'=' + value;
+}
+
+// "Recording: " or, in a series, "Batch recording: 2/10; ".
+QString Heading(const BatchPlace& batch)
+{
+    if (batch.number == 0) return glossan_string("ids_record") + ": "_L1;
+    return glossan_string("ids_batchrecord") + u": %1/%2; "_s.arg(batch.recording).arg(batch.number);
+}
+
+} // namespace
+
+QString RateText(double framesPerSecond, uint32_t frame)
+{
+    const QString rate = glossan_string("ids_framerate") + ": "_L1 + NumberToText(framesPerSecond, 1);
+    return frame == 0 ? rate : rate + "; "_L1 + glossan_string("ids_frame") + ": "_L1 + QString::number(frame);
+}
+
+QString TemperatureText(int tenths, bool celsius)
+{
+    const double degrees = tenths / 10.0;
+    return NumberToText(celsius ? degrees : degrees * 1.8 + 32, 1) + u' ' +
+           glossan_string(celsius ? "ids_ucelsius" : "ids_ufahrenheit");
+}
+
+QString TimeText(int seconds, int limit)
+{
+    if (limit <= 0) return Clock(seconds, std::max(2, PartsOf(seconds)));
+    const int parts = std::max(PartsOf(seconds), PartsOf(limit));
+    return Clock(seconds, parts) + u'/' + Clock(limit, parts);
+}
+
+QString SizeText(int64_t file, int64_t free)
+{
+    QStringList parts;
+    if (file >= 0) parts << Part("ids_file", NumberToText(double(file) / kMega, 1) + u'M');
+    if (free >= 0) parts << Part("ids_free", NumberToText(double(free) / kGiga, 1) + u'G');
+    return parts.join("; "_L1);
+}
+
+QString RecordingText(const RecordStatus& status, const RecordGoal& goal, int64_t free, const BatchPlace& batch)
+{
+    QStringList parts{Part("ids_time", TimeText(int(status.seconds), goal.seconds))};
+    if (goal.frames > 0)
+        parts << Part("ids_frame", u"%1/%2"_s.arg(status.frames).arg(goal.frames));
+    else if (status.frames > 0 || goal.seconds > 0)
+        parts << Part("ids_frame", QString::number(status.frames));
+    if (status.dropped > 0) parts << Part("ids_discard", QString::number(status.dropped));
+    parts << SizeText(status.bytes, free);
+    return Heading(batch) + parts.join("; "_L1);
+}
+
+QString PauseText(const BatchPlace& done, int seconds, int pause, int64_t free)
+{
+    const QString text = Heading(done) + Part("ids_pause", TimeText(std::min(seconds, pause), std::max(1, pause)));
+    return free < 0 ? text : text + "; "_L1 + SizeText(-1, free);
+}
+
+void ShowSaved(Shell& shell, const QString& path)
+{
+    ShowSavedNotice(shell, path);
+    shell.AddRecentFile(path);
+}

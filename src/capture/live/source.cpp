@@ -1,0 +1,27 @@
+#include "capture/live/source.h"
+
+#include "files/formats/ser.h"
+#include "platform/trelm/streamcamera.h"
+
+#include <QFileInfo>
+
+static FrameSource PlayedSequence(const QString& path)
+{
+    return {FrameSource::Kind::Recorded, QFileInfo(path).fileName(), [path](const Progress&) -> FrameFeed {
+                constexpr double kUsualRate = 25; // where the file doesn't tell
+                auto reader = std::make_shared<SerReader>(path);
+                const double rate = reader->Header().frameRate, frameTime = 1e6 / (rate > 0 ? rate : kUsualRate);
+                return [reader, frameTime, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
+                    if (next == reader->Header().frameCount) return {};
+                    const auto time = int64_t(next * frameTime);
+                    return VideoFrame{reader->ReadFrame(next++), time};
+                };
+            }};
+}
+
+TrelmHandle OpenSource(const QString& id, const Progress& progress)
+{
+    const QFileInfo file(id);
+    if (file.suffix().toLower() != QLatin1String("ser") || !file.isFile()) return trelm_device(id, progress);
+    return trelm_device(std::make_shared<StreamCamera>(PlayedSequence(id), progress));
+}

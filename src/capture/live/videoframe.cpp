@@ -1,0 +1,50 @@
+#include "capture/live/videoframe.h"
+
+#include "capture/live/arealayer.h"
+#include "capture/live/livesign.h"
+#include "capture/live/livesource.h"
+#include "capture/live/scalebar.h"
+#include "platform/glossan/glossan.h"
+
+CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
+    : CScopeFrame(WindowKind::Live, shell, new CScopeView(ViewKind::Live, std::make_unique<LiveSource>(camera)),
+                  parent),
+      m_camera(camera), m_sign(View()->AddLayer<LiveSign>(camera, Live())), m_video(camera.Geometry().video),
+      m_exposure(shell, camera)
+{
+    View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
+    View()->AddLayer<AreaLayer>(*View(), camera);
+    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnGeometryChanged);
+    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnGeometryChanged);
+    ShowCameraName();
+}
+
+// What was selected is somewhere else now, and a picture of another resolution is shown whole again.
+void CVideoFrame::OnGeometryChanged()
+{
+    View()->SetSelection(std::nullopt);
+    if (std::exchange(m_video, m_camera.Geometry().video) != m_camera.Geometry().video) View()->ZoomToFit();
+}
+
+LiveSource& CVideoFrame::Live()
+{
+    return static_cast<LiveSource&>(View()->Source());
+}
+
+void CVideoFrame::ShowCameraName()
+{
+    setWindowTitle(QStringLiteral("%1 [%2]").arg(glossan_string("ids_video"), m_camera.Device().name));
+    emit TitleChanged();
+}
+
+void CVideoFrame::UpdateSign()
+{
+    emit m_sign->Repaint();
+}
+
+CVideoFrame* FindVideoFrame(Shell& shell)
+{
+    for (ChildWindow* window : shell.Windows())
+        if (window->Kind() == WindowKind::Live) return static_cast<CVideoFrame*>(window);
+    return nullptr;
+}

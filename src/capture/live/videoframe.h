@@ -1,0 +1,27 @@
+#pragma once
+
+#include "capture/live/exposureprogress.h"
+#include "view/frames/scopeframe.h"
+
+class LiveSource;
+
+// The window of the live picture.
+class CVideoFrame : public CScopeFrame {
+    Q_OBJECT
+public:
+    CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
+    LiveSource& Live();
+    void ShowCameraName(); // in the title
+    void UpdateSign();
+
+private:
+    void OnGeometryChanged();
+
+    LiveCamera& m_camera;
+    ViewLayer* m_sign;
+    QSize m_video; // of the resolution that is shown
+    ExposureProgress m_exposure;
+};
+
+// The window of the live picture among those of the program; null while no camera is open.
+CVideoFrame* FindVideoFrame(Shell& shell);

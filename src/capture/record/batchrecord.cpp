@@ -1,0 +1,75 @@
+#include "capture/record/batchrecord.h"
+
+#include "files/formats/naming.h"
+#include "view/shell.h"
+
+BatchRecord& BatchRecord::Of(Shell& shell, LiveCamera& camera)
+{
+    auto* batch = shell.Window()->findChild<BatchRecord*>(QString(), Qt::FindDirectChildrenOnly);
+    return batch ? *batch : *new BatchRecord(shell, camera);
+}
+
+BatchRecord::BatchRecord(Shell& shell, LiveCamera& camera) : QObject(shell.Window()), m_shell(shell), m_camera(camera)
+{
+    m_next.setSingleShot(true);
+    connect(&m_next, &QTimer::timeout, this, [this] { Guarded([this] { Record(); }); });
+    connect(&camera, &LiveCamera::RecordEnded, this, &BatchRecord::OnRecordEnded);
+    connect(&camera, &LiveCamera::Closed, this, &BatchRecord::End);
+}
+
+void BatchRecord::Start(int number, int pause)
+{
+    if (IsRunning() || !m_camera.IsOpen()) return;
+    m_number = number;
+    m_pause = pause;
+    m_done = 0;
+    Record();
+}
+
+void BatchRecord::Record()
+{
+    try {
+        const auto file = m_shell.GetNaming().MakeRecordFilePath({});
+        m_camera.Record(file->path, file->limitTime, file->limitFrame);
+        emit Changed();
+    } catch (...) {
+        End(); // the next one couldn't start either
+        throw;
+    }
+}
+
+void BatchRecord::GoOn()
+{
+    if (!m_next.isActive()) return;
+    m_next.stop();
+    Record();
+}
+
+void BatchRecord::Stop()
+{
+    End();
+    m_camera.StopRecord();
+}
+
+void BatchRecord::End()
+{
+    if (!IsRunning()) return;
+    m_next.stop();
+    m_number = 0;
+    emit Changed();
+}
+
+// One that the user stops counts as well: the next one follows.
+void BatchRecord::OnRecordEnded(const RecordStatus& status)
+{
+    if (!IsRunning()) return;
+    ++m_done;
+    if (m_done >= m_number || !status.error.isEmpty()) return End();
+    m_next.start(std::chrono::seconds(m_pause));
+    emit Changed();
+}
+
+int BatchRecord::Waited() const
+{
+    return m_next.isActive() ? m_pause - m_next.remainingTime() / 1000 : 0;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "capture/live/livecamera.h"
+
+#include <QTimer>
+
+class Shell;
+
+// A series of recordings with a pause after each. One object of the main window.
+class BatchRecord : public QObject {
+    Q_OBJECT
+public:
+    static BatchRecord& Of(Shell& shell, LiveCamera& camera); // made when it is first needed
+
+    // The first recording starts at once. Throws a Failure when it can't.
+    void Start(int number, int pause); // in seconds
+    void GoOn();                       // with the next one, before the pause is over
+    void Stop();                       // ends a recording, too
+
+    bool IsRunning() const { return m_number > 0; }
+    int Number() const { return m_number; }
+    int Done() const { return m_done; }
+    int Pause() const { return m_pause; }
+    int Waited() const; // seconds of the pause that have passed
+
+signals:
+    void Changed();
+
+private:
+    BatchRecord(Shell& shell, LiveCamera& camera);
+    void Record();
+    void OnRecordEnded(const RecordStatus& status);
+    void End();
+
+    Shell& m_shell;
+    LiveCamera& m_camera;
+    int m_number = 0; // 0: none runs
+    int m_done = 0;
+    int m_pause = 0;
+    QTimer m_next;
+};

@@ -1,0 +1,156 @@
+#include "capture/record/savequeue.h"
+
+#include "base/audit.h"
+#include "files/formats/imagefile.h"
+#include "image/convert.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// More than one only where the camera and the window have cores enough besides.
+int SuitableWorkers()
+{
+    const unsigned cores = std::thread::hardware_concurrency();
+    return 1 + (cores > 8) + (cores > 12);
+}
+
+// Gives the picture its name, which an empty file keeps for it. A name that somebody else took in the same moment is
+// followed by the next one.
+QString ReserveName(const SaveQueueItem& shot)
+{
+    ShotSeries& series = *shot.series;
+    series.name.taken = shot.taken;
+    for (;;) {
+        const QString path = series.naming.BuildAutoSavePath(series.name);
+        if (ReserveFile(path)) {
+            if (series.name.number) ++*series.name.number;
+            return QString(path.constData(), path.size()); // a copy of its own: the next worker goes on with the naming
+        }
+    }
+}
+
+void AddTimestampLine(const SaveQueueItem& shot, const QString& path)
+{
+    if (!shot.series->timestampFile || shot.capture.timestamp == 0) return;
+    const QFileInfo saved(path);
+    const QString line =
+        u"%1\t%2\t%3\n"_s.arg(shot.capture.timestamp).arg(shot.capture.frameNumber).arg(saved.fileName());
+    QFile file(saved.path() + u"/timestamp.txt"_s);
+    // Without a buffer the line is written at once and whole, whoever else adds to the file.
+    const QByteArray bytes = line.toUtf8();
+    if (!file.open(QIODevice::Append | QIODevice::Unbuffered) || file.write(bytes) != bytes.size())
+        throw Failure("ids_savefilefail2", {file.fileName()}, file.errorString());
+}
+
+void Write(const SaveQueueItem& shot, const QString& path)
+{
+    try {
+        const ImageInfo info{.capture = shot.capture, .hasCapture = true, .measurementBlob = shot.series->scale};
+        const PackedDib image = shot.series->eightBits ? WithEightBits(shot.image) : shot.image;
+        SaveImageFile(path, image, info, shot.series->options, nullptr, &shot.series->metadata);
+    } catch (...) {
+        DropReservedFile(path);
+        throw;
+    }
+    WriteAuditLog("ids_snap", path);
+}
+
+} // namespace
+
+SaveQueue::SaveQueue(int64_t mostBytes, int workers) : m_mostBytes(mostBytes)
+{
+    for (int i = workers > 0 ? workers : SuitableWorkers(); i > 0; --i)
+        m_workers.emplace_back([this] { Run(); });
+}
+
+SaveQueue::~SaveQueue()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_closing = true;
+    }
+    m_changed.notify_all();
+    for (std::thread& worker : m_workers)
+        worker.join();
+    if (m_lastFailure) ReportFailure(*m_lastFailure);
+}
+
+bool SaveQueue::Add(SaveQueueItem shot)
+{
+    const auto bytes = int64_t(shot.image.Bytes().size());
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_bytes > 0 && m_bytes + bytes > m_mostBytes) return false;
+        m_bytes += bytes;
+        ++shot.series->counts.waiting;
+        m_shots.push_back(std::move(shot));
+    }
+    m_changed.notify_one();
+    return true;
+}
+
+ShotCounts SaveQueue::GetCounts(const ShotSeries& series) const
+{
+    std::lock_guard lock(m_mutex);
+    return series.counts;
+}
+
+void SaveQueue::Run()
+{
+    for (;;) {
+        std::unique_lock order(m_order);
+        const auto shot = Next();
+        if (!shot) return;
+        bool saved = false;
+        try {
+            const QString path = ReserveName(*shot);
+            order.unlock();
+            Write(*shot, path);
+            saved = true;
+            AddTimestampLine(*shot, path);
+        } catch (const Failure& failure) {
+            // It names the folder in place of each file, so that all that fail there are counted in one message.
+            Tell(Failure(failure.Key(), {shot->series->name.folder}, failure.Detail()));
+        } catch (const std::bad_alloc&) {
+            Tell(Failure("ids_memory"));
+        } catch (const std::exception& error) {
+            Tell(Failure("ids_errgeneric", {}, QString::fromUtf8(error.what())));
+        }
+        Finish(*shot, saved);
+    }
+}
+
+std::optional<SaveQueueItem> SaveQueue::Next()
+{
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return !m_shots.empty() || m_closing; });
+    if (m_shots.empty()) return std::nullopt;
+    SaveQueueItem shot = std::move(m_shots.front());
+    m_shots.pop_front();
+    return shot;
+}
+
+void SaveQueue::Tell(const Failure& failure)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_closing) { // the window's thread waits for this one and shows no messages of others
+            m_lastFailure = failure;
+            return;
+        }
+    }
+    ReportFailure(failure);
+}
+
+void SaveQueue::Finish(const SaveQueueItem& shot, bool saved)
+{
+    std::lock_guard lock(m_mutex);
+    m_bytes -= int64_t(shot.image.Bytes().size());
+    ShotCounts& counts = shot.series->counts;
+    --counts.waiting;
+    counts.saved += saved;
+    counts.failedInRow = saved ? 0 : counts.failedInRow + 1;
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "files/formats/metadatastore.h"
+#include "files/formats/naming.h"
+#include "platform/quandril/quandril.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+// How far the pictures of a series are.
+struct ShotCounts {
+    int waiting = 0; // those that are being written too
+    int saved = 0;
+    int failedInRow = 0; // up to now
+};
+
+// What the pictures of one series have in common. Made on the window's thread; from the first shot on it belongs to the
+// queue.
+struct ShotSeries {
+    Naming naming;          // a copy of the program's, with the user's choices for this series
+    Naming::StillName name; // its folder; its number, if there is one, counts on
+    SaveOptions options;
+    CMetadataStore metadata;
+    bool eightBits = false;     // deep pictures lose their lower bits
+    bool timestampFile = false; // each shot adds a line to a text file beside it
+    QByteArray scale;           // as images have it attached; empty: not calibrated
+    ShotCounts counts;          // kept by the queue: ask there
+};
+
+struct SaveQueueItem {
+    std::shared_ptr<ShotSeries> series;
+    PackedDib image;
+    CaptureInfo capture;
+    QDateTime taken;
+};
+
+// Saves pictures that come faster than they can be written. They get their names in the order in which they came, and
+// nothing that exists is ever written over.
+class SaveQueue {
+public:
+    // mostBytes: of the pictures that wait or are being written.
+    explicit SaveQueue(int64_t mostBytes = int64_t(512) << 20, int workers = 0); // 0: as many as suit the machine
+    ~SaveQueue(); // returns when everything is written. On the window's thread, which can then say what failed
+    SaveQueue(const SaveQueue&) = delete;
+
+    // Any thread. Never waits for the disk: it refuses a shot when too many wait already.
+    bool Add(SaveQueueItem shot);
+
+    ShotCounts GetCounts(const ShotSeries& series) const;
+
+private:
+    void Run();
+    std::optional<SaveQueueItem> Next();
+    void Tell(const Failure& failure);
+    void Finish(const SaveQueueItem& shot, bool saved);
+
+    const int64_t m_mostBytes;
+    std::mutex m_order; // held from taking a shot until it has its name
+
+    mutable std::mutex m_mutex; // guards what follows
+    std::condition_variable m_changed;
+    std::deque<SaveQueueItem> m_shots;
+    int64_t m_bytes = 0;
+    bool m_closing = false;
+    std::optional<Failure> m_lastFailure; // while closing
+
+    std::vector<std::thread> m_workers; // last: they use all of the above
+};

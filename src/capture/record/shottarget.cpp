@@ -1,0 +1,53 @@
+#include "capture/record/shottarget.h"
+
+#include "capture/live/livecamera.h"
+
+bool ImageShots::Add(const CameraFrame& frame, const CaptureInfo& camera)
+{
+    SaveQueueItem shot{
+        .series = m_series, .image = frame.image, .capture = camera, .taken = QDateTime::currentDateTime()};
+    DescribeFrame(shot.capture, frame);
+    return m_queue.Add(std::move(shot));
+}
+
+ShotProgress ImageShots::GetProgress() const
+{
+    constexpr int kHopeless = 10; // a network folder may be away for a moment, a full disk stays full
+    const ShotCounts counts = m_queue.GetCounts(*m_series);
+    return {.waiting = counts.waiting, .saved = counts.saved, .hopeless = counts.failedInRow >= kHopeless};
+}
+
+static RecordFacts FactsOf(const ShotVideo& video)
+{
+    return {.frameRate = double(video.framesPerSecond), .steady = true, .quality = video.quality.value_or(0)};
+}
+
+VideoShots::VideoShots(const ShotVideo& video)
+    : m_path(video.path), m_framesPerSecond(video.framesPerSecond), m_recording(video.path, FactsOf(video), {}, {})
+{
+}
+
+VideoShots::~VideoShots()
+{
+    m_recording.Stop();
+    const QString error = m_recording.Status().error;
+    if (!error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {m_path}, error));
+}
+
+bool VideoShots::Add(const CameraFrame& frame, const CaptureInfo&)
+{
+    CameraFrame shot = frame;
+    shot.timestamp = uint64_t(m_added) * 1'000'000 / uint64_t(m_framesPerSecond);
+    const bool taken = m_recording.Add(shot);
+    m_added += taken;
+    return taken;
+}
+
+ShotProgress VideoShots::GetProgress() const
+{
+    const RecordStatus status = m_recording.Status();
+    return {.waiting = status.running ? std::max(1, m_added - status.frames) : 0, // the file has an end to be written
+            .saved = status.frames,
+            .bytes = status.bytes,
+            .hopeless = !status.error.isEmpty()};
+}

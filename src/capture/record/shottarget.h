@@ -1,0 +1,63 @@
+#pragma once
+
+#include "capture/record/savequeue.h"
+#include "platform/trelm/recording.h"
+
+struct ShotProgress {
+    int waiting = 0; // for the disk
+    int saved = 0;
+    int64_t bytes = 0;     // of the file that all go into; 0: there is none
+    bool hopeless = false; // nothing more can be saved
+};
+
+// Where the shots of a time-lapse go.
+class ShotTarget {
+public:
+    virtual ~ShotTarget() = default; // returns when everything is written
+
+    // On the camera's thread. Never waits for the disk; false when too many wait already.
+    virtual bool Add(const CameraFrame& frame, const CaptureInfo& camera) = 0;
+
+    virtual void End() {} // no more shots come. Returns at once
+    virtual ShotProgress GetProgress() const = 0;
+    virtual QString Path() const = 0; // the folder or the file
+    virtual bool IsVideo() const = 0;
+};
+
+// A file for each shot.
+class ImageShots : public ShotTarget {
+public:
+    ImageShots(SaveQueue& queue, std::shared_ptr<ShotSeries> series) : m_queue(queue), m_series(std::move(series)) {}
+    bool Add(const CameraFrame& frame, const CaptureInfo& camera) override;
+    ShotProgress GetProgress() const override;
+    QString Path() const override { return m_series->name.folder; }
+    bool IsVideo() const override { return false; }
+
+private:
+    SaveQueue& m_queue;
+    const std::shared_ptr<ShotSeries> m_series;
+};
+
+struct ShotVideo {
+    QString path;
+    int framesPerSecond = 5;
+    std::optional<int> quality; // of the pictures, in percent; without it they aren't compressed
+};
+
+// One video in which each shot is shown for the same time.
+class VideoShots : public ShotTarget {
+public:
+    explicit VideoShots(const ShotVideo& video); // makes the file; throws a Failure
+    ~VideoShots() override;                      // tells what went wrong
+    bool Add(const CameraFrame& frame, const CaptureInfo& camera) override;
+    void End() override { m_recording.End(); }
+    ShotProgress GetProgress() const override;
+    QString Path() const override { return m_path; }
+    bool IsVideo() const override { return true; }
+
+private:
+    const QString m_path;
+    const int m_framesPerSecond;
+    std::atomic<int> m_added = 0;
+    class Recording m_recording; // a state of the camera has the same name
+};

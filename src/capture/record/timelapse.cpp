@@ -1,0 +1,195 @@
+#include "capture/record/timelapse.h"
+
+#include "base/audit.h"
+#include "capture/live/livestatus.h"
+#include "platform/glossan/glossan.h"
+#include "view/save/save.h"
+#include "view/shell.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+void ShotTaker::See(const CameraFrame& frame)
+{
+    if (!IsDone() && IsTime(frame.timestamp)) Take(frame);
+}
+
+void ShotTaker::Take(const CameraFrame& frame)
+{
+    CaptureInfo camera;
+    {
+        std::lock_guard lock(m_mutex);
+        camera = m_camera;
+    }
+    const bool accepted = m_target.Add(frame, camera);
+    std::lock_guard lock(m_mutex);
+    ++(accepted ? m_counts.taken : m_counts.missed);
+}
+
+// Shots keep to the beat of the first one. A camera that is slower gives every frame.
+bool ShotTaker::IsTime(uint64_t timestamp)
+{
+    if (m_settings.everyFrame) return true;
+    const uint64_t interval = uint64_t(m_settings.interval) * 1'000'000;
+    if (!m_next) m_next = timestamp;
+    if (timestamp < *m_next) return false;
+    *m_next += ((timestamp - *m_next) / interval + 1) * interval;
+    return true;
+}
+
+void ShotTaker::SetCamera(const CaptureInfo& camera)
+{
+    std::lock_guard lock(m_mutex);
+    m_camera = camera;
+}
+
+ShotTaker::Counts ShotTaker::GetCounts() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_counts;
+}
+
+Timelapse& Timelapse::Of(Shell& shell, LiveCamera& camera)
+{
+    auto* timelapse = shell.Window()->findChild<Timelapse*>(QString(), Qt::FindDirectChildrenOnly);
+    return timelapse ? *timelapse : *new Timelapse(shell, camera);
+}
+
+Timelapse::Timelapse(Shell& shell, LiveCamera& camera)
+    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_room(shell.GetServices().jobs, nullptr)
+{
+    connect(&camera, &LiveCamera::Closed, this, &Timelapse::Stop);
+    connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::DescribeCamera);
+    connect(&camera, &LiveCamera::GeometryChanged, this, &Timelapse::DescribeCamera);
+    connect(&camera, &LiveCamera::StillTaken, this, [this](const CameraFrame& still) {
+        if (std::exchange(m_asked, false) && m_running) Guarded([&] { OnStill(still); });
+    });
+    const auto takeDue = [this] {
+        if (m_due) AskForStill();
+    };
+    connect(&camera, &LiveCamera::StateChanged, this, takeDue, Qt::QueuedConnection);
+    connect(&m_beat, &QTimer::timeout, this, &Timelapse::AskForStill);
+    connect(&m_clock, &QTimer::timeout, this, &Timelapse::Look);
+}
+
+void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images)
+{
+    const auto frame = m_camera.GrabFrame();
+    const bool isDeep = frame && SampleMax(frame->image.BitCount()) > 255;
+    const CaptureFormat format = m_camera.Format();
+    Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)),
+          format == CaptureFormat::Rgb48 && isDeep ? CaptureFormat::Rgb24 : format);
+}
+
+void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video)
+{
+    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video), CaptureFormat::Rgb24);
+}
+
+void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format)
+{
+    if (IsBusy() || !m_camera.IsOpen()) return;
+    WriteAuditLog("ids_tl", target->Path());
+    m_target = std::move(target);
+    m_taker = std::make_unique<ShotTaker>(*m_target, settings);
+    m_running = true;
+    m_still = {.format = format};
+    m_camera.SetState(CameraState::TimeLapse, true);
+    DescribeCamera();
+    m_clock.start(200);
+    if (format == CaptureFormat::Rgb24) {
+        m_tap = trelm_add_tap(m_camera.Handle(), TapOrder::Capture,
+                              [taker = m_taker.get()](const CameraFrame& frame) { taker->See(frame); });
+    } else {
+        if (!settings.everyFrame) m_beat.start(std::chrono::seconds(settings.interval));
+        AskForStill();
+    }
+}
+
+void Timelapse::Stop()
+{
+    if (!m_running) return;
+    m_running = false;
+    m_tap.reset();
+    m_beat.stop();
+    m_due = false;
+    m_target->End();
+    m_camera.SetState(CameraState::TimeLapse, false);
+    WriteAuditLog("ids_tlstop", u"tl"_s);
+    Look();
+}
+
+void Timelapse::DescribeCamera()
+{
+    if (!m_running) return;
+    CaptureInfo camera = m_camera.Describe({});
+    camera.raw = m_still.format == CaptureFormat::Raw;
+    m_taker->SetCamera(camera);
+}
+
+void Timelapse::AskForStill()
+{
+    m_due = !m_camera.CanTakeStill(m_still); // another one is being taken
+    if (m_due || m_taker->IsDone()) return;
+    m_asked = true;
+    m_camera.TakeStill(m_still);
+}
+
+void Timelapse::OnStill(const CameraFrame& still)
+{
+    if (!still.image) {
+        Stop();
+        throw Failure("ids_videoautofail");
+    }
+    m_taker->Take(still);
+    if (m_taker->Settings().everyFrame) AskForStill();
+}
+
+int Timelapse::Waiting() const
+{
+    return m_target ? m_target->GetProgress().waiting : 0;
+}
+
+void Timelapse::Look()
+{
+    const ShotProgress progress = m_target->GetProgress();
+    if (m_running && (m_taker->IsDone() || progress.hopeless)) return Stop();
+    if (!m_running && progress.waiting == 0) return Finish();
+    const bool fieldIsFree = !(m_camera.State() & Recording);
+    if (fieldIsFree) ShowNotice(m_shell, StatusText(), true, m_target->Path());
+}
+
+void Timelapse::Finish()
+{
+    m_clock.stop();
+    const int saved = m_target->GetProgress().saved;
+    const QString path = m_target->Path();
+    if (!m_target->IsVideo())
+        ShowNotice(m_shell, glossan_string("ids_tlended", {QString::number(saved), path}), false, path);
+    else if (saved > 0)
+        ShowSaved(m_shell, path);
+    else
+        ShowNotice(m_shell, {}); // there is no file
+    m_taker.reset();
+    m_target.reset(); // says what went wrong
+    m_shell.UpdateCommandUi();
+}
+
+QString Timelapse::StatusText()
+{
+    const auto [taken, missed] = m_taker->GetCounts();
+    const ShotProgress progress = m_target->GetProgress();
+    const int shots = m_taker->Settings().shots;
+    const auto part = [](const char* key, int number) { return glossan_string(key, {QString::number(number)}); };
+    QStringList parts;
+    if (!m_running)
+        parts << part("ids_tlsaving", progress.waiting);
+    else if (shots > 0)
+        parts << glossan_string("ids_tltaken", {u"%1/%2"_s.arg(taken).arg(shots)});
+    else
+        parts << part("ids_tltaken", taken);
+    if (missed > 0) parts << part("ids_tlmissed", missed);
+    if (m_target->IsVideo()) parts << SizeText(progress.bytes, m_room.Of(QFileInfo(m_target->Path()).path()));
+    return glossan_string("ids_tl") + ": "_L1 + parts.join("; "_L1);
+}

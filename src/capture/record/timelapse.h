@@ -1,0 +1,89 @@
+#pragma once
+
+#include "capture/live/livecamera.h"
+#include "capture/record/diskroom.h"
+#include "capture/record/shottarget.h"
+
+#include <QTimer>
+
+class Shell;
+
+struct TimeLapseSettings {
+    bool everyFrame = false;
+    int interval = 6; // seconds between two shots, without everyFrame
+    int shots = 0;    // 0: until it is stopped
+};
+
+// Takes the shots of a time-lapse out of the stream. The camera's thread shows it the frames, the window's thread does
+// all else.
+class ShotTaker {
+public:
+    ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
+    void See(const CameraFrame& frame);        // takes it when it is time for one
+    void Take(const CameraFrame& frame);       // in any case
+    void SetCamera(const CaptureInfo& camera); // what is known of it for the shots to come
+
+    struct Counts {
+        int taken = 0;
+        int missed = 0; // while too many waited for the disk; others were taken in their place
+    };
+    Counts GetCounts() const;
+    bool IsDone() const { return m_settings.shots > 0 && GetCounts().taken >= m_settings.shots; }
+    const TimeLapseSettings& Settings() const { return m_settings; }
+
+private:
+    bool IsTime(uint64_t timestamp);
+
+    ShotTarget& m_target;
+    const TimeLapseSettings m_settings;
+    std::optional<uint64_t> m_next; // when the next shot is due; of the camera's thread
+
+    mutable std::mutex m_mutex; // guards what follows
+    CaptureInfo m_camera;
+    Counts m_counts;
+};
+
+// The time-lapse of the live camera. One object of the main window, which saves what it has taken before it goes.
+class Timelapse : public QObject {
+    Q_OBJECT
+public:
+    static Timelapse& Of(Shell& shell, LiveCamera& camera); // made when it is first needed
+
+    // Starting does nothing while one runs or its last shots are being saved.
+    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images); // in the camera's still format
+    void Start(const TimeLapseSettings& settings, const ShotVideo& video);             // throws a Failure
+    void Stop(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may still
+                 // wait for the disk
+
+    bool IsRunning() const { return m_running; }
+    bool IsBusy() const { return m_target != nullptr; } // runs, or saves its last shots
+    int Waiting() const;                                // shots that are still to be written
+    QString StatusText();
+
+private:
+    Timelapse(Shell& shell, LiveCamera& camera);
+    // format: of the shots, when that isn't what the frames are.
+    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format);
+    void DescribeCamera();
+    void AskForStill();
+    void OnStill(const CameraFrame& still);
+    void Look();
+    void Finish();
+
+    Shell& m_shell;
+    LiveCamera& m_camera;
+    DiskRoom m_room;
+    QTimer m_clock; // runs until the last shot is saved
+    bool m_running = false;
+
+    // While the shots are stills of their own in place of frames.
+    StillRequest m_still;
+    QTimer m_beat;
+    bool m_due = false;   // one should be taken as soon as the camera can
+    bool m_asked = false; // one is being taken for us
+
+    SaveQueue m_queue;
+    std::unique_ptr<ShotTarget> m_target;
+    std::unique_ptr<ShotTaker> m_taker;
+    std::shared_ptr<TapHold> m_tap; // last: it must go before what it uses
+};

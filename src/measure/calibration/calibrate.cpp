@@ -1,0 +1,55 @@
+#include "measure/calibration/calibrate.h"
+
+#include "capture/live/livecamera.h"
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/messages.h"
+
+namespace {
+void CheckLiveGeometry(const LiveGeometry& geometry)
+{
+    if (geometry.video != geometry.sensor) {
+        QStringList sizes;
+        for (int length :
+             {geometry.video.width(), geometry.video.height(), geometry.sensor.width(), geometry.sensor.height()})
+            sizes << QString::number(length);
+        throw Failure("ids_videocalibratemax1", sizes);
+    }
+    if (geometry.Bin() > 1) throw Failure("ids_calibratebin", {QString::number(geometry.Bin())});
+}
+} // namespace
+
+QDialog* CalibrateView(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
+                       CalibrationTarget target)
+{
+    if (view.Kind() == ViewKind::Live) {
+        CheckLiveGeometry(camera.Geometry());
+        target.store = [&camera, store = std::move(target.store)](const MagnificationEntry& entry) {
+            CheckLiveGeometry(camera.Geometry()); // it may have changed since the line was drawn
+            store(entry);
+        };
+    }
+    const Zoom zoom = view.CurrentZoom();
+    if (zoom.num < zoom.den &&
+        !AskYesNo(shell.Window(), glossan_string("ids_videozoomint", {QString::number(zoom.Percent())})))
+        return nullptr;
+    CloseCalibrationDialogs(shell);
+    auto* dialog = new CCalibrateDlg(shell.Window(), view, units, shell.GetServices().profile, std::move(target));
+    dialog->show();
+    // At the lower edge of the image: the line begins across its middle.
+    const QRect room(view.mapToGlobal(QPoint()), view.size());
+    dialog->move(room.center().x() - dialog->width() / 2, room.bottom() - dialog->frameGeometry().height());
+    return dialog;
+}
+
+int PixelRatio(const StillImage& picture)
+{
+    return std::max(1, picture.Info().capture.binning);
+}
+
+void CloseCalibrationDialogs(Shell& shell)
+{
+    qDeleteAll(shell.Window()->findChildren<CCalibrateDlg*>());
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "measure/calibration/calibratedlg.h"
+
+class LiveCamera;
+class Shell;
+
+// Opens the calibration dialog on a view; any other one closes. Null when the user rather zooms in first. Throws a
+// Failure when the camera doesn't show the pixels of its sensor, since calibrations are made for these.
+QDialog* CalibrateView(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
+                       CalibrationTarget target);
+
+void CloseCalibrationDialogs(Shell& shell);
+
+// How many pixels of the camera's full resolution one pixel of a picture is, in each direction; 1 when that isn't
+// known. Calibrations hold for the full resolution.
+int PixelRatio(const StillImage& picture);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "measure/calibration/calibrationlayer.h"
+#include "measure/units/calibration.h"
+
+#include <QDialog>
+#include <QPointer>
+
+class CUnitCombo;
+class QLabel;
+class QLineEdit;
+class QComboBox;
+class QPushButton;
+class StillImage;
+
+// What a calibration is made for: a new one, which the user names, or something that has a name already.
+struct CalibrationTarget {
+    QString name;                                         // empty: the user gives one
+    std::function<void(const MagnificationEntry&)> store; // throws a Failure to keep the dialog open
+};
+
+// Turns a line that the user draws on an image into pixels per metre: he says how long it really is. The dialog lets
+// him work with the image meanwhile, and goes with it.
+class CCalibrateDlg : public QDialog {
+    Q_OBJECT
+public:
+    CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable& units, Profile& profile,
+                  CalibrationTarget target);
+    ~CCalibrateDlg() override;
+    void accept() override;
+
+private:
+    struct Resolution {
+        double value = 0; // pixels per metre; 0: none
+        const char* problem = nullptr;
+    };
+    void AddRows();
+    void AddEndPointMenu();
+    StillImage* Still() const; // that can take a scale of its own; null for others
+    Resolution ComputeResolution() const;
+    void ShowResolution();
+    QString FormatResult() const; // what stands at the line
+    void Apply();
+
+    CScopeView& m_view;
+    const UnitTable m_units;
+    Profile& m_profile;
+    const CalibrationTarget m_target;
+    QPointer<CalibrationLayer> m_layer; // belongs to the view
+    QComboBox* m_magnification;
+    QLineEdit* m_length;
+    CUnitCombo* m_unit;
+    QLabel *m_pixels, *m_resolution;
+    QPushButton *m_endPoint, *m_apply, *m_ok;
+};

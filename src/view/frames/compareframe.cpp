@@ -1,0 +1,177 @@
+#include "view/frames/compareframe.h"
+
+#include "platform/glossan/glossan.h"
+#include "view/imagelist.h"
+#include "view/scopeview.h"
+#include "view/viewlayer.h"
+#include "widgets/dialogs.h"
+
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QPointer>
+#include <QScrollBar>
+
+namespace {
+
+// Shows what another view shows, as long as that lives.
+class MirrorSource : public ImageSource {
+public:
+    explicit MirrorSource(ImageSource& source) : m_source(&source)
+    {
+        connect(&source, &ImageSource::Changed, this, &ImageSource::Changed);
+    }
+    QSize Size() const override { return m_source ? m_source->Size() : QSize(); }
+    double Scale() const override { return m_source ? m_source->Scale() : 0; }
+    void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
+    {
+        if (m_source) m_source->Paint(painter, map, clip);
+    }
+    PackedDib Copy(CaptureInfo* info) const override { return m_source ? m_source->Copy(info) : PackedDib(); }
+
+private:
+    QPointer<ImageSource> m_source;
+};
+
+} // namespace
+
+// A small cross where the pointer stands in another pane.
+class PointerMark : public ViewLayer {
+public:
+    PointerMark() : ViewLayer(LayerOrder::Pipette) {}
+    void Show(std::optional<QPointF> image)
+    {
+        if (image == m_image) return;
+        m_image = image;
+        emit Repaint();
+    }
+    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override
+    {
+        if (!m_image || forSaving) return;
+        const QPointF at = map.ToClient(*m_image);
+        const QPointF across(9, 0), down(0, 9);
+        for (const auto& [color, width] : {std::pair(Qt::black, 3), std::pair(Qt::white, 1)}) {
+            painter.setPen(QPen(color, width));
+            painter.drawLine(at - across, at + across);
+            painter.drawLine(at - down, at + down);
+        }
+    }
+
+private:
+    std::optional<QPointF> m_image;
+};
+
+CCompareFrame::CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWidget* parent)
+    : ChildWindow(WindowKind::Compare, parent), m_shell(shell)
+{
+    setWindowTitle(glossan_string("ids_compare"));
+    auto* grid = new QGridLayout(this);
+    grid->setContentsMargins({});
+    for (int i = 0; i < views.size(); ++i) {
+        grid->addWidget(AddPane(*views[i]), i / 2, i % 2);
+        grid->setColumnStretch(i % 2, 1);
+        grid->setRowStretch(i / 2, 1);
+    }
+    setFocusProxy(m_panes.first().view);
+}
+
+// The first pane stands for all: the zoom box works on it, the others follow.
+void CCompareFrame::OnActivated(bool active)
+{
+    m_shell.GetFrontView().Set(active ? m_panes.first().view : nullptr);
+}
+
+QWidget* CCompareFrame::AddPane(const CScopeView& shown)
+{
+    ImageSource& source = shown.Source();
+    auto* view = new CScopeView(shown.Kind(), std::make_unique<MirrorSource>(source));
+    m_panes.append({view, view->AddLayer<PointerMark>()});
+    connect(view, &CScopeView::ViewChanged, this, [=, this] { Follow(*view); });
+    connect(view, &CScopeView::PointerMoved, this, [=, this](auto image) { ShowPointer(*view, image); });
+
+    auto* title = new QLabel;
+    title->setAlignment(Qt::AlignCenter);
+    title->setTextFormat(Qt::PlainText);
+    title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    const auto showTitle = [=, &shown] { title->setText(NameOf(shown)); };
+    showTitle();
+    connect(&source, &ImageSource::Changed, this, [=, this](SourceChange change) {
+        if (change == SourceChange::State) showTitle();
+        if (change == SourceChange::Size) Close();
+    });
+    connect(&source, &QObject::destroyed, this, &CCompareFrame::Close);
+
+    auto* pane = new QWidget;
+    auto* rows = new QVBoxLayout(pane);
+    rows->setContentsMargins({});
+    rows->addWidget(title);
+    rows->addWidget(view, 1);
+    return pane;
+}
+
+// All panes are of one size, so one scroll position fits them all.
+void CCompareFrame::Follow(const CScopeView& moved)
+{
+    if (m_following) return;
+    m_following = true;
+    for (const Pane& pane : m_panes) {
+        if (pane.view == &moved) continue;
+        // Only when it differs: the pane that fits its image to the window goes on doing so.
+        if (!(pane.view->CurrentZoom() == moved.CurrentZoom())) pane.view->SetZoomRatio(moved.CurrentZoom());
+        pane.view->horizontalScrollBar()->setValue(moved.horizontalScrollBar()->value());
+        pane.view->verticalScrollBar()->setValue(moved.verticalScrollBar()->value());
+    }
+    m_following = false;
+}
+
+void CCompareFrame::ShowPointer(const CScopeView& at, std::optional<QPointF> image)
+{
+    if (m_following) return;
+    for (const Pane& pane : m_panes)
+        pane.mark->Show(pane.view == &at ? std::nullopt : image);
+}
+
+// Later, since a view or its image is just changing.
+void CCompareFrame::Close()
+{
+    QMetaObject::invokeMethod(
+        this, [this] { m_shell.CloseWindow(this); }, Qt::QueuedConnection);
+}
+
+bool CanCompare(const QList<CScopeView*>& views)
+{
+    if (views.size() != 2 && views.size() != 4) return false;
+    const QSize size = views.first()->Source().Size();
+    return !size.isEmpty() &&
+           std::ranges::all_of(views, [&](const CScopeView* view) { return view->Source().Size() == size; });
+}
+
+QList<CScopeView*> ComparableViews(Shell& shell, const CScopeView& view)
+{
+    QList<CScopeView*> views = shell.OpenViewList();
+    views.removeIf(
+        [&](const CScopeView* other) { return other == &view || other->Source().Size() != view.Source().Size(); });
+    return views;
+}
+
+void CompareImages(Shell& shell, CScopeView& view)
+{
+    QDialog dialog(shell.Window());
+    dialog.setWindowTitle(glossan_string("ids_compare"));
+    auto* rows = new QVBoxLayout(&dialog);
+    auto* question = new QLabel(glossan_string("ids_comparewith", {NameOf(view)}));
+    question->setTextFormat(Qt::PlainText); // a file name is never markup
+    rows->addWidget(question);
+    auto* list = new ImageList(ComparableViews(shell, view));
+    rows->addWidget(list);
+    QDialogButtonBox* buttons = MakeOkCancel(&dialog);
+    rows->addWidget(buttons);
+
+    const auto chosen = [&] { return QList<CScopeView*>{&view} + list->Checked(); };
+    const auto enable = [&] { buttons->button(QDialogButtonBox::Ok)->setEnabled(CanCompare(chosen())); };
+    QObject::connect(list, &QListWidget::itemChanged, &dialog, enable);
+    if (list->count() == 1) list->Check(0);
+    enable();
+    if (dialog.exec() == QDialog::Accepted) shell.AddWindow(new CCompareFrame(shell, chosen()));
+}

@@ -1,0 +1,48 @@
+#include "view/frames/historypane.h"
+
+#include "base/failure.h"
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+
+#include <QSignalBlocker>
+
+CHistoryPane::CHistoryPane(Shell& shell, QWidget* parent) : QListWidget(parent)
+{
+    setFrameShape(QFrame::NoFrame);
+    setUniformItemSizes(true);
+    setSpacing(2);
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CHistoryPane::Follow);
+    connect(this, &QListWidget::currentRowChanged, this, &CHistoryPane::GoTo);
+    Follow(shell.GetFrontView().Get());
+}
+
+void CHistoryPane::Follow(CScopeView* view)
+{
+    if (m_history) disconnect(m_history, nullptr, this, nullptr);
+    m_history = view && view->Still() && view->Kind() != ViewKind::Ser ? &view->Still()->History() : nullptr;
+    if (m_history) connect(m_history, &ImageHistory::Changed, this, &CHistoryPane::ShowSteps);
+    ShowSteps();
+}
+
+// The rows stay where they are: this also runs while one of them is being clicked.
+void CHistoryPane::ShowSteps()
+{
+    const QSignalBlocker blocker(this);
+    const int steps = m_history ? int(m_history->Steps().size()) : 0;
+    while (count() > steps)
+        delete takeItem(count() - 1);
+    while (count() < steps)
+        addItem(QString());
+    for (int row = 0; row < steps; ++row) {
+        const bool isUndone = row > m_history->Current();
+        item(row)->setText(m_history->Steps()[size_t(row)].label);
+        item(row)->setForeground(palette().brush(isUndone ? QPalette::Disabled : QPalette::Active, QPalette::Text));
+    }
+    if (m_history) setCurrentRow(m_history->Current());
+}
+
+void CHistoryPane::GoTo(int row)
+{
+    if (m_history) Guarded([&] { m_history->GoTo(row); });
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "view/shell.h"
+
+#include <QListWidget>
+#include <QPointer>
+
+class ImageHistory;
+
+// Lists what was done to the image in front; choosing a step goes back or forward to it.
+class CHistoryPane : public QListWidget {
+    Q_OBJECT
+public:
+    static constexpr int kId = 550;
+    explicit CHistoryPane(Shell& shell, QWidget* parent = nullptr);
+    QSize sizeHint() const override { return {200, 300}; }
+
+private:
+    void Follow(CScopeView* view);
+    void ShowSteps();
+    void GoTo(int row);
+
+    QPointer<ImageHistory> m_history;
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+class CommandTable;
+
+// What the image windows bring to the main window. Called once at start-up.
+void RegisterViewCommands(CommandTable& table); // undo and redo, selection, zoom, grid, rulers, the history pane
+void RegisterSaveCommands(CommandTable& table); // all ways to save, copy and paste, comparison

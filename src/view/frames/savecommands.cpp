@@ -1,0 +1,133 @@
+#include "view/frames/register.h"
+
+#include "files/formats/naming.h"
+#include "view/clipboard.h"
+#include "view/commands.h"
+#include "view/frames/compareframe.h"
+#include "view/save/save.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+
+namespace {
+
+constexpr auto kOwner = CommandOwner::View;
+constexpr WindowKinds kViews = WindowKinds::Views();
+
+bool HasImage(const Target& target)
+{
+    return target.view->HasImage();
+}
+
+bool CanSaveNow(const Target& target)
+{
+    return CanSave(*target.view);
+}
+
+// All open images that have something to save.
+QList<CScopeView*> UnsavedViews(Shell& shell)
+{
+    QList<CScopeView*> views = shell.OpenViewList();
+    views.removeIf([](const CScopeView* view) { return !CanSave(*view); });
+    return views;
+}
+
+bool HasComparable(const Target& target)
+{
+    return HasImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
+}
+
+// The folder where automatic images go.
+QString ImageFolder(Shell& shell)
+{
+    Naming& naming = shell.GetNaming();
+    return shell.GetServices().Astronomy() ? naming.GetImageFolder()
+                                           : naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
+}
+
+} // namespace
+
+void RegisterSaveCommands(CommandTable& table)
+{
+    table.Add(Command{.id = {kOwner, 57603},
+                      .text = "ids_menusave",
+                      .menu = "file",
+                      .order = 200,
+                      .windows = kViews,
+                      .run = [](const Target& target) { Save(target.shell, *target.view); },
+                      .enabled = CanSaveNow,
+                      .icon = "document-save",
+                      .keys = {QKeySequence::Save},
+                      .toolbar = 110});
+    table.Add(Command{.id = {kOwner, 57604},
+                      .text = "ids_menusaveas",
+                      .menu = "file",
+                      .order = 210,
+                      .windows = kViews,
+                      .run = [](const Target& target) { SaveAs(target.shell, *target.view); },
+                      .enabled = HasImage,
+                      .icon = "document-save-as",
+                      .keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_S)}});
+    table.Add(Command{.id = {kOwner, 30248},
+                      .text = "ids_menuquicksave",
+                      .menu = "file",
+                      .order = 220,
+                      .windows = kViews,
+                      .run = [](const Target& target) { QuickSave(target.shell, *target.view); },
+                      .enabled = CanSaveNow,
+                      .icon = "quickopen-file"});
+    table.Add(Command{.id = {CommandOwner::MainFrame, 31405},
+                      .text = "ids_menubatchsave",
+                      .menu = "file",
+                      .order = 230,
+                      .run = [](const Target& target) { BatchSaveImages(target.shell, UnsavedViews(target.shell)); },
+                      .enabled = [](const Target& target) { return !UnsavedViews(target.shell).isEmpty(); },
+                      .icon = "document-save-all"});
+    table.Add(Command{.id = {kOwner, 31478},
+                      .text = "ids_menuexternal",
+                      .menu = "file",
+                      .order = 300,
+                      .windows = kViews,
+                      .run = [](const Target& target) { OpenInExternalApp(target.shell, *target.view); },
+                      .enabled = HasImage,
+                      .icon = "document-share"});
+    table.Add(Command{.id = {CommandOwner::MainFrame, 30501},
+                      .text = "ids_menuimagefolder",
+                      .menu = "file",
+                      .order = 310,
+                      .run = [](const Target& target) { OpenFolder(ImageFolder(target.shell)); },
+                      .icon = "folder-open"});
+    table.Add(Command{.id = {CommandOwner::MainFrame, 30502},
+                      .text = "ids_menurecordfolder",
+                      .menu = "file",
+                      .order = 320,
+                      .run = [](const Target& target) { OpenFolder(target.shell.GetNaming().GetRecordFolder()); },
+                      .icon = "folder-videos"});
+    table.Add(Command{.id = {kOwner, 57634},
+                      .text = "ids_menucopy",
+                      .menu = "edit",
+                      .order = 205,
+                      .windows = kViews,
+                      .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
+                      .enabled = HasImage,
+                      .icon = "edit-copy",
+                      .keys = {QKeySequence::Copy},
+                      .toolbar = 210});
+    // Always enabled: to ask another program what it has copied can take long.
+    table.Add(Command{.id = {kOwner, 57637},
+                      .text = "ids_menupaste",
+                      .menu = "edit",
+                      .order = 210,
+                      .run = EditCommand(EditAction::Paste, [](const Target& target) { Paste(target.shell); }),
+                      .icon = "edit-paste",
+                      .keys = {QKeySequence::Paste},
+                      .toolbar = 220});
+    table.Add(Command{.id = {kOwner, 31625},
+                      .text = "ids_menucompare",
+                      .menu = "view",
+                      .order = 700,
+                      .windows = kViews,
+                      .run = [](const Target& target) { CompareImages(target.shell, *target.view); },
+                      .enabled = HasComparable,
+                      .icon = "view-split-left-right"});
+}

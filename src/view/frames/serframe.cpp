@@ -1,0 +1,111 @@
+#include "view/frames/serframe.h"
+
+#include "files/formats/ser.h"
+#include "platform/glossan/glossan.h"
+#include "view/stillimage.h"
+
+#include <QSignalBlocker>
+#include <QSpinBox>
+
+namespace {
+
+constexpr double kUsualRate = 25; // frames a second, where the file doesn't tell or nothing would seem to move
+
+ImageInfo InfoOf(const SerHeader& header)
+{
+    ImageInfo info;
+    info.hasCapture = true;
+    info.capture.observer = header.observer;
+    info.capture.model = header.instrument;
+    info.capture.description = header.telescope;
+    if (header.time.isValid()) info.capture.originalTime = header.time.toString(Qt::ISODate);
+    return info;
+}
+
+} // namespace
+
+CSerFrame::CSerFrame(Shell& shell, const QString& path, QWidget* parent)
+    : CPlayerFrame(WindowKind::Ser, shell, new CScopeView(ViewKind::Ser, std::make_unique<StillImage>()), parent),
+      m_reader(std::make_shared<SerReader>(path))
+{
+    View()->Still()->Load(m_reader->ReadFrame(0), InfoOf(m_reader->Header()));
+    View()->Still()->SetPath(path);
+    AddBar(FrameCount() - 1, MakeNumber());
+    m_rate = m_reader->Header().frameRate >= 1 ? m_reader->Header().frameRate : kUsualRate;
+    m_clock.setInterval(std::max(16, int(1000 / m_rate))); // a fast recording leaves frames out
+    m_clock.setTimerType(Qt::PreciseTimer);
+    connect(&m_clock, &QTimer::timeout, this, &CSerFrame::OnClock);
+}
+
+int CSerFrame::FrameCount() const
+{
+    return m_reader->Header().frameCount;
+}
+
+QWidget* CSerFrame::MakeNumber()
+{
+    m_number = new QSpinBox;
+    m_number->setRange(1, FrameCount());
+    m_number->setSuffix(QStringLiteral(" / %1").arg(FrameCount()));
+    m_number->setToolTip(glossan_string("ids_frame"));
+    m_number->setKeyboardTracking(false);
+    connect(m_number, &QSpinBox::valueChanged, this, [this](int number) { ShowFrame(number - 1); });
+    return m_number;
+}
+
+void CSerFrame::Play(bool on)
+{
+    if (on == IsPlaying()) return;
+    if (on) ShowFrame(m_wanted + 1 == FrameCount() ? 0 : m_wanted);
+    if (on)
+        m_clock.start();
+    else
+        m_clock.stop();
+    ShowPlaying();
+}
+
+void CSerFrame::ShowFrame(int index)
+{
+    Want(index);
+    m_playedFrom = m_wanted;
+    m_playing.start();
+}
+
+void CSerFrame::OnClock()
+{
+    Want(m_playedFrom + int(double(m_playing.elapsed()) * m_rate / 1000));
+    if (m_wanted + 1 < FrameCount()) return;
+    Play(false);
+    if (Loops()) Play(true);
+}
+
+void CSerFrame::Want(int index)
+{
+    m_wanted = std::clamp(index, 0, FrameCount() - 1);
+    ShowPosition(m_wanted);
+    const QSignalBlocker number(m_number);
+    m_number->setValue(m_wanted + 1);
+    Read();
+}
+
+void CSerFrame::Read()
+{
+    if (m_reading || m_wanted == m_shown) return;
+    m_reading = true;
+    const int index = m_wanted;
+    GetShell().GetServices().jobs.Run(
+        this, [reader = m_reader, index](Progress&) { return reader->ReadFrame(index); },
+        [this, index](JobResult<PackedDib> frame) {
+            m_reading = false;
+            m_shown = index; // also when it can't be read, or it would be tried forever
+            Guarded([&] {
+                try {
+                    View()->Still()->Show(frame.Take());
+                } catch (...) {
+                    Play(false); // one message is enough
+                    throw;
+                }
+            });
+            Read();
+        });
+}

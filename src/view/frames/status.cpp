@@ -1,0 +1,69 @@
+#include "view/frames/status.h"
+
+#include "image/convert.h"
+#include "image/dib.h"
+#include "platform/glossan/glossan.h"
+#include "view/commands.h"
+#include "view/save/save.h"
+#include "view/scopeview.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr WindowKinds kWindows = WindowKinds::Views();
+
+QString SizeText(QSize size)
+{
+    return QStringLiteral("%1 %2 %3").arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+}
+
+QString ZoomText(const Target& target)
+{
+    return QStringLiteral("%1: %2%").arg(glossan_string("ids_zoom")).arg(target.view->CurrentZoom().Percent());
+}
+
+QString DepthText(const Target& target)
+{
+    const PackedDib picture = target.view->Source().Copy();
+    return picture ? glossan_string("ids_bitdepth", {QString::number(picture.BitCount())}) : QString();
+}
+
+QString SelectionText(const Target& target)
+{
+    const std::optional<QRect> rect = target.view->SelectedPixels();
+    if (!rect) return {};
+    return glossan_string("ids_selectionat",
+                          {SizeText(rect->size()), QString::number(rect->x()), QString::number(rect->y())});
+}
+
+} // namespace
+
+void RegisterStatusFields(CommandTable& table)
+{
+    for (const StatusField& row : {
+             // Comes and goes: first, so that the others stay in place.
+             StatusField{.id = kSaveNoticeField, .windows = kWindows, .widest = "", .doubleClick = OpenNoticeFolder},
+             StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
+             StatusField{StatusIds::Selection, kWindows, "", SelectionText},
+             StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},
+             StatusField{StatusIds::Size, kWindows, "10000 x 10000",
+                         [](const Target& target) { return SizeText(target.view->Source().Size()); }},
+             StatusField{StatusIds::Depth, kWindows, "48 bits", DepthText},
+         })
+        table.Add(row);
+}
+
+QString PixelReadout(const CScopeView& view, QPointF image)
+{
+    constexpr double kAlmost = 1e-6; // on screens with fractions, whole pixels are only nearly met
+    const int x = int(std::floor(image.x() + kAlmost)), y = int(std::floor(image.y() + kAlmost));
+    if (!QRect(QPoint(), view.Source().Size()).contains(x, y)) return {};
+    const PackedDib picture = view.Source().Copy();
+    const PixelValue pixel = PixelAt(picture, x, y);
+    QStringList parts{QString::number(x), QString::number(y)};
+    if (!DibIsColor(picture)) return glossan_string("ids_pixelgray", parts << QString::number(pixel.green));
+    for (int value : {pixel.red, pixel.green, pixel.blue})
+        parts << QString::number(value);
+    return glossan_string("ids_pixelcolor", parts);
+}

@@ -1,0 +1,158 @@
+#include "view/save/batchsavedlg.h"
+
+#include "files/formats/naming.h"
+#include "files/formats/savetypes.h"
+#include "platform/glossan/glossan.h"
+#include "platform/quandril/quandril.h"
+#include "view/save/outputnames.h"
+#include "view/shell.h"
+#include "widgets/dialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QSpinBox>
+
+namespace {
+
+constexpr IntSetting kStart{.section = "Auto", .name = "SeqStart", .standard = 1, .min = 0};
+constexpr BoolSetting kStartsWith{"Auto", "SeqEnable"};
+constexpr IntSetting kSubfolder{"Auto", "Subdir"};
+constexpr TextSetting kFolder{"Auto", "Path"};
+
+} // namespace
+
+CBatchSaveDlg::CBatchSaveDlg(Shell& shell, bool raw)
+    : QDialog(shell.Window()), m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw)
+{
+    setWindowTitle(QStringLiteral("Batch Save"));
+    AddRows();
+    ShowValues();
+    ShowSample();
+    for (QComboBox* box : {m_subfolder, m_nameFormat, m_type})
+        connect(box, &QComboBox::currentIndexChanged, this, &CBatchSaveDlg::ShowSample);
+    connect(m_folderEdit, &CPathEdit::Changed, this, &CBatchSaveDlg::ShowSample);
+    connect(m_prefix, &QLineEdit::textChanged, this, &CBatchSaveDlg::ShowSample);
+    connect(m_startsWith, &QCheckBox::toggled, this, &CBatchSaveDlg::ShowSample);
+    connect(m_start, &QSpinBox::valueChanged, this, &CBatchSaveDlg::ShowSample);
+    glossan_dialog(this, "IDD_BATCHSAVE");
+}
+
+void CBatchSaveDlg::AddRows()
+{
+    auto* form = new QFormLayout(this);
+    m_folderEdit = new CPathEdit(CPathEdit::Kind::Folder);
+    m_folderEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
+    form->addRow(QStringLiteral("&Folder:"), m_folderEdit);
+    m_subfolder = new QComboBox;
+    m_subfolder->addItems(Subfolders(m_astronomy));
+    form->addRow(QStringLiteral("&Sub-folder:"), m_subfolder);
+    m_prefix = new QLineEdit;
+    form->addRow(QStringLiteral("File &prefix:"), m_prefix);
+    m_nameFormat = new QComboBox;
+    m_nameFormat->addItems(NameFormats());
+    form->addRow(QStringLiteral("&Name format:"), m_nameFormat);
+    m_startsWith = new QCheckBox(QStringLiteral("The sequence &begins with:"));
+    m_start = new QSpinBox;
+    m_start->setRange(kStart.min, kStart.max);
+    form->addRow(m_startsWith, m_start);
+    m_type = new QComboBox;
+    m_type->addItems(m_raw ? RawSaveFormats(m_astronomy)
+                           : ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
+    form->addRow(QStringLiteral("File &type:"), m_type);
+    m_sample = new QLabel;
+    m_sample->setTextFormat(Qt::PlainText);
+    m_sample->setWordWrap(true);
+    m_sample->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    form->addRow(QStringLiteral("Sample:"), m_sample);
+    form->addRow(MakeOkCancel(this));
+}
+
+void CBatchSaveDlg::ShowValues()
+{
+    Naming& naming = m_shell.GetNaming();
+    const Profile& profile = m_shell.GetServices().profile;
+    const QString folder = m_astronomy ? naming.autoastro.folder : QString();
+    const QString section = m_astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
+    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(section, true) : folder);
+    m_subfolder->setCurrentIndex(m_astronomy ? naming.autoastro.subfolderMode : naming.automatic.dateFolderMode);
+    m_prefix->setText(naming.automatic.title);
+    m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
+    m_type->setCurrentIndex(std::max(0, m_type->findText(ExtensionSetting(), Qt::MatchStartsWith)));
+    m_startsWith->setChecked(profile.Get(kStartsWith));
+    m_start->setValue(profile.Get(kStart));
+}
+
+bool CBatchSaveDlg::IsNumbered() const
+{
+    return m_nameFormat->currentIndex() == kNumberedNames;
+}
+
+QString& CBatchSaveDlg::ExtensionSetting() const
+{
+    AutoNamingSettings& naming = m_shell.GetNaming().automatic;
+    return m_raw ? naming.rawExtension : naming.imageExtension;
+}
+
+QString CBatchSaveDlg::Extension() const
+{
+    return StripFormatDescription(m_type->currentText());
+}
+
+// The path that the first image would get.
+void CBatchSaveDlg::ShowSample()
+{
+    m_startsWith->setEnabled(IsNumbered());
+    m_start->setEnabled(IsNumbered());
+    const QString prefix = m_prefix->text().trimmed();
+    if (!IsValidFileName(prefix)) {
+        m_sample->setText(glossan_string("ids_filenr"));
+        return;
+    }
+    const int number = m_startsWith->isChecked() ? m_start->value() : 1;
+    const QString name = SampleName(m_nameFormat->currentIndex(), number);
+    const Naming& naming = m_shell.GetNaming();
+    const int mode = m_subfolder->currentIndex();
+    const QString base = m_folderEdit->Path();
+    const QString folder = m_astronomy ? naming.AppendOutputSubfolder(base, mode) : naming.AppendDateFolder(base, mode);
+    m_sample->setText(QStringLiteral("%1/%2%3.%4").arg(folder, prefix, name, Extension()));
+}
+
+void CBatchSaveDlg::accept()
+{
+    Guarded([this] {
+        m_folderEdit->setFocus();
+        m_folder = MakeOutputFolder(m_shell, m_folderEdit->Path());
+        m_prefix->setFocus();
+        if (!IsValidFileName(m_prefix->text())) throw Failure("ids_filenr");
+        Store();
+        QDialog::accept();
+    });
+}
+
+void CBatchSaveDlg::Store()
+{
+    Naming& naming = m_shell.GetNaming();
+    Profile& profile = m_shell.GetServices().profile;
+    if (IsNumbered()) {
+        profile.Set(kStartsWith, m_startsWith->isChecked());
+        if (m_startsWith->isChecked()) {
+            m_firstNumber = unsigned(m_start->value());
+            profile.Set(kStart, m_start->value());
+        }
+    }
+    profile.Set(kSubfolder, m_subfolder->currentIndex());
+    profile.Set(kFolder, m_folder);
+
+    naming.automatic.title = m_prefix->text().trimmed();
+    naming.automatic.nameFormat = m_nameFormat->currentIndex();
+    ExtensionSetting() = Extension();
+    if (m_astronomy) {
+        naming.autoastro.folder = m_folder;
+        naming.autoastro.subfolderMode = m_subfolder->currentIndex();
+    } else {
+        naming.automatic.dateFolderMode = m_subfolder->currentIndex();
+    }
+}

@@ -1,0 +1,55 @@
+#include "view/save/outputnames.h"
+
+#include "base/text.h"
+#include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
+#include "view/shell.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+QStringList NameFormats()
+{
+    return {QStringLiteral("yymmddHHMMSS"),      QStringLiteral("yyyymmddHHMMSS"),
+            QStringLiteral("yy-mm-dd-HH-MM-SS"), QStringLiteral("yyyy-mm-dd-HH-MM-SS"),
+            QStringLiteral("yyyymmddHHMMSSsss"), QStringLiteral("yyyy-mm-dd-HH-MM-SS-sss"),
+            glossan_string("ids_nameformatnnnn")};
+}
+
+QStringList Subfolders(bool targets)
+{
+    const QString none = glossan_string("ids_none");
+    const QString date = glossan_string("ids_date") + QLatin1String("(YYYYMMDD)");
+    const QString nested = glossan_string("ids_year") + QLatin1String("(YYYY)/") + glossan_string("ids_month") +
+                           QLatin1String("(MM)/") + glossan_string("ids_day") + QLatin1String("(DD)");
+    if (!targets) return {none, date, nested};
+    const QString target = glossan_string("ids_target");
+    const QString slash = QStringLiteral("/");
+    return {none,
+            target,
+            date,
+            nested,
+            target + slash + date,
+            target + slash + nested,
+            date + slash + target,
+            nested + slash + target};
+}
+
+QString SampleName(int nameFormat, int number)
+{
+    if (nameFormat != kNumberedNames) return FormatTimestamp(nameFormat);
+    return QStringLiteral("%1").arg(number, 4, 10, QLatin1Char('0'));
+}
+
+QString MakeOutputFolder(Shell& shell, const QString& typed)
+{
+    QString folder = QDir::cleanPath(typed.trimmed());
+    if (folder.isEmpty()) throw Failure("ids_invaliddir");
+    if (QDir::isRelativePath(folder)) {
+        const bool astronomy = shell.GetServices().Astronomy();
+        const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
+        folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
+    }
+    if (!QDir().mkpath(folder) || !QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
+    return folder;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QStringList>
+
+class Shell;
+
+// What all dialogs share that ask where automatic files go and how their names are made.
+
+// By AutoNamingSettings::nameFormat and RecordSettings::format.
+QStringList NameFormats();
+inline constexpr int kNumberedNames = 6; // the format with a number in place of the time
+
+// By AutoNamingSettings::dateFolderMode and, with the observed targets, by every subfolderMode.
+QStringList Subfolders(bool targets);
+
+// What stands for the time or the number in a name that is made now.
+QString SampleName(int nameFormat, int number = 1);
+
+// The folder that a user typed, checked and made where it is missing. A relative one lies in the folder of automatic
+// images. Throws a Failure when files can't be written there.
+QString MakeOutputFolder(Shell& shell, const QString& typed);

@@ -1,0 +1,273 @@
+#include "view/save/save.h"
+
+#include "files/formats/imagefile.h"
+#include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
+#include "view/save/batchsavedlg.h"
+#include "view/save/renamedlg.h"
+#include "view/save/savedlg.h"
+#include "view/save/saverun.h"
+#include "view/scopeview.h"
+#include "view/settings.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/messages.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileInfo>
+#include <QProcess>
+#include <QTimer>
+#include <QUrl>
+
+namespace {
+
+bool NeedsSaving(const CScopeView& view)
+{
+    const StillImage* document = DocumentOf(view);
+    return document && document->IsModified();
+}
+
+// Runs one of the ways to save. False when it came to nothing; a failure has been shown then.
+bool Succeeds(const std::function<bool()>& save)
+{
+    bool saved = false;
+    Guarded([&] { saved = save(); });
+    return saved;
+}
+
+// Whether the file of an image may be written over. Not when there is more in it: a camera's recording is developed
+// when it is opened, and of several pictures only the first is.
+bool HoldsOnlyThis(const QString& path, bool astronomy)
+{
+    const FormatInfo* format = WritableFormatOf(path, astronomy);
+    return format && format->id != ImageFormat::Dng && HoldsOnePicture(path);
+}
+
+// The name that the file dialog proposes.
+QString ProposedPath(const CScopeView& view, bool astronomy)
+{
+    const StillImage* still = view.Still();
+    if (!still) return glossan_string("ids_untitled");
+    const QString path = still->Path();
+    if (path.isEmpty()) return still->Title();
+    if (WritableFormatOf(path, astronomy)) return HoldsOnlyThis(path, astronomy) ? path : FreePath(path);
+    return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
+}
+
+// A format that holds all of the picture, where the chosen one doesn't: nobody is asked about an automatic name.
+SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
+{
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo* format = WritableFormatOf(path, astronomy, picture.info.capture.raw);
+    if (!format || !LossesOf(format->id, picture.image, picture.info).isEmpty()) {
+        format = Quandril_GetFmtInfo(kCompleteFormat);
+        path = FreePath(WithExtensionOf(path, *format, astronomy));
+    }
+    return {path, AutomaticSaveOptions(shell.GetServices().profile, format->id)};
+}
+
+// The name as the user wants it; empty when he thought better of saving.
+QString AskForName(Shell& shell, const QString& path)
+{
+    Naming& naming = shell.GetNaming();
+    if (!naming.renameQuickSave) return path;
+    const QFileInfo file(path);
+    CRecordRenameDlg dialog(file.completeBaseName(), shell.Window());
+    if (dialog.exec() != QDialog::Accepted) return {};
+    naming.renameQuickSave = dialog.AskAgain();
+    return FreePath(QStringLiteral("%1/%2.%3").arg(file.path(), dialog.Name(), file.suffix()));
+}
+
+// Under an automatic name, which a time-lapse may want in the same moment.
+void WriteNewFile(SaveRun& run, CScopeView& view, const Picture& picture, SavePlace& place)
+{
+    while (!ReserveFile(place.path))
+        place.path = FreePath(place.path);
+    try {
+        run.Write(view, picture, place);
+    } catch (...) {
+        DropReservedFile(place.path);
+        throw;
+    }
+}
+
+// Runs one of the ways to save with the picture of a view. False when it came to nothing, and while a camera is still
+// taking the picture.
+bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const Picture&)> save)
+{
+    const auto saved = std::make_shared<bool>(false);
+    const auto keep = [saved, save = std::move(save)](const Picture& picture) { *saved = save(picture); };
+    Guarded([&] { TakePicture(shell.GetServices().profile, view, keep); });
+    return *saved;
+}
+
+// Gives the path of the new file; empty when there is none.
+QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
+{
+    Naming& naming = shell.GetNaming();
+    const QString folder = naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
+    const QString path = naming.BuildAutoSavePath({.folder = folder, .raw = picture.info.capture.raw});
+    SavePlace place = AutomaticPlace(shell, picture, path);
+    place.path = AskForName(shell, place.path);
+    if (place.path.isEmpty()) return {};
+    SaveRun run(shell, 1);
+    WriteNewFile(run, view, picture, place);
+    ShowSavedNotice(shell, place.path);
+    return place.path;
+}
+
+void OpenWithProgram(const QString& program, const QString& path)
+{
+    if (program.isEmpty()) {
+        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure("ids_noprogram", {path});
+    } else if (!QProcess::startDetached(program, {path})) {
+        throw Failure("ids_programfails", {program});
+    }
+}
+
+ChildWindow* WindowOf(Shell& shell, const CScopeView* view)
+{
+    for (ChildWindow* window : shell.Windows())
+        if (window->View() == view) return window;
+    return nullptr;
+}
+
+// One image: a plain question. Several: a list. Nothing for Cancel.
+std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScopeView*>& unsaved)
+{
+    if (unsaved.size() > 1) return ChooseWhatToSave(shell.Window(), unsaved);
+    CScopeView* view = unsaved.first();
+    if (ChildWindow* window = WindowOf(shell, view)) shell.Activate(window);
+    switch (AskToSave(shell.Window(), glossan_string("ids_asksave", {view->Still()->Title()}))) {
+    case SaveAnswer::Save:
+        return unsaved;
+    case SaveAnswer::Discard:
+        return QList<CScopeView*>();
+    default:
+        return std::nullopt;
+    }
+}
+
+constexpr char kNoticeFile[] = "noticeFile"; // a property of the main window
+
+} // namespace
+
+void ShowNotice(Shell& shell, const QString& text, bool stays, const QString& file)
+{
+    constexpr int kWhile = 10000;
+    const QString name = QStringLiteral("SaveNotice");
+    delete shell.Window()->findChild<QTimer*>(name, Qt::FindDirectChildrenOnly); // of the notice before
+    shell.SetStatusText(kSaveNoticeField, text);
+    shell.Window()->setProperty(kNoticeFile, file);
+    if (stays) return;
+    auto* timer = new QTimer(shell.Window());
+    timer->setObjectName(name);
+    timer->setSingleShot(true);
+    timer->callOnTimeout([&shell] {
+        shell.SetStatusText(kSaveNoticeField, {});
+        shell.Window()->setProperty(kNoticeFile, {});
+    });
+    timer->start(kWhile);
+}
+
+void ShowSavedNotice(Shell& shell, const QString& path)
+{
+    ShowNotice(shell, glossan_string("ids_savedas", {QFileInfo(path).fileName()}), false, path);
+}
+
+void OpenFolder(const QString& folder)
+{
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(folder))) throw Failure("ids_noprogram", {folder});
+}
+
+void OpenNoticeFolder(Shell& shell)
+{
+    const QString file = shell.Window()->property(kNoticeFile).toString();
+    if (!file.isEmpty()) OpenFolder(QFileInfo(file).isDir() ? file : QFileInfo(file).path());
+}
+
+bool CanSave(const CScopeView& view)
+{
+    return view.HasImage() && (!view.Still() || NeedsSaving(view));
+}
+
+bool Save(Shell& shell, CScopeView& view)
+{
+    const StillImage* document = DocumentOf(view);
+    const bool astronomy = shell.GetServices().Astronomy();
+    if (!document || !HoldsOnlyThis(document->Path(), astronomy)) return SaveAs(shell, view);
+    return Succeeds([&] {
+        const Picture picture(view);
+        const auto place = ConfirmSavePlace(shell, picture.image, picture.info, document->Path());
+        if (place) SaveRun(shell, 1).Write(view, picture, *place);
+        return place.has_value();
+    });
+}
+
+bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
+{
+    const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
+    const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
+    if (!place) return false;
+    SaveRun(shell, 1).Write(view, picture, *place);
+    if (view.Kind() == ViewKind::Live) ShowSavedNotice(shell, place->path); // no window bears its name
+    return true;
+}
+
+bool SaveAs(Shell& shell, CScopeView& view)
+{
+    return SavePicture(shell, view,
+                       [&shell, &view](const Picture& picture) { return SavePictureAs(shell, view, picture); });
+}
+
+bool QuickSave(Shell& shell, CScopeView& view)
+{
+    return SavePicture(shell, view, [&shell, &view](const Picture& picture) {
+        return !QuickSaveFile(shell, view, picture).isEmpty();
+    });
+}
+
+bool OpenInExternalApp(Shell& shell, CScopeView& view)
+{
+    const auto open = [&shell](const QString& path) {
+        if (!path.isEmpty()) OpenWithProgram(shell.GetServices().profile.Get(ViewSettings::kExternalProgram), path);
+        return !path.isEmpty();
+    };
+    const StillImage* document = DocumentOf(view);
+    const bool onDisk = document && !document->IsModified() && QFileInfo::exists(document->Path());
+    if (onDisk) return Succeeds([&] { return open(document->Path()); });
+    return SavePicture(shell, view, [&shell, &view, open](const Picture& picture) {
+        return open(QuickSaveFile(shell, view, picture));
+    });
+}
+
+void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
+{
+    Guarded([&] {
+        CBatchSaveDlg dialog(shell);
+        if (dialog.exec() != QDialog::Accepted) return;
+        std::optional<unsigned> number = dialog.FirstNumber();
+        SaveRun run(shell, int(views.size()));
+        for (CScopeView* view : views) {
+            const Picture picture(*view);
+            const QString path = shell.GetNaming().BuildAutoSavePath({.folder = dialog.Folder(), .number = number});
+            SavePlace place = AutomaticPlace(shell, picture, path);
+            WriteNewFile(run, *view, picture, place);
+            if (number) ++*number;
+        }
+    });
+}
+
+bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views)
+{
+    QList<CScopeView*> unsaved = views;
+    unsaved.removeIf([](const CScopeView* view) { return !NeedsSaving(*view); });
+    if (unsaved.isEmpty()) return true;
+    const auto wanted = AskWhatToSave(shell, unsaved);
+    return wanted && std::ranges::all_of(*wanted, [&](CScopeView* view) {
+               if (ChildWindow* window = WindowOf(shell, view))
+                   shell.Activate(window); // so that it's seen which one is asked for
+               return Save(shell, *view);
+           });
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+class CScopeView;
+class Shell;
+struct Picture;
+
+// All ways to keep the picture of a view. Each returns whether it was saved; false after a failure that was shown, or
+// when the user thought better of it, and for a live picture that the camera is still taking.
+bool CanSave(const CScopeView& view);
+bool Save(Shell& shell, CScopeView& view);      // to its file; asks for one when it has none
+bool SaveAs(Shell& shell, CScopeView& view);    // always asks
+bool QuickSave(Shell& shell, CScopeView& view); // under the next automatic name
+bool OpenInExternalApp(Shell& shell, CScopeView& view);
+void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views);
+
+// The same as SaveAs for a picture that was taken already.
+bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture);
+
+// The status field that names the file of the last quick save, and a word in it, for a while. As long as it tells of a
+// file, a double click there opens its folder.
+inline constexpr int kSaveNoticeField = 140;
+void ShowNotice(Shell& shell, const QString& text, bool stays = false, // until the next one
+                const QString& file = {});                             // or the folder itself
+void ShowSavedNotice(Shell& shell, const QString& path);
+void OpenNoticeFolder(Shell& shell);
+void OpenFolder(const QString& folder);
+
+// Before windows close: asks once about everything unsaved among them and saves what the user wants kept. False: they
+// stay open.
+bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);

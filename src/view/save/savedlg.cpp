@@ -1,0 +1,284 @@
+#include "view/save/savedlg.h"
+
+#include "platform/glossan/glossan.h"
+#include "view/imagelist.h"
+#include "view/save/rawheaderedit.h"
+#include "view/shell.h"
+#include "widgets/messages.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+#include <QStandardPaths>
+#include <QStyle>
+
+namespace {
+
+constexpr TextSetting kLastFolder{"SaveOptions", "Folder"};
+constexpr IntSetting kLastFormat{
+    .section = "SaveOptions", .name = "Format", .standard = ImageFormat::Tiff, .astronomy = ImageFormat::Png};
+
+constexpr IntSetting kLastRawFormat{
+    .section = "SaveOptions", .name = "RawFormat", .standard = ImageFormat::Dng, .astronomy = kFitsFileType};
+
+const IntSetting& LastFormat(bool raw)
+{
+    return raw ? kLastRawFormat : kLastFormat;
+}
+
+// "TIFF (*.tif *.tiff)"
+QString FilterOf(const FormatInfo& format)
+{
+    QStringList patterns;
+    for (const QString& extension : OpenableExtensions(true))
+        if (GetFileTypeCode(extension, true) == format.id) patterns << QStringLiteral("*.") + extension;
+    if (patterns.isEmpty()) patterns << QStringLiteral("*.") + QLatin1String(format.extension); // only written
+    return QStringLiteral("%1 (%2)").arg(QString::fromUtf8(format.description), patterns.join(QLatin1Char(' ')));
+}
+
+QString StartFolder(const Profile& profile, const QString& path)
+{
+    if (QFileInfo(path).isAbsolute()) return QFileInfo(path).path();
+    for (const QString& folder :
+         {profile.Get(kLastFolder), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
+        if (!folder.isEmpty() && QFileInfo(folder).isDir()) return folder;
+    return QDir::homePath();
+}
+
+bool MayReplace(Shell& shell, const QString& path)
+{
+    return !QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path}));
+}
+
+// The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
+// extension that the user types decides the type.
+QString AskPath(Shell& shell, const QString& proposed, bool raw)
+{
+    const Profile& profile = shell.GetServices().profile;
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo* format = WritableFormatOf(proposed, astronomy, raw);
+    if (!format) format = GetFormatInfo(profile.Get(LastFormat(raw)));
+    const QList<const FormatInfo*> formats = WritableFormats(astronomy, raw);
+    if (!formats.contains(format)) format = formats.first();
+
+    QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    QStringList filters;
+    for (const FormatInfo* row : formats)
+        filters << FilterOf(*row);
+    dialog.setNameFilters(filters);
+    dialog.selectNameFilter(FilterOf(*format));
+    dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
+    dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+        format = formats.value(filters.indexOf(filter), format);
+        dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
+        const QStringList files = dialog.selectedFiles();
+        if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format, astronomy));
+    });
+
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString chosen = dialog.selectedFiles().value(0);
+        const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
+        const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
+        if (path == chosen || MayReplace(shell, path)) return path; // the dialog has asked about the name it knew
+    }
+    return {};
+}
+
+enum class Ask { Always, AboutLosses };
+
+std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const ImageInfo& info, const QString& path,
+                                    Ask ask)
+{
+    Profile& profile = shell.GetServices().profile;
+    const bool astronomy = shell.GetServices().Astronomy();
+    const FormatInfo& format = *WritableFormatOf(path, astronomy, info.capture.raw);
+    const FormatChoices choices = ChoicesFor(format.id, image);
+    const SaveOptions options = LoadSaveOptions(profile, format.id);
+    const QStringList losses = LossesOf(format.id, image, info);
+    if (losses.isEmpty() && (ask == Ask::AboutLosses || !choices.Any())) return SavePlace{path, options};
+
+    CSaveDlg dialog(shell.Window(), format, choices, options, losses);
+    switch (dialog.exec()) {
+    case CSaveDlg::Save:
+        StoreSaveOptions(profile, format.id, dialog.Options());
+        return SavePlace{path, dialog.Options()};
+    case CSaveDlg::SaveInBetterFormat: {
+        const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(kCompleteFormat), astronomy);
+        if (!MayReplace(shell, better)) return std::nullopt;
+        return SavePlace{better, LoadSaveOptions(profile, kCompleteFormat)};
+    }
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace
+
+std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& image, const ImageInfo& info,
+                                             const QString& path)
+{
+    const bool raw = info.capture.raw;
+    const QString chosen = AskPath(shell, path, raw);
+    if (chosen.isEmpty()) return std::nullopt;
+    const auto place = AskOptions(shell, image, info, chosen, Ask::Always);
+    if (place) {
+        Profile& profile = shell.GetServices().profile;
+        profile.Set(kLastFolder, QFileInfo(place->path).path());
+        profile.Set(LastFormat(raw), WritableFormatOf(place->path, shell.GetServices().Astronomy(), raw)->id);
+    }
+    return place;
+}
+
+std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, const ImageInfo& info,
+                                          const QString& path)
+{
+    return AskOptions(shell, image, info, path, Ask::AboutLosses);
+}
+
+CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoices& choices, const SaveOptions& options,
+                   const QStringList& losses)
+    : QDialog(parent), m_choices(choices), m_options(options)
+{
+    setWindowTitle(glossan_string("ids_saveformat", {QString::fromUtf8(format.description)}));
+    auto* rows = new QVBoxLayout(this);
+    rows->setSizeConstraint(QLayout::SetFixedSize);
+    if (!losses.isEmpty()) AddWarning(*rows, losses.join(QLatin1Char('\n')));
+    auto* form = new QFormLayout;
+    AddChoices(*form);
+    rows->addLayout(form);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Cancel);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    rows->addWidget(buttons);
+    if (!losses.isEmpty()) {
+        const QString better = QString::fromUtf8(Quandril_GetFmtInfo(kCompleteFormat)->description);
+        auto* instead = buttons->addButton(glossan_string("ids_saveinstead", {better}), QDialogButtonBox::ActionRole);
+        connect(instead, &QPushButton::clicked, this, [this] { done(SaveInBetterFormat); });
+        instead->setFocus();
+    }
+    glossan_dialog(this, "IDD_SAVE");
+}
+
+void CSaveDlg::AddWarning(QVBoxLayout& rows, const QString& words)
+{
+    auto* icon = new QLabel;
+    icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(fontMetrics().height() * 2));
+    auto* text = new QLabel(words);
+    text->setWordWrap(true);
+    text->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+    auto* row = new QHBoxLayout;
+    row->addWidget(icon, 0, Qt::AlignTop);
+    row->addWidget(text, 1);
+    rows.addLayout(row);
+}
+
+void CSaveDlg::AddChoices(QFormLayout& form)
+{
+    if (m_choices.lossless) {
+        m_lossless = new QCheckBox(QStringLiteral("&Lossless"));
+        m_lossless->setChecked(m_options.lossless);
+        form.addRow(m_lossless);
+    }
+    if (m_choices.quality) AddQuality(form);
+    if (m_choices.compression)
+        AddCompression(form, {QStringLiteral("LZW"), QStringLiteral("Deflate")}, int(m_options.tiff));
+    if (m_choices.fitsCompression)
+        AddCompression(form, {QStringLiteral("GZIP"), QStringLiteral("RICE")}, int(m_options.fits));
+    if (m_choices.zeroPadding) {
+        m_zeroPadding = new QComboBox;
+        m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});
+        m_zeroPadding->setCurrentIndex(m_options.zeroPadding);
+        form.addRow(QStringLiteral("&Zero Padding:"), m_zeroPadding);
+    }
+    if (m_choices.rawLayout) {
+        m_byteOrder = new QComboBox;
+        m_byteOrder->addItems({glossan_string("ids_littleend"), glossan_string("ids_bigend")});
+        m_byteOrder->setCurrentIndex(m_options.bigEndian);
+        form.addRow(QStringLiteral("&Byte Order:"), m_byteOrder);
+        m_rawHeader = new CRawHeaderEdit(m_options.rawHeader);
+        form.addRow(QStringLiteral("&File Header:"), m_rawHeader);
+    }
+}
+
+// A slider and a number that go together.
+void CSaveDlg::AddQuality(QFormLayout& form)
+{
+    m_quality = new QSpinBox;
+    m_quality->setRange(1, 100);
+    auto* slider = new QSlider(Qt::Horizontal);
+    slider->setRange(1, 100);
+    slider->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
+    connect(slider, &QSlider::valueChanged, m_quality, &QSpinBox::setValue);
+    connect(m_quality, &QSpinBox::valueChanged, slider, &QSlider::setValue);
+    m_quality->setValue(m_options.quality);
+
+    auto* row = new QWidget;
+    row->setFocusProxy(m_quality);
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(slider);
+    layout->addWidget(m_quality);
+    form.addRow(QStringLiteral("&Quality:"), row);
+    if (!m_lossless) return;
+    row->setDisabled(m_options.lossless);
+    connect(m_lossless, &QCheckBox::toggled, row, &QWidget::setDisabled);
+}
+
+void CSaveDlg::AddCompression(QFormLayout& form, const QStringList& names, int chosen)
+{
+    m_compression = new QComboBox;
+    m_compression->addItem(glossan_string("ids_none"));
+    m_compression->addItems(names);
+    m_compression->setCurrentIndex(chosen);
+    form.addRow(QStringLiteral("&Compression:"), m_compression);
+}
+
+SaveOptions CSaveDlg::Options() const
+{
+    SaveOptions options = m_options;
+    if (m_quality) options.quality = m_quality->value();
+    if (m_lossless) options.lossless = m_lossless->isChecked();
+    if (m_choices.compression) options.tiff = TiffCompression(m_compression->currentIndex());
+    if (m_choices.fitsCompression) options.fits = FitsCompression(m_compression->currentIndex());
+    if (m_zeroPadding) options.zeroPadding = m_zeroPadding->currentIndex() == 1;
+    if (m_byteOrder) options.bigEndian = m_byteOrder->currentIndex() == 1;
+    if (m_rawHeader) options.rawHeader = m_rawHeader->Header();
+    return options;
+}
+
+std::optional<QList<CScopeView*>> ChooseWhatToSave(QWidget* parent, const QList<CScopeView*>& unsaved)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(glossan_string("ids_unsaved"));
+    auto* rows = new QVBoxLayout(&dialog);
+    rows->addWidget(new QLabel(glossan_string("ids_savewhich")));
+    auto* list = new ImageList(unsaved);
+    for (int row = 0; row < list->count(); ++row)
+        list->Check(row);
+    rows->addWidget(list);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Discard | QDialogButtonBox::Cancel);
+    buttons->button(QDialogButtonBox::Discard)->setText(QStringLiteral("&Don't Save"));
+    QPushButton* save = buttons->button(QDialogButtonBox::Save);
+    QObject::connect(save, &QPushButton::clicked, &dialog, &QDialog::accept);
+    QObject::connect(buttons->button(QDialogButtonBox::Cancel), &QPushButton::clicked, &dialog, &QDialog::reject);
+    QObject::connect(buttons->button(QDialogButtonBox::Discard), &QPushButton::clicked, &dialog, [&] {
+        for (int row = 0; row < list->count(); ++row)
+            list->Check(row, false);
+        dialog.accept();
+    });
+    QObject::connect(list, &QListWidget::itemChanged, save, [=] { save->setDisabled(list->Checked().isEmpty()); });
+    rows->addWidget(buttons);
+    glossan_dialog(&dialog, "IDD_UNSAVED");
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return list->Checked();
+}

@@ -1,0 +1,137 @@
+#include "view/save/saveoptions.h"
+
+#include "files/formats/rawfile.h"
+#include "platform/glossan/glossan.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr FormatChoices kChoices[] = {
+    {.format = ImageFormat::Jpeg, .quality = true},
+    {.format = ImageFormat::Tiff, .compression = true},
+    {.format = ImageFormat::WebP, .quality = true, .lossless = true},
+    {.format = ImageFormat::Jpeg2000, .quality = true, .lossless = true},
+    {.format = kFitsFileType, .fitsCompression = true, .zeroPadding = true},
+    {.format = kRawFileType, .zeroPadding = true, .rawLayout = true},
+};
+
+constexpr BoolSetting kFitsStretch{"Settings", "FitsStretch", true}; // shared with captures
+const QString kSection = QStringLiteral("SaveOptions");
+
+// The settings of a format bear its usual extension: "jpgQuality".
+QString SettingName(int format, const char* what)
+{
+    const FormatInfo* info = GetFormatInfo(format);
+    return QLatin1String(info ? info->extension : "") + QLatin1String(what);
+}
+
+int SampleBits(const PackedDib& image)
+{
+    switch (image.Kind()) {
+    case PixelKind::Gray16:
+        return image.BitCount();
+    case PixelKind::Bgr48:
+        return image.BitCount() / 3;
+    default:
+        return 8;
+    }
+}
+
+} // namespace
+
+FormatChoices ChoicesOf(int format)
+{
+    for (const FormatChoices& choices : kChoices)
+        if (choices.format == format) return choices;
+    return {.format = format};
+}
+
+FormatChoices ChoicesFor(int format, const PackedDib& image)
+{
+    FormatChoices choices = ChoicesOf(format);
+    choices.zeroPadding &= image.Kind() == PixelKind::Gray16 && image.BitCount() < 16;
+    return choices;
+}
+
+SaveOptions LoadSaveOptions(const Profile& profile, int format)
+{
+    SaveOptions options = varno_get_default(format);
+    if (format == kRawFileType) {
+        LoadRawFileOptions(profile, options);
+        return options;
+    }
+    const auto read = [&](const char* what, int standard, int min, int max) {
+        return std::clamp(profile.GetProfileInt(kSection, SettingName(format, what), standard), min, max);
+    };
+    const FormatChoices choices = ChoicesOf(format);
+    if (choices.quality) options.quality = read("Quality", options.quality, 1, 100);
+    if (choices.lossless) options.lossless = read("Lossless", options.lossless, 0, 1);
+    if (choices.compression)
+        options.tiff = TiffCompression(read("Compression", int(options.tiff), 0, int(TiffCompression::Deflate)));
+    if (choices.fitsCompression)
+        options.fits = FitsCompression(read("Compression", int(options.fits), 0, int(FitsCompression::Rice)));
+    if (choices.zeroPadding) options.zeroPadding = profile.Get(kFitsStretch);
+    return options;
+}
+
+void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options)
+{
+    if (format == kRawFileType) return StoreRawFileOptions(profile, options);
+    const auto write = [&](const char* what, int value) {
+        profile.WriteProfileInt(kSection, SettingName(format, what), value);
+    };
+    const FormatChoices choices = ChoicesOf(format);
+    if (choices.quality) write("Quality", options.quality);
+    if (choices.lossless) write("Lossless", options.lossless);
+    if (choices.compression) write("Compression", int(options.tiff));
+    if (choices.fitsCompression) write("Compression", int(options.fits));
+    if (choices.zeroPadding) profile.Set(kFitsStretch, options.zeroPadding);
+}
+
+SaveOptions AutomaticSaveOptions(const Profile& profile, int format)
+{
+    SaveOptions options = LoadSaveOptions(profile, format);
+    options.fits = FitsCompression::None;
+    return options;
+}
+
+QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
+{
+    const FormatInfo* row = GetFormatInfo(format);
+    if (!row) return {};
+    QStringList losses;
+    const QString name = QString::fromUtf8(row->description);
+    const int bits = SampleBits(image);
+    if (bits > row->mostBits)
+        losses << glossan_string("ids_losesbits", {name, QString::number(row->mostBits), QString::number(bits)});
+    else if (Quandril_GetFmtInfo(format) && !ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
+        losses << glossan_string("ids_losescolors", {name});
+    if (!row->keepsBlob && !info.measurementBlob.isEmpty() && !info.onlyScale)
+        losses << glossan_string("ids_losesmeasurements", {name});
+    return losses;
+}
+
+QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw)
+{
+    if (raw) return RawFormats(astronomy);
+    QList<const FormatInfo*> formats;
+    if (astronomy) formats << GetFormatInfo(kFitsFileType);
+    for (const FormatInfo& row : Quandril_FmtInfo())
+        if (row.canWrite) formats << &row;
+    return formats;
+}
+
+const FormatInfo* WritableFormatOf(const QString& path, bool astronomy, bool raw)
+{
+    const FormatInfo* row = GetFormatInfo(GetFileTypeCode(QFileInfo(path).suffix(), astronomy));
+    return row && WritableFormats(astronomy, raw).contains(row) ? row : nullptr;
+}
+
+QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy)
+{
+    const int present = GetFileTypeCode(QFileInfo(path).suffix(), astronomy);
+    if (present == format.id) return path;
+    const QString base = present ? path.chopped(QFileInfo(path).suffix().size() + 1) : path;
+    return base + QLatin1Char('.') + QLatin1String(format.extension);
+}

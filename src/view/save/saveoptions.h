@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/profile.h"
+#include "files/formats/savetypes.h"
+
+// Holds all that a picture can have: every bit, the capture data and the measurements.
+inline constexpr int kCompleteFormat = ImageFormat::Tiff;
+
+// What there is to choose when a picture is saved in a format.
+struct FormatChoices {
+    int format;
+    bool quality = false;
+    bool lossless = false;    // quality counts only without it
+    bool compression = false; // of TIFF
+    bool fitsCompression = false;
+    bool zeroPadding = false; // of grey that doesn't fill its 16 bits
+    bool rawLayout = false;   // the order of bytes, and a header
+    bool Any() const { return quality || lossless || compression || fitsCompression || zeroPadding || rawLayout; }
+};
+FormatChoices ChoicesOf(int format);
+FormatChoices ChoicesFor(int format, const PackedDib& image); // those that make a difference to the picture
+
+// The last choice for a format is kept and holds for its next picture.
+SaveOptions LoadSaveOptions(const Profile& profile, int format);
+void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options);
+
+// For a picture that is saved without asking. FITS files aren't compressed then: many programs don't read them so.
+SaveOptions AutomaticSaveOptions(const Profile& profile, int format);
+
+// What a picture would lose in a format, in words for the user; empty when nothing is lost but what the quality costs.
+QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info);
+
+// The formats that pictures can be written in: FITS in the astronomy edition, then those of the image file library.
+// What a sensor read stays what it is only in a few.
+QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw = false);
+
+// The format of a path by its extension; null when such pictures can't be written in it.
+const FormatInfo* WritableFormatOf(const QString& path, bool astronomy, bool raw = false);
+
+// The path with the extension of a format, in place of that of another one. A dot inside a name is no extension.
+QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy);

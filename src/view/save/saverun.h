@@ -1,0 +1,46 @@
+#pragma once
+
+#include "view/save/savedlg.h"
+#include "view/stillimage.h"
+#include "widgets/dialogs.h"
+
+class CScopeView;
+class Shell;
+
+// The image of a view that has a file of its own. Null for others, such as a frame of a sequence: they are saved as
+// copies.
+StillImage* DocumentOf(const CScopeView& view);
+
+// What a view shows now, and what it takes to mark just that as saved.
+struct Picture {
+    explicit Picture(const CScopeView& view);
+    Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre); // of a camera
+    PackedDib image;
+    ImageInfo info;
+    double scale = 0; // pixels per metre; 0 when not calibrated
+    StillImage::Version version{};
+};
+
+// The picture of a view as it is to be kept. That of a camera is taken for it, which may be done only later; what is
+// selected of it is kept, with the marks that belong into it.
+void TakePicture(const Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep);
+
+// Writes pictures on a worker, one after the other. The windows go on painting; what the user types and clicks waits,
+// and soon a dialog shows how far it is. The window of a picture stays open until it is written.
+class SaveRun {
+public:
+    SaveRun(Shell& shell, int count);
+    ~SaveRun() { m_dialog.Finish(); }
+    SaveRun(const SaveRun&) = delete;
+
+    // Returns when the file is there; throws a Failure, or Cancelled, when it isn't.
+    void Write(CScopeView& view, const Picture& picture, const SavePlace& place);
+
+private:
+    void WriteFile(const Picture& picture, const SavePlace& place);
+    Shell& m_shell;
+    int m_count;
+    int m_done = 0;
+    std::shared_ptr<Progress> m_progress = std::make_shared<Progress>();
+    CProgressDlg m_dialog;
+};

@@ -1,0 +1,107 @@
+#include "widgets/dialogs.h"
+
+#include "platform/glossan/glossan.h"
+
+#include <QColorDialog>
+#include <QGridLayout>
+#include <QMenu>
+#include <QPainter>
+#include <QStyle>
+#include <QWidgetAction>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int kColumns = 10;
+
+// The colours at hand: greys, then each hue light, full and dark.
+QList<QColor> UsualColors()
+{
+    QList<QColor> colors;
+    for (int i = 0; i < kColumns; ++i)
+        colors += QColor::fromHsv(0, 0, 255 * i / (kColumns - 1)).toRgb();
+    const struct {
+        int saturation, value;
+    } shades[] = {{110, 255}, {255, 255}, {255, 140}};
+    for (const auto& shade : shades)
+        for (int hue : {0, 30, 60, 90, 120, 180, 210, 240, 270, 300})
+            colors += QColor::fromHsv(hue, shade.saturation, shade.value).toRgb();
+    return colors;
+}
+
+QIcon Swatch(const QColor& color, const QWidget& widget, QSize size)
+{
+    QPixmap pixmap(size * widget.devicePixelRatioF());
+    pixmap.setDevicePixelRatio(widget.devicePixelRatioF());
+    pixmap.fill(widget.palette().color(QPalette::Mid));
+    QPainter(&pixmap).fillRect(QRect(QPoint(1, 1), size - QSize(2, 2)), color);
+    return pixmap;
+}
+} // namespace
+
+CColorButton::CColorButton(QWidget* parent) : QToolButton(parent)
+{
+    const int side = style()->pixelMetric(QStyle::PM_SmallIconSize);
+    setIconSize({2 * side, side});
+    auto* menu = new QMenu(this);
+    setMenu(menu);
+    setPopupMode(InstantPopup);
+    connect(menu, &QMenu::aboutToShow, this, &CColorButton::FillColorMenu);
+    ShowColor();
+}
+
+void CColorButton::SetAutomatic(std::optional<QColor> automatic)
+{
+    m_automatic = automatic;
+    ShowColor();
+}
+
+void CColorButton::SetColor(std::optional<QColor> color)
+{
+    m_color = color;
+    ShowColor();
+}
+
+void CColorButton::ShowColor()
+{
+    setIcon(Swatch(m_color.value_or(m_automatic.value_or(Qt::transparent)), *this, iconSize()));
+}
+
+void CColorButton::Choose(std::optional<QColor> color)
+{
+    menu()->close();
+    if (color == m_color) return;
+    SetColor(color);
+    emit Changed();
+}
+
+void CColorButton::FillColorMenu()
+{
+    menu()->clear();
+    const int side = iconSize().height();
+    const auto swatch = [&](const QColor& color) { return Swatch(color, *this, {side, side}); };
+    if (m_automatic)
+        menu()->addAction(swatch(*m_automatic), glossan_string("ids_default"), this, [this] { Choose(std::nullopt); });
+
+    auto* palette = new QWidget;
+    auto* grid = new QGridLayout(palette);
+    grid->setSpacing(0);
+    const QList<QColor> colors = UsualColors();
+    for (int i = 0; i < colors.size(); ++i) {
+        auto* button = new QToolButton;
+        button->setAutoRaise(true);
+        button->setIcon(swatch(colors[i]));
+        button->setToolTip(colors[i].name());
+        button->setDown(colors[i] == m_color);
+        connect(button, &QToolButton::clicked, this, [this, color = colors[i]] { Choose(color); });
+        grid->addWidget(button, i / kColumns, i % kColumns);
+    }
+    auto* entry = new QWidgetAction(menu());
+    entry->setDefaultWidget(palette);
+    menu()->addAction(entry);
+
+    menu()->addAction(glossan_string("ids_colorbuttonother"), this, [this] {
+        const QColor color = QColorDialog::getColor(m_color.value_or(m_automatic.value_or(Qt::white)), this);
+        if (color.isValid()) Choose(color);
+    });
+}

@@ -1,0 +1,140 @@
+#include "widgets/dialogs.h"
+
+#include "platform/glossan/glossan.h"
+#include "widgets/icons.h"
+
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFormLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QTimer>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+QDialogButtonBox* MakeOkCancel(QDialog* dialog)
+{
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return buttons;
+}
+
+std::optional<QString> AskName(QWidget* parent, const NameQuestion& question)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(question.title);
+    auto* form = new QFormLayout(&dialog);
+    auto* edit = new QLineEdit(question.text);
+    edit->setMaxLength(question.longest);
+    edit->setMinimumWidth(edit->fontMetrics().averageCharWidth() * 40);
+    edit->selectAll();
+    form->addRow(question.label, edit);
+    QDialogButtonBox* buttons = MakeOkCancel(&dialog);
+    form->addRow(buttons);
+
+    const auto check = [&] {
+        const QString name = edit->text().trimmed();
+        const bool counts = (!question.required || !name.isEmpty()) && (!question.valid || question.valid(name));
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(counts);
+    };
+    QObject::connect(edit, &QLineEdit::textChanged, &dialog, check);
+    check();
+    glossan_dialog(&dialog, "IDD_NAME");
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return edit->text().trimmed();
+}
+
+CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr<Progress> progress)
+    : QDialog(parent), m_progress(std::move(progress)), m_timer(new QTimer(this))
+{
+    constexpr int kMoment = 400; // ms that a job may take without a word
+    constexpr int kRefresh = 50;
+
+    setWindowModality(Qt::WindowModal);
+    setWindowTitle(u"Progress"_s);
+    auto* layout = new QVBoxLayout(this);
+    m_what = new QLabel(what);
+    m_what->setTextFormat(Qt::PlainText);
+    m_what->setWordWrap(true);
+    layout->addWidget(m_what);
+    m_bar = new QProgressBar;
+    m_bar->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
+    layout->addWidget(m_bar);
+    m_buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    layout->addWidget(m_buttons);
+    glossan_dialog(this, "IDD_PROGRESS");
+
+    m_since.start();
+    connect(m_timer, &QTimer::timeout, this, [this] {
+        if (!isVisible() && m_since.elapsed() >= kMoment) show();
+        ShowProgress();
+    });
+    m_timer->start(kRefresh);
+}
+
+void CProgressDlg::ShowProgress()
+{
+    const double fraction = m_progress->Fraction();
+    m_bar->setRange(0, fraction < 0 ? 0 : 100); // without a range it only shows that something goes on
+    m_bar->setValue(int(fraction * 100));
+}
+
+void CProgressDlg::Finish()
+{
+    m_timer->stop();
+    hide();
+}
+
+void CProgressDlg::reject()
+{
+    m_progress->Cancel();
+    m_what->setText(glossan_string("ids_cancelling"));
+    m_buttons->setEnabled(false);
+}
+
+CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind), m_edit(new QLineEdit)
+{
+    auto* layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_edit);
+    setFocusProxy(m_edit);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    auto* browse = new QToolButton;
+    browse->setIcon(ProgramIcon("document-open-folder"));
+    browse->setToolTip(glossan_string("ids_browse"));
+    browse->setAccessibleName(browse->toolTip());
+    browse->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
+    layout->addWidget(browse);
+    connect(browse, &QToolButton::clicked, this, &CPathEdit::Browse);
+    connect(m_edit, &QLineEdit::textChanged, this, &CPathEdit::Changed);
+}
+
+QString CPathEdit::Path() const
+{
+    return m_edit->text().trimmed();
+}
+
+void CPathEdit::SetPath(const QString& path)
+{
+    m_edit->setText(path);
+}
+
+void CPathEdit::Browse()
+{
+    QString path;
+    switch (m_kind) {
+    case Kind::Folder:
+        path = QFileDialog::getExistingDirectory(this, {}, Path());
+        break;
+    case Kind::OpenFile:
+        path = QFileDialog::getOpenFileName(this, {}, Path());
+        break;
+    case Kind::SaveFile:
+        path = QFileDialog::getSaveFileName(this, {}, Path());
+        break;
+    }
+    if (!path.isEmpty()) SetPath(path);
+}

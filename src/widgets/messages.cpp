@@ -1,0 +1,160 @@
+#include "widgets/messages.h"
+
+#include "platform/glossan/glossan.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QEvent>
+#include <QMessageBox>
+#include <QPointer>
+#include <QThread>
+#include <list>
+#include <mutex>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// A message box with a text of our own: file names in it are never read as markup.
+class Box : public QMessageBox {
+public:
+    Box(QWidget* parent, Icon icon, const QString& text, StandardButtons buttons)
+        : QMessageBox(icon, QGuiApplication::applicationDisplayName(), text, buttons, parent)
+    {
+        setTextFormat(Qt::PlainText);
+        glossan_dialog(this, "IDD_MESSAGE");
+    }
+};
+
+QMessageBox::Icon IconOf(MessageKind kind)
+{
+    switch (kind) {
+    case MessageKind::Warning:
+        return QMessageBox::Warning;
+    case MessageKind::Error:
+        return QMessageBox::Critical;
+    default:
+        return QMessageBox::Information;
+    }
+}
+
+// Shows failures on the window's thread. What fails again while its message is open or waits is counted in that
+// message. Failures of other threads come one after the other; a command's own appears at once.
+class FailureMessages : public QObject {
+public:
+    static FailureMessages& Instance()
+    {
+        static auto* messages = new FailureMessages; // for good: threads may report until the very end
+        return *messages;
+    }
+
+    void SetParent(QWidget* parent) { m_parent = parent; }
+
+    void Report(const QString& text)
+    {
+        if (QThread::currentThread() == thread()) {
+            if (!Count(text)) Show(m_messages.emplace(m_messages.end(), Message{text}));
+            return;
+        }
+        {
+            std::lock_guard lock(m_mutex);
+            m_reported.push_back(text);
+        }
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    }
+
+protected:
+    void customEvent(QEvent*) override
+    {
+        std::list<QString> reported;
+        {
+            std::lock_guard lock(m_mutex);
+            reported.swap(m_reported);
+        }
+        for (const QString& text : reported)
+            if (!Count(text)) m_messages.push_back({text});
+        if (m_showing) return;
+        m_showing = true;
+        const auto waiting = [this] { return std::ranges::find(m_messages, nullptr, &Message::box); };
+        for (auto next = waiting(); next != m_messages.end(); next = waiting())
+            Show(next);
+        m_showing = false;
+    }
+
+private:
+    struct Message {
+        QString text;
+        int count = 1;
+        QMessageBox* box = nullptr; // while it is on the screen
+    };
+
+    static void ShowCount(const Message& message)
+    {
+        if (message.box && message.count > 1)
+            message.box->setInformativeText(glossan_string("ids_failurerepeated", {QLocale().toString(message.count)}));
+    }
+
+    bool Count(const QString& text)
+    {
+        const auto same = std::ranges::find(m_messages, text, &Message::text);
+        if (same == m_messages.end()) return false;
+        ++same->count;
+        ShowCount(*same);
+        return true;
+    }
+
+    void Show(std::list<Message>::iterator message)
+    {
+        QWidget* dialog = QApplication::activeModalWidget();
+        Box box(dialog ? dialog : m_parent.data(), QMessageBox::Warning, message->text, QMessageBox::Ok);
+        message->box = &box;
+        ShowCount(*message);
+        box.exec();
+        m_messages.erase(message);
+    }
+
+    QPointer<QWidget> m_parent;
+    std::list<Message> m_messages;
+    bool m_showing = false; // those of other threads
+    std::mutex m_mutex;
+    std::list<QString> m_reported; // by other threads
+};
+} // namespace
+
+void ShowMessage(QWidget* parent, const QString& text, MessageKind kind)
+{
+    Box(parent, IconOf(kind), text, QMessageBox::Ok).exec();
+}
+
+bool AskYesNo(QWidget* parent, const QString& question)
+{
+    return Box(parent, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No).exec() == QMessageBox::Yes;
+}
+
+SaveAnswer AskToSave(QWidget* parent, const QString& question)
+{
+    Box box(parent, QMessageBox::Question, question, QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
+    box.setDefaultButton(QMessageBox::Save);
+    box.button(QMessageBox::Discard)->setText(glossan_dlgtext("IDD_MESSAGE", u"&Don't Save"_s));
+    switch (box.exec()) {
+    case QMessageBox::Save:
+        return SaveAnswer::Save;
+    case QMessageBox::Discard:
+        return SaveAnswer::Discard;
+    default:
+        return SaveAnswer::Cancel;
+    }
+}
+
+QString FailureText(const Failure& failure)
+{
+    if (!glossan_has(failure.Key())) return QString::fromUtf8(failure.what()); // better than an empty message
+    QString text = glossan_string(failure.Key(), failure.Arguments());
+    if (!failure.Detail().isEmpty()) text += u"\n\n"_s + failure.Detail();
+    return text;
+}
+
+void InstallFailureMessages(QWidget* parent)
+{
+    FailureMessages::Instance().SetParent(parent);
+    SetFailureReporter([](const Failure& failure) { FailureMessages::Instance().Report(FailureText(failure)); });
+}

@@ -1,0 +1,55 @@
+#include "capture/live/exposureprogress.h"
+#include "capture/livefixture.h"
+
+using namespace Qt::StringLiterals;
+
+TEST(ExposureProgress, Texts)
+{
+    const FakeShell texts;
+    const struct {
+        double exposure, elapsed;
+        const char* text;
+    } rows[] = {
+        {2.9, 1, ""},
+        {3, 0, "0%; 0.0 / 3.0"},
+        {9.9, 5, "50%; 5.0 / 9.9"},
+        {10, 2.55, "25%; 02.5 / 10.0"},
+        {75, 60, "80%; 1:00.0 / 1:15.0"},
+        {600, 59.9, "9%; 00:59.9 / 10:00.0"},
+        {3600, 1800, "50%; 0:30:00.0 / 1:00:00.0"},
+        {5, 7, "100%; 5.0 / 5.0"}, // the frame is late
+    };
+    for (const auto& row : rows) {
+        const QString text = *row.text ? u"Exposure: "_s + QLatin1String(row.text) : QString();
+        EXPECT_EQ(ExposureText(std::llround(row.exposure * 1e6), std::llround(row.elapsed * 1e6)), text);
+    }
+}
+
+namespace {
+class SlowCamera : public PluggedCamera {
+public:
+    std::optional<OptionRange> range_Option(CameraOption option) const override
+    {
+        return option == CameraOption::ExposureTime ? std::optional(OptionRange{1, 100'000'000, 1}) : std::nullopt;
+    }
+    int get_Option(CameraOption) const override { return time; }
+    void put_Option(CameraOption, int value) override { time = value; }
+    std::atomic<int> time = 5'000'000;
+};
+} // namespace
+
+TEST(ExposureProgress, BeginsAgainWithEachFrame)
+{
+    LiveFixture program;
+    program.cameras[u"a"_s] = std::make_shared<SlowCamera>();
+    ExposureProgress progress(program.shell, *program.live);
+    PluggedCamera& camera = program.Open();
+    const auto tenths = [&] { // that have passed
+        return program.shell.status[kExposureField].section(u"; "_s, 1).remove(u'.').section(u' ', 0, 0).toInt();
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() >= 8; }));
+    camera.SendFrame(1); // nobody takes it: the picture may be frozen
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() < 8; }));
+    program.live->Put(CameraOption::ExposureTime, 10'000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.shell.status[kExposureField].isEmpty(); }));
+}

@@ -1,0 +1,128 @@
+#include "capture/live/livecamera.h"
+#include "image/convert.h"
+#include "image/dib.h"
+#include "platform/sarnix/simulated.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+
+#include <QImage>
+#include <QTest>
+#include <QTransform>
+
+namespace {
+
+// Every way in which a camera can lay its picture.
+std::vector<LiveGeometry> AllGeometries()
+{
+    std::vector<LiveGeometry> all;
+    for (const QRect& region : {QRect(), QRect(6, 4, 28, 17)})
+        for (int hardwareBin : {1, 2})
+            for (int digitalBin : {1, 3})
+                for (int rotation : {0, 90, 180, 270})
+                    for (int flips = 0; flips < 4; ++flips)
+                        all.push_back({.sensor = {80, 62},
+                                       .video = {40, 31},
+                                       .region = region,
+                                       .hardwareBin = hardwareBin,
+                                       .digitalBin = digitalBin,
+                                       .rotation = rotation,
+                                       .flipHorizontal = (flips & 1) != 0,
+                                       .flipVertical = (flips & 2) != 0});
+    return all;
+}
+
+// The live picture, made pixel for pixel: each says from which pixels of the video frame it comes, by the first.
+QImage LivePicture(const LiveGeometry& geometry)
+{
+    const int bin = geometry.hardwareBin * geometry.digitalBin;
+    const QRect read = geometry.HasRegion() ? geometry.region : QRect(QPoint(), geometry.video);
+    QImage picture(read.width() / bin, read.height() / bin, QImage::Format_RGB32);
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            picture.setPixel(x, y, qRgb(0, read.x() + x * bin, read.y() + y * bin));
+    return picture.mirrored(geometry.flipHorizontal, geometry.flipVertical)
+        .transformed(QTransform().rotate(geometry.rotation));
+}
+
+// The next frame that has a size.
+PackedDib Catch(LiveCamera& live, QSize size)
+{
+    PackedDib image;
+    const auto came = [&] {
+        if (const auto frame = live.TakeFrame()) image = frame->image;
+        return QSize(image.Width(), image.Height()) == size;
+    };
+    return QTest::qWaitFor(came, 20'000) ? image : PackedDib();
+}
+
+double MeanDifference(const PackedDib& a, const PackedDib& b)
+{
+    const QImage first = ImageFromDib(a), second = ImageFromDib(b);
+    double sum = 0;
+    for (int y = 0; y < first.height(); ++y)
+        for (int x = 0; x < first.width(); ++x)
+            sum += std::abs(qGreen(first.pixel(x, y)) - qGreen(second.pixel(x, y)));
+    return sum / first.width() / first.height();
+}
+
+} // namespace
+
+TEST(LiveGeometry, PixelsAreFoundBothWays)
+{
+    for (const LiveGeometry& geometry : AllGeometries()) {
+        SCOPED_TRACE(testing::Message() << "rotation " << geometry.rotation << " flips " << geometry.flipHorizontal
+                                        << geometry.flipVertical << " bins " << geometry.hardwareBin << ' '
+                                        << geometry.digitalBin << " region " << geometry.HasRegion());
+        const QImage picture = LivePicture(geometry);
+        ASSERT_EQ(geometry.Shown(), picture.size());
+        const int bin = geometry.Bin();
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) {
+                const QRect shown(x, y, 1, 1), video = geometry.ToVideo(shown);
+                const QRgb from = picture.pixel(x, y);
+                ASSERT_EQ(video, QRect(qGreen(from), qBlue(from), bin, bin)) << x << ',' << y;
+                ASSERT_EQ(geometry.ToShown(video), shown);
+                ASSERT_EQ(geometry.ToShown({video.topLeft(), QSize(1, 1)}), shown) << "a part of it";
+            }
+        const QRect some(QPoint(1, 0), picture.size() - QSize(1, 0));
+        EXPECT_EQ(geometry.ToShown(geometry.ToVideo(some)), some);
+        EXPECT_EQ(geometry.ToShown(QRect(QPoint(), geometry.video)), QRect(QPoint(), picture.size()));
+    }
+}
+
+// What is drawn on the live picture is what the camera reads when it is asked for just that, however the picture lies;
+// also when it is drawn on a part that was read alone before.
+TEST(LiveGeometry, RegionsShowWhatWasSelected)
+{
+    FakeShell shell;
+    LiveCamera live(shell.GetServices());
+    live.Open(SimulatedCameras(false).front());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    live.SetResolution(int(live.Model().resolutions.size()) - 1);
+    for (int lie = 0; lie < 16; ++lie) {
+        SCOPED_TRACE(testing::Message() << "rotation " << lie / 4 * 90 << ", flips " << lie % 4);
+        live.Put(CameraOption::Rotation, lie / 4 * 90);
+        live.Put(CameraOption::FlipHorizontal, lie & 1);
+        live.Put(CameraOption::FlipVertical, lie >> 1 & 1);
+        live.Put(CameraOption::DigitalBin, lie % 3 ? 1 : 2);
+        const QRect first(60, 40, 200, 240), second(40, 20, 120, 160), selected = second.translated(first.topLeft());
+        PackedDib picture, read;
+        // The slide drifts, so a busy machine may need another look.
+        for (int look = 0; look < 5 && (!read || MeanDifference(read, DibCopyRect(picture, selected)) >= 12); ++look) {
+            live.SetRegion({});
+            const QSize whole = live.Geometry().Shown();
+            Catch(live, whole); // may have been taken before the flips
+            Catch(live, whole);
+            picture = Catch(live, whole);
+            live.SetRegion(first);
+            live.SetRegion(second);
+            ASSERT_EQ(live.Geometry().Shown(), selected.size());
+            read = Catch(live, selected.size());
+            ASSERT_TRUE(picture && read);
+        }
+        EXPECT_LT(MeanDifference(read, DibCopyRect(picture, selected)), 12);
+        EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
+            << "it sees a difference";
+    }
+    EXPECT_EQ(FailureKeyOf([&] { live.SetRegion({0, 0, 15, 100}); }), "ids_roitosmall") << "counted without the bin";
+}

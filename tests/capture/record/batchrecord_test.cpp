@@ -1,0 +1,105 @@
+#include "capture/record/batchrecord.h"
+
+#include "capture/livefixture.h"
+#include "capture/record/batchrecorddlg.h"
+#include "capture/register.h"
+#include "files/formats/ser.h"
+#include "modal.h"
+#include "view/commands.h"
+#include "view/save/save.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct BatchProgram : LiveFixture {
+    CommandTable table{false};
+    PluggedCamera* camera;
+
+    BatchProgram()
+    {
+        RegisterRecordCommands(table, *live);
+        AttachLiveWindow(shell, *live);
+        shell.GetNaming().recordFolder = Folder();
+        shell.GetNaming().record.ext = 0;
+        camera = &Open();
+    }
+
+    bool Run(int number) { return ::Run(*table.Find({CommandOwner::LiveFrame, number}), {shell}); }
+
+    // As a user who wants recordings of 4 frames each.
+    void Start(int number, int pause)
+    {
+        const WithDialogs<CBatchRecordDlg> user([&](CBatchRecordDlg& dialog) {
+            const auto numbers = dialog.findChildren<QSpinBox*>();
+            numbers[0]->setValue(number);
+            numbers[1]->setValue(pause);
+            dialog.findChildren<QCheckBox*>()[1]->setChecked(true);
+            numbers[3]->setValue(4);
+            dialog.accept();
+        });
+        EXPECT_TRUE(Run(kBatch));
+    }
+
+    // The camera goes on until something has happened.
+    bool SendUntil(const std::function<bool()>& happened)
+    {
+        return QTest::qWaitFor([&] {
+            camera->SendFrame(1);
+            return happened();
+        });
+    }
+
+    BatchRecord& Batch() { return BatchRecord::Of(shell, *live); }
+    QString Folder() const { return shell.Folder() + u"/videos"_s; }
+    QStringList Files() const { return QDir(Folder()).entryList(QDir::Files, QDir::Name); }
+    QString Status() { return shell.status[kSaveNoticeField]; }
+
+    static constexpr int kRecord = 30823, kBatch = 31452;
+};
+
+} // namespace
+
+TEST(BatchRecord, RecordsASeries)
+{
+    BatchProgram program;
+    program.Start(3, 0);
+    EXPECT_TRUE(program.Batch().IsRunning());
+    EXPECT_TRUE(program.SendUntil([&] { return !program.Batch().IsRunning(); }));
+    EXPECT_EQ(program.live->State(), 0u);
+    ASSERT_EQ(program.Files().size(), 3);
+    for (const QString& file : program.Files())
+        EXPECT_EQ(SerReader(program.Folder() + u'/' + file).Header().frameCount, 4) << qPrintable(file);
+    EXPECT_EQ(program.shell.failures, QStringList());
+}
+
+TEST(BatchRecord, TheUserMayGoOnAndEnd)
+{
+    BatchProgram program;
+    program.Start(4, 60);
+    EXPECT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
+    EXPECT_TRUE(program.Run(program.kRecord));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().startsWith(u"Batch recording: 1/4; Pause=00:0"_s); }))
+        << qPrintable(program.Status());
+    EXPECT_TRUE(program.Run(program.kRecord)) << "without waiting";
+    EXPECT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 2; }));
+    EXPECT_TRUE(program.Run(program.kBatch)) << "during the pause";
+    EXPECT_FALSE(program.Batch().IsRunning());
+    EXPECT_EQ(program.Status(), QString());
+    EXPECT_EQ(program.Files().size(), 2);
+}
+
+TEST(BatchRecord, EndsWhenOneCantStart)
+{
+    BatchProgram program;
+    program.Start(3, 1);
+    EXPECT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 1; }));
+    QDir(program.Folder()).removeRecursively();
+    EXPECT_TRUE(ReserveFile(program.Folder())) << "a file in place of the folder";
+    EXPECT_TRUE(program.SendUntil([&] { return !program.Batch().IsRunning(); }));
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_errfolder"_s));
+}

@@ -1,0 +1,78 @@
+#include "capture/record/recordpage.h"
+
+#include "capture/record/batchrecorddlg.h"
+#include "capture/record/timelapsedlg.h"
+#include "files/formats/naming.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+#include "widgets/dialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDir>
+#include <QLabel>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+
+TEST(RecordPage, SaysWhereAndAsWhatRecordingsAreSaved)
+{
+    for (const bool astronomy : {false, true}) {
+        SCOPED_TRACE(astronomy);
+        FakeShell shell(astronomy);
+        const QString section = astronomy ? u"Autoastro"_s : u"Auto"_s;
+        shell.GetServices().profile.WriteProfileString(section, u"Path"_s, shell.Folder());
+        CRecordPage page(shell);
+        page.findChild<CPathEdit*>()->SetPath(u"night"_s); // beside the automatic images
+        const auto boxes = page.findChildren<QComboBox*>();
+        boxes[0]->setCurrentIndex(boxes[0]->findText(u"Date(YYYYMMDD)"_s));
+        boxes[1]->setCurrentIndex(6); // numbers
+        boxes[2]->setCurrentIndex(1); // AVI
+        auto* title = page.findChildren<QLineEdit*>()[1];
+        title->setText(u"a/b"_s);
+        EXPECT_THROW(page.Apply(), Failure);
+        EXPECT_EQ(shell.GetNaming().record.ext, astronomy ? 0 : 2) << "nothing counts yet";
+
+        title->setText(u"Moon"_s);
+        const auto limits = page.findChildren<QCheckBox*>();
+        limits[1]->setChecked(true);
+        page.findChildren<QSpinBox*>()[0]->setValue(90);
+        page.Apply();
+        const auto next = Naming(shell.GetServices()).MakeRecordFilePath({}); // as the next start reads it
+        const QString today = QDate::currentDate().toString(u"yyyyMMdd"_s);
+        EXPECT_EQ(next->path, u"%1/night/%2/Moon-0001.avi"_s.arg(shell.Folder(), today));
+        EXPECT_EQ(next->limitTime, 90);
+        EXPECT_EQ(next->limitFrame, 0);
+    }
+}
+
+// What stands in the settings from elsewhere is brought into the range that can be typed.
+TEST(RecordDialogs, Ranges)
+{
+    const struct {
+        const char *section, *name;
+        int stored, shown;
+    } rows[] = {
+        {"BatchRecord", "Number", 1, 2},
+        {"BatchRecord", "Number", 20000, 10000},
+        {"BatchRecord", "Inteval", 40000, 36000},
+        {"Record", "LimitTime", 0, 1},
+        {"Record", "LimitFrame", 2000000, 1000000},
+        {"Auto", "Slot", 0, 1},
+        {"Auto", "Times", 100000, 99999},
+        {"Auto", "Quality", 24, 25},
+        {"Auto", "FrameRate", 31, 30},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        FakeShell shell;
+        shell.GetServices().profile.WriteProfileInt(QLatin1String(row.section), QLatin1String(row.name), row.stored);
+        CBatchRecordDlg batch(shell);
+        CTimelapseDlg timelapse(shell, false);
+        const auto numbers = batch.findChildren<QSpinBox*>() + timelapse.findChildren<QSpinBox*>();
+        const auto isShown = [&](const QSpinBox* number) {
+            return number->value() == row.shown && (number->minimum() == row.shown || number->maximum() == row.shown);
+        };
+        EXPECT_TRUE(std::ranges::any_of(numbers, isShown));
+    }
+}

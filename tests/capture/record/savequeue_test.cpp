@@ -1,0 +1,117 @@
+#include "capture/record/savequeue.h"
+
+#include "files/formats/imagefile.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Shots {
+    FakeShell shell;
+    QDir folder{shell.Folder() + u"/shots"_s};
+
+    std::shared_ptr<ShotSeries> Series(int nameFormat, const QString& extension = u"png"_s)
+    {
+        Naming naming = shell.GetNaming();
+        naming.automatic.nameFormat = nameFormat;
+        naming.automatic.imageExtension = extension;
+        return std::make_shared<ShotSeries>(ShotSeries{.naming = naming,
+                                                       .name = {.folder = folder.path()},
+                                                       .options = {},
+                                                       .metadata = CMetadataStore(shell.GetServices())});
+    }
+    QStringList Files() const { return folder.entryList(QDir::Files, QDir::Name); }
+};
+
+constexpr int kNumbered = 6, kSeconds = 0;
+
+// A picture that tells which one it is.
+PackedDib Picture(int number)
+{
+    PackedDib image(40, 30, 16);
+    auto* pixels = reinterpret_cast<uint16_t*>(image.EditBits());
+    std::fill_n(pixels, image.Stride() / 2 * 30, uint16_t(number));
+    return image;
+}
+
+int NumberIn(const QString& path)
+{
+    const PackedDib image = OpenImageFile(path).image;
+    EXPECT_TRUE(SameImage(image, Picture(*reinterpret_cast<const uint16_t*>(image.Bits())))) << qPrintable(path);
+    return *reinterpret_cast<const uint16_t*>(image.Bits());
+}
+
+} // namespace
+
+TEST(SaveQueue, LosesNothingAndKeepsTheOrder)
+{
+    constexpr int kShots = 1000, kRoom = 8;
+    Shots shots;
+    shots.folder.mkpath(u"."_s);
+    EXPECT_TRUE(ReserveFile(shots.folder.filePath(u"0005.png"_s))) << "somebody else's";
+    {
+        SaveQueue queue(kRoom * int64_t(Picture(0).Bytes().size()), 3);
+        const auto series = shots.Series(kNumbered);
+        for (int number = 1; number <= kShots; ++number)
+            while (!queue.Add({series, Picture(number), {}, QDateTime::currentDateTime()})) {
+                EXPECT_LE(queue.GetCounts(*series).waiting, kRoom);
+                std::this_thread::yield();
+            }
+    } // what waits is written
+    const QStringList files = shots.Files();
+    ASSERT_EQ(files.size(), kShots + 1);
+    EXPECT_EQ(QFileInfo(shots.folder.filePath(u"0005.png"_s)).size(), 0) << "not written over";
+    int number = 0;
+    for (const QString& file : files) {
+        if (file == u"0005.png"_s) continue;
+        EXPECT_EQ(NumberIn(shots.folder.filePath(file)), ++number);
+    }
+}
+
+TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)
+{
+    Shots shots;
+    const QDateTime taken(QDate(2026, 6, 6), QTime(12, 34, 56));
+    {
+        SaveQueue queue;
+        for (const auto& series : {shots.Series(kSeconds), shots.Series(kSeconds)}) // the second knows not of the first
+            for (int number = 0; number < 2; ++number)
+                EXPECT_TRUE(queue.Add({series, Picture(number), {}, taken}));
+    }
+    EXPECT_EQ(shots.Files(), QStringList({u"260606123456(1).png"_s, u"260606123456(2).png"_s, u"260606123456(3).png"_s,
+                                          u"260606123456.png"_s}));
+}
+
+TEST(SaveQueue, TellsWhatFailsAndGoesOn)
+{
+    Shots shots;
+    const auto series = shots.Series(kNumbered), unknown = shots.Series(kNumbered, u"xyz"_s);
+    SaveQueue queue;
+    for (const auto& each : {unknown, series})
+        EXPECT_TRUE(queue.Add({each, Picture(7), {}, QDateTime::currentDateTime()}));
+    while (queue.GetCounts(*unknown).waiting + queue.GetCounts(*series).waiting > 0)
+        std::this_thread::yield();
+    EXPECT_EQ(queue.GetCounts(*unknown).failedInRow, 1);
+    EXPECT_EQ(queue.GetCounts(*series).saved, 1);
+    EXPECT_EQ(shots.shell.failures, QStringList(u"ids_unsupportformat"_s));
+    EXPECT_EQ(shots.Files(), QStringList(u"0001.png"_s)) << "no empty file stays behind";
+}
+
+TEST(SaveQueue, TimestampFile)
+{
+    Shots shots;
+    {
+        SaveQueue queue;
+        const auto series = shots.Series(kNumbered);
+        series->timestampFile = true;
+        for (const uint64_t timestamp : {0, 5000000, 5040000})
+            queue.Add({series, Picture(1), {.timestamp = timestamp, .frameNumber = 17}, QDateTime::currentDateTime()});
+    }
+    QFile file(shots.folder.filePath(u"timestamp.txt"_s));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "5000000\t17\t0002.png\n5040000\t17\t0003.png\n");
+}

@@ -1,0 +1,231 @@
+#include "capture/livefixture.h"
+#include "capture/register.h"
+#include "measure/calibration/calibratedlg.h"
+#include "measure/calibration/magdlg.h"
+#include "measure/calibration/magnificationbox.h"
+#include "measure/calibration/nosedlg.h"
+#include "measure/calibration/register.h"
+#include "measure/calibration/unitcombo.h"
+#include "modal.h"
+#include "view/commands.h"
+#include "view/stillimage.h"
+#include "widgets/listctrlcy.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr CommandId kCalibrate{CommandOwner::View, 31002};
+constexpr CommandId kNosepieces{CommandOwner::App, 31631};
+
+QPushButton* ButtonOf(const QWidget& dialog, const QString& text)
+{
+    for (auto* button : dialog.findChildren<QPushButton*>())
+        if (button->text().remove(u'&') == text) return button;
+    return nullptr;
+}
+
+// The program with an image of 400 x 300 in front, shown at its true size.
+class CalibrationPanes : public testing::Test {
+protected:
+    CalibrationPanes()
+    {
+        calibration.Load();
+        RegisterCalibration(table, calibration, *fixture.live);
+        AttachCalibration(shell, calibration, *fixture.live);
+        shell.Window()->show();
+        view = shell.OpenImageWindow({.image = PackedDib(400, 300, 8), .unsaved = false});
+        QTest::qWait(10);
+    }
+
+    bool Start(CommandId id)
+    {
+        return ::Run(*table.Find(id), {shell, shell.ActiveWindow(), shell.ActiveWindow()->View()});
+    }
+    template <class Dialog> Dialog* Find() { return shell.Window()->findChild<Dialog*>(); }
+
+    // Says what the line is, and presses OK.
+    static void FillIn(CCalibrateDlg& dialog, const QString& name, const QString& length, const QString& unit)
+    {
+        for (auto* combo : dialog.findChildren<QComboBox*>())
+            if (combo->isEditable() && combo->isEnabled()) combo->setEditText(name);
+        dialog.findChild<QLineEdit*>(QString(), Qt::FindDirectChildrenOnly)->setText(length);
+        auto* units = dialog.findChild<CUnitCombo*>();
+        units->setCurrentIndex(units->findText(u'(' + unit + u')', Qt::MatchContains));
+        dialog.accept();
+    }
+    void DragEnd(QPointF from, QPointF to)
+    {
+        const auto client = [&](QPointF image) { return view->Map().ToClient(image).toPoint(); };
+        QTest::mousePress(view->viewport(), Qt::LeftButton, {}, client(from));
+        QMouseEvent move(QEvent::MouseMove, client(to), view->viewport()->mapToGlobal(client(to)), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QApplication::sendEvent(view->viewport(), &move);
+        QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, client(to));
+    }
+
+    LiveFixture fixture;
+    FakeShell& shell = fixture.shell;
+    Calibration calibration{shell.GetServices()};
+    CommandTable table{false};
+    CScopeView* view = nullptr;
+};
+
+} // namespace
+
+TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
+{
+    ASSERT_TRUE(Start(kCalibrate));
+    auto* dialog = Find<CCalibrateDlg>();
+    ASSERT_TRUE(dialog);
+    DragEnd({360, 150}, {240, 150});
+    FillIn(*dialog, u"10x"_s, u"0.1"_s, u"mm"_s);
+    EXPECT_EQ(view->Still()->Scale(), 200 / 0.1e-3);
+    EXPECT_TRUE(view->Still()->IsModified());
+    EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"10X"_s);
+    EXPECT_EQ(calibration.GetCurrentCalibrationScale(), 2e6);
+    EXPECT_EQ(shell.GetRulerUnit().Name(), u"mm"_s);
+    fixture.Open();
+    EXPECT_EQ(fixture.live->Scale(), 2e6);
+    QTest::qWait(1);
+    EXPECT_FALSE(Find<CCalibrateDlg>());
+    EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+// Calibrations hold for all pixels of the camera; this picture has one for 2 x 2 of them.
+TEST_F(CalibrationPanes, APictureOfLargerPixelsHasItsShare)
+{
+    view = shell.OpenImageWindow({.image = PackedDib(400, 300, 8), .info = {.capture = {.binning = 2}}});
+    Start(kCalibrate);
+    FillIn(*Find<CCalibrateDlg>(), u"10X"_s, u"0.32"_s, u"mm"_s); // the line as it begins: 320 pixels
+    EXPECT_DOUBLE_EQ(view->Still()->Scale(), 1e6);
+    EXPECT_DOUBLE_EQ(calibration.GetCurrentCalibrationScale(), 2e6);
+
+    view->Still()->SetCalibrationScale(0);
+    CMagnificationBox box(shell, calibration);
+    emit box.activated(0);
+    EXPECT_DOUBLE_EQ(view->Still()->Scale(), 1e6);
+}
+
+TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
+{
+    calibration.Add({u"10X"_s, 5, {}});
+    Start(kCalibrate);
+    auto* dialog = Find<CCalibrateDlg>();
+    for (const QString& length : {u""_s, u"0"_s, u"-1"_s, u"ten"_s}) {
+        FillIn(*dialog, u"20X"_s, length, u"mm"_s);
+        EXPECT_FALSE(ButtonOf(*dialog, u"Apply"_s)->isEnabled()) << qPrintable(length);
+    }
+    EXPECT_EQ(calibration.Table().entries.size(), 1u);
+    FillIn(*dialog, u"10"_s, u"1"_s, u"mm"_s);
+    EXPECT_EQ(shell.failures, QStringList(u"ids_calibratedlgmagnificationexists"_s));
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_EQ(view->Still()->Scale(), 0);
+
+    shell.CloseWindow(shell.ActiveWindow()); // it can't outlive its image
+    QTest::qWait(1);
+    EXPECT_FALSE(Find<CCalibrateDlg>());
+}
+
+TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
+{
+    AttachLiveWindow(shell, *fixture.live);
+    fixture.Open().SendFrame(100);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->Kind() == WindowKind::Live; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->View()->HasImage(); }));
+    Start(kNosepieces);
+    auto* nosepiece = Find<CNoseDlg>();
+    ASSERT_TRUE(nosepiece);
+    auto* list = nosepiece->findChild<CListCtrlCy*>();
+    ASSERT_EQ(list->topLevelItemCount(), 5);
+    list->SelectRow(1);
+    ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
+    ASSERT_TRUE(Find<CCalibrateDlg>());
+    FillIn(*Find<CCalibrateDlg>(), {}, u"1"_s, u"mm"_s);
+    EXPECT_FALSE(list->topLevelItem(1)->text(1).isEmpty());
+    EXPECT_TRUE(calibration.Table().entries.empty());
+
+    ButtonOf(*nosepiece, u"Calibrate..."_s)->click(); // once more, but the other dialog is closed first
+    for (auto* combo : nosepiece->findChildren<QComboBox*>())
+        combo->isEditable() ? combo->setEditText(u"ttyUSB7"_s) : combo->setCurrentIndex(1);
+    nosepiece->accept();
+    QTest::qWait(1);
+    EXPECT_FALSE(Find<CCalibrateDlg>());
+    calibration.Choose(1);
+    EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"#2"_s);
+    EXPECT_GT(fixture.live->Scale(), 0);
+    EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+TEST_F(CalibrationPanes, TheTableIsEditedOnACopy)
+{
+    calibration.SetTable({{{u"4X"_s, 1000.126, u"mm"_s}, {u"10X"_s, 2, u"mm"_s}, {u"20X"_s, 3, u"mm"_s}}, 1});
+    CMagDlg dialog(shell.Window(), calibration, u"table"_s);
+    auto* list = dialog.findChild<CListCtrlCy*>();
+    EXPECT_EQ(list->CurrentRow(), 1);
+    ButtonOf(dialog, u"Up"_s)->click();
+    EXPECT_EQ(list->CurrentRow(), 0);
+    EXPECT_FALSE(ButtonOf(dialog, u"Up"_s)->isEnabled());
+    list->SelectRow(1); // 4X
+    {
+        const WithDialogs<CMagEditDlg> rename([](CMagEditDlg& edit) {
+            edit.findChild<QComboBox*>(QString(), Qt::FindDirectChildrenOnly)->setEditText(u"5"_s);
+            edit.accept();
+        });
+        ButtonOf(dialog, u"Edit..."_s)->click();
+    }
+    EXPECT_EQ(dialog.Table().entries[1], (MagnificationEntry{u"5X"_s, 1000.126, u"mm"_s})); // not rounded
+    list->SelectRow(2);
+    {
+        const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
+        ButtonOf(dialog, u"Delete"_s)->click();
+    }
+    EXPECT_EQ(dialog.Table().entries.size(), 2u);
+    EXPECT_EQ(dialog.Table().Current()->name, u"10X"_s);
+    EXPECT_EQ(calibration.Table().entries.size(), 3u);
+}
+
+TEST_F(CalibrationPanes, AFileTakesThePlaceOfTheTableOnlyWhenItIsWhole)
+{
+    const MagnificationTable before{{{u"4X"_s, 1, {}}}, 0}, other{{{u"10X"_s, 2, {}}, {u"4X"_s, 1, {}}}, 0};
+    calibration.SetTable(before);
+    CMagDlg dialog(shell.Window(), calibration, u"table"_s);
+    const QString path = shell.Folder() + u"/other.magn"_s;
+    const auto import = [&](const QByteArray& bytes) {
+        ReplaceFile(path, bytes);
+        const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
+        const WithDialogs<QFileDialog> choose([&path](QFileDialog& files) {
+            files.selectFile(path);
+            static_cast<QDialog&>(files).accept();
+        });
+        ButtonOf(dialog, u"Import..."_s)->click();
+        return dialog.Table().entries;
+    };
+    EXPECT_EQ(import("damaged"), before.entries);
+    EXPECT_EQ(shell.failures, QStringList(u"ids_errordata"_s));
+    EXPECT_EQ(import(WriteMagnFile(other)), other.entries);
+    EXPECT_EQ(dialog.Table().currentIndex, 1); // still 4X
+}
+
+TEST_F(CalibrationPanes, AChoiceOnTheToolbarNeverChangesAnotherScaleUnasked)
+{
+    calibration.SetTable({{{u"4X"_s, 1000, u"mm"_s}, {u"10X"_s, 2000, u"µm"_s}}, -1});
+    CMagnificationBox box(shell, calibration);
+    const auto choose = [&box](int item) {
+        box.setCurrentIndex(item);
+        emit box.activated(item);
+    };
+    EXPECT_EQ(box.currentIndex(), 2);
+    choose(0);
+    EXPECT_EQ(view->Still()->Scale(), 1000); // it had none
+    const WithDialogs<QMessageBox> no([](QMessageBox& question) { question.button(QMessageBox::No)->click(); });
+    choose(1);
+    EXPECT_EQ(view->Still()->Scale(), 1000);
+    EXPECT_EQ(calibration.GetCurrentCalibrationScale(), 2000);
+    EXPECT_EQ(shell.GetRulerUnit().Name(), u"µm"_s);
+}

@@ -1,0 +1,144 @@
+#include "image/adjust.h"
+#include "image/dib.h"
+#include "image/rotate.h"
+#include "modal.h"
+#include "process/register.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+#include "view/settings.h"
+#include "view/stillimage.h"
+
+#include <QDialog>
+#include <QDoubleSpinBox>
+#include <QMenu>
+#include <gtest/gtest.h>
+#include <numeric>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class ImageCommands : public testing::Test {
+protected:
+    ImageCommands()
+    {
+        RegisterImageCommands(table);
+        std::iota(original.EditBits(), original.EditBits() + original.Stride() * original.Height(), uint8_t(20));
+        Open(original);
+    }
+
+    void Open(const PackedDib& image) { view = shell.OpenImageWindow({.image = image}); }
+    const Command& Find(int number) { return *table.Find({CommandOwner::View, number}); }
+    Target Here() { return {shell, shell.ActiveWindow(), view}; }
+    StillImage& Still() { return *view->Still(); }
+
+    // The last step is the one expected, and undoing it brings the image back.
+    void ExpectStep(const QString& name, const std::function<bool(PackedDib&)>& routine)
+    {
+        PackedDib expected = original;
+        ASSERT_TRUE(routine(expected));
+        EXPECT_TRUE(SameImage(Still().Image(), expected));
+        ASSERT_EQ(Still().History().Steps().size(), 2u);
+        EXPECT_EQ(Still().History().Steps().back().label, name);
+        Still().History().Undo();
+        EXPECT_TRUE(SameImage(Still().Image(), original));
+    }
+
+    FakeShell shell;
+    CommandTable table{false};
+    PackedDib original{5, 4, 24};
+    CScopeView* view = nullptr;
+};
+
+} // namespace
+
+TEST_F(ImageCommands, EachIsOneStep)
+{
+    Profile& profile = shell.GetServices().profile;
+    profile.Set(ViewSettings::kLowLevel, 999);
+    profile.Set(ViewSettings::kHighContrast, 999);
+    const struct {
+        int number;
+        QString step;
+        std::function<bool(PackedDib&)> routine;
+    } rows[] = {
+        {30902, u"Crop to Selection"_s,
+         [](PackedDib& image) {
+             return DibCrop(image, {1, 1, 3, 2});
+         }},
+        {30896, u"Rotate 90° Clockwise"_s, DibRotate90},
+        {30897, u"Rotate 180°"_s, DibRotate180},
+        {30898, u"Rotate 90° Counterclockwise"_s, DibRotate270},
+        {30900, u"Flip Horizontal"_s, DibFlipHorizontal},
+        {30901, u"Flip Vertical"_s, DibFlipVertical},
+        {30885, u"Auto Level"_s, [](PackedDib& image) { return DibAutoLevel(image, 0.0999, 0.995); }},
+        {30886, u"Auto Contrast"_s, [](PackedDib& image) { return DibAutoContrast(image, 0.005, 0.9001); }},
+        {30895, u"Invert"_s, DibInvert},
+        {30883, u"Gray Scale"_s, DibToGray},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.number);
+        view->SetSelection(QRectF(1, 1, 3, 2));
+        ASSERT_TRUE(::Run(Find(row.number), Here()));
+        ExpectStep(row.step, row.routine);
+    }
+}
+
+TEST_F(ImageCommands, OneEntryForEachColor)
+{
+    const struct {
+        int number;
+        int entry;
+        QString step;
+        std::function<bool(PackedDib&)> routine;
+    } rows[] = {
+        {30894, 0, u"Extract Color: Red"_s, [](PackedDib& i) { return DibExtractColor(i, ColorChannel::Red); }},
+        {30894, 2, u"Extract Color: Blue"_s, [](PackedDib& i) { return DibExtractColor(i, ColorChannel::Blue); }},
+        {30893, 1, u"Filter Color: Green"_s, [](PackedDib& i) { return DibFilterColor(i, ColorChannel::Green); }},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.number);
+        QMenu menu;
+        Find(row.number).fill(menu, Here());
+        ASSERT_EQ(menu.actions().size(), 3);
+        menu.actions()[row.entry]->trigger();
+        ExpectStep(row.step, row.routine);
+    }
+}
+
+TEST_F(ImageCommands, DialogsAdjustOnlyWhenAccepted)
+{
+    const struct {
+        int number;
+        double value;
+        QString step;
+        std::function<bool(PackedDib&)> routine;
+    } rows[] = {
+        {30889, 50, u"Brightness/Contrast"_s, [](PackedDib& image) { return DibBrightness(image, 50); }},
+        {30892, 1.7, u"Gamma: 1.7"_s, [](PackedDib& image) { return DibGamma(image, 1.7); }},
+    };
+    for (const auto& row : rows)
+        for (const bool accept : {false, true}) {
+            SCOPED_TRACE(row.number);
+            const WithDialogs<QDialog> user([&](QDialog& dialog) {
+                dialog.findChild<QDoubleSpinBox*>()->setValue(row.value);
+                dialog.done(accept);
+            });
+            ASSERT_TRUE(::Run(Find(row.number), Here()));
+            if (accept)
+                ExpectStep(row.step, row.routine);
+            else
+                EXPECT_TRUE(Still().Image().SharesWith(original));
+        }
+}
+
+TEST_F(ImageCommands, OnlyWhereTheyMakeSense)
+{
+    const auto enabled = [this](int number) { return IsEnabled(Find(number), Here()); };
+    EXPECT_FALSE(enabled(30902)) << "nothing is selected";
+    EXPECT_TRUE(enabled(30883));
+    Open(PackedDib(2, 2, 12));
+    EXPECT_TRUE(enabled(30896));
+    for (const int color : {30883, 30893, 30894})
+        EXPECT_FALSE(enabled(color)) << "a grey image has no colour";
+}

@@ -1,0 +1,95 @@
+#include "view/frames/compareframe.h"
+
+#include "image/dib.h"
+#include "modal.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+#include "view/stillimage.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class Compare : public testing::Test {
+protected:
+    CScopeView* Open(int width, int height = 600)
+    {
+        PackedDib image(width, height, 8);
+        std::fill_n(image.EditBits(), image.Stride() * height, uint8_t(100));
+        CScopeView* view = m_shell.OpenImageWindow({.image = image});
+        view->Still()->MarkSaved();
+        return view;
+    }
+    QList<CScopeView*> Panes() { return m_shell.ActiveWindow()->findChildren<CScopeView*>(); }
+    bool IsShown() { return m_shell.ActiveWindow() && m_shell.ActiveWindow()->Kind() == WindowKind::Compare; }
+
+    FakeShell m_shell;
+};
+} // namespace
+
+TEST_F(Compare, TwoOrFourOfOneSize)
+{
+    CScopeView *a = Open(800), *b = Open(800), *c = Open(800), *d = Open(800), *other = Open(801);
+    EXPECT_TRUE(CanCompare({a, b}));
+    EXPECT_TRUE(CanCompare({a, b, c, d}));
+    EXPECT_FALSE(CanCompare({a}));
+    EXPECT_FALSE(CanCompare({a, b, c}));
+    EXPECT_FALSE(CanCompare({a, other}));
+    EXPECT_EQ(ComparableViews(m_shell, *a), QList<CScopeView*>({b, c, d}));
+}
+
+TEST_F(Compare, TheOnlyPossibilityIsTicked)
+{
+    CScopeView& view = *Open(800);
+    Open(800);
+    const WithDialogs<QDialog> user([](QDialog& dialog) {
+        EXPECT_EQ(dialog.findChild<QListWidget*>()->item(0)->checkState(), Qt::Checked);
+        dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    CompareImages(m_shell, view);
+    ASSERT_TRUE(IsShown());
+    EXPECT_EQ(Panes().size(), 2);
+}
+
+TEST_F(Compare, PanesShareZoomPositionAndPointer)
+{
+    const QList<CScopeView*> views{Open(3000, 2000), Open(3000, 2000)};
+    m_shell.AddWindow(new CCompareFrame(m_shell, views));
+    m_shell.Window()->show();
+    const QList<CScopeView*> panes = Panes();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(m_shell.Window()));
+    EXPECT_GE(panes[0]->viewport()->rect().width() + 1, panes[0]->GetImageRect().width()) << "begins with all of it";
+    EXPECT_EQ(panes[0]->CurrentZoom(), panes[1]->CurrentZoom());
+
+    panes[1]->SetZoomRatio({2, 1});
+    panes[1]->ScrollTo({1000, 700});
+    EXPECT_EQ(panes[0]->CurrentZoom(), (Zoom{2, 1}));
+    const QPointF middle = panes[0]->Map().ToImage(QPointF(panes[0]->viewport()->rect().center()));
+    EXPECT_LE((middle - QPointF(1000, 700)).manhattanLength(), 3);
+
+    const QPoint at(50, 60);
+    const QImage before = panes[0]->viewport()->grab().toImage();
+    QTest::mouseMove(panes[1]->viewport(), at);
+    QTest::qWait(10);
+    EXPECT_NE(panes[0]->viewport()->grab().toImage().pixel(at), before.pixel(at)) << "the other pane marks the place";
+}
+
+TEST_F(Compare, EndsWithItsImages)
+{
+    for (const bool crop : {true, false}) {
+        const QList<CScopeView*> views{Open(800), Open(800)};
+        m_shell.AddWindow(new CCompareFrame(m_shell, views));
+        ASSERT_TRUE(IsShown());
+        if (crop)
+            views[1]->Still()->Edit(u"crop"_s, [](PackedDib& image) { return DibCrop(image, {0, 0, 10, 10}); });
+        else
+            m_shell.CloseWindow(m_shell.Windows()[m_shell.Windows().size() - 2]);
+        QTest::qWait(1);
+        EXPECT_FALSE(IsShown());
+    }
+}

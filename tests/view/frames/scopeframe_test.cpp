@@ -1,0 +1,187 @@
+#include "base/bytes.h"
+#include "base/files.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+#include "view/frames/historypane.h"
+#include "view/frames/register.h"
+#include "view/frames/serframe.h"
+#include "view/frames/status.h"
+#include "view/frames/zoombox.h"
+#include "view/settings.h"
+#include "view/stillimage.h"
+
+#include <QLineEdit>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+PackedDib Gray(int bits, uint16_t value)
+{
+    PackedDib image(40, 30, bits);
+    for (int64_t i = 0; i < image.Stride() * image.Height() / 2; ++i)
+        reinterpret_cast<uint16_t*>(image.EditBits())[i] = value;
+    return image;
+}
+
+bool Change(PackedDib& image)
+{
+    image.EditBits()[0] ^= 1;
+    return true;
+}
+
+// A sequence of grey frames; each pixel of a frame is its number.
+QString MakeSequence(const QString& folder, int frames)
+{
+    ByteWriter file;
+    file.AppendText8(QStringLiteral("TEST"), 14);
+    for (int32_t field : {0, 0, 0, 16, 8, 8, frames})
+        file.Write(field);
+    file.AppendZeros(3 * 40 + 2 * 8);
+    for (int frame = 0; frame < frames; ++frame)
+        file.Append(std::vector<uint8_t>(16 * 8, uint8_t(frame)));
+    const QString path = folder + QStringLiteral("/moon.ser");
+    ReplaceFile(path, file.Bytes());
+    return path;
+}
+
+} // namespace
+
+TEST(ScopeFrame, TitleAndPathTellWhatItShows)
+{
+    FakeShell shell;
+    CScopeView* view =
+        shell.OpenImageWindow({.image = Gray(16, 7), .path = QStringLiteral("/a/b.tif"), .unsaved = false});
+    ChildWindow* window = shell.ActiveWindow();
+    EXPECT_EQ(window->windowTitle(), QStringLiteral("b.tif[*]"));
+    EXPECT_EQ(window->Path(), QStringLiteral("/a/b.tif"));
+    EXPECT_FALSE(window->isWindowModified());
+    view->Still()->Edit(QStringLiteral("x"), Change);
+    EXPECT_TRUE(window->isWindowModified() && window->NeedsSaving());
+    view->Still()->MarkSaved();
+    EXPECT_FALSE(window->isWindowModified());
+
+    shell.OpenImageWindow({.image = Gray(16, 7)});
+    const QString first = shell.ActiveWindow()->windowTitle();
+    shell.OpenImageWindow({.image = Gray(16, 7)});
+    EXPECT_NE(shell.ActiveWindow()->windowTitle(), first); // each has a number of its own
+    EXPECT_TRUE(shell.ActiveWindow()->NeedsSaving());
+}
+
+TEST(ScopeFrame, ReadsPixelsInTheirOwnRange)
+{
+    FakeShell shell;
+    CScopeView* view = shell.OpenImageWindow({.image = Gray(12, 4000)});
+    EXPECT_EQ(PixelReadout(*view, {3.9, 5.1}), QStringLiteral("3, 5   Gray 4000"));
+    EXPECT_EQ(PixelReadout(*view, {40, 5}), QString()); // just beside the image
+    PackedDib color(4, 4, 24);
+    std::fill_n(color.EditBits(), 48, uint8_t(0));
+    color.EditBits()[3 * 12 + 1] = 99;
+    view = shell.OpenImageWindow({.image = color});
+    EXPECT_EQ(PixelReadout(*view, {0, 0}), QStringLiteral("0, 0   R 0  G 99  B 0"));
+}
+
+TEST(ScopeFrame, PanesFollowTheWindowInFront)
+{
+    FakeShell shell;
+    CHistoryPane pane(shell);
+    ZoomBox box(shell);
+    EXPECT_FALSE(box.isEnabled());
+    CScopeView* view = shell.OpenImageWindow({.image = Gray(16, 7)});
+    ChildWindow* window = shell.ActiveWindow();
+    view->Still()->Edit(QStringLiteral("one"), Change);
+    view->Still()->Edit(QStringLiteral("two"), Change);
+    ASSERT_EQ(pane.count(), 3);
+    EXPECT_EQ(pane.currentRow(), 2);
+    pane.setCurrentRow(0);
+    EXPECT_EQ(view->Still()->History().Current(), 0);
+    EXPECT_EQ(pane.count(), 3); // the later steps can still be reached
+
+    QTest::keyClicks(box.lineEdit(), QStringLiteral("x"));
+    box.lineEdit()->setText(QStringLiteral("300 %"));
+    QTest::keyClick(box.lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(view->CurrentZoom(), (Zoom{3, 1}));
+    box.lineEdit()->setText(QStringLiteral("nonsense"));
+    QTest::keyClick(box.lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(box.currentText(), QStringLiteral("300%"));
+
+    shell.OpenImageWindow({.image = Gray(16, 7)});
+    EXPECT_EQ(pane.count(), 1);
+    shell.Activate(window);
+    EXPECT_EQ(pane.count(), 3);
+    view->Still()->MarkSaved();
+    shell.CloseWindow(window);
+    EXPECT_EQ(pane.count(), 1);
+    shell.Activate(nullptr);
+    EXPECT_EQ(pane.count(), 0);
+}
+
+TEST(ScopeFrame, CommandsWorkOnTheWindowInFront)
+{
+    FakeShell shell;
+    CommandTable table(false);
+    RegisterViewCommands(table);
+    CScopeView* view = shell.OpenImageWindow({.image = Gray(16, 7)});
+    const Target target{shell, shell.ActiveWindow(), view};
+    const auto run = [&](int number) { return ::Run(*table.Find({CommandOwner::View, number}), target); };
+
+    EXPECT_FALSE(run(57643)); // nothing to undo
+    view->Still()->Edit(QStringLiteral("A&B"), Change);
+    EXPECT_EQ(table.Find({CommandOwner::View, 57643})->label(target), QStringLiteral("&Undo A&&B"));
+    EXPECT_TRUE(run(57643));
+    EXPECT_EQ(view->Still()->History().Current(), 0);
+    EXPECT_TRUE(run(57644));
+
+    EXPECT_TRUE(run(30778));
+    EXPECT_EQ(view->SelectedPixels(), QRect(0, 0, 40, 30));
+    EXPECT_TRUE(run(30774)); // a new selection begins
+    EXPECT_FALSE(view->Selection());
+    EXPECT_EQ(view->Mode(), MouseMode::ImageSelect);
+
+    auto* frame = static_cast<CScopeFrame*>(target.window);
+    EXPECT_TRUE(frame->RulersShown());
+    EXPECT_TRUE(run(33020));
+    EXPECT_FALSE(frame->RulersShown());
+    shell.OpenImageWindow({.image = Gray(16, 7)}); // the choice holds for new windows too
+    EXPECT_FALSE(static_cast<CScopeFrame*>(shell.ActiveWindow())->RulersShown());
+}
+
+TEST(SerFrame, ShowsTheNewestFrameAskedFor)
+{
+    FakeShell shell;
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 40));
+    shell.AddWindow(frame);
+    const auto shown = [&] { return int(frame->View()->Still()->Image().Row(0)[0]); };
+    EXPECT_EQ(shown(), 0);
+    EXPECT_FALSE(frame->NeedsSaving() || frame->View()->CanEditImage());
+
+    std::vector<int> seen;
+    QObject::connect(&frame->View()->Source(), &ImageSource::Changed, frame, [&] { seen.push_back(shown()); });
+    for (int index = 1; index <= 30; ++index)
+        frame->ShowFrame(index);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 30; }));
+    EXPECT_LE(seen.size(), 3u); // those in between are left out
+    frame->ShowFrame(1000);
+    EXPECT_EQ(frame->Index(), 39);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 39; }));
+}
+
+TEST(SerFrame, PlaysToTheEnd)
+{
+    FakeShell shell;
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 4));
+    shell.AddWindow(frame);
+    frame->ShowFrame(3);
+    frame->Play(true); // from the start again
+    EXPECT_EQ(frame->Index(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
+    EXPECT_EQ(frame->Index(), 3);
+}
+
+TEST(SerFrame, RefusesWhatIsNoSequence)
+{
+    FakeShell shell;
+    const QString path = shell.Folder() + QStringLiteral("/bad.ser");
+    ReplaceFile(path, "nothing of the kind");
+    EXPECT_THROW(CSerFrame(shell, path), Failure);
+}

@@ -1,0 +1,313 @@
+#include "view/save/save.h"
+
+#include "base/files.h"
+#include "files/formats/imagefile.h"
+#include "modal.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+#include "view/save/renamedlg.h"
+#include "view/save/savedlg.h"
+#include "view/stillimage.h"
+#include "widgets/dialogs.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+#include <latch>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+PackedDib Pattern(int bitCount, int seed = 0)
+{
+    PackedDib image(17, 11, bitCount);
+    const int64_t bytes = image.Stride() * image.Height();
+    uint8_t* bits = image.EditBits();
+    const int most = SampleMax(bitCount);
+    for (int64_t i = 0; i < bytes; ++i)
+        bits[i] = uint8_t(i * 7 + seed);
+    if (most > 255)
+        for (int64_t i = 1; i < bytes; i += 2)
+            bits[i] &= uint8_t(most >> 8);
+    return image;
+}
+
+class Saving : public testing::Test {
+protected:
+    Saving()
+    {
+        for (const QString& section : {u"QuickSave"_s, u"Auto"_s})
+            m_shell.GetServices().profile.WriteProfileString(section, u"Path"_s, m_shell.Folder());
+    }
+
+    // An unsaved change of an image that came from a file, or one that was never saved.
+    CScopeView& Open(const QString& name, int bitCount = 24)
+    {
+        const QString path = name.isEmpty() ? QString() : PathOf(name);
+        return *m_shell.OpenImageWindow({.image = Pattern(bitCount, int(m_shell.Windows().size())), .path = path});
+    }
+    QString PathOf(const QString& name) const { return m_shell.Folder() + u'/' + name; }
+    static bool IsOnDisk(const CScopeView& view, const QString& path)
+    {
+        return SameImage(OpenImageFile(path).image, view.Still()->Image());
+    }
+
+    // An image then waits for its turn, until the latch is opened.
+    std::shared_ptr<std::latch> KeepWorkersBusy()
+    {
+        auto latch = std::make_shared<std::latch>(1);
+        for (int i = 0; i < 100; ++i)
+            m_shell.GetServices().jobs.Run(
+                &m_shell.GetFrontView(), [latch](Progress&) { return (latch->wait(), 0); }, [](JobResult<int>) {});
+        return latch;
+    }
+
+    FakeShell m_shell;
+};
+
+void Press(QDialog& dialog, QDialogButtonBox::StandardButton button)
+{
+    dialog.findChild<QDialogButtonBox*>()->button(button)->click();
+}
+
+// A user who types a name into the file dialog.
+std::function<void(QFileDialog&)> Types(const QString& path)
+{
+    return [path](QFileDialog& dialog) {
+        dialog.findChild<QLineEdit*>()->setText(path);
+        static_cast<QDialog&>(dialog).accept();
+    };
+}
+
+const auto kAcceptOptions = [](CSaveDlg& dialog) { dialog.accept(); };
+
+} // namespace
+
+TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
+{
+    for (int bitCount : {8, 12, 16, 24, 48}) {
+        SCOPED_TRACE(bitCount);
+        CScopeView& view = Open({}, bitCount);
+        const QString path = PathOf(u"%1.tif"_s.arg(bitCount));
+        const WithDialogs<QFileDialog> names(Types(path));
+        const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+        ASSERT_TRUE(CanSave(view));
+        ASSERT_TRUE(SaveAs(m_shell, view));
+        EXPECT_TRUE(IsOnDisk(view, path));
+        EXPECT_EQ(view.Still()->Path(), path);
+        EXPECT_FALSE(CanSave(view));
+        EXPECT_EQ(m_shell.recent.last(), path);
+    }
+}
+
+TEST_F(Saving, TypeAndExtensionGoTogether)
+{
+    const struct {
+        const char* typed;
+        const char* type; // chosen after the name was typed; empty: as it is
+        const char* saved;
+    } rows[] = {
+        {"plain", "", "plain.tif"},         {"cell.png", "", "cell.png"}, {"cell", "PNG", "cell.png"},
+        {"night 1.5", "", "night 1.5.tif"}, {"raw.nef", "", "raw.tif"},   {"old.bmp", "TIFF", "old.tif"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.typed);
+        FakeShell shell;
+        const QString folder = shell.Folder();
+        CScopeView& view = *shell.OpenImageWindow({.image = Pattern(24)});
+        const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>()->setText(folder + u'/' + QLatin1String(row.typed));
+            auto* types = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s);
+            if (*row.type) {
+                types->setCurrentIndex(types->findText(QLatin1String(row.type), Qt::MatchStartsWith));
+                emit types->activated(types->currentIndex());
+                emit types->textActivated(types->currentText());
+            }
+            static_cast<QDialog&>(dialog).accept();
+        });
+        const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+        ASSERT_TRUE(SaveAs(shell, view));
+        EXPECT_EQ(view.Still()->Path(), folder + u'/' + QLatin1String(row.saved));
+    }
+}
+
+TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
+{
+    for (const bool astronomy : {false, true}) {
+        FakeShell shell(astronomy);
+        const QString path = shell.Folder() + u"/moon.fits"_s;
+        CScopeView& view =
+            *shell.OpenImageWindow({.image = Pattern(12), .info = {.capture = {.gain = 7}, .hasCapture = true}});
+        const WithDialogs<QFileDialog> names(Types(path));
+        const WithDialogs<CSaveDlg> user([](CSaveDlg& dialog) {
+            for (QComboBox* choice : dialog.findChildren<QComboBox*>()) // high-order padding; the last compression
+                choice->setCurrentIndex(choice->count() == 2 ? 0 : choice->count() - 1);
+            dialog.accept();
+        });
+        ASSERT_TRUE(SaveAs(shell, view));
+        EXPECT_EQ(view.Still()->Path(), astronomy ? path : path + u".tif"_s);
+        const OpenedImage saved = OpenImageFile(view.Still()->Path());
+        EXPECT_TRUE(SameImage(saved.image, view.Still()->Image()));
+        EXPECT_EQ(saved.info.capture.gain, 7);
+    }
+}
+
+TEST_F(Saving, AFormatThatLosesSomethingIsNamedWithTheBetterOneBesideIt)
+{
+    CScopeView& view = Open({}, 48);
+    const WithDialogs<QFileDialog> names(Types(PathOf(u"deep.jpg"_s)));
+    const WithDialogs<CSaveDlg> user([](CSaveDlg& dialog) { dialog.done(CSaveDlg::SaveInBetterFormat); });
+    ASSERT_TRUE(SaveAs(m_shell, view));
+    EXPECT_TRUE(IsOnDisk(view, PathOf(u"deep.tif"_s)));
+    EXPECT_FALSE(QFileInfo::exists(PathOf(u"deep.jpg"_s)));
+}
+
+TEST_F(Saving, AFailureLeavesTheOldFileAndTheImageUnsaved)
+{
+    CScopeView& view = Open(u"missing/cell.png"_s);
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_EQ(m_shell.failures.size(), 1);
+    EXPECT_TRUE(CanSave(view));
+    EXPECT_EQ(view.Still()->Path(), PathOf(u"missing/cell.png"_s));
+}
+
+TEST_F(Saving, AWindowStaysOpenWhileItsImageIsWritten)
+{
+    CScopeView& view = Open(u"cell.png"_s);
+    const auto latch = KeepWorkersBusy();
+    bool closed = true;
+    QTimer::singleShot(0, [&] {
+        closed = m_shell.CloseWindow(m_shell.Windows().first());
+        latch->count_down();
+    });
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_FALSE(closed);
+    EXPECT_TRUE(view.MayClose());
+}
+
+TEST_F(Saving, CancelLeavesTheOldFile)
+{
+    CScopeView& view = Open(u"cell.png"_s);
+    const auto latch = KeepWorkersBusy();
+    bool cancelled = false;
+    const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) {
+        if (std::exchange(cancelled, true)) return;
+        Press(dialog, QDialogButtonBox::Cancel);
+        latch->count_down();
+    });
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_TRUE(cancelled);
+    EXPECT_FALSE(QFileInfo::exists(PathOf(u"cell.png"_s)));
+    EXPECT_TRUE(CanSave(view));
+    EXPECT_EQ(m_shell.failures, QStringList());
+}
+
+TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
+{
+    Naming& naming = m_shell.GetNaming();
+    naming.automatic = {.imageExtension = u"jpg"_s, .title = u"Cell"_s, .nameFormat = 6};
+    CScopeView& first = Open({});
+    CScopeView& deep = Open({}, 48);
+    ASSERT_TRUE(QuickSave(m_shell, first));
+    ASSERT_TRUE(QuickSave(m_shell, deep));
+    EXPECT_EQ(first.Still()->Title(), u"Cell0001.jpg"_s);
+    EXPECT_EQ(deep.Still()->Title(), u"Cell0002.tif"_s) << "JPEG would lose bits";
+    EXPECT_TRUE(IsOnDisk(deep, PathOf(u"Cell0002.tif"_s)));
+    EXPECT_TRUE(m_shell.status[kSaveNoticeField].contains(u"Cell0002.tif"_s));
+
+    naming.renameQuickSave = true;
+    const WithDialogs<CRecordRenameDlg> user([](CRecordRenameDlg& dialog) {
+        auto* name = dialog.findChild<QLineEdit*>();
+        name->setText(u"a/b"_s);
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible()) << "a name can't lead to another folder";
+        name->setText(u"Cell0001"_s);
+        dialog.accept();
+    });
+    CScopeView& third = Open({});
+    ASSERT_TRUE(QuickSave(m_shell, third));
+    EXPECT_EQ(third.Still()->Title(), u"Cell0001(1).jpg"_s);
+    EXPECT_EQ(m_shell.failures, QStringList(u"ids_filenr"_s));
+}
+
+TEST_F(Saving, ClosingOneImageAsksForIt)
+{
+    const struct {
+        QMessageBox::StandardButton answer;
+        bool closes, saved;
+    } rows[] = {
+        {QMessageBox::Save, true, true}, {QMessageBox::Discard, true, false}, {QMessageBox::Cancel, false, false}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.answer);
+        const QString name = u"%1.png"_s.arg(row.answer);
+        CScopeView& view = Open(name);
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) { box.button(row.answer)->click(); });
+        EXPECT_EQ(ConfirmClose(m_shell, {&view}), row.closes);
+        EXPECT_EQ(QFileInfo::exists(PathOf(name)), row.saved);
+    }
+}
+
+TEST_F(Saving, ClosingSeveralImagesAsksOnceAndSavesTheTickedOnes)
+{
+    CScopeView& kept = Open(u"kept.png"_s);
+    CScopeView& dropped = Open(u"dropped.png"_s);
+    CScopeView& clean = Open(u"clean.png"_s);
+    clean.Still()->MarkSaved();
+    int asked = 0;
+    const WithDialogs<QDialog> user([&](QDialog& dialog) {
+        ++asked;
+        auto* list = dialog.findChild<QListWidget*>();
+        ASSERT_EQ(list->count(), 2);
+        list->item(1)->setCheckState(Qt::Unchecked);
+        Press(dialog, QDialogButtonBox::Save);
+    });
+    EXPECT_TRUE(ConfirmClose(m_shell, {&kept, &dropped, &clean}));
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(IsOnDisk(kept, PathOf(u"kept.png"_s)));
+    EXPECT_FALSE(QFileInfo::exists(PathOf(u"dropped.png"_s)));
+}
+
+TEST_F(Saving, WhatCouldNotBeSavedStaysOpen)
+{
+    const QList<CScopeView*> views{&Open(u"missing/a.png"_s), &Open(u"b.png"_s)};
+    const WithDialogs<QDialog> user([](QDialog& dialog) { Press(dialog, QDialogButtonBox::Save); });
+    EXPECT_FALSE(ConfirmClose(m_shell, views));
+    EXPECT_TRUE(CanSave(*views[0]));
+}
+
+TEST_F(Saving, AFrameOfASequenceIsSavedAsACopy)
+{
+    auto source = std::make_unique<StillImage>();
+    source->Load(Pattern(8), {});
+    source->SetPath(PathOf(u"moon.ser"_s));
+    CScopeView view(ViewKind::Ser, std::move(source));
+    const WithDialogs<QFileDialog> accepts([](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.selectedFiles().first(), dialog.directory().filePath(u"moon.tif"_s));
+        static_cast<QDialog&>(dialog).accept();
+    });
+    const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+    ASSERT_TRUE(Save(m_shell, view));
+    EXPECT_TRUE(IsOnDisk(view, PathOf(u"moon.tif"_s)));
+    EXPECT_EQ(view.Still()->Path(), PathOf(u"moon.ser"_s));
+}
+
+TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
+{
+    const QByteArray frame("\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0", 15);
+    const QByteArray moving = QByteArray("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF", 19) + frame + frame + ';';
+    for (const auto& [name, proposed] : {std::pair(u"moving.gif"_s, u"moving(1).gif"_s), {u"a.dng"_s, u"a(1).dng"_s}}) {
+        ReplaceFile(PathOf(name), moving);
+        const WithDialogs<QFileDialog> accepts([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.selectedFiles().first(), PathOf(proposed));
+            static_cast<QDialog&>(dialog).accept();
+        });
+        const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+        EXPECT_TRUE(Save(m_shell, Open(name)));
+        EXPECT_EQ(ReadWholeFile(PathOf(name)), moving);
+    }
+}

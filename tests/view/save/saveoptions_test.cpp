@@ -1,0 +1,85 @@
+#include "view/save/saveoptions.h"
+
+#include "testprogram.h"
+#include "view/fakeshell.h"
+#include "view/save/batchsavedlg.h"
+#include "view/save/savedlg.h"
+
+#include "view/save/rawheaderedit.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+#include <QSpinBox>
+
+TEST(SaveOptions, EachFormatKeepsItsLastChoice)
+{
+    FakeShell shell;
+    Profile& profile = shell.GetServices().profile;
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg), varno_get_default(ImageFormat::Jpeg));
+    StoreSaveOptions(profile, ImageFormat::Jpeg, {.quality = 61});
+    StoreSaveOptions(profile, ImageFormat::WebP, {.quality = 70, .lossless = false});
+    StoreSaveOptions(profile, ImageFormat::Tiff, {.tiff = TiffCompression::Deflate});
+    const SaveOptions fits{.fits = FitsCompression::Rice, .zeroPadding = false};
+    StoreSaveOptions(profile, kFitsFileType, fits);
+    EXPECT_EQ(LoadSaveOptions(profile, kFitsFileType), fits);
+    EXPECT_EQ(AutomaticSaveOptions(profile, kFitsFileType), SaveOptions{.zeroPadding = false});
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Jpeg).quality, 61);
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::WebP), (SaveOptions{.quality = 70, .lossless = false}));
+    EXPECT_EQ(LoadSaveOptions(profile, ImageFormat::Tiff).tiff, TiffCompression::Deflate);
+}
+
+TEST(SaveOptions, LossesAreThoseOfThePicture)
+{
+    FakeShell shell; // the texts
+    const struct {
+        const char* what;
+        int format, bitCount;
+        bool measured;
+        int losses;
+    } rows[] = {
+        {"12 bits in JPEG", ImageFormat::Jpeg, 12, false, 1},
+        {"8 bits in JPEG: only what the quality costs", ImageFormat::Jpeg, 24, true, 0},
+        {"48 bits in PNG", ImageFormat::Png, 48, true, 0},
+        {"colours in GIF", ImageFormat::Gif, 24, false, 1},
+        {"a palette in GIF", ImageFormat::Gif, 8, false, 0},
+        {"measurements in PNM", ImageFormat::Pnm, 24, true, 1},
+        {"16 bits in FITS", kFitsFileType, 48, false, 0},
+        {"everything in the complete format", kCompleteFormat, 48, true, 0},
+    };
+    for (const auto& row : rows) {
+        const ImageInfo info{.measurementBlob = row.measured ? "marks" : ""};
+        EXPECT_EQ(LossesOf(row.format, PackedDib(2, 2, row.bitCount), info).size(), row.losses) << row.what;
+    }
+}
+
+TEST(SaveOptions, TheDialogGivesWhatWasChosen)
+{
+    FakeShell shell;
+    CSaveDlg dialog(nullptr, *GetFormatInfo(ImageFormat::WebP), ChoicesOf(ImageFormat::WebP),
+                    {.quality = 80, .lossless = true}, {});
+    auto* quality = dialog.findChild<QSpinBox*>();
+    EXPECT_FALSE(quality->isEnabled());
+    dialog.findChild<QCheckBox*>()->setChecked(false);
+    ASSERT_TRUE(quality->isEnabled());
+    quality->setValue(55);
+    EXPECT_EQ(dialog.Options(), (SaveOptions{.quality = 55, .lossless = false}));
+}
+
+TEST(SaveOptions, TheHeaderOfRawFilesIsLaidOut)
+{
+    FakeShell shell;
+    CRawHeaderEdit edit(kNoRawHeader);
+    const auto press = [&](const char* text) {
+        for (QPushButton* button : edit.findChildren<QPushButton*>())
+            if (button->text() == QLatin1String(text)) button->click();
+    };
+    press("&Down"); // the width, which is selected
+    press("&Down");
+    press("&Up");
+    for (QComboBox* size : edit.findChildren<QComboBox*>())
+        size->setCurrentIndex(1);
+    EXPECT_EQ(edit.Header(), (RawHeader{{{1, 2}, {0, 2}, {2, 4}, {3, 1}, {4, 4}, {5, 2}}}));
+    press("&Reset");
+    EXPECT_EQ(edit.Header(), kNoRawHeader);
+}

@@ -1,0 +1,122 @@
+#include "widgets/dialogs.h"
+
+#include "modal.h"
+#include "platform/glossan/glossan.h"
+#include "sourcepath.h"
+
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QMenu>
+#include <QMessageBox>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class Dialogs : public testing::Test {
+protected:
+    void SetUp() override { glossan_init(SourcePath("lang"), u"en"_s); }
+};
+
+QPushButton* ButtonOf(QDialog& dialog, const QString& text)
+{
+    for (auto* button : dialog.findChildren<QPushButton*>())
+        if (button->text().remove(u'&') == text) return button;
+    ADD_FAILURE() << "no button " << qPrintable(text);
+    return nullptr;
+}
+} // namespace
+
+TEST_F(Dialogs, AskNameTakesOnlyANameThatCounts)
+{
+    const WithDialogs<QDialog> user([](QDialog& dialog) {
+        auto* edit = dialog.findChild<QLineEdit*>();
+        auto* ok = ButtonOf(dialog, u"OK"_s);
+        for (const auto& [text, counts] : {std::pair(u"   "_s, false), {u"taken"_s, false}, {u" free "_s, true}}) {
+            edit->setText(text);
+            EXPECT_EQ(ok->isEnabled(), counts) << qPrintable(text);
+        }
+        ok->click();
+    });
+    const auto name =
+        AskName(nullptr, {.text = u"old"_s, .valid = [](const QString& text) { return text != u"taken"; }});
+    EXPECT_EQ(name, u"free"_s);
+}
+
+TEST_F(Dialogs, ProgressAppearsLateAndWaitsForTheJob)
+{
+    auto progress = std::make_shared<Progress>();
+    CProgressDlg dialog(nullptr, u"Working..."_s, progress);
+    QTest::qWait(100);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.isVisible(); }));
+    ButtonOf(dialog, u"Cancel"_s)->click();
+    EXPECT_TRUE(progress->IsCancelled());
+    EXPECT_TRUE(dialog.isVisible()) << "the job still runs";
+    dialog.Finish();
+    EXPECT_FALSE(dialog.isVisible());
+}
+
+TEST_F(Dialogs, ColorButtonOffersAutomaticAndUsualColors)
+{
+    CColorButton button;
+    button.SetColor(QColor(1, 2, 3));
+    int changes = 0;
+    QObject::connect(&button, &CColorButton::Changed, [&] { ++changes; });
+    const auto choose = [&](const auto& pick) {
+        emit button.menu()->aboutToShow();
+        pick(*button.menu());
+    };
+    choose([](QMenu& menu) {
+        for (auto* swatch : menu.findChildren<QToolButton*>())
+            if (swatch->toolTip() == u"#ff0000") return swatch->click();
+    });
+    EXPECT_EQ(button.Color(), QColor(Qt::red));
+    const auto entries = [&] { return button.menu()->actions().size(); };
+    const auto withoutAutomatic = entries();
+    button.SetAutomatic(Qt::blue);
+    choose([](QMenu& menu) { menu.actions().first()->trigger(); });
+    EXPECT_EQ(entries(), withoutAutomatic + 1);
+    EXPECT_EQ(button.Color(), std::nullopt);
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(Dialogs, PresetsAreSavedLoadedAndManaged)
+{
+    QList<Preset> kept{{u"Dark & cold"_s, "1"}, {u"Bright"_s, "2"}};
+    PresetStore store({[&] { return kept; }, [&](const QList<Preset>& presets) { kept = presets; }});
+    QByteArray state = "3";
+    QWidget parent;
+    QMenu menu;
+    FillPresetMenu(menu, &parent, {store, [&] { return state; }, [&](const QByteArray& data) { state = data; }});
+
+    bool replace = false;
+    const WithDialogs<QMessageBox> answer(
+        [&](QMessageBox& box) { box.done(replace ? QMessageBox::Yes : QMessageBox::No); });
+    {
+        const WithDialogs<QDialog> user([](QDialog& dialog) {
+            if (auto* edit = dialog.findChild<QLineEdit*>()) edit->setText(u"bright"_s);
+            dialog.accept();
+        });
+        menu.actions().first()->trigger();
+        EXPECT_EQ(kept[1].data, "2") << "replaced without a word";
+    }
+    menu.actions().last()->trigger();
+    EXPECT_EQ(state, "2");
+
+    const WithDialogs<QDialog> user([&](QDialog& dialog) {
+        auto* list = dialog.findChild<QListWidget*>();
+        ButtonOf(dialog, u"Move Down"_s)->click();
+        EXPECT_EQ(kept[1].name, u"Dark & cold"_s);
+        EXPECT_EQ(list->currentRow(), 1);
+        replace = true; // yes to the question, too
+        ButtonOf(dialog, u"Delete"_s)->click();
+        EXPECT_EQ(kept.size(), 1);
+        EXPECT_EQ(list->currentRow(), 0);
+        EXPECT_FALSE(ButtonOf(dialog, u"Move Up"_s)->isEnabled());
+        dialog.reject();
+    });
+    ManagePresets(&parent, store);
+    EXPECT_EQ(kept.size(), 1);
+}

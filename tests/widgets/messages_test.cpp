@@ -1,0 +1,51 @@
+#include "widgets/messages.h"
+
+#include "modal.h"
+#include "platform/glossan/glossan.h"
+#include "sourcepath.h"
+
+#include <QAbstractButton>
+#include <QMessageBox>
+#include <QTest>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class Messages : public testing::Test {
+protected:
+    void SetUp() override { glossan_init(SourcePath("lang"), u"en"_s); }
+    void TearDown() override { SetFailureReporter({}); }
+};
+} // namespace
+
+TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
+{
+    InstallFailureMessages(nullptr);
+    const Failure memory("ids_memory");
+    const Failure data("ids_errordata", {u"a.tif"_s}, u"bad <b>marker</b>"_s);
+    std::thread([&] {
+        for (const Failure& failure : {memory, data, memory})
+            ReportFailure(failure);
+    }).join();
+
+    QStringList shown;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        if (shown.isEmpty()) ReportFailure(memory); // again, while it is on the screen
+        shown += box.text() + u'|' + box.informativeText();
+        box.accept();
+    });
+    QTest::qWait(50);
+    ASSERT_EQ(shown.size(), 2);
+    EXPECT_EQ(shown[0], FailureText(memory) + u'|' + glossan_string("ids_failurerepeated", {u"3"_s}));
+    EXPECT_EQ(shown[1], FailureText(data) + u'|');
+    EXPECT_TRUE(shown[1].contains(u"a.tif"_s) && shown[1].contains(data.Detail()));
+}
+
+TEST_F(Messages, EscapeNeverLosesAnything)
+{
+    const WithDialogs<QMessageBox> escape([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
+    EXPECT_FALSE(AskYesNo(nullptr, u"Delete it?"_s));
+    EXPECT_EQ(AskToSave(nullptr, u"Save it?"_s), SaveAnswer::Cancel);
+}
