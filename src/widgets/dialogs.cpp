@@ -1,7 +1,9 @@
 #include "widgets/dialogs.h"
 
+#include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
+#include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -16,7 +18,9 @@ using namespace Qt::StringLiterals;
 QDialogButtonBox* MakeOkCancel(QDialog* dialog)
 {
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog] {
+        if (Guarded([dialog] { CommitNumbers(dialog); })) dialog->accept();
+    });
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     return buttons;
 }

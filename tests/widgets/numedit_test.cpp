@@ -1,0 +1,101 @@
+#include "base/failure.h"
+#include "widgets/dialogs.h"
+#include "widgets/numedit.h"
+
+#include <QDialogButtonBox>
+#include <QSlider>
+#include <QTest>
+#include <QVBoxLayout>
+#include <gtest/gtest.h>
+
+using Policy = CNumEdit::Policy;
+
+namespace {
+void Type(CNumEdit& edit, const char* keys)
+{
+    edit.selectAll();
+    QTest::keyClicks(&edit, QLatin1String(keys));
+}
+} // namespace
+
+TEST(NumEdit, KeepsWhatIsTypedAndThenFollowsItsPolicy)
+{
+    const struct {
+        Policy policy;
+        const char *keys, *shown;
+        int committed;
+    } rows[] = {
+        {Policy::Clamp, "900", "900", 220},  {Policy::Clamp, "3", "3", 16},     {Policy::Clamp, "12x", "12x", 50},
+        {Policy::Clamp, "20.5", "20.5", 50}, {Policy::Undo, "120", "120", 120}, {Policy::Undo, "230", "23", 23},
+        {Policy::Undo, "1 7", "17", 17},     {Policy::Undo, "-x", "50", 50},    {Policy::Refuse, "120", "120", 120},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.keys);
+        CNumEdit edit(16, 220, row.policy);
+        edit.SetValue(50);
+        Type(edit, row.keys);
+        EXPECT_EQ(edit.text().toStdString(), row.shown);
+        QTest::keyClick(&edit, Qt::Key_Return);
+        EXPECT_EQ(edit.text().toInt(), row.committed);
+        EXPECT_EQ(edit.GetInt(), row.committed);
+    }
+}
+
+TEST(NumEdit, KnowsWhatCanStillGrowIntoRange)
+{
+    using enum CNumEdit::Validity;
+    const struct {
+        double minimum, maximum;
+        const char* text;
+        CNumEdit::Validity expected;
+    } rows[] = {
+        {0.25, 4, "0", Unfinished},  {0.25, 4, "0.2", Unfinished}, {0.25, 4, "0.1", OutOfRange},
+        {0.25, 4, "5", OutOfRange},  {-90, -20, "-3", Unfinished}, {-90, -20, "-1", OutOfRange},
+        {-90, -20, "3", OutOfRange}, {0, 20, "12 ", Valid},        {0, 20, "12a", NotANumber},
+        {300, 800, "2", OutOfRange}, {300, 800, "80", Unfinished}, {0, 20, "", Unfinished},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(CNumEdit(row.minimum, row.maximum, 0).IsValid(QLatin1String(row.text)), row.expected) << row.text;
+}
+
+TEST(NumEdit, RefusingKeepsTheDialogOpen)
+{
+    QDialog dialog;
+    auto* edit = new CNumEdit(10, 10000, Policy::Refuse, &dialog);
+    QPushButton* ok = MakeOkCancel(&dialog)->button(QDialogButtonBox::Ok);
+    (new QVBoxLayout(&dialog))->addWidget(ok->parentWidget());
+    dialog.show();
+    QStringList told;
+    SetFailureReporter([&](const Failure& failure) { told << QLatin1String(failure.Key()) << failure.Arguments(); });
+    Type(*edit, "20000");
+    ok->click();
+    SetFailureReporter({});
+    EXPECT_EQ(told.join(u' ').toStdString(), "ids_intminmax 10 10000");
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(dialog.focusWidget(), edit);
+    Type(*edit, "2000");
+    ok->click();
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(NumEdit, DecimalsOnlyGrowAndTheSliderFollowsWithoutRounding)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale::German);
+    CNumEdit edit(-1.0, 2.0, 0);
+    edit.SetDelta(0.1);
+    QSlider slider;
+    CoupleSlider(&edit, &slider);
+    Type(edit, "0,27");
+    EXPECT_EQ(slider.value(), 3);
+    EXPECT_EQ(edit.GetValue(), 0.27);
+    slider.setValue(3 + 7);
+    EXPECT_EQ(edit.text().toStdString(), "1,00");
+    EXPECT_FALSE(edit.SetValue(11));
+    edit.SetValue(0.3);
+    edit.ChangeAmount(-3);
+    EXPECT_EQ(edit.text().toStdString(), "0,00");
+    edit.ChangeAmount(99);
+    EXPECT_EQ(slider.value(), 20);
+    QLocale::setDefault(before);
+}
