@@ -36,7 +36,7 @@ struct Desk {
             object->Begin(at);
             object->AddPoint(at + QPoint(30, 20), {});
             if (i % 4 == 2) object->AddPoint(at + QPoint(5, 25), {});
-            doc.AddObject(std::move(object));
+            doc.AddObjectToCurrentLayer(std::move(object));
         }
     }
     MeasureSettings settings;

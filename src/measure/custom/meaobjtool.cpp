@@ -27,9 +27,9 @@ void CMeaobjTool::BeginMember()
 void CMeaobjTool::OnChanged(const MeasureChange& change)
 {
     const CLayer* layer = m_doc.CurrentLayer();
-    if (change.kind == MeasureChange::Added) m_drawn = layer->GetObjects().back().get();
-    const bool mayBeGone = change.kind == MeasureChange::Removed || change.kind == MeasureChange::Loaded ||
-                           change.kind == MeasureChange::Current;
+    if (change.kind == MeasureChangeKind::Added) m_drawn = layer->GetObjects().back().get();
+    const bool mayBeGone = change.kind == MeasureChangeKind::Removed || change.kind == MeasureChangeKind::Loaded ||
+                           change.kind == MeasureChangeKind::Current;
     if (!mayBeGone) return;
     std::unordered_set<const Mobj*> there;
     for (size_t i = 0; layer && i < layer->GetObjects().size(); ++i)

@@ -224,7 +224,7 @@ void MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
     doc.m_reserved = reserved;
     doc.m_scene.scale = scale;
     doc.m_scene.calibration = calibration;
-    doc.Tell({MeasureChange::Loaded}, false);
+    doc.NotifyMeasurePanes({MeasureChangeKind::Loaded}, false);
 }
 
 std::unique_ptr<CLayer> MeasureBlob::ReadLayer(ByteReader& blob, int version, const ObjectScene& scene)
@@ -264,7 +264,7 @@ void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
     }
     for (auto& group : source.m_groups)
         layer.AddGroup(std::move(group));
-    doc.Tell({MeasureChange::Added, doc.m_current});
+    doc.NotifyMeasurePanes({MeasureChangeKind::Added, doc.m_current});
     doc.SetSelected(std::move(pasted));
 }
 

@@ -26,7 +26,7 @@ void CDrawTool::Start(const ToolMouse& mouse)
     auto object = MakeMobj(m_doc.Scene(), m_mode);
     object->Begin(mouse.Place());
     const bool isWhole = object->Kind().points == 1;
-    Mobj& added = m_doc.AddObject(std::move(object), isWhole);
+    Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), isWhole);
     m_doc.Select(&added, false, CMeasureDoc::Reach::Alone);
     if (!isWhole) m_doc.Hold(added);
 }

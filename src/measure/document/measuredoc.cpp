@@ -11,7 +11,7 @@ CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QOb
 
 CMeasureDoc::~CMeasureDoc() = default;
 
-void CMeasureDoc::Tell(MeasureChange change, bool modified)
+void CMeasureDoc::NotifyMeasurePanes(MeasureChange change, bool modified)
 {
     emit Changed(change);
     if (modified) emit Modified();
@@ -24,7 +24,7 @@ void CMeasureDoc::AttachImage(const PackedDib& image)
     for (const auto& layer : m_layers)
         for (const auto& object : layer->m_objects)
             object->Changed();
-    Tell({MeasureChange::Values}, false);
+    NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 
 void CMeasureDoc::SetView(double zoom, const QFont& labelFont)
@@ -38,16 +38,16 @@ void CMeasureDoc::SetCalibration(double pixelsPerMetre, const QString& name)
     if (pixelsPerMetre == m_scene.scale && name == m_scene.calibration) return;
     m_scene.scale = pixelsPerMetre;
     m_scene.calibration = name;
-    Tell({MeasureChange::Scale}, false);
+    NotifyMeasurePanes({MeasureChangeKind::Scale}, false);
 }
 
-void CMeasureDoc::MoveObjects(const QTransform& moved)
+void CMeasureDoc::OffsetObjects(const QTransform& moved)
 {
     if (GetObjectCount() == 0) return;
     for (const auto& layer : m_layers)
         for (const auto& object : layer->m_objects)
             object->Transform(moved);
-    Tell({MeasureChange::Values}, false);
+    NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 
 void CMeasureDoc::OnSettingsChanged()
@@ -57,7 +57,7 @@ void CMeasureDoc::OnSettingsChanged()
         if (m_scene.settings.own) isModified |= layer->DropUnknown(*m_scene.settings.own);
         layer->NumberObjects();
     }
-    Tell({MeasureChange::Scale}, isModified);
+    NotifyMeasurePanes({MeasureChangeKind::Scale}, isModified);
 }
 
 // ---- Layers
@@ -75,7 +75,7 @@ void CMeasureDoc::SetCurrentLayer(int index)
     Select(nullptr);
     m_current = index;
     if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
-    Tell({MeasureChange::Current, index});
+    NotifyMeasurePanes({MeasureChangeKind::Current, index});
 }
 
 CLayer& CMeasureDoc::NeedCurrentLayer()
@@ -92,7 +92,7 @@ CLayer& CMeasureDoc::AddLayer(const QString& name)
     m_layers.push_back(std::make_unique<CLayer>());
     const int index = int(m_layers.size()) - 1;
     m_layers.back()->m_name = name.left(CLayer::kMaxNameLength);
-    Tell({MeasureChange::Layers, index});
+    NotifyMeasurePanes({MeasureChangeKind::Layers, index});
     SetCurrentLayer(index);
     return *m_layers.back();
 }
@@ -103,7 +103,7 @@ void CMeasureDoc::RemoveLayer(int index)
     if (index == m_current) throw Failure("ids_removecurrent");
     m_layers.erase(m_layers.begin() + index);
     if (index < m_current) --m_current;
-    Tell({MeasureChange::Layers, index});
+    NotifyMeasurePanes({MeasureChangeKind::Layers, index});
 }
 
 void CMeasureDoc::RenameLayer(int index, const QString& name)
@@ -112,15 +112,14 @@ void CMeasureDoc::RenameLayer(int index, const QString& name)
     const QString fitting = name.left(CLayer::kMaxNameLength);
     if (layer.m_name == fitting) return;
     layer.m_name = fitting;
-    Tell({MeasureChange::Layers, index});
+    NotifyMeasurePanes({MeasureChangeKind::Layers, index});
 }
 
-void CMeasureDoc::ShowLayer(int index, bool shown)
+void CMeasureDoc::ToggleLayerVisible(int index)
 {
-    CLayer& layer = *m_layers.at(size_t(index));
-    if (index == m_current || layer.m_visible == shown) return;
-    layer.m_visible = shown;
-    Tell({MeasureChange::Layers, index});
+    if (index < 0 || index >= int(m_layers.size()) || index == m_current) return;
+    m_layers[size_t(index)]->m_visible ^= true;
+    NotifyMeasurePanes({MeasureChangeKind::Layers, index});
 }
 
 void CMeasureDoc::ClearLayers()
@@ -130,7 +129,7 @@ void CMeasureDoc::ClearLayers()
     m_held = nullptr;
     m_current = -1;
     m_layers.clear();
-    Tell({MeasureChange::Loaded});
+    NotifyMeasurePanes({MeasureChangeKind::Loaded});
 }
 
 void CMeasureDoc::ClearObjects()
@@ -143,7 +142,7 @@ void CMeasureDoc::ClearObjects()
         layer->m_objects.clear();
         layer->NumberObjects();
     }
-    Tell({MeasureChange::Loaded});
+    NotifyMeasurePanes({MeasureChangeKind::Loaded});
 }
 
 int CMeasureDoc::GetObjectCount() const
@@ -164,7 +163,7 @@ void CMeasureDoc::SetSelected(std::vector<Mobj*> objects)
     for (Mobj* object : objects)
         object->selected = true;
     m_selected = std::move(objects);
-    Tell({MeasureChange::Selection}, false);
+    NotifyMeasurePanes({MeasureChangeKind::Selection}, false);
 }
 
 void CMeasureDoc::Select(Mobj* object, bool add, Reach reach)
@@ -209,14 +208,14 @@ void CMeasureDoc::SelectInRect(const QRectF& image, Reach reach)
 
 // ---- Objects
 
-Mobj& CMeasureDoc::AddObject(std::unique_ptr<Mobj> object, bool finished)
+Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished)
 {
     CLayer& layer = NeedCurrentLayer();
     Mobj& added = *object;
     added.finished = finished;
     added.look.labelItems &= MaskOf(added.ShapeKind());
     layer.Append(std::move(object));
-    Tell({MeasureChange::Added, m_current, {&added}});
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}});
     return added;
 }
 
@@ -230,7 +229,7 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
     std::erase_if(selected, [&](const Mobj* object) { return gone.contains(object); });
     SetSelected(std::move(selected));
     layer->Remove(gone);
-    Tell({MeasureChange::Removed, m_current});
+    NotifyMeasurePanes({MeasureChangeKind::Removed, m_current});
 }
 
 QPoint CMeasureDoc::MoveSelected(QPoint offset)
@@ -245,7 +244,7 @@ QPoint CMeasureDoc::MoveSelected(QPoint offset)
     if (offset.isNull()) return {};
     for (Mobj* object : m_selected)
         object->MoveBy(offset);
-    Tell({MeasureChange::Values, m_current, {m_selected.begin(), m_selected.end()}});
+    NotifyMeasurePanes({MeasureChangeKind::Values, m_current, {m_selected.begin(), m_selected.end()}});
     return offset;
 }
 
@@ -273,14 +272,14 @@ std::vector<const Mobj*> CMeasureDoc::Moving() const
     return moving;
 }
 
-void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChange::Kind kind)
+void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChangeKind kind)
 {
-    Tell({kind, m_current, {&object}});
+    NotifyMeasurePanes({kind, m_current, {&object}});
 }
 
 void CMeasureDoc::NotifyChanged(std::vector<const Mobj*> objects)
 {
-    if (!objects.empty()) Tell({MeasureChange::Values, m_current, std::move(objects)});
+    if (!objects.empty()) NotifyMeasurePanes({MeasureChangeKind::Values, m_current, std::move(objects)});
 }
 
 // ---- Order and groups
@@ -334,7 +333,7 @@ void CMeasureDoc::Reorder(Move move)
     order.insert(std::ranges::find(order, above), block.begin(), block.end());
     turn(order);
     layer.SetOrder(order);
-    Tell({MeasureChange::Order, m_current});
+    NotifyMeasurePanes({MeasureChangeKind::Order, m_current});
 }
 
 bool CMeasureDoc::CanCombine() const
@@ -355,7 +354,7 @@ void CMeasureDoc::Combine()
 void CMeasureDoc::AddGroup(std::unique_ptr<MeasureGroup> group)
 {
     CurrentLayer()->AddGroup(std::move(group));
-    Tell({MeasureChange::Looks, m_current});
+    NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
 }
 
 bool CMeasureDoc::CanUncombineSelection() const
@@ -369,7 +368,7 @@ void CMeasureDoc::Uncombine()
     if (!CanUncombineSelection()) return;
     const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
     CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
-    Tell({MeasureChange::Looks, m_current});
+    NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
 }
 
 // ---- Drawing

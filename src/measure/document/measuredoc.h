@@ -7,20 +7,22 @@
 
 class ShapePainter;
 
-// What happened to the measurements of an image. Panes listen to it, and nothing else.
+enum class MeasureChangeKind {
+    Loaded,  // the whole content was replaced or cleared
+    Scale,   // calibration, units or number format: all values in units
+    Layers,  // one was added, removed, renamed, shown or hidden
+    Current, // another layer is the current one
+    Order,   // the drawing order
+    Added,   // objects
+    Removed, // objects
+    Values,  // of the objects
+    Looks,   // the appearance of the objects; their values are as before
+    Selection,
+};
+
+// The notice of a change to the measurements of an image. Panes listen to it, and nothing else.
 struct MeasureChange {
-    enum Kind {
-        Loaded,  // everything is another
-        Scale,   // all values in units
-        Layers,  // added, removed, renamed, shown or hidden
-        Current, // another layer is
-        Order,
-        Added,
-        Removed,
-        Values, // of the objects
-        Looks,  // of the objects; their values are as before
-        Selection,
-    } kind;
+    MeasureChangeKind kind;
     int layer = -1;
     std::vector<const Mobj*> objects{}; // empty: any of them
 };
@@ -39,8 +41,8 @@ public:
     const QFont& LabelFont() const { return m_labelFont; }
     void AttachImage(const PackedDib& image); // whose brightness is measured
     void SetCalibration(double pixelsPerMetre, const QString& name);
-    void MoveObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
-    void OnSettingsChanged();                  // units, the way numbers are written, automatic names, own measures
+    void OffsetObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
+    void OnSettingsChanged();                    // units, the way numbers are written, automatic names, own measures
 
     const std::vector<std::unique_ptr<CLayer>>& Layers() const { return m_layers; }
     CLayer* CurrentLayer() const;
@@ -50,7 +52,7 @@ public:
     CLayer& AddLayer(const QString& name = {});    // and makes it the current one
     void RemoveLayer(int index);                   // throws a Failure for the current one
     void RenameLayer(int index, const QString& name);
-    void ShowLayer(int index, bool shown); // the current one is always shown
+    void ToggleLayerVisible(int index); // the current one is always shown
     void ClearLayers();
     void ClearObjects();
     int GetObjectCount() const;
@@ -64,8 +66,8 @@ public:
     void SelectAll();
     void SelectInRect(const QRectF& image, Reach reach);
 
-    Mobj& AddObject(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
-    void DeleteObjects(const std::vector<Mobj*>& objects);               // of the current layer
+    Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
+    void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
     QPoint MoveSelected(QPoint offset); // as far as the image allows; they keep their places to each other
 
     // The object that a tool draws or drags; null once it has gone. Another layer can't become the current one, nor an
@@ -85,7 +87,7 @@ public:
     void AddGroup(std::unique_ptr<MeasureGroup> group); // of objects of the current layer that are in none yet
 
     // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
-    void NotifyChanged(const Mobj& object, MeasureChange::Kind kind = MeasureChange::Values);
+    void NotifyChanged(const Mobj& object, MeasureChangeKind kind = MeasureChangeKind::Values);
     void NotifyChanged(std::vector<const Mobj*> objects); // their values and looks
 
     // What the mouse is changing right now. All else stays as it is meanwhile, so that its picture can be kept.
@@ -103,7 +105,7 @@ signals:
 private:
     friend class MeasureBlob;
     void SetSelected(std::vector<Mobj*> objects);
-    void Tell(MeasureChange change, bool modified = true);
+    void NotifyMeasurePanes(MeasureChange change, bool modified = true);
 
     ObjectScene m_scene;
     std::vector<std::unique_ptr<CLayer>> m_layers;

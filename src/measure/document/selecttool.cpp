@@ -118,7 +118,7 @@ QPoint CSelectTool::DragLabel(Mobj& object, QPoint offset)
     const QRectF onImage(label.topLeft() / zoom, label.size() / zoom);
     offset = ClampOffsetToRect(offset, onImage, QRectF(m_doc.Scene().image));
     (group ? group->labelOffset : object.labelOffsets[size_t(m_index)]) += offset;
-    m_doc.NotifyChanged(object, MeasureChange::Looks);
+    m_doc.NotifyChanged(object, MeasureChangeKind::Looks);
     return offset;
 }
 

@@ -40,10 +40,7 @@ constexpr struct {
      [](QWidget* parent, CMeasureDoc& doc, int row) { PromptRenameLayer(parent, doc, row - 1); },
      [](const CMeasureDoc&, int row) { return row >= 1; }},
     {"view-visible", "ids_ltoolbarshow", true,
-     [](QWidget*, CMeasureDoc& doc, int row) {
-         doc.ShowLayer(row - 1, !doc.Layers().at(size_t(row) - 1)->IsVisible());
-     },
-     IsOtherLayer},
+     [](QWidget*, CMeasureDoc& doc, int row) { doc.ToggleLayerVisible(row - 1); }, IsOtherLayer},
     {"dialog-ok", "ids_current", true, [](QWidget*, CMeasureDoc& doc, int row) { doc.SetCurrentLayer(row - 1); },
      [](const CMeasureDoc& doc, int row) { return row >= 0 && row - 1 != doc.CurrentIndex(); }},
     {"edit-clear-all", "ids_layerclearobjtip", false,
@@ -93,8 +90,8 @@ void CLayerPane::Follow(CScopeView* view)
     m_doc = layer ? &layer->Document() : nullptr;
     if (m_doc)
         connect(m_doc, &CMeasureDoc::Changed, this, [this](const MeasureChange& change) {
-            if (change.kind <= MeasureChange::Current) Fill();
-            if (change.kind == MeasureChange::Added || change.kind == MeasureChange::Removed) UpdateActions();
+            if (change.kind <= MeasureChangeKind::Current) Fill();
+            if (change.kind == MeasureChangeKind::Added || change.kind == MeasureChangeKind::Removed) UpdateActions();
         });
     Fill();
 }
@@ -122,7 +119,7 @@ void CLayerPane::OnChecked(QTreeWidgetItem* item, int column)
 {
     const int layer = m_list->indexOfTopLevelItem(item) - 1;
     const bool isChecked = item->checkState(column) == Qt::Checked;
-    if (column == Shown && layer >= 0) m_doc->ShowLayer(layer, isChecked);
+    if (column == Shown && layer >= 0) m_doc->ToggleLayerVisible(layer);
     if (column == Current && isChecked) m_doc->SetCurrentLayer(layer);
     Fill(); // what can't be chosen is as before
 }

@@ -201,7 +201,7 @@ void InsertScaleBar(const Target& target, const MeasureSettings& settings)
     bar.lengthPixels = doc.Scene().IsCalibrated() ? -1 : 100;
     if (!AskLength(target.shell.Window(), settings.units, bar)) return;
     bar.Begin(target.view->Map().ToImage(QRectF(target.view->viewport()->rect()).center()).toPoint());
-    Mobj& added = doc.AddObject(std::move(object));
+    Mobj& added = doc.AddObjectToCurrentLayer(std::move(object));
     layer.Measure(M::Select); // it is to be dragged to its place
     doc.Select(&added);
 }
@@ -305,9 +305,7 @@ void AddLayerCommands(CommandTable& table)
             action.setChecked(layer >= 0 && doc.Layers()[size_t(layer)]->IsVisible());
             action.setEnabled(layer != doc.CurrentIndex());
         },
-        [](QWidget*, CMeasureDoc& doc, int layer) {
-            doc.ShowLayer(layer, !doc.Layers().at(size_t(layer))->IsVisible());
-        });
+        [](QWidget*, CMeasureDoc& doc, int layer) { doc.ToggleLayerVisible(layer); });
     AddLayerMenu(
         table, 31105, "ids_menuremovelayer", 130,
         [](QAction& action, CMeasureDoc& doc, int layer) {

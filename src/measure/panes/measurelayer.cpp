@@ -105,11 +105,11 @@ bool MeasureLayer::MayClose()
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
 {
-    const bool isOfObjects = change.kind == MeasureChange::Values || change.kind == MeasureChange::Looks;
+    const bool isOfObjects = change.kind == MeasureChangeKind::Values || change.kind == MeasureChangeKind::Looks;
     const bool isMoving = isOfObjects && !change.objects.empty() &&
                           std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsMoving(*each); });
     if (!isMoving) m_resting = {};
-    if (change.kind == MeasureChange::Selection) m_shell.UpdateCommandUi();
+    if (change.kind == MeasureChangeKind::Selection) m_shell.UpdateCommandUi();
     Repaint();
 }
 
@@ -229,7 +229,7 @@ QByteArray MeasureLayer::BlobFor(const QTransform& toPicture, BlobContent conten
     if (toPicture.isIdentity()) return blob;
     CMeasureDoc copy(m_measuring.Settings());
     ParseBlob(copy, blob);
-    copy.MoveObjects(toPicture);
+    copy.OffsetObjects(toPicture);
     copy.SetCalibration(m_doc.Scene().scale * toPicture.m11(), m_doc.Scene().calibration);
     return WriteBlob(copy, content);
 }

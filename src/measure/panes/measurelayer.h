@@ -35,7 +35,7 @@ public:
     void Edit(EditAction action) override;
 
     void OnSourceChanged(SourceChange change) override;
-    void OnImageMoved(const QTransform& moved) override { m_doc.MoveObjects(moved); }
+    void OnImageMoved(const QTransform& moved) override { m_doc.OffsetObjects(moved); }
     void OnViewChanged() override;
     void Abort() override;
     bool MayClose() override;

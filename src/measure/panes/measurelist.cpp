@@ -106,7 +106,7 @@ void CMeasurementPane::Follow(CScopeView* view)
     if (!layer) return;
     connect(&layer->Document(), &CMeasureDoc::Changed, this, [this, enable](const MeasureChange& change) {
         enable();
-        if (change.kind != MeasureChange::Values) SelectRows();
+        if (change.kind != MeasureChangeKind::Values) SelectRows();
     });
     SelectRows();
 }

@@ -34,9 +34,9 @@ void MeasureListModel::Reset()
 
 void MeasureListModel::OnChanged(const MeasureChange& change)
 {
-    if (change.kind == MeasureChange::Selection) return;
+    if (change.kind == MeasureChangeKind::Selection) return;
     const CLayer* layer = m_rows ? &m_rows->Layer() : nullptr;
-    if (change.kind == MeasureChange::Loaded || layer != m_doc->CurrentLayer()) return Reset();
+    if (change.kind == MeasureChangeKind::Loaded || layer != m_doc->CurrentLayer()) return Reset();
     if (!m_rows) return;
     m_rows->OnChanged(change);
     {
@@ -44,7 +44,7 @@ void MeasureListModel::OnChanged(const MeasureChange& change)
         ShowCount();
     }
     if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
-    if (change.kind == MeasureChange::Scale) emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
+    if (change.kind == MeasureChangeKind::Scale) emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
 }
 
 void MeasureListModel::ShowCount()

@@ -36,7 +36,7 @@ void ResultRows::ForgetLower()
 
 void ResultRows::OnChanged(const MeasureChange& change)
 {
-    using enum MeasureChange::Kind;
+    using enum MeasureChangeKind;
     if (change.kind == Selection) return;
     m_last = {};
     const bool isEverything =

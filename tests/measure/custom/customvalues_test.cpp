@@ -141,7 +141,7 @@ TEST_F(OwnValues, GoWithTheirKindOfObject)
     CMeasureDoc doc(desk.settings), copy(desk.settings);
     for (int x : {10, 20}) {
         auto line = desk.Draw(M::Line, {{x, 10}, {x, 50}});
-        doc.AddObject(std::move(line));
+        doc.AddObjectToCurrentLayer(std::move(line));
     }
     doc.SelectAll();
     doc.Combine();

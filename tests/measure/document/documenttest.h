@@ -38,7 +38,7 @@ struct Sheet : MeasureHost {
         auto line = MakeMobj(doc.Scene(), MeasureMode::Line);
         line->Begin(from);
         line->AddPoint(to, {});
-        return doc.AddObject(std::move(line));
+        return doc.AddObjectToCurrentLayer(std::move(line));
     }
     Mobj& Object(size_t index) const { return *doc.CurrentLayer()->GetObjects().at(index); }
 

@@ -97,7 +97,7 @@ TEST(MeasureDoc, NumbersObjectsByTheirOrder)
     auto circle = MakeMobj(sheet.doc.Scene(), MeasureMode::Rectangle2);
     circle->Begin({10, 10});
     circle->AddPoint({20, 20}, {});
-    sheet.doc.AddObject(std::move(circle));
+    sheet.doc.AddObjectToCurrentLayer(std::move(circle));
     const auto numbers = [&] {
         std::vector<int> numbers;
         for (const auto& object : sheet.doc.CurrentLayer()->GetObjects())
@@ -128,9 +128,9 @@ TEST(MeasureDoc, KeepsTheCurrentLayer)
     EXPECT_EQ(sheet.doc.CurrentIndex(), 2);
     EXPECT_EQ(sheet.doc.CurrentLayer(), current);
 
-    sheet.doc.ShowLayer(2, false);
+    sheet.doc.ToggleLayerVisible(2);
     EXPECT_TRUE(current->IsVisible()) << "the current one can't be hidden";
-    sheet.doc.ShowLayer(0, false);
+    sheet.doc.ToggleLayerVisible(0);
     sheet.doc.SetCurrentLayer(0);
     EXPECT_TRUE(sheet.doc.CurrentLayer()->IsVisible());
     sheet.doc.SetCurrentLayer(7);

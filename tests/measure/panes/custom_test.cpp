@@ -27,7 +27,7 @@ protected:
         auto object = MakeMobj(doc.Scene(), mode);
         object->Begin(from);
         object->AddPoint(to, {});
-        return doc.AddObject(std::move(object));
+        return doc.AddObjectToCurrentLayer(std::move(object));
     }
     static void Press(QWidget& parent, const QString& text)
     {

@@ -113,7 +113,7 @@ TEST_F(MeasureTest, ObjectsMoveWithTheImage)
         auto object = MakeMobj(DocOf(view).Scene(), MeasureMode::Rectangle2);
         object->Begin(spot.topLeft());
         object->AddPoint(spot.bottomRight() + QPoint(1, 1), {});
-        DocOf(view).AddObject(std::move(object));
+        DocOf(view).AddObjectToCurrentLayer(std::move(object));
 
         view.SetSelection(QRectF(5, 10, 60, 50));
         ASSERT_TRUE(::Run(*commands.Find({CommandOwner::View, number}), {shell, shell.ActiveWindow(), &view}));
@@ -139,7 +139,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     object->look.fill = qRgb(255, 0, 0);
     object->Begin({30, 30});
     object->AddPoint({60, 50}, {});
-    DocOf(view).AddObject(std::move(object));
+    DocOf(view).AddObjectToCurrentLayer(std::move(object));
     view.SetSelection(QRectF(10, 20, 80, 50));
 
     Profile& profile = shell.GetServices().profile;
@@ -244,7 +244,7 @@ TEST_F(MeasureTest, ADragLooksLikeAFreshPicture)
          {205, 31},
          [&] {
              first.look.pen.color = qRgb(0, 0, 255);
-             DocOf(view).NotifyChanged(first, MeasureChange::Looks);
+             DocOf(view).NotifyChanged(first, MeasureChangeKind::Looks);
          }},
         {"the zoom changes", {210, 34}, [&] { view.SetZoomRatio(view.CurrentZoom().In()); }},
     };

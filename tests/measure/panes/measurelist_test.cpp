@@ -27,7 +27,7 @@ protected:
         auto line = MakeMobj(doc->Scene(), M::Line);
         line->Begin(from);
         line->AddPoint(to, {});
-        return doc->AddObject(std::move(line));
+        return doc->AddObjectToCurrentLayer(std::move(line));
     }
     std::string Cell(int row, int column) const
     {

@@ -49,7 +49,7 @@ protected:
         auto object = MakeMobj(doc.Scene(), mode);
         object->Begin(from);
         object->AddPoint(to, {});
-        return doc.AddObject(std::move(object));
+        return doc.AddObjectToCurrentLayer(std::move(object));
     }
 };
 

@@ -27,7 +27,7 @@ struct Bench : TestServices {
         for (size_t i = 1; i < clicks.size(); ++i)
             object->AddPoint(clicks[i], {});
         if (object->Kind().points == 0) object->EndDrawing();
-        return doc.AddObject(std::move(object));
+        return doc.AddObjectToCurrentLayer(std::move(object));
     }
 
     void Define(const std::function<void(DefinitionSet&)>& change)
