@@ -2,15 +2,11 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
-#include "base/md5.h"
+#include "base/json.h"
 #include "files/formats/capturedata.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 
 namespace {
 enum Kind : uint8_t { Width, Height, Filters, BitDepth, Exposure, Gain };
@@ -23,7 +19,6 @@ const std::vector<RawHeaderKind> kKinds = {
 constexpr BoolSetting kStretch{"Settings", "RawStretch", true};
 constexpr BoolSetting kBigEndian{"Settings", "RawByteOrder"};
 const QString kSection = QStringLiteral("Settings"), kLayout = QStringLiteral("traw");
-constexpr qsizetype kDigest = 16;
 
 // The filters of the first four pixels as they stand in the file, which begins with the bottom row.
 QByteArray FilterLetters(const PackedDib& image, std::optional<MosaicPattern> mosaic)
@@ -33,12 +28,19 @@ QByteArray FilterLetters(const PackedDib& image, std::optional<MosaicPattern> mo
     return image.Height() % 2 == 0 ? fromTop.mid(2) + fromTop.first(2) : fromTop;
 }
 
-QByteArray DigestOf(const QByteArray& text)
+Json RawHeaderEntryToJson(const RawHeaderEntry& entry)
 {
-    Md5Context context;
-    md5_update(context, text.constData(), size_t(text.size()));
-    const Md5Digest digest = md5_final(context);
-    return QByteArray(reinterpret_cast<const char*>(digest.data()), kDigest);
+    return Json::Object({{"b", entry.size}, {"e", kKinds[entry.kind < kKinds.size() ? entry.kind : 0].name}});
+}
+
+std::vector<RawHeaderEntry> RawHeaderEntriesFromJson(const Json& json)
+{
+    std::vector<RawHeaderEntry> header;
+    for (const Json& entry : json.Items()) {
+        const auto kind = std::ranges::find(kKinds, entry["e"].ToString().toStdString(), &RawHeaderKind::name);
+        header.push_back({uint8_t(kind == kKinds.end() ? 0 : kind - kKinds.begin()), uint8_t(entry["b"].ToInt())});
+    }
+    return header;
 }
 
 void AddNumber(ByteWriter& file, int size, uint32_t value)
@@ -96,26 +98,16 @@ std::span<const RawHeaderKind> RawHeaderKinds()
 
 QByteArray BuildRawHeaderBlock(const RawHeader& header)
 {
-    QJsonArray entries;
-    for (const auto [kind, size] : header)
-        entries += QJsonObject{{QStringLiteral("b"), size},
-                               {QStringLiteral("e"), QLatin1String(kKinds[kind < kKinds.size() ? kind : 0].name)}};
-    const QByteArray text = QJsonDocument(entries).toJson().trimmed();
-    return DigestOf(text) + text;
+    return WriteDigestedJson(Json::Array(header, RawHeaderEntryToJson));
 }
 
 std::vector<RawHeaderEntry> ParseRawSizePresets(const QByteArray& block)
 {
-    const QByteArray text = block.mid(kDigest);
-    if (text.isEmpty() || DigestOf(text) != block.first(kDigest)) return {};
-    std::vector<RawHeaderEntry> header;
-    for (const QJsonValue entry : QJsonDocument::fromJson(text).array()) {
-        const QJsonValue size = entry[u"b"], name = entry[u"e"];
-        if (!size.isDouble() || !name.isString()) return {};
-        const auto kind = std::ranges::find(kKinds, name.toString().toStdString(), &RawHeaderKind::name);
-        header.push_back({uint8_t(kind == kKinds.end() ? 0 : kind - kKinds.begin()), uint8_t(size.toInt())});
+    try {
+        return RawHeaderEntriesFromJson(ReadDigestedJson(block));
+    } catch (const Failure&) { // the default layout applies
+        return {};
     }
-    return header;
 }
 
 void LoadRawFileOptions(const Profile& profile, SaveOptions& options)

@@ -1,13 +1,7 @@
 #include "measure/custom/definitionfiles.h"
 
 #include "base/failure.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
-#include <QRegularExpression>
-
-using namespace Qt::StringLiterals;
+#include "base/json.h"
 
 namespace {
 
@@ -25,26 +19,21 @@ template <> const Format kFormat<CustomRowType>{".jro", QByteArray::fromHex("003
 template <> const Format kFormat<LuaCodeObject>{".jlu", QByteArray::fromHex("716f4297af4d2440a89fce8bfdaecd08")};
 template <> const Format kFormat<ColumnPreset>{".jct", QByteArray::fromHex("f9c9e360e3311846bf438d6562f2f2d6")};
 
-[[noreturn]] void ThrowDamaged(const QString& why = {})
-{
-    throw Failure("ids_errordata", {}, why);
-}
-
 // ---- The fields of each record, for reading and for writing
 
-template <class Json> void Fields(Json& json, CustomLabelEntry& entry)
+template <class Archive> void Fields(Archive& json, CustomLabelEntry& entry)
 {
     json("guid", entry.key);
     json("enable", entry.enable);
 }
 
-template <class Json> void Fields(Json& json, LabelDisplayList& list)
+template <class Archive> void Fields(Archive& json, LabelDisplayList& list)
 {
     json("type", list.type);
     json("label", list.label);
 }
 
-template <class Json> void Fields(Json& json, CustomObjectType& type)
+template <class Archive> void Fields(Archive& json, CustomObjectType& type)
 {
     json("guid", type.guid);
     json("name", type.name);
@@ -52,22 +41,22 @@ template <class Json> void Fields(Json& json, CustomObjectType& type)
     json.TryEach([&] { json("label", type.label); }, [&] { json("showsublabel", type.showSubLabel); });
 }
 
-template <class Json, class Named>
+template <class Archive, class Named>
 requires std::same_as<Named, CustomColumnType> || std::same_as<Named, CustomRowType>
-void Fields(Json& json, Named& record)
+void Fields(Archive& json, Named& record)
 {
     json("guid", record.guid);
     json("name", record.name);
 }
 
 // A GUID that stands in every record but counts only in some.
-template <class Json> void Reference(Json& json, const char* key, bool counts, QByteArray& guid)
+template <class Archive> void Reference(Archive& json, const char* key, bool counts, QByteArray& guid)
 {
     QByteArray none = "null";
-    if (counts || !Json::kReads) json(key, counts ? guid : none);
+    if (counts || !Archive::kReads) json(key, counts ? guid : none);
 }
 
-template <class Json> void Fields(Json& json, LuaCodeObject& calculation)
+template <class Archive> void Fields(Archive& json, LuaCodeObject& calculation)
 {
     json("guid", calculation.guid);
     json("mtype", calculation.column.number);
@@ -79,7 +68,7 @@ template <class Json> void Fields(Json& json, LuaCodeObject& calculation)
     json("code", calculation.code);
 }
 
-template <class Json> void Fields(Json& json, ListColumnSetting& setting)
+template <class Archive> void Fields(Archive& json, ListColumnSetting& setting)
 {
     constexpr int kOwn = 128;
     auto& [column, width, visible] = setting;
@@ -93,7 +82,7 @@ template <class Json> void Fields(Json& json, ListColumnSetting& setting)
     visible = shown != 0;
 }
 
-template <class Json> void Fields(Json& json, ColumnPreset& preset)
+template <class Archive> void Fields(Archive& json, ColumnPreset& preset)
 {
     json("name", preset.name);
     json("vec", preset.columns);
@@ -107,52 +96,40 @@ constexpr const char* kNoMode = "NONE"; // stands for modes without a name, too
 class Writer {
 public:
     static constexpr bool kReads = false;
-    template <class Value> void operator()(const char* key, const Value& value)
-    {
-        m_object.insert(QLatin1String(key), From(value));
-    }
+    template <class Value> void operator()(const char* key, const Value& value) { m_object.Set(key, From(value)); }
     void TryEach(auto... fields) { (fields(), ...); }
 
-    template <class Item> static QJsonArray From(const std::vector<Item>& items)
+    template <class Item> static Json From(const std::vector<Item>& items)
     {
-        QJsonArray array;
-        for (const Item& item : items)
-            array.append(From(item));
-        return array;
+        return Json::Array(items, [](const Item& item) { return From(item); });
     }
 
 private:
-    static QJsonValue From(const QString& text) { return text; }
-    static QJsonValue From(const QByteArray& text) { return QString::fromUtf8(text); }
-    static QJsonValue From(bool value) { return value; }
-    static QJsonValue From(int value) { return value; }
-    static QJsonValue From(CustomValueKind kind) { return QLatin1String(kKindNames[size_t(kind)]); }
-    static QJsonValue From(MeasureMode mode)
+    static Json From(const QString& text) { return text; }
+    static Json From(const QByteArray& text) { return QString::fromUtf8(text); }
+    static Json From(bool value) { return value; }
+    static Json From(int value) { return value; }
+    static Json From(CustomValueKind kind) { return kKindNames[size_t(kind)]; }
+    static Json From(MeasureMode mode)
     {
         const char* name = KindOf(mode).jsonName;
-        return QLatin1String(*name ? name : kNoMode);
+        return *name ? name : kNoMode;
     }
-    template <class Record> static QJsonValue From(Record record)
+    template <class Record> static Json From(Record record)
     {
         Writer json;
         Fields(json, record);
         return json.m_object;
     }
 
-    QJsonObject m_object;
+    Json m_object = Json::Object();
 };
 
 class Reader {
 public:
     static constexpr bool kReads = true;
-    explicit Reader(const QJsonValue& value) : m_object(value.toObject())
-    {
-        if (!value.isObject()) ThrowDamaged();
-    }
-    template <class Value> void operator()(const char* key, Value& value)
-    {
-        To(value, m_object.value(QLatin1String(key)));
-    }
+    explicit Reader(const Json& object) : m_object(object) {}
+    template <class Value> void operator()(const char* key, Value& value) { To(value, m_object[key]); }
     // Fields that older files lack. After the first that can't be read, the others keep their values as well.
     void TryEach(auto... fields)
     {
@@ -162,58 +139,43 @@ public:
         }
     }
 
-    template <class Item> static void To(std::vector<Item>& items, const QJsonValue& value)
+    template <class Item> static void To(std::vector<Item>& items, const Json& value)
     {
-        if (!value.isArray()) ThrowDamaged();
         std::vector<Item> all;
-        for (const QJsonValue& each : value.toArray())
+        for (const Json& each : value.Items())
             To(all.emplace_back(), each);
         items = std::move(all);
     }
 
 private:
-    static void To(QString& text, const QJsonValue& value)
+    static void To(QString& text, const Json& value) { text = value.ToString(); }
+    static void To(QByteArray& text, const Json& value) { text = value.ToString().toUtf8(); }
+    static void To(bool& yes, const Json& value) { yes = value.ToBool(); }
+    static void To(int& number, const Json& value) { number = value.ToInt(); }
+    // A name that is missing is an error; one of another type is only unknown.
+    static auto Equals(const Json& value)
     {
-        if (!value.isString()) ThrowDamaged();
-        text = value.toString();
+        if (value.IsNull()) throw Failure("ids_errordata");
+        const QString name = value.IsString() ? value.ToString() : QString();
+        return [name](const char* each) { return name == QLatin1String(each); };
     }
-    static void To(QByteArray& text, const QJsonValue& value)
-    {
-        if (!value.isString()) ThrowDamaged();
-        text = value.toString().toUtf8();
-    }
-    static void To(bool& yes, const QJsonValue& value)
-    {
-        if (!value.isBool()) ThrowDamaged();
-        yes = value.toBool();
-    }
-    static void To(int& number, const QJsonValue& value)
-    {
-        if (!value.isDouble() && !value.isBool()) ThrowDamaged();
-        const double real = value.isBool() ? value.toBool() : value.toDouble();
-        number = int(std::clamp(real, double(INT_MIN), double(INT_MAX)));
-    }
-    static auto Equals(const QJsonValue& value)
-    {
-        return [name = value.toString()](const char* each) { return name == QLatin1String(each); };
-    }
-    static void To(CustomValueKind& kind, const QJsonValue& value)
+    static void To(CustomValueKind& kind, const Json& value)
     {
         const auto name = std::ranges::find_if(kKindNames, Equals(value));
         kind = name == std::end(kKindNames) ? CustomValueKind::Real : CustomValueKind(name - kKindNames);
     }
-    static void To(MeasureMode& mode, const QJsonValue& value)
+    static void To(MeasureMode& mode, const Json& value)
     {
         const auto kind = std::ranges::find_if(MobjKinds(), Equals(value), &MobjKind::jsonName);
         mode = kind == MobjKinds().end() || !*kind->jsonName ? MeasureMode::None : kind->mode;
     }
-    template <class Record> static void To(Record& record, const QJsonValue& value)
+    template <class Record> static void To(Record& record, const Json& value)
     {
         Reader json(value);
         Fields(json, record);
     }
 
-    QJsonObject m_object;
+    Json m_object;
 };
 
 bool HoldsNothing(const std::vector<LabelDisplayList>& lists)
@@ -226,14 +188,6 @@ template <class Record> bool HoldsNothing(const std::vector<Record>& list)
     return list.empty();
 }
 
-// As these files have always looked: an empty list on one line, and no line break at the end.
-QByteArray ToText(const QJsonArray& array)
-{
-    static const QRegularExpression emptyList(u"\\[\\n *\\]"_s); // texts have no line breaks in JSON
-    QString text = QString::fromUtf8(QJsonDocument(array).toJson()).trimmed();
-    return text.replace(emptyList, u"[]"_s).toUtf8();
-}
-
 } // namespace
 
 template <class Record> const char* DefinitionExtension()
@@ -243,20 +197,14 @@ template <class Record> const char* DefinitionExtension()
 
 template <class Record> QByteArray WriteDefinitions(const std::vector<Record>& list)
 {
-    return HoldsNothing(list) ? QByteArray() : kFormat<Record>.tag + ToText(Writer::From(list));
+    return HoldsNothing(list) ? QByteArray() : WriteTaggedJson(kFormat<Record>.tag, Writer::From(list));
 }
 
 template <class Record> std::vector<Record> ReadDefinitions(const QByteArray& file)
 {
     const QByteArray& tag = kFormat<Record>.tag;
-    if (!file.startsWith(tag)) ThrowDamaged();
     std::vector<Record> list;
-    if (file.size() == tag.size()) return list;
-    const QByteArray text(file.constData() + tag.size()); // up to the first zero
-    QJsonParseError error;
-    const QJsonDocument document = QJsonDocument::fromJson(text, &error);
-    if (!document.isArray()) ThrowDamaged(error.error ? error.errorString() : QString());
-    Reader::To(list, document.array());
+    if (file != tag) Reader::To(list, ReadTaggedJson(tag, file));
     return list;
 }
 

@@ -1,13 +1,8 @@
 #include "measure/custom/measuretablebundle.h"
 
 #include "base/files.h"
+#include "base/json.h"
 #include "measure/custom/definitionfiles.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -15,41 +10,32 @@ const QByteArray kTag = QByteArray::fromHex("80a590162db6cc439a646f2b5330f766");
 
 // The lists in it are the bytes of their files, number by number.
 constexpr struct {
-    QLatin1String key;
+    const char* key;
     StoredLayout::Numbers StoredLayout::*numbers;
 } kLayoutKeys[] = {
-    {"order"_L1, &StoredLayout::order},
-    {"visible"_L1, &StoredLayout::visible},
-    {"width"_L1, &StoredLayout::width},
+    {"order", &StoredLayout::order},
+    {"visible", &StoredLayout::visible},
+    {"width", &StoredLayout::width},
 };
 
-template <class Numbers> QJsonArray ToArray(const Numbers& numbers)
-{
-    QJsonArray array;
-    for (auto number : numbers)
-        array.append(qint64(number));
-    return array;
-}
-
-template <class Record> QJsonArray ListToArray(const std::vector<Record>& list)
+template <class Record> Json ListToArray(const std::vector<Record>& list)
 {
     const QByteArray bytes = WriteDefinitions(list);
-    return ToArray(std::span(reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())));
+    return Json::Array(std::span(reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())));
 }
 
-std::vector<uint32_t> ToNumbers(const QJsonObject& bundle, QLatin1String key, double largest)
+std::vector<uint32_t> ToNumbers(const Json& bundle, const char* key, double largest)
 {
-    if (!bundle.value(key).isArray()) throw Failure("ids_errordata");
     std::vector<uint32_t> numbers;
-    for (const QJsonValue& value : bundle.value(key).toArray()) {
-        const double number = value.toDouble(-1);
+    for (const Json& value : bundle[key].Items()) {
+        const double number = value.ToDouble();
         if (!(number >= 0 && number <= largest)) throw Failure("ids_errordata");
         numbers.push_back(uint32_t(number));
     }
     return numbers;
 }
 
-template <class Record> void ReadList(std::vector<Record>& list, const QJsonObject& bundle, QLatin1String key)
+template <class Record> void ReadList(std::vector<Record>& list, const Json& bundle, const char* key)
 {
     QByteArray bytes;
     for (uint32_t number : ToNumbers(bundle, key, UINT8_MAX))
@@ -57,7 +43,7 @@ template <class Record> void ReadList(std::vector<Record>& list, const QJsonObje
     list = bytes.isEmpty() ? std::vector<Record>() : ReadDefinitions<Record>(bytes);
 }
 
-StoredLayout ReadLayoutOf(const QJsonObject& bundle)
+StoredLayout ReadLayoutOf(const Json& bundle)
 {
     StoredLayout layout;
     for (const auto& [key, numbers] : kLayoutKeys) {
@@ -70,13 +56,12 @@ StoredLayout ReadLayoutOf(const QJsonObject& bundle)
 
 DefinitionSet ReadBundle(DefinitionSet set, const QByteArray& file)
 {
-    if (!file.startsWith(kTag)) throw Failure("ids_errordata");
-    const QJsonObject bundle = QJsonDocument::fromJson(file.mid(kTag.size())).object();
-    ReadList(set.objectTypes, bundle, "meatype"_L1);
-    ReadList(set.columns, bundle, "coltype"_L1);
-    ReadList(set.rows, bundle, "rowtype"_L1);
-    ReadList(set.calculations, bundle, "luaobj"_L1);
-    ReadList(set.presets, bundle, "colpreset"_L1);
+    const Json bundle = ReadTaggedJson(kTag, file);
+    ReadList(set.objectTypes, bundle, "meatype");
+    ReadList(set.columns, bundle, "coltype");
+    ReadList(set.rows, bundle, "rowtype");
+    ReadList(set.calculations, bundle, "luaobj");
+    ReadList(set.presets, bundle, "colpreset");
     const StoredLayout layout = ReadLayoutOf(bundle);
 
     set.statistics.fill(false);
@@ -92,14 +77,16 @@ DefinitionSet ReadBundle(DefinitionSet set, const QByteArray& file)
 void ExportMeasureTable(const DefinitionSet& set, const QString& path)
 {
     const StoredLayout layout = WriteLayout(set.layout, set.columns);
-    QJsonObject bundle{
-        {"meatype"_L1, ListToArray(set.objectTypes)}, {"coltype"_L1, ListToArray(set.columns)},
-        {"rowtype"_L1, ListToArray(set.ListRows())},  {"luaobj"_L1, ListToArray(set.calculations)},
-        {"colpreset"_L1, ListToArray(set.presets)},
-    };
+    Json bundle = Json::Object({
+        {"meatype", ListToArray(set.objectTypes)},
+        {"coltype", ListToArray(set.columns)},
+        {"rowtype", ListToArray(set.ListRows())},
+        {"luaobj", ListToArray(set.calculations)},
+        {"colpreset", ListToArray(set.presets)},
+    });
     for (const auto& [key, numbers] : kLayoutKeys)
-        bundle.insert(key, ToArray(layout.*numbers));
-    ReplaceFile(path, kTag + QJsonDocument(bundle).toJson(QJsonDocument::Compact));
+        bundle.Set(key, Json::Array(layout.*numbers));
+    ReplaceFile(path, WriteTaggedJson(kTag, bundle, Json::Layout::Compact));
 }
 
 DefinitionSet ImportMeasureTable(const DefinitionSet& current, const QString& path)

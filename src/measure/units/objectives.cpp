@@ -1,19 +1,14 @@
 #include "measure/units/objectives.h"
 
 #include "base/failure.h"
+#include "base/json.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <bit>
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
 // {5D9E8E87-903F-41D4-B8B8-4FD6C20758C1}
-constexpr char kTag[] = "\x87\x8E\x9E\x5D\x3F\x90\xD4\x41\xB8\xB8\x4F\xD6\xC2\x07\x58\xC1";
-constexpr qsizetype kTagSize = 16;
+const QByteArray kTag = QByteArray::fromHex("878e9e5d3f90d441b8b84fd6c20758c1");
 
 constexpr struct {
     const char* key;
@@ -25,13 +20,6 @@ constexpr struct {
     {"sunny2", "SunnyOptical", nullptr},
     {"yongxin", "Yongxin", nullptr},
 };
-
-QString TextIn(const QJsonObject& object, QLatin1String key)
-{
-    const QJsonValue value = object[key];
-    if (!value.isString()) throw Failure("ids_errordata");
-    return value.toString();
-}
 
 // The bytes of the number, as they lie in memory.
 QString HexOf(double number)
@@ -66,32 +54,25 @@ void NosepieceConfig::SetCount(int count)
 
 NosepieceConfig ParseNosepieceFile(const QByteArray& file)
 {
-    const QJsonDocument json = QJsonDocument::fromJson(file.mid(kTagSize));
-    const QJsonObject root = json.object();
-    if (!file.startsWith(QByteArray::fromRawData(kTag, kTagSize)) || !root["vec"_L1].isArray())
-        throw Failure("ids_errordata");
-    NosepieceConfig config{.port = TextIn(root, "com"_L1),
-                           .vendor = TextIn(root, "vendor"_L1),
-                           .electric = root["electric"_L1].toBool(true)};
-    for (const QJsonValue& value : root["vec"_L1].toArray()) {
-        const QJsonObject entry = value.toObject();
+    const Json root = ReadTaggedJson(kTag, file), electric = root["electric"];
+    NosepieceConfig config{.port = root["com"].ToString(),
+                           .vendor = root["vendor"].ToString(),
+                           .electric = !electric.IsBool() || electric.ToBool()};
+    for (const Json& entry : root["vec"].Items())
         config.objectives.push_back(
-            {TextIn(entry, "name"_L1), FromHex(TextIn(entry, "xy"_L1)), TextIn(entry, "unit"_L1)});
-    }
+            {entry["name"].ToString(), FromHex(entry["xy"].ToString()), entry["unit"].ToString()});
     config.SetCount(int(config.objectives.size())); // names those without a name
     return config;
 }
 
 QByteArray WriteNosepieceFile(const NosepieceConfig& config)
 {
-    QJsonArray objectives;
-    for (const MagnificationEntry& entry : config.objectives)
-        objectives += QJsonObject{{u"xy"_s, HexOf(entry.resolution)}, {u"name"_s, entry.name}, {u"unit"_s, entry.unit}};
-    const QJsonObject root{{u"com"_s, config.port},
-                           {u"vendor"_s, config.vendor},
-                           {u"electric"_s, config.electric},
-                           {u"vec"_s, objectives}};
-    return QByteArray(kTag, kTagSize) + QJsonDocument(root).toJson();
+    const Json objectives = Json::Array(config.objectives, [](const auto& entry) {
+        return Json::Object({{"xy", HexOf(entry.resolution)}, {"name", entry.name}, {"unit", entry.unit}});
+    });
+    const Json root = Json::Object(
+        {{"com", config.port}, {"vendor", config.vendor}, {"electric", config.electric}, {"vec", objectives}});
+    return WriteTaggedJson(kTag, root);
 }
 
 std::vector<NosepieceVendor> NosepieceVendors(const QString& company)

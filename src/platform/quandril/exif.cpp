@@ -1,8 +1,7 @@
+#include "base/json.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
 
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QUuid>
 #include <limits>
 
@@ -43,7 +42,7 @@ enum : uint16_t {
 }
 
 constexpr int kNoUnit = 1, kCentimetres = 3;
-constexpr char kNoteStart[] = "Orvalen"; // and its zero; JSON follows
+const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
 
 struct TextTag {
     uint16_t tag;
@@ -72,24 +71,15 @@ template <class Info, class Action> void ForEachNoteField(Info& capture, Action 
     action("monochrome", capture.monochrome);
 }
 
-template <class T> QJsonValue ToJson(const T& value)
+template <class T> void FromJson(const Json& json, T& value)
 {
-    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>)
-        return qint64(value);
-    else
-        return value;
-}
-
-template <class T> void FromJson(const QJsonValue& json, T& value)
-{
+    if (json.IsNull()) return;
     if constexpr (std::is_same_v<T, QString>)
-        value = json.toString(value);
-    else if constexpr (std::is_same_v<T, bool>)
-        value = json.toBool(value);
+        value = json.ToString();
     else if constexpr (std::is_integral_v<T>)
-        value = T(json.toInteger(qint64(value)));
+        value = T(json.ToInt64());
     else
-        value = T(json.toDouble(value));
+        value = T(json.ToDouble());
 }
 
 // ---- writing
@@ -134,14 +124,13 @@ std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& 
         entries.push_back({Tag::UserComment, TiffType::Undefined, PackComment(capture.comment)});
     if (capture.imageIdWanted) AddText(entries, Tag::ImageUniqueId, QUuid::createUuid().toString(QUuid::Id128));
 
-    QJsonObject note;
+    Json note;
     ForEachNoteField(capture, [&note](const char* name, const auto& value) {
-        if (value != std::remove_cvref_t<decltype(value)>()) note[QLatin1String(name)] = ToJson(value);
+        if (value != std::remove_cvref_t<decltype(value)>()) note.Set(name, value);
     });
-    if (!note.isEmpty())
+    if (!note.IsNull())
         entries.push_back(
-            {Tag::MakerNote, TiffType::Undefined,
-             QByteArray(kNoteStart, sizeof(kNoteStart)) + QJsonDocument(note).toJson(QJsonDocument::Compact)});
+            {Tag::MakerNote, TiffType::Undefined, WriteTaggedJson(kNoteTag, note, Json::Layout::Compact)});
     return entries;
 }
 
@@ -227,9 +216,12 @@ void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
     capture.gain = int32_t(std::min(gain > 0 ? gain : exif.Number(Tag::IsoSpeed), 1e9));
 
     const QByteArray note = exif.Bytes(Tag::MakerNote);
-    if (!note.startsWith(QByteArray(kNoteStart, sizeof(kNoteStart)))) return;
-    const QJsonObject json = QJsonDocument::fromJson(note.mid(sizeof(kNoteStart))).object();
-    ForEachNoteField(capture, [&json](const char* name, auto& value) { FromJson(json[QLatin1String(name)], value); });
+    if (!note.startsWith(kNoteTag)) return;
+    try {
+        const Json json = ReadTaggedJson(kNoteTag, note);
+        ForEachNoteField(capture, [&json](const char* name, auto& value) { FromJson(json[name], value); });
+    } catch (const Failure&) { // a damaged note is no reason to refuse the picture
+    }
 }
 
 } // namespace
