@@ -8,7 +8,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 #include <QFileInfo>
 
@@ -47,8 +47,6 @@ Failure Together(const std::vector<Failure>& failures)
 Opener::Opener(Shell& shell, const CommandTable& commands, RecentFiles& recent)
     : m_shell(shell), m_commands(commands), m_recent(recent)
 {
-    m_timer.setInterval(100);
-    connect(&m_timer, &QTimer::timeout, this, &Opener::UpdateProgress);
 }
 
 Opener::~Opener()
@@ -153,14 +151,12 @@ void Opener::ShowReady()
 void Opener::Begin()
 {
     m_asked = 0;
-    m_progress = std::make_shared<Progress>();
-    m_dialog = new CProgressDlg(m_shell.Window(), glossan_string("ids_openingimages"), m_progress);
-    m_timer.start();
+    m_dialog = new CProgressDlg(m_shell.Window(), glossan_string("ids_openingimages"));
+    connect(m_dialog, &CProgressDlg::Polling, this, &Opener::UpdateProgress);
 }
 
 void Opener::End()
 {
-    m_timer.stop();
     if (m_dialog) {
         m_dialog->Finish();
         m_dialog->deleteLater();
@@ -171,10 +167,11 @@ void Opener::End()
 
 void Opener::UpdateProgress()
 {
+    Progress& overall = m_dialog->GetProgress();
     double done = double(m_asked - m_requests.size());
     for (const RequestPtr& request : m_requests) {
-        if (m_progress->IsCancelled()) request->progress->Cancel();
+        if (overall.IsCancelled()) request->progress->Cancel();
         done += request->show ? 1 : std::max(0.0, request->progress->Fraction());
     }
-    m_progress->Report(done, double(m_asked));
+    overall.Report(done, double(m_asked));
 }

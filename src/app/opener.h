@@ -4,7 +4,6 @@
 
 #include <QNetworkAccessManager>
 #include <QObject>
-#include <QTimer>
 #include <deque>
 
 class CommandTable;
@@ -45,8 +44,6 @@ private:
     std::deque<RequestPtr> m_requests; // in the order asked for
     size_t m_asked = 0;                // since there was nothing to do
     std::vector<Failure> m_failures;
-    std::shared_ptr<Progress> m_progress; // of all requests together
     QPointer<CProgressDlg> m_dialog;
-    QTimer m_timer;
     std::unique_ptr<QNetworkAccessManager> m_network; // made for the first address
 };

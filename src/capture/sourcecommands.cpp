@@ -8,6 +8,7 @@
 #include "view/commands.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 #include <QFileDialog>
 
@@ -23,7 +24,7 @@ constexpr TextSetting kVideoFolder{"Broadcast", "VideoFolder"}; // empty: that o
 class ConnectingDlg : public CProgressDlg {
 public:
     ConnectingDlg(QWidget* parent, LiveCamera& camera, const QString& name)
-        : CProgressDlg(parent, glossan_string("ids_connecting", {name}), std::make_shared<Progress>()), m_camera(camera)
+        : CProgressDlg(parent, glossan_string("ids_connecting", {name})), m_camera(camera)
     {
         for (const auto end : {&LiveCamera::Opened, &LiveCamera::Closed})
             connect(&camera, end, this, [this] {

@@ -9,8 +9,6 @@
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
-#include <QProgressBar>
-#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -48,55 +46,6 @@ std::optional<QString> AskName(QWidget* parent, const NameQuestion& question)
     glossan_dialog(&dialog, "IDD_NAME");
     if (dialog.exec() != QDialog::Accepted) return std::nullopt;
     return edit->text().trimmed();
-}
-
-CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr<Progress> progress)
-    : QDialog(parent), m_progress(std::move(progress)), m_timer(new QTimer(this))
-{
-    constexpr int kMoment = 400; // ms that a job may take without a word
-    constexpr int kRefresh = 50;
-
-    setWindowModality(Qt::WindowModal);
-    setWindowTitle(u"Progress"_s);
-    auto* layout = new QVBoxLayout(this);
-    m_what = new QLabel(what);
-    m_what->setTextFormat(Qt::PlainText);
-    m_what->setWordWrap(true);
-    layout->addWidget(m_what);
-    m_bar = new QProgressBar;
-    m_bar->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
-    layout->addWidget(m_bar);
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    layout->addWidget(m_buttons);
-    glossan_dialog(this, "IDD_PROGRESS");
-
-    m_since.start();
-    connect(m_timer, &QTimer::timeout, this, [this] {
-        if (!isVisible() && m_since.elapsed() >= kMoment) show();
-        ShowProgress();
-    });
-    m_timer->start(kRefresh);
-}
-
-void CProgressDlg::ShowProgress()
-{
-    const double fraction = m_progress->Fraction();
-    m_bar->setRange(0, fraction < 0 ? 0 : 100); // without a range it only shows that something goes on
-    m_bar->setValue(int(fraction * 100));
-}
-
-void CProgressDlg::Finish()
-{
-    m_timer->stop();
-    hide();
-}
-
-void CProgressDlg::reject()
-{
-    m_progress->Cancel();
-    m_what->setText(glossan_string("ids_cancelling"));
-    m_buttons->setEnabled(false);
 }
 
 CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind), m_edit(new QLineEdit)

@@ -5,7 +5,6 @@
 
 #include <QColor>
 #include <QDialog>
-#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QToolButton>
@@ -15,8 +14,6 @@
 class QDialogButtonBox;
 class QLabel;
 class QMenu;
-class QProgressBar;
-class QTimer;
 
 // Dialogs and controls that every feature uses. A new dialog calls glossan_dialog at the end of its constructor.
 
@@ -33,25 +30,6 @@ struct NameQuestion {
     std::function<bool(const QString&)> valid;
 };
 std::optional<QString> AskName(QWidget* parent, const NameQuestion& question); // trimmed
-
-// Shows how far a job is, with Cancel. Appears only when the job takes longer than a moment, closes by itself when
-// Finish is called.
-class CProgressDlg : public QDialog {
-    Q_OBJECT
-public:
-    CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr<Progress> progress);
-    void Finish();
-    void reject() override; // cancels the job; the dialog stays until the job has ended
-
-private:
-    void ShowProgress();
-    std::shared_ptr<Progress> m_progress;
-    QLabel* m_what;
-    QProgressBar* m_bar;
-    QDialogButtonBox* m_buttons;
-    QTimer* m_timer;
-    QElapsedTimer m_since;
-};
 
 // A folder or file to type or to browse for.
 class CPathEdit : public QWidget {

@@ -3,6 +3,7 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -44,18 +45,30 @@ TEST_F(Dialogs, AskNameTakesOnlyANameThatCounts)
     EXPECT_EQ(name, u"free"_s);
 }
 
-TEST_F(Dialogs, ProgressAppearsLateAndWaitsForTheJob)
+TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
 {
-    auto progress = std::make_shared<Progress>();
-    CProgressDlg dialog(nullptr, u"Working..."_s, progress);
-    QTest::qWait(100);
+    JobRunner jobs;
+    EXPECT_EQ(RunWithProgress(jobs, nullptr, {}, [](Progress&) { return 7; }), 7);
+    EXPECT_THROW(RunWithProgress(jobs, nullptr, {}, [](Progress&) { throw Failure("ids_errordata"); }), Failure);
+}
+
+TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
+{
+    JobRunner jobs;
+    CProgressDlg dialog(nullptr, u"Working..."_s);
     EXPECT_FALSE(dialog.isVisible());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.isVisible(); }));
-    ButtonOf(dialog, u"Cancel"_s)->click();
-    EXPECT_TRUE(progress->IsCancelled());
-    EXPECT_TRUE(dialog.isVisible()) << "the job still runs";
-    dialog.Finish();
-    EXPECT_FALSE(dialog.isVisible());
+    QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
+        if (dialog.isVisible()) ButtonOf(dialog, u"Cancel"_s)->click();
+    });
+    std::atomic<bool> ended = false;
+    const auto endless = [&ended](Progress& progress) {
+        while (!progress.IsCancelled())
+            std::this_thread::yield();
+        ended = true;
+        progress.ThrowIfCancelled();
+    };
+    EXPECT_THROW(dialog.Run(jobs, endless), Cancelled);
+    EXPECT_TRUE(ended);
 }
 
 TEST_F(Dialogs, ColorButtonOffersAutomaticAndUsualColors)

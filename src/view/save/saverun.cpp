@@ -10,8 +10,6 @@
 #include "view/settings.h"
 #include "view/shell.h"
 
-#include <QCoreApplication>
-#include <QEventLoop>
 #include <QFileInfo>
 #include <cmath>
 
@@ -114,14 +112,17 @@ void TakePicture(const Profile& profile, const CScopeView& view, const std::func
 }
 
 SaveRun::SaveRun(Shell& shell, int count)
-    : m_shell(shell), m_count(count), m_dialog(shell.Window(), glossan_string("ids_saving"), m_progress)
+    : m_shell(shell), m_count(count), m_dialog(shell.Window(), glossan_string("ids_saving"))
 {
 }
 
 void SaveRun::Write(CScopeView& view, const Picture& picture, const SavePlace& place)
 {
     const SavingLock lock(view);
-    WriteFile(picture, place);
+    Services& services = m_shell.GetServices();
+    m_dialog.Run(services.jobs, [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
+        SaveImageFile(place.path, picture.image, picture.info, place.options, &progress, &metadata);
+    });
     if (StillImage* document = DocumentOf(view)) {
         document->SetPath(place.path);
         document->MarkSaved(picture.version);
@@ -130,23 +131,5 @@ void SaveRun::Write(CScopeView& view, const Picture& picture, const SavePlace& p
     }
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))
         m_shell.AddRecentFile(place.path);
-    if (m_count > 1) m_progress->Report(++m_done, m_count);
-}
-
-void SaveRun::WriteFile(const Picture& picture, const SavePlace& place)
-{
-    std::optional<JobResult<bool>> result;
-    QObject receiver;
-    m_shell.GetServices().jobs.Run(
-        &receiver,
-        [picture, place, progress = m_progress, metadata = CMetadataStore(m_shell.GetServices())](Progress&) {
-            SaveImageFile(place.path, picture.image, picture.info, place.options, progress.get(), &metadata);
-            return true;
-        },
-        [&](JobResult<bool> finished) { result = std::move(finished); });
-    while (!result) {
-        const auto input = m_dialog.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents;
-        QCoreApplication::processEvents(input | QEventLoop::WaitForMoreEvents);
-    }
-    result->Take();
+    if (m_count > 1) m_dialog.GetProgress().Report(++m_done, m_count);
 }

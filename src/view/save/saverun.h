@@ -2,7 +2,7 @@
 
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
-#include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 class CScopeView;
 class Shell;
@@ -30,17 +30,13 @@ void TakePicture(const Profile& profile, const CScopeView& view, const std::func
 class SaveRun {
 public:
     SaveRun(Shell& shell, int count);
-    ~SaveRun() { m_dialog.Finish(); }
-    SaveRun(const SaveRun&) = delete;
 
     // Returns when the file is there; throws a Failure, or Cancelled, when it isn't.
     void Write(CScopeView& view, const Picture& picture, const SavePlace& place);
 
 private:
-    void WriteFile(const Picture& picture, const SavePlace& place);
     Shell& m_shell;
     int m_count;
     int m_done = 0;
-    std::shared_ptr<Progress> m_progress = std::make_shared<Progress>();
     CProgressDlg m_dialog;
 };

@@ -9,6 +9,7 @@
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
