@@ -1,6 +1,25 @@
 #include "platform/sebrinox/cvimage.h"
 
+#include "base/parallel.h"
+
+#include <opencv2/core/parallel/parallel_backend.hpp>
+
 namespace {
+constexpr int64_t kHeavyItem = 1 << 20; // bytes: an item that is worth a core of its own
+
+// OpenCV's loops run on the program's threads instead of a second pool, which would compete with them.
+class OwnThreads : public cv::parallel::ParallelForAPI {
+public:
+    void parallel_for(int tasks, FN_parallel_for_body_cb_t body, void* data) override
+    {
+        ForEachBand(tasks, kHeavyItem, [=](int64_t first, int64_t last) { body(int(first), int(last), data); });
+    }
+    int getThreadNum() const override { return 0; }
+    int getNumThreads() const override { return int(std::thread::hardware_concurrency()); }
+    int setNumThreads(int) override { return getNumThreads(); }
+    const char* getName() const override { return "orvalen"; }
+};
+
 int MatType(PixelKind kind)
 {
     switch (kind) {
@@ -21,6 +40,8 @@ int MatType(PixelKind kind)
 
 const cv::Mat ReadMat(const PackedDib& image)
 {
+    static std::once_flag first; // all work with OpenCV begins here
+    std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
     return {image.Height(), image.Width(), MatType(image.Kind()), const_cast<uint8_t*>(image.Bits()),
             size_t(image.Stride())};
 }
@@ -29,4 +50,32 @@ cv::Mat EditMat(PackedDib& image)
 {
     image.EditBits(); // a shared block is copied now
     return ReadMat(image);
+}
+
+void ForEachItem(int count, Progress& progress, const std::function<void(int)>& work, double from, double to)
+{
+    std::atomic<int> done = 0;
+    ForEachBand(count, kHeavyItem, [&](int64_t first, int64_t last) {
+        for (int64_t index = first; index < last; ++index) {
+            progress.ThrowIfCancelled();
+            work(int(index));
+            progress.Report(from + (to - from) * ++done / count, 1);
+        }
+    });
+}
+
+PackedDib FilterInTiles(const PackedDib& image, int margin, Progress& progress,
+                        const std::function<cv::Mat(const cv::Mat&)>& filter)
+{
+    constexpr int kTile = 256;
+    PackedDib result = image.NewLike();
+    const cv::Mat source = ReadMat(image), target = EditMat(result);
+    const cv::Rect whole({}, source.size());
+    const int columns = (whole.width + kTile - 1) / kTile, rows = (whole.height + kTile - 1) / kTile;
+    ForEachItem(columns * rows, progress, [&](int index) {
+        const cv::Rect tile = cv::Rect(index % columns * kTile, index / columns * kTile, kTile, kTile) & whole;
+        const cv::Rect around = (tile - cv::Point(margin, margin) + cv::Size(2 * margin, 2 * margin)) & whole;
+        filter(source(around).clone())(tile - around.tl()).copyTo(target(tile));
+    });
+    return result;
 }
