@@ -1,5 +1,6 @@
 #include "image/dib.h"
 
+#include "image/convert.h"
 #include "image/pixels.h"
 
 bool DibFlipHorizontal(PackedDib& image)
@@ -23,6 +24,21 @@ PackedDib DibCopyRect(const PackedDib& image, const QRect& rect)
     if (rect.isEmpty() || !QRect(0, 0, image.Width(), image.Height()).contains(rect)) return {};
     return MovePixels(image, rect.width(), rect.height(),
                       {.origin = {rect.left(), rect.top()}, .right = {1, 0}, .down = {0, 1}});
+}
+
+PackedDib DibWithPatch(const PackedDib& image, const PackedDib& patch, QPoint topLeft)
+{
+    if (image.BitCount() != patch.BitCount() || !std::ranges::equal(image.Palette(), patch.Palette()))
+        return DibWithPatch(ExpandDibTo24(image), ExpandDibTo24(patch), topLeft);
+    PackedDib result = image;
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        const auto from = ReadRows<Pixel>(patch);
+        const auto to = EditRows<Pixel>(result);
+        for (int y = 0, width = patch.Width(); y < patch.Height(); ++y)
+            for (int x = 0; x < width; ++x)
+                to[topLeft.y() + y][topLeft.x() + x] = from[y][x];
+    });
+    return result;
 }
 
 bool DibCrop(PackedDib& image, const QRect& rect)

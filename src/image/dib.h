@@ -25,5 +25,8 @@ bool DibAutoContrast(PackedDib& image, double lowFraction, double highFraction);
 // A part of an image as a new one; null when the rectangle doesn't lie inside the image.
 PackedDib DibCopyRect(const PackedDib& image, const QRect& rect);
 
+// The image with another laid over a part of it, which must lie inside. Formats that differ meet in 24 bits.
+PackedDib DibWithPatch(const PackedDib& image, const PackedDib& patch, QPoint topLeft);
+
 // Whether the image shows colour: palette images by their palette, others by their bit count.
 bool DibIsColor(const PackedDib& image);

@@ -5,11 +5,13 @@
 #include "image/dib.h"
 #include "image/rotate.h"
 #include "platform/glossan/glossan.h"
-#include "process/preview.h"
+#include "process/imagemenu.h"
+#include "process/previewdlg.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "view/stillimage.h"
 #include "widgets/icons.h"
 
 #include <QMenu>
@@ -23,25 +25,14 @@ StillImage& ImageOf(const Target& target)
     return *target.view->Still();
 }
 
-bool CanEdit(const Target& target)
-{
-    return target.view->CanEditImage();
-}
-
 bool CanEditColor(const Target& target)
 {
-    return CanEdit(target) && DibIsColor(ImageOf(target).Image());
+    return CanEditImage(target) && DibIsColor(ImageOf(target).Image());
 }
 
 bool CanCrop(const Target& target)
 {
-    return CanEdit(target) && target.view->SelectedPixels();
-}
-
-// Steps of the history are named like their commands.
-QString StepName(const char* text)
-{
-    return glossan_string(text).remove(u'&').remove(u"..."_s);
+    return CanEditImage(target) && target.view->SelectedPixels();
 }
 
 // Changes the image in front and names the step in its history.
@@ -79,24 +70,26 @@ void Crop(const Target& target, const QString& step)
 
 void AdjustBrightness(const Target& target, const QString& step)
 {
-    double brightness = 0, contrast = 0;
-    PreviewSession preview(ImageOf(target), [&](PackedDib& image) {
-        const bool brighter = DibBrightness(image, int(brightness));
-        return DibContrast(image, int(contrast)) || brighter;
-    });
+    PreviewSession session(target.shell, *target.view);
     if (EditWithPreview(target.shell.Window(), "IDD_ADJUSTBC", u"Adjust Brightness/Contrast"_s,
-                        {{u"&Brightness:"_s, -150, 150, &brightness}, {u"&Contrast:"_s, -200, 200, &contrast}},
-                        preview))
-        preview.Apply(step);
+                        {{u"&Brightness:"_s, -150, 150}, {u"&Contrast:"_s, -200, 200}}, session,
+                        [](const QList<double>& values) {
+                            return InPlace([=](PackedDib& image) {
+                                const bool brighter = DibBrightness(image, int(values[0]));
+                                return DibContrast(image, int(values[1])) || brighter;
+                            });
+                        }))
+        session.Apply(step);
 }
 
 void AdjustGamma(const Target& target, const QString& step)
 {
-    double gamma = 1;
-    PreviewSession preview(ImageOf(target), [&](PackedDib& image) { return DibGamma(image, gamma); });
-    if (EditWithPreview(target.shell.Window(), "IDD_GAMMA", u"Gamma Adjustment"_s,
-                        {{u"&Gamma:"_s, 0.1, 3, &gamma, 0.1, 1}}, preview))
-        preview.Apply(step + u": "_s + NumberToText(gamma, 1));
+    PreviewSession session(target.shell, *target.view);
+    if (const auto gamma = EditWithPreview(target.shell.Window(), "IDD_GAMMA", u"Gamma Adjustment"_s,
+                        {{u"&Gamma:"_s, 0.1, 3, 1, 0.1, 1}}, session, [](const QList<double>& values) {
+                            return InPlace([=](PackedDib& image) { return DibGamma(image, values[0]); });
+                        }))
+        session.Apply(step + u": "_s + NumberToText(gamma->front(), 1));
 }
 
 // A submenu with a command for each colour.
@@ -127,7 +120,7 @@ void RegisterImageCommands(CommandTable& table)
         const char* icon;
         const char* key;
         Edit edit;
-        bool (*enabled)(const Target&) = CanEdit;
+        bool (*enabled)(const Target&) = CanEditImage;
     } rows[] = {
         {30902, "ids_crop", "image", 110, "transform-crop", "Ctrl+Shift+X", Crop, CanCrop},
         {30896, "ids_rotate90", "image.rotate", 100, "object-rotate-right", "Ctrl+R",
@@ -147,7 +140,7 @@ void RegisterImageCommands(CommandTable& table)
         {30886, "ids_autocontrast", "image.adjust", 210, "contrast", "Ctrl+Alt+Shift+L",
          Stretch(DibAutoContrast, ViewSettings::kLowContrast, ViewSettings::kHighContrast)},
         {30895, "ids_invert", "image.adjust", 300, "invertimage", "Ctrl+I", Apply(DibInvert)},
-        {30883, "ids_grayscale", "image.color", 100, "color-mode-black-white", nullptr, Apply(DibToGray), CanEditColor},
+        {30883, "ids_grayscale", "image.mode", 100, "color-mode-black-white", nullptr, Apply(DibToGray), CanEditColor},
     };
     for (const auto& row : rows)
         table.Add(
@@ -171,7 +164,7 @@ void RegisterImageCommands(CommandTable& table)
     for (const auto& row : colorRows)
         table.Add(Command{.id = {CommandOwner::View, row.number},
                           .text = row.text,
-                          .menu = "image.color",
+                          .menu = "image.mode",
                           .order = row.order,
                           .windows = WindowKinds::Stills(),
                           .enabled = CanEditColor,

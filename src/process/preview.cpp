@@ -1,103 +1,200 @@
 #include "process/preview.h"
 
-#include "platform/glossan/glossan.h"
-#include "widgets/dialogs.h"
+#include "image/dib.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/progressdlg.h"
 
-#include <QDialogButtonBox>
-#include <QDoubleSpinBox>
-#include <QGridLayout>
-#include <QLabel>
-#include <QSlider>
+#include <QApplication>
+#include <QScopeGuard>
 
-PreviewSession::PreviewSession(StillImage& image, Process process)
-    : m_image(image), m_start(image.Image()), m_kept(m_start), m_process(std::move(process))
+namespace {
+
+class KeepOpenLayer : public ViewLayer {
+public:
+    KeepOpenLayer() : ViewLayer(LayerOrder::Signs) {}
+    void Paint(QPainter&, const ViewMap&, bool) override {}
+    bool MayClose() override { return false; }
+};
+
+QWidget* FrontWindow(Shell& shell)
 {
-    m_timer.setSingleShot(true);
-    m_timer.callOnTimeout([this] { Guarded([this] { Show(); }); });
+    QWidget* modal = QApplication::activeModalWidget();
+    return modal ? modal : shell.Window();
+}
+
+// The image with the routine's result in one rectangle only.
+PackedDib ProcessPart(const PackedDib& image, const ImageRoutine& routine, const QRect& part, int margin,
+                      Progress& progress)
+{
+    const QRect around = part.adjusted(-margin, -margin, margin, margin) & QRect(0, 0, image.Width(), image.Height());
+    const PackedDib processed = routine(DibCopyRect(image, around), progress);
+    const PackedDib inner = DibCopyRect(processed, part.translated(-around.topLeft()));
+    return inner ? DibWithPatch(image, inner, part.topLeft()) : PackedDib();
+}
+
+} // namespace
+
+ImageRoutine InPlace(std::function<bool(PackedDib&)> change)
+{
+    return [change = std::move(change)](const PackedDib& image, Progress&) {
+        PackedDib changed = image;
+        return change(changed) ? changed : PackedDib();
+    };
+}
+
+bool EditImage(Shell& shell, CScopeView& view, const QString& label, const ImageRoutine& routine,
+               const QTransform& moved)
+{
+    ViewLayer* keepOpen = view.AddLayer<KeepOpenLayer>();
+    const auto release = qScopeGuard([&] { view.RemoveLayer(keepOpen); });
+    const PackedDib changed = RunWithProgress(shell.GetServices().jobs, FrontWindow(shell), label,
+                                              [routine, image = view.Still()->Image()](Progress& progress) {
+                                                  PackedDib result = routine(image, progress);
+                                                  progress.ThrowIfCancelled();
+                                                  return result;
+                                              });
+    return view.Still()->Edit(label, [&](PackedDib& image) { return bool(image = changed); }, moved);
+}
+
+PreviewSession::PreviewSession(Shell& shell, CScopeView& view, AfterApply afterApply)
+    : m_shell(shell), m_view(view), m_afterApply(afterApply), m_keepOpen(view.AddLayer<KeepOpenLayer>()),
+      m_source(view.Still()->Image()), m_kept(m_source)
+{
 }
 
 PreviewSession::~PreviewSession()
 {
-    if (!m_image.Image().SharesWith(m_kept)) m_image.Show(m_kept);
+    Revert();
+    m_view.RemoveLayer(m_keepOpen);
 }
 
-void PreviewSession::Refresh()
+void PreviewSession::Preview(ImageRoutine routine, std::optional<int> margin)
 {
-    if (!m_timer.isActive()) m_timer.start(0);
+    Cancel();
+    m_routine = std::move(routine);
+    m_margin = margin;
+    m_pending = true;
+    if (m_job) return;
+    StartPending();
+    emit BusyChanged(true);
 }
 
-void PreviewSession::Show()
+void PreviewSession::Revert()
 {
-    PackedDib image = m_start;
-    m_image.Show(m_process(image) ? image : m_start);
+    Cancel();
+    m_routine = nullptr;
+    m_oldestShown = m_request;
+    ShowImage(m_kept);
+}
+
+void PreviewSession::Cancel()
+{
+    if (m_job) m_job->Cancel();
+    ++m_request;
+    m_result.reset();
+    m_pending = false;
+}
+
+void PreviewSession::StartPending()
+{
+    const std::optional<QRect> part = m_margin ? VisiblePart() : std::nullopt;
+    const int margin = std::exchange(m_margin, std::nullopt).value_or(0);
+    m_pending = part.has_value(); // the whole image follows
+    m_job = m_shell.GetServices().jobs.Run(
+        this,
+        [routine = m_routine, image = m_source, part, margin](Progress& progress) {
+            return part ? ProcessPart(image, routine, *part, margin, progress) : routine(image, progress);
+        },
+        [this, request = m_request, whole = !part](JobResult<PackedDib> result) {
+            OnFinished(std::move(result), request, whole);
+        });
+}
+
+void PreviewSession::OnFinished(JobResult<PackedDib> result, int request, bool whole)
+{
+    m_job = nullptr;
+    std::exception_ptr error;
+    try {
+        // A cancelled routine that came to its end is still newer than what is shown: the picture follows a drag.
+        const PackedDib image = result.Take();
+        if (request >= m_oldestShown) ShowImage(image ? image : m_source);
+        if (request == m_request && whole) m_result = image;
+    } catch (...) {
+        if (request == m_request) {
+            error = std::current_exception();
+            m_pending = false;
+            ShowImage(m_kept);
+        }
+    }
+    if (m_pending)
+        StartPending();
+    else
+        emit BusyChanged(false);
+    if (error) std::rethrow_exception(error);
+}
+
+// Nothing when it is so much of the image that computing it first gains little.
+std::optional<QRect> PreviewSession::VisiblePart() const
+{
+    const QRect whole(0, 0, m_source.Width(), m_source.Height());
+    const QRect part = m_view.Map().ToImage(QRectF(m_view.viewport()->rect())).toAlignedRect() & whole;
+    const auto area = [](const QRect& rect) { return int64_t(rect.width()) * rect.height(); };
+    if (part.isEmpty() || 2 * area(part) > area(whole)) return std::nullopt;
+    return part;
+}
+
+bool PreviewSession::WaitForResult(const QString& label)
+{
+    if (m_result) return true;
+    m_margin.reset();
+    if (!m_pending && (!m_job || m_job->IsCancelled())) Preview(m_routine); // it failed or was cancelled before
+    CProgressDlg dialog(FrontWindow(m_shell), label);
+    Progress& shown = dialog.GetProgress();
+    connect(&dialog, &CProgressDlg::Polling, this, [&] {
+        if (m_job && m_job->Fraction() >= 0) shown.Report(m_job->Fraction(), 1);
+    });
+    dialog.WaitUntil([&] { return !m_job || shown.IsCancelled(); });
+    if (shown.IsCancelled()) Cancel();
+    return m_result.has_value();
 }
 
 bool PreviewSession::Apply(const QString& label)
 {
-    m_timer.stop();
-    m_image.Show(m_start);
-    if (!m_image.Edit(label, m_process)) return false;
-    m_kept = m_image.Image();
+    if (!m_routine || !WaitForResult(label) || !*m_result) return false;
+    m_view.Still()->Edit(label, [this](PackedDib& image) { return bool(image = *m_result); });
+    ++m_applied;
+    OnHistoryChanged();
     return true;
 }
 
-namespace {
-// A slider that moves with the box, one position for each step.
-QSlider* SliderFor(QDoubleSpinBox* box)
+bool PreviewSession::Apply(const QString& label, ImageRoutine routine)
 {
-    auto* slider = new QSlider(Qt::Horizontal);
-    const double min = box->minimum(), step = box->singleStep();
-    slider->setRange(0, int(std::lround((box->maximum() - min) / step)));
-    slider->setPageStep(std::max(1, slider->maximum() / 10));
-    const auto follow = [=](double value) {
-        const QSignalBlocker quiet(slider); // a typed value between two steps stays as it is
-        slider->setValue(int(std::lround((value - min) / step)));
-    };
-    follow(box->value());
-    QObject::connect(box, &QDoubleSpinBox::valueChanged, slider, follow);
-    QObject::connect(slider, &QSlider::valueChanged, box, [=](int steps) { box->setValue(min + steps * step); });
-    return slider;
+    Preview(std::move(routine));
+    return Apply(label);
 }
 
-// Into the lower right corner of the window, so that the picture can be seen.
-void MoveAside(QDialog& dialog)
+void PreviewSession::Undo()
 {
-    if (!dialog.parentWidget()) return;
-    const QRect window = dialog.parentWidget()->window()->geometry();
-    const int margin = 2 * dialog.fontMetrics().height();
-    dialog.adjustSize();
-    dialog.move(window.bottomRight() - QPoint(dialog.width() + margin, dialog.height() + 2 * margin));
+    if (m_applied == 0) return;
+    Revert();
+    ImageHistory& history = m_view.Still()->History();
+    history.DropLastHistoryStep();
+    m_applied = history.CanUndo() ? m_applied - 1 : 0; // memory may have been too short to keep the earlier steps
+    OnHistoryChanged();
 }
-} // namespace
 
-bool EditWithPreview(QWidget* parent, const char* name, const QString& title, const QList<NumberField>& fields,
-                     PreviewSession& preview)
+void PreviewSession::OnHistoryChanged()
 {
-    QDialog dialog(parent);
-    dialog.setWindowTitle(title);
-    auto* grid = new QGridLayout(&dialog);
-    for (int row = 0; const NumberField& field : fields) {
-        auto* box = new QDoubleSpinBox;
-        box->setDecimals(field.decimals);
-        box->setRange(field.min, field.max);
-        box->setSingleStep(field.step);
-        box->setValue(*field.value);
-        *field.value = box->value(); // rounded and in its range, as it is shown
-        QObject::connect(box, &QDoubleSpinBox::valueChanged, &dialog, [&preview, target = field.value](double value) {
-            *target = value;
-            preview.Refresh();
-        });
-        auto* label = new QLabel(field.label);
-        label->setBuddy(box);
-        QSlider* slider = SliderFor(box);
-        slider->setMinimumWidth(dialog.fontMetrics().averageCharWidth() * 40);
-        grid->addWidget(label, row, 0);
-        grid->addWidget(slider, row, 1);
-        grid->addWidget(box, row++, 2);
-    }
-    grid->addWidget(MakeOkCancel(&dialog), fields.size(), 0, 1, 3);
-    glossan_dialog(&dialog, name);
-    MoveAside(dialog);
-    preview.Refresh();
-    return dialog.exec() == QDialog::Accepted;
+    m_kept = m_view.Still()->Image();
+    if (m_afterApply == AfterApply::KeepSource) return;
+    m_source = m_kept;
+    Cancel();
+    m_oldestShown = m_request;
+}
+
+void PreviewSession::ShowImage(const PackedDib& image)
+{
+    if (!m_view.Still()->Image().SharesWith(image)) m_view.Still()->Show(image);
 }

@@ -1,42 +1,84 @@
 #pragma once
 
-#include "view/stillimage.h"
+#include "base/jobs.h"
+#include "base/packeddib.h"
 
-#include <QList>
-#include <QTimer>
-#include <QWidget>
+#include <QObject>
+#include <QTransform>
 #include <functional>
+#include <optional>
 
-// The life of a processing dialog: each change starts from the image as it was and is shown at once in its window.
-// Apply adds a step to the history; when the session ends, the image is as the last Apply left it.
-class PreviewSession {
+class CScopeView;
+class Shell;
+class ViewLayer;
+
+// What a command does to an image. It runs on a worker, so it captures its values by copy, and if it is slow it calls
+// ThrowIfCancelled. It returns a null image when it changes nothing.
+using ImageRoutine = std::function<PackedDib(const PackedDib& image, Progress& progress)>;
+
+// For the quick routines that change an image in place and return whether they did.
+ImageRoutine InPlace(std::function<bool(PackedDib&)> change);
+
+// Runs a routine on the view's image as a job and waits for it, with progress and Cancel when it takes long. The result
+// is one step of the history. False when the routine changed nothing. Throws what the routine threw, or Cancelled.
+// moved: where a crop, a turn or a resize brings the points of the image.
+bool EditImage(Shell& shell, CScopeView& view, const QString& label, const ImageRoutine& routine,
+               const QTransform& moved = {});
+
+// The life of a processing dialog: each change is computed as a job and shown in the image's window, which nobody can
+// close meanwhile. When the session ends, the image is that of the current history step again.
+class PreviewSession : public QObject {
+    Q_OBJECT
 public:
-    using Process = std::function<bool(PackedDib&)>;
-    PreviewSession(StillImage& image, Process process);
-    ~PreviewSession();
-    PreviewSession(const PreviewSession&) = delete;
+    // What routines start from after an Apply: the image that the session began with, or what was applied.
+    enum class AfterApply { KeepSource, Continue };
 
-    void Refresh();                   // soon, and once for all changes that have come until then
-    bool Apply(const QString& label); // false when the process left the image unchanged
+    PreviewSession(Shell& shell, CScopeView& view, AfterApply afterApply = AfterApply::KeepSource);
+    ~PreviewSession() override;
+
+    const PackedDib& Source() const { return m_source; } // what routines get
+
+    // Makes this the session's routine, cancels the one before and shows the result when it is there. A slow routine
+    // whose pixels depend only on neighbours up to margin pixels away says so: the visible part is then shown first.
+    void Preview(ImageRoutine routine, std::optional<int> margin = std::nullopt);
+    void Revert();                           // drops the routine and shows the current history step
+    bool IsBusy() const { return bool(m_job); } // a preview is being computed
+
+    // Makes the routine's result a history step; one that isn't there yet is waited for, with progress and Cancel.
+    // False when there is no routine, it changed nothing, it failed (which is shown) or the user cancelled.
+    bool Apply(const QString& label);
+    bool Apply(const QString& label, ImageRoutine routine); // another routine than was previewed
+
+    int AppliedSteps() const { return m_applied; } // that were not undone
+    void Undo();                                   // takes the last of them out of the history
+
+signals:
+    void BusyChanged(bool busy);
 
 private:
-    void Show();
-    StillImage& m_image;
-    const PackedDib m_start; // as it was when the session began
-    PackedDib m_kept;        // to go back to
-    Process m_process;
-    QTimer m_timer;
-};
+    void Cancel();
+    void StartPending();
+    void OnFinished(JobResult<PackedDib> result, int request, bool whole);
+    std::optional<QRect> VisiblePart() const;
+    bool WaitForResult(const QString& label);
+    void ShowImage(const PackedDib& image);
+    void OnHistoryChanged();
 
-struct NumberField {
-    QString label;
-    double min, max;
-    double* value;
-    double step = 1;
-    int decimals = 0;
-};
+    Shell& m_shell;
+    CScopeView& m_view;
+    const AfterApply m_afterApply;
+    ViewLayer* m_keepOpen;
+    PackedDib m_source;
+    PackedDib m_kept; // of the current history step
+    int m_applied = 0;
 
-// The dialog behind every adjustment by numbers: a slider and a box for each, shown live. Edits the values in place;
-// keep them only when it returns true.
-bool EditWithPreview(QWidget* parent, const char* name, const QString& title, const QList<NumberField>& fields,
-                     PreviewSession& preview);
+    ImageRoutine m_routine;
+    std::optional<int> m_margin;       // while the visible part is still to be shown
+    std::optional<PackedDib> m_result; // of m_routine on m_source
+    bool m_pending = false;            // a job is to start when the running one has ended
+
+    // One job at a time, so that dragging a slider doesn't pile them up.
+    std::shared_ptr<Progress> m_job;
+    int m_request = 0;     // counts the routines
+    int m_oldestShown = 0; // results of earlier requests are dropped
+};

@@ -7,9 +7,9 @@
 #include "view/fakeshell.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
+#include "widgets/numedit.h"
 
 #include <QDialog>
-#include <QDoubleSpinBox>
 #include <QMenu>
 #include <gtest/gtest.h>
 #include <numeric>
@@ -121,7 +121,7 @@ TEST_F(ImageCommands, DialogsAdjustOnlyWhenAccepted)
         for (const bool accept : {false, true}) {
             SCOPED_TRACE(row.number);
             const WithDialogs<QDialog> user([&](QDialog& dialog) {
-                dialog.findChild<QDoubleSpinBox*>()->setValue(row.value);
+                dialog.findChild<CNumEdit*>()->SetValue(row.value);
                 dialog.done(accept);
             });
             ASSERT_TRUE(::Run(Find(row.number), Here()));

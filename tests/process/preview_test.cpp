@@ -1,107 +1,166 @@
-#include "process/preview.h"
+#include "process/previewdlg.h"
 
+#include "image/convert.h"
 #include "modal.h"
+#include "view/fakeshell.h"
+#include "view/stillimage.h"
+#include "widgets/numedit.h"
+#include "widgets/progressdlg.h"
 
-#include <QDialog>
-#include <QDoubleSpinBox>
 #include <QSlider>
 #include <QTest>
+#include <cstring>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-// A grey pixel, to which the process adds a value.
+// A grey image, to which the routines add a value.
 class Preview : public testing::Test {
 protected:
-    Preview()
+    explicit Preview(int side = 1)
     {
-        PackedDib dib(1, 1, 8);
-        *dib.EditBits() = 100;
-        image.Load(dib, {});
+        PackedDib dib(side, side, 8);
+        std::memset(dib.EditBits(), 100, size_t(dib.Stride() * side));
+        view = shell.OpenImageWindow({.image = dib, .unsaved = false});
     }
 
-    int Pixel() const { return *image.Image().Bits(); }
-    int Steps() const { return int(image.History().Steps().size()); }
-
-    bool Add(PackedDib& dib)
+    int Pixel(int x = 0, int y = 0) const { return PixelAt(view->Still()->Image(), x, y).red; }
+    int Steps() const { return int(view->Still()->History().Steps().size()); }
+    static bool Settled(const PreviewSession& session)
     {
-        ++runs;
-        if (value == 0) return false;
-        *dib.EditBits() = uint8_t(*dib.Bits() + value);
-        return true;
+        return QTest::qWaitFor([&] { return !session.IsBusy(); });
     }
 
-    StillImage image;
-    double value = 0;
-    int runs = 0;
-    PreviewSession::Process process = [this](PackedDib& dib) { return Add(dib); };
+    ImageRoutine Add(int value)
+    {
+        return InPlace([this, value](PackedDib& dib) {
+            ++runs;
+            std::memset(dib.EditBits(), *dib.Bits() + value, size_t(dib.Stride() * dib.Height()));
+            return value != 0;
+        });
+    }
+
+    ImageRoutine Endless()
+    {
+        return [this](const PackedDib&, Progress& progress) -> PackedDib {
+            for (++runs;; std::this_thread::yield())
+                progress.ThrowIfCancelled();
+        };
+    }
+
+    std::atomic<int> runs = 0;
+    FakeShell shell;
+    CScopeView* view;
+};
+
+class LargePreview : public Preview {
+protected:
+    LargePreview() : Preview(2000) {}
 };
 } // namespace
 
-TEST_F(Preview, ShowsTheLastOfManyChangesOnce)
+TEST_F(Preview, ANewerRoutineCancelsTheOlderAndApplyUsesItsResult)
 {
-    PreviewSession session(image, process);
-    for (value = 1; value < 10; ++value)
-        session.Refresh();
-    QTest::qWait(1);
+    PreviewSession session(shell, *view);
+    session.Preview(Endless());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return runs == 1; }));
+    for (int value = 1; value <= 10; ++value)
+        session.Preview(Add(value));
+    ASSERT_TRUE(Settled(session));
     EXPECT_EQ(Pixel(), 110);
-    EXPECT_EQ(runs, 1);
-    value = 5;
-    session.Refresh();
-    QTest::qWait(1);
-    EXPECT_EQ(Pixel(), 105) << "previews start from the image as it was";
-    value = 0;
-    session.Refresh();
-    QTest::qWait(1);
-    EXPECT_EQ(Pixel(), 100);
     EXPECT_EQ(Steps(), 1);
+    EXPECT_TRUE(session.Apply(u"Add"_s));
+    EXPECT_EQ(runs, 2) << "those in between never start, and Apply computes nothing again";
+    EXPECT_EQ(Steps(), 2);
 }
 
 TEST_F(Preview, EndsWithWhatWasApplied)
 {
     {
-        PreviewSession session(image, process);
-        value = 7;
-        session.Refresh();
-        QTest::qWait(1);
-    }
-    EXPECT_EQ(Pixel(), 100) << "cancelled";
-    {
-        PreviewSession session(image, process);
-        value = 7;
-        EXPECT_TRUE(session.Apply(u"First"_s));
-        value = 9;
-        EXPECT_TRUE(session.Apply(u"Second"_s));
-        value = 0;
-        EXPECT_FALSE(session.Apply(u"Nothing"_s));
-        value = 50;
-        session.Refresh();
-        QTest::qWait(1);
+        PreviewSession session(shell, *view);
+        EXPECT_TRUE(session.Apply(u"First"_s, Add(7)));
+        EXPECT_TRUE(session.Apply(u"Second"_s, Add(9)));
+        EXPECT_FALSE(session.Apply(u"Nothing"_s, Add(0)));
+        session.Preview(Add(50));
+        ASSERT_TRUE(Settled(session));
         EXPECT_EQ(Pixel(), 150);
+        EXPECT_FALSE(view->MayClose());
+        session.Preview(Add(60)); // comes when the session is gone
     }
+    EXPECT_TRUE(view->MayClose());
     EXPECT_EQ(Pixel(), 109);
     EXPECT_EQ(Steps(), 3);
-    image.History().Undo();
+    view->Still()->History().Undo();
     EXPECT_EQ(Pixel(), 107);
+}
+
+TEST_F(Preview, GoesOnFromTheResultAndUndoes)
+{
+    PreviewSession session(shell, *view, PreviewSession::AfterApply::Continue);
+    EXPECT_TRUE(session.Apply(u"Add"_s, Add(7)));
+    EXPECT_TRUE(session.Apply(u"Again"_s));
+    EXPECT_EQ(Pixel(), 114);
+    session.Preview(Add(50));
+    session.Undo();
+    ASSERT_TRUE(Settled(session));
+    EXPECT_EQ(Pixel(), 107) << "the preview that was under way is dropped";
+    session.Undo();
+    session.Undo();
+    EXPECT_EQ(Pixel(), 100);
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_EQ(session.AppliedSteps(), 0);
+}
+
+TEST_F(Preview, FailureAndCancelRecordNothing)
+{
+    const ImageRoutine failing = [](const PackedDib&, Progress&) -> PackedDib { throw Failure("ids_memory"); };
+    const WithDialogs<CProgressDlg> user([](CProgressDlg& dialog) { dialog.reject(); });
+    EXPECT_THROW(EditImage(shell, *view, u"Slow"_s, Endless()), Cancelled);
+    PreviewSession session(shell, *view);
+    EXPECT_FALSE(session.Apply(u"Slow"_s, Endless()));
+    EXPECT_TRUE(shell.failures.isEmpty());
+    session.Preview(Add(5));
+    ASSERT_TRUE(Settled(session));
+    session.Preview(failing);
+    ASSERT_TRUE(Settled(session));
+    EXPECT_EQ(shell.failures, QStringList{u"ids_memory"_s});
+    EXPECT_EQ(Pixel(), 100);
+    EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(LargePreview, TheVisiblePartComesFirst)
+{
+    shell.Window()->show();
+    view->SetZoomRatio({4, 1});
+    view->ScrollTo({1000, 1000});
+    PreviewSession session(shell, *view);
+    std::vector<std::pair<int, int>> shown; // the centre and a corner
+    QObject::connect(view->Still(), &ImageSource::Changed, &session,
+                     [&] { shown.emplace_back(Pixel(1000, 1000), Pixel()); });
+    session.Preview(Add(5), 3);
+    ASSERT_TRUE(Settled(session));
+    EXPECT_EQ(shown, (std::vector<std::pair<int, int>>{{105, 100}, {105, 105}}));
+    session.Preview(Add(9), 3);
+    EXPECT_TRUE(session.Apply(u"Add"_s));
+    EXPECT_EQ(Pixel(), 109) << "a part is never applied";
+    QObject::disconnect(view->Still(), nullptr, &session, nullptr);
 }
 
 TEST_F(Preview, TheDialogShowsEachValueAtOnce)
 {
-    PreviewSession session(image, process);
-    const WithDialogs<QDialog> user([&](QDialog& dialog) {
-        auto* box = dialog.findChild<QDoubleSpinBox*>();
-        auto* slider = dialog.findChild<QSlider*>();
-        box->setValue(20);
-        EXPECT_EQ(slider->value(), 70 / 5);
+    PreviewSession session(shell, *view);
+    const WithDialogs<CPreviewDlg> user([&](QDialog& dialog) {
+        auto* box = dialog.findChild<CNumEdit*>(u"value0"_s);
+        auto* slider = dialog.findChild<QSlider*>(u"slider0"_s);
+        box->SetValue(20);
         slider->setValue(slider->maximum());
-        EXPECT_EQ(box->value(), 50);
-        box->setValue(33); // between two steps
-        EXPECT_EQ(box->value(), 33);
-        QTest::qWait(1);
-        EXPECT_EQ(Pixel(), 133);
+        EXPECT_EQ(box->GetValue(), 50);
+        box->SetValue(33); // between two steps
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Pixel() == 133; }));
         dialog.accept();
     });
-    EXPECT_TRUE(EditWithPreview(nullptr, "IDD_TEST", u"Add"_s, {{u"Value:"_s, -50, 50, &value, 5}}, session));
-    EXPECT_EQ(value, 33);
+    EXPECT_EQ(EditWithPreview(nullptr, "IDD_TEST", u"Add"_s, {{u"Value:"_s, -50, 50, 0, 5}}, session,
+                              [&](const QList<double>& values) { return Add(int(values[0])); }),
+              QList<double>{33});
 }

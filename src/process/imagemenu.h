@@ -1,0 +1,24 @@
+#pragma once
+
+#include "view/commands.h"
+
+// What the commands of the Image menu share. Its submenus are "image.mode", "image.adjust", "image.rotate",
+// "image.filter" and "image.analyze".
+
+bool CanEditImage(const Target& target);
+
+// Steps of the history are named like their commands: the text of the key without its & and its dots.
+QString StepName(const char* text);
+
+// A row of the Image menu that works on the still in front.
+struct ImageCommand {
+    int number;
+    const char* text;
+    const char* menu;
+    int order;
+    std::function<void(const Target&)> run;
+    const char* icon = nullptr;
+    const char* key = nullptr;
+    std::function<bool(const Target&)> enabled = CanEditImage;
+};
+void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> rows);
