@@ -21,7 +21,7 @@ void CheckLiveGeometry(const LiveGeometry& geometry)
 }
 } // namespace
 
-QDialog* CalibrateView(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
+QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
                        CalibrationTarget target)
 {
     if (view.Kind() == ViewKind::Live) {

@@ -7,7 +7,7 @@ class Shell;
 
 // Opens the calibration dialog on a view; any other one closes. Null when the user rather zooms in first. Throws a
 // Failure when the camera doesn't show the pixels of its sensor, since calibrations are made for these.
-QDialog* CalibrateView(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
+QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
                        CalibrationTarget target);
 
 void CloseCalibrationDialogs(Shell& shell);

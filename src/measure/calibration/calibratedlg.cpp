@@ -42,12 +42,12 @@ CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable&
     glossan_dialog(this, "IDD_CALIBRATE");
 
     connect(m_layer, &QObject::destroyed, this, &QObject::deleteLater); // the image was closed
-    connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::ShowResolution);
-    connect(m_length, &QLineEdit::textChanged, this, &CCalibrateDlg::ShowResolution);
-    connect(m_unit, &QComboBox::currentIndexChanged, this, &CCalibrateDlg::ShowResolution);
-    connect(m_magnification, &QComboBox::editTextChanged, this, &CCalibrateDlg::ShowResolution);
-    connect(m_apply, &QPushButton::clicked, this, &CCalibrateDlg::Apply);
-    ShowResolution();
+    connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_length, &QLineEdit::textChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_unit, &QComboBox::currentIndexChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_magnification, &QComboBox::editTextChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_apply, &QPushButton::clicked, this, &CCalibrateDlg::OnApply);
+    UpdateResolution();
 }
 
 CCalibrateDlg::~CCalibrateDlg()
@@ -115,11 +115,11 @@ CCalibrateDlg::Resolution CCalibrateDlg::ComputeResolution() const
     double length = 0;
     if (!m_unit->Unit() || !TextToNumber(m_length->text(), &length)) return {};
     const double resolution = m_layer->Line().length() / length * m_unit->Unit()->factor;
-    const char* problem = ResolutionProblem(resolution);
-    return {problem ? 0 : resolution, problem};
+    const char* error = ResolutionError(resolution);
+    return {error ? 0 : resolution, error};
 }
 
-void CCalibrateDlg::ShowResolution()
+void CCalibrateDlg::UpdateResolution()
 {
     if (!m_layer) return;
     const Resolution resolution = ComputeResolution();
@@ -127,7 +127,7 @@ void CCalibrateDlg::ShowResolution()
     if (resolution.value > 0)
         m_resolution->setText(m_units.FormatNumber(resolution.value) + u" "_s + glossan_string("ids_pixelpermeter"));
     else
-        m_resolution->setText(resolution.problem ? glossan_string(resolution.problem) : QString());
+        m_resolution->setText(resolution.error ? glossan_string(resolution.error) : QString());
     m_ok->setEnabled(resolution.value > 0 && !m_magnification->currentText().trimmed().isEmpty());
     m_apply->setEnabled(resolution.value > 0);
 
@@ -144,7 +144,7 @@ QString CCalibrateDlg::FormatResult() const
                                  m_unit->Unit()->abbreviation);
 }
 
-void CCalibrateDlg::Apply()
+void CCalibrateDlg::OnApply()
 {
     if (const Resolution resolution = ComputeResolution(); resolution.value > 0 && Still())
         Still()->SetCalibrationScale(resolution.value);
@@ -158,11 +158,11 @@ void CCalibrateDlg::accept()
         m_magnification->setFocus(); // where most of what can go wrong is mended
         const QString name =
             m_target.name.isEmpty() ? GetMagnificationName(m_magnification->currentText()) : m_target.name;
-        if (name.isEmpty() || (m_target.name.isEmpty() && name.size() > MagnificationEntry::kLongestName))
+        if (name.isEmpty() || (m_target.name.isEmpty() && name.size() > MagnificationEntry::kMaxNameLength))
             throw Failure("ids_calibratedlgmagnification");
         const int ratio = Still() ? PixelRatio(*Still()) : 1;
         m_target.store({name, resolution.value * ratio, m_unit->Unit()->abbreviation});
-        Apply();
+        OnApply();
         QDialog::accept();
     });
 }

@@ -19,8 +19,8 @@ struct CalibrationTarget {
     std::function<void(const MagnificationEntry&)> store; // throws a Failure to keep the dialog open
 };
 
-// Turns a line that the user draws on an image into pixels per metre: he says how long it really is. The dialog lets
-// him work with the image meanwhile, and goes with it.
+// Turns a line that the user draws on an image into pixels per metre: given its real length. Modeless; it
+// closes with its image.
 class CCalibrateDlg : public QDialog {
     Q_OBJECT
 public:
@@ -32,15 +32,15 @@ public:
 private:
     struct Resolution {
         double value = 0; // pixels per metre; 0: none
-        const char* problem = nullptr;
+        const char* error = nullptr;
     };
     void AddRows();
     void AddEndPointMenu();
     StillImage* Still() const; // that can take a scale of its own; null for others
     Resolution ComputeResolution() const;
-    void ShowResolution();
-    QString FormatResult() const; // what stands at the line
-    void Apply();
+    void UpdateResolution();
+    QString FormatResult() const; // the line's label
+    void OnApply();
 
     CScopeView& m_view;
     const UnitTable m_units;

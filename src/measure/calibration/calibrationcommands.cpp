@@ -20,7 +20,7 @@ constexpr WindowKinds kViews = WindowKinds::Views();
 // Calibrates by a line on the image in front: a new entry of the table, in force from then on.
 void Calibrate(const Target& target, const LiveCamera& camera, Calibration& calibration)
 {
-    CalibrateView(target.shell, camera, *target.view, calibration.Units(),
+    CalibrateLive(target.shell, camera, *target.view, calibration.Units(),
                   {.store = [&calibration](const MagnificationEntry& entry) { calibration.Add(entry); }});
 }
 

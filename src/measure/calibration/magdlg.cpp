@@ -81,7 +81,7 @@ void CMagDlg::UpdateButtons()
 void CMagDlg::Move(int step)
 {
     const int row = m_list->CurrentRow();
-    m_table.Swap(row, row + step);
+    m_table.SwapRecords(row, row + step);
     FillList(row + step);
 }
 
@@ -115,7 +115,7 @@ void CMagDlg::OnExport()
     if (dialog.exec() != Accepted) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;
-    ReplaceFile(dialog.selectedFiles().first(), WriteMagnFile(table));
+    ReplaceFile(dialog.selectedFiles().first(), SaveCalibrationTable(table));
 }
 
 void CMagDlg::OnImport()
@@ -124,7 +124,7 @@ void CMagDlg::OnImport()
     const QString path = QFileDialog::getOpenFileName(this, {}, {}, FileFilter());
     if (path.isEmpty()) return;
     constexpr int64_t kLargest = 1 << 20;
-    m_table.Replace(ForFile(path, [&path] { return ReadMagnFile(ReadWholeFile(path, kLargest)); }).entries);
+    m_table.Replace(ForFile(path, [&path] { return LoadCalibrationTable(ReadWholeFile(path, kLargest)); }).entries);
     FillList();
 }
 
@@ -149,7 +149,7 @@ MagnificationEntry CMagEditDlg::Edited() const
     MagnificationEntry entry = m_table.entries[size_t(m_index)];
     m_name->setFocus();
     entry.name = GetMagnificationName(m_name->currentText());
-    if (entry.name.isEmpty() || entry.name.size() > MagnificationEntry::kLongestName)
+    if (entry.name.isEmpty() || entry.name.size() > MagnificationEntry::kMaxNameLength)
         throw Failure("ids_calibratedlgmagnification");
     const int same = m_table.Find(entry.name);
     if (same >= 0 && same != m_index) throw Failure("ids_calibratedlgmagnificationexists", {entry.name});
@@ -157,7 +157,7 @@ MagnificationEntry CMagEditDlg::Edited() const
     m_resolution->setFocus();
     if (m_resolution->text() != m_shownResolution && !TextToNumber(m_resolution->text(), &entry.resolution))
         throw Failure("ids_inputv");
-    if (const char* problem = ResolutionProblem(entry.resolution)) throw Failure(problem);
+    if (const char* error = ResolutionError(entry.resolution)) throw Failure(error);
 
     m_unit->setFocus();
     if (!m_unit->Unit()) throw Failure("ids_inputv");

@@ -10,7 +10,7 @@ class QComboBox;
 class QLineEdit;
 class QPushButton;
 
-// Edits, deletes and orders the calibrations, and hands them on as a file. Works on a copy of the table.
+// Edits, deletes and orders the calibrations, imports and exports them. Works on a copy of the table.
 class CMagDlg : public QDialog {
     Q_OBJECT
 public:
@@ -45,7 +45,7 @@ public:
     void accept() override;
 
 private:
-    MagnificationEntry Edited() const; // throws a Failure for what the user has to mend, with the focus there
+    MagnificationEntry Edited() const; // throws a Failure for invalid input, with the focus on its field
 
     MagnificationTable& m_table;
     const int m_index;

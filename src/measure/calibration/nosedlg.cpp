@@ -37,7 +37,7 @@ CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration)
 {
     setWindowTitle(u"Nosepieces"_s);
     setAttribute(Qt::WA_DeleteOnClose);
-    if (m_config.objectives.empty()) m_config.SetCount(NosepieceConfig::kUsual);
+    if (m_config.objectives.empty()) m_config.SetCount(NosepieceConfig::kDefaultSlots);
     AddRows();
     glossan_dialog(this, "IDD_NOSE");
 
@@ -70,7 +70,7 @@ void CNoseDlg::AddRows()
     m_port->setEditable(true);
     m_port->addItems(SerialPorts());
     m_port->setEditText(m_config.port);
-    m_slots->setRange(NosepieceConfig::kFewest, NosepieceConfig::kMost);
+    m_slots->setRange(NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots);
     m_slots->setValue(int(m_config.objectives.size()));
 
     auto* form = new QFormLayout(this);
@@ -118,7 +118,7 @@ bool CNoseDlg::IsNameFree(const QString& name, int index) const
     const auto& objectives = m_config.objectives;
     for (int i = 0; i < int(objectives.size()); ++i)
         if (i != index && objectives[size_t(i)].name == name) return false;
-    return m_calibration.Table().Find(name) < 0;
+    return !m_calibration.Table().CalibrationNameExists(name);
 }
 
 void CNoseDlg::OnRename()
@@ -129,11 +129,11 @@ void CNoseDlg::OnRename()
     const auto typed = AskName(this, {.title = u"Rename"_s,
                                       .label = u"&Name:"_s,
                                       .text = name,
-                                      .longest = NosepieceConfig::kLongestName,
+                                      .longest = NosepieceConfig::kMaxNameLength,
                                       .required = false,
                                       .valid = [=, this](const QString& text) { return IsNameFree(text, index); }});
     if (!typed) return;
-    name = typed->isEmpty() ? StandardObjectiveName(index) : *typed;
+    name = typed->isEmpty() ? DefaultObjectiveName(index) : *typed;
     FillList();
 }
 
@@ -150,7 +150,7 @@ void CNoseDlg::OnCalibrate()
                                        FillList();
                                    }};
     m_shell.Activate(live);
-    if (QDialog* dialog = CalibrateView(m_shell, m_camera, *live->View(), m_calibration.Units(), target))
+    if (QDialog* dialog = CalibrateLive(m_shell, m_camera, *live->View(), m_calibration.Units(), target))
         m_calibrateDlg = dialog;
 }
 

@@ -33,7 +33,7 @@ QComboBox* MakeMagnificationCombo(const QString& text)
     combo->setInsertPolicy(QComboBox::NoInsert);
     combo->setCompleter(nullptr);
     combo->addItems({u"4X"_s, u"10X"_s, u"20X"_s, u"40X"_s, u"100X"_s});
-    combo->lineEdit()->setMaxLength(MagnificationEntry::kLongestName);
+    combo->lineEdit()->setMaxLength(MagnificationEntry::kMaxNameLength);
     combo->setEditText(text);
     return combo;
 }

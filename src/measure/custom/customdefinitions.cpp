@@ -71,7 +71,8 @@ CustomDefinitions::CustomDefinitions(Services& services) : m_services(services)
 template <class Record> CustomDefinitions::ListFile& CustomDefinitions::FileOf(const std::vector<Record>&)
 {
     const char* extension = DefinitionExtension<Record>();
-    return m_files.try_emplace(extension, ListFile{OwnFile(m_services.paths, QLatin1String(extension))}).first->second;
+    return m_files.try_emplace(extension, ListFile{UserDataFile(m_services.paths, QLatin1String(extension))})
+        .first->second;
 }
 
 void CustomDefinitions::Load()

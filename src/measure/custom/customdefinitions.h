@@ -2,7 +2,7 @@
 
 #include "base/services.h"
 #include "measure/custom/definitions.h"
-#include "measure/units/ownfile.h"
+#include "measure/units/userdatafile.h"
 
 #include <QObject>
 #include <map>
@@ -28,7 +28,7 @@ signals:
 private:
     // The file of one of the lists, and what it holds.
     struct ListFile {
-        OwnFile file;
+        UserDataFile file;
         QByteArray bytes{};
     };
     template <class Record> ListFile& FileOf(const std::vector<Record>& list);

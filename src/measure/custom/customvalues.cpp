@@ -55,11 +55,11 @@ QString UnitOf(CustomValueKind kind, const ObjectScene& scene)
     const UnitTable& units = scene.settings.units;
     switch (kind) {
     case CustomValueKind::Length:
-        return units.UnitLabel(scene.IsCalibrated());
+        return units.AppendUnitLabel({}, scene.IsCalibrated());
     case CustomValueKind::Area:
-        return units.AreaUnitLabel(scene.IsCalibrated());
+        return units.AppendAreaUnitLabel({}, scene.IsCalibrated());
     case CustomValueKind::Angle:
-        return units.AngleUnitSymbol();
+        return units.AppendAngleUnitSymbol({});
     case CustomValueKind::Percent:
         return units.showUnit ? u"%"_s : QString();
     default:

@@ -213,7 +213,7 @@ Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool fi
     CLayer& layer = NeedCurrentLayer();
     Mobj& added = *object;
     added.finished = finished;
-    added.look.labelItems &= MaskOf(added.ShapeKind());
+    added.look.labelItems = MaskPropertyFlagsForKind(added.look.labelItems, added.ShapeKind());
     layer.Append(std::move(object));
     NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}});
     return added;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr const char* kItemKeys[] = {
+constexpr const char* kLabelItemNames[] = {
     "",           "ids_coordinates",   "ids_sheet5",      "ids_perimeter",   "ids_sheet9",           "ids_labelaxis",
     "ids_radius", "ids_sheet3",        "ids_angle",       "ids_sheet4",      "ids_labelwidthheight", "ids_name",
     "ids_ecce",   "ids_seglength",     "ids_ttllength",   "ids_avglength",   "ids_pdegree",          "ids_hollowness",
@@ -39,7 +39,7 @@ constexpr struct {
 
 } // namespace
 
-std::span<const LabelItem> LabelItemsOf(int shapeKind)
+std::span<const LabelItem> GetKindPropertyIds(int shapeKind)
 {
     for (const auto& row : kItemsByKind)
         if (std::ranges::find(row.shapeKinds, shapeKind) != row.shapeKinds.end())
@@ -50,12 +50,17 @@ std::span<const LabelItem> LabelItemsOf(int shapeKind)
 LabelItems MaskOf(int shapeKind)
 {
     LabelItems mask = 0;
-    for (LabelItem item : LabelItemsOf(shapeKind))
+    for (LabelItem item : GetKindPropertyIds(shapeKind))
         mask |= Bit(item);
     return mask;
 }
 
+LabelItems MaskPropertyFlagsForKind(LabelItems items, int shapeKind)
+{
+    return items & MaskOf(shapeKind);
+}
+
 const char* LabelItemKey(LabelItem item)
 {
-    return kItemKeys[size_t(item)];
+    return kLabelItemNames[size_t(item)];
 }

@@ -34,6 +34,8 @@ constexpr LabelItems Bit(LabelItem item)
 {
     return LabelItems(1) << int(item);
 }
-std::span<const LabelItem> LabelItemsOf(int shapeKind); // that it can show, in the order in which they are offered
+std::span<const LabelItem>
+GetKindPropertyIds(int shapeKind); // that it can show, in the order in which they are offered
 LabelItems MaskOf(int shapeKind);
-const char* LabelItemKey(LabelItem item); // "ids_" key of its name
+LabelItems MaskPropertyFlagsForKind(LabelItems items, int shapeKind); // without those that it can't show
+const char* LabelItemKey(LabelItem item);                             // "ids_" key of its name

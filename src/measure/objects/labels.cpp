@@ -30,16 +30,16 @@ QString UnitOf(const Mobj& object, LabelItem item)
     case LabelItem::Hollowness:
         return units.showUnit ? u"%"_s : QString();
     case LabelItem::Angle:
-        return units.AngleUnitSymbol();
+        return units.AppendAngleUnitSymbol({});
     case LabelItem::Area:
-        return units.AreaUnitLabel(object.Scene().IsCalibrated());
+        return units.AppendAreaUnitLabel({}, object.Scene().IsCalibrated());
     default:
-        return units.UnitLabel(object.Scene().IsCalibrated());
+        return units.AppendUnitLabel({}, object.Scene().IsCalibrated());
     }
 }
 
 // Whether every line needs a caption.
-bool HasSeveralItems(const Mobj& object)
+bool LabelHasSeveralItems(const Mobj& object)
 {
     constexpr LabelItems kNotCounted =
         Bit(LabelItem::Name) | Bit(LabelItem::SegmentLength) | Bit(LabelItem::SegmentDistance);
@@ -50,7 +50,7 @@ bool HasSeveralItems(const Mobj& object)
 
 QString ValueLine(const Mobj& object, const QString& caption, const QString& text)
 {
-    return HasSeveralItems(object) ? u"%1: %2"_s.arg(caption, text) : text;
+    return LabelHasSeveralItems(object) ? u"%1: %2"_s.arg(caption, text) : text;
 }
 
 // The values that stand at one place, a line for each.
@@ -63,7 +63,7 @@ QStringList ValueLines(const Mobj& object, LabelItems items)
     };
     const UnitTable& units = UnitsOf(object);
     const ObjectValues values = object.GetValues();
-    for (LabelItem item : LabelItemsOf(object.ShapeKind())) {
+    for (LabelItem item : GetKindPropertyIds(object.ShapeKind())) {
         if (!(items & Bit(item))) continue;
         const QString unit = UnitOf(object, item);
         if (item == LabelItem::WidthHeight) {
@@ -98,7 +98,7 @@ QString TextAt(const Mobj& object, const LabelSpot& spot)
     if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) lines += OwnLines(object);
     const QString values = lines.join(u'\n');
     if (name.isEmpty() || values.isEmpty()) return name + values;
-    return name + (HasSeveralItems(object) ? u'\n' : u'=') + values;
+    return name + (LabelHasSeveralItems(object) ? u'\n' : u'=') + values;
 }
 
 QRectF PlaceText(QPointF anchor, QSizeF size, LabelSpot::Place place)
@@ -199,7 +199,7 @@ void DrawLabels(ShapePainter& painter, const Mobj& object, const QFont& font, bo
 
 QString LengthText(const Mobj& object, double length)
 {
-    return UnitsOf(object).FormatNumber(length) + UnitsOf(object).UnitLabel(object.Scene().IsCalibrated());
+    return UnitsOf(object).AppendUnitLabel(UnitsOf(object).FormatNumber(length), object.Scene().IsCalibrated());
 }
 
 QFont LabelFont(const MeasureSettings& settings, double pixelsPerPoint)

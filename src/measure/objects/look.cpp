@@ -178,7 +178,7 @@ MeasureDefaults::MeasureDefaults()
     std::ranges::transform(kPrefixes, namePrefixes.begin(), [](const char* prefix) { return QLatin1String(prefix); });
 }
 
-void MeasureDefaults::Load(const Profile& profile)
+void MeasureDefaults::LoadMeasureSettings(const Profile& profile)
 {
     if (profile.Get(kBarNoTicks)) scaleBar.ticks = 0;
     ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
@@ -201,11 +201,11 @@ void MeasureDefaults::Load(const Profile& profile)
     cursor = profile.Get(kCursor);
     for (size_t i = 1; i < namePrefixes.size(); ++i) {
         const QString prefix = profile.GetProfileString(kSection, u"NamePrefix%1"_s.arg(i));
-        if (!prefix.isEmpty() && prefix.size() <= kLongestNamePrefix) namePrefixes[i] = prefix;
+        if (!prefix.isEmpty() && prefix.size() <= kMaxNamePrefixLength) namePrefixes[i] = prefix;
     }
 }
 
-void MeasureDefaults::Store(Profile& profile) const
+void MeasureDefaults::SaveMeasureSettings(Profile& profile) const
 {
     ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
         const Appearance appearance = AppearanceOf(*this, type.type);

@@ -56,7 +56,7 @@ struct TextLook {
 };
 
 struct ScaleBarLook {
-    int widthPercent = 100; // of the standard, which follows the height of the image
+    int widthPercent = 100; // of the default width, which follows the height of the image
     int sizePercent = 100;  // of the text, likewise
     QRgb textColor = 0;
     QRgb background = 0;
@@ -68,10 +68,10 @@ struct ScaleBarLook {
     bool operator==(const ScaleBarLook&) const = default;
 };
 
-// A type of object that has a look of its own, as it is before the user changes it.
+// A type of object that has a look of its own, with its factory defaults.
 struct LookTypeRow {
     LookType type;
-    const char* setting;    // with which those of this type begin
+    const char* setting;    // prefix of its settings' names
     const char* nameKey;    // "ids_" key
     const char* variantKey; // stands in brackets behind it; empty: none
     uint32_t color;
@@ -84,14 +84,16 @@ std::span<const LookTypeRow> LookTypeRows(); // in the order in which they are l
 
 // The looks and options that the user has set. A plain value: dialogs work on a copy.
 struct MeasureDefaults {
-    static constexpr int kLongestNamePrefix = 8;
-    MeasureDefaults(); // as they are before the user changes anything
+    static constexpr int kMaxNamePrefixLength = 8;
+    MeasureDefaults(); // the factory defaults
 
-    void Load(const Profile& profile); // what is missing or impossible there stays
-    void Store(Profile& profile) const;
+    void LoadMeasureSettings(const Profile& profile); // a missing value keeps its default
+    void SaveMeasureSettings(Profile& profile) const;
 
     ObjectLook& Of(LookType type) { return looks[size_t(type)]; }
     const ObjectLook& Of(LookType type) const { return looks[size_t(type)]; }
+
+    const QString& GetObjectNamePrefix(int slot) const { return namePrefixes[size_t(slot)]; }
 
     std::array<ObjectLook, size_t(LookType::Count)> looks;
     TextLook text;

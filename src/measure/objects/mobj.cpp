@@ -59,7 +59,7 @@ QString Mobj::DisplayName() const
 {
     const MeasureDefaults& defaults = m_scene.settings.defaults;
     if (!name.isEmpty() || !defaults.autoName) return name;
-    const QString& prefix = defaults.namePrefixes[size_t(m_kind->prefix)];
+    const QString& prefix = defaults.GetObjectNamePrefix(m_kind->prefix);
     return prefix.isEmpty() ? QString() : prefix + QString::number(number);
 }
 

@@ -159,7 +159,7 @@ std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const 
     object->LoadShared(blob, version);
     object->Load(blob, version, start + size - blob.Position());
     if (version >= kCurrentLayout && blob.Position() != start + size) ThrowDamaged();
-    object->look.labelItems &= MaskOf(object->ShapeKind());
+    object->look.labelItems = MaskPropertyFlagsForKind(object->look.labelItems, object->ShapeKind());
     object->finished = true;
     return object;
 }

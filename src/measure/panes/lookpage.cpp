@@ -2,7 +2,7 @@
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/measuring.h"
 #include "measure/panes/ownlabels.h"
-#include "measure/panes/propertytree.h"
+#include "measure/panes/propertygrid.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 
@@ -21,7 +21,7 @@ namespace {
 class CPropPage : public CPreferencePage {
 public:
     explicit CPropPage(Measuring& measuring)
-        : m_measuring(measuring), m_defaults(measuring.Settings().defaults), m_tree(new CPropertyTree)
+        : m_measuring(measuring), m_defaults(measuring.Settings().defaults), m_tree(new CPropertyGrid)
     {
         auto* reset = new QPushButton(u"&Defaults"_s);
         auto* layout = new QVBoxLayout(this);
@@ -94,7 +94,7 @@ private:
 
     void ShowLines()
     {
-        std::vector<PropertyLine> types;
+        std::vector<PropertyRow> types;
         const DefinitionSet definitions = Definitions();
         for (const LookTypeRow& type : LookTypeRows())
             types.push_back({.name = type.Name(), .lines = LinesOf(type, definitions)});
@@ -103,9 +103,9 @@ private:
         m_tree->Show(std::move(types));
     }
 
-    std::vector<PropertyLine> LinesOf(const LookTypeRow& type, const DefinitionSet& definitions)
+    std::vector<PropertyRow> LinesOf(const LookTypeRow& type, const DefinitionSet& definitions)
     {
-        std::vector<PropertyLine> lines;
+        std::vector<PropertyRow> lines;
         const Appearance shown = AppearanceOf(m_defaults, type.type);
         const Appearance standard = AppearanceOf(MeasureDefaults(), type.type);
         for (const Property& property : Properties()) {
@@ -126,10 +126,10 @@ private:
         return lines;
     }
 
-    PropertyLine LabelLineOf(const LookTypeRow& type, const DefinitionSet& definitions)
+    PropertyRow LabelLineOf(const LookTypeRow& type, const DefinitionSet& definitions)
     {
         std::vector<LabelChoice> choices;
-        for (LabelItem item : LabelItemsOf(type.Kind().shapeKind))
+        for (LabelItem item : GetKindPropertyIds(type.Kind().shapeKind))
             choices.push_back({glossan_string(LabelItemKey(item)),
                                (m_defaults.Of(type.type).labelItems & Bit(item)) != 0, [this, &type, item](bool shown) {
                                    LabelItems& items = m_defaults.Of(type.type).labelItems;
@@ -147,7 +147,7 @@ private:
         return LabelLine(std::move(choices));
     }
 
-    std::vector<PropertyLine> LinesOf(const CustomObjectType& type, const DefinitionSet& definitions)
+    std::vector<PropertyRow> LinesOf(const CustomObjectType& type, const DefinitionSet& definitions)
     {
         const auto find = [guid = type.guid](DefinitionSet& set) {
             const auto found = std::ranges::find(set.objectTypes, guid, &CustomObjectType::guid);
@@ -194,12 +194,12 @@ private:
         }
     }
 
-    PropertyLine PrefixLine(size_t prefix)
+    PropertyRow PrefixLine(size_t prefix)
     {
         return {.name = glossan_string("ids_namepre"),
                 .editor = PropertyEditor::OneLine,
                 .value = m_defaults.namePrefixes[prefix],
-                .max = MeasureDefaults::kLongestNamePrefix,
+                .max = MeasureDefaults::kMaxNamePrefixLength,
                 .change = [this, prefix](const QVariant& value) {
                     const QString text = value.toString().trimmed();
                     if (text.isEmpty()) throw Failure("ids_errnullname");
@@ -211,7 +211,7 @@ private:
     Measuring& m_measuring;
     MeasureDefaults m_defaults;
     std::vector<std::function<void(DefinitionSet&)>> m_definitionEdits;
-    CPropertyTree* m_tree;
+    CPropertyGrid* m_tree;
 };
 
 } // namespace

@@ -429,5 +429,5 @@ QCursor MeasureLayer::DrawingCursor()
 
 void MeasureLayer::Edit(Mobj& object)
 {
-    if (EditObject(m_shell.Window(), m_measuring.Settings().units, object)) m_doc.NotifyChanged(object);
+    if (EditProperties(m_shell.Window(), m_measuring.Settings().units, object)) m_doc.NotifyChanged(object);
 }

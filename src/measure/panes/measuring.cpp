@@ -7,7 +7,7 @@ Measuring::Measuring(Services& services, const Calibration& calibration)
     m_settings.own = &m_ownValues;
     connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
     m_settings.units = calibration.Units();
-    m_settings.defaults.Load(services.profile);
+    m_settings.defaults.LoadMeasureSettings(services.profile);
     connect(&calibration, &Calibration::Changed, this, [this] {
         m_settings.units = m_calibration.Units();
         emit SettingsChanged();
@@ -27,5 +27,5 @@ void Measuring::Load()
 
 void Measuring::Save()
 {
-    m_settings.defaults.Store(m_services.profile);
+    m_settings.defaults.SaveMeasureSettings(m_services.profile);
 }

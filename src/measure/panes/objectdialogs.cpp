@@ -120,7 +120,7 @@ bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar)
     return true;
 }
 
-bool EditObject(QWidget* parent, const UnitTable& units, Mobj& object)
+bool EditProperties(QWidget* parent, const UnitTable& units, Mobj& object)
 {
     if (auto* text = dynamic_cast<Text*>(&object)) {
         CTextDlg dialog(parent, text->GetText());

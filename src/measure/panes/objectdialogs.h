@@ -52,8 +52,8 @@ private:
     QSpinBox* m_pixels;
 };
 
-// In pixels for a bar that counts in them. False: the user thinks better of it.
+// In pixels for a bar that counts in them. False: cancelled.
 bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar);
 
 // Shows the dialog of an object, if it has one: a text, or a scale bar. True: the object was changed.
-bool EditObject(QWidget* parent, const UnitTable& units, Mobj& object);
+bool EditProperties(QWidget* parent, const UnitTable& units, Mobj& object);

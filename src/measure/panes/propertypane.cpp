@@ -7,7 +7,7 @@
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "measure/panes/ownlabels.h"
-#include "measure/panes/propertytree.h"
+#include "measure/panes/propertygrid.h"
 #include "platform/glossan/glossan.h"
 
 #include <QElapsedTimer>
@@ -20,16 +20,16 @@ using enum PropertyEditor;
 
 namespace {
 
-PropertyLine Section(const char* key, std::vector<PropertyLine> lines)
+PropertyRow Section(const char* key, std::vector<PropertyRow> lines)
 {
     return {.name = glossan_string(key), .lines = std::move(lines), .open = true};
 }
 
 // Of any number of single values, the first ones are listed below their name, with ways to take all of them along.
-PropertyLine LineOf(const ValueLine& value, QWidget* window)
+PropertyRow LineOf(const ValueLine& value, QWidget* window)
 {
     constexpr size_t kMostParts = 10;
-    PropertyLine line{.name = value.name, .value = value.text};
+    PropertyRow line{.name = value.name, .value = value.text};
     if (value.parts.empty()) return line;
     if (value.parts.size() == 1) {
         line.value = value.parts.front();
@@ -46,9 +46,9 @@ PropertyLine LineOf(const ValueLine& value, QWidget* window)
     return line;
 }
 
-PropertyLine SectionOf(const char* key, const std::vector<ValueLine>& values, QWidget* window)
+PropertyRow SectionOf(const char* key, const std::vector<ValueLine>& values, QWidget* window)
 {
-    std::vector<PropertyLine> lines;
+    std::vector<PropertyRow> lines;
     for (const ValueLine& value : values)
         lines.push_back(LineOf(value, window));
     return Section(key, std::move(lines));
@@ -73,7 +73,7 @@ std::optional<bool> ForAll(const std::vector<Mobj*>& objects, const std::functio
 } // namespace
 
 CPropertyPane::CPropertyPane(Measuring& measuring, QWidget* parent)
-    : QWidget(parent), m_measuring(measuring), m_tree(new CPropertyTree),
+    : QWidget(parent), m_measuring(measuring), m_tree(new CPropertyGrid),
       m_useLook(new QPushButton(glossan_string("ids_uselook")))
 {
     m_tree->setFrameShape(QFrame::NoFrame);
@@ -118,15 +118,15 @@ void CPropertyPane::Refresh()
     m_refresh.setInterval(std::min(int(timer.elapsed()) * 2, kLongestPause));
 }
 
-std::vector<PropertyLine> CPropertyPane::Lines()
+std::vector<PropertyRow> CPropertyPane::Lines()
 {
     if (!m_document || Selected().empty()) return {{.name = glossan_string("ids_selectforproperties")}};
-    std::vector<PropertyLine> sections{SelectedOwn() ? GroupLines() : AppearanceLines(), ValueLines()};
+    std::vector<PropertyRow> sections{SelectedOwn() ? GroupLines() : AppearanceLines(), ValueLines()};
     if (const Mobj* object = Single()) {
         sections.push_back(SectionOf("ids_intensity", IntensityLines(*object), window()));
         sections.push_back(PointLines(*object));
     }
-    std::erase_if(sections, [](const PropertyLine& section) { return section.lines.empty(); });
+    std::erase_if(sections, [](const PropertyRow& section) { return section.lines.empty(); });
     return sections;
 }
 
@@ -185,7 +185,7 @@ void CPropertyPane::UseLook()
     m_measuring.SetDefaults(defaults);
 }
 
-PropertyLine CPropertyPane::NameLine(const QString& name, const std::function<void(const QString&)>& rename)
+PropertyRow CPropertyPane::NameLine(const QString& name, const std::function<void(const QString&)>& rename)
 {
     constexpr int kLongestName = 63;
     return {.name = glossan_string("ids_name"),
@@ -195,13 +195,13 @@ PropertyLine CPropertyPane::NameLine(const QString& name, const std::function<vo
             .change = [=](const QVariant& value) { rename(value.toString().trimmed()); }};
 }
 
-std::optional<PropertyLine> CPropertyPane::ContentLine(const Mobj& object)
+std::optional<PropertyRow> CPropertyPane::ContentLine(const Mobj& object)
 {
-    PropertyLine line{.editor = Dialog, .change = [this](const QVariant&) {
-                          Mobj* object = Single();
-                          if (object && EditObject(window(), m_measuring.Settings().units, *object))
-                              m_document->NotifyChanged(*object);
-                      }};
+    PropertyRow line{.editor = Dialog, .change = [this](const QVariant&) {
+                         Mobj* object = Single();
+                         if (object && EditProperties(window(), m_measuring.Settings().units, *object))
+                             m_document->NotifyChanged(*object);
+                     }};
     if (const auto* text = dynamic_cast<const Text*>(&object)) {
         line.name = glossan_string("ids_text");
         line.value = text->GetText();
@@ -218,7 +218,7 @@ std::vector<LabelChoice> CPropertyPane::LabelChoices()
 {
     std::vector<LabelChoice> choices;
     const Mobj& first = *Selected().front();
-    for (LabelItem item : LabelItemsOf(first.ShapeKind())) {
+    for (LabelItem item : GetKindPropertyIds(first.ShapeKind())) {
         const auto offers = [item](const Mobj* object) { return (MaskOf(object->ShapeKind()) & Bit(item)) != 0; };
         if (!std::ranges::all_of(Selected(), offers)) continue;
         choices.push_back(
@@ -243,9 +243,9 @@ std::vector<LabelChoice> CPropertyPane::LabelChoices()
     return choices;
 }
 
-PropertyLine CPropertyPane::AppearanceLines()
+PropertyRow CPropertyPane::AppearanceLines()
 {
-    std::vector<PropertyLine> lines;
+    std::vector<PropertyRow> lines;
     const Mobj& first = *Selected().front();
     if (Single()) {
         const auto content = ContentLine(first);
@@ -280,7 +280,7 @@ PropertyLine CPropertyPane::AppearanceLines()
     return Section("ids_appearance", std::move(lines));
 }
 
-PropertyLine CPropertyPane::GroupLines()
+PropertyRow CPropertyPane::GroupLines()
 {
     const MeasureGroup& group = *SelectedOwn();
     std::vector<OwnLabel> labels = OwnLabelsOf(m_measuring.Definitions().Get(), MeasureMode::CustomObject, group.type);
@@ -313,7 +313,7 @@ PropertyLine CPropertyPane::GroupLines()
 
 // ---- Values and points
 
-PropertyLine CPropertyPane::ValueLines()
+PropertyRow CPropertyPane::ValueLines()
 {
     const Mobj* object = Single();
     const MeasureGroup* group = object ? nullptr : SelectedOwn();
@@ -339,10 +339,10 @@ PropertyLine CPropertyPane::ValueLines()
     return SectionOf("ids_geometry", values, window());
 }
 
-PropertyLine CPropertyPane::PointLines(const Mobj& object)
+PropertyRow CPropertyPane::PointLines(const Mobj& object)
 {
     const QRect& image = object.Scene().image;
-    std::vector<PropertyLine> lines;
+    std::vector<PropertyRow> lines;
     const auto addNumber = [&](int point, const QString& name, int value, int first, int count,
                                void (QPoint::*set)(int)) {
         lines.push_back({.name = name,

@@ -7,11 +7,11 @@
 #include <QTimer>
 #include <QWidget>
 
-class CPropertyTree;
+class CPropertyGrid;
 class QPushButton;
 struct LabelChoice;
 struct Property;
-struct PropertyLine;
+struct PropertyRow;
 
 // Shows what is selected on the image in front: looks and points to change, and what is measured. Changes show on the
 // image at once. Several objects share what they have in common, and two of them what is measured between them.
@@ -31,13 +31,13 @@ private:
     void Refresh();
     void UseLook(); // of the selected object for new ones
 
-    std::vector<PropertyLine> Lines();
-    PropertyLine AppearanceLines();
-    PropertyLine GroupLines();
-    PropertyLine ValueLines();
-    PropertyLine PointLines(const Mobj& object);
-    PropertyLine NameLine(const QString& name, const std::function<void(const QString&)>& rename);
-    std::optional<PropertyLine> ContentLine(const Mobj& object); // that a dialog edits
+    std::vector<PropertyRow> Lines();
+    PropertyRow AppearanceLines();
+    PropertyRow GroupLines();
+    PropertyRow ValueLines();
+    PropertyRow PointLines(const Mobj& object);
+    PropertyRow NameLine(const QString& name, const std::function<void(const QString&)>& rename);
+    std::optional<PropertyRow> ContentLine(const Mobj& object); // that a dialog edits
     std::vector<LabelChoice> LabelChoices();
 
     // Lines never keep an object: it can be gone by the time that they are used.
@@ -49,7 +49,7 @@ private:
     void MovePoint(int point, const std::function<void(QPoint& place)>& move);
 
     Measuring& m_measuring;
-    CPropertyTree* m_tree;
+    CPropertyGrid* m_tree;
     QPushButton* m_useLook;
     QPointer<CMeasureDoc> m_document;
     QTimer m_refresh;

@@ -165,8 +165,8 @@ private:
 
     void OnAdd()
     {
-        if (m_units.size() >= UnitTable::kMostUnits)
-            throw Failure("ids_toomanyunit", {QString::number(UnitTable::kMostUnits)});
+        if (m_units.size() >= UnitTable::kMaxUnits)
+            throw Failure("ids_toomanyunit", {QString::number(UnitTable::kMaxUnits)});
         CAddunitDlg dialog(this, m_units);
         if (dialog.exec() != QDialog::Accepted) return;
         m_units.push_back(dialog.Unit());

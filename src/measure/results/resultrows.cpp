@@ -130,9 +130,9 @@ QString ResultRows::TitleWithUnit(int column) const
     const auto& [number, guid] = m_columns[size_t(column)].column;
     const auto kind = guid.isEmpty() ? BuiltInColumns()[size_t(number)].calculated : std::nullopt;
     const bool isCalibrated = m_doc.Scene().IsCalibrated();
-    const QString unit = kind == CustomValueKind::Angle                    ? Units().AngleUnitSymbol()
-                         : kind == CustomValueKind::Length && isCalibrated ? Units().UnitLabel(true)
-                         : kind == CustomValueKind::Area && isCalibrated   ? Units().AreaUnitLabel(true)
+    const QString unit = kind == CustomValueKind::Angle                    ? Units().AppendAngleUnitSymbol({})
+                         : kind == CustomValueKind::Length && isCalibrated ? Units().AppendUnitLabel({}, true)
+                         : kind == CustomValueKind::Area && isCalibrated   ? Units().AppendAreaUnitLabel({}, true)
                                                                            : QString();
     return unit.isEmpty() ? Title(column) : u"%1 (%2)"_s.arg(Title(column), unit.trimmed());
 }

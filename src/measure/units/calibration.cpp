@@ -22,8 +22,8 @@ Calibration::Calibration(Services& services)
 void Calibration::Load()
 {
     if (m_services.Astronomy()) return;
-    m_unitFile.Read(m_units, ReadUnitFile);
-    m_magnFile.Read(m_table, ReadMagnFile);
+    m_unitFile.Read(m_units, LoadUnitFile);
+    m_magnFile.Read(m_table, LoadCalibrationTable);
     m_nosepieceFile.Read(m_nosepiece, ParseNosepieceFile);
 
     const Profile& profile = m_services.profile;
@@ -43,8 +43,8 @@ void Calibration::Save()
     profile.Set(kShowUnit, m_units.showUnit);
     profile.Set(kUnitSpacing, m_units.unitSpacing);
     profile.Set(kCurrentObjective, m_currentObjective);
-    Guarded([this] { m_unitFile.Write(WriteUnitFile(m_units)); });
-    Guarded([this] { m_magnFile.Write(WriteMagnFile(m_table)); });
+    Guarded([this] { m_unitFile.Write(SaveUnitFile(m_units)); });
+    Guarded([this] { m_magnFile.Write(SaveCalibrationTable(m_table)); });
 }
 
 void Calibration::SetUnits(UnitTable units)
@@ -112,7 +112,7 @@ void Calibration::Choose(int choice)
 
 void Calibration::SetTable(MagnificationTable table)
 {
-    m_magnFile.Write(WriteMagnFile(table));
+    m_magnFile.Write(SaveCalibrationTable(table));
     m_table = std::move(table);
     OnCalibrationChanged();
 }
@@ -130,23 +130,28 @@ void Calibration::SetNosepiece(NosepieceConfig config)
 
 void Calibration::Add(const MagnificationEntry& entry)
 {
-    if (m_table.Find(entry.name) >= 0) throw Failure("ids_calibratedlgmagnificationexists", {entry.name});
-    if (m_table.IsFull()) throw Failure("ids_magnificationsfull", {QString::number(MagnificationTable::kMostEntries)});
+    if (m_table.CalibrationNameExists(entry.name)) throw Failure("ids_calibratedlgmagnificationexists", {entry.name});
+    if (m_table.IsFull()) throw Failure("ids_magnificationsfull", {QString::number(MagnificationTable::kMaxEntries)});
     MagnificationTable table = m_table;
     table.currentIndex = int(table.entries.size());
     table.entries.push_back(entry);
-    m_magnFile.Write(WriteMagnFile(table));
+    m_magnFile.Write(SaveCalibrationTable(table));
     m_table = std::move(table);
     m_currentObjective = -1;
     OnCalibrationChanged();
 }
 
-// The unit in which the user has calibrated is the one he wants to read. The last one of several wins.
-void Calibration::OnCalibrationChanged()
+// The unit in which the user has calibrated becomes the current one. The last one of several wins.
+void Calibration::SyncUnitComboWithCalibration()
 {
     const QString unit = InForce() ? InForce()->unit : QString();
     for (size_t i = 1; i < m_units.units.size() && !unit.isEmpty(); ++i)
         if (m_units.units[i].abbreviation == unit) m_units.currentUnit = int(i);
+}
+
+void Calibration::OnCalibrationChanged()
+{
+    SyncUnitComboWithCalibration();
     OnChanged();
 }
 

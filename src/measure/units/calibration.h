@@ -3,8 +3,8 @@
 #include "base/services.h"
 #include "measure/units/magnification.h"
 #include "measure/units/objectives.h"
-#include "measure/units/ownfile.h"
 #include "measure/units/units.h"
+#include "measure/units/userdatafile.h"
 
 #include <QObject>
 
@@ -34,7 +34,7 @@ public:
     int CurrentChoice() const; // -1: no calibration
     void Choose(int choice);   // takes the unit of that calibration, too
 
-    // Both are stored before they count; they throw a Failure when that isn't possible.
+    // Both are saved before they take effect; they throw a Failure when that isn't possible.
     const MagnificationTable& Table() const { return m_table; }
     void SetTable(MagnificationTable table);
     const NosepieceConfig& Nosepiece() const { return m_nosepiece; }
@@ -50,6 +50,7 @@ private:
     int ObjectiveCount() const;
     bool HasObjective() const;                 // one is in force
     const MagnificationEntry* InForce() const; // the objective's or the table's; null: none
+    void SyncUnitComboWithCalibration();
     void OnCalibrationChanged();
     void OnChanged();
 
@@ -58,5 +59,5 @@ private:
     MagnificationTable m_table;
     NosepieceConfig m_nosepiece;
     int m_currentObjective = -1; // -1: none
-    OwnFile m_unitFile, m_magnFile, m_nosepieceFile;
+    UserDataFile m_unitFile, m_magnFile, m_nosepieceFile;
 };

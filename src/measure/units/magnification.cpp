@@ -18,7 +18,7 @@ struct Layout {
 };
 constexpr Layout kLayouts[] = {
     {1024, true, false, 16}, {1024, true, false, 0}, {1024, true, true, 0}, {20, false, true, 0}};
-constexpr size_t kNameLength = MagnificationEntry::kLongestName + 1;
+constexpr size_t kNameLength = MagnificationEntry::kMaxNameLength + 1;
 
 MagnificationEntry ReadEntry(ByteReader& reader, const Layout& layout)
 {
@@ -30,7 +30,7 @@ MagnificationEntry ReadEntry(ByteReader& reader, const Layout& layout)
         entry.name = QString::fromLatin1(reinterpret_cast<const char*>(field.data()),
                                          std::ranges::find(field, 0) - field.begin());
     }
-    entry.name.truncate(MagnificationEntry::kLongestName);
+    entry.name.truncate(MagnificationEntry::kMaxNameLength);
     entry.resolution = layout.wholeNumber ? reader.Read<int32_t>() : reader.Read<double>();
     if (!std::isfinite(entry.resolution)) entry.resolution = 0;
     entry.unit = reader.TakeText16(size_t(layout.unitLength)).left(15);
@@ -68,7 +68,7 @@ void MagnificationTable::Remove(int index)
         --currentIndex;
 }
 
-void MagnificationTable::Swap(int a, int b)
+void MagnificationTable::SwapRecords(int a, int b)
 {
     std::swap(entries[size_t(a)], entries[size_t(b)]);
     if (currentIndex == a)
@@ -85,7 +85,7 @@ void MagnificationTable::Replace(std::vector<MagnificationEntry> others)
     entries = std::move(others);
 }
 
-MagnificationTable ReadMagnFile(const QByteArray& file)
+MagnificationTable LoadCalibrationTable(const QByteArray& file)
 {
     const auto layout = std::ranges::find(kLayouts, size_t(file.size()),
                                           [](const Layout& l) { return l.TableSize() + sizeof(Md5Digest); });
@@ -106,7 +106,7 @@ MagnificationTable ReadMagnFile(const QByteArray& file)
     return table;
 }
 
-QByteArray WriteMagnFile(const MagnificationTable& table)
+QByteArray SaveCalibrationTable(const MagnificationTable& table)
 {
     const Layout& layout = kLayouts[0];
     ByteWriter file;
@@ -121,7 +121,7 @@ QByteArray WriteMagnFile(const MagnificationTable& table)
     return file.Bytes();
 }
 
-const char* ResolutionProblem(double pixelsPerMetre)
+const char* ResolutionError(double pixelsPerMetre)
 {
     using Limits = std::numeric_limits<float>; // measurements keep scales in it
     if (pixelsPerMetre <= Limits::min()) return "ids_calibratedlgtoosmall";

@@ -40,7 +40,7 @@ double FromHex(const QString& text)
 
 } // namespace
 
-QString StandardObjectiveName(int index)
+QString DefaultObjectiveName(int index)
 {
     return u'#' + QString::number(index + 1);
 }
@@ -49,7 +49,7 @@ void NosepieceConfig::SetCount(int count)
 {
     objectives.resize(size_t(count));
     for (int i = 0; i < count; ++i)
-        if (QString& name = objectives[size_t(i)].name; name.isEmpty()) name = StandardObjectiveName(i);
+        if (QString& name = objectives[size_t(i)].name; name.isEmpty()) name = DefaultObjectiveName(i);
 }
 
 NosepieceConfig ParseNosepieceFile(const QByteArray& file)

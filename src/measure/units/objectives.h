@@ -5,9 +5,9 @@
 // The nosepiece of the microscope and its objectives, in the order of its positions. A plain value: the dialog works on
 // a copy.
 struct NosepieceConfig {
-    static constexpr int kFewest = 2, kMost = 9, kUsual = 5; // positions
-    static constexpr int kLongestName = 127;
-    QString port;   // the serial port that it hangs on
+    static constexpr int kMinSlots = 2, kMaxSlots = 9, kDefaultSlots = 5;
+    static constexpr int kMaxNameLength = 127;
+    QString port;   // the serial port that it is connected to
     QString vendor; // key of its maker, see NosepieceVendors
     bool electric = false;
     std::vector<MagnificationEntry> objectives; // a resolution of 0: not calibrated yet
@@ -18,7 +18,7 @@ struct NosepieceConfig {
     bool operator==(const NosepieceConfig&) const = default;
 };
 
-QString StandardObjectiveName(int index);
+QString DefaultObjectiveName(int index);
 
 // The ".jnose" file. Damaged data throws a Failure.
 NosepieceConfig ParseNosepieceFile(const QByteArray& file);

@@ -28,7 +28,7 @@ public:
         m_old = std::ranges::equal(m_reader.Take(kMarkerSize), Bytes(kOldMarker));
         m_reader.Seek(0);
     }
-    size_t Records() const { return m_old ? kOldRecords : size_t(UnitTable::kMostUnits); }
+    size_t Records() const { return m_old ? kOldRecords : size_t(UnitTable::kMaxUnits); }
 
     ByteReader Next(size_t size)
     {
@@ -56,18 +56,23 @@ void TakeUserUnit(ByteReader record, std::vector<LengthUnit>& units)
     const QString name = record.TakeText16(kNameUnits).left(kNameUnits - 1);
     const QString symbol = record.TakeText16(kSymbolUnits).left(kSymbolUnits - 1);
     const bool isUsable = factor >= 1e-36 && factor <= 1e36 && !name.isEmpty();
-    if (inUse && !builtIn && isUsable && units.size() < UnitTable::kMostUnits)
+    if (inUse && !builtIn && isUsable && units.size() < UnitTable::kMaxUnits)
         units.push_back({false, factor, name, symbol});
+}
+
+void ReadUnitRecords(PartReader& parts, std::vector<LengthUnit>& units)
+{
+    for (size_t i = 0; i < parts.Records(); ++i)
+        TakeUserUnit(parts.Next(kRecordSize), units);
 }
 
 } // namespace
 
-UnitTable ReadUnitFile(const QByteArray& file)
+UnitTable LoadUnitFile(const QByteArray& file)
 {
     PartReader parts(file);
     UnitTable table;
-    for (size_t i = 0; i < parts.Records(); ++i)
-        TakeUserUnit(parts.Next(kRecordSize), table.units);
+    ReadUnitRecords(parts, table.units);
     const int angle = parts.Next(4).Read<int32_t>();
     const int unit = parts.Next(4).Read<int32_t>();
     parts.CheckDigest();
@@ -76,7 +81,7 @@ UnitTable ReadUnitFile(const QByteArray& file)
     return table;
 }
 
-QByteArray WriteUnitFile(const UnitTable& table)
+QByteArray SaveUnitFile(const UnitTable& table)
 {
     ByteWriter file;
     Md5Context digest;
@@ -91,7 +96,7 @@ QByteArray WriteUnitFile(const UnitTable& table)
         add(part);
     };
     const LengthUnit none;
-    for (size_t i = 0; i < size_t(UnitTable::kMostUnits); ++i) {
+    for (size_t i = 0; i < size_t(UnitTable::kMaxUnits); ++i) {
         const bool inUse = i < table.units.size();
         const LengthUnit& unit = inUse ? table.units[i] : none;
         ByteWriter record;

@@ -4,7 +4,7 @@
 
 #include <QByteArray>
 
-// The ".unit" file: the user's own units, the current one and the angle unit. Reading gives a table with the standard
+// The ".unit" file: the user's own units, the current one and the angle unit. Reading gives a table with the default
 // decimals and labels, which are settings. Damaged data throws a Failure.
-UnitTable ReadUnitFile(const QByteArray& file);
-QByteArray WriteUnitFile(const UnitTable& table);
+UnitTable LoadUnitFile(const QByteArray& file);
+QByteArray SaveUnitFile(const UnitTable& table);

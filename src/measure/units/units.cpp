@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr double kSmallest = std::numeric_limits<double>::epsilon(); // lengths below it count as none
+constexpr double kEpsilon = std::numeric_limits<double>::epsilon(); // lengths below it count as none
 
 constexpr struct {
     const char* name;
@@ -28,8 +28,7 @@ constexpr struct {
     {"ids_ang", "ids_abbrang", 1e10},
 };
 
-// A number without the zeros at its end.
-QString ShortNumber(double value, int decimals)
+QString TrimTrailingZeros(double value, int decimals)
 {
     const QString digits = QString::number(value, 'f', decimals);
     qsizetype end = digits.size();
@@ -65,30 +64,30 @@ QString UnitTable::FormatPoint(double x, double y) const
 QString UnitTable::FormatUnitValue(double metres, int unit) const
 {
     const double factor = units[size_t(unit < 0 ? currentUnit : unit)].factor;
-    if (!(factor > kSmallest) || !(metres > kSmallest)) return {};
+    if (!(factor > kEpsilon) || !(metres > kEpsilon)) return {};
     const double value = metres * factor;
     // Below 1, the decimals count from the first digit that isn't 0.
     int places = std::max(2, decimals);
     double power = 1;
-    for (; value * power + kSmallest < 1; power *= 10)
+    for (; value * power + kEpsilon < 1; power *= 10)
         ++places;
-    return ShortNumber(value + kSmallest / power, places);
+    return TrimTrailingZeros(value + kEpsilon / power, places);
 }
 
-QString UnitTable::UnitLabel(bool calibrated) const
+QString UnitTable::AppendUnitLabel(const QString& text, bool calibrated) const
 {
-    if (!showUnit) return {};
+    if (!showUnit) return text;
     const LengthUnit& unit = calibrated ? Current() : units.front();
-    return (unitSpacing ? u" "_s : QString()) + (unit.abbreviation.isEmpty() ? unit.name : unit.abbreviation);
+    return text + (unitSpacing ? u" "_s : QString()) + (unit.abbreviation.isEmpty() ? unit.name : unit.abbreviation);
 }
 
-QString UnitTable::AreaUnitLabel(bool calibrated) const
+QString UnitTable::AppendAreaUnitLabel(const QString& text, bool calibrated) const
 {
-    return showUnit ? UnitLabel(calibrated) + glossan_string("ids_square") : QString();
+    return showUnit ? AppendUnitLabel(text, calibrated) + glossan_string("ids_square") : text;
 }
 
-QString UnitTable::AngleUnitSymbol() const
+QString UnitTable::AppendAngleUnitSymbol(const QString& text) const
 {
     constexpr const char* kSymbols[] = {"ids_anglesym0", "ids_anglesym1", "ids_anglesym2"};
-    return showUnit ? glossan_string(kSymbols[int(angleUnit)]) : QString();
+    return showUnit ? text + glossan_string(kSymbols[int(angleUnit)]) : text;
 }

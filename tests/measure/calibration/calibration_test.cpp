@@ -208,7 +208,7 @@ TEST_F(CalibrationPanes, AFileTakesThePlaceOfTheTableOnlyWhenItIsWhole)
     };
     EXPECT_EQ(import("damaged"), before.entries);
     EXPECT_EQ(shell.failures, QStringList(u"ids_errordata"_s));
-    EXPECT_EQ(import(WriteMagnFile(other)), other.entries);
+    EXPECT_EQ(import(SaveCalibrationTable(other)), other.entries);
     EXPECT_EQ(dialog.Table().currentIndex, 1); // still 4X
 }
 

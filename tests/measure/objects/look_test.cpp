@@ -20,7 +20,7 @@ struct Settings {
     MeasureDefaults Load() const
     {
         MeasureDefaults defaults;
-        defaults.Load(profile);
+        defaults.LoadMeasureSettings(profile);
         return defaults;
     }
 };
@@ -45,7 +45,7 @@ TEST(MeasureDefaults, ComeBackAsTheyWere)
     changed.scaleBar = {50, 200, qRgb(1, 1, 1), qRgb(2, 2, 2), false, true, 0, 2, 3};
     changed.freehandSpacing = 7;
     changed.namePrefixes[3] = QStringLiteral("Line ");
-    changed.Store(settings.profile);
+    changed.SaveMeasureSettings(settings.profile);
     const MeasureDefaults loaded = settings.Load();
     EXPECT_EQ(loaded.looks, changed.looks);
     EXPECT_EQ(loaded.text, changed.text);
@@ -53,7 +53,7 @@ TEST(MeasureDefaults, ComeBackAsTheyWere)
     EXPECT_EQ(loaded.freehandSpacing, 7);
     EXPECT_EQ(loaded.namePrefixes, changed.namePrefixes);
 
-    fresh.Store(settings.profile);
+    fresh.SaveMeasureSettings(settings.profile);
     EXPECT_EQ(settings.Load().namePrefixes, fresh.namePrefixes);
     EXPECT_EQ(settings.Get("NamePrefix3"), -999); // only while the user has one of his own
 }
@@ -85,7 +85,7 @@ TEST(MeasureDefaults, ImpossibleSettingsAreBroughtIntoTheirRange)
     for (const auto& row : rows) {
         Settings settings;
         settings.Set(row.name, row.stored);
-        settings.Load().Store(settings.profile);
+        settings.Load().SaveMeasureSettings(settings.profile);
         EXPECT_EQ(settings.Get(row.name), row.written) << row.name << " " << row.stored;
     }
     Settings old;

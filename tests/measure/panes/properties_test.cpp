@@ -1,7 +1,7 @@
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/measuretest.h"
+#include "measure/panes/propertygrid.h"
 #include "measure/panes/propertypane.h"
-#include "measure/panes/propertytree.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -16,7 +16,7 @@ class Properties : public MeasureTest {
 protected:
     static QTreeWidgetItem* Line(const QWidget& widget, const QStringList& path)
     {
-        QTreeWidgetItem* item = widget.findChild<CPropertyTree*>()->invisibleRootItem();
+        QTreeWidgetItem* item = widget.findChild<CPropertyGrid*>()->invisibleRootItem();
         for (const QString& name : path) {
             QTreeWidgetItem* found = nullptr;
             for (int i = 0; item && i < item->childCount(); ++i)
@@ -34,7 +34,7 @@ protected:
     // Clicks on a value and gives the editor that opens there.
     template <class Editor> static Editor* Edit(QWidget& widget, const QStringList& path)
     {
-        auto* tree = widget.findChild<CPropertyTree*>();
+        auto* tree = widget.findChild<CPropertyGrid*>();
         QTreeWidgetItem* line = Line(widget, path);
         QApplication::setActiveWindow(widget.window());
         line->parent()->setExpanded(true);

@@ -101,7 +101,7 @@ TEST_F(Calibrations, DamagedFilesAreKeptAside)
     calibration.Add({u"4X"_s, 1e6, {}});
     calibration.Save();
     EXPECT_EQ(ReadWholeFile(Path(u".magn.damaged"_s)), damaged);
-    EXPECT_EQ(ReadMagnFile(ReadWholeFile(Path(u".magn"_s))).entries.size(), 1u);
+    EXPECT_EQ(LoadCalibrationTable(ReadWholeFile(Path(u".magn"_s))).entries.size(), 1u);
 }
 
 TEST_F(Calibrations, NothingIsAddedTwiceOrWithoutRoom)

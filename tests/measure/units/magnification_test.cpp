@@ -34,7 +34,7 @@ TEST(Magnifications, TheCurrentOneStaysInForce)
         SCOPED_TRACE(current);
         const QString before = CurrentName(ThreeEntries(current));
         MagnificationTable table = ThreeEntries(current);
-        table.Swap(0, 1);
+        table.SwapRecords(0, 1);
         EXPECT_EQ(CurrentName(table), before);
         table.Remove(0); // 10X
         EXPECT_EQ(CurrentName(table), before == u"10X" ? u"none"_s : before);
@@ -48,21 +48,21 @@ TEST(Magnifications, TheCurrentOneStaysInForce)
 
 TEST(Magnifications, AreKeptInTheirFile)
 {
-    const QByteArray file = WriteMagnFile(ThreeEntries(1));
+    const QByteArray file = SaveCalibrationTable(ThreeEntries(1));
     ASSERT_EQ(file.size(), 106516);
     ByteReader second(file);
     second.Seek(104);
     EXPECT_EQ(second.TakeText16(32), u"10X"_s);
     EXPECT_EQ(second.Read<double>(), 2.5e6);
     EXPECT_EQ(second.TakeText16(16), u"mm"_s);
-    const MagnificationTable read = ReadMagnFile(file);
+    const MagnificationTable read = LoadCalibrationTable(file);
     EXPECT_EQ(read.entries, ThreeEntries(1).entries);
     EXPECT_EQ(read.currentIndex, 1);
 
     QByteArray damaged = file;
     damaged[106496] = 2; // the index
     for (const QByteArray& bad : {damaged, file.chopped(1), QByteArray(740, '\0'), QByteArray()})
-        EXPECT_EQ(FailureKeyOf([&] { ReadMagnFile(bad); }), "ids_errordata");
+        EXPECT_EQ(FailureKeyOf([&] { LoadCalibrationTable(bad); }), "ids_errordata");
 }
 
 TEST(Magnifications, AreReadFromOlderFiles)
@@ -82,7 +82,7 @@ TEST(Magnifications, AreReadFromOlderFiles)
         file.Write(int32_t(7));
         const QByteArray bytes = WithDigest(file);
         ASSERT_EQ(bytes.size(), row.size);
-        const MagnificationTable table = ReadMagnFile(bytes);
+        const MagnificationTable table = LoadCalibrationTable(bytes);
         ASSERT_EQ(table.entries.size(), 3u);
         EXPECT_EQ(table.entries[2], (MagnificationEntry{u"Nr. 2"_s, 1002, {}}));
         EXPECT_EQ(table.currentIndex, 2);

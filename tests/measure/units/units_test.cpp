@@ -75,20 +75,21 @@ TEST_F(Units, StandBehindNumbers)
 {
     UnitTable table = TableWithUserUnits();
     table.units[11].abbreviation.clear();
-    EXPECT_EQ(table.UnitLabel(true), u"Ell"_s);
+    EXPECT_EQ(table.AppendUnitLabel({}, true), u"Ell"_s);
     table.currentUnit = 4;
     table.unitSpacing = true;
-    EXPECT_EQ(table.UnitLabel(true), u" µm"_s);
-    EXPECT_EQ(table.UnitLabel(false), u" px"_s);
-    EXPECT_EQ(table.AreaUnitLabel(true), u" µm²"_s);
-    EXPECT_EQ(table.AngleUnitSymbol(), u"π"_s);
+    EXPECT_EQ(table.AppendUnitLabel({}, true), u" µm"_s);
+    EXPECT_EQ(table.AppendUnitLabel({}, false), u" px"_s);
+    EXPECT_EQ(table.AppendAreaUnitLabel({}, true), u" µm²"_s);
+    EXPECT_EQ(table.AppendAngleUnitSymbol({}), u"π"_s);
     table.showUnit = false;
-    EXPECT_EQ(table.UnitLabel(true) + table.AreaUnitLabel(true) + table.AngleUnitSymbol(), QString());
+    EXPECT_EQ(table.AppendUnitLabel({}, true) + table.AppendAreaUnitLabel({}, true) + table.AppendAngleUnitSymbol({}),
+              QString());
 }
 
 TEST_F(Units, AreKeptInTheirFile)
 {
-    const QByteArray file = WriteUnitFile(TableWithUserUnits());
+    const QByteArray file = SaveUnitFile(TableWithUserUnits());
     ASSERT_EQ(file.size(), 5262);
     EXPECT_EQ(file, Changed(file, 5242, 11)); // the digest is where readers look for it
     ByteReader micrometre(file);
@@ -99,7 +100,7 @@ TEST_F(Units, AreKeptInTheirFile)
     EXPECT_EQ(micrometre.TakeText16(64), u"Micrometer"_s);
     EXPECT_EQ(micrometre.TakeText16(16), u"um"_s); // whatever the language says
 
-    const UnitTable read = ReadUnitFile(file);
+    const UnitTable read = LoadUnitFile(file);
     ASSERT_EQ(read.units.size(), 12u);
     EXPECT_EQ(read.units[10].name + read.units[11].abbreviation, u"Footel"_s);
     EXPECT_EQ(read.currentUnit, 11);
@@ -108,20 +109,20 @@ TEST_F(Units, AreKeptInTheirFile)
 
 TEST_F(Units, ReadWhatIsUsableInAFile)
 {
-    const QByteArray file = WriteUnitFile(TableWithUserUnits());
-    EXPECT_EQ(ReadUnitFile(Changed(file, 5242, 15)).currentUnit, 11);
-    EXPECT_EQ(ReadUnitFile(Changed(file, 5242, -3)).currentUnit, 0);
-    EXPECT_EQ(ReadUnitFile(Changed(file, 5199, 7)).angleUnit, AngleUnit::Pi);
+    const QByteArray file = SaveUnitFile(TableWithUserUnits());
+    EXPECT_EQ(LoadUnitFile(Changed(file, 5242, 15)).currentUnit, 11);
+    EXPECT_EQ(LoadUnitFile(Changed(file, 5242, -3)).currentUnit, 0);
+    EXPECT_EQ(LoadUnitFile(Changed(file, 5199, 7)).angleUnit, AngleUnit::Pi);
     const int foot = 10 * kPartSize + 39;
     for (const QByteArray& without : {Changed(file, foot + 8, 0.0), Changed(file, foot + 16, char16_t(0))})
-        EXPECT_EQ(ReadUnitFile(without).units.at(10).name, u"Ell"_s);
+        EXPECT_EQ(LoadUnitFile(without).units.at(10).name, u"Ell"_s);
 
     QByteArray old = file.first(12 * kPartSize) + file.sliced(24 * kPartSize);
     old.replace("{D67AA8E2-D559-4B75-9C1B-D03F58D42DE7}", "{064E3698-563A-4457-AB34-2A4B85014F4B}");
-    EXPECT_EQ(ReadUnitFile(Changed(old, 12 * kPartSize + 82, 4, 12)).units.size(), 12u);
+    EXPECT_EQ(LoadUnitFile(Changed(old, 12 * kPartSize + 82, 4, 12)).units.size(), 12u);
 
     QByteArray damaged = file;
     damaged.back() = char(damaged.back() + 1);
     for (const QByteArray& bad : {damaged, file.chopped(1), QByteArray(), QByteArray("{")})
-        EXPECT_EQ(FailureKeyOf([&] { ReadUnitFile(bad); }), "ids_errordata");
+        EXPECT_EQ(FailureKeyOf([&] { LoadUnitFile(bad); }), "ids_errordata");
 }

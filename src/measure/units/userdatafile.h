@@ -3,11 +3,11 @@
 #include "base/files.h"
 #include "base/paths.h"
 
-// One of the files in which the program keeps what the user has set up: read at the start, written as a whole. What is
-// damaged is kept under another name and reported, so that the next write doesn't destroy it.
-class OwnFile {
+// A per-user data file: read at start-up, written as a whole. A damaged one is renamed and
+// reported, so that the next write doesn't destroy it.
+class UserDataFile {
 public:
-    OwnFile(const ProgramPaths& paths, const QString& extension) : m_paths(paths), m_extension(extension) {}
+    UserDataFile(const ProgramPaths& paths, const QString& extension) : m_paths(paths), m_extension(extension) {}
 
     // The value stays as it is when there is no file.
     template <class Value> void Read(Value& value, Value (*read)(const QByteArray&))
@@ -15,7 +15,7 @@ public:
         ReadWith([&](const QByteArray& bytes) { value = read(bytes); });
     }
 
-    // No bytes: no file. Throws a Failure, also when the file that is there could neither be read nor put aside.
+    // No bytes: no file. Throws a Failure, also when the file that is there could neither be read nor renamed.
     void Write(const QByteArray& bytes) const;
 
 private:

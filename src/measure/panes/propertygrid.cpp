@@ -1,4 +1,4 @@
-#include "measure/panes/propertytree.h"
+#include "measure/panes/propertygrid.h"
 
 #include "base/failure.h"
 #include "measure/objects/shapepainter.h"
@@ -68,18 +68,18 @@ QString FontText(const QFont& font)
 
 // ---- Lines
 
-PropertyLine LineOf(const Property& property, const QVariant& value, const QVariant& standard)
+PropertyRow LineOf(const Property& property, const QVariant& value, const QVariant& standard)
 {
-    PropertyLine line{property.Name(), property.editor, value, property.min, property.max};
+    PropertyRow line{property.Name(), property.editor, value, property.min, property.max};
     for (const char* key : property.choices)
         line.choices << glossan_string(key);
     if (property.editor == Color) line.standard = standard.toUInt();
     return line;
 }
 
-PropertyLine LabelLine(std::vector<LabelChoice> choices)
+PropertyRow LabelLine(std::vector<LabelChoice> choices)
 {
-    PropertyLine line{glossan_string("ids_labeltype")};
+    PropertyRow line{glossan_string("ids_labeltype")};
     QStringList shown;
     for (LabelChoice& choice : choices) {
         if (choice.shown.value_or(false)) shown << choice.name;
@@ -95,9 +95,9 @@ PropertyLine LabelLine(std::vector<LabelChoice> choices)
 
 // ---- The tree
 
-class CPropertyTree::Item : public QTreeWidgetItem {
+class CPropertyGrid::Item : public QTreeWidgetItem {
 public:
-    void Set(PropertyLine line, bool isHeading, const QWidget& tree)
+    void Set(PropertyRow line, bool isHeading, const QWidget& tree)
     {
         setText(0, line.name);
         const QVariant& value = line.value;
@@ -137,7 +137,7 @@ public:
         }
         m_line = std::move(line);
     }
-    const PropertyLine& Line() const { return m_line; }
+    const PropertyRow& Line() const { return m_line; }
     void Change(const QVariant& value) const
     {
         const auto change = m_line.change; // the line may go by it
@@ -145,16 +145,16 @@ public:
     }
 
 private:
-    PropertyLine m_line;
+    PropertyRow m_line;
 };
 
-class CPropertyTree::Delegate : public QStyledItemDelegate {
+class CPropertyGrid::Delegate : public QStyledItemDelegate {
 public:
-    explicit Delegate(CPropertyTree& tree) : QStyledItemDelegate(&tree), m_tree(tree) {}
+    explicit Delegate(CPropertyGrid& tree) : QStyledItemDelegate(&tree), m_tree(tree) {}
 
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
-        const PropertyLine& line = LineAt(index);
+        const PropertyRow& line = LineAt(index);
         if (index.column() != kValue) return nullptr;
         if (line.editor == Number) {
             auto* box = new QSpinBox(parent);
@@ -178,7 +178,7 @@ public:
 
     void setEditorData(QWidget* editor, const QModelIndex& index) const override
     {
-        const PropertyLine& line = LineAt(index);
+        const PropertyRow& line = LineAt(index);
         const QSignalBlocker blocker(editor);
         if (auto* box = qobject_cast<QSpinBox*>(editor)) SetNumber(*box, line);
         if (auto* edit = qobject_cast<QLineEdit*>(editor)) edit->setText(line.value.toString());
@@ -212,7 +212,7 @@ private:
     }
 
     // A value that is beyond the range already may stay. Where there are several, the box is empty at first.
-    static void SetNumber(QSpinBox& box, const PropertyLine& line)
+    static void SetNumber(QSpinBox& box, const PropertyRow& line)
     {
         const int value = line.value.isValid() ? line.value.toInt() : line.min - 1;
         box.setRange(std::min(line.min, value), std::max(line.max, value));
@@ -221,9 +221,9 @@ private:
     }
 
     const Item& ItemAt(const QModelIndex& index) const { return *static_cast<Item*>(m_tree.itemFromIndex(index)); }
-    const PropertyLine& LineAt(const QModelIndex& index) const { return ItemAt(index).Line(); }
+    const PropertyRow& LineAt(const QModelIndex& index) const { return ItemAt(index).Line(); }
 
-    QWidget* MakeCombo(QWidget* parent, const PropertyLine& line) const
+    QWidget* MakeCombo(QWidget* parent, const PropertyRow& line) const
     {
         auto* combo = new QComboBox(parent);
         if (IsSample(line.editor)) combo->setIconSize({kSampleWidth, parent->fontMetrics().height()});
@@ -239,10 +239,10 @@ private:
         return combo;
     }
 
-    CPropertyTree& m_tree;
+    CPropertyGrid& m_tree;
 };
 
-CPropertyTree::CPropertyTree(QWidget* parent) : QTreeWidget(parent)
+CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
 {
     setColumnCount(2);
     setHeaderHidden(true);
@@ -258,27 +258,27 @@ CPropertyTree::CPropertyTree(QWidget* parent) : QTreeWidget(parent)
     connect(this, &QTreeWidget::itemActivated, this, [this](QTreeWidgetItem* item) {
         if (static_cast<Item*>(item)->Line().editor != None) Edit(item); // headings open by themselves
     });
-    connect(this, &QTreeWidget::itemChanged, this, &CPropertyTree::OnItemChanged);
+    connect(this, &QTreeWidget::itemChanged, this, &CPropertyGrid::OnItemChanged);
     connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { m_open[item->text(0)] = true; });
     connect(this, &QTreeWidget::itemCollapsed, this, [this](QTreeWidgetItem* item) { m_open[item->text(0)] = false; });
 }
 
-void CPropertyTree::resizeEvent(QResizeEvent* event)
+void CPropertyGrid::resizeEvent(QResizeEvent* event)
 {
     QTreeWidget::resizeEvent(event);
     if (!std::exchange(m_hasWidth, true)) setColumnWidth(0, viewport()->width() * 11 / 20);
 }
 
-void CPropertyTree::Show(std::vector<PropertyLine> lines)
+void CPropertyGrid::Show(std::vector<PropertyRow> lines)
 {
     const QSignalBlocker blocker(this);
     Fill(*invisibleRootItem(), lines);
 }
 
-void CPropertyTree::Fill(QTreeWidgetItem& parent, std::vector<PropertyLine>& lines)
+void CPropertyGrid::Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& lines)
 {
     const auto isSame = [&](int i) {
-        const PropertyLine& shown = static_cast<Item*>(parent.child(i))->Line();
+        const PropertyRow& shown = static_cast<Item*>(parent.child(i))->Line();
         return shown.name == lines[size_t(i)].name && shown.editor == lines[size_t(i)].editor;
     };
     int same = 0;
@@ -291,8 +291,8 @@ void CPropertyTree::Fill(QTreeWidgetItem& parent, std::vector<PropertyLine>& lin
         const bool isNew = i >= same;
         if (isNew) parent.addChild(new Item);
         auto& item = static_cast<Item&>(*parent.child(i));
-        PropertyLine& line = lines[size_t(i)];
-        std::vector<PropertyLine> inner = std::move(line.lines);
+        PropertyRow& line = lines[size_t(i)];
+        std::vector<PropertyRow> inner = std::move(line.lines);
         const bool open = line.open;
         item.Set(std::move(line), !inner.empty(), *this);
         Fill(item, inner);
@@ -300,10 +300,10 @@ void CPropertyTree::Fill(QTreeWidgetItem& parent, std::vector<PropertyLine>& lin
     }
 }
 
-void CPropertyTree::Edit(QTreeWidgetItem* item)
+void CPropertyGrid::Edit(QTreeWidgetItem* item)
 {
     auto& edited = static_cast<Item&>(*item);
-    const PropertyLine line = edited.Line(); // the item may go while a dialog is open
+    const PropertyRow line = edited.Line(); // the item may go while a dialog is open
     switch (line.editor) {
     case None:
         item->setExpanded(!item->isExpanded());
@@ -329,9 +329,9 @@ void CPropertyTree::Edit(QTreeWidgetItem* item)
 }
 
 // The menu of a colour button that stands there for as long as it is open.
-void CPropertyTree::EditColor(Item& item)
+void CPropertyGrid::EditColor(Item& item)
 {
-    const PropertyLine line = item.Line(); // the item may go while the menu is open
+    const PropertyRow line = item.Line(); // the item may go while the menu is open
     auto* button = new CColorButton(viewport());
     button->setGeometry(visualItemRect(&item).intersected({columnViewportPosition(kValue), 0, width(), height()}));
     button->SetAutomatic(QColor(line.standard));
@@ -343,7 +343,7 @@ void CPropertyTree::EditColor(Item& item)
     button->deleteLater();
 }
 
-void CPropertyTree::OnItemChanged(QTreeWidgetItem* item)
+void CPropertyGrid::OnItemChanged(QTreeWidgetItem* item)
 {
     const auto& changed = static_cast<Item&>(*item);
     if (changed.Line().editor == Switch) changed.Change(item->checkState(kValue) == Qt::Checked);

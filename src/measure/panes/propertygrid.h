@@ -6,7 +6,7 @@
 #include <QTreeWidget>
 
 // A line of a property tree: a heading with further lines, something to read, or something to change.
-struct PropertyLine {
+struct PropertyRow {
     QString name;
     PropertyEditor editor = PropertyEditor::None;
     QVariant value{}; // what is read or changed; invalid: it differs between the objects that are shown together
@@ -14,11 +14,11 @@ struct PropertyLine {
     QStringList choices{};
     QRgb standard = 0;                             // what "Default" stands for among the colours
     std::function<void(const QVariant&)> change{}; // inside Guarded
-    std::vector<PropertyLine> lines{};
+    std::vector<PropertyRow> lines{};
     bool open = false; // at first; later as the user had lines of this name
 };
 
-PropertyLine LineOf(const Property& property, const QVariant& value, const QVariant& standard);
+PropertyRow LineOf(const Property& property, const QVariant& value, const QVariant& standard);
 
 // Something that labels can show.
 struct LabelChoice {
@@ -26,15 +26,15 @@ struct LabelChoice {
     std::optional<bool> shown; // empty: by some of the objects that are shown together
     std::function<void(bool shown)> show;
 };
-PropertyLine LabelLine(std::vector<LabelChoice> choices); // a switch for each
+PropertyRow LabelLine(std::vector<LabelChoice> choices); // a switch for each
 
 // Names and values to read and to change. It is shown anew after every change of what it shows: lines that are the same
 // stay, with what the user is typing there.
-class CPropertyTree : public QTreeWidget {
+class CPropertyGrid : public QTreeWidget {
     Q_OBJECT
 public:
-    explicit CPropertyTree(QWidget* parent = nullptr);
-    void Show(std::vector<PropertyLine> lines);
+    explicit CPropertyGrid(QWidget* parent = nullptr);
+    void Show(std::vector<PropertyRow> lines);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -42,7 +42,7 @@ protected:
 private:
     class Delegate;
     class Item;
-    void Fill(QTreeWidgetItem& parent, std::vector<PropertyLine>& lines);
+    void Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& lines);
     void Edit(QTreeWidgetItem* item);
     void EditColor(Item& item);
     void OnItemChanged(QTreeWidgetItem* item);

@@ -1,4 +1,4 @@
-#include "measure/units/ownfile.h"
+#include "measure/units/userdatafile.h"
 
 #include <QFileInfo>
 
@@ -15,7 +15,7 @@ QString PutAside(const QString& path)
 }
 } // namespace
 
-void OwnFile::ReadWith(const std::function<void(const QByteArray&)>& read)
+void UserDataFile::ReadWith(const std::function<void(const QByteArray&)>& read)
 {
     constexpr int64_t kLargest = 1 << 24;
     const QString path = m_paths.GetUserDataFilePath(m_extension);
@@ -30,7 +30,7 @@ void OwnFile::ReadWith(const std::function<void(const QByteArray&)>& read)
     }
 }
 
-void OwnFile::Write(const QByteArray& bytes) const
+void UserDataFile::Write(const QByteArray& bytes) const
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
     if (!m_mayWrite) throw Failure("ids_ownfileunread", {path});
