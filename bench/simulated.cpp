@@ -5,11 +5,11 @@
 
 #include <benchmark/benchmark.h>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
-void Frame(benchmark::State& state, SimulatedKind kind, int resolution, CameraOption option, int value)
+void Frame(benchmark::State& state, SimulatedKind kind, int resolution, CameraOptionCode option, int value)
 {
     const SimulatedModel& model = SimulatedModels()[size_t(kind)];
     CameraSettings settings(model);

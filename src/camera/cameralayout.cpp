@@ -1,6 +1,6 @@
 #include "camera/cameralayout.h"
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -17,20 +17,20 @@ uint64_t UsualOptions(bool astronomy)
 }
 } // namespace
 
-uint64_t OptionBits(std::initializer_list<CameraOption> options)
+uint64_t OptionBits(std::initializer_list<CameraOptionCode> options)
 {
     uint64_t bits = 0;
-    for (CameraOption option : options)
+    for (CameraOptionCode option : options)
         bits |= uint64_t(1) << unsigned(option);
     return bits;
 }
 
 CameraLayout LayoutOf(const LiveCamera& camera)
 {
-    constexpr int kMost = 64; // more than there are
+    constexpr int kMaxOptions = 64; // more than there are
     CameraLayout layout{camera.Model().type};
-    for (int i = 0; i < kMost; ++i)
-        if (camera.Range(CameraOption(i))) layout.options |= OptionBits({CameraOption(i)});
+    for (int i = 0; i < kMaxOptions; ++i)
+        if (camera.Range(CameraOptionCode(i))) layout.options |= OptionBits({CameraOptionCode(i)});
     return layout;
 }
 

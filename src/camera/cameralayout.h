@@ -2,7 +2,7 @@
 
 #include "camera/valuerow.h"
 
-uint64_t OptionBits(std::initializer_list<CameraOption> options); // a bit for each
+uint64_t OptionBits(std::initializer_list<CameraOptionCode> options); // a bit for each
 
 // What the pane is arranged by: the family of the camera and the settings that it has. It outlives the camera, and the
 // program, so that nothing jumps when a camera closes or the same one opens again.
@@ -10,7 +10,7 @@ struct CameraLayout {
     CameraDeviceType type = CameraDeviceType::Standard;
     uint64_t options = 0; // OptionBits
 
-    bool Has(CameraOption option) const { return options & OptionBits({option}); }
+    bool Has(CameraOptionCode option) const { return options & OptionBits({option}); }
     bool operator==(const CameraLayout&) const = default;
 };
 
@@ -20,10 +20,10 @@ void SaveLayout(Profile& profile, const CameraLayout& layout);
 
 // How a camera finds its white balance.
 enum class Balance {
-    Marked, // when it is asked to, by a marked area
-    Once,   // when it is asked to
-    Always, // all the time, or not at all
-    Modes,  // all the time by the whole picture or by a marked area, or not at all
+    Marked, // one-shot, metered in a rectangle
+    Once,   // one-shot
+    Always, // continuous or manual
+    Modes,  // continuous over the whole picture or a rectangle, or manual
     ModesOrOnce,
 };
 

@@ -13,13 +13,13 @@ CCameraList::CCameraList(LiveCamera& camera, QWidget* parent)
 {
     m_layout->setSpacing(0);
     m_layout->addWidget(m_none);
-    connect(&camera, &LiveCamera::DevicesChanged, this, &CCameraList::ListCameras);
+    connect(&camera, &LiveCamera::DevicesChanged, this, &CCameraList::BuildCameraListGroup);
     connect(&camera, &LiveCamera::Opened, this, &CCameraList::MarkOpen);
     connect(&camera, &LiveCamera::Closed, this, &CCameraList::MarkOpen);
-    ListCameras();
+    BuildCameraListGroup();
 }
 
-void CCameraList::ListCameras()
+void CCameraList::BuildCameraListGroup()
 {
     m_devices = m_camera.Devices();
     for (const Row& row : m_rows) {

@@ -19,7 +19,7 @@ private:
         QToolButton* open;
         QToolButton* close;
     };
-    void ListCameras();
+    void BuildCameraListGroup();
     Row MakeRow(const CameraDevice& device);
     void MarkOpen();
 

@@ -23,9 +23,9 @@ const QString kShown = u"CameraSidebar"_s, kState = u"CameraPane"_s;
 constexpr int kExposure = 1; // always shown
 
 // Lets the wheel scroll the pane, instead of changing a setting that it happens to pass.
-class WheelPasser : public QObject {
+class WheelFilter : public QObject {
 public:
-    explicit WheelPasser(QScrollArea& pane) : QObject(&pane), m_bar(*pane.verticalScrollBar()) {}
+    explicit WheelFilter(QScrollArea& pane) : QObject(&pane), m_bar(*pane.verticalScrollBar()) {}
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus()) return false;
@@ -56,7 +56,7 @@ void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
 
 CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent)
     : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands),
-      m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelPasser(*this))
+      m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelFilter(*this))
 {
     setFrameShape(NoFrame);
     setWidgetResizable(true);
@@ -71,19 +71,19 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
     cameras->SetOpen(true);
     layout->addWidget(cameras);
     for (const PanelRow& row : CameraPanels())
-        AddGroup(row);
+        AddPanelGroup(row);
     layout->addStretch();
 
-    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::FollowCamera);
-    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::FollowCamera);
-    connect(&camera, &LiveCamera::RangesChanged, this, &CCameraPane::FollowCamera);
-    connect(&camera, &LiveCamera::GeometryChanged, this, [this] { TellPanels(&CCameraBaseDlg::UpdateFromCamera); });
-    connect(&camera, &LiveCamera::StateChanged, this, [this] { TellPanels(&CCameraBaseDlg::OnStateChanged); });
-    connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOption option) {
-        TellPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
+    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::SetCamera);
+    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::SetCamera);
+    connect(&camera, &LiveCamera::RangesChanged, this, &CCameraPane::SetCamera);
+    connect(&camera, &LiveCamera::GeometryChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::UpdateFromCamera); });
+    connect(&camera, &LiveCamera::StateChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::OnStateChanged); });
+    connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
+        NotifyPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
         ShowAreas();
     });
-    ShowGroups();
+    RebuildTaskGroups();
 }
 
 // The panels fit into this width, without a bar to scroll sideways.
@@ -93,11 +93,11 @@ QSize CCameraPane::minimumSizeHint() const
     return {digit * 30, digit * 20};
 }
 
-void CCameraPane::AddGroup(const PanelRow& row)
+void CCameraPane::AddPanelGroup(const PanelRow& row)
 {
     const Profile& profile = m_shell.GetServices().profile;
     auto* box = new CPanelGroup(glossan_string(row.title), ProgramIcon(row.icon));
-    box->SetOpen(!profile.GetProfileInt(kState, ClosedName(row.id), !row.openAtFirst));
+    box->SetOpen(!profile.GetProfileInt(kState, ClosedName(row.id), !row.expandedByDefault));
     widget()->layout()->addWidget(box);
     m_groups.push_back(std::make_unique<Group>(Group{row, box}));
     connect(box, &CPanelGroup::Toggled, this, [this, &group = *m_groups.back()](bool open) {
@@ -107,36 +107,36 @@ void CCameraPane::AddGroup(const PanelRow& row)
     });
 }
 
-bool CCameraPane::IsWanted(const PanelRow& row) const
+bool CCameraPane::IsEnabledByUser(const PanelRow& row) const
 {
     return row.id == kExposure || m_shell.GetServices().profile.GetProfileInt(kShown, QString::number(row.id), 1);
 }
 
-bool CCameraPane::IsInSight(const Group& group) const
+bool CCameraPane::IsExpanded(const Group& group) const
 {
     return !group.box->isHidden() && group.box->IsOpen();
 }
 
 // One camera after another, or the same with other ranges. What fits the new one as it is stays untouched, and all of
 // it where there is nothing to set: without a camera, or while a video takes its place.
-void CCameraPane::FollowCamera()
+void CCameraPane::SetCamera()
 {
-    constexpr int kMoment = 300;
+    constexpr int kDelayMs = 300;
     if (m_camera.IsOpening()) // the panels stay as they are for the next one, unless it keeps the user waiting
-        return QTimer::singleShot(kMoment, this, &CCameraPane::ShowGroups);
+        return QTimer::singleShot(kDelayMs, this, &CCameraPane::RebuildTaskGroups);
     const CameraLayout layout = LayoutOf(m_camera);
     if (layout.options && std::exchange(m_layout, layout) != layout) {
         SaveLayout(m_shell.GetServices().profile, layout);
         for (const auto& group : m_groups)
             if (group->panel) group->panel->Arrange(layout);
     }
-    ShowGroups();
+    RebuildTaskGroups();
 }
 
-void CCameraPane::ShowGroups()
+void CCameraPane::RebuildTaskGroups()
 {
     for (const auto& group : m_groups) {
-        group->box->setVisible(IsWanted(group->row) && group->row.fits(m_layout));
+        group->box->setVisible(IsEnabledByUser(group->row) && group->row.fits(m_layout));
         ShowPanel(*group);
     }
     ShowAreas();
@@ -144,7 +144,7 @@ void CCameraPane::ShowGroups()
 
 void CCameraPane::ShowPanel(Group& group)
 {
-    if (!IsInSight(group)) return;
+    if (!IsExpanded(group)) return;
     if (!group.panel) {
         group.panel = group.row.create(m_shell, m_camera, m_commands);
         for (QWidget* child : group.panel->findChildren<QWidget*>())
@@ -163,15 +163,15 @@ void CCameraPane::ShowAreas()
 {
     for (const auto& group : m_groups)
         if (const auto& area = group->row.area)
-            m_camera.ShowArea(area->area, m_camera.IsOpen() && IsInSight(*group) && area->isUsed(m_camera));
+            m_camera.ShowArea(area->area, m_camera.IsOpen() && IsExpanded(*group) && area->isUsed(m_camera));
 }
 
-// Panels out of sight read the camera when they are opened again.
-void CCameraPane::TellPanels(const std::function<void(CCameraBaseDlg&)>& tell)
+// Collapsed panels read the camera when they are opened again.
+void CCameraPane::NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify)
 {
     if (!m_camera.IsOpen()) return;
     for (const auto& group : m_groups)
-        if (IsInSight(*group)) tell(*group->panel);
+        if (IsExpanded(*group)) notify(*group->panel);
 }
 
 void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
@@ -182,10 +182,10 @@ void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
         if (!row.fits(m_layout) || row.id == kExposure) continue;
         QAction* action = menu.addAction(glossan_string(row.title), this, [this, &row](bool shown) {
             m_shell.GetServices().profile.WriteProfileInt(kShown, QString::number(row.id), shown);
-            ShowGroups();
+            RebuildTaskGroups();
         });
         action->setCheckable(true);
-        action->setChecked(IsWanted(row));
+        action->setChecked(IsEnabledByUser(row));
     }
     menu.addSeparator();
     const auto setAll = [this](bool open) {

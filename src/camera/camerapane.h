@@ -24,14 +24,14 @@ private:
         CPanelGroup* box;
         CCameraBaseDlg* panel = nullptr; // made when it is first seen
     };
-    void AddGroup(const PanelRow& row);
-    void FollowCamera();
-    void ShowGroups();
+    void AddPanelGroup(const PanelRow& row);
+    void SetCamera();
+    void RebuildTaskGroups();
     void ShowAreas();
     void ShowPanel(Group& group);
-    void TellPanels(const std::function<void(CCameraBaseDlg&)>& tell);
-    bool IsWanted(const PanelRow& row) const;
-    bool IsInSight(const Group& group) const;
+    void NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify);
+    bool IsEnabledByUser(const PanelRow& row) const;
+    bool IsExpanded(const Group& group) const;
 
     Shell& m_shell;
     LiveCamera& m_camera;

@@ -7,8 +7,8 @@
 #include <QWidget>
 #include <functional>
 
-// A panel of the camera pane. It shows the live camera and changes it, and keeps nothing of it: whatever changes, it
-// hears of it and reads again.
+// A panel of the camera pane. It shows the live camera and changes it, and keeps nothing of it: it is notified of every
+// change and reads again.
 class CCameraBaseDlg : public QWidget {
     Q_OBJECT
 public:
@@ -19,7 +19,7 @@ public:
     // Reads everything anew: another camera, or other ranges. Not called while no camera is open.
     virtual void UpdateFromCamera() = 0;
     // One value changed, by whomever.
-    virtual void OnOptionChanged(CameraOption) { UpdateFromCamera(); }
+    virtual void OnOptionChanged(CameraOptionCode) { UpdateFromCamera(); }
     // A recording or a still began or ended.
     virtual void OnStateChanged() {}
 
@@ -46,6 +46,6 @@ struct PanelRow {
     std::function<bool(const CameraLayout&)> fits;
     std::function<CCameraBaseDlg*(Shell&, LiveCamera&, const CommandTable&)> create;
     std::optional<PanelArea> area = {};
-    bool openAtFirst = false;
+    bool expandedByDefault = false;
 };
 const std::vector<PanelRow>& CameraPanels();

@@ -2,20 +2,20 @@
 #include "camera/panels.h"
 
 namespace {
-auto Has(std::initializer_list<CameraOption> any)
+auto Has(std::initializer_list<CameraOptionCode> any)
 {
     return [options = OptionBits(any)](const CameraLayout& layout) { return (layout.options & options) != 0; };
 }
 
 bool MeasuresExposure(const LiveCamera& camera)
 {
-    return camera.Get(CameraOption::AutoExposure) && !camera.Get(CameraOption::TriggerMode);
+    return camera.Get(CameraOptionCode::AutoExposure) && !camera.Get(CameraOptionCode::TriggerMode);
 }
 
 bool MeasuresBalance(const LiveCamera& camera)
 {
     constexpr int kByArea = 2;
-    return !TraitsOf(camera.Model().type).HasModes() || camera.Get(CameraOption::AutoWhiteBalance) == kByArea;
+    return !TraitsOf(camera.Model().type).HasModes() || camera.Get(CameraOptionCode::AutoWhiteBalance) == kByArea;
 }
 
 template <class Panel> CCameraBaseDlg* Make(Shell& shell, LiveCamera& camera, const CommandTable&)
@@ -26,16 +26,16 @@ template <class Panel> CCameraBaseDlg* Make(Shell& shell, LiveCamera& camera, co
 
 const std::vector<PanelRow>& CameraPanels()
 {
-    using enum CameraOption;
+    using enum CameraOptionCode;
     static const auto always = [](const CameraLayout&) { return true; };
     static const auto makePreview = [](Shell& shell, LiveCamera& camera, const CommandTable& commands) {
         return new CCameraPreviewDlg(shell, camera, commands);
     };
     static const std::vector<PanelRow> rows{
         {0, "ids_capres", "camera-photo", always, makePreview, {}, true},
-        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureDlg>,
+        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureBaseDlg>,
          PanelArea{CameraArea::AutoExposure, MeasuresExposure}},
-        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature, RedGain}), Make<CCameraWBDlg>,
+        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature, RedGain}), Make<CCameraWBBaseDlg>,
          PanelArea{CameraArea::WhiteBalance, MeasuresBalance}},
         {4, "ids_coloradjust", "adjustrgb", Has({Hue, Saturation, Brightness, Contrast, Gamma}), Make<CCameraHSBDlg>},
         {8, "ids_flip", "object-flip-horizontal", Has({FlipHorizontal, FlipVertical}), Make<CCameraFlipDlg>},

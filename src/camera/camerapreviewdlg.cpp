@@ -1,7 +1,9 @@
 #include "camera/camerapreviewdlg.h"
 
+#include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/save.h"
 #include "widgets/icons.h"
 
 #include <QComboBox>
@@ -33,9 +35,9 @@ void Select(QComboBox& list, int value)
 CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands)
     : CCameraBaseDlg(shell, camera), m_form(new QFormLayout(this))
 {
-    const Command* snap = commands.Find({CommandOwner::LiveFrame, 30835});
-    const Command* record = commands.Find({CommandOwner::LiveFrame, 30823});
-    const Command* save = commands.Find({CommandOwner::View, 30248});
+    const Command* snap = commands.Find(CaptureCommands::kCaptureImage);
+    const Command* record = commands.Find(CaptureCommands::kRecord);
+    const Command* save = commands.Find(kQuickSaveCommand);
     const int quickSave = shell.GetServices().profile.Get(kQuickSave);
     m_snap = quickSave == FirstButton ? MakeButton(glossan_string("ids_quicksave"), save) : MakeButton(u"Snap"_s, snap);
     m_record =
@@ -46,13 +48,13 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     buttons->addWidget(m_record);
     m_form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     m_form->addRow(buttons);
-    m_resolutions = AddList(u"Live:"_s, [this](int index) { Camera().SetResolution(index); });
+    m_resolutions = AddList(u"Live:"_s, [this](int index) { Camera().OnSetLiveResolution(index); });
     m_stills = AddList(u"Snap:"_s, [this](int index) { Camera().SetStillSize(index); });
     m_formats = AddList(u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
-    m_depths = AddList(u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOption::BitDepth, depth); });
+    m_depths = AddList(u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOptionCode::BitDepth, depth); });
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
         FillSizes();
-        FillFormats();
+        FillCaptureFormats();
         OnStateChanged();
     });
     glossan_dialog(this, kName);
@@ -74,20 +76,20 @@ QPushButton* CCameraPreviewDlg::MakeButton(const QString& text, const Command* c
     auto* button = new QPushButton(text);
     button->setIcon(ProgramIcon(command->icon));
     connect(button, &QPushButton::clicked, this, [this, command] {
-        if (CVideoFrame* window = FindVideoFrame(GetShell())) Run(*command, {GetShell(), window, window->View()});
+        if (CVideoFrame* window = CurrentVideoFrame(GetShell())) Run(*command, {GetShell(), window, window->View()});
     });
     return button;
 }
 
 void CCameraPreviewDlg::Arrange(const CameraLayout& layout)
 {
-    m_form->setRowVisible(m_depths, layout.Has(CameraOption::BitDepth));
+    m_form->setRowVisible(m_depths, layout.Has(CameraOptionCode::BitDepth));
 }
 
 void CCameraPreviewDlg::UpdateFromCamera()
 {
     FillSizes();
-    FillFormats();
+    FillCaptureFormats();
     OnStateChanged();
 }
 
@@ -108,23 +110,23 @@ void CCameraPreviewDlg::FillSizes()
     Select(*m_stills, Camera().StillSize());
 }
 
-void CCameraPreviewDlg::FillFormats()
+void CCameraPreviewDlg::FillCaptureFormats()
 {
     m_formats->clear();
     for (CaptureFormat format : Camera().Formats())
         m_formats->addItem(QStringList{u"RGB24"_s, u"RAW"_s, u"RGB48"_s}[int(format)], int(format));
-    Select(*m_formats, int(Camera().Format()));
+    Select(*m_formats, int(Camera().GetCaptureFormat()));
 
     m_depths->clear();
-    if (const auto depths = Camera().Range(CameraOption::BitDepth)) // the sensor has two ways to be read
+    if (const auto depths = Camera().Range(CameraOptionCode::BitDepth)) // the sensor has two ways to be read
         for (int depth : std::set{depths->min, depths->max})
             m_depths->addItem(glossan_string("ids_bitdepth", {QString::number(depth)}), depth);
-    Select(*m_depths, Camera().Get(CameraOption::BitDepth));
+    Select(*m_depths, Camera().Get(CameraOptionCode::BitDepth));
 }
 
-void CCameraPreviewDlg::OnOptionChanged(CameraOption option)
+void CCameraPreviewDlg::OnOptionChanged(CameraOptionCode option)
 {
-    if (option == CameraOption::BitDepth) UpdateFromCamera();
+    if (option == CameraOptionCode::BitDepth) UpdateFromCamera();
 }
 
 // What is being taken keeps its size and format.

@@ -13,14 +13,14 @@ public:
     CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands);
     void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
-    void OnOptionChanged(CameraOption option) override;
+    void OnOptionChanged(CameraOptionCode option) override;
     void OnStateChanged() override;
 
 private:
     QPushButton* MakeButton(const QString& text, const Command* command);
     QComboBox* AddList(const QString& name, std::function<void(int value)> choose);
     void FillSizes();
-    void FillFormats();
+    void FillCaptureFormats();
 
     QFormLayout* m_form;
     QPushButton* m_snap;

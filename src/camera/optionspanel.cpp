@@ -24,27 +24,27 @@ void COptionsPanel::UpdateFromCamera()
     EnableControls();
 }
 
-void COptionsPanel::OnOptionChanged(CameraOption option)
+void COptionsPanel::OnOptionChanged(CameraOptionCode option)
 {
     for (const Control& control : m_controls)
         if (control.option == option) control.show();
     EnableControls();
 }
 
-void COptionsPanel::AddWidget(CameraOption option, QWidget* widget, std::function<void()> show)
+void COptionsPanel::AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show)
 {
     m_layout->addWidget(widget);
     m_controls.push_back({option, widget, std::move(show)});
 }
 
-CValueRow* COptionsPanel::AddValue(CameraOption option, const QString& name, Unit unit)
+CValueRow* COptionsPanel::AddValue(CameraOptionCode option, const QString& name, Unit unit)
 {
     auto* row = new CValueRow(Camera(), option, name, unit);
     AddWidget(option, row, [row] { row->ShowValue(); });
     return m_controls.back().value = row;
 }
 
-QCheckBox* COptionsPanel::AddSwitch(CameraOption option, const QString& name)
+QCheckBox* COptionsPanel::AddSwitch(CameraOptionCode option, const QString& name)
 {
     auto* box = new QCheckBox(name);
     connect(box, &QCheckBox::clicked, this, [=, this](bool on) { Guarded([&] { Camera().Put(option, on); }); });
@@ -52,7 +52,7 @@ QCheckBox* COptionsPanel::AddSwitch(CameraOption option, const QString& name)
     return box;
 }
 
-QWidget* COptionsPanel::AddChoice(CameraOption option, const std::vector<std::pair<int, QString>>& values,
+QWidget* COptionsPanel::AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
                                   Qt::Orientation direction)
 {
     auto* box = new QWidget;
@@ -82,9 +82,9 @@ QPushButton* COptionsPanel::AddButton(const QString& text, std::function<void()>
     return button;
 }
 
-void COptionsPanel::PutDefault(CameraOption option)
+void COptionsPanel::PutDefault(CameraOptionCode option)
 {
-    if (const auto range = Camera().Range(option)) Camera().Put(option, range->standard);
+    if (const auto range = Camera().Range(option)) Camera().Put(option, range->defaultValue);
 }
 
 void COptionsPanel::PutDefaults()
@@ -93,7 +93,7 @@ void COptionsPanel::PutDefaults()
         if (control.value) PutDefault(control.option);
 }
 
-void COptionsPanel::SetEditable(CameraOption option, bool editable)
+void COptionsPanel::SetEditable(CameraOptionCode option, bool editable)
 {
     for (const Control& control : m_controls) {
         if (control.option != option) continue;

@@ -8,36 +8,36 @@ class QCheckBox;
 class QPushButton;
 
 // A panel over settings of the camera. Its constructor adds a control for each of them, from top to bottom; those that
-// the camera doesn't have are out of sight.
+// the camera doesn't have are hidden.
 class COptionsPanel : public CCameraBaseDlg {
     Q_OBJECT
 public:
     COptionsPanel(Shell& shell, LiveCamera& camera);
     void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
-    void OnOptionChanged(CameraOption option) override;
+    void OnOptionChanged(CameraOptionCode option) override;
     void OnStateChanged() override { EnableControls(); }
 
 protected:
-    CValueRow* AddValue(CameraOption option, const QString& name, Unit unit = Unit::Number);
-    QCheckBox* AddSwitch(CameraOption option, const QString& name);
+    CValueRow* AddValue(CameraOptionCode option, const QString& name, Unit unit = Unit::Number);
+    QCheckBox* AddSwitch(CameraOptionCode option, const QString& name);
     // One of several values, by its name. Its buttons are in a QButtonGroup that belongs to the widget.
-    QWidget* AddChoice(CameraOption option, const std::vector<std::pair<int, QString>>& values,
+    QWidget* AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
                        Qt::Orientation direction = Qt::Horizontal);
-    void AddWidget(CameraOption option, QWidget* widget, std::function<void()> show);
+    void AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show);
     // Beside the button before, where there is one.
     QPushButton* AddButton(const QString& text, std::function<void()> run);
-    void PutDefault(CameraOption option);
+    void PutDefault(CameraOptionCode option);
     virtual void PutDefaults(); // of all that was added with AddValue
 
     // Locks what can't be changed now. Called after each change of the camera.
     virtual void EnableControls() {}
-    void SetEditable(CameraOption option, bool editable);
+    void SetEditable(CameraOptionCode option, bool editable);
     QBoxLayout* Layout() { return m_layout; }
 
 private:
     struct Control {
-        CameraOption option;
+        CameraOptionCode option;
         QWidget* widget;
         std::function<void()> show;
         CValueRow* value = nullptr; // the widget, when it is one

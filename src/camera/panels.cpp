@@ -1,6 +1,6 @@
 #include "camera/panels.h"
 
-#include "camera/aeoptiondlg.h"
+#include "camera/aesheet.h"
 #include "platform/glossan/glossan.h"
 
 #include <QButtonGroup>
@@ -9,67 +9,67 @@
 
 using namespace Qt::StringLiterals;
 
-CCameraExposureDlg::CCameraExposureDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
+CCameraExposureBaseDlg::CCameraExposureBaseDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    AddSwitch(CameraOption::AutoExposure, u"Auto Exposure"_s);
-    AddSwitch(CameraOption::LowLight, u"Low Light Compensation"_s);
-    AddValue(CameraOption::AutoExposureTarget, u"Exposure Target:"_s);
-    AddValue(CameraOption::ExposureCompensation, u"Exposure Compensation:"_s);
-    m_time = AddValue(CameraOption::ExposureTime, u"Exposure Time:"_s, Unit::Time);
-    AddValue(CameraOption::Gain, u"Gain:"_s, GainUnit(shell.GetServices().profile));
-    m_options = AddButton(u"Options..."_s, [this] { CAeOptionDlg(GetShell(), Camera(), this).exec(); });
+    AddSwitch(CameraOptionCode::AutoExposure, u"Auto Exposure"_s);
+    AddSwitch(CameraOptionCode::LowLight, u"Low Light Compensation"_s);
+    AddValue(CameraOptionCode::AutoExposureTarget, u"Exposure Target:"_s);
+    AddValue(CameraOptionCode::ExposureCompensation, u"Exposure Compensation:"_s);
+    m_time = AddValue(CameraOptionCode::ExposureTime, u"Exposure Time:"_s, Unit::Time);
+    AddValue(CameraOptionCode::Gain, u"Gain:"_s, GainUnit(shell.GetServices().profile));
+    m_options = AddButton(u"Options..."_s, [this] { CAeSheet(GetShell(), Camera(), this).exec(); });
     AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAEXPOSURE");
 }
 
-void CCameraExposureDlg::Arrange(const CameraLayout& layout)
+void CCameraExposureBaseDlg::Arrange(const CameraLayout& layout)
 {
     COptionsPanel::Arrange(layout);
     m_time->SetUnit(TraitsOf(layout.type).time);
-    m_options->setVisible(CAeOptionDlg::Fits(layout));
+    m_options->setVisible(CAeSheet::Fits(layout));
 }
 
-void CCameraExposureDlg::PutDefaults()
+void CCameraExposureBaseDlg::PutDefaults()
 {
     COptionsPanel::PutDefaults();
-    if (TraitsOf(Camera().Model().type).autoIsDefault) PutDefault(CameraOption::AutoExposure);
+    if (TraitsOf(Camera().Model().type).autoIsDefault) PutDefault(CameraOptionCode::AutoExposure);
 }
 
 // What the camera finds by itself is shown, but not set.
-void CCameraExposureDlg::EnableControls()
+void CCameraExposureBaseDlg::EnableControls()
 {
     enum { TimeOnly = 0, GainOnly = 2 };
-    const bool isAuto = Camera().Get(CameraOption::AutoExposure) != 0;
+    const bool isAuto = Camera().Get(CameraOptionCode::AutoExposure) != 0;
     const int policy =
-        Camera().Range(CameraOption::AutoExposurePolicy) ? Camera().Get(CameraOption::AutoExposurePolicy) : -1;
-    SetEditable(CameraOption::AutoExposureTarget, isAuto);
-    SetEditable(CameraOption::ExposureCompensation, isAuto);
-    SetEditable(CameraOption::LowLight, isAuto);
-    SetEditable(CameraOption::ExposureTime, !isAuto || policy == GainOnly);
-    SetEditable(CameraOption::Gain, !isAuto || policy == TimeOnly);
+        Camera().Range(CameraOptionCode::AutoExposurePolicy) ? Camera().Get(CameraOptionCode::AutoExposurePolicy) : -1;
+    SetEditable(CameraOptionCode::AutoExposureTarget, isAuto);
+    SetEditable(CameraOptionCode::ExposureCompensation, isAuto);
+    SetEditable(CameraOptionCode::LowLight, isAuto);
+    SetEditable(CameraOptionCode::ExposureTime, !isAuto || policy == GainOnly);
+    SetEditable(CameraOptionCode::Gain, !isAuto || policy == TimeOnly);
 }
 
 CCameraHSBDlg::CCameraHSBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    AddValue(CameraOption::Hue, u"Hue:"_s);
-    AddValue(CameraOption::Saturation, u"Saturation:"_s);
-    AddValue(CameraOption::Brightness, u"Brightness:"_s);
-    AddValue(CameraOption::Contrast, u"Contrast:"_s);
-    AddValue(CameraOption::Gamma, u"Gamma:"_s);
+    AddValue(CameraOptionCode::Hue, u"Hue:"_s);
+    AddValue(CameraOptionCode::Saturation, u"Saturation:"_s);
+    AddValue(CameraOptionCode::Brightness, u"Brightness:"_s);
+    AddValue(CameraOptionCode::Contrast, u"Contrast:"_s);
+    AddValue(CameraOptionCode::Gamma, u"Gamma:"_s);
     AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAHSB");
 }
 
 CCameraFlipDlg::CCameraFlipDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    AddSwitch(CameraOption::FlipHorizontal, u"Horizontal"_s);
-    AddSwitch(CameraOption::FlipVertical, u"Vertical"_s);
+    AddSwitch(CameraOptionCode::FlipHorizontal, u"Horizontal"_s);
+    AddSwitch(CameraOptionCode::FlipVertical, u"Vertical"_s);
     glossan_dialog(this, "IDD_CAMERAFLIP");
 }
 
 CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    m_angles = AddChoice(CameraOption::Rotation, {{0, u"0°"_s}, {90, u"90°"_s}, {180, u"180°"_s}, {270, u"270°"_s}})
+    m_angles = AddChoice(CameraOptionCode::Rotation, {{0, u"0°"_s}, {90, u"90°"_s}, {180, u"180°"_s}, {270, u"270°"_s}})
                    ->findChild<QButtonGroup*>();
     glossan_dialog(this, "IDD_CAMERAROTATE");
 }
@@ -77,18 +77,18 @@ CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsP
 // A picture that is being recorded can't change its size.
 void CCameraRotateDlg::EnableControls()
 {
-    const int now = Camera().Get(CameraOption::Rotation);
+    const int now = Camera().Get(CameraOptionCode::Rotation);
     for (QAbstractButton* button : m_angles->buttons())
         button->setEnabled(!Camera().State() || (m_angles->id(button) - now) % 180 == 0);
 }
 
 CCameraCoolDlg::CCameraCoolDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    AddSwitch(CameraOption::Cooling, u"Cool the Sensor"_s);
-    AddValue(CameraOption::CoolingTarget, u"Target Temperature:"_s, Unit::Celsius);
+    AddSwitch(CameraOptionCode::Cooling, u"Cool the Sensor"_s);
+    AddValue(CameraOptionCode::CoolingTarget, u"Target Temperature:"_s, Unit::Celsius);
     auto* now = new QLabel;
-    AddWidget(CameraOption::SensorTemperature, now, [this, now] {
-        const int temperature = Camera().Get(CameraOption::SensorTemperature);
+    AddWidget(CameraOptionCode::SensorTemperature, now, [this, now] {
+        const int temperature = Camera().Get(CameraOptionCode::SensorTemperature);
         now->setText(glossan_string("ids_sensortemperature", {ValueToText(temperature, Unit::Celsius)}));
     });
     glossan_dialog(this, "IDD_CAMERACOOL");
@@ -96,5 +96,5 @@ CCameraCoolDlg::CCameraCoolDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
 
 void CCameraCoolDlg::EnableControls()
 {
-    SetEditable(CameraOption::CoolingTarget, Camera().Get(CameraOption::Cooling) != 0);
+    SetEditable(CameraOptionCode::CoolingTarget, Camera().Get(CameraOptionCode::Cooling) != 0);
 }

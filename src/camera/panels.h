@@ -8,9 +8,9 @@ class QLabel;
 
 // The panels that consist of controls for single settings.
 
-class CCameraExposureDlg : public COptionsPanel {
+class CCameraExposureBaseDlg : public COptionsPanel {
 public:
-    CCameraExposureDlg(Shell& shell, LiveCamera& camera);
+    CCameraExposureBaseDlg(Shell& shell, LiveCamera& camera);
     void Arrange(const CameraLayout& layout) override;
 
 protected:
@@ -23,9 +23,9 @@ private:
 };
 
 // By temperature and tint or by gains of the colours, as the camera has it and the user wants it.
-class CCameraWBDlg : public COptionsPanel {
+class CCameraWBBaseDlg : public COptionsPanel {
 public:
-    CCameraWBDlg(Shell& shell, LiveCamera& camera);
+    CCameraWBBaseDlg(Shell& shell, LiveCamera& camera);
     void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
 

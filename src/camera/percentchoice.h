@@ -7,27 +7,27 @@
 class QButtonGroup;
 class QSpinBox;
 
-// A setting of the camera that is one of several ways. The last way comes with a percentage.
-struct PercentWays {
-    CameraOption option; // 0 for the first way and so on; for the last the percentage in parts
+// A camera option with several modes, the last of which takes a percentage.
+struct PercentModes {
+    CameraOptionCode option; // the mode's index; for the last mode the scaled percentage
     QStringList names;
-    int parts;       // of a per cent, that the camera counts
-    IntSetting last; // keeps the percentage while another way is chosen
+    int parts;       // camera units per percent
+    IntSetting last; // keeps the percentage while another mode is chosen
 };
 
 class CPercentChoice : public QWidget {
     Q_OBJECT
 public:
-    CPercentChoice(LiveCamera& camera, Profile& profile, PercentWays ways, QWidget* parent = nullptr);
+    CPercentChoice(LiveCamera& camera, Profile& profile, PercentModes modes, QWidget* parent = nullptr);
     void ShowValue();
 
 private:
-    int LastWay() const { return int(m_ways.names.size()) - 1; }
+    int LastMode() const { return int(m_modes.names.size()) - 1; }
     void Put();
 
     LiveCamera& m_camera;
     Profile& m_profile;
-    const PercentWays m_ways;
+    const PercentModes m_modes;
     QButtonGroup* m_buttons;
     QSpinBox* m_percent;
 };

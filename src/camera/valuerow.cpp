@@ -80,7 +80,7 @@ std::optional<int> TextToValue(const QString& text, Unit unit)
     return int(std::lround(number));
 }
 
-CValueRow::CValueRow(LiveCamera& camera, CameraOption option, const QString& name, Unit unit, QWidget* parent)
+CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent)
     : QWidget(parent), m_camera(camera), m_option(option), m_unit(unit), m_edit(new CValueEdit),
       m_slider(new QSlider(Qt::Horizontal))
 {

@@ -7,7 +7,7 @@
 class CValueEdit;
 class QSlider;
 
-// What the numbers of a setting stand for. It decides how they are written and typed.
+// What the numbers of a setting stand for. It decides how they are formatted and parsed.
 enum class Unit {
     Number,
     Time,              // exposure times: "2s500ms"
@@ -20,16 +20,16 @@ enum class Unit {
     Celsius
 };
 
-Unit GainUnit(const Profile& profile); // as the user wants gains written
+Unit GainUnit(const Profile& profile); // the user's display mode for gains
 
 QString ValueToText(int value, Unit unit);
-std::optional<int> TextToValue(const QString& text, Unit unit); // nothing when it can't be read
+std::optional<int> TextToValue(const QString& text, Unit unit); // empty when it doesn't parse
 
 // A setting of the camera that is a number: its name, its value, which can be typed, and a slider.
 class CValueRow : public QWidget {
     Q_OBJECT
 public:
-    CValueRow(LiveCamera& camera, CameraOption option, const QString& name, Unit unit, QWidget* parent = nullptr);
+    CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent = nullptr);
     void ShowValue(); // reads value and range anew; a slider that is held stays where it is
     void SetEditable(bool editable);
     void SetUnit(Unit unit) { m_unit = unit; }
@@ -41,7 +41,7 @@ private:
     void OnTyped(const QString& text, bool entered);
 
     LiveCamera& m_camera;
-    const CameraOption m_option;
+    const CameraOptionCode m_option;
     Unit m_unit;
     OptionRange m_range;
     CValueEdit* m_edit;

@@ -9,7 +9,7 @@
 #include <QLabel>
 #include <QSpinBox>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -22,7 +22,7 @@ const QString kAutomatic = u"Auto White Balance"_s, kContinuous = u"Continuous m
 enum Mode { Manual, GlobalAuto, InArea }; // values of AutoWhiteBalance
 } // namespace
 
-CCameraWBDlg::CCameraWBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
+CCameraWBBaseDlg::CCameraWBBaseDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
     m_automatic = AddSwitch(AutoWhiteBalance, kAutomatic);
     m_modes = AddChoice(AutoWhiteBalance, {{GlobalAuto, u"Global Auto"_s}, {Manual, u"Manual"_s}, {InArea, u"ROI"_s}});
@@ -42,7 +42,7 @@ CCameraWBDlg::CCameraWBDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(she
     glossan_dialog(this, kName);
 }
 
-void CCameraWBDlg::Arrange(const CameraLayout& layout)
+void CCameraWBBaseDlg::Arrange(const CameraLayout& layout)
 {
     const Services& services = GetShell().GetServices();
     const uint64_t gains = OptionBits({RedGain, GreenGain, BlueGain});
@@ -61,28 +61,28 @@ void CCameraWBDlg::Arrange(const CameraLayout& layout)
     m_note->setVisible(traits.balance == Balance::Marked);
 }
 
-void CCameraWBDlg::UpdateFromCamera()
+void CCameraWBBaseDlg::UpdateFromCamera()
 {
     Camera().Put(WhiteBalancePeriod, GetShell().GetServices().profile.Get(kPeriod));
     COptionsPanel::UpdateFromCamera();
 }
 
-void CCameraWBDlg::EnableControls()
+void CCameraWBBaseDlg::EnableControls()
 {
     const int mode = Camera().Get(AutoWhiteBalance);
-    for (CameraOption option : {WhiteBalanceTemperature, WhiteBalanceTint, RedGain, GreenGain, BlueGain})
+    for (CameraOptionCode option : {WhiteBalanceTemperature, WhiteBalanceTint, RedGain, GreenGain, BlueGain})
         SetEditable(option, mode == Manual);
     m_once->setEnabled(mode == (TraitsOf(Camera().Model().type).HasModes() ? InArea : Manual));
 }
 
-void CCameraWBDlg::PutDefaults()
+void CCameraWBBaseDlg::PutDefaults()
 {
     COptionsPanel::PutDefaults();
     PutDefault(AutoWhiteBalance);
 }
 
 // How often the camera balances the colours while it does so by itself.
-void CCameraWBDlg::AskForPeriod()
+void CCameraWBBaseDlg::AskForPeriod()
 {
     QDialog dialog(this);
     dialog.setWindowTitle(u"White Balance"_s);

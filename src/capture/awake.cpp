@@ -7,7 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-// Desktops know one of these ways or both; it does no harm to go both. No answer is ever waited for.
+// Desktops offer one of these interfaces or both; calling both is harmless. No call blocks.
 StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(desktop)
 {
     const QString reason = u"Live picture of a camera"_s;
@@ -16,7 +16,7 @@ StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(de
     QDBusMessage inhibit = QDBusMessage::createMethodCall(portal, u"/org/freedesktop/portal/desktop"_s,
                                                           u"org.freedesktop.portal.Inhibit"_s, u"Inhibit"_s);
     inhibit << QString() << (screen ? kSuspend | kIdle : kSuspend) << QVariantMap{{u"reason"_s, reason}};
-    Ask(inhibit, [portal](const QDBusMessage& answer) {
+    Inhibit(inhibit, [portal](const QDBusMessage& answer) {
         const QString request = answer.arguments().value(0).value<QDBusObjectPath>().path();
         return QDBusMessage::createMethodCall(portal, request, u"org.freedesktop.portal.Request"_s, u"Close"_s);
     });
@@ -28,7 +28,7 @@ StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(de
     };
     inhibit = saver(u"Inhibit"_s);
     inhibit << QApplication::applicationDisplayName() << reason;
-    Ask(inhibit, [saver](const QDBusMessage& answer) {
+    Inhibit(inhibit, [saver](const QDBusMessage& answer) {
         QDBusMessage release = saver(u"UnInhibit"_s);
         release << answer.arguments().value(0).toUInt();
         return release;
@@ -41,7 +41,7 @@ StayAwake::~StayAwake()
         m_desktop.send(release);
 }
 
-void StayAwake::Ask(const QDBusMessage& request, std::function<QDBusMessage(const QDBusMessage&)> release)
+void StayAwake::Inhibit(const QDBusMessage& request, std::function<QDBusMessage(const QDBusMessage&)> release)
 {
     // Without a parent: what is granted only after this object has gone must be given back, too.
     auto* watcher = new QDBusPendingCallWatcher(m_desktop.asyncCall(request), qApp);

@@ -5,15 +5,15 @@
 #include <QObject>
 #include <vector>
 
-// Keeps the machine from falling asleep, and its screen on if that is wanted, as long as it lives. It asks the desktop,
-// which forgets it by itself when the program ends. Where there is none, nothing happens.
+// Inhibits suspend, and optionally the screen saver, for its lifetime. It calls the desktop over D-Bus, which releases
+// the inhibition when the program ends. Without a desktop it does nothing.
 class StayAwake : public QObject {
 public:
     explicit StayAwake(bool screen, const QDBusConnection& desktop = QDBusConnection::sessionBus());
     ~StayAwake() override;
 
 private:
-    void Ask(const QDBusMessage& request, std::function<QDBusMessage(const QDBusMessage&)> release);
+    void Inhibit(const QDBusMessage& request, std::function<QDBusMessage(const QDBusMessage&)> release);
     const QDBusConnection m_desktop;
-    std::vector<QDBusMessage> m_releases; // what gives back each thing that was granted
+    std::vector<QDBusMessage> m_releases; // the call that releases each inhibition
 };

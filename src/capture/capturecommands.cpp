@@ -1,6 +1,7 @@
 #include "capture/register.h"
 
 #include "capture/capturepage.h"
+#include "capture/commandids.h"
 #include "capture/live/stills.h"
 #include "capture/live/videoframe.h"
 #include "capture/stilllabels.h"
@@ -11,16 +12,11 @@
 
 namespace {
 
-CommandId Id(int number)
-{
-    return {CommandOwner::LiveFrame, number};
-}
-
 // The live picture, or what is selected of it, as a new image. What the sensor read isn't made to be looked at: it
 // becomes a file.
 void CaptureImage(Shell& shell, const LiveCamera& camera)
 {
-    CScopeView& view = *FindVideoFrame(shell)->View();
+    CScopeView& view = *CurrentVideoFrame(shell)->View();
     const Profile& profile = shell.GetServices().profile;
     TakePicture(profile, view, [&shell, &camera, &view, &profile](const Picture& picture) {
         if (picture.info.capture.raw) {
@@ -41,15 +37,15 @@ void CaptureImage(Shell& shell, const LiveCamera& camera)
 void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
 {
     table.Add(MenuRow{"capture", "ids_menucapture", 350});
-    table.Add(Command{.id = Id(30835),
+    table.Add(Command{.id = CaptureCommands::kCaptureImage,
                       .text = "ids_menucaptureimage",
                       .menu = "capture",
                       .order = 100,
                       .run = [&camera](const Target& target) { CaptureImage(target.shell, camera); },
                       .enabled =
                           [&camera](const Target& target) {
-                              CVideoFrame* frame = FindVideoFrame(target.shell);
-                              return frame && frame->View()->HasImage() && CanCapture(camera);
+                              CVideoFrame* frame = CurrentVideoFrame(target.shell);
+                              return frame && frame->View()->HasImage() && CanCaptureImage(camera);
                           },
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},

@@ -32,8 +32,8 @@ CCapturePage::CCapturePage(Shell& shell) : m_shell(shell), m_dpi(new QSpinBox)
 
     if (!shell.GetServices().Astronomy()) {
         m_measurements = new QComboBox;
-        for (const char* way : {"ids_merge", "ids_attach", "ids_without"}) // in the order of CapturedMeasurements
-            m_measurements->addItem(glossan_string(way));
+        for (const char* mode : {"ids_merge", "ids_attach", "ids_without"}) // in the order of CapturedMeasurements
+            m_measurements->addItem(glossan_string(mode));
         m_measurements->setCurrentIndex(profile.Get(ViewSettings::kCaptureWithMeasurement));
         connect(m_measurements, &QComboBox::currentIndexChanged, this, &CCapturePage::Modified);
         form->addRow(u"Capture with &measurements:"_s, m_measurements);

@@ -1,5 +1,6 @@
 #include "capture/register.h"
 
+#include "capture/commandids.h"
 #include "capture/live/livesource.h"
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
@@ -11,11 +12,6 @@
 
 namespace {
 
-CommandId Id(int number)
-{
-    return {CommandOwner::LiveFrame, number};
-}
-
 // A video that plays in front is held in place of the live picture.
 CPlayerFrame* PlayerInFront(const Target& target)
 {
@@ -24,14 +20,14 @@ CPlayerFrame* PlayerInFront(const Target& target)
 
 bool CanFreeze(const Target& target)
 {
-    CVideoFrame* frame = FindVideoFrame(target.shell);
+    CVideoFrame* frame = CurrentVideoFrame(target.shell);
     return PlayerInFront(target) || (frame && frame->View()->HasImage());
 }
 
 bool IsFrozen(const Target& target)
 {
     if (const CPlayerFrame* player = PlayerInFront(target)) return !player->IsPlaying();
-    CVideoFrame* frame = FindVideoFrame(target.shell);
+    CVideoFrame* frame = CurrentVideoFrame(target.shell);
     return frame && frame->Live().IsFrozen();
 }
 
@@ -41,29 +37,29 @@ void ToggleFreeze(const Target& target)
     if (CPlayerFrame* player = PlayerInFront(target))
         player->Play(!freeze);
     else
-        FindVideoFrame(target.shell)->Live().Freeze(freeze);
+        CurrentVideoFrame(target.shell)->Live().Freeze(freeze);
 }
 
 // The camera reads out what is selected in its live picture, and nothing else: less comes faster.
 void AddRegionCommands(CommandTable& table, LiveCamera& camera)
 {
-    const auto canChange = [&camera] { return camera.Model().hasRegion && !camera.KeepsSize(); };
+    const auto canChange = [&camera] { return camera.Model().roiSupported && !camera.IsSizeLocked(); };
     table.Add(
-        Command{.id = Id(33040),
+        Command{.id = CaptureCommands::kSetRoi,
                 .text = "ids_roiselection",
                 .menu = "capture",
                 .order = 300,
                 .windows = {WindowKind::Live},
-                .run = [&camera](const Target& target) { camera.SetRegion(*target.view->SelectedPixels()); },
+                .run = [&camera](const Target& target) { camera.ApplyLiveRoi(*target.view->SelectedPixels()); },
                 .enabled = [canChange](const Target& target) { return canChange() && target.view->SelectedPixels(); }});
-    table.Add(Command{
-        .id = Id(33041),
-        .text = "ids_roiwhole",
-        .menu = "capture",
-        .order = 310,
-        .windows = {WindowKind::Live},
-        .run = [&camera](const Target&) { camera.SetRegion({}); },
-        .enabled = [&camera, canChange](const Target&) { return canChange() && camera.Geometry().HasRegion(); }});
+    table.Add(
+        Command{.id = CaptureCommands::kClearRoi,
+                .text = "ids_roiwhole",
+                .menu = "capture",
+                .order = 310,
+                .windows = {WindowKind::Live},
+                .run = [&camera](const Target&) { camera.ApplyLiveRoi({}); },
+                .enabled = [&camera, canChange](const Target&) { return canChange() && camera.Geometry().RoiOn(); }});
 }
 
 void ToggleScaleBar(const Target& target)
@@ -77,7 +73,7 @@ void ToggleScaleBar(const Target& target)
 
 void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
 {
-    table.Add(Command{.id = Id(31246),
+    table.Add(Command{.id = CaptureCommands::kFreeze,
                       .text = "ids_menufreeze",
                       .menu = "capture",
                       .order = 200,
@@ -88,7 +84,7 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .toolbar = 620});
     AddRegionCommands(table, camera);
     table.Add(Command{
-        .id = Id(33042),
+        .id = CaptureCommands::kScaleBar,
         .text = "ids_scalebar",
         .menu = "view",
         .order = 205,

@@ -31,14 +31,14 @@ private:
     void OnRecordEnded(const RecordStatus& status);
     void OnBatchChanged();
     void CloseWindow();
-    void UpdateStatus();
-    void ShowRecording();
+    void UpdateLiveStatusText();
+    void UpdateCaptureStatusText();
 
     Shell& m_shell;
     LiveCamera& m_camera;
     BatchRecord& m_batch;
     Timelapse& m_timelapse;
-    DiskRoom m_room;
+    DiskSpace m_space;
     CVideoFrame* m_frame = nullptr;
     QTimer m_clock;
     QString m_name;                     // of the camera that was opened last
@@ -47,15 +47,15 @@ private:
 
 LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera)
     : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_batch(BatchRecord::Of(shell, camera)),
-      m_timelapse(Timelapse::Of(shell, camera)), m_room(shell.GetServices().jobs, nullptr)
+      m_timelapse(Timelapse::Of(shell, camera)), m_space(shell.GetServices().jobs, nullptr)
 {
     connect(&camera, &LiveCamera::Opened, this, &LiveWindow::OnOpened);
     connect(&camera, &LiveCamera::Closed, this, &LiveWindow::OnClosed);
     connect(&camera, &LiveCamera::RecordEnded, this, &LiveWindow::OnRecordEnded);
-    connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateStatus);
+    connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateLiveStatusText);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&m_batch, &BatchRecord::Changed, this, &LiveWindow::OnBatchChanged);
-    connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateStatus);
+    connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateLiveStatusText);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { FinishFiles(m_timelapse, m_camera); });
 }
 
@@ -92,11 +92,11 @@ void LiveWindow::OnClosed()
 // for open dialogs and menus, and for a file that is being saved.
 void LiveWindow::CloseWindow()
 {
-    constexpr int kAgain = 200;
+    constexpr int kRetryMs = 200;
     if (!m_frame || m_camera.IsOpen() || m_camera.IsOpening()) return;
     const bool busy = QApplication::activeModalWidget() || QApplication::activePopupWidget();
     if (busy || !m_frame->CanClose()) {
-        QTimer::singleShot(kAgain, this, &LiveWindow::CloseWindow);
+        QTimer::singleShot(kRetryMs, this, &LiveWindow::CloseWindow);
         return;
     }
     m_shell.CloseWindow(std::exchange(m_frame, nullptr));
@@ -115,29 +115,29 @@ void LiveWindow::OnBatchChanged()
     if (!m_batch.IsRunning() && !(m_camera.State() & Recording)) ShowNotice(m_shell, {}); // it told of the pause
 }
 
-void LiveWindow::UpdateStatus()
+void LiveWindow::UpdateLiveStatusText()
 {
     if (!m_frame || !m_camera.IsOpen()) return;
     m_frame->UpdateSign();
     const auto frame = m_camera.GrabFrame();
     m_shell.SetStatusText(kFrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
-    const bool warm = m_camera.Range(CameraOption::SensorTemperature).has_value();
-    const int tenths = m_camera.Get(CameraOption::SensorTemperature);
+    const bool warm = m_camera.Range(CameraOptionCode::SensorTemperature).has_value();
+    const int tenths = m_camera.Get(CameraOptionCode::SensorTemperature);
     m_shell.SetStatusText(kTemperatureField,
                           warm ? TemperatureText(tenths, m_shell.GetServices().profile.Get(kCelsius)) : QString());
-    ShowRecording();
+    UpdateCaptureStatusText();
 }
 
-void LiveWindow::ShowRecording()
+void LiveWindow::UpdateCaptureStatusText()
 {
     const bool recording = m_camera.State() & Recording;
     if (!recording && !m_batch.IsRunning()) return;
     const RecordStatus status = m_camera.RecordingStatus();
-    const int64_t room = m_room.Of(QFileInfo(status.path).path());
-    const BatchPlace batch{m_batch.Done() + recording, m_batch.Number()};
+    const int64_t space = m_space.Of(QFileInfo(status.path).path());
+    const BatchPosition batch{m_batch.Done() + recording, m_batch.Number()};
     ShowNotice(m_shell,
-               recording ? RecordingText(status, m_camera.RecordingGoal(), room, batch)
-                         : PauseText(batch, m_batch.Waited(), m_batch.Pause(), room),
+               recording ? RecordingText(status, m_camera.RecordingTarget(), space, batch)
+                         : PauseText(batch, m_batch.PauseElapsed(), m_batch.Pause(), space),
                true, status.path);
 }
 

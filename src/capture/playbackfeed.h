@@ -10,7 +10,7 @@
 // Decodes a video ahead, on a thread of its own. Used by the window's thread, which never waits for it.
 class PlaybackFeed {
 public:
-    // ready is called on the feed's thread when there is a frame to look at again.
+    // ready is called on the feed's thread when a frame becomes available.
     PlaybackFeed(std::shared_ptr<VideoFile> file, std::function<void()> ready);
     ~PlaybackFeed();
 

@@ -31,7 +31,7 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, Vi
       m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
       m_place(new QLabel), m_feed(file, [self = QPointer(this), &jobs = shell.GetServices().jobs] {
           jobs.Deliver([self] {
-              if (self) self->Look();
+              if (self) self->Poll();
           });
       })
 {
@@ -39,7 +39,7 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, Vi
     AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
     m_timer.setSingleShot(true);
     m_timer.setTimerType(Qt::PreciseTimer);
-    connect(&m_timer, &QTimer::timeout, this, &CPlaybackFrame::Look);
+    connect(&m_timer, &QTimer::timeout, this, &CPlaybackFrame::Poll);
     Show(first);
 }
 
@@ -47,26 +47,26 @@ void CPlaybackFrame::Step(int frames)
 {
     Play(false);
     if (frames < 0)
-        Want([this] { m_feed.Seek(m_time - 1); }); // when the frame before was seen
+        Request([this] { m_feed.Seek(m_time - 1); }); // when the frame before was seen
     else
-        Want([] {});
+        Request([] {});
 }
 
 void CPlaybackFrame::Seek(int64_t time)
 {
-    Want([this, time] { m_feed.Seek(time); });
+    Request([this, time] { m_feed.Seek(time); });
 }
 
-// Where wishes come faster than frames, as from a slider that is dragged, the newest waits for the frame before.
-void CPlaybackFrame::Want(std::function<void()> wish)
+// Where requests come faster than frames, as from a slider that is dragged, the newest waits for the frame before.
+void CPlaybackFrame::Request(std::function<void()> request)
 {
     if (m_awaiting) {
-        m_later = std::move(wish);
+        m_pending = std::move(request);
         return;
     }
     m_awaiting = true;
-    wish();
-    Look();
+    request();
+    Poll();
 }
 
 void CPlaybackFrame::Play(bool on)
@@ -77,7 +77,7 @@ void CPlaybackFrame::Play(bool on)
     ShowPlaying();
     const auto next = m_feed.Next();
     if (on && next && !next->image) return Seek(0);
-    Look();
+    Poll();
 }
 
 void CPlaybackFrame::PlayFrom(int64_t time)
@@ -86,7 +86,7 @@ void CPlaybackFrame::PlayFrom(int64_t time)
     m_clock.start();
 }
 
-void CPlaybackFrame::Look()
+void CPlaybackFrame::Poll()
 {
     Guarded([this] {
         try {
@@ -94,7 +94,7 @@ void CPlaybackFrame::Look()
             }
         } catch (...) {
             m_awaiting = false;
-            m_later = {};
+            m_pending = {};
             Play(false);
             throw;
         }
@@ -119,7 +119,7 @@ bool CPlaybackFrame::ShowNext()
     } else if (m_playing) {
         OnEnd();
     }
-    if (const auto later = std::exchange(m_later, {})) Want(later);
+    if (const auto later = std::exchange(m_pending, {})) Request(later);
     return bool(next->image);
 }
 

@@ -26,9 +26,9 @@ protected:
     void GoTo(int position) override { Seek(int64_t(position) * 1000); }
 
 private:
-    void Want(std::function<void()> wish);
+    void Request(std::function<void()> request);
     void PlayFrom(int64_t time);
-    void Look();
+    void Poll();
     bool ShowNext();
     void Show(const VideoFrame& frame);
     void OnEnd();
@@ -40,9 +40,9 @@ private:
     QLabel* m_place;
     int64_t m_time = 0; // of the frame that is shown
     bool m_playing = false;
-    bool m_awaiting = false;       // the next frame is shown whatever its time
-    std::function<void()> m_later; // what was wanted meanwhile
-    QElapsedTimer m_clock;         // since the frame from which it plays
+    bool m_awaiting = false;         // the next frame is shown whatever its time
+    std::function<void()> m_pending; // requested while a frame was awaited
+    QElapsedTimer m_clock;           // since the frame from which it plays
     int64_t m_playedFrom = 0;
     QTimer m_timer;      // until the next frame is due
     PlaybackFeed m_feed; // last: its thread calls this object

@@ -1,5 +1,6 @@
 #include "capture/register.h"
 
+#include "capture/commandids.h"
 #include "capture/live/livestatus.h"
 #include "capture/record/batchrecord.h"
 #include "capture/record/batchrecorddlg.h"
@@ -24,13 +25,13 @@ void ToggleRecord(Shell& shell, LiveCamera& camera)
 {
     if (camera.State() & Recording) return camera.StopRecord();
     BatchRecord& batch = BatchRecord::Of(shell, camera);
-    if (batch.IsRunning()) return batch.GoOn();
+    if (batch.IsRunning()) return batch.SkipPause();
     const auto file =
         shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
     if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
 }
 
-void ToggleBatch(Shell& shell, LiveCamera& camera)
+void ToggleBatchRecord(Shell& shell, LiveCamera& camera)
 {
     BatchRecord& batch = BatchRecord::Of(shell, camera);
     if (batch.IsRunning()) return batch.Stop();
@@ -44,7 +45,7 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
 {
     const auto isRecording = [&camera](const Target&) { return (camera.State() & Recording) != 0; };
     const auto isBatch = [&camera](const Target& target) { return BatchRecord::Of(target.shell, camera).IsRunning(); };
-    table.Add(Command{.id = {CommandOwner::LiveFrame, 30823},
+    table.Add(Command{.id = CaptureCommands::kRecord,
                       .text = "ids_menustartrecord",
                       .menu = "capture",
                       .order = 110,
@@ -58,11 +59,11 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "media-record",
                       .toolbar = 610});
     table.Add(
-        Command{.id = {CommandOwner::LiveFrame, 31452},
+        Command{.id = CaptureCommands::kBatchRecord,
                 .text = "ids_menustartbatchrecord",
                 .menu = "capture",
                 .order = 115,
-                .run = [&camera](const Target& target) { ToggleBatch(target.shell, camera); },
+                .run = [&camera](const Target& target) { ToggleBatchRecord(target.shell, camera); },
                 .enabled =
                     [=, &camera](const Target& target) {
                         return camera.IsOpen() && (isBatch(target) || !(camera.State() & (Recording | TimeLapse)));

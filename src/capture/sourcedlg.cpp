@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr TextSetting kLastAddresses{"Broadcast", "Addresses"}; // a line for each, the newest first
-constexpr int kMostAddresses = 10;
+constexpr int kMaxAddresses = 10;
 } // namespace
 
 COpenBroadcastDlg::COpenBroadcastDlg(Profile& profile, QWidget* parent)
@@ -56,6 +56,6 @@ void COpenBroadcastDlg::accept()
     QStringList addresses = m_profile.Get(kLastAddresses).split(u'\n', Qt::SkipEmptyParts);
     addresses.removeAll(address);
     addresses.prepend(address);
-    m_profile.Set(kLastAddresses, addresses.mid(0, kMostAddresses).join(u'\n'));
+    m_profile.Set(kLastAddresses, addresses.mid(0, kMaxAddresses).join(u'\n'));
     QDialog::accept();
 }

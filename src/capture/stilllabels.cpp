@@ -11,8 +11,8 @@
 namespace {
 
 constexpr TextSetting kLastTargets{"Settings", "LastTargets"}; // a line for each
-constexpr qsizetype kMostTargets = 10;
-constexpr int kLongestTarget = 100; // also a name of folders
+constexpr qsizetype kMaxTargets = 10;
+constexpr int kMaxTargetLength = 100; // also a name of folders
 
 // What files say, and the text for it.
 constexpr struct {
@@ -30,7 +30,7 @@ CTargetBox::CTargetBox(Shell& shell, QWidget* parent)
     setEditable(true);
     setInsertPolicy(NoInsert);
     setMinimumContentsLength(14);
-    lineEdit()->setMaxLength(kLongestTarget);
+    lineEdit()->setMaxLength(kMaxTargetLength);
     setToolTip(glossan_string("ids_currenttarget"));
     Fill(m_targets);
     const QString& target = shell.GetNaming().currentTarget;
@@ -63,7 +63,7 @@ void CTargetBox::Remember()
     if (m_targets.value(0) == target) return;
     m_targets.removeAll(target);
     m_targets.prepend(target);
-    m_targets = m_targets.first(std::min(m_targets.size(), kMostTargets));
+    m_targets = m_targets.first(std::min(m_targets.size(), kMaxTargets));
     m_shell.GetServices().profile.Set(kLastTargets, m_targets.join(QLatin1Char('\n')));
     Fill(m_targets);
 }

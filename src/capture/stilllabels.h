@@ -4,9 +4,9 @@
 
 #include <QComboBox>
 
-// What captures say of themselves in the astronomy edition, on the main toolbar.
+// The capture metadata that the astronomy edition takes from the main toolbar.
 
-// What the telescope looks at: the last ones to choose from, or a new name.
+// The target: a recent one, or a new name.
 class CTargetBox : public QComboBox {
     Q_OBJECT
 public:
@@ -20,7 +20,7 @@ private:
     QStringList m_targets; // the last one first
 };
 
-// Whether images of the sky are taken, or those by which they are corrected.
+// The frame type: light, or one of the calibration frames.
 class CImageTypeBox : public QComboBox {
     Q_OBJECT
 public:

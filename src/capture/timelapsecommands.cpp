@@ -1,5 +1,6 @@
 #include "capture/register.h"
 
+#include "capture/commandids.h"
 #include "capture/live/stills.h"
 #include "capture/record/batchrecord.h"
 #include "capture/record/timelapsedlg.h"
@@ -17,15 +18,15 @@ constexpr BoolSetting kTimestampFile{"Timestamp", "Txt"};
 PackedDib SampleShot(const LiveCamera& camera)
 {
     const auto frame = camera.GrabFrame();
-    if (camera.Format() == CaptureFormat::Rgb48 || !frame) return PackedDib(1, 1, 48);
-    return WantsEightBits(camera) ? WithEightBits(frame->image) : frame->image;
+    if (camera.GetCaptureFormat() == CaptureFormat::Rgb48 || !frame) return PackedDib(1, 1, 48);
+    return SavesEightBits(camera) ? WithEightBits(frame->image) : frame->image;
 }
 
 std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, const CTimelapseDlg& dialog,
                                        const ScaleBlobWriter& writeScale)
 {
     const Services& services = shell.GetServices();
-    const bool raw = camera.Format() == CaptureFormat::Raw;
+    const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
     Naming naming = shell.GetNaming();
     QString& extension = raw ? naming.automatic.rawExtension : naming.automatic.imageExtension;
     int format = GetFileTypeCode(extension, services.Astronomy());
@@ -38,7 +39,7 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
                    .name = {.folder = dialog.Folder(), .raw = raw, .number = dialog.FirstNumber()},
                    .options = AutomaticSaveOptions(services.profile, format),
                    .metadata = CMetadataStore(services),
-                   .eightBits = WantsEightBits(camera),
+                   .eightBits = SavesEightBits(camera),
                    .timestampFile = services.profile.Get(kTimestampFile),
                    .scale = writeScale(camera.Scale())});
 }
@@ -46,8 +47,8 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
 void ToggleTimeLapse(Shell& shell, LiveCamera& camera, const ScaleBlobWriter& writeScale)
 {
     Timelapse& timelapse = Timelapse::Of(shell, camera);
-    if (timelapse.IsRunning()) return timelapse.Stop();
-    CTimelapseDlg dialog(shell, camera.Format() == CaptureFormat::Raw);
+    if (timelapse.IsRunning()) return timelapse.StopTimeLapse();
+    CTimelapseDlg dialog(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
     if (dialog.exec() != QDialog::Accepted) return;
     if (dialog.Video())
         timelapse.Start(dialog.Settings(), *dialog.Video());
@@ -65,9 +66,9 @@ const char* Label(const Target& target, bool running)
 
 void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, ScaleBlobWriter writeScale)
 {
-    const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraState::TimeLapse) != 0; };
+    const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraStateBits::TimeLapse) != 0; };
     table.Add(Command{
-        .id = {CommandOwner::LiveFrame, 30844},
+        .id = CaptureCommands::kTimeLapse,
         .text = "ids_videostarttimelapse",
         .menu = "capture",
         .order = 120,

@@ -3,7 +3,7 @@
 #include <QScrollBar>
 #include <QWheelEvent>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 TEST_F(PaneFixture, ShowsThePanelsThatFitTheCamera)

@@ -21,25 +21,25 @@ public:
         OptionRange range;
         int value;
     };
-    std::map<CameraOption, Setting> settings;
+    std::map<CameraOptionCode, Setting> settings;
     std::vector<CaptureFormat> formats; // of stills apart from the frames
     bool hasAreas = false;
     CameraModelInfo model{.name = QStringLiteral("Scripted"), .resolutions = {{640, 480}, {320, 240}}};
 
-    void Take(CameraOption option, int value)
+    void Take(CameraOptionCode option, int value)
     {
         settings.at(option).value = value;
         Send({CameraEvent::OptionChanged, option, value});
     }
 
     const CameraModelInfo& Model() const override { return model; }
-    std::optional<OptionRange> range_Option(CameraOption option) const override
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
         const auto found = settings.find(option);
         return found == settings.end() ? std::nullopt : std::optional(found->second.range);
     }
-    int get_Option(CameraOption option) const override { return settings.at(option).value; }
-    void put_Option(CameraOption option, int value) override
+    int get_Option(CameraOptionCode option) const override { return settings.at(option).value; }
+    void put_Option(CameraOptionCode option, int value) override
     {
         Setting& setting = settings.at(option);
         setting.value = std::clamp(value, setting.range.min, setting.range.max);

@@ -1,4 +1,4 @@
-#include "camera/aeoptiondlg.h"
+#include "camera/aesheet.h"
 #include "camera/panecamera.h"
 
 #include <QComboBox>
@@ -6,7 +6,7 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -21,7 +21,7 @@ void Type(QLineEdit& edit, const char* text, int key = Qt::Key_Return)
 
 class Panels : public PaneFixture {
 protected:
-    void OpenPanel(const char* title, std::map<CameraOption, OptionCamera::Setting> settings)
+    void OpenPanel(const char* title, std::map<CameraOptionCode, OptionCamera::Setting> settings)
     {
         camera->settings = std::move(settings);
         Open();
@@ -158,14 +158,14 @@ TEST_F(Panels, WhatAutoExposureLeavesAloneStaysWithTheUser)
 TEST_F(Panels, WhiteBalanceFitsTheCamera)
 {
     const OptionCamera::Setting one{{0, 1, 0}, 0}, value{{0, 255, 128}, 128};
-    const std::map<CameraOption, OptionCamera::Setting> colors{{WhiteBalanceTemperature, value},
-                                                               {WhiteBalanceTint, value}},
+    const std::map<CameraOptionCode, OptionCamera::Setting> colors{{WhiteBalanceTemperature, value},
+                                                                   {WhiteBalanceTint, value}},
         gains{{RedGain, value}, {BlueGain, value}, {AutoWhiteBalance, {{0, 2, 1}, 2}}},
         both{{WhiteBalanceTemperature, value}, {RedGain, value}, {AutoWhiteBalance, one}, {WhiteBalancePeriod, one}};
     const struct {
         const char* what;
         CameraDeviceType type;
-        std::map<CameraOption, OptionCamera::Setting> settings;
+        std::map<CameraOptionCode, OptionCamera::Setting> settings;
         bool byGains; // as the user wants it
         QStringList shown;
     } rows[] = {
@@ -264,7 +264,7 @@ TEST_F(Panels, StillsMayHaveSizesOfTheirOwn)
     QTest::keyClick(stills, Qt::Key_Down);
     EXPECT_EQ(stills->currentText(), u"1280 × 960"_s);
     EXPECT_EQ(live.StillSize(), 1);
-    live.SetState(Recording, true);
+    live.BroadcastCameraState(true, Recording);
     EXPECT_FALSE(Find<QAbstractButton>("Snap")->isEnabled()) << "it would interrupt the frames";
     QTest::keyClick(stills, Qt::Key_Up);
     EXPECT_EQ(live.StillSize(), -1);
@@ -276,7 +276,7 @@ TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
     OpenPanel(nullptr, {{AutoExposureMaxTime, {{1000, 1'000'000, 350'000}, 200'000}},
                         {AutoExposureMaxGain, {{100, 1000, 500}, 700}}});
     for (const bool accept : {false, true}) {
-        CAeOptionDlg dialog(shell, live, nullptr);
+        CAeSheet dialog(shell, live, nullptr);
         for (auto* slider : dialog.findChildren<QSlider*>())
             slider->setValue(slider->maximum());
         EXPECT_EQ(camera->get_Option(AutoExposureMaxGain), 1000);
@@ -289,7 +289,7 @@ TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
 TEST_F(Panels, OverexposureMayBeMetWithAPercentage)
 {
     OpenPanel(nullptr, {{OverExposurePolicy, {{0, 1000, 0}, 1}}});
-    CAeOptionDlg dialog(shell, live, nullptr);
+    CAeSheet dialog(shell, live, nullptr);
     const auto buttons = dialog.findChildren<QRadioButton*>();
     auto* percent = dialog.findChild<QSpinBox*>();
     EXPECT_TRUE(buttons[1]->isChecked());
@@ -314,10 +314,10 @@ TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
     };
     auto* sizes = pane->findChild<QComboBox*>();
     EXPECT_EQ(canBeChosen(), u"0° 90° 180° 270°"_s);
-    live.SetState(Recording, true);
+    live.BroadcastCameraState(true, Recording);
     EXPECT_EQ(canBeChosen(), u"90° 270°"_s);
     EXPECT_FALSE(sizes->isEnabled());
-    live.SetState(Recording, false);
+    live.BroadcastCameraState(false, Recording);
     EXPECT_EQ(canBeChosen(), u"0° 90° 180° 270°"_s);
     EXPECT_TRUE(sizes->isEnabled());
 

@@ -1,3 +1,4 @@
+#include "capture/commandids.h"
 #include "capture/live/livesource.h"
 #include "capture/live/scalebar.h"
 #include "capture/live/settings.h"
@@ -9,8 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int kFreeze = 31246, kReadSelection = 33040, kReadWhole = 33041;
-
 struct CommandProgram : MeasuringProgram {
     CommandTable table{false};
     CVideoFrame* frame;
@@ -20,10 +19,7 @@ struct CommandProgram : MeasuringProgram {
         RegisterLiveCommands(table, live);
         frame = ShowWindow();
     }
-    bool RunCommand(int number)
-    {
-        return Run(*table.Find({CommandOwner::LiveFrame, number}), {shell, frame, frame->View()});
-    }
+    bool RunCommand(CommandId id) { return Run(*table.Find(id), {shell, frame, frame->View()}); }
 };
 
 } // namespace
@@ -32,30 +28,30 @@ TEST(LiveCommands, ReadOnlyWhatIsSelected)
 {
     CommandProgram program;
     CScopeView& view = *program.frame->View();
-    EXPECT_FALSE(program.RunCommand(kReadSelection)) << "nothing is selected";
+    EXPECT_FALSE(program.RunCommand(CaptureCommands::kSetRoi)) << "nothing is selected";
     view.SetSelection(QRectF(100, 50, 200, 100));
-    program.live.SetState(Recording, true);
-    EXPECT_FALSE(program.RunCommand(kReadSelection)) << "a recording keeps its size";
-    program.live.SetState(Recording, false);
-    EXPECT_TRUE(program.RunCommand(kReadSelection));
+    program.live.BroadcastCameraState(true, Recording);
+    EXPECT_FALSE(program.RunCommand(CaptureCommands::kSetRoi)) << "a recording keeps its size";
+    program.live.BroadcastCameraState(false, Recording);
+    EXPECT_TRUE(program.RunCommand(CaptureCommands::kSetRoi));
     EXPECT_EQ(program.camera->get_Roi(), QRect(100, 50, 200, 100));
     EXPECT_FALSE(view.Selection());
 
     program.Send();
     view.SetSelection(QRectF(20, 10, 50, 40)); // of the part
-    EXPECT_TRUE(program.RunCommand(kReadSelection));
+    EXPECT_TRUE(program.RunCommand(CaptureCommands::kSetRoi));
     EXPECT_EQ(program.camera->get_Roi(), QRect(120, 60, 50, 40));
-    EXPECT_TRUE(program.RunCommand(kReadWhole));
+    EXPECT_TRUE(program.RunCommand(CaptureCommands::kClearRoi));
     EXPECT_TRUE(program.camera->get_Roi().isNull());
-    EXPECT_FALSE(program.RunCommand(kReadWhole));
+    EXPECT_FALSE(program.RunCommand(CaptureCommands::kClearRoi));
 }
 
 TEST(LiveCommands, FreezeHoldsUntilThePictureLiesOtherwise)
 {
     CommandProgram program;
-    EXPECT_TRUE(program.RunCommand(kFreeze));
+    EXPECT_TRUE(program.RunCommand(CaptureCommands::kFreeze));
     EXPECT_TRUE(program.frame->Live().IsFrozen());
-    program.live.Put(CameraOption::Rotation, 90);
+    program.live.Put(CameraOptionCode::Rotation, 90);
     EXPECT_FALSE(program.frame->Live().IsFrozen());
 }
 
@@ -83,8 +79,8 @@ TEST(ScaleBar, StandsInCaptures)
 {
     CommandProgram program;
     program.shell.GetRulerUnit().Set(1000, u"mm"_s);
-    program.live.SetSensorScale(200'000);
-    program.live.Put(CameraOption::DigitalBin, 2);
+    program.live.UpdateLiveCalibration(200'000);
+    program.live.Put(CameraOptionCode::DigitalBin, 2);
     program.Send();
     CScopeView& view = *program.frame->View();
     EXPECT_EQ(view.Source().Scale(), 100'000);

@@ -1,5 +1,6 @@
 #include "capture/livefixture.h"
 
+#include "capture/commandids.h"
 #include "capture/live/livestatus.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
@@ -27,10 +28,10 @@ struct LiveProgram : LiveFixture {
         shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
     }
 
-    bool RunCommand(int number)
+    bool RunCommand(CommandId id)
     {
         ChildWindow* window = shell.ActiveWindow();
-        return Run(*table.Find({CommandOwner::LiveFrame, number}), {shell, window, window ? window->View() : nullptr});
+        return Run(*table.Find(id), {shell, window, window ? window->View() : nullptr});
     }
     ChildWindow* Window() const { return const_cast<FakeShell&>(shell).Windows().value(0); }
 
@@ -54,14 +55,12 @@ struct LiveProgram : LiveFixture {
     QStringList Files(const QString& pattern) const { return QDir(shell.Folder()).entryList({pattern}); }
 };
 
-constexpr int kCapture = 30835, kRecord = 30823, kFreeze = 31246;
-
 } // namespace
 
 TEST(LiveWindow, LivesAsLongAsTheCamera)
 {
     LiveProgram program;
-    EXPECT_FALSE(program.RunCommand(kCapture)) << "there is nothing to capture";
+    EXPECT_FALSE(program.RunCommand(CaptureCommands::kCaptureImage)) << "there is nothing to capture";
     program.Show(10);
     EXPECT_EQ(program.Window()->windowTitle(), u"Video [a]"_s);
     program.shell.CloseWindow(program.Window());
@@ -91,13 +90,13 @@ TEST(LiveWindow, CapturesWhatItShows)
 {
     LiveProgram program;
     PluggedCamera& camera = program.Show(10);
-    program.RunCommand(kFreeze);
+    program.RunCommand(CaptureCommands::kFreeze);
     camera.SendFrame(20);
     QTest::qWait(20);
     EXPECT_EQ(program.Level(), 10) << "frozen";
 
     program.Window()->View()->SetSelection(QRectF(4, 8, 60, 20)); // up to the edge
-    program.RunCommand(kCapture);
+    program.RunCommand(CaptureCommands::kCaptureImage);
     const StillImage* still = program.shell.ActiveWindow()->View()->Still();
     ASSERT_TRUE(still);
     EXPECT_EQ(still->Size(), QSize(60, 20));
@@ -107,7 +106,7 @@ TEST(LiveWindow, CapturesWhatItShows)
     EXPECT_EQ(still->Info().capture.model, u"Plugged"_s);
     EXPECT_EQ(still->Info().capture.frameNumber, 1u);
 
-    program.RunCommand(kFreeze);
+    program.RunCommand(CaptureCommands::kFreeze);
     EXPECT_EQ(program.Level(), 20) << "goes on at once";
     EXPECT_TRUE(QuickSave(program.shell, *program.Window()->View()));
     const QStringList saved = program.Files(u"*.tif"_s);
@@ -121,7 +120,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     program.shell.GetNaming().record.ext = 0;
     PluggedCamera& camera = program.Show(10);
     const auto record = [&] {
-        EXPECT_TRUE(program.RunCommand(kRecord));
+        EXPECT_TRUE(program.RunCommand(CaptureCommands::kRecord));
         EXPECT_EQ(program.live->State(), uint32_t(Recording));
         for (int frame = 0; frame < 5; ++frame)
             camera.SendFrame(uint8_t(frame));
@@ -129,7 +128,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     const auto notice = [&] { return program.shell.status[kSaveNoticeField]; };
 
     record();
-    program.RunCommand(kRecord);
+    program.RunCommand(CaptureCommands::kRecord);
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
     EXPECT_EQ(notice(), u"Saved as "_s + program.Files(u"*.ser"_s)[0]);
     EXPECT_EQ(program.shell.recent, QStringList(program.shell.Folder() + u'/' + program.Files(u"*.ser"_s)[0]));
@@ -155,7 +154,7 @@ TEST(LiveStatus, RecordingText)
     const struct {
         double seconds;
         int frames, dropped;
-        RecordGoal goal;
+        RecordTarget goal;
         const char* text;
     } rows[] = {
         {3.9, 0, 0, {}, "Time=00:03; File=12.5M; Free=2.0G"},

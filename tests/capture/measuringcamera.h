@@ -7,14 +7,17 @@
 class MeasuringCamera : public ScriptedCamera {
 public:
     const CameraModelInfo& Model() const override { return m_model; }
-    std::optional<OptionRange> range_Option(CameraOption option) const override
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
-        const bool has = option == CameraOption::Rotation || option == CameraOption::FlipHorizontal ||
-                         option == CameraOption::DigitalBin;
+        const bool has = option == CameraOptionCode::Rotation || option == CameraOptionCode::FlipHorizontal ||
+                         option == CameraOptionCode::DigitalBin;
         return has ? std::optional(OptionRange{0, 270, 0}) : std::nullopt;
     }
-    int get_Option(CameraOption option) const override { return m_options.contains(option) ? m_options.at(option) : 0; }
-    void put_Option(CameraOption option, int value) override { m_options[option] = value; }
+    int get_Option(CameraOptionCode option) const override
+    {
+        return m_options.contains(option) ? m_options.at(option) : 0;
+    }
+    void put_Option(CameraOptionCode option, int value) override { m_options[option] = value; }
     QRect get_Roi() const override { return m_region; }
     void put_Roi(const QRect& region) override { m_region = region; }
     bool HasArea(CameraArea area) const override { return area == CameraArea::AutoExposure; }
@@ -24,8 +27,8 @@ public:
     QRect area;
 
 private:
-    const CameraModelInfo m_model{.resolutions = {{1000, 600}}, .hasRegion = true};
-    std::map<CameraOption, int> m_options;
+    const CameraModelInfo m_model{.resolutions = {{1000, 600}}, .roiSupported = true};
+    std::map<CameraOptionCode, int> m_options;
     QRect m_region;
 };
 
@@ -51,7 +54,7 @@ struct MeasuringProgram {
     }
     void Send()
     {
-        const QSize size = live.Geometry().Shown();
+        const QSize size = live.Geometry().GetLiveImageSize();
         PackedDib black(size.width(), size.height(), 24);
         std::fill_n(black.EditBits(), black.Stride() * black.Height(), uint8_t(0));
         camera->Send(black, ++m_time);

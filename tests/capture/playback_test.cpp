@@ -24,10 +24,10 @@ protected:
         frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
         shell.AddWindow(frame);
     }
-    int Shown() const { return SampleNumber(frame->View()->Source().Copy()); }
+    int GetLiveImageSize() const { return SampleNumber(frame->View()->Source().Copy()); }
     bool Shows(int number) const
     {
-        return QTest::qWaitFor([&] { return Shown() == number; });
+        return QTest::qWaitFor([&] { return GetLiveImageSize() == number; });
     }
 
     FakeShell shell;
@@ -76,12 +76,12 @@ TEST_F(Playback, PlaysAtItsOwnRate)
     clock.start();
     frame->Play(true);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
-    EXPECT_EQ(Shown(), kFrames - 1);
+    EXPECT_EQ(GetLiveImageSize(), kFrames - 1);
     EXPECT_GE(clock.elapsed(), (kFrames - 1) * kFrameTime / 1000);
 
     frame->SetLoop(true);
     frame->Play(true); // from the start again
     EXPECT_TRUE(Shows(kFrames - 1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown() < kFrames / 2; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return GetLiveImageSize() < kFrames / 2; }));
     EXPECT_TRUE(frame->IsPlaying());
 }

@@ -1,3 +1,4 @@
+#include "capture/commandids.h"
 #include "capture/live/stills.h"
 
 #include "base/audit.h"
@@ -24,11 +25,11 @@ namespace {
 class StillCamera : public PluggedCamera {
 public:
     const CameraModelInfo& Model() const override { return model; }
-    std::optional<OptionRange> range_Option(CameraOption option) const override
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
         return options.contains(option) ? std::optional(OptionRange{INT_MIN, INT_MAX}) : std::nullopt;
     }
-    int get_Option(CameraOption option) const override { return options.at(option); }
+    int get_Option(CameraOptionCode option) const override { return options.at(option); }
 
     bool CanTakeStill(const StillRequest&) const override { return true; }
     void TakeStill(const StillRequest& request) override { asked.push_back(request); }
@@ -43,7 +44,7 @@ public:
 
     CameraModelInfo model{
         .name = u"Stills"_s, .serialNumber = u"12"_s, .resolutions = {{64, 48}}, .pixelWidth = 2.5, .pixelHeight = 2.5};
-    std::map<CameraOption, int> options;
+    std::map<CameraOptionCode, int> options;
     std::vector<StillRequest> asked;
 };
 
@@ -72,7 +73,7 @@ struct StillProgram : LiveFixture {
         ASSERT_TRUE(QTest::qWaitFor([&] { return Live() && Live()->HasImage(); }));
     }
     CScopeView* Live() { return shell.Windows().isEmpty() ? nullptr : shell.Windows().first()->View(); }
-    bool Capture() { return Run(*table.Find({CommandOwner::LiveFrame, 30835}), {shell}); }
+    bool Capture() { return Run(*table.Find(CaptureCommands::kCaptureImage), {shell}); }
     const StillImage* Captured()
     {
         return shell.Windows().size() > 1 ? shell.Windows().last()->View()->Still() : nullptr;
@@ -184,14 +185,14 @@ TEST(Stills, FollowThePreferences)
 // Each kind of camera knows something else of itself.
 TEST(Stills, SayWhatTheCameraKnows)
 {
-    using enum CameraOption;
+    using enum CameraOptionCode;
     CameraModelInfo cooled{.name = u"Deep"_s, .serialNumber = u"S1"_s, .monochrome = true, .resolutions = {{64, 48}}};
     cooled.stills = {{64, 48}, {32, 24}, {42, 32}};
     const struct {
         const char* what;
         bool astronomy;
         CameraModelInfo model;
-        std::map<CameraOption, int> options;
+        std::map<CameraOptionCode, int> options;
         int still;
         CaptureInfo expected;
     } rows[] = {

@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Look {
+struct Style {
     CameraArea area;
     const char* text;
     QColor color;
@@ -15,9 +15,9 @@ struct Look {
 };
 
 // In the order in which they are painted.
-std::span<const Look> Looks()
+std::span<const Style> Styles()
 {
-    static const Look looks[] = {
+    static const Style looks[] = {
         {CameraArea::WhiteBalance, "ids_whitebalance", QColor(255, 64, 64), Qt::AlignTop | Qt::AlignRight},
         {CameraArea::BlackBalance, "ids_blackbalance", QColor(255, 0, 128), Qt::AlignBottom | Qt::AlignLeft},
         {CameraArea::AutoExposure, "ids_exposure", QColor(0, 255, 0), Qt::AlignTop | Qt::AlignLeft},
@@ -36,62 +36,63 @@ AreaLayer::AreaLayer(const CScopeView& view, LiveCamera& camera)
 // Just after a change of the size, the picture is still the one before.
 bool AreaLayer::IsShown(CameraArea area) const
 {
-    return m_camera.IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().Shown();
+    return m_camera.IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().GetLiveImageSize();
 }
 
 void AreaLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
 {
     if (forSaving) return;
-    for (const Look& look : Looks()) {
-        if (!IsShown(look.area)) continue;
-        PaintMarkedRect(painter, map.ToClient(m_camera.Area(look.area)), glossan_string(look.text), look.color,
-                        look.corner);
+    for (const Style& style : Styles()) {
+        if (!IsShown(style.area)) continue;
+        PaintMarkedRect(painter, map.ToClient(m_camera.GetLiveOverlayRect(style.area)), glossan_string(style.text),
+                        style.color, style.corner);
     }
 }
 
-std::optional<AreaLayer::Hold> AreaLayer::HoldAt(const LayerMouse& mouse) const
+std::optional<AreaLayer::Grab> AreaLayer::GrabAt(const LayerMouse& mouse) const
 {
-    for (const Look& look : Looks() | std::views::reverse) {
-        if (!IsShown(look.area)) continue;
-        const QRectF rect = m_camera.Area(look.area);
+    for (const Style& style : Styles() | std::views::reverse) {
+        if (!IsShown(style.area)) continue;
+        const QRectF rect = m_camera.GetLiveOverlayRect(style.area);
         if (const int grip = GripAt(m_view.Map().ToClient(rect), mouse.client))
-            return Hold{look.area, {grip, rect, mouse.image}};
+            return Grab{style.area, {grip, rect, mouse.image}};
     }
     return std::nullopt;
 }
 
 bool AreaLayer::MousePress(const LayerMouse& mouse)
 {
-    if (mouse.button == Qt::LeftButton) m_held = HoldAt(mouse);
-    return m_held.has_value();
+    if (mouse.button == Qt::LeftButton) m_grab = GrabAt(mouse);
+    return m_grab.has_value();
 }
 
 bool AreaLayer::MouseMove(const LayerMouse& mouse)
 {
-    if (!m_held) return false;
-    const RectDrag& drag = m_held->drag;
+    if (!m_grab) return false;
+    const RectDrag& drag = m_grab->drag;
     const QRectF rect = drag.To(mouse.image, m_view.Source().Size(), mouse.modifiers & Qt::ShiftModifier);
-    const double least = 32.0 / m_camera.Geometry().Bin(); // cameras measure nothing in less
-    if (rect.width() >= std::min(least, drag.start.width()) && rect.height() >= std::min(least, drag.start.height()))
-        m_camera.SetArea(m_held->area, rect);
+    const double minimum = 32.0 / m_camera.Geometry().Bin(); // cameras measure nothing in less
+    if (rect.width() >= std::min(minimum, drag.start.width()) &&
+        rect.height() >= std::min(minimum, drag.start.height()))
+        m_camera.SetArea(m_grab->area, rect);
     return true;
 }
 
 bool AreaLayer::MouseRelease(const LayerMouse& mouse)
 {
-    if (!m_held) return false;
-    if (mouse.button == Qt::LeftButton) m_held.reset();
+    if (!m_grab) return false;
+    if (mouse.button == Qt::LeftButton) m_grab.reset();
     return true;
 }
 
 std::optional<QCursor> AreaLayer::Cursor(const LayerMouse& mouse)
 {
-    const std::optional<Hold> hold = m_held ? m_held : HoldAt(mouse);
+    const std::optional<Grab> hold = m_grab ? m_grab : GrabAt(mouse);
     return hold ? std::optional<QCursor>(GripCursor(hold->drag.grip)) : std::nullopt;
 }
 
 void AreaLayer::Abort()
 {
-    if (m_held) m_camera.SetArea(m_held->area, m_held->drag.start);
-    m_held.reset();
+    if (m_grab) m_camera.SetArea(m_grab->area, m_grab->drag.start);
+    m_grab.reset();
 }

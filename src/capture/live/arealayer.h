@@ -4,7 +4,7 @@
 #include "view/rectgrip.h"
 #include "view/viewlayer.h"
 
-// The rectangles by which the camera sets something by itself, over the live picture. The mouse drags them, and the
+// The camera's metering rectangles, drawn over the live picture. The mouse drags them, and the
 // camera follows at once.
 class AreaLayer : public ViewLayer {
 public:
@@ -18,14 +18,14 @@ public:
     void Abort() override;
 
 private:
-    struct Hold {
+    struct Grab {
         CameraArea area;
         RectDrag drag;
     };
     bool IsShown(CameraArea area) const;
-    std::optional<Hold> HoldAt(const LayerMouse& mouse) const;
+    std::optional<Grab> GrabAt(const LayerMouse& mouse) const;
 
     const CScopeView& m_view;
     LiveCamera& m_camera;
-    std::optional<Hold> m_held;
+    std::optional<Grab> m_grab;
 };

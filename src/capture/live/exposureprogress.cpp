@@ -40,14 +40,14 @@ QString ExposureText(int64_t exposure, int64_t elapsed)
 ExposureProgress::ExposureProgress(Shell& shell, LiveCamera& camera) : m_shell(shell), m_camera(camera)
 {
     shell.SetStatusText(kExposureField, {}); // of the window before
-    connect(&m_clock, &QTimer::timeout, this, &ExposureProgress::Look);
+    connect(&m_clock, &QTimer::timeout, this, &ExposureProgress::Poll);
     m_clock.start(100);
 }
 
-void ExposureProgress::Look()
+void ExposureProgress::Poll()
 {
-    const int exposure = m_camera.Get(CameraOption::ExposureTime);
-    if (exposure < kLong || m_camera.Get(CameraOption::TriggerMode) != 0) {
+    const int exposure = m_camera.Get(CameraOptionCode::ExposureTime);
+    if (exposure < kLong || m_camera.Get(CameraOptionCode::TriggerMode) != 0) {
         m_since.invalidate();
         return Show({}, 0);
     }

@@ -10,7 +10,7 @@ class Shell;
 // In the status bar while the live picture is in front: how far a long exposure is.
 inline constexpr int kExposureField = 31263;
 
-// Such as "Exposure: 40%; 1:00.0 / 2:30.0". Nothing for exposures that are over at once.
+// Such as "Exposure: 40%; 1:00.0 / 2:30.0". Empty for short exposures.
 QString ExposureText(int64_t exposure, int64_t elapsed); // both in microseconds
 
 // Follows the exposures of the live camera, from one frame to the next.
@@ -20,7 +20,7 @@ public:
     ExposureProgress(Shell& shell, LiveCamera& camera);
 
 private:
-    void Look();
+    void Poll();
     void Show(const QString& text, int percent);
 
     Shell& m_shell;

@@ -9,39 +9,40 @@
 
 using namespace Qt::StringLiterals;
 
-// Brings what the camera's thread has to say to the window's thread, until it is cut: nothing of a camera is heard
-// after that, however late it comes.
-class LiveCamera::Line : public std::enable_shared_from_this<LiveCamera::Line> {
+// Posts the events of the camera's thread to the window's thread. Once disconnected it delivers nothing, not even what
+// was posted before.
+class LiveCamera::EventChannel : public std::enable_shared_from_this<LiveCamera::EventChannel> {
 public:
-    Line(LiveCamera& camera, JobRunner& jobs) : m_camera(&camera), m_jobs(jobs) {}
+    EventChannel(LiveCamera& camera, JobRunner& jobs) : m_camera(&camera), m_jobs(jobs) {}
 
-    void Cut()
+    void Disconnect()
     {
         std::lock_guard lock(m_mutex);
         m_camera = nullptr;
     }
 
-    void Say(std::function<void(LiveCamera&)> message)
+    void Post(std::function<void(LiveCamera&)> message)
     {
         std::lock_guard lock(m_mutex);
         if (!m_camera) return;
-        m_jobs.Deliver([line = shared_from_this(), message = std::move(message)] {
-            if (line->m_camera) message(*line->m_camera); // only this thread cuts it
+        m_jobs.Deliver([channel = shared_from_this(), message = std::move(message)] {
+            if (channel->m_camera) message(*channel->m_camera); // only this thread disconnects
         });
     }
 
     TrelmCallbacks Callbacks()
     {
-        const auto line = shared_from_this();
-        return {
-            .frameReady = [line] { line->Say([](LiveCamera& camera) { emit camera.FrameReady(); }); },
-            .event =
-                [line](const CameraEvent& event) { line->Say([event](LiveCamera& camera) { camera.OnEvent(event); }); },
-            .still =
-                [line](CameraFrame still) {
-                    line->Say([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
-                },
-            .recordEnded = [line] { line->Say([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
+        const auto channel = shared_from_this();
+        return {.frameReady = [channel] { channel->Post([](LiveCamera& camera) { emit camera.FrameReady(); }); },
+                .event =
+                    [channel](const CameraEvent& event) {
+                        channel->Post([event](LiveCamera& camera) { camera.OnCameraEvent(event); });
+                    },
+                .still =
+                    [channel](CameraFrame still) {
+                        channel->Post([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
+                    },
+                .recordEnded = [channel] { channel->Post([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
     }
 
 private:
@@ -81,7 +82,7 @@ std::vector<CameraDevice> LiveCamera::Devices() const
     return trelm_enum(m_services.Astronomy(), m_services.profile.Get(CaptureSettings::kEverySimulated));
 }
 
-// Opening and stopping take a moment, so jobs do it, one at a time: what is wanted meanwhile is done after them.
+// Opening and stopping take a moment, so jobs do it, one at a time: a request made meanwhile follows them.
 
 void LiveCamera::Open(const CameraDevice& device)
 {
@@ -91,7 +92,7 @@ void LiveCamera::Open(const CameraDevice& device)
     m_opening = true;
     Release();
     if (replaces) emit Closed();
-    OpenWanted();
+    OpenPending();
 }
 
 void LiveCamera::Close()
@@ -103,49 +104,49 @@ void LiveCamera::Close()
     emit Closed();
 }
 
-void LiveCamera::OpenWanted()
+void LiveCamera::OpenPending()
 {
     if (m_busy || !m_opening) return;
     m_busy = true;
-    m_line = std::make_shared<Line>(*this, m_services.jobs);
+    m_channel = std::make_shared<EventChannel>(*this, m_services.jobs);
     m_openJob = m_services.jobs.Run(
         this,
-        [opener = m_opener, id = m_device.id, callbacks = m_line->Callbacks()](Progress& progress) {
+        [opener = m_opener, id = m_device.id, callbacks = m_channel->Callbacks()](Progress& progress) {
             TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
             trelm_start(handle, callbacks);
             return handle;
         },
-        [this, line = m_line](JobResult<TrelmHandle> result) { OnStarted(line, std::move(result)); });
+        [this, channel = m_channel](JobResult<TrelmHandle> result) { OnStarted(channel, std::move(result)); });
 }
 
-void LiveCamera::OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHandle> result)
+void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResult<TrelmHandle> result)
 {
     m_busy = false;
     TrelmHandle handle;
     try {
         handle = result.Take();
     } catch (...) {
-        if (line != m_line) return OpenWanted(); // nobody waits for this camera any more
+        if (channel != m_channel) return OpenPending(); // nobody waits for this camera any more
         Close();
         throw;
     }
-    if (line != m_line) return Stop(handle, false);
+    if (channel != m_channel) return Stop(handle, false);
 
     m_handle = handle;
     m_camera = trelm_get_interface(handle);
     m_opening = false;
     m_geometry = ReadLiveGeometry(*m_camera);
     m_stillSize = Model().stills.empty() ? -1 : 0;
-    UpdateFormat();
-    MendAreas();
+    RefreshCaptureFormats();
+    UpdateCameraRoiOverlays();
     emit Opened();
     emit FrameReady(); // one may have come before anybody could take it
 }
 
 void LiveCamera::Release()
 {
-    if (m_line) m_line->Cut();
-    m_line.reset();
+    if (m_channel) m_channel->Disconnect();
+    m_channel.reset();
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
     m_camera.reset();
@@ -167,8 +168,8 @@ void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
         [this, recording](JobResult<RecordStatus> result) {
             m_busy = false;
             m_closing.reset();
-            OpenWanted();
-            if (recording) TellEnd(result.Take());
+            OpenPending();
+            if (recording) NotifyRecordEnded(result.Take());
         });
 }
 
@@ -178,22 +179,22 @@ const CameraModelInfo& LiveCamera::Model() const
     return m_camera ? m_camera->Model() : none;
 }
 
-std::optional<OptionRange> LiveCamera::Range(CameraOption option) const
+std::optional<OptionRange> LiveCamera::Range(CameraOptionCode option) const
 {
     return m_camera ? m_camera->range_Option(option) : std::nullopt;
 }
 
-int LiveCamera::Get(CameraOption option) const
+int LiveCamera::Get(CameraOptionCode option) const
 {
     return Range(option) ? m_camera->get_Option(option) : 0;
 }
 
-void LiveCamera::Put(CameraOption option, int value)
+void LiveCamera::Put(CameraOptionCode option, int value)
 {
     if (!Range(option) || value == m_camera->get_Option(option)) return;
     m_camera->put_Option(option, value);
-    UpdateGeometry();
-    if (option == CameraOption::BitDepth) UpdateFormat();
+    SetupLiveSizes();
+    if (option == CameraOptionCode::BitDepth) RefreshCaptureFormats();
     emit OptionChanged(option);
 }
 
@@ -202,25 +203,25 @@ int LiveCamera::Resolution() const
     return m_camera ? m_camera->get_Resolution() : 0;
 }
 
-void LiveCamera::SetResolution(int index)
+void LiveCamera::OnSetLiveResolution(int index)
 {
     if (!m_camera || index == Resolution()) return;
     m_camera->put_Resolution(index);
-    UpdateGeometry();
+    SetupLiveSizes();
 }
 
-void LiveCamera::SetRegion(const QRect& shown)
+void LiveCamera::ApplyLiveRoi(const QRect& shown)
 {
     if (!m_camera) return;
-    QRect region;
+    QRect roi;
     if (!shown.isNull()) {
-        constexpr int kSmallest = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
+        constexpr int kMinSize = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
         const QRect video = m_geometry.ToVideo(shown);
-        region = {video.x() & kEven, video.y() & kEven, video.width() & kEven, video.height() & kEven};
-        if (region.width() < kSmallest || region.height() < kSmallest) throw Failure("ids_roitosmall");
+        roi = {video.x() & kEven, video.y() & kEven, video.width() & kEven, video.height() & kEven};
+        if (roi.width() < kMinSize || roi.height() < kMinSize) throw Failure("ids_roitosmall");
     }
-    m_camera->put_Roi(region);
-    UpdateGeometry();
+    m_camera->put_Roi(roi);
+    SetupLiveSizes();
 }
 
 void LiveCamera::WhiteBalanceOnce()
@@ -233,9 +234,9 @@ bool LiveCamera::HasArea(CameraArea area) const
     return m_camera && m_camera->HasArea(area);
 }
 
-QRectF LiveCamera::Area(CameraArea area) const
+QRectF LiveCamera::GetLiveOverlayRect(CameraArea area) const
 {
-    return HasArea(area) ? m_geometry.ToShown(m_camera->get_Area(area)) : QRectF();
+    return HasArea(area) ? m_geometry.MapCameraRect(m_camera->get_Area(area)) : QRectF();
 }
 
 void LiveCamera::SetArea(CameraArea area, const QRectF& shown)
@@ -256,12 +257,12 @@ bool LiveCamera::IsAreaShown(CameraArea area) const
     return HasArea(area) && (m_shownAreas >> unsigned(area) & 1);
 }
 
-void LiveCamera::UpdateGeometry()
+void LiveCamera::SetupLiveSizes()
 {
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
     if (geometry == m_geometry) return;
     m_geometry = geometry;
-    MendAreas();
+    UpdateCameraRoiOverlays();
     emit GeometryChanged();
     emit AreasChanged();
 }
@@ -275,9 +276,9 @@ static QRect MiddleOf(const QRect& read)
     return read.adjusted(across, down, -across, -down);
 }
 
-void LiveCamera::MendAreas()
+void LiveCamera::UpdateCameraRoiOverlays()
 {
-    const QRect read = m_geometry.HasRegion() ? m_geometry.region : QRect(QPoint(), m_geometry.video);
+    const QRect read = m_geometry.RoiOn() ? m_geometry.roi : QRect(QPoint(), m_geometry.video);
     for (const CameraArea area : kCameraAreas) {
         if (!HasArea(area)) continue;
         const QRect set = m_camera->get_Area(area);
@@ -285,14 +286,14 @@ void LiveCamera::MendAreas()
     }
 }
 
-void LiveCamera::SetSensorScale(double scale)
+void LiveCamera::UpdateLiveCalibration(double scale)
 {
     if (std::exchange(m_sensorScale, scale) != scale) emit ScaleChanged();
 }
 
-void LiveCamera::SetState(CameraState state, bool on)
+void LiveCamera::BroadcastCameraState(bool set, CameraStateBits bits)
 {
-    const uint32_t changed = on ? m_state | state : m_state & ~state;
+    const uint32_t changed = set ? m_state | bits : m_state & ~bits;
     if (changed == m_state) return;
     m_state = changed;
     emit StateChanged();
@@ -336,7 +337,7 @@ void DescribeFrame(CaptureInfo& info, const CameraFrame& frame)
 CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
 {
     const CameraModelInfo& model = Model();
-    const auto celsius = [this](CameraOption option) {
+    const auto celsius = [this](CameraOptionCode option) {
         return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
     };
     const bool isStill = stillSize >= 0 && size_t(stillSize) < model.stills.size();
@@ -345,11 +346,11 @@ CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
                      .pixelHeight = float(model.pixelHeight),
                      .model = model.name,
                      .serialNumber = model.serialNumber,
-                     .monochrome = model.monochrome || Get(CameraOption::Gray) != 0};
+                     .monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0};
     DescribeFrame(info, frame);
     if (m_services.Astronomy()) {
-        info.sensorTemperature = celsius(CameraOption::SensorTemperature);
-        info.targetTemperature = celsius(CameraOption::CoolingTarget);
+        info.sensorTemperature = celsius(CameraOptionCode::SensorTemperature);
+        info.targetTemperature = celsius(CameraOptionCode::CoolingTarget);
         info.object = m_services.profile.Get(CurrentTarget);
         info.imageType = m_services.profile.Get(CaptureSettings::kImageType);
     }
@@ -364,13 +365,13 @@ std::vector<CaptureFormat> LiveCamera::Formats() const
         if (m_handle && trelm_can_grab(m_handle, {format, -1})) formats.push_back(format);
     };
     add(CaptureFormat::Raw);
-    if (!Range(CameraOption::BitDepth) || Get(CameraOption::BitDepth) > 8) add(CaptureFormat::Rgb48);
+    if (!Range(CameraOptionCode::BitDepth) || Get(CameraOptionCode::BitDepth) > 8) add(CaptureFormat::Rgb48);
     return formats;
 }
 
 // Brings the user's choice in line with what the camera can take. All the bits of a sensor that is read with more than
 // eight are taken by themselves, unless the user doesn't want that.
-void LiveCamera::UpdateFormat()
+void LiveCamera::RefreshCaptureFormats()
 {
     const std::vector<CaptureFormat> formats = Formats();
     const auto has = [&](CaptureFormat format) { return std::ranges::find(formats, format) != formats.end(); };
@@ -403,16 +404,16 @@ bool LiveCamera::CanTakeStill(const StillRequest& request) const
     return m_handle && !(m_state & TakingStill) && trelm_can_grab(m_handle, request);
 }
 
-void LiveCamera::TakeStill(const StillRequest& request)
+void LiveCamera::SnapStill(const StillRequest& request)
 {
     if (!CanTakeStill(request)) return;
-    SetState(TakingStill, true);
+    BroadcastCameraState(true, TakingStill);
     trelm_grab_still(m_handle, request);
 }
 
 void LiveCamera::OnStill(const CameraFrame& still)
 {
-    SetState(TakingStill, false);
+    BroadcastCameraState(false, TakingStill);
     emit StillTaken(still);
 }
 
@@ -420,8 +421,8 @@ void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
 {
     if (!m_handle) return;
     trelm_record(m_handle, path, secondsLimit, framesLimit);
-    m_goal = {secondsLimit, framesLimit};
-    SetState(Recording, true);
+    m_recordTarget = {secondsLimit, framesLimit};
+    BroadcastCameraState(true, Recording);
 }
 
 void LiveCamera::StopRecord()
@@ -445,34 +446,35 @@ RecordStatus LiveCamera::RecordingStatus() const
 void LiveCamera::OnRecordEnded()
 {
     const RecordStatus status = RecordingStatus();
-    if (!(m_state & Recording) || status.running) return; // told twice, or the next one runs already
-    SetState(Recording, false);
-    TellEnd(status);
+    if (!(m_state & Recording) || status.running) return; // notified twice, or the next one runs already
+    BroadcastCameraState(false, Recording);
+    NotifyRecordEnded(status);
 }
 
-void LiveCamera::TellEnd(const RecordStatus& status)
+void LiveCamera::NotifyRecordEnded(const RecordStatus& status)
 {
     emit RecordEnded(status);
     ReportEnd(status);
 }
 
-void LiveCamera::OnEvent(const CameraEvent& event)
+void LiveCamera::OnCameraEvent(const CameraEvent& event)
 {
-    if (!m_handle) { // it speaks before anybody knows that it is open, and is asked then; but its end must be heard
-        if (event.kind == CameraEvent::Lost) m_line->Say([event](LiveCamera& camera) { camera.OnEvent(event); });
+    if (!m_handle) { // still opening: its values are read afterwards, but a loss must not be missed
+        if (event.kind == CameraEvent::Lost)
+            m_channel->Post([event](LiveCamera& camera) { camera.OnCameraEvent(event); });
         return;
     }
     switch (event.kind) {
     case CameraEvent::OptionChanged:
-        UpdateGeometry();
-        if (event.option == CameraOption::BitDepth) UpdateFormat();
+        SetupLiveSizes();
+        if (event.option == CameraOptionCode::BitDepth) RefreshCaptureFormats();
         emit OptionChanged(event.option);
         break;
     case CameraEvent::RangeChanged:
         emit RangesChanged();
         break;
     case CameraEvent::SizeChanged:
-        UpdateGeometry();
+        SetupLiveSizes();
         break;
     case CameraEvent::TriggerFailed:
         break; // the next one may come through

@@ -8,15 +8,15 @@
 #include <QObject>
 #include <optional>
 
-// What is going on with the camera; panels lock what would disturb it.
-enum CameraState : uint32_t {
+// The capture work in progress; panels lock the controls that would disturb it.
+enum CameraStateBits : uint32_t {
     Recording = 0x1,
     TakingStill = 0x4,
     TimeLapse = 0x8,
 };
 
 // When a recording ends by itself.
-struct RecordGoal {
+struct RecordTarget {
     int seconds = 0; // 0: no limit
     int frames = 0;
 };
@@ -27,12 +27,12 @@ inline constexpr CameraArea kCameraAreas[] = {CameraArea::AutoExposure, CameraAr
 // Gives the stream of a camera by its id, not yet started.
 using CameraOpener = std::function<TrelmHandle(const QString& id)>;
 
-// The one live camera of the program. It describes the open camera and tells of every change; whoever shows or changes
-// something of it asks here and keeps no copy. Made once by the program; belongs to the window's thread.
+// The one live camera of the program. It describes the open camera and signals every change; its users query it and
+// keep no copy. Owned by the program; used on the window's thread only.
 class LiveCamera : public QObject {
     Q_OBJECT
 public:
-    // Without an opener, the cameras of this machine are opened. Tests bring others.
+    // Without an opener, the cameras of this machine are opened. Tests inject their own.
     explicit LiveCamera(Services& services, CameraOpener opener = {});
     ~LiveCamera() override; // ends a recording and closes
 
@@ -47,32 +47,32 @@ public:
     const CameraDevice& Device() const { return m_device; }  // also while it opens
     const CameraModelInfo& Model() const;                    // of no camera: empty
 
-    std::optional<OptionRange> Range(CameraOption option) const;
-    int Get(CameraOption option) const; // 0 for what the camera doesn't have
-    void Put(CameraOption option, int value);
+    std::optional<OptionRange> Range(CameraOptionCode option) const;
+    int Get(CameraOptionCode option) const; // 0 for what the camera doesn't have
+    void Put(CameraOptionCode option, int value);
     int Resolution() const;
-    void SetResolution(int index);
-    void SetRegion(const QRect& shown); // in the live picture; null: the whole frame
+    void OnSetLiveResolution(int index);
+    void ApplyLiveRoi(const QRect& shown); // in the live picture; null: the whole frame
     void WhiteBalanceOnce();
 
-    // The rectangles by which the camera sets something by itself, in the live picture. They are drawn there while the
-    // panel that they belong to is open; kept for the next camera. One that leaves what is read goes back to its
-    // middle.
+    // The camera's metering rectangles, in pixels of the live picture. They are drawn there while the
+    // panel that they belong to is open; kept for the next camera. One that falls outside the ROI is reset to its
+    // centre.
     bool HasArea(CameraArea area) const;
-    QRectF Area(CameraArea area) const;
+    QRectF GetLiveOverlayRect(CameraArea area) const;
     void SetArea(CameraArea area, const QRectF& shown);
     void ShowArea(CameraArea area, bool on);
     bool IsAreaShown(CameraArea area) const;
 
     const LiveGeometry& Geometry() const { return m_geometry; }
-    bool KeepsSize() const { return (m_state & (Recording | TimeLapse)) != 0; } // what changes the size must wait
+    bool IsSizeLocked() const { return (m_state & (Recording | TimeLapse)) != 0; } // what changes the size must wait
 
     // Pixels per metre; 0 without calibration. It is made for the whole sensor, and the live picture's follows from it.
-    void SetSensorScale(double scale);
+    void UpdateLiveCalibration(double scale);
     double Scale() const { return m_sensorScale * m_geometry.ScaleOfSensor(); }
 
     uint32_t State() const { return m_state; }
-    void SetState(CameraState state, bool on);
+    void BroadcastCameraState(bool set, CameraStateBits bits);
     double FrameRate() const;
 
     // The newest frame and what is known about how it was taken.
@@ -81,21 +81,21 @@ public:
     CaptureInfo Describe(const CameraFrame& frame, int stillSize = -1) const; // of a still of its own: its StillSize
 
     // What a still is to be, as the user has chosen it. The format is kept for the next camera, if that can take it.
-    CaptureFormat Format() const { return m_format; }
+    CaptureFormat GetCaptureFormat() const { return m_format; }
     std::vector<CaptureFormat> Formats() const; // that the camera can take now
     void SetFormat(CaptureFormat format);
     int StillSize() const; // index into the model's stills; -1: as the frames
     void SetStillSize(int index);
 
-    // Asks the camera for a picture apart from its frames; StillTaken brings it. One at a time.
+    // Requests a separate still; StillTaken delivers it. One at a time.
     bool CanTakeStill(const StillRequest& request) const;
-    void TakeStill(const StillRequest& request);
+    void SnapStill(const StillRequest& request);
 
-    // The end of a recording is told by RecordEnded, whatever ended it.
+    // RecordEnded signals the end of a recording, whatever its cause.
     void Record(const QString& path, int secondsLimit, int framesLimit); // 0: no limit
     void StopRecord();
     RecordStatus RecordingStatus() const;
-    const RecordGoal& RecordingGoal() const { return m_goal; }
+    const RecordTarget& RecordingTarget() const { return m_recordTarget; }
 
     const TrelmHandle& Handle() const { return m_handle; } // for taps
 
@@ -103,7 +103,7 @@ signals:
     void DevicesChanged();
     void Opened();
     void Closed(); // when another one follows, IsOpening is true
-    void OptionChanged(CameraOption option);
+    void OptionChanged(CameraOptionCode option);
     void RangesChanged();
     void GeometryChanged();
     void ScaleChanged();
@@ -115,32 +115,32 @@ signals:
     void RecordEnded(const RecordStatus& status);
 
 private:
-    class Line;
-    void OpenWanted();
-    void OnStarted(const std::shared_ptr<Line>& line, JobResult<TrelmHandle> result);
+    class EventChannel;
+    void OpenPending();
+    void OnStarted(const std::shared_ptr<EventChannel>& channel, JobResult<TrelmHandle> result);
     void Release();
     void Stop(const TrelmHandle& handle, bool recording);
-    void OnEvent(const CameraEvent& event);
+    void OnCameraEvent(const CameraEvent& event);
     void OnStill(const CameraFrame& still);
     void OnRecordEnded();
-    void TellEnd(const RecordStatus& status);
-    void UpdateGeometry();
-    void UpdateFormat();
-    void MendAreas();
+    void NotifyRecordEnded(const RecordStatus& status);
+    void SetupLiveSizes();
+    void RefreshCaptureFormats();
+    void UpdateCameraRoiOverlays();
 
     Services& m_services;
     CameraOpener m_opener;
-    std::shared_ptr<void> m_watch; // hears of cameras that are plugged in or pulled out
+    std::shared_ptr<void> m_watch; // hot-plug notifications
     TrelmHandle m_handle;
     TrelmHandle m_closing;        // the camera before, while it is stopped
     bool m_closingRecord = false; // a recording ends with it
     std::shared_ptr<ISarnixCamera> m_camera;
-    std::shared_ptr<Line> m_line; // on which the open camera speaks
+    std::shared_ptr<EventChannel> m_channel; // carries the open camera's events
     std::shared_ptr<Progress> m_openJob;
     CameraDevice m_device;
     LiveGeometry m_geometry;
     double m_sensorScale = 0;
-    RecordGoal m_goal;
+    RecordTarget m_recordTarget;
     CaptureFormat m_format = CaptureFormat::Rgb24;
     int m_stillSize = -1;
     uint32_t m_state = 0;
@@ -149,5 +149,5 @@ private:
     bool m_busy = false; // a job opens or stops a camera
 };
 
-// Sets in the description what differs from frame to frame. Any thread may call it.
+// Fills in the per-frame fields. Any thread may call it.
 void DescribeFrame(CaptureInfo& info, const CameraFrame& frame);

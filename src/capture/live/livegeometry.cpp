@@ -38,11 +38,11 @@ QRect Binned(const QRect& rect, int bin)
 // What the camera reads out, already binned: flips and turning come after it.
 QSize LiveGeometry::ReadOut() const
 {
-    const QSize size = HasRegion() ? region.size() : video;
+    const QSize size = RoiOn() ? roi.size() : video;
     return {size.width() / Bin(), size.height() / Bin()};
 }
 
-QSize LiveGeometry::Shown() const
+QSize LiveGeometry::GetLiveImageSize() const
 {
     return rotation % 180 ? ReadOut().transposed() : ReadOut();
 }
@@ -56,30 +56,30 @@ QRect LiveGeometry::ToVideo(const QRect& shown) const
 {
     const QSize size = ReadOut();
     const QRect read = Flipped(Turned(shown, (360 - rotation) % 360, size), flipHorizontal, flipVertical, size);
-    return QRect(read.topLeft() * Bin(), read.size() * Bin()).translated(region.topLeft());
+    return QRect(read.topLeft() * Bin(), read.size() * Bin()).translated(roi.topLeft());
 }
 
-QRect LiveGeometry::ToShown(const QRect& video) const
+QRect LiveGeometry::MapCameraRect(const QRect& video) const
 {
     const QSize size = ReadOut();
-    const QRect read = Binned(video.translated(-region.topLeft()) & QRect(QPoint(), size * Bin()), Bin());
-    return Turned(Flipped(read, flipHorizontal, flipVertical, size), rotation, Shown());
+    const QRect read = Binned(video.translated(-roi.topLeft()) & QRect(QPoint(), size * Bin()), Bin());
+    return Turned(Flipped(read, flipHorizontal, flipVertical, size), rotation, GetLiveImageSize());
 }
 
 LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera)
 {
-    const auto get = [&camera](CameraOption option, int standard) {
-        return camera.HasOption(option) ? camera.get_Option(option) : standard;
+    const auto get = [&camera](CameraOptionCode option, int defaultValue) {
+        return camera.HasOption(option) ? camera.get_Option(option) : defaultValue;
     };
     const std::vector<QSize>& sizes = camera.Model().resolutions;
     LiveGeometry geometry{.sensor = sizes.front(),
                           .video = sizes[size_t(camera.get_Resolution())],
-                          .hardwareBin = std::max(1, get(CameraOption::HardwareBin, 1)),
-                          .digitalBin = std::max(1, get(CameraOption::DigitalBin, 1)),
-                          .rotation = get(CameraOption::Rotation, 0),
-                          .flipHorizontal = get(CameraOption::FlipHorizontal, 0) != 0,
-                          .flipVertical = get(CameraOption::FlipVertical, 0) != 0};
-    const QRect region = camera.get_Roi();
-    if (!region.isEmpty() && region != QRect(QPoint(), geometry.video)) geometry.region = region;
+                          .hwBin = std::max(1, get(CameraOptionCode::HardwareBin, 1)),
+                          .digitalBin = std::max(1, get(CameraOptionCode::DigitalBin, 1)),
+                          .rotation = get(CameraOptionCode::Rotation, 0),
+                          .flipHorizontal = get(CameraOptionCode::FlipHorizontal, 0) != 0,
+                          .flipVertical = get(CameraOptionCode::FlipVertical, 0) != 0};
+    const QRect roi = camera.get_Roi();
+    if (!roi.isEmpty() && roi != QRect(QPoint(), geometry.video)) geometry.roi = roi;
     return geometry;
 }

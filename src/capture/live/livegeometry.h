@@ -9,21 +9,21 @@
 struct LiveGeometry {
     QSize sensor; // the whole sensor
     QSize video;  // the frame at the present resolution, before region, bin and rotation
-    QRect region; // in pixels of the video frame; null when the whole frame is read
-    int hardwareBin = 1;
+    QRect roi;    // in pixels of the video frame; null when the whole frame is read
+    int hwBin = 1;
     int digitalBin = 1;
     int rotation = 0; // degrees clockwise
     bool flipHorizontal = false;
     bool flipVertical = false;
 
-    bool HasRegion() const { return !region.isNull(); }
-    int Bin() const { return hardwareBin * digitalBin; }
-    QSize Shown() const;          // the size of the live picture
-    double ScaleOfSensor() const; // pixels of the live picture for one of the sensor, in each direction
+    bool RoiOn() const { return !roi.isNull(); }
+    int Bin() const { return hwBin * digitalBin; }
+    QSize GetLiveImageSize() const; // the size of the live picture
+    double ScaleOfSensor() const;   // pixels of the live picture for one of the sensor, in each direction
 
     // Between the live picture and the pixels of the video frame, both ways and exactly.
     QRect ToVideo(const QRect& shown) const;
-    QRect ToShown(const QRect& video) const;
+    QRect MapCameraRect(const QRect& video) const;
 
     bool operator==(const LiveGeometry&) const = default;
 

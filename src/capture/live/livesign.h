@@ -5,8 +5,7 @@
 class LiveCamera;
 class LiveSource;
 
-// What a look at the live picture must tell, in its corner: that it is being recorded, and for how long; that it is
-// frozen.
+// The indicators in the live picture's corner: recording with its elapsed time, and frozen.
 class LiveSign : public ViewLayer {
 public:
     LiveSign(const LiveCamera& camera, const LiveSource& source)

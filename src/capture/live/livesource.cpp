@@ -4,7 +4,7 @@
 
 LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
 {
-    connect(&camera, &LiveCamera::FrameReady, this, &LiveSource::Look);
+    connect(&camera, &LiveCamera::FrameReady, this, &LiveSource::OnFrameReady);
     connect(&camera, &LiveCamera::ScaleChanged, this, [this] { emit Changed(SourceChange::Calibration); });
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] {
         if (m_frozen) Freeze(false);
@@ -17,7 +17,7 @@ double LiveSource::Scale() const
     return m_camera.Scale();
 }
 
-void LiveSource::Look()
+void LiveSource::OnFrameReady()
 {
     if (m_frozen) return;
     const std::optional<CameraFrame> frame = m_camera.TakeFrame();
@@ -43,13 +43,13 @@ PackedDib LiveSource::Copy(CaptureInfo* info) const
 
 bool LiveSource::TakeStill(const HandOver& handOver)
 {
-    m_stills.Take(m_image, m_info, m_frozen, handOver);
+    m_stills.GrabLiveImage(m_image, m_info, m_frozen, handOver);
     return true;
 }
 
 void LiveSource::Freeze(bool on)
 {
     m_frozen = on;
-    Look(); // the next frame is only told of once this one is taken
+    OnFrameReady(); // the next frame is only told of once this one is taken
     emit Changed(SourceChange::State);
 }

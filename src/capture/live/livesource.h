@@ -23,7 +23,7 @@ public:
     bool IsFrozen() const { return m_frozen; }
 
 private:
-    void Look();
+    void OnFrameReady();
 
     LiveCamera& m_camera;
     StillTaker m_stills;

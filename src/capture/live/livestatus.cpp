@@ -34,7 +34,7 @@ QString Part(const char* label, const QString& value)
 }
 
 // "Recording: " or, in a series, "Batch recording: 2/10; ".
-QString Heading(const BatchPlace& batch)
+QString Heading(const BatchPosition& batch)
 {
     if (batch.number == 0) return glossan_string("ids_record") + ": "_L1;
     return glossan_string("ids_batchrecord") + u": %1/%2; "_s.arg(batch.recording).arg(batch.number);
@@ -70,7 +70,7 @@ QString SizeText(int64_t file, int64_t free)
     return parts.join("; "_L1);
 }
 
-QString RecordingText(const RecordStatus& status, const RecordGoal& goal, int64_t free, const BatchPlace& batch)
+QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int64_t free, const BatchPosition& batch)
 {
     QStringList parts{Part("ids_time", TimeText(int(status.seconds), goal.seconds))};
     if (goal.frames > 0)
@@ -82,7 +82,7 @@ QString RecordingText(const RecordStatus& status, const RecordGoal& goal, int64_
     return Heading(batch) + parts.join("; "_L1);
 }
 
-QString PauseText(const BatchPlace& done, int seconds, int pause, int64_t free)
+QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t free)
 {
     const QString text = Heading(done) + Part("ids_pause", TimeText(std::min(seconds, pause), std::max(1, pause)));
     return free < 0 ? text : text + "; "_L1 + SizeText(-1, free);

@@ -4,8 +4,8 @@
 
 class Shell;
 
-// What the status bar tells of the live camera: how fast it is and how warm its sensor, and in the field of the
-// notices, how far a recording is.
+// The status bar's texts for the live camera: frame rate, sensor temperature and, in the notice field, the progress of
+// a recording.
 inline constexpr int kFrameRateField = 173;
 inline constexpr int kTemperatureField = 31260;
 
@@ -15,16 +15,17 @@ QString TemperatureText(int tenths, bool celsius);        // of tenths of a degr
 // The time passed, such as "02:05", with a limit "02:05/10:00"; a limit of 0 is none.
 QString TimeText(int seconds, int limit = 0);
 
-// Of a file and of the room on its disk, in bytes. Nothing is said of what isn't known (negative).
+// File size and free disk space, in bytes. Unknown (negative) values are left out.
 QString SizeText(int64_t file, int64_t free);
 
-// How far a series of recordings is, for the beginning of the text.
-struct BatchPlace {
+// The position within a batch of recordings, which prefixes the text.
+struct BatchPosition {
     int recording = 0;
     int number = 0; // 0: there is no series
 };
-QString RecordingText(const RecordStatus& status, const RecordGoal& goal, int64_t free, const BatchPlace& batch = {});
-QString PauseText(const BatchPlace& done, int seconds, int pause, int64_t free); // between two recordings
+QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int64_t free,
+                      const BatchPosition& batch = {});
+QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t free); // between two recordings
 
 // Names a file that was just written, and lists it among the recent ones.
 void ShowSaved(Shell& shell, const QString& path);

@@ -6,7 +6,7 @@
 class Profile;
 class RulerUnit;
 
-// The length of a scale bar and what stands on it.
+// The length of a scale bar and its label.
 struct ScaleBar {
     double pixels = 0;
     QString text;

@@ -8,9 +8,9 @@
 static FrameSource PlayedSequence(const QString& path)
 {
     return {FrameSource::Kind::Recorded, QFileInfo(path).fileName(), [path](const Progress&) -> FrameFeed {
-                constexpr double kUsualRate = 25; // where the file doesn't tell
+                constexpr double kDefaultRate = 25; // where the file doesn't tell
                 auto reader = std::make_shared<SerReader>(path);
-                const double rate = reader->Header().frameRate, frameTime = 1e6 / (rate > 0 ? rate : kUsualRate);
+                const double rate = reader->Header().frameRate, frameTime = 1e6 / (rate > 0 ? rate : kDefaultRate);
                 return [reader, frameTime, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
                     if (next == reader->Header().frameCount) return {};
                     const auto time = int64_t(next * frameTime);

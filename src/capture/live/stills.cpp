@@ -4,9 +4,9 @@
 
 namespace {
 
-StillRequest WantedStill(const LiveCamera& camera)
+StillRequest ChosenStill(const LiveCamera& camera)
 {
-    return {camera.Format(), camera.StillSize()};
+    return {camera.GetCaptureFormat(), camera.StillSize()};
 }
 
 bool IsDeep(const PackedDib& image)
@@ -29,15 +29,16 @@ StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
     connect(&camera, &LiveCamera::Closed, this, [this] { m_handOver = nullptr; });
 }
 
-void StillTaker::Take(const PackedDib& shown, const CaptureInfo& capture, bool isHeld, ImageSource::HandOver handOver)
+void StillTaker::GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld,
+                               ImageSource::HandOver handOver)
 {
-    const StillRequest wanted = WantedStill(m_camera);
+    const StillRequest wanted = ChosenStill(m_camera);
     if (isHeld || IsFrame(wanted, shown))
-        return handOver(WantsEightBits(m_camera) ? WithEightBits(shown) : shown, capture);
-    if (!CanCapture(m_camera)) throw Failure("ids_nostillnow");
+        return handOver(SavesEightBits(m_camera) ? WithEightBits(shown) : shown, capture);
+    if (!CanCaptureImage(m_camera)) throw Failure("ids_nostillnow");
     m_request = wanted;
     m_handOver = std::move(handOver);
-    m_camera.TakeStill(wanted);
+    m_camera.SnapStill(wanted);
 }
 
 void StillTaker::OnStill(const CameraFrame& still)
@@ -52,16 +53,17 @@ void StillTaker::OnStill(const CameraFrame& still)
     });
 }
 
-bool WantsEightBits(const LiveCamera& camera)
+bool SavesEightBits(const LiveCamera& camera)
 {
     const std::vector<CaptureFormat> formats = camera.Formats();
-    return camera.Format() == CaptureFormat::Rgb24 && std::ranges::find(formats, CaptureFormat::Rgb48) != formats.end();
+    return camera.GetCaptureFormat() == CaptureFormat::Rgb24 &&
+           std::ranges::find(formats, CaptureFormat::Rgb48) != formats.end();
 }
 
-bool CanCapture(const LiveCamera& camera)
+bool CanCaptureImage(const LiveCamera& camera)
 {
     if (!camera.IsOpen() || (camera.State() & TakingStill)) return false;
-    const StillRequest wanted = WantedStill(camera);
+    const StillRequest wanted = ChosenStill(camera);
     const bool changesSize = wanted.size >= 0 && (camera.State() & (Recording | TimeLapse));
     return !changesSize && camera.CanTakeStill(wanted);
 }

@@ -10,7 +10,7 @@ public:
     explicit StillTaker(LiveCamera& camera);
 
     // isHeld: the picture is frozen, and no other will do. Throws a Failure while another picture is being taken.
-    void Take(const PackedDib& shown, const CaptureInfo& capture, bool isHeld, ImageSource::HandOver handOver);
+    void GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld, ImageSource::HandOver handOver);
 
 private:
     void OnStill(const CameraFrame& still);
@@ -21,7 +21,7 @@ private:
 };
 
 // Where the user has the choice between all bits and 8, he gets those that he chose.
-bool WantsEightBits(const LiveCamera& camera);
+bool SavesEightBits(const LiveCamera& camera);
 
 // Whether a picture can be taken now, as the user wants it.
-bool CanCapture(const LiveCamera& camera);
+bool CanCaptureImage(const LiveCamera& camera);

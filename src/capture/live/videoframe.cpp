@@ -14,13 +14,13 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
 {
     View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
     View()->AddLayer<AreaLayer>(*View(), camera);
-    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnGeometryChanged);
-    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnGeometryChanged);
+    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnVideoSizeChanged);
+    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnVideoSizeChanged);
     ShowCameraName();
 }
 
 // What was selected is somewhere else now, and a picture of another resolution is shown whole again.
-void CVideoFrame::OnGeometryChanged()
+void CVideoFrame::OnVideoSizeChanged()
 {
     View()->SetSelection(std::nullopt);
     if (std::exchange(m_video, m_camera.Geometry().video) != m_camera.Geometry().video) View()->ZoomToFit();
@@ -42,7 +42,7 @@ void CVideoFrame::UpdateSign()
     emit m_sign->Repaint();
 }
 
-CVideoFrame* FindVideoFrame(Shell& shell)
+CVideoFrame* CurrentVideoFrame(Shell& shell)
 {
     for (ChildWindow* window : shell.Windows())
         if (window->Kind() == WindowKind::Live) return static_cast<CVideoFrame*>(window);

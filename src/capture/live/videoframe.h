@@ -15,7 +15,7 @@ public:
     void UpdateSign();
 
 private:
-    void OnGeometryChanged();
+    void OnVideoSizeChanged();
 
     LiveCamera& m_camera;
     ViewLayer* m_sign;
@@ -24,4 +24,4 @@ private:
 };
 
 // The window of the live picture among those of the program; null while no camera is open.
-CVideoFrame* FindVideoFrame(Shell& shell);
+CVideoFrame* CurrentVideoFrame(Shell& shell);

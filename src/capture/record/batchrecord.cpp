@@ -38,7 +38,7 @@ void BatchRecord::Record()
     }
 }
 
-void BatchRecord::GoOn()
+void BatchRecord::SkipPause()
 {
     if (!m_next.isActive()) return;
     m_next.stop();
@@ -69,7 +69,7 @@ void BatchRecord::OnRecordEnded(const RecordStatus& status)
     emit Changed();
 }
 
-int BatchRecord::Waited() const
+int BatchRecord::PauseElapsed() const
 {
     return m_next.isActive() ? m_pause - m_next.remainingTime() / 1000 : 0;
 }

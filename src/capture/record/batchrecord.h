@@ -14,14 +14,14 @@ public:
 
     // The first recording starts at once. Throws a Failure when it can't.
     void Start(int number, int pause); // in seconds
-    void GoOn();                       // with the next one, before the pause is over
+    void SkipPause();                  // with the next one, before the pause is over
     void Stop();                       // ends a recording, too
 
     bool IsRunning() const { return m_number > 0; }
     int Number() const { return m_number; }
     int Done() const { return m_done; }
     int Pause() const { return m_pause; }
-    int Waited() const; // seconds of the pause that have passed
+    int PauseElapsed() const; // seconds of the pause that have passed
 
 signals:
     void Changed();

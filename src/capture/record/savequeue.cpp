@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // More than one only where the camera and the window have cores enough besides.
-int SuitableWorkers()
+int DefaultWorkerCount()
 {
     const unsigned cores = std::thread::hardware_concurrency();
     return 1 + (cores > 8) + (cores > 12);
@@ -45,7 +45,7 @@ void AddTimestampLine(const SaveQueueItem& shot, const QString& path)
         throw Failure("ids_savefilefail2", {file.fileName()}, file.errorString());
 }
 
-void Write(const SaveQueueItem& shot, const QString& path)
+void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 {
     try {
         const ImageInfo info{.capture = shot.capture, .hasCapture = true, .measurementBlob = shot.series->scale};
@@ -60,10 +60,10 @@ void Write(const SaveQueueItem& shot, const QString& path)
 
 } // namespace
 
-SaveQueue::SaveQueue(int64_t mostBytes, int workers) : m_mostBytes(mostBytes)
+SaveQueue::SaveQueue(int64_t maxBytes, int workers) : m_maxBytes(maxBytes)
 {
-    for (int i = workers > 0 ? workers : SuitableWorkers(); i > 0; --i)
-        m_workers.emplace_back([this] { Run(); });
+    for (int i = workers > 0 ? workers : DefaultWorkerCount(); i > 0; --i)
+        m_workers.emplace_back([this] { SaveWorkerThread(); });
 }
 
 SaveQueue::~SaveQueue()
@@ -78,12 +78,12 @@ SaveQueue::~SaveQueue()
     if (m_lastFailure) ReportFailure(*m_lastFailure);
 }
 
-bool SaveQueue::Add(SaveQueueItem shot)
+bool SaveQueue::EnqueueCapture(SaveQueueItem shot)
 {
     const auto bytes = int64_t(shot.image.Bytes().size());
     {
         std::lock_guard lock(m_mutex);
-        if (m_bytes > 0 && m_bytes + bytes > m_mostBytes) return false;
+        if (m_bytes > 0 && m_bytes + bytes > m_maxBytes) return false;
         m_bytes += bytes;
         ++shot.series->counts.waiting;
         m_shots.push_back(std::move(shot));
@@ -98,7 +98,7 @@ ShotCounts SaveQueue::GetCounts(const ShotSeries& series) const
     return series.counts;
 }
 
-void SaveQueue::Run()
+void SaveQueue::SaveWorkerThread()
 {
     for (;;) {
         std::unique_lock order(m_order);
@@ -108,16 +108,16 @@ void SaveQueue::Run()
         try {
             const QString path = ReserveName(*shot);
             order.unlock();
-            Write(*shot, path);
+            SaveQueuedCapture(*shot, path);
             saved = true;
             AddTimestampLine(*shot, path);
         } catch (const Failure& failure) {
             // It names the folder in place of each file, so that all that fail there are counted in one message.
-            Tell(Failure(failure.Key(), {shot->series->name.folder}, failure.Detail()));
+            Report(Failure(failure.Key(), {shot->series->name.folder}, failure.Detail()));
         } catch (const std::bad_alloc&) {
-            Tell(Failure("ids_memory"));
+            Report(Failure("ids_memory"));
         } catch (const std::exception& error) {
-            Tell(Failure("ids_errgeneric", {}, QString::fromUtf8(error.what())));
+            Report(Failure("ids_errgeneric", {}, QString::fromUtf8(error.what())));
         }
         Finish(*shot, saved);
     }
@@ -133,7 +133,7 @@ std::optional<SaveQueueItem> SaveQueue::Next()
     return shot;
 }
 
-void SaveQueue::Tell(const Failure& failure)
+void SaveQueue::Report(const Failure& failure)
 {
     {
         std::lock_guard lock(m_mutex);

@@ -9,7 +9,7 @@
 #include <mutex>
 #include <thread>
 
-// How far the pictures of a series are.
+// The progress of a series.
 struct ShotCounts {
     int waiting = 0; // those that are being written too
     int saved = 0;
@@ -23,7 +23,7 @@ struct ShotSeries {
     Naming::StillName name; // its folder; its number, if there is one, counts on
     SaveOptions options;
     CMetadataStore metadata;
-    bool eightBits = false;     // deep pictures lose their lower bits
+    bool eightBits = false;     // reduce deeper images to 8 bits per sample
     bool timestampFile = false; // each shot adds a line to a text file beside it
     QByteArray scale;           // as images have it attached; empty: not calibrated
     ShotCounts counts;          // kept by the queue: ask there
@@ -40,23 +40,23 @@ struct SaveQueueItem {
 // nothing that exists is ever written over.
 class SaveQueue {
 public:
-    // mostBytes: of the pictures that wait or are being written.
-    explicit SaveQueue(int64_t mostBytes = int64_t(512) << 20, int workers = 0); // 0: as many as suit the machine
-    ~SaveQueue(); // returns when everything is written. On the window's thread, which can then say what failed
+    // maxBytes: of the pictures that wait or are being written.
+    explicit SaveQueue(int64_t maxBytes = int64_t(512) << 20, int workers = 0); // 0: by the number of cores
+    ~SaveQueue(); // returns when everything is written. On the window's thread, which can then report failures
     SaveQueue(const SaveQueue&) = delete;
 
     // Any thread. Never waits for the disk: it refuses a shot when too many wait already.
-    bool Add(SaveQueueItem shot);
+    bool EnqueueCapture(SaveQueueItem shot);
 
     ShotCounts GetCounts(const ShotSeries& series) const;
 
 private:
-    void Run();
+    void SaveWorkerThread();
     std::optional<SaveQueueItem> Next();
-    void Tell(const Failure& failure);
+    void Report(const Failure& failure);
     void Finish(const SaveQueueItem& shot, bool saved);
 
-    const int64_t m_mostBytes;
+    const int64_t m_maxBytes;
     std::mutex m_order; // held from taking a shot until it has its name
 
     mutable std::mutex m_mutex; // guards what follows

@@ -7,23 +7,23 @@ bool ImageShots::Add(const CameraFrame& frame, const CaptureInfo& camera)
     SaveQueueItem shot{
         .series = m_series, .image = frame.image, .capture = camera, .taken = QDateTime::currentDateTime()};
     DescribeFrame(shot.capture, frame);
-    return m_queue.Add(std::move(shot));
+    return m_queue.EnqueueCapture(std::move(shot));
 }
 
 ShotProgress ImageShots::GetProgress() const
 {
-    constexpr int kHopeless = 10; // a network folder may be away for a moment, a full disk stays full
+    constexpr int kMaxFailures = 10; // a network folder may be away for a moment, a full disk stays full
     const ShotCounts counts = m_queue.GetCounts(*m_series);
-    return {.waiting = counts.waiting, .saved = counts.saved, .hopeless = counts.failedInRow >= kHopeless};
+    return {.waiting = counts.waiting, .saved = counts.saved, .failed = counts.failedInRow >= kMaxFailures};
 }
 
-static RecordFacts FactsOf(const ShotVideo& video)
+static RecordParams ParamsOf(const ShotVideo& video)
 {
-    return {.frameRate = double(video.framesPerSecond), .steady = true, .quality = video.quality.value_or(0)};
+    return {.frameRate = double(video.framesPerSecond), .constantRate = true, .quality = video.quality.value_or(0)};
 }
 
 VideoShots::VideoShots(const ShotVideo& video)
-    : m_path(video.path), m_framesPerSecond(video.framesPerSecond), m_recording(video.path, FactsOf(video), {}, {})
+    : m_path(video.path), m_framesPerSecond(video.framesPerSecond), m_recording(video.path, ParamsOf(video), {}, {})
 {
 }
 
@@ -49,5 +49,5 @@ ShotProgress VideoShots::GetProgress() const
     return {.waiting = status.running ? std::max(1, m_added - status.frames) : 0, // the file has an end to be written
             .saved = status.frames,
             .bytes = status.bytes,
-            .hopeless = !status.error.isEmpty()};
+            .failed = !status.error.isEmpty()};
 }

@@ -6,8 +6,8 @@
 struct ShotProgress {
     int waiting = 0; // for the disk
     int saved = 0;
-    int64_t bytes = 0;     // of the file that all go into; 0: there is none
-    bool hopeless = false; // nothing more can be saved
+    int64_t bytes = 0;   // of the file that all go into; 0: there is none
+    bool failed = false; // nothing more can be saved
 };
 
 // Where the shots of a time-lapse go.
@@ -48,7 +48,7 @@ struct ShotVideo {
 class VideoShots : public ShotTarget {
 public:
     explicit VideoShots(const ShotVideo& video); // makes the file; throws a Failure
-    ~VideoShots() override;                      // tells what went wrong
+    ~VideoShots() override;                      // reports its errors
     bool Add(const CameraFrame& frame, const CaptureInfo& camera) override;
     void End() override { m_recording.End(); }
     ShotProgress GetProgress() const override;

@@ -10,7 +10,7 @@
 
 using namespace Qt::StringLiterals;
 
-void ShotTaker::See(const CameraFrame& frame)
+void ShotTaker::TimeLapseStep(const CameraFrame& frame)
 {
     if (!IsDone() && IsTime(frame.timestamp)) Take(frame);
 }
@@ -27,7 +27,7 @@ void ShotTaker::Take(const CameraFrame& frame)
     ++(accepted ? m_counts.taken : m_counts.missed);
 }
 
-// Shots keep to the beat of the first one. A camera that is slower gives every frame.
+// Shots keep a fixed schedule from the first one. A camera that is slower gives every frame.
 bool ShotTaker::IsTime(uint64_t timestamp)
 {
     if (m_settings.everyFrame) return true;
@@ -57,27 +57,27 @@ Timelapse& Timelapse::Of(Shell& shell, LiveCamera& camera)
 }
 
 Timelapse::Timelapse(Shell& shell, LiveCamera& camera)
-    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_room(shell.GetServices().jobs, nullptr)
+    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_space(shell.GetServices().jobs, nullptr)
 {
-    connect(&camera, &LiveCamera::Closed, this, &Timelapse::Stop);
+    connect(&camera, &LiveCamera::Closed, this, &Timelapse::StopTimeLapse);
     connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::DescribeCamera);
     connect(&camera, &LiveCamera::GeometryChanged, this, &Timelapse::DescribeCamera);
     connect(&camera, &LiveCamera::StillTaken, this, [this](const CameraFrame& still) {
-        if (std::exchange(m_asked, false) && m_running) Guarded([&] { OnStill(still); });
+        if (std::exchange(m_requested, false) && m_running) Guarded([&] { OnStill(still); });
     });
     const auto takeDue = [this] {
-        if (m_due) AskForStill();
+        if (m_due) RequestStill();
     };
     connect(&camera, &LiveCamera::StateChanged, this, takeDue, Qt::QueuedConnection);
-    connect(&m_beat, &QTimer::timeout, this, &Timelapse::AskForStill);
-    connect(&m_clock, &QTimer::timeout, this, &Timelapse::Look);
+    connect(&m_intervalTimer, &QTimer::timeout, this, &Timelapse::RequestStill);
+    connect(&m_clock, &QTimer::timeout, this, &Timelapse::Poll);
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images)
 {
     const auto frame = m_camera.GrabFrame();
     const bool isDeep = frame && SampleMax(frame->image.BitCount()) > 255;
-    const CaptureFormat format = m_camera.Format();
+    const CaptureFormat format = m_camera.GetCaptureFormat();
     Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)),
           format == CaptureFormat::Rgb48 && isDeep ? CaptureFormat::Rgb24 : format);
 }
@@ -95,29 +95,29 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTar
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);
     m_running = true;
     m_still = {.format = format};
-    m_camera.SetState(CameraState::TimeLapse, true);
+    m_camera.BroadcastCameraState(true, CameraStateBits::TimeLapse);
     DescribeCamera();
     m_clock.start(200);
     if (format == CaptureFormat::Rgb24) {
         m_tap = trelm_add_tap(m_camera.Handle(), TapOrder::Capture,
-                              [taker = m_taker.get()](const CameraFrame& frame) { taker->See(frame); });
+                              [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
     } else {
-        if (!settings.everyFrame) m_beat.start(std::chrono::seconds(settings.interval));
-        AskForStill();
+        if (!settings.everyFrame) m_intervalTimer.start(std::chrono::seconds(settings.interval));
+        RequestStill();
     }
 }
 
-void Timelapse::Stop()
+void Timelapse::StopTimeLapse()
 {
     if (!m_running) return;
     m_running = false;
     m_tap.reset();
-    m_beat.stop();
+    m_intervalTimer.stop();
     m_due = false;
     m_target->End();
-    m_camera.SetState(CameraState::TimeLapse, false);
+    m_camera.BroadcastCameraState(false, CameraStateBits::TimeLapse);
     WriteAuditLog("ids_tlstop", u"tl"_s);
-    Look();
+    Poll();
 }
 
 void Timelapse::DescribeCamera()
@@ -128,22 +128,22 @@ void Timelapse::DescribeCamera()
     m_taker->SetCamera(camera);
 }
 
-void Timelapse::AskForStill()
+void Timelapse::RequestStill()
 {
     m_due = !m_camera.CanTakeStill(m_still); // another one is being taken
     if (m_due || m_taker->IsDone()) return;
-    m_asked = true;
-    m_camera.TakeStill(m_still);
+    m_requested = true;
+    m_camera.SnapStill(m_still);
 }
 
 void Timelapse::OnStill(const CameraFrame& still)
 {
     if (!still.image) {
-        Stop();
+        StopTimeLapse();
         throw Failure("ids_videoautofail");
     }
     m_taker->Take(still);
-    if (m_taker->Settings().everyFrame) AskForStill();
+    if (m_taker->Settings().everyFrame) RequestStill();
 }
 
 int Timelapse::Waiting() const
@@ -151,10 +151,10 @@ int Timelapse::Waiting() const
     return m_target ? m_target->GetProgress().waiting : 0;
 }
 
-void Timelapse::Look()
+void Timelapse::Poll()
 {
     const ShotProgress progress = m_target->GetProgress();
-    if (m_running && (m_taker->IsDone() || progress.hopeless)) return Stop();
+    if (m_running && (m_taker->IsDone() || progress.failed)) return StopTimeLapse();
     if (!m_running && progress.waiting == 0) return Finish();
     const bool fieldIsFree = !(m_camera.State() & Recording);
     if (fieldIsFree) ShowNotice(m_shell, StatusText(), true, m_target->Path());
@@ -172,7 +172,7 @@ void Timelapse::Finish()
     else
         ShowNotice(m_shell, {}); // there is no file
     m_taker.reset();
-    m_target.reset(); // says what went wrong
+    m_target.reset(); // reports its errors
     m_shell.UpdateCommandUi();
 }
 
@@ -190,6 +190,6 @@ QString Timelapse::StatusText()
     else
         parts << part("ids_tltaken", taken);
     if (missed > 0) parts << part("ids_tlmissed", missed);
-    if (m_target->IsVideo()) parts << SizeText(progress.bytes, m_room.Of(QFileInfo(m_target->Path()).path()));
+    if (m_target->IsVideo()) parts << SizeText(progress.bytes, m_space.Of(QFileInfo(m_target->Path()).path()));
     return glossan_string("ids_tl") + ": "_L1 + parts.join("; "_L1);
 }

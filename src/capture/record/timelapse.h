@@ -1,7 +1,7 @@
 #pragma once
 
 #include "capture/live/livecamera.h"
-#include "capture/record/diskroom.h"
+#include "capture/record/diskspace.h"
 #include "capture/record/shottarget.h"
 
 #include <QTimer>
@@ -14,14 +14,14 @@ struct TimeLapseSettings {
     int shots = 0;    // 0: until it is stopped
 };
 
-// Takes the shots of a time-lapse out of the stream. The camera's thread shows it the frames, the window's thread does
+// Takes the shots of a time-lapse out of the stream. The camera's thread feeds it the frames, the window's thread does
 // all else.
 class ShotTaker {
 public:
     ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
-    void See(const CameraFrame& frame);        // takes it when it is time for one
-    void Take(const CameraFrame& frame);       // in any case
-    void SetCamera(const CaptureInfo& camera); // what is known of it for the shots to come
+    void TimeLapseStep(const CameraFrame& frame); // takes it when it is time for one
+    void Take(const CameraFrame& frame);          // in any case
+    void SetCamera(const CaptureInfo& camera);    // what is known of it for the shots to come
 
     struct Counts {
         int taken = 0;
@@ -52,8 +52,8 @@ public:
     // Starting does nothing while one runs or its last shots are being saved.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images); // in the camera's still format
     void Start(const TimeLapseSettings& settings, const ShotVideo& video);             // throws a Failure
-    void Stop(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may still
-                 // wait for the disk
+    void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
+                          // still wait for the disk
 
     bool IsRunning() const { return m_running; }
     bool IsBusy() const { return m_target != nullptr; } // runs, or saves its last shots
@@ -65,22 +65,22 @@ private:
     // format: of the shots, when that isn't what the frames are.
     void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format);
     void DescribeCamera();
-    void AskForStill();
+    void RequestStill();
     void OnStill(const CameraFrame& still);
-    void Look();
+    void Poll();
     void Finish();
 
     Shell& m_shell;
     LiveCamera& m_camera;
-    DiskRoom m_room;
+    DiskSpace m_space;
     QTimer m_clock; // runs until the last shot is saved
     bool m_running = false;
 
     // While the shots are stills of their own in place of frames.
     StillRequest m_still;
-    QTimer m_beat;
-    bool m_due = false;   // one should be taken as soon as the camera can
-    bool m_asked = false; // one is being taken for us
+    QTimer m_intervalTimer;
+    bool m_due = false;       // one should be taken as soon as the camera can
+    bool m_requested = false; // one is being taken for us
 
     SaveQueue m_queue;
     std::unique_ptr<ShotTarget> m_target;

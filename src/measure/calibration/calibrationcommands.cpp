@@ -110,7 +110,7 @@ void AttachCalibration(Shell& shell, Calibration& calibration, LiveCamera& camer
         const UnitTable& units = calibration.Units();
         shell.GetRulerUnit().Set(std::max(0.0, units.Current().factor), units.Current().abbreviation,
                                  units.unitSpacing);
-        camera.SetSensorScale(calibration.GetCurrentCalibrationScale());
+        camera.UpdateLiveCalibration(calibration.GetCurrentCalibrationScale());
         shell.UpdateCommandUi();
     };
     QObject::connect(&calibration, &Calibration::Changed, shell.Window(), follow);

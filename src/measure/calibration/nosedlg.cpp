@@ -139,7 +139,7 @@ void CNoseDlg::OnRename()
 
 void CNoseDlg::OnCalibrate()
 {
-    CVideoFrame* live = FindVideoFrame(m_shell);
+    CVideoFrame* live = CurrentVideoFrame(m_shell);
     const int index = m_list->CurrentRow();
     if (!live || index < 0) return;
     const CalibrationTarget target{m_config.objectives[size_t(index)].name, [=, this](const MagnificationEntry& entry) {

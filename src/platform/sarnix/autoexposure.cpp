@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -11,10 +11,10 @@ namespace {
 double Goal(const CameraSettings& settings)
 {
     constexpr double kMiddle = 120, kWidth = 204, kWhite = 255;
-    for (const CameraOption option : {AutoExposureTarget, ExposureCompensation})
+    for (const CameraOptionCode option : {AutoExposureTarget, ExposureCompensation})
         if (const SimulatedOption* found = settings.Model().Find(option)) {
-            const auto [min, max, standard] = found->range;
-            return (kMiddle + kWidth * (settings[option] - standard) / (max - min)) / kWhite;
+            const auto [min, max, defaultValue] = found->range;
+            return (kMiddle + kWidth * (settings[option] - defaultValue) / (max - min)) / kWhite;
         }
     return kMiddle / kWhite;
 }
@@ -37,11 +37,11 @@ double Pace(const CameraSettings& settings, double frameSeconds)
 }
 
 // How far a white picture is too bright can't be seen. light: what would come next otherwise, as time times gain.
-double LightAfterWhite(const CameraSettings& settings, double light, double least, double most)
+double LightAfterWhite(const CameraSettings& settings, double light, double minimum, double maximum)
 {
     const int policy = settings[OverExposurePolicy];
-    if (policy == 0) return least;
-    return policy == 1 ? light : std::min(light, most * policy / 1000);
+    if (policy == 0) return minimum;
+    return policy == 1 ? light : std::min(light, maximum * policy / 1000);
 }
 
 } // namespace
@@ -57,19 +57,19 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     const double shortest = times.range.min, longest = std::max(shortest, LongestTime(settings));
     const int timeNow = settings[ExposureTime], gainNow = settings[Gain];
     const int leastGain = gains ? gains->range.min : gainNow;
-    const int mostGain = model.Find(AutoExposureMaxGain) ? settings[AutoExposureMaxGain]
-                         : gains                         ? gains->range.max
-                                                         : gainNow;
+    const int maxGain = model.Find(AutoExposureMaxGain) ? settings[AutoExposureMaxGain]
+                        : gains                         ? gains->range.max
+                                                        : gainNow;
     double light = std::pow(wanted, Pace(settings, frameSeconds)) * timeNow * gainNow;
-    if (measured > 0.99) light = LightAfterWhite(settings, light, shortest * leastGain, longest * mostGain);
+    if (measured > 0.99) light = LightAfterWhite(settings, light, shortest * leastGain, longest * maxGain);
 
     // Lamps on mains current flicker twice in each period: whole ones look steady.
     const double flicker = std::array{1e6 / 120, 1e6 / 100, 0.0}[size_t(settings[LightSource])];
     const int policy = settings[AutoExposurePolicy];
-    double time = light / std::array{gainNow, leastGain, gainNow, mostGain}[size_t(policy)];
+    double time = light / std::array{gainNow, leastGain, gainNow, maxGain}[size_t(policy)];
     time = std::clamp(time, shortest, longest);
     if (flicker > 0 && time > flicker) time = std::floor(time / flicker) * flicker;
     if (policy != GainOnly) settings.Put(ExposureTime, times.Highest(time));
     if (policy != TimeOnly)
-        settings.Put(Gain, int(std::lround(std::min(light / settings[ExposureTime], double(mostGain)))));
+        settings.Put(Gain, int(std::lround(std::min(light / settings[ExposureTime], double(maxGain)))));
 }

@@ -14,9 +14,9 @@
 // the adapter of each kind.
 
 // A setting of a camera. What a camera has no range for, it doesn't have.
-enum class CameraOption {
+enum class CameraOptionCode {
     ExposureTime, // microseconds
-    Gain,         // hundredths: 100 is the sensor's own
+    Gain,         // percent: 100 is unity gain
     AutoExposure, // on or off
     AutoExposureTarget,
     AutoExposureMaxTime,
@@ -37,12 +37,12 @@ enum class CameraOption {
     FlipVertical,
     Rotation,    // 0, 90, 180, 270 degrees clockwise
     BitDepth,    // significant bits of a sample
-    HardwareBin, // pixels of the sensor read as one, in each direction
+    HardwareBin, // bin factor on the sensor
     DigitalBin,
-    LightSource,       // what flickers: 0 60 Hz, 1 50 Hz, 2 direct current
+    LightSource,       // anti-flicker: 0 60 Hz, 1 50 Hz, 2 direct current
     Cooling,           // on or off
     CoolingTarget,     // tenths of a degree Celsius
-    SensorTemperature, // likewise, only read
+    SensorTemperature, // likewise, read-only
     Focus,
     AutoWhiteBalance, // on or off: cameras that keep it running; setting it by hand ends it. Where the range goes to 2,
                       // that stands for: by CameraArea::WhiteBalance alone
@@ -51,7 +51,7 @@ enum class CameraOption {
     FrameRateLimit,        // tenths of frames a second, 0: as fast as it goes
     ExposureCompensation,  // of cameras that know no target for their auto exposure
     LowLight,              // on or off: auto exposure may make the frames come slower
-    TriggerMode,           // 0: frames come by themselves, 1: when Trigger asks for them, 2: when a signal does
+    TriggerMode,           // 0: free-running, 1: software trigger, 2: external trigger
     AutoExposurePolicy,    // what it changes: 0 the time, 1 the time before the gain, 2 the gain, 3 the gain before the
                            // time
     AutoExposureThreshold, // how far the brightness may be from the target before it acts
@@ -66,17 +66,17 @@ enum class CameraOption {
 // What a still can be. The numbers are kept in settings.
 enum class CaptureFormat {
     Rgb24, // as the frames are
-    Raw,   // what the sensor read, before anything is made of it; turned and cut as the frames are
-    Rgb48, // all the bits that the sensor has
+    Raw,   // unprocessed sensor data; rotated and cropped as the frames are
+    Rgb48, // the sensor's full bit depth
 };
 
-// The parts of the picture by which a camera sets something by itself.
+// The metering rectangles of a camera's automatic functions.
 enum class CameraArea { AutoExposure, WhiteBalance, BlackBalance, Focus };
 
 struct OptionRange {
     int min = 0;
     int max = 0;
-    int standard = 0;
+    int defaultValue = 0;
     bool operator==(const OptionRange&) const = default;
 };
 
@@ -84,12 +84,12 @@ struct OptionRange {
 enum class CameraDeviceType {
     Standard = 0,          // everything about the picture can be set
     Uvc = 1,               // USB cameras that need no driver of their own
-    Network = 2,           // finds its white balance when it is asked to
-    NetworkCheck = 3,      // keeps its white balance by itself, or not
+    Network = 2,           // one-shot white balance
+    NetworkCheck = 3,      // continuous or manual white balance
     NetworkUvc = 4,        // is set as a USB camera
     Fbs = 5,               // exposures in whole milliseconds; white balance by gains of red and blue
     NetworkGain = 6,       // white balance by gains of red, green and blue
-    NetworkCheckGain = 7,  // the same, kept by itself or not
+    NetworkCheckGain = 7,  // the same, continuous or manual
     Trigger = 8,           // as the standard one, and takes single frames on demand
     UvcWithoutBalance = 9, // colours are as they come
     Nxp = 10,              // as Fbs, with a compensation in place of the target brightness
@@ -97,7 +97,7 @@ enum class CameraDeviceType {
     Sam = 12,              // likewise; short exposures and regions
     TriggerStills = 13,    // as Trigger, with stills of its own
     His = 14,              // as Nxp, with a gain of green, too
-    TriggerNoGain = 15,    // as Trigger, with the sensor's own gain
+    TriggerNoGain = 15,    // as Trigger, without gain control
 };
 
 // What a model is built like. It never changes while the camera is open.
@@ -110,19 +110,19 @@ struct CameraModelInfo {
     std::vector<QSize> stills;      // sizes of separate stills; empty: a still is a frame
     double pixelWidth = 0;          // micrometres
     double pixelHeight = 0;
-    bool hasRegion = false; // reads out a part of the sensor
+    bool roiSupported = false; // can read out a region of interest
 };
 
 struct CameraFrame {
-    PackedDib image; // shares its pixels: whoever changes it gets a copy of its own
+    PackedDib image; // copy-on-write
     uint32_t number = 0;
-    uint64_t timestamp = 0; // microseconds, only growing
+    uint64_t timestamp = 0; // microseconds, monotonic
     int exposureTime = 0;   // with which this frame was taken
     int gain = 0;
-    std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
+    std::optional<MosaicPattern> mosaic; // the Bayer pattern of a raw colour picture
 };
 
-// A picture apart from the frames.
+// A still, taken separately from the stream.
 struct StillRequest {
     CaptureFormat format = CaptureFormat::Rgb24;
     int size = -1; // index into the model's stills; -1: the size of the frames
@@ -131,12 +131,12 @@ struct StillRequest {
 struct CameraEvent {
     enum Kind {
         OptionChanged, // the device took another value, or changed one by itself
-        RangeChanged,  // what can be set is another now: read the ranges again
+        RangeChanged,  // the ranges changed: read them again
         SizeChanged,   // frames from now on have another size
         TriggerFailed, // a trigger gave no frame
         Lost,          // unplugged; nothing more will come
     } kind;
-    CameraOption option = CameraOption::ExposureTime;
+    CameraOptionCode option = CameraOptionCode::ExposureTime;
     int value = 0;
 };
 
@@ -155,12 +155,12 @@ public:
 
     // What a camera doesn't override here, it doesn't have.
 
-    // Any thread. get answers at once with the last known value. put brings the value into its range, keeps it and
+    // Any thread. get answers at once with the last known value. put clamps the value, caches it and
     // leaves the rest to the camera's thread; an event follows when the device takes another one.
-    virtual std::optional<OptionRange> range_Option(CameraOption) const { return std::nullopt; }
-    virtual int get_Option(CameraOption) const { return 0; }
-    virtual void put_Option(CameraOption, int /*value*/) {}
-    bool HasOption(CameraOption option) const { return range_Option(option).has_value(); }
+    virtual std::optional<OptionRange> range_Option(CameraOptionCode) const { return std::nullopt; }
+    virtual int get_Option(CameraOptionCode) const { return 0; }
+    virtual void put_Option(CameraOptionCode, int /*value*/) {}
+    bool HasOption(CameraOptionCode option) const { return range_Option(option).has_value(); }
 
     virtual int get_Resolution() const { return 0; } // index into the model's resolutions
     virtual void put_Resolution(int /*index*/) {}
@@ -169,13 +169,13 @@ public:
     virtual bool HasArea(CameraArea) const { return false; }
     virtual QRect get_Area(CameraArea) const { return {}; } // in pixels of the resolution, as the sensor reads them
     virtual void put_Area(CameraArea, const QRect&) {}
-    virtual void WhiteBalanceOnce() {} // finds the gains by which the picture, or the middle of it, becomes grey
+    virtual void WhiteBalanceOnce() {} // one-shot white balance
 
     // Stills in other formats or sizes than the frames. One at a time, while frames come.
     virtual bool CanTakeStill(const StillRequest&) const { return false; }
     virtual void TakeStill(const StillRequest&) {}
 
-    // Asks for frames while the trigger mode is 1. 0 stops, kEndless goes on until then.
+    // Software trigger, while the trigger mode is 1. 0 stops, kEndless goes on until then.
     static constexpr int kEndless = 0xFFFF;
     virtual void Trigger(int /*frames*/) {}
 

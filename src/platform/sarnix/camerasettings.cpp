@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -30,22 +30,22 @@ CameraSettings::CameraSettings(const SimulatedModel& model)
                                {OverExposurePolicy, 1}}
 {
     for (const SimulatedOption& each : model.options)
-        m_values[each.option] = each.range.standard;
+        m_values[each.option] = each.range.defaultValue;
     if (model.Find(WhiteBalanceTemperature)) m_gray = LightOfTemperature();
 }
 
-int CameraSettings::operator[](CameraOption option) const
+int CameraSettings::operator[](CameraOptionCode option) const
 {
     const auto value = m_values.find(option);
     return value == m_values.end() ? 0 : value->second;
 }
 
-void CameraSettings::Store(CameraOption option, double value)
+void CameraSettings::Store(CameraOptionCode option, double value)
 {
     if (const SimulatedOption* found = m_model.Find(option)) m_values[option] = found->Nearest(value);
 }
 
-void CameraSettings::Put(CameraOption option, int value)
+void CameraSettings::Put(CameraOptionCode option, int value)
 {
     Store(option, value);
     const bool isGain = std::ranges::find(kGains, option) != kGains.end();
@@ -55,9 +55,9 @@ void CameraSettings::Put(CameraOption option, int value)
     isGain ? StoreTemperature(m_gray) : StoreGains(m_gray);
 }
 
-std::vector<CameraOption> CameraSettings::ChangedSince(const CameraSettings& before) const
+std::vector<CameraOptionCode> CameraSettings::ChangedSince(const CameraSettings& before) const
 {
-    std::vector<CameraOption> changed;
+    std::vector<CameraOptionCode> changed;
     for (const auto& [option, value] : m_values)
         if (before[option] != value) changed.push_back(option);
     return changed;
@@ -84,7 +84,7 @@ ColorOfLight CameraSettings::LightOfGains() const
     for (size_t c = 0; c < light.size(); ++c)
         if (const SimulatedOption* gain = m_model.Find(kGains[c]))
             light[c] =
-                std::exp2(2.0 * (gain->range.standard - (*this)[kGains[c]]) / (gain->range.max - gain->range.min));
+                std::exp2(2.0 * (gain->range.defaultValue - (*this)[kGains[c]]) / (gain->range.max - gain->range.min));
     return light;
 }
 
@@ -93,7 +93,7 @@ void CameraSettings::StoreGains(const ColorOfLight& light)
     for (size_t c = 0; c < light.size(); ++c)
         if (const SimulatedOption* gain = m_model.Find(kGains[c]))
             Store(kGains[c],
-                  gain->range.standard + std::log2(light[1] / light[c]) * (gain->range.max - gain->range.min) / 2);
+                  gain->range.defaultValue + std::log2(light[1] / light[c]) * (gain->range.max - gain->range.min) / 2);
 }
 
 void CameraSettings::BalanceTo(const ColorOfLight& light)
@@ -106,8 +106,8 @@ void CameraSettings::BalanceTo(const ColorOfLight& light)
 
 ColorOfLight CameraSettings::BalanceGains() const
 {
-    const double most = std::ranges::max(m_gray);
-    return {most / m_gray[0], most / m_gray[1], most / m_gray[2]};
+    const double maximum = std::ranges::max(m_gray);
+    return {maximum / m_gray[0], maximum / m_gray[1], maximum / m_gray[2]};
 }
 
 QRect CameraSettings::MeasuredArea(CameraArea area) const
@@ -121,11 +121,11 @@ QRect CameraSettings::MeasuredArea(CameraArea area) const
 
 QRect FittingRegion(const QRect& wanted, QSize whole)
 {
-    constexpr int kLeast = 64;
+    constexpr int kMinSize = 64;
     const QRect inside = wanted & QRect(QPoint(), whole);
     if (inside.isEmpty() || inside.size() == whole) return {};
     const auto pairs = [](int pixels) { return pixels / 2 * 2; };
-    const QSize size(std::max(kLeast, pairs(inside.width())), std::max(kLeast, pairs(inside.height())));
+    const QSize size(std::max(kMinSize, pairs(inside.width())), std::max(kMinSize, pairs(inside.height())));
     return {QPoint(std::min(pairs(inside.x()), whole.width() - size.width()),
                    std::min(pairs(inside.y()), whole.height() - size.height())),
             size};

@@ -13,15 +13,15 @@ public:
     explicit CameraSettings(const SimulatedModel& model);
 
     const SimulatedModel& Model() const { return m_model; }
-    int operator[](CameraOption option) const; // for what the model doesn't have: what leaves the picture as it is
-    void Put(CameraOption option, int value);  // takes the nearest that the model can; others may follow
-    std::vector<CameraOption> ChangedSince(const CameraSettings& before) const;
+    int operator[](CameraOptionCode option) const; // the neutral value for what the model lacks
+    void Put(CameraOptionCode option, int value);  // takes the nearest that the model can; others may follow
+    std::vector<CameraOptionCode> ChangedSince(const CameraSettings& before) const;
 
     // White balance. Temperature with tint and the gains of red, green and blue say the same in two ways.
     void BalanceTo(const ColorOfLight& light); // light of this colour becomes grey, as nearly as the model can
     ColorOfLight BalanceGains() const;         // the smallest is 1, so that what is white stays white
 
-    // The part by which the camera sets something by itself, in pixels of the resolution; empty: all of it.
+    // The metering rectangle, in pixels of the resolution; empty: all of it.
     QRect MeasuredArea(CameraArea area) const;
 
     int resolution = 0;
@@ -29,14 +29,14 @@ public:
     std::map<CameraArea, QRect> areas;
 
 private:
-    void Store(CameraOption option, double value);
+    void Store(CameraOptionCode option, double value);
     void StoreTemperature(const ColorOfLight& light);
     void StoreGains(const ColorOfLight& light);
     ColorOfLight LightOfTemperature() const;
     ColorOfLight LightOfGains() const;
 
     const SimulatedModel& m_model;
-    std::map<CameraOption, int> m_values;
+    std::map<CameraOptionCode, int> m_values;
     ColorOfLight m_gray{1, 1, 1}; // the light that becomes grey
 };
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 FrameMaker::FrameMaker(const SimulatedModel& model) : m_model(model), m_sensor(model.sensor) {}
 
@@ -60,8 +60,8 @@ Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) 
                                                 : 24};
 }
 
-// Leaves one colour in each pixel, as red, green and blue filters in front of them do.
-template <class Sample> static void ThroughFilters(const PackedDib& colors, PackedDib& mosaic)
+// Keeps one colour in each pixel, in the pattern RGGB.
+template <class Sample> static void ApplyBayerFilter(const PackedDib& colors, PackedDib& mosaic)
 {
     uint8_t* bits = mosaic.EditBits();
     for (int y = 0; y < mosaic.Height(); ++y) {
@@ -87,12 +87,12 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
         return image;
     }
     PackedDib mosaic(image.Width(), image.Height(), image.BitCount() / 3);
-    image.BitCount() == 24 ? ThroughFilters<uint8_t>(image, mosaic) : ThroughFilters<uint16_t>(image, mosaic);
+    image.BitCount() == 24 ? ApplyBayerFilter<uint8_t>(image, mosaic) : ApplyBayerFilter<uint16_t>(image, mosaic);
     return mosaic;
 }
 
 // The light at some places all over a part of the picture, in parts of the brightest that there is.
-std::vector<ColorOfLight> FrameMaker::LookAround(const QRect& area) const
+std::vector<ColorOfLight> FrameMaker::SampleLight(const QRect& area) const
 {
     constexpr int kPlaces = 64; // in each direction
     const QRect wanted = area.isEmpty() ? QRect() : PartOf(area) & m_part;
@@ -112,7 +112,7 @@ double FrameMaker::Brightness(const CameraSettings& settings) const
 {
     const double brightest = m_sensor.Brightest(m_shot);
     std::vector<double> levels;
-    for (const ColorOfLight& light : LookAround(settings.MeasuredArea(CameraArea::AutoExposure))) {
+    for (const ColorOfLight& light : SampleLight(settings.MeasuredArea(CameraArea::AutoExposure))) {
         double sum = 0;
         for (size_t c = 0; c < 3; ++c)
             sum += std::min(1.0, light[c] * brightest * m_shot.balance[c]);
@@ -127,7 +127,7 @@ double FrameMaker::Brightness(const CameraSettings& settings) const
 
 ColorOfLight FrameMaker::LampColor(const CameraSettings& settings) const
 {
-    const std::vector<ColorOfLight> lights = LookAround(settings.MeasuredArea(CameraArea::WhiteBalance));
+    const std::vector<ColorOfLight> lights = SampleLight(settings.MeasuredArea(CameraArea::WhiteBalance));
     const auto sum = [](const ColorOfLight& light) { return light[0] + light[1] + light[2]; };
     const double bright = 0.97 * sum(*std::ranges::max_element(lights, {}, sum));
     ColorOfLight lamp{};

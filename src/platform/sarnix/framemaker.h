@@ -20,7 +20,7 @@ private:
     void Aim(const CameraSettings& settings, double seconds, QSize resolution);
     Shot MakeShot(const CameraSettings& settings, CaptureFormat format) const;
     QRect PartOf(const QRect& region) const;
-    std::vector<ColorOfLight> LookAround(const QRect& area) const;
+    std::vector<ColorOfLight> SampleLight(const QRect& area) const;
     QPointF SceneOffset(double seconds, double exposure) const;
 
     const SimulatedModel& m_model;

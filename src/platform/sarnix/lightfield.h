@@ -31,7 +31,7 @@ private:
 struct SceneView {
     QSize sensor;
     int margin = 0; // seen around the sensor, so that the scene can move
-    int scale = 1;  // pixels of the sensor that are read as one, in each direction
+    int scale = 1;  // bin factor
     int focus = 0;
     bool operator==(const SceneView&) const = default;
 

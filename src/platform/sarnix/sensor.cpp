@@ -38,7 +38,7 @@ FOR_EACH_PROCESSOR void ReadRow(const Answer& __restrict answer, const uint16_t*
 
 } // namespace
 
-Sensor::Sensor(const SensorKind& kind) : m_kind(kind), m_noise(kNoise)
+Sensor::Sensor(const SensorSpec& kind) : m_kind(kind), m_noise(kNoise)
 {
     std::mt19937 random(7);
     std::normal_distribution<float> normal;

@@ -7,13 +7,13 @@
 #include <array>
 #include <vector>
 
-// What a sensor is made of. Light, warmth and noise are counted in electrons, as in nature.
-struct SensorKind {
+// A sensor's characteristics. Signal, dark current and noise are in electrons.
+struct SensorSpec {
     double brightest = 0;   // electrons a second in a pixel under the brightest light of the scene
-    double fullWell = 0;    // electrons that are white at the sensor's own gain
-    double readNoise = 0;   // electrons that each reading is off
+    double fullWell = 0;    // electrons that are full scale at unity gain
+    double readNoise = 0;   // electrons RMS
     double darkCurrent = 0; // electrons a second at 25 degrees
-    double offset = 0;      // electrons added, so that the noise of the dark isn't cut off
+    double offset = 0;      // electrons added, so that dark noise isn't clipped
 };
 
 // How one frame is taken.
@@ -22,15 +22,15 @@ struct Shot {
     double gain = 1;
     std::array<double, 3> balance{1, 1, 1}; // further gain of blue, green and red
     double temperature = 25;
-    int scale = 1;  // pixels read as one, in each direction
-    int summed = 1; // of these, those that add their light; the others share it
+    int scale = 1;  // bin factor
+    int summed = 1; // the part of it that is summed; the rest is averaged
     int bitCount = 8;
 };
 
 // Draws frames from a field of light.
 class Sensor {
 public:
-    explicit Sensor(const SensorKind& kind);
+    explicit Sensor(const SensorSpec& kind);
 
     PackedDib Read(const LightField& field, const QRect& part, const Shot& shot);
 
@@ -40,7 +40,7 @@ public:
 private:
     double Gain(const Shot& shot) const; // white for each electron
 
-    const SensorKind m_kind;
+    const SensorSpec m_kind;
     std::vector<float> m_noise; // normally distributed, read from a new place for every row
     uint32_t m_random = 1;
 };

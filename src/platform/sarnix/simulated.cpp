@@ -10,7 +10,7 @@
 #include <mutex>
 #include <thread>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -27,7 +27,7 @@ Clock::duration Duration(double seconds)
 }
 
 // The sensor's temperature in degrees. A cooler needs its time, and goes only so far below the room.
-class Warmth {
+class ThermalModel {
 public:
     double Update(Clock::time_point now, bool cooling, double target)
     {
@@ -46,15 +46,15 @@ private:
 // Takes frames on a thread of its own. The thread keeps the camera alive until it ends, so that the camera may be
 // stopped and let go anywhere, even in its own callbacks.
 class SimulatedCamera final : public ISarnixCamera,
-                              public SimulatedHands,
+                              public SimulatorControl,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
     explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
 
     const CameraModelInfo& Model() const override { return m_model.info; }
-    std::optional<OptionRange> range_Option(CameraOption option) const override;
-    int get_Option(CameraOption option) const override;
-    void put_Option(CameraOption option, int value) override;
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override;
+    int get_Option(CameraOptionCode option) const override;
+    void put_Option(CameraOptionCode option, int value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
     QRect get_Roi() const override;
@@ -69,20 +69,20 @@ public:
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
-    void SpoilNextPicture() override;
+    void DropNextFrame() override;
 
 private:
     using Lock = std::unique_lock<std::mutex>;
 
     void Run();
     void StopRun(Lock& lock);
-    void Tell(Lock& lock, const CameraEvent& event);
-    void TellOptions(const std::vector<CameraOption>& changed);
+    void SendEvent(Lock& lock, const CameraEvent& event);
+    void QueueOptionEvents(const std::vector<CameraOptionCode>& changed);
     void TakePictures(Lock& lock, Clock::time_point now);
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
     CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
     void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now);
-    void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isSpoilt);
+    void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
     void ReadTemperature(Clock::time_point now);
     Clock::duration FrameTime() const;
     Clock::time_point NextPicture() const;
@@ -94,7 +94,7 @@ private:
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
     std::condition_variable m_changed;
     CameraSettings m_settings;
-    std::vector<CameraEvent> m_events;        // still to be told
+    std::vector<CameraEvent> m_events;        // still to be sent
     std::shared_ptr<const CameraSink> m_sink; // null: the run is to end
     std::thread::id m_thread;                 // of the run; none: there is no run
     uint64_t m_runs = 0;
@@ -102,9 +102,9 @@ private:
     Clock::time_point m_nextBalance{}; // while the camera does that by itself
     std::optional<StillRequest> m_still;
     int m_triggered = 0; // frames that are still to come
-    bool m_spoilt = false;
+    bool m_dropNext = false;
     bool m_lost = false;
-    Warmth m_warmth;
+    ThermalModel m_thermal;
     Clock::time_point m_nextReading; // of the temperature
     Clock::time_point m_lastFrame;
 
@@ -113,28 +113,28 @@ private:
     std::pair<QSize, QRect> m_shown; // size and region of the last frame
 };
 
-std::optional<OptionRange> SimulatedCamera::range_Option(CameraOption option) const
+std::optional<OptionRange> SimulatedCamera::range_Option(CameraOptionCode option) const
 {
     const SimulatedOption* found = m_model.Find(option);
     return found ? std::optional(found->range) : std::nullopt;
 }
 
-int SimulatedCamera::get_Option(CameraOption option) const
+int SimulatedCamera::get_Option(CameraOptionCode option) const
 {
     Lock lock(m_mutex);
     return m_model.Find(option) ? m_settings[option] : 0;
 }
 
-void SimulatedCamera::put_Option(CameraOption option, int value)
+void SimulatedCamera::put_Option(CameraOptionCode option, int value)
 {
     if (!m_model.Find(option) || option == SensorTemperature) return;
     Lock lock(m_mutex);
     const CameraSettings before = m_settings;
     m_settings.Put(option, value);
-    std::vector<CameraOption> others = m_settings.ChangedSince(before); // such as an automatic that this ends
+    std::vector<CameraOptionCode> others = m_settings.ChangedSince(before); // such as an automatic that this ends
     std::erase(others, option);
     if (m_settings[option] != value) others.push_back(option);
-    TellOptions(others);
+    QueueOptionEvents(others);
     if (option == TriggerMode) {
         m_triggered = 0;
         m_lastFrame = Clock::now(); // what was being exposed is given up
@@ -142,9 +142,9 @@ void SimulatedCamera::put_Option(CameraOption option, int value)
     m_changed.notify_all();
 }
 
-void SimulatedCamera::TellOptions(const std::vector<CameraOption>& changed)
+void SimulatedCamera::QueueOptionEvents(const std::vector<CameraOptionCode>& changed)
 {
-    for (const CameraOption option : changed)
+    for (const CameraOptionCode option : changed)
         m_events.push_back({CameraEvent::OptionChanged, option, m_settings[option]});
 }
 
@@ -234,10 +234,10 @@ void SimulatedCamera::Unplug()
     m_changed.notify_all();
 }
 
-void SimulatedCamera::SpoilNextPicture()
+void SimulatedCamera::DropNextFrame()
 {
     Lock lock(m_mutex);
-    m_spoilt = true;
+    m_dropNext = true;
 }
 
 void SimulatedCamera::Start(CameraSink sink)
@@ -282,12 +282,12 @@ void SimulatedCamera::Run()
         const Clock::time_point now = Clock::now(), due = NextPicture();
         ReadTemperature(now);
         if (m_lost) {
-            Tell(lock, {CameraEvent::Lost});
+            SendEvent(lock, {CameraEvent::Lost});
             m_sink.reset();
         } else if (!m_events.empty()) {
             const CameraEvent event = m_events.front();
             m_events.erase(m_events.begin());
-            Tell(lock, event);
+            SendEvent(lock, event);
         } else if (now < due) {
             m_changed.wait_until(lock, std::min(due, m_nextReading));
         } else {
@@ -298,7 +298,7 @@ void SimulatedCamera::Run()
     m_changed.notify_all();
 }
 
-void SimulatedCamera::Tell(Lock& lock, const CameraEvent& event)
+void SimulatedCamera::SendEvent(Lock& lock, const CameraEvent& event)
 {
     const auto sink = m_sink;
     lock.unlock();
@@ -319,25 +319,25 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     m_lastFrame = now - due < FrameTime() ? due : now; // keeps the rate, but doesn't catch up
     const auto sink = m_sink;
     const auto still = std::exchange(m_still, std::nullopt);
-    const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isSpoilt = std::exchange(m_spoilt, false);
+    const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isDropped = std::exchange(m_dropNext, false);
     if (isTriggered && m_triggered < kEndless) --m_triggered;
     const bool balances = m_balance || (m_settings[AutoWhiteBalance] && now >= m_nextBalance);
     const CameraSettings settings = m_settings;
 
     lock.unlock();
-    const bool hasFrame = wantsFrame && !isSpoilt && Guarded([&] { SendFrame(*sink, settings, now); });
+    const bool hasFrame = wantsFrame && !isDropped && Guarded([&] { SendFrame(*sink, settings, now); });
     std::optional<double> brightness;
     std::optional<ColorOfLight> lamp;
     if (hasFrame && settings[AutoExposure]) brightness = m_maker.Brightness(settings);
     if (hasFrame && balances) lamp = m_maker.LampColor(settings);
-    if (still) Guarded([&] { SendStill(*sink, settings, *still, isSpoilt); });
+    if (still) Guarded([&] { SendStill(*sink, settings, *still, isDropped); });
     lock.lock();
 
     if (isTriggered && !hasFrame) m_events.push_back({CameraEvent::TriggerFailed});
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
     if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
     if (lamp) Balance(*lamp, now);
-    TellOptions(m_settings.ChangedSince(before));
+    QueueOptionEvents(m_settings.ChangedSince(before));
 }
 
 void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
@@ -370,10 +370,10 @@ void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& se
 }
 
 void SimulatedCamera::SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still,
-                                bool isSpoilt)
+                                bool isDropped)
 {
     CameraFrame picture;
-    if (!isSpoilt) Guarded([&] { picture = Take(settings, Clock::now(), still); });
+    if (!isDropped) Guarded([&] { picture = Take(settings, Clock::now(), still); });
     sink.still(std::move(picture));
 }
 
@@ -383,9 +383,9 @@ void SimulatedCamera::ReadTemperature(Clock::time_point now)
     m_nextReading = now + std::chrono::seconds(1);
     if (!m_model.Find(SensorTemperature)) return;
     const CameraSettings before = m_settings;
-    const double degrees = m_warmth.Update(now, m_settings[Cooling] != 0, m_settings[CoolingTarget] / 10.0);
+    const double degrees = m_thermal.Update(now, m_settings[Cooling] != 0, m_settings[CoolingTarget] / 10.0);
     m_settings.Put(SensorTemperature, int(std::lround(degrees * 10)));
-    TellOptions(m_settings.ChangedSince(before));
+    QueueOptionEvents(m_settings.ChangedSince(before));
 }
 
 Clock::duration SimulatedCamera::FrameTime() const

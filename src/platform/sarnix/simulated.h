@@ -2,22 +2,22 @@
 
 #include "platform/sarnix/camera.h"
 
-// Cameras without hardware, to try the program and to test it. They behave like the real ones: light, noise, warmth
-// and time do to the picture what they do there.
-// These two are what a user tries; the others show what differs from one family of cameras to the next.
+// Cameras without hardware, to try the program and to test it. They behave like the real ones: light, noise,
+// temperature and exposure do to the picture what they do there. These two are what a user tries; the others show what
+// differs from one family of cameras to the next.
 enum class SimulatedKind {
     Microscope, // a stained slide with depth, seen by a colour camera
     Telescope,  // stars and a planet on a cooled monochrome camera
 };
 
-inline constexpr size_t kUsualSimulated = 2;
+inline constexpr size_t kDefaultSimulated = 2;
 std::vector<CameraDevice> SimulatedCameras(bool astronomy);            // all, the fitting one first, then the other
 std::shared_ptr<ISarnixCamera> OpenSimulatedCamera(const QString& id); // null when the id is none of theirs
 
-// What a user does to a real camera with his hands.
-class SimulatedHands {
+// Lets tests cause what happens to real hardware.
+class SimulatorControl {
 public:
-    virtual ~SimulatedHands() = default;
+    virtual ~SimulatorControl() = default;
     virtual void Unplug() = 0;
-    virtual void SpoilNextPicture() = 0; // a loose plug: it doesn't arrive
+    virtual void DropNextFrame() = 0; // as a transfer error does
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -119,7 +119,7 @@ SimulatedModel StandardCamera(CameraDeviceType type, const char* id, const char*
     using enum CameraArea;
     SimulatedModel model = SlideCamera(type, id, name, kSlide, options,
                                        {CameraArea::AutoExposure, WhiteBalance, BlackBalance, CameraArea::Focus});
-    model.info.hasRegion = true;
+    model.info.roiSupported = true;
     model.takesRaw = true;
     return model;
 }
@@ -134,7 +134,7 @@ SimulatedModel Telescope()
                  .resolutions = {kSky},
                  .pixelWidth = 4.5,
                  .pixelHeight = 4.5,
-                 .hasRegion = true},
+                 .roiSupported = true},
         .options = Join({kTelescope, kFlips}),
         .takesRaw = true,
         .sensor = {.brightest = 5e6, .fullWell = 50'000, .readNoise = 2, .darkCurrent = 20, .offset = 60},
@@ -182,7 +182,7 @@ std::vector<SimulatedModel> MakeModels()
     for (SimulatedModel& model : models) {
         if (model.info.type == TriggerStills || model.info.type == Network4K)
             model.info.stills = model.info.resolutions;
-        if (model.info.type == Sam) model.info.hasRegion = true;
+        if (model.info.type == Sam) model.info.roiSupported = true;
         if (model.info.type == Fbs) model.sensor.brightest /= 2; // its usual exposure is longer
     }
     return models;
@@ -204,7 +204,7 @@ int SimulatedOption::Highest(double limit) const
     return nearest <= limit ? nearest : Nearest(step ? nearest - step : nearest / 2.0);
 }
 
-const SimulatedOption* SimulatedModel::Find(CameraOption option) const
+const SimulatedOption* SimulatedModel::Find(CameraOptionCode option) const
 {
     const auto row = std::ranges::find(options, option, &SimulatedOption::option);
     return row == options.end() ? nullptr : &*row;

@@ -7,7 +7,7 @@
 
 // A setting of a simulated camera and the values that it can take.
 struct SimulatedOption {
-    CameraOption option;
+    CameraOptionCode option;
     OptionRange range;
     int step = 1; // from one value to the next; 0: each is the double of the one before, and one is a million
 
@@ -22,14 +22,14 @@ struct SimulatedModel {
     std::vector<SimulatedOption> options;
     std::vector<CameraArea> areas;
     bool takesRaw = false; // gives stills of what the sensor has read
-    SensorKind sensor;
+    SensorSpec sensor;
     LightField (*draw)(const SceneView& view) = DrawSlide;
     double drift = 40;              // pixels of the sensor that the scene moves from its middle
-    double shake = 0;               // pixels that unsteady air moves it
+    double shake = 0;               // pixels of jitter from seeing
     double frameSeconds = 1 / 30.0; // the shortest time between two frames
     double rowSeconds = 0;          // to read out one row; a small region comes faster
 
-    const SimulatedOption* Find(CameraOption option) const; // null when it doesn't have it
+    const SimulatedOption* Find(CameraOptionCode option) const; // null when it doesn't have it
 };
 
 std::span<const SimulatedModel> SimulatedModels(); // first those of SimulatedKind

@@ -25,7 +25,7 @@ Texture::Texture(uint32_t seed, double stepX, double stepY, const std::vector<fl
 
 float Texture::Lattice(int x, int y) const
 {
-    return float(Scramble(uint32_t(x), uint32_t(y), m_seed)) * 0x1p-31f - 1;
+    return float(HashGridPoint(uint32_t(x), uint32_t(y), m_seed)) * 0x1p-31f - 1;
 }
 
 void Texture::AddRow(float* row, double y, float strength) const

@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <vector>
 
-// Soft random hills between -1 and 1 on a grid, the same at every start.
+// Value noise between -1 and 1, deterministic.
 class Texture {
 public:
-    // The hills are about stepX and stepY pixels wide and high. positions: those of a row's pixels.
+    // stepX and stepY: the grid spacing in pixels. positions: those of a row's pixels.
     Texture(uint32_t seed, double stepX, double stepY, const std::vector<float>& positions);
 
     // Adds the texture of one line to a row, strength high.
@@ -22,8 +22,8 @@ private:
     std::vector<float> m_parts;
 };
 
-// A well mixed number for a grid point.
-inline uint32_t Scramble(uint32_t x, uint32_t y, uint32_t seed)
+// An integer hash of a grid point.
+inline uint32_t HashGridPoint(uint32_t x, uint32_t y, uint32_t seed)
 {
     uint32_t value = x * 0x8da6b343u ^ y * 0xd8163841u ^ seed * 0xcb1ab31fu;
     value = (value ^ value >> 15) * 0x2c1b3c6du;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -76,7 +76,7 @@ template <class Sample> void Tone::ApplyTo(PackedDib& image) const
 void Tone::Apply(PackedDib& image, const CameraSettings& settings)
 {
     Values values;
-    std::ranges::transform(kOptions, values.begin(), [&](CameraOption option) { return settings[option]; });
+    std::ranges::transform(kOptions, values.begin(), [&](CameraOptionCode option) { return settings[option]; });
     if (values == kUntouched) return;
     const int white = SampleMax(image.BitCount());
     if (values != m_values || m_curve.size() != size_t(white) + 1) Prepare(values, white);

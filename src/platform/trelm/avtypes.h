@@ -1,6 +1,6 @@
 #pragma once
 
-// What belongs to FFmpeg's libraries, freed by itself.
+// Smart pointers for FFmpeg's objects.
 
 #include <memory>
 #include <new>
@@ -11,25 +11,24 @@ extern "C" {
 }
 
 template <auto Free> struct FreeWith {
-    void operator()(auto* thing) const { Free(&thing); }
+    void operator()(auto* pointer) const { Free(&pointer); }
 };
 using Codec = std::unique_ptr<AVCodecContext, FreeWith<avcodec_free_context>>;
 using Picture = std::unique_ptr<AVFrame, FreeWith<av_frame_free>>;
 using Packet = std::unique_ptr<AVPacket, FreeWith<av_packet_free>>;
 
-// The libraries give nothing when memory doesn't suffice.
-template <class T> T* Made(T* thing)
+// The libraries return null when out of memory.
+template <class T> T* CheckAlloc(T* pointer)
 {
-    if (!thing) throw std::bad_alloc();
-    return thing;
+    if (!pointer) throw std::bad_alloc();
+    return pointer;
 }
 
-// The library writes to the terminal what fails, also addresses with the passwords in them. All is told in our own
-// words.
+// The library logs errors to the terminal, including URLs with passwords. We report failures ourselves.
 inline void SilenceLibrary()
 {
     av_log_set_level(AV_LOG_QUIET);
 }
 
-inline constexpr int64_t kLongestVideo = 1'000'000'000'000'000; // microseconds: any unit of a container can hold it
+inline constexpr int64_t kMaxDuration = 1'000'000'000'000'000; // microseconds: any unit of a container can hold it
 inline constexpr AVRational kMicroseconds{1, 1'000'000};

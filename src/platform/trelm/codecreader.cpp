@@ -5,7 +5,7 @@
 #include <cstring>
 
 namespace {
-constexpr int64_t kMostPixels = int64_t(1) << 27; // more than 16K videos have: a header that claims more is damaged
+constexpr int64_t kMaxPixels = int64_t(1) << 27; // more than 16K videos have: a header that claims more is damaged
 
 // How the pictures have to be turned to stand upright, as EXIF counts it: phones note in the file how they were held.
 int OrientationOf(const AVStream& stream)
@@ -45,9 +45,9 @@ void CodecReader::OpenCodec()
     for (unsigned i = 0; i < m_container->nb_streams; ++i)
         if (int(i) != index) m_container->streams[i]->discard = AVDISCARD_ALL; // sound
 
-    m_codec.reset(Made(avcodec_alloc_context3(decoder)));
-    m_codec->max_pixels = kMostPixels;
-    m_codec->thread_count = 0; // as many as suit the machine
+    m_codec.reset(CheckAlloc(avcodec_alloc_context3(decoder)));
+    m_codec->max_pixels = kMaxPixels;
+    m_codec->thread_count = 0; // automatic
     if (m_kind == Kind::Stream) m_codec->thread_type = FF_THREAD_SLICE;
     m_codec->pkt_timebase = m_stream->time_base;
     if (avcodec_parameters_to_context(m_codec.get(), m_stream->codecpar) < 0 ||
@@ -71,7 +71,7 @@ int64_t CodecReader::Duration() const
     return std::max<int64_t>(duration, 0);
 }
 
-// Hands the codec the next piece of the video. False when there is none left.
+// Sends the codec the next packet. False when there is none left.
 bool CodecReader::Feed()
 {
     for (;;) {
@@ -79,7 +79,7 @@ bool CodecReader::Feed()
         if (result == AVERROR(EIO) && m_kind == Kind::File) throw SystemFailure(EIO, m_title);
         if (result < 0) return avcodec_send_packet(m_codec.get(), nullptr) >= 0; // the codec still holds some frames
         const bool ours = m_packet->stream_index == m_stream->index;
-        if (ours) avcodec_send_packet(m_codec.get(), m_packet.get()); // a damaged piece is left out
+        if (ours) avcodec_send_packet(m_codec.get(), m_packet.get()); // a damaged packet is skipped
         av_packet_unref(m_packet.get());
         if (ours) return true;
     }
@@ -87,7 +87,7 @@ bool CodecReader::Feed()
 
 std::optional<CodecReader::Decoded> CodecReader::Next()
 {
-    Picture picture(Made(av_frame_alloc()));
+    Picture picture(CheckAlloc(av_frame_alloc()));
     for (;;) {
         const int result = avcodec_receive_frame(m_codec.get(), picture.get());
         if (result == AVERROR(ENOMEM)) throw std::bad_alloc();
@@ -113,7 +113,7 @@ int64_t CodecReader::TimeOf(const AVFrame& picture)
     const int64_t next = m_lastTime < 0 ? 0 : m_lastTime + m_frameTime;
     int64_t time =
         stamp == AV_NOPTS_VALUE ? next : av_rescale_q(av_sat_sub64(stamp, start), m_stream->time_base, kMicroseconds);
-    if (time <= m_lastTime || time > kLongestVideo) time = next;
+    if (time <= m_lastTime || time > kMaxDuration) time = next;
     return m_lastTime = time;
 }
 
@@ -121,7 +121,7 @@ bool CodecReader::Jump(int64_t time)
 {
     const int64_t start = m_stream->start_time == AV_NOPTS_VALUE ? 0 : m_stream->start_time;
     const int64_t stamp = av_sat_add64(start, av_rescale_q(time, kMicroseconds, m_stream->time_base));
-    // Containers without a table are searched, which misses their very beginning.
+    // Containers without an index are searched, which misses their very beginning.
     const bool rewind = time == 0 && m_container->iformat->flags & AVFMT_TS_DISCONT;
     const int flags = rewind ? AVSEEK_FLAG_BYTE : AVSEEK_FLAG_BACKWARD;
     const bool done = av_seek_frame(m_container.get(), m_stream->index, rewind ? 0 : stamp, flags) >= 0;

@@ -17,7 +17,7 @@ public:
     };
     struct Decoded {
         Picture picture;
-        int64_t time; // microseconds from the beginning of the video, only growing
+        int64_t time; // microseconds from the beginning of the video, monotonic
     };
 
     CodecReader(Container container, const QString& title, Kind kind);
@@ -28,7 +28,7 @@ public:
     // Goes on near this time, if the container can. False: it can't, or it is unknown where it is now.
     bool Jump(int64_t time);
 
-    int64_t Duration() const; // microseconds; 0 when the container doesn't tell
+    int64_t Duration() const; // microseconds; 0 when unknown
     int64_t FrameTime() const { return m_frameTime; }
 
 private:
@@ -42,7 +42,7 @@ private:
     const Container m_container;
     Codec m_codec;
     AVStream* m_stream = nullptr;
-    Packet m_packet{Made(av_packet_alloc())};
+    Packet m_packet{CheckAlloc(av_packet_alloc())};
     std::optional<ImageMaker> m_images;
     int64_t m_frameTime = 0;
     int64_t m_lastTime = -1;

@@ -10,7 +10,7 @@ extern "C" {
 
 namespace {
 constexpr int kBuffer = 1 << 16;
-constexpr int64_t kEndBytes = 1 << 18, kEndBytesAFrame = 64; // more than it takes to complete a file
+constexpr int64_t kTrailerBytes = 1 << 18, kTrailerBytesPerFrame = 64; // more than it takes to complete a file
 constexpr AVRational kVideoTicks{1, 90'000};
 
 struct VideoKind {
@@ -45,7 +45,7 @@ using Format = std::unique_ptr<AVFormatContext, FreeFormat>;
 
 class CodecWriter : public VideoWriter {
 public:
-    CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, VideoKind kind);
+    CodecWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params, VideoKind kind);
     void Write(const CameraFrame& frame) override;
     void Flush() override;
     void Finish() override;
@@ -67,26 +67,26 @@ private:
     std::optional<Failure> m_failure; // of the file, while the library was writing
     Format m_format;
     Codec m_codec;
-    Packet m_packet{Made(av_packet_alloc())};
+    Packet m_packet{CheckAlloc(av_packet_alloc())};
     std::vector<Picture> m_pictures; // the codec works on several at once
-    int m_given = 0, m_written = 0;  // frames: some are still with the codec
+    int m_sent = 0, m_written = 0;   // frames: some are still with the codec
     int64_t m_time = -1;             // of the last frame given, in microseconds
     int64_t m_packetTime = 0;        // of the last one written, in ticks of the stream
 };
 
-CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts, VideoKind kind)
-    : m_file(file), m_kind(kind), m_rateIsKnown(kind.frameTimes || facts.steady), m_firstStamp(first.timestamp)
+CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params, VideoKind kind)
+    : m_file(file), m_kind(kind), m_rateIsKnown(kind.frameTimes || params.constantRate), m_firstStamp(first.timestamp)
 {
     SilenceLibrary();
     OpenFormat();
-    OpenCodec(first.image, facts.frameRate > 0 ? std::max(facts.frameRate, 0.01) : 25);
-    m_file.Reserve(kEndBytes);
+    OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25);
+    m_file.Reserve(kTrailerBytes);
     if (m_kind.pixels == AV_PIX_FMT_BGR24) Check(av_opt_set_int(m_format->priv_data, "flipped_raw_rgb", 1, 0));
     Check(avformat_write_header(m_format.get(), nullptr));
     m_packetTime = -av_rescale_q(1, av_inv_q(m_codec->framerate), m_format->streams[0]->time_base);
 }
 
-// The library writes through our file, so that room is reserved and errors keep their reason.
+// The library writes through our file, so that space is preallocated and errors keep their reason.
 void CodecWriter::OpenFormat()
 {
     AVFormatContext* format = nullptr;
@@ -104,17 +104,17 @@ void CodecWriter::OpenFormat()
         file.Seek(position);
         return position;
     };
-    auto* buffer = static_cast<uint8_t*>(Made(av_malloc(kBuffer)));
-    format->pb = Made(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
+    auto* buffer = static_cast<uint8_t*>(CheckAlloc(av_malloc(kBuffer)));
+    format->pb = CheckAlloc(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
 }
 
 void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
 {
     const AVCodec* encoder = avcodec_find_encoder_by_name(m_kind.codec);
     if (!encoder) throw Failure("ids_recordcodec", {QLatin1String(m_kind.codec)});
-    m_codec.reset(Made(avcodec_alloc_context3(encoder)));
+    m_codec.reset(CheckAlloc(avcodec_alloc_context3(encoder)));
     AVCodecContext* codec = m_codec.get();
-    const int whole = m_kind.pixels == AV_PIX_FMT_BGR24 ? ~0 : ~1; // others keep colours for two by two pixels
+    const int whole = m_kind.pixels == AV_PIX_FMT_BGR24 ? ~0 : ~1; // YUV 4:2:0 needs even sizes
     codec->width = image.Width() & whole;
     codec->height = image.Height() & whole;
     codec->pix_fmt = m_kind.pixels;
@@ -124,7 +124,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     codec->time_base = m_kind.frameTimes ? kMicroseconds : av_inv_q(codec->framerate);
     codec->max_b_frames = 0; // packets come in the order of the frames, so a file may end after any
     codec->gop_size = 60;
-    codec->thread_count = 0; // as many as suit the machine
+    codec->thread_count = 0; // automatic
     if (m_kind.quality) {
         codec->flags |= AV_CODEC_FLAG_QSCALE;
         codec->global_quality = m_kind.quality * FF_QP2LAMBDA;
@@ -134,7 +134,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     Check(av_set_options_string(codec->priv_data, m_kind.options, "=", ":"));
     Check(avcodec_open2(codec, encoder, nullptr));
 
-    AVStream* stream = Made(avformat_new_stream(m_format.get(), nullptr));
+    AVStream* stream = CheckAlloc(avformat_new_stream(m_format.get(), nullptr));
     Check(avcodec_parameters_from_context(stream->codecpar, codec));
     stream->time_base = m_kind.frameTimes ? kVideoTicks : codec->time_base;
     stream->avg_frame_rate = codec->framerate;
@@ -144,7 +144,7 @@ AVFrame* CodecWriter::FreePicture()
 {
     for (const Picture& picture : m_pictures)
         if (av_frame_is_writable(picture.get())) return picture.get();
-    Picture picture(Made(av_frame_alloc()));
+    Picture picture(CheckAlloc(av_frame_alloc()));
     picture->format = m_codec->pix_fmt;
     picture->width = m_codec->width;
     picture->height = m_codec->height;
@@ -164,8 +164,8 @@ void CodecWriter::Write(const CameraFrame& frame)
         ConvertToYuv(frame.image, {picture->data[0], picture->data[1], picture->data[2], picture->linesize[0],
                                    picture->linesize[1], m_kind.range == AVCOL_RANGE_JPEG});
     m_time = std::max(int64_t(frame.timestamp - m_firstStamp), m_time + 1);
-    picture->pts = m_kind.frameTimes ? m_time : m_given;
-    ++m_given;
+    picture->pts = m_kind.frameTimes ? m_time : m_sent;
+    ++m_sent;
     Check(avcodec_send_frame(m_codec.get(), picture));
     WritePackets();
 }
@@ -184,7 +184,7 @@ void CodecWriter::WritePackets()
         Check(result);
         av_packet_rescale_ts(m_packet.get(), m_codec->time_base, m_format->streams[0]->time_base);
         m_packet->duration = m_packet->dts - std::exchange(m_packetTime, m_packet->dts); // the last one needs it
-        m_file.Reserve(m_packet->size + kBuffer + kEndBytes + kEndBytesAFrame * m_written);
+        m_file.Reserve(m_packet->size + kBuffer + kTrailerBytes + kTrailerBytesPerFrame * m_written);
         Check(av_write_frame(m_format.get(), m_packet.get()));
         ++m_written;
     }
@@ -195,14 +195,14 @@ void CodecWriter::Finish()
     Check(av_write_trailer(m_format.get()));
     avio_flush(m_format->pb);
     Check(m_format->pb->error);
-    if (!m_rateIsKnown && m_given > 1) WriteAviRate();
+    if (!m_rateIsKnown && m_sent > 1) WriteAviRate();
 }
 
 // The rate stands at the beginning of the file, but only now it is known what the camera has made of it.
 void CodecWriter::WriteAviRate()
 {
     constexpr int64_t kFrameTimeAt = 32, kRateAt = 128;
-    const auto spacing = uint32_t(std::clamp<int64_t>(m_time / (m_given - 1), 1, UINT32_MAX));
+    const auto spacing = uint32_t(std::clamp<int64_t>(m_time / (m_sent - 1), 1, UINT32_MAX));
     const auto put = [this](int64_t position, std::initializer_list<uint32_t> numbers) {
         ByteWriter bytes;
         for (const uint32_t number : numbers)
@@ -236,14 +236,14 @@ int CodecWriter::Guard(const std::function<void()>& access)
 }
 } // namespace
 
-std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordParams& params)
 {
-    return std::make_unique<CodecWriter>(file, first, facts, kMp4);
+    return std::make_unique<CodecWriter>(file, first, params, kMp4);
 }
 
-std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
 {
-    VideoKind kind = facts.quality == 0 ? kPlainAvi : kAvi;
-    if (facts.quality > 0) kind.quality = ScaleOfQuality(*facts.quality);
-    return std::make_unique<CodecWriter>(file, first, facts, kind);
+    VideoKind kind = params.quality == 0 ? kPlainAvi : kAvi;
+    if (params.quality > 0) kind.quality = ScaleOfQuality(*params.quality);
+    return std::make_unique<CodecWriter>(file, first, params, kind);
 }

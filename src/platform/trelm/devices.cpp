@@ -12,7 +12,7 @@ std::vector<CameraDevice> trelm_enum(bool astronomy, bool everySimulated)
     auto devices = AttachedCameras().List();
     if (!devices.empty() && !everySimulated) return devices;
     auto simulated = SimulatedCameras(astronomy);
-    if (!everySimulated) simulated.resize(kUsualSimulated);
+    if (!everySimulated) simulated.resize(kDefaultSimulated);
     devices.insert(devices.end(), simulated.begin(), simulated.end());
     return devices;
 }

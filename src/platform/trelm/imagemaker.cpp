@@ -33,21 +33,21 @@ void ImageMaker::Prepare(const AVFrame& picture)
     if (m_scaler && shape == m_shape) return;
     const auto format = AVPixelFormat(picture.format);
 
-    m_output.reset(Made(av_frame_alloc()));
+    m_output.reset(CheckAlloc(av_frame_alloc()));
     m_output->width = picture.width;
     m_output->height = picture.height;
     m_output->format = PixelsFor(format).pixels;
     if (av_frame_get_buffer(m_output.get(), 0) < 0) throw std::bad_alloc();
 
-    m_scaler.reset(Made(sws_alloc_context()));
+    m_scaler.reset(CheckAlloc(sws_alloc_context()));
     const std::pair<const char*, int64_t> options[] = {
         {"srcw", picture.width},     {"srch", picture.height}, {"src_format", format},
         {"dstw", picture.width},     {"dsth", picture.height}, {"dst_format", m_output->format},
-        {"sws_flags", SWS_BILINEAR}, {"threads", 0}, // as many as suit the machine
+        {"sws_flags", SWS_BILINEAR}, {"threads", 0}, // automatic
     };
     for (const auto& [name, value] : options)
         av_opt_set_int(m_scaler.get(), name, value, 0);
-    // Large videos that don't say what their colours mean follow television.
+    // Large videos without a colour space are taken as BT.709.
     int colors = picture.colorspace;
     if (colors == AVCOL_SPC_UNSPECIFIED) colors = picture.height >= 720 ? SWS_CS_ITU709 : SWS_CS_DEFAULT;
     const QByteArray name = av_get_pix_fmt_name(format);

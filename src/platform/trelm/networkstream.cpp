@@ -9,18 +9,18 @@
 namespace {
 using Clock = std::chrono::steady_clock;
 
-// How long may be waited for a server. The library asks again and again while it does so.
-struct Patience {
-    const std::chrono::milliseconds longest;
+// The timeout for a server's answer. The library polls it while it waits.
+struct Deadline {
+    const std::chrono::milliseconds timeout;
     Clock::time_point end{};
     const Progress* progress = nullptr; // of the work that waits
 
     void Begin(const Progress& work)
     {
         progress = &work;
-        end = Clock::now() + longest;
+        end = Clock::now() + timeout;
     }
-    bool IsOver() const { return (progress && progress->IsCancelled()) || Clock::now() > end; }
+    bool HasExpired() const { return (progress && progress->IsCancelled()) || Clock::now() > end; }
 };
 
 struct Protocol {
@@ -34,7 +34,7 @@ const Protocol kHttp{"mpjpeg", "http,https,tcp,tls", {}, false};
 
 class ServerVideo {
 public:
-    ServerVideo(const QUrl& address, std::chrono::milliseconds patience, const Progress& progress);
+    ServerVideo(const QUrl& address, std::chrono::milliseconds timeout, const Progress& progress);
     ~ServerVideo();
     std::optional<VideoFrame> Next(const Progress& progress);
 
@@ -45,31 +45,31 @@ private:
 
     const QString m_title;
     const Protocol& m_protocol;
-    Patience m_patience;
+    Deadline m_deadline;
     std::optional<CodecReader> m_reader;
     const Clock::time_point m_start = Clock::now();
 };
 
-ServerVideo::ServerVideo(const QUrl& address, std::chrono::milliseconds patience, const Progress& progress)
+ServerVideo::ServerVideo(const QUrl& address, std::chrono::milliseconds timeout, const Progress& progress)
     : m_title(PublicAddress(address)),
-      m_protocol(address.scheme().startsWith(QLatin1String("http")) ? kHttp : kRtsp), m_patience{patience}
+      m_protocol(address.scheme().startsWith(QLatin1String("http")) ? kHttp : kRtsp), m_deadline{timeout}
 {
     SilenceLibrary();
-    m_patience.Begin(progress);
+    m_deadline.Begin(progress);
     FindHost(address);
     try {
         m_reader.emplace(Connect(address), m_title, CodecReader::Kind::Stream);
     } catch (const Failure&) {
-        if (m_patience.IsOver()) Throw(AVERROR_EXIT); // that is why
+        if (m_deadline.HasExpired()) Throw(AVERROR_EXIT); // that is why
         throw;
     }
 }
 
 ServerVideo::~ServerVideo()
 {
-    constexpr std::chrono::milliseconds kFarewell(200);
-    m_patience.progress = nullptr;
-    m_patience.end = Clock::now() + kFarewell;
+    constexpr std::chrono::milliseconds kCloseTimeout(200);
+    m_deadline.progress = nullptr;
+    m_deadline.end = Clock::now() + kCloseTimeout;
 }
 
 // The library would wait for the answer however long it takes, so it is looked up beforehand.
@@ -84,15 +84,16 @@ void ServerVideo::FindHost(const QUrl& address)
         answer->set_value(result);
     }).detach();
     while (found.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-        if (m_patience.IsOver()) Throw(AVERROR_EXIT);
+        if (m_deadline.HasExpired()) Throw(AVERROR_EXIT);
     if (found.get() != 0) throw Failure("ids_streamnohost", {address.host()});
 }
 
 Container ServerVideo::Connect(const QUrl& address)
 {
-    AVFormatContext* format = Made(avformat_alloc_context());
+    AVFormatContext* format = CheckAlloc(avformat_alloc_context());
     format->protocol_whitelist = av_strdup(m_protocol.allowed);
-    format->interrupt_callback = {[](void* self) { return int(static_cast<Patience*>(self)->IsOver()); }, &m_patience};
+    format->interrupt_callback = {[](void* self) { return int(static_cast<Deadline*>(self)->HasExpired()); },
+                                  &m_deadline};
     format->fps_probe_size = 0; // that would take a second
     AVDictionary* options = nullptr;
     for (const auto& [name, value] : m_protocol.options)
@@ -106,8 +107,8 @@ Container ServerVideo::Connect(const QUrl& address)
 
 void ServerVideo::Throw(int error) const
 {
-    if (m_patience.progress->IsCancelled()) throw Cancelled();
-    if (m_patience.IsOver() || error == AVERROR(ETIMEDOUT)) throw Failure("ids_streamsilent", {m_title});
+    if (m_deadline.progress->IsCancelled()) throw Cancelled();
+    if (m_deadline.HasExpired() || error == AVERROR(ETIMEDOUT)) throw Failure("ids_streamsilent", {m_title});
     if (error == AVERROR_HTTP_UNAUTHORIZED || error == AVERROR_HTTP_FORBIDDEN)
         throw Failure("ids_streamlogin", {m_title});
     if (error == AVERROR_HTTP_NOT_FOUND) throw Failure("ids_streamnotfound", {m_title});
@@ -118,7 +119,7 @@ void ServerVideo::Throw(int error) const
 
 std::optional<VideoFrame> ServerVideo::Next(const Progress& progress)
 {
-    m_patience.Begin(progress);
+    m_deadline.Begin(progress);
     const auto decoded = m_reader->Next();
     if (!decoded) return std::nullopt;
     const int64_t arrival = std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - m_start).count();
@@ -126,10 +127,10 @@ std::optional<VideoFrame> ServerVideo::Next(const Progress& progress)
 }
 } // namespace
 
-FrameSource NetworkStream(const QUrl& address, std::chrono::milliseconds patience)
+FrameSource NetworkStream(const QUrl& address, std::chrono::milliseconds timeout)
 {
-    return {FrameSource::Kind::Live, PublicAddress(address), [address, patience](const Progress& progress) {
-                auto video = std::make_shared<ServerVideo>(address, patience, progress);
+    return {FrameSource::Kind::Live, PublicAddress(address), [address, timeout](const Progress& progress) {
+                auto video = std::make_shared<ServerVideo>(address, timeout, progress);
                 return [video](const Progress& reading) { return video->Next(reading); };
             }};
 }

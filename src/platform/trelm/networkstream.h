@@ -4,5 +4,5 @@
 
 #include <QUrl>
 
-// The video that a camera of the network sends. patience: how long its server may say nothing.
-FrameSource NetworkStream(const QUrl& address, std::chrono::milliseconds patience = std::chrono::seconds(10));
+// The video that a camera of the network sends. timeout: for each answer of its server.
+FrameSource NetworkStream(const QUrl& address, std::chrono::milliseconds timeout = std::chrono::seconds(10));

@@ -19,20 +19,20 @@ constexpr int64_t kReserveStep = 32 << 20;
 }
 
 // What the user's own limit allows for a file. To write beyond it would end the program.
-int64_t LargestFile()
+int64_t MaxFileSize()
 {
     rlimit limit;
     if (getrlimit(RLIMIT_FSIZE, &limit) != 0 || limit.rlim_cur > rlim_t(INT64_MAX)) return INT64_MAX;
     return int64_t(limit.rlim_cur);
 }
 
-// Takes room on the disk without making the file longer. Returns an error number.
-int ReserveRoom(int file, int64_t from, int64_t to)
+// Allocates disk space without growing the file. Returns an errno value.
+int Preallocate(int file, int64_t from, int64_t to)
 {
     while (fallocate(file, FALLOC_FL_KEEP_SIZE, from, to - from) != 0) {
         if (errno == EINTR) continue;
         if (errno != EOPNOTSUPP && errno != ENOSYS) return errno;
-        struct statvfs disk; // can't reserve: at least look
+        struct statvfs disk; // no preallocation: at least check the free space
         if (fstatvfs(file, &disk) != 0) return errno;
         return int64_t(disk.f_bavail) * int64_t(disk.f_frsize) < to - from ? ENOSPC : 0;
     }
@@ -56,12 +56,12 @@ RecordFile::~RecordFile()
 void RecordFile::Reserve(int64_t bytes)
 {
     const int64_t end = m_size + bytes;
-    if (end > LargestFile()) ThrowWriteError(EFBIG);
+    if (end > MaxFileSize()) ThrowWriteError(EFBIG);
     if (end <= m_reserved) return;
     // In large steps; where these don't fit any more, just what is needed.
     int64_t reserved = std::max(end, m_reserved + kReserveStep);
-    int error = ReserveRoom(m_file, m_reserved, reserved);
-    if (error != 0) error = ReserveRoom(m_file, m_reserved, reserved = end);
+    int error = Preallocate(m_file, m_reserved, reserved);
+    if (error != 0) error = Preallocate(m_file, m_reserved, reserved = end);
     if (error != 0) ThrowWriteError(error);
     m_reserved = reserved;
 }

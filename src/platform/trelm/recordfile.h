@@ -4,22 +4,22 @@
 #include <cstdint>
 #include <span>
 
-// The file that a recording is written into. It is always a new one. What it needs is reserved ahead, so that a disk
-// that runs full leaves room for the end without which a video can't be played.
+// The file that a recording is written into. It is always a new one. Space is preallocated, so that a full disk still
+// takes the trailer without which a video can't be played.
 class RecordFile {
 public:
     explicit RecordFile(const QString& path); // throws a Failure, also when there is such a file already
     ~RecordFile();
     RecordFile(const RecordFile&) = delete;
 
-    // Throws a Failure when the disk hasn't room for this many bytes behind the end of the file.
+    // Throws a Failure when the disk has no space for this many bytes beyond the end of the file.
     void Reserve(int64_t bytes);
     void Write(std::span<const uint8_t> bytes); // at the position, which moves on
     void Seek(int64_t position) { m_position = position; }
 
     int64_t Position() const { return m_position; }
     int64_t Size() const { return m_size; }
-    void Close(); // throws a Failure when the system tells only now that something wasn't written
+    void Close(); // throws a Failure on a deferred write error
     void Remove();
 
 private:

@@ -4,9 +4,9 @@
 
 #include <sys/resource.h>
 
-Recording::Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits,
+Recording::Recording(const QString& path, const RecordParams& params, const RecordLimits& limits,
                      std::function<void()> ended)
-    : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_file(path), m_facts(facts)
+    : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_file(path), m_params(params)
 {
     m_status.running = true;
     m_status.path = path;
@@ -30,7 +30,7 @@ bool Recording::Add(const CameraFrame& frame)
     if (m_taken == 0) {
         m_shape = shape;
         m_firstStamp = frame.timestamp;
-        m_facts.start = QDateTime::currentDateTime();
+        m_params.start = QDateTime::currentDateTime();
     }
     const double seconds = double(frame.timestamp - m_firstStamp) / 1e6;
     if (m_limits.seconds > 0 && seconds >= m_limits.seconds) {
@@ -99,7 +99,7 @@ std::optional<CameraFrame> Recording::NextFrame()
 void Recording::WriteFrames()
 {
     while (const auto frame = NextFrame()) {
-        if (!m_writer) m_writer = m_makeWriter(m_file, *frame, m_facts);
+        if (!m_writer) m_writer = m_makeWriter(m_file, *frame, m_params);
         m_writer->Write(*frame);
         std::lock_guard lock(m_mutex);
         m_status.frames = m_writer->Frames();

@@ -19,7 +19,7 @@ struct RecordLimits {
 class Recording {
 public:
     // Makes the file; throws a Failure. ended is called on the recording's thread when it ends without Stop.
-    Recording(const QString& path, const RecordFacts& facts, const RecordLimits& limits, std::function<void()> ended);
+    Recording(const QString& path, const RecordParams& params, const RecordLimits& limits, std::function<void()> ended);
     ~Recording(); // stops
 
     bool Add(const CameraFrame& frame);  // never waits for the disk; false: not taken
@@ -50,7 +50,7 @@ private:
     int m_taken = 0;
     std::array<int, 3> m_shape{}; // width, height and bits of the frames
     uint64_t m_firstStamp = 0;
-    RecordFacts m_facts; // complete with the first frame
+    RecordParams m_params; // complete with the first frame
     RecordStatus m_status;
 
     std::thread m_thread; // last: it uses all of the above

@@ -22,7 +22,7 @@ std::span<const uint8_t> BytesOf(const auto& values)
 // The frames as the camera gave them, and behind them the time of each.
 class SerWriter : public VideoWriter {
 public:
-    SerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+    SerWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
         : m_file(file), m_firstStamp(first.timestamp)
     {
         const PackedDib& image = first.image;
@@ -32,15 +32,15 @@ public:
         const int channels = color ? 3 : 1, depth = image.BitCount() / channels;
         m_rowBytes = size_t(image.Width()) * size_t(channels) * (depth > 8 ? 2 : 1);
 
-        m_start = TicksOf(facts.start.toUTC());
+        m_start = TicksOf(params.start.toUTC());
         ByteWriter header;
         header.Append(BytesOf(std::string_view("LUCAM-RECORDER"))); // the mark of the format
         // The zero after the colours stands for samples that begin with their low byte.
         for (const int32_t value : {0, color ? kBgr : kMono, 0, image.Width(), image.Height(), depth, 0})
             header.Write(value);
-        for (const QString& text : {QString(), facts.camera, QString()}) // observer, instrument, telescope
+        for (const QString& text : {QString(), params.camera, QString()}) // observer, instrument, telescope
             header.AppendText8(text, 40);
-        header.Write(TicksOf(facts.start));
+        header.Write(TicksOf(params.start));
         header.Write(m_start);
         m_file.Reserve(kHeaderBytes);
         m_file.Write(BytesOf(header.Bytes()));
@@ -82,7 +82,7 @@ private:
 };
 } // namespace
 
-std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts)
+std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
 {
-    return std::make_unique<SerWriter>(file, first, facts);
+    return std::make_unique<SerWriter>(file, first, params);
 }

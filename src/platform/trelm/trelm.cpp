@@ -131,12 +131,12 @@ void TrelmSource::Record(const QString& path, const RecordLimits& limits)
     std::lock_guard control(m_control);
     const auto previous = CurrentRecording();
     if (!m_running || (previous && previous->Status().running)) throw Failure("ids_recordbusy");
-    RecordFacts facts{camera->Model().name};
+    RecordParams params{camera->Model().name};
     {
         std::lock_guard lock(mutex);
-        facts.frameRate = clock.Rate();
+        params.frameRate = clock.Rate();
     }
-    auto recording = std::make_shared<Recording>(path, facts, limits, m_callbacks.recordEnded);
+    auto recording = std::make_shared<Recording>(path, params, limits, m_callbacks.recordEnded);
     std::lock_guard lock(mutex);
     m_recording = std::move(recording);
 }

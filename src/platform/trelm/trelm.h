@@ -14,7 +14,7 @@
 // demand, every simulated one is there.
 std::vector<CameraDevice> trelm_enum(bool astronomy, bool everySimulated = false);
 
-// Tells when that changed, on a thread of its own, as long as the result is kept. Throws a Failure.
+// Calls back on a thread of its own when that list changes, as long as the result is kept. Throws a Failure.
 std::shared_ptr<void> trelm_watch(std::function<void()> changed);
 
 class TrelmSource;
@@ -29,7 +29,7 @@ std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle);
 
 // Frames go through the taps, in their order, and then into a slot of one, from which the screen takes the newest.
 // Each function below may be called on any thread; what comes back to the caller comes on the camera's thread, the end
-// of a recording on the recording's. A callback passes on what it hears: it can't start or stop anything itself.
+// of a recording on the recording's. A callback only posts: it must not start or stop anything.
 struct TrelmCallbacks {
     std::function<void()> frameReady; // the slot was empty and holds a frame now
     std::function<void(const CameraEvent&)> event;
@@ -41,8 +41,8 @@ void trelm_stop(const TrelmHandle& handle); // ends a recording too; no callback
 std::optional<CameraFrame> trelm_take(const TrelmHandle& handle); // the newest frame, once
 std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle); // the last frame, as often as wanted
 
-// A picture apart from the frames. What the camera can't take as a still of its own is its next frame, where that is
-// what is asked for.
+// A still, taken separately from the stream. What the camera can't take as a still of its own is its next frame, where
+// that is what is asked for.
 bool trelm_can_grab(const TrelmHandle& handle, const StillRequest& request);
 void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); // comes through the still callback
 

@@ -13,7 +13,7 @@ constexpr char kContainers[] = "avi,matroska,webm,mov,mp4,asf,flv,mpeg,mpegts,og
 Container OpenContainer(const QString& path)
 {
     SilenceLibrary();
-    AVFormatContext* format = Made(avformat_alloc_context());
+    AVFormatContext* format = CheckAlloc(avformat_alloc_context());
     format->format_whitelist = av_strdup(kContainers);
     format->protocol_whitelist = av_strdup("file");
     const QByteArray url = "file:" + QFile::encodeName(path);
@@ -60,10 +60,10 @@ std::optional<VideoFrame> VideoFile::Decoder::Next()
     return VideoFrame{reader.ToImage(*decoded->picture), decoded->time};
 }
 
-// The library jumps to a frame that needs no other, but not always to one before the time: then from further back.
+// The library seeks to a key frame, but not always to one before the time: then from further back.
 void VideoFile::Decoder::Seek(int64_t time, const Progress& progress)
 {
-    time = std::clamp<int64_t>(time, 0, kLongestVideo);
+    time = std::clamp<int64_t>(time, 0, kMaxDuration);
     for (int64_t back = 0;; back = std::max<int64_t>(back * 4, 1'000'000)) {
         const int64_t from = std::max<int64_t>(time - back, 0);
         m_ahead.clear();

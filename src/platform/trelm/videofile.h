@@ -19,7 +19,7 @@ public:
     ~VideoFile();
 
     const QString& Path() const;
-    int64_t Duration() const;  // microseconds; 0 when the file doesn't tell
+    int64_t Duration() const;  // microseconds; 0 when unknown
     int64_t FrameTime() const; // the usual one, in microseconds
 
     std::optional<VideoFrame> Next(); // nothing at the end

@@ -16,18 +16,18 @@ public:
     virtual int Frames() const = 0;                   // that are in the file
 };
 
-struct RecordFacts {
+struct RecordParams {
     QString camera;
     double frameRate = 0;       // expected; 0: unknown
-    bool steady = false;        // it will be exactly this rate
+    bool constantRate = false;  // it will be exactly this rate
     QDateTime start;            // local, of the first frame
     std::optional<int> quality; // 1 to 100 of the pictures in an AVI file; 0: they aren't compressed
 };
 
 // The first frame tells size and depth; it isn't written yet.
-using MakeVideoWriter = std::unique_ptr<VideoWriter> (*)(RecordFile&, const CameraFrame& first, const RecordFacts&);
+using MakeVideoWriter = std::unique_ptr<VideoWriter> (*)(RecordFile&, const CameraFrame& first, const RecordParams&);
 MakeVideoWriter FindVideoWriter(const QString& path); // by its extension; throws a Failure when it is none of these
 
-std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);
-std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);
-std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordFacts& facts);
+std::unique_ptr<VideoWriter> MakeSerWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params);
+std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params);
+std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordParams& params);

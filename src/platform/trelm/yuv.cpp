@@ -5,7 +5,7 @@
 #include "base/processor.h"
 
 namespace {
-// The weights of BT.601 as fractions of 256. Sums stay within 16 bits, which lets a processor do many at once.
+// The weights of BT.601 as fractions of 256. Sums stay within 16 bits, which lets the compiler vectorise.
 struct Weights {
     uint8_t black;
     uint16_t yBlue, yGreen, yRed;
@@ -15,7 +15,7 @@ struct Weights {
 constexpr Weights kFull{0, 29, 150, 77, 128, -85, -43, -21, -107, 128};
 constexpr Weights kVideo{16, 25, 129, 66, 112, -74, -38, -18, -94, 112};
 
-constexpr int kBlock = 256; // pixels whose colours stay in the fastest memory
+constexpr int kBlock = 256; // pixels whose colours stay in the L1 cache
 using Colors = uint8_t[3][kBlock];
 
 template <class Sample, int Step>
@@ -35,7 +35,7 @@ FOR_EACH_PROCESSOR void Brightness(const Colors& __restrict from, int count, con
     }
 }
 
-// One value for every two pixels of two rows.
+// Chroma is subsampled 2 x 2.
 FOR_EACH_PROCESSOR void Difference(const Colors& __restrict upper, const Colors& __restrict lower, int count,
                                    int16_t blue, int16_t green, int16_t red, uint8_t* __restrict out)
 {

@@ -1,16 +1,16 @@
 #include "platform/v4l2/controls.h"
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 // How a device knows a setting.
 struct ControlRow {
-    CameraOption option;
+    CameraOptionCode option;
     uint32_t id;
-    int scale = 1;                              // of our numbers in one of the device's
-    std::optional<int> least = {};              // our number for its least; without it, both have the same 0
-    std::optional<CameraOption> automatic = {}; // while this is on, the device sets the option by itself
-    std::optional<int> standard = {};           // for devices whose own is none that they can take
-    std::vector<std::vector<int>> choices = {}; // its numbers for our 0, 1, ..., the wanted one first
+    int scale = 1;                                  // of our numbers in one of the device's
+    std::optional<int> minimum = {};                // our number for its least; without it, both have the same 0
+    std::optional<CameraOptionCode> automatic = {}; // while this is on, the device sets the option by itself
+    std::optional<int> defaultValue = {};           // for devices whose own is none that they can take
+    std::vector<std::vector<int>> choices = {};     // its numbers for our 0, 1, ..., the wanted one first
 };
 
 namespace {
@@ -24,12 +24,12 @@ const std::vector<ControlRow>& Rows()
                      {V4L2_EXPOSURE_APERTURE_PRIORITY, V4L2_EXPOSURE_AUTO}}},
         {.option = ExposureTime, .id = V4L2_CID_EXPOSURE_ABSOLUTE, .scale = 100, .automatic = AutoExposure},
         {.option = LowLight, .id = V4L2_CID_EXPOSURE_AUTO_PRIORITY},
-        {.option = Gain, .id = V4L2_CID_GAIN, .least = 100}, // steps without a unit, above the sensor's own
+        {.option = Gain, .id = V4L2_CID_GAIN, .minimum = 100}, // steps without a unit, above the sensor's own
         {.option = AutoWhiteBalance, .id = V4L2_CID_AUTO_WHITE_BALANCE},
         {.option = WhiteBalanceTemperature,
          .id = V4L2_CID_WHITE_BALANCE_TEMPERATURE,
          .automatic = AutoWhiteBalance,
-         .standard = 6503},
+         .defaultValue = 6503},
         {.option = Hue, .id = V4L2_CID_HUE},
         {.option = Saturation, .id = V4L2_CID_SATURATION},
         {.option = Brightness, .id = V4L2_CID_BRIGHTNESS},
@@ -52,7 +52,7 @@ bool HasChoice(const DeviceFile& file, uint32_t id, int choice)
     v4l2_querymenu menu{};
     menu.id = id;
     menu.index = uint32_t(choice);
-    return file.Ask(VIDIOC_QUERYMENU, menu);
+    return file.TryIoctl(VIDIOC_QUERYMENU, menu);
 }
 
 // Our number for the device's. One that isn't among the choices counts as the last.
@@ -81,7 +81,7 @@ bool FindChoices(const DeviceFile& file, DeviceControl& control)
 bool FindNumbers(const v4l2_queryctrl& about, DeviceControl& control)
 {
     const ControlRow& row = *control.row;
-    if (row.least) control.first = int64_t(about.minimum) - *row.least;
+    if (row.minimum) control.first = int64_t(about.minimum) - *row.minimum;
     const auto ours = [&](int value) {
         return int(std::clamp<int64_t>((value - control.first) * row.scale, INT32_MIN, INT32_MAX));
     };
@@ -98,24 +98,24 @@ std::vector<DeviceControl> FindControls(const DeviceFile& file)
         v4l2_queryctrl about{};
         about.id = row.id;
         constexpr uint32_t kUseless = V4L2_CTRL_FLAG_DISABLED | V4L2_CTRL_FLAG_READ_ONLY;
-        if (!file.Ask(VIDIOC_QUERYCTRL, about) || about.flags & kUseless) continue;
+        if (!file.TryIoctl(VIDIOC_QUERYCTRL, about) || about.flags & kUseless) continue;
         DeviceControl control{.row = &row};
         if (!(row.choices.empty() ? FindNumbers(about, control) : FindChoices(file, control))) continue;
-        control.range.standard = FromDevice(control, about.default_value);
+        control.range.defaultValue = FromDevice(control, about.default_value);
         const bool isSound = about.default_value >= about.minimum && about.default_value <= about.maximum;
-        if (row.standard && !isSound)
-            control.range.standard = std::clamp(*row.standard, control.range.min, control.range.max);
+        if (row.defaultValue && !isSound)
+            control.range.defaultValue = std::clamp(*row.defaultValue, control.range.min, control.range.max);
         controls.push_back(std::move(control));
     }
     return controls;
 }
 
-CameraOption OptionOf(const DeviceControl& control)
+CameraOptionCode OptionOf(const DeviceControl& control)
 {
     return control.row->option;
 }
 
-std::optional<CameraOption> AutomaticOf(CameraOption option)
+std::optional<CameraOptionCode> AutomaticOf(CameraOptionCode option)
 {
     const auto row = std::ranges::find(Rows(), option, &ControlRow::option);
     return row == Rows().end() ? std::nullopt : row->automatic;
@@ -124,7 +124,7 @@ std::optional<CameraOption> AutomaticOf(CameraOption option)
 std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control)
 {
     v4l2_control now{.id = control.row->id, .value = 0};
-    return file.Ask(VIDIOC_G_CTRL, now) ? std::optional(FromDevice(control, now.value)) : std::nullopt;
+    return file.TryIoctl(VIDIOC_G_CTRL, now) ? std::optional(FromDevice(control, now.value)) : std::nullopt;
 }
 
 void WriteControl(const DeviceFile& file, const DeviceControl& control, int value)
@@ -133,5 +133,5 @@ void WriteControl(const DeviceFile& file, const DeviceControl& control, int valu
     v4l2_control wanted{.id = row.id, .value = 0};
     wanted.value = row.choices.empty() ? int(std::lround(double(value) / row.scale) + control.first)
                                        : control.choices[size_t(value)];
-    file.Ask(VIDIOC_S_CTRL, wanted);
+    file.TryIoctl(VIDIOC_S_CTRL, wanted);
 }

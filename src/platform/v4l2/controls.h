@@ -5,7 +5,7 @@
 
 struct ControlRow;
 
-// One setting of a device, translated: values are those of CameraOption.
+// One setting of a device, translated: values are those of CameraOptionCode.
 struct DeviceControl {
     const ControlRow* row;
     OptionRange range;
@@ -14,8 +14,9 @@ struct DeviceControl {
 };
 
 std::vector<DeviceControl> FindControls(const DeviceFile& file);
-CameraOption OptionOf(const DeviceControl& control);
-std::optional<CameraOption> AutomaticOf(CameraOption option); // the switch with which the device sets it by itself
+CameraOptionCode OptionOf(const DeviceControl& control);
+std::optional<CameraOptionCode> AutomaticOf(CameraOptionCode option); // the option that puts it under automatic control
 
 std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control);
-void WriteControl(const DeviceFile& file, const DeviceControl& control, int value); // what it took, is to be read
+void WriteControl(const DeviceFile& file, const DeviceControl& control,
+                  int value); // the device may adjust it: read it back

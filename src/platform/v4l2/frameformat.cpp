@@ -5,7 +5,7 @@
 
 namespace {
 
-// From brightness and colour differences to colours, in fractions of 8192.
+// YUV to RGB, in fixed point with 13 fraction bits.
 struct YuvWeights {
     int black, light, redV, greenU, greenV, blueU;
 };
@@ -34,7 +34,7 @@ const YuvWeights& WeightsOf(const v4l2_pix_format& format)
     return kWeights[format.ycbcr_enc == V4L2_YCBCR_ENC_709][isFull];
 }
 
-// Two pixels share their colour.
+// YUV 4:2:2: two pixels share their chroma.
 template <int LightStep, int ColorStep, int VOffset>
 FOR_EACH_PROCESSOR void ConvertRow(const uint8_t* __restrict light, const uint8_t* __restrict color, int width,
                                    const YuvWeights& weights, uint8_t* __restrict out)
@@ -89,7 +89,7 @@ std::span<const FrameFormat> FrameFormats()
         {.code = V4L2_PIX_FMT_BGR24, .pixelBytes = 3, .row = CopyRow<3>},
         {.code = V4L2_PIX_FMT_RGB24, .pixelBytes = 3, .row = RgbRow},
         {.code = V4L2_PIX_FMT_YUYV, .pixelBytes = 2, .row = YuyvRow},
-        {.code = V4L2_PIX_FMT_NV12, .pixelBytes = 1, .hasColorRows = true, .row = Nv12Row},
+        {.code = V4L2_PIX_FMT_NV12, .pixelBytes = 1, .hasChromaPlane = true, .row = Nv12Row},
         {.code = V4L2_PIX_FMT_MJPEG},
         {.code = V4L2_PIX_FMT_GREY, .isGray = true, .pixelBytes = 1, .row = CopyRow<1>},
     };
@@ -113,7 +113,7 @@ PackedDib FrameDecoder::Decode(std::span<const uint8_t> bytes)
 {
     const QSize size(int(m_format.width), int(m_format.height));
     if (!m_kind->row) return m_jpeg.Decode(bytes, size);
-    const int64_t rows = size.height() + (m_kind->hasColorRows ? (size.height() + 1) / 2 : 0);
+    const int64_t rows = size.height() + (m_kind->hasChromaPlane ? (size.height() + 1) / 2 : 0);
     if (int64_t(bytes.size()) < rows * m_format.bytesperline) return {};
 
     PackedDib image(size.width(), size.height(), m_kind->isGray ? 8 : 24);

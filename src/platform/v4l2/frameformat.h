@@ -8,8 +8,8 @@
 struct FrameFormat {
     uint32_t code; // V4L2_PIX_FMT_...
     bool isGray = false;
-    int pixelBytes = 0;        // in a row; the rest is for frames that aren't packed
-    bool hasColorRows = false; // below the others, half as many
+    int pixelBytes = 0;          // in a row; the rest is for frames that aren't packed
+    bool hasChromaPlane = false; // below the luma plane, half as high
     void (*row)(const uint8_t* frame, const v4l2_pix_format& format, int y, uint8_t* out) = nullptr;
 };
 
@@ -22,7 +22,7 @@ class FrameDecoder {
 public:
     explicit FrameDecoder(const v4l2_pix_format& format);
 
-    // No image when the frame was damaged on its way.
+    // No image for a corrupt frame.
     PackedDib Decode(std::span<const uint8_t> bytes);
 
 private:

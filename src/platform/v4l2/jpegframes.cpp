@@ -6,7 +6,7 @@
 #include <jerror.h>
 #include <jpeglib.h>
 
-// The library jumps out of a frame that it can't read. Damage that it only warns of counts as well: it would go on with
+// The library leaves an unreadable frame by longjmp. Damage that it only warns of counts as well: it would go on with
 // grey where the picture is missing.
 struct JpegFrames::Reader {
     Reader()

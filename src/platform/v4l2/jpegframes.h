@@ -6,13 +6,13 @@
 #include <memory>
 #include <span>
 
-// Unpacks the frames of a camera that sends each of them as JPEG. What it needs for that is kept from frame to frame.
+// Decodes Motion JPEG frames. The decoder's state is reused from frame to frame.
 class JpegFrames {
 public:
     JpegFrames();
     ~JpegFrames();
 
-    // No image when the frame was damaged on its way.
+    // No image for a corrupt frame.
     PackedDib Decode(std::span<const uint8_t> bytes, QSize size);
 
 private:

@@ -48,7 +48,7 @@ private:
     }
 };
 
-// A name is often told twice, the second time cut off: "USB Camera: USB Cam".
+// A name is often reported twice, the second time cut off: "USB Camera: USB Cam".
 QString NameOf(const v4l2_capability& about)
 {
     const auto* card = reinterpret_cast<const char*>(about.card);
@@ -70,7 +70,7 @@ DeviceFile::DeviceFile(VideoKernel& kernel, const QString& path)
 {
     if (m_file < 0) Throw(-m_file);
     v4l2_capability about{};
-    if (!Ask(VIDIOC_QUERYCAP, about)) return; // no camera, or it was pulled just now
+    if (!TryIoctl(VIDIOC_QUERYCAP, about)) return; // no camera, or it was pulled just now
     constexpr uint32_t kNeeded = V4L2_CAP_VIDEO_CAPTURE | V4L2_CAP_STREAMING;
     const uint32_t able = about.capabilities & V4L2_CAP_DEVICE_CAPS ? about.device_caps : about.capabilities;
     m_streams = (able & kNeeded) == kNeeded;

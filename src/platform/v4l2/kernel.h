@@ -5,17 +5,16 @@
 #include <QString>
 #include <linux/videodev2.h>
 
-// What the cameras ask of the operating system; a test answers in its place. Calls answer with 0 or more, or with the
-// negative number of an error.
+// The system calls that the cameras use; tests replace them. Calls return 0 or more, or a negative errno value.
 class VideoKernel {
 public:
     virtual ~VideoKernel() = default;
-    virtual int Open(const QString& path) = 0; // the file's number
+    virtual int Open(const QString& path) = 0; // the file descriptor
     virtual void Close(int file) = 0;
     virtual int Control(int file, unsigned long request, void* data) = 0;
     virtual uint8_t* Map(int file, size_t length, int64_t offset) = 0; // null when it can't
     virtual void Unmap(uint8_t* memory, size_t length) = 0;
-    virtual int Poll(int file, int milliseconds) = 0; // what happened, as poll says it; 0: nothing in this time
+    virtual int Poll(int file, int milliseconds) = 0; // poll's revents; 0 on timeout
 };
 VideoKernel& SystemKernel();
 
@@ -26,12 +25,12 @@ public:
     ~DeviceFile() { m_kernel.Close(m_file); }
     DeviceFile(const DeviceFile&) = delete;
 
-    // The first tells whether the device did it. The second throws a Failure when it didn't.
-    template <class Data> bool Ask(unsigned long request, Data& data) const
+    // TryIoctl returns whether it succeeded; Ioctl throws a Failure.
+    template <class Data> bool TryIoctl(unsigned long request, Data& data) const
     {
         return m_kernel.Control(m_file, request, &data) >= 0;
     }
-    template <class Data> void Demand(unsigned long request, Data& data) const
+    template <class Data> void Ioctl(unsigned long request, Data& data) const
     {
         const int answer = m_kernel.Control(m_file, request, &data);
         if (answer < 0) Throw(-answer);
@@ -42,7 +41,7 @@ public:
     int Poll(int milliseconds) const { return m_kernel.Poll(m_file, milliseconds); }
 
     const QString& Name() const { return m_name; } // of the camera
-    bool Streams() const { return m_streams; }     // gives pictures, and not only what is known about them
+    bool Streams() const { return m_streams; }     // a capture node, not a metadata node
     const QString& Bus() const { return m_bus; }   // where it is plugged in
     [[noreturn]] void Throw(int errorNumber) const;
 

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr uint32_t kMostAnswers = 256; // of any list, should a driver never end one
+constexpr uint32_t kMaxEntries = 256; // of any list, should a driver never end one
 
-// Colours come for pairs of pixels.
+// Chroma is shared by pairs of pixels.
 bool IsSound(uint32_t width, uint32_t height)
 {
     constexpr uint32_t kLongestSide = 32768;
@@ -24,13 +24,13 @@ double Rate(const v4l2_fract& interval)
 v4l2_fract ShortestInterval(const DeviceFile& file, uint32_t format, QSize size)
 {
     v4l2_fract shortest{};
-    for (uint32_t i = 0; i < kMostAnswers; ++i) {
+    for (uint32_t i = 0; i < kMaxEntries; ++i) {
         v4l2_frmivalenum each{};
         each.index = i;
         each.pixel_format = format;
         each.width = uint32_t(size.width());
         each.height = uint32_t(size.height());
-        if (!file.Ask(VIDIOC_ENUM_FRAMEINTERVALS, each)) break;
+        if (!file.TryIoctl(VIDIOC_ENUM_FRAMEINTERVALS, each)) break;
         const v4l2_fract& interval = each.type == V4L2_FRMIVAL_TYPE_DISCRETE ? each.discrete : each.stepwise.min;
         if (Rate(interval) > Rate(shortest)) shortest = interval;
     }
@@ -46,11 +46,11 @@ auto Worth(const VideoMode& mode)
 
 void AddModes(const DeviceFile& file, uint32_t format, std::vector<VideoMode>& modes)
 {
-    for (uint32_t i = 0; i < kMostAnswers; ++i) {
+    for (uint32_t i = 0; i < kMaxEntries; ++i) {
         v4l2_frmsizeenum each{};
         each.index = i;
         each.pixel_format = format;
-        if (!file.Ask(VIDIOC_ENUM_FRAMESIZES, each)) break;
+        if (!file.TryIoctl(VIDIOC_ENUM_FRAMESIZES, each)) break;
         const bool isOne = each.type == V4L2_FRMSIZE_TYPE_DISCRETE;
         const uint32_t width = isOne ? each.discrete.width : each.stepwise.max_width;
         const uint32_t height = isOne ? each.discrete.height : each.stepwise.max_height;
@@ -89,11 +89,11 @@ v4l2_requestbuffers Request(uint32_t count)
 std::vector<VideoMode> VideoModes(const DeviceFile& file)
 {
     std::vector<VideoMode> modes;
-    for (uint32_t i = 0; i < kMostAnswers; ++i) {
+    for (uint32_t i = 0; i < kMaxEntries; ++i) {
         v4l2_fmtdesc each{};
         each.index = i;
         each.type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
-        if (!file.Ask(VIDIOC_ENUM_FMT, each)) break;
+        if (!file.TryIoctl(VIDIOC_ENUM_FMT, each)) break;
         if (FindFrameFormat(each.pixelformat)) AddModes(file, each.pixelformat, modes);
     }
     const auto area = [](const VideoMode& mode) { return int64_t(mode.size.width()) * mode.size.height(); };
@@ -107,7 +107,7 @@ VideoStream::VideoStream(const DeviceFile& file, const VideoMode& mode) : m_file
         SetMode(mode);
         MapBuffers();
         int type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
-        m_file.Demand(VIDIOC_STREAMON, type);
+        m_file.Ioctl(VIDIOC_STREAMON, type);
     } catch (...) {
         Release();
         throw;
@@ -117,7 +117,7 @@ VideoStream::VideoStream(const DeviceFile& file, const VideoMode& mode) : m_file
 VideoStream::~VideoStream()
 {
     int type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
-    m_file.Ask(VIDIOC_STREAMOFF, type);
+    m_file.TryIoctl(VIDIOC_STREAMOFF, type);
     Release();
 }
 
@@ -128,7 +128,7 @@ void VideoStream::SetMode(const VideoMode& mode)
     format.fmt.pix.width = uint32_t(mode.size.width());
     format.fmt.pix.height = uint32_t(mode.size.height());
     format.fmt.pix.pixelformat = mode.format;
-    m_file.Demand(VIDIOC_S_FMT, format);
+    m_file.Ioctl(VIDIOC_S_FMT, format);
     m_format = format.fmt.pix;
     if (m_format.pixelformat != mode.format || QSize(int(m_format.width), int(m_format.height)) != mode.size)
         m_file.Throw(EINVAL);
@@ -136,21 +136,21 @@ void VideoStream::SetMode(const VideoMode& mode)
     v4l2_streamparm rate{};
     rate.type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
     rate.parm.capture.timeperframe = mode.interval;
-    if (mode.interval.numerator) m_file.Ask(VIDIOC_S_PARM, rate); // a camera with one rate may refuse it
+    if (mode.interval.numerator) m_file.TryIoctl(VIDIOC_S_PARM, rate); // a camera with one rate may refuse it
 }
 
 void VideoStream::MapBuffers()
 {
     v4l2_requestbuffers request = Request(4);
-    m_file.Demand(VIDIOC_REQBUFS, request);
+    m_file.Ioctl(VIDIOC_REQBUFS, request);
     if (request.count < 2) m_file.Throw(ENOMEM);
     for (uint32_t i = 0; i < request.count; ++i) {
         v4l2_buffer buffer = Buffer(i);
-        m_file.Demand(VIDIOC_QUERYBUF, buffer);
+        m_file.Ioctl(VIDIOC_QUERYBUF, buffer);
         uint8_t* memory = m_file.Map(buffer.length, buffer.m.offset);
         if (!memory) m_file.Throw(ENOMEM);
         m_buffers.emplace_back(memory, buffer.length);
-        m_file.Demand(VIDIOC_QBUF, buffer);
+        m_file.Ioctl(VIDIOC_QBUF, buffer);
     }
 }
 
@@ -159,19 +159,20 @@ void VideoStream::Release()
     for (const auto& buffer : m_buffers)
         m_file.Unmap(buffer.data(), buffer.size());
     v4l2_requestbuffers none = Request(0);
-    m_file.Ask(VIDIOC_REQBUFS, none);
+    m_file.TryIoctl(VIDIOC_REQBUFS, none);
 }
 
-bool VideoStream::Next(int milliseconds, const FrameUse& use)
+bool VideoStream::Next(int milliseconds, const FrameHandler& use)
 {
     const int happened = m_file.Poll(milliseconds);
     if (happened == 0) return true;
     v4l2_buffer buffer = Buffer();
-    if (happened < 0 || happened & (POLLERR | POLLHUP | POLLNVAL) || !m_file.Ask(VIDIOC_DQBUF, buffer)) return false;
+    if (happened < 0 || happened & (POLLERR | POLLHUP | POLLNVAL) || !m_file.TryIoctl(VIDIOC_DQBUF, buffer))
+        return false;
     if (buffer.index >= m_buffers.size()) return false;
     const auto memory = m_buffers[buffer.index];
     if (!(buffer.flags & V4L2_BUF_FLAG_ERROR))
         use(memory.first(std::min<size_t>(buffer.bytesused, memory.size())),
             uint64_t(buffer.timestamp.tv_sec) * 1'000'000 + uint64_t(buffer.timestamp.tv_usec));
-    return m_file.Ask(VIDIOC_QBUF, buffer);
+    return m_file.TryIoctl(VIDIOC_QBUF, buffer);
 }

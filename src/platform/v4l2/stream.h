@@ -16,7 +16,7 @@ struct VideoMode {
 };
 std::vector<VideoMode> VideoModes(const DeviceFile& file); // the largest first; none when the program understands none
 
-// The frames of a camera, from its making to its end. They lie in memory that the driver fills in turn.
+// Streams a camera's frames for its lifetime, through a ring of memory-mapped buffers.
 class VideoStream {
 public:
     VideoStream(const DeviceFile& file, const VideoMode& mode); // throws a Failure
@@ -25,9 +25,10 @@ public:
 
     const v4l2_pix_format& Format() const { return m_format; } // what the camera made of the mode
 
-    // Waits a moment for a frame and hands it over, with its time in microseconds. False when the camera is gone.
-    using FrameUse = std::function<void(std::span<const uint8_t> bytes, uint64_t timestamp)>;
-    bool Next(int milliseconds, const FrameUse& use);
+    // Waits up to the timeout for a frame and passes it on, with its timestamp in microseconds. False when the camera
+    // is gone.
+    using FrameHandler = std::function<void(std::span<const uint8_t> bytes, uint64_t timestamp)>;
+    bool Next(int milliseconds, const FrameHandler& use);
 
 private:
     void SetMode(const VideoMode& mode);

@@ -4,7 +4,7 @@
 
 #include <cerrno>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 // What the camera's thread needs while it runs.
 struct UvcCamera::Run {
@@ -48,22 +48,22 @@ UvcCamera::UvcCamera(VideoKernel& kernel, const QString& path)
       m_model(ModelOf(m_file, m_modes, m_controls))
 {
     for (const DeviceControl& control : m_controls)
-        m_values[OptionOf(control)] = ReadControl(m_file, control).value_or(control.range.standard);
+        m_values[OptionOf(control)] = ReadControl(m_file, control).value_or(control.range.defaultValue);
 }
 
-const DeviceControl* UvcCamera::Find(CameraOption option) const
+const DeviceControl* UvcCamera::Find(CameraOptionCode option) const
 {
     const auto found = std::ranges::find(m_controls, option, OptionOf);
     return found == m_controls.end() ? nullptr : &*found;
 }
 
-std::optional<OptionRange> UvcCamera::range_Option(CameraOption option) const
+std::optional<OptionRange> UvcCamera::range_Option(CameraOptionCode option) const
 {
     const DeviceControl* control = Find(option);
     return control ? std::optional(control->range) : std::nullopt;
 }
 
-int UvcCamera::get_Option(CameraOption option) const
+int UvcCamera::get_Option(CameraOptionCode option) const
 {
     std::lock_guard lock(m_mutex);
     const auto value = m_values.find(option);
@@ -71,7 +71,7 @@ int UvcCamera::get_Option(CameraOption option) const
 }
 
 // What the device sets by itself is refused until that is switched off.
-void UvcCamera::put_Option(CameraOption option, int value)
+void UvcCamera::put_Option(CameraOptionCode option, int value)
 {
     const DeviceControl* control = Find(option);
     if (!control) return;
@@ -86,7 +86,7 @@ void UvcCamera::put_Option(CameraOption option, int value)
     if (taken != value) m_events.push_back({CameraEvent::OptionChanged, option, taken});
 }
 
-void UvcCamera::Put(CameraOption option, int value)
+void UvcCamera::Put(CameraOptionCode option, int value)
 {
     m_values[option] = value;
     std::erase(m_unwritten, option);
@@ -136,7 +136,7 @@ void UvcCamera::Start(CameraSink sink)
             m_lost = true;
             m_events.push_back({CameraEvent::Lost});
         }
-        TellEvents(*run);
+        SendEvents(*run);
     });
 }
 
@@ -166,9 +166,9 @@ bool UvcCamera::TakeFrame(Run& run)
         run.nextReading = now + std::chrono::seconds(1);
         ReadSettings();
     }
-    TellEvents(run);
-    constexpr int kPatience = 50; // milliseconds that a changed setting or the end may have to wait
-    return run.stream->Next(kPatience, [&](std::span<const uint8_t> bytes, uint64_t timestamp) {
+    SendEvents(run);
+    constexpr int kPollTimeout = 50; // milliseconds that a changed setting or the end may have to wait
+    return run.stream->Next(kPollTimeout, [&](std::span<const uint8_t> bytes, uint64_t timestamp) {
         Guarded([&] {
             CameraFrame frame{.image = run.decoder->Decode(bytes),
                               .timestamp = timestamp,
@@ -195,7 +195,7 @@ void UvcCamera::WriteSettings()
     }
 }
 
-// Devices of this class change settings without a word, so all are looked at once a second.
+// Devices of this class change settings without notification, so all are polled once a second.
 void UvcCamera::ReadSettings()
 {
     for (const DeviceControl& control : m_controls)
@@ -209,14 +209,14 @@ void UvcCamera::ReadSettings()
 void UvcCamera::ReadSetting(const DeviceControl& control)
 {
     const auto value = ReadControl(m_file, control);
-    const CameraOption option = OptionOf(control);
+    const CameraOptionCode option = OptionOf(control);
     std::lock_guard lock(m_mutex);
     if (!value || std::ranges::count(m_unwritten, option)) return; // the user has set another one meanwhile
     if (std::exchange(m_values[option], *value) != *value)
         m_events.push_back({CameraEvent::OptionChanged, option, *value});
 }
 
-void UvcCamera::TellEvents(const Run& run)
+void UvcCamera::SendEvents(const Run& run)
 {
     std::vector<CameraEvent> events;
     {

@@ -16,9 +16,9 @@ public:
     ~UvcCamera() override { Stop(); }
 
     const CameraModelInfo& Model() const override { return m_model; }
-    std::optional<OptionRange> range_Option(CameraOption option) const override;
-    int get_Option(CameraOption option) const override;
-    void put_Option(CameraOption option, int value) override;
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override;
+    int get_Option(CameraOptionCode option) const override;
+    void put_Option(CameraOptionCode option, int value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
     void WhiteBalanceOnce() override;
@@ -29,13 +29,13 @@ private:
     using Clock = std::chrono::steady_clock;
     struct Run;
 
-    const DeviceControl* Find(CameraOption option) const;
-    void Put(CameraOption option, int value);
+    const DeviceControl* Find(CameraOptionCode option) const;
+    void Put(CameraOptionCode option, int value);
     void FollowResolution(Run& run);
     void WriteSettings();
     void ReadSettings();
     void ReadSetting(const DeviceControl& control);
-    void TellEvents(const Run& run);
+    void SendEvents(const Run& run);
     bool TakeFrame(Run& run);
 
     const DeviceFile m_file;
@@ -44,9 +44,9 @@ private:
     const CameraModelInfo m_model;
 
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
-    std::map<CameraOption, int> m_values;
-    std::vector<CameraOption> m_unwritten;                     // in the order in which they were set
-    std::vector<CameraEvent> m_events;                         // still to be told
+    std::map<CameraOptionCode, int> m_values;
+    std::vector<CameraOptionCode> m_unwritten;                 // in the order in which they were set
+    std::vector<CameraEvent> m_events;                         // still to be sent
     Clock::time_point m_balanceEnd = Clock::time_point::max(); // then the white balance that was found is kept
     int m_resolution = 0;
     bool m_lost = false;

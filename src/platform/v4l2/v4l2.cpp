@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 UvcCameras::UvcCameras(VideoKernel& kernel, QString folder) : m_kernel(kernel), m_folder(std::move(folder)) {}
 
-UvcCameras::Node UvcCameras::Ask(const QString& path, qint64 changed) const
+UvcCameras::Node UvcCameras::Probe(const QString& path, qint64 changed) const
 {
     Node node{.path = path, .changed = changed};
     try {
@@ -29,7 +29,7 @@ UvcCameras::Node UvcCameras::Ask(const QString& path, qint64 changed) const
 
 // A camera has several nodes, whose numbers depend on what was plugged in first. The system's links are named for the
 // camera itself; where there is none, the place where it is plugged in must do.
-std::vector<UvcCameras::Found> UvcCameras::Look()
+std::vector<UvcCameras::Found> UvcCameras::Scan()
 {
     constexpr auto kNodes = QDir::Files | QDir::System;
     std::lock_guard lock(m_mutex);
@@ -39,7 +39,7 @@ std::vector<UvcCameras::Found> UvcCameras::Look()
         const auto known = std::ranges::find_if(m_nodes, [&](const Node& node) {
             return node.path == file.canonicalFilePath() && node.changed == changed;
         });
-        nodes.push_back(known == m_nodes.end() ? Ask(file.canonicalFilePath(), changed) : *known);
+        nodes.push_back(known == m_nodes.end() ? Probe(file.canonicalFilePath(), changed) : *known);
     }
     m_nodes = std::move(nodes);
 
@@ -50,7 +50,7 @@ std::vector<UvcCameras::Found> UvcCameras::Look()
         const auto link = std::ranges::find(links, node.path, &QFileInfo::canonicalFilePath);
         QString id = link == links.end() ? node.bus : link->fileName();
         while (std::ranges::count(cameras, id, [](const Found& each) { return each.device.id; }))
-            id += u'+'; // a second picture of the same camera, such as that of warmth
+            id += u'+'; // a second picture of the same camera, such as infrared
         cameras.push_back({{id, node.name}, node.path});
     }
     return cameras;
@@ -59,14 +59,14 @@ std::vector<UvcCameras::Found> UvcCameras::Look()
 std::vector<CameraDevice> UvcCameras::List()
 {
     std::vector<CameraDevice> devices;
-    for (const Found& found : Look())
+    for (const Found& found : Scan())
         devices.push_back(found.device);
     return devices;
 }
 
 std::shared_ptr<ISarnixCamera> UvcCameras::Open(const QString& id)
 {
-    for (const Found& found : Look())
+    for (const Found& found : Scan())
         if (found.device.id == id) return std::make_shared<UvcCamera>(m_kernel, found.path);
     return nullptr;
 }
@@ -107,11 +107,11 @@ CameraWatch::~CameraWatch()
 void CameraWatch::Run()
 {
     // For each camera the system makes several nodes and links, and at last gives the right to use them.
-    constexpr int kQuiet = 300; // milliseconds
+    constexpr int kDebounceMs = 300; // milliseconds
     bool isPending = false;
     for (;;) {
         pollfd waiting[] = {{m_folder.number, POLLIN, 0}, {m_end.number, POLLIN, 0}};
-        const int happened = poll(waiting, 2, isPending ? kQuiet : -1);
+        const int happened = poll(waiting, 2, isPending ? kDebounceMs : -1);
         if (waiting[1].revents) return;
         if (happened > 0) {
             char events[4096];

@@ -27,17 +27,17 @@ private:
         CameraDevice device;
         QString path;
     };
-    std::vector<Found> Look();
-    Node Ask(const QString& path, qint64 changed) const;
+    std::vector<Found> Scan();
+    Node Probe(const QString& path, qint64 changed) const;
 
     VideoKernel& m_kernel;
     const QString m_folder;
     std::mutex m_mutex;
-    std::vector<Node> m_nodes; // as last seen: to ask a device may wake it up, which takes its time
+    std::vector<Node> m_nodes; // cached: probing a device may wake it up, which is slow
 };
 UvcCameras& AttachedCameras(); // those of this machine
 
-// Tells when a camera was plugged in or pulled out, on a thread of its own, until it goes.
+// Watches for hot-plug events; calls back on a thread of its own until it is destroyed.
 class CameraWatch {
 public:
     CameraWatch(UvcCameras& cameras, std::function<void()> changed); // throws a Failure

@@ -68,7 +68,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .enabled = HasImage,
                       .icon = "document-save-as",
                       .keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_S)}});
-    table.Add(Command{.id = {kOwner, 30248},
+    table.Add(Command{.id = kQuickSaveCommand,
                       .text = "ids_menuquicksave",
                       .menu = "file",
                       .order = 220,

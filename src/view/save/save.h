@@ -1,5 +1,7 @@
 #pragma once
 
+#include "view/commands.h"
+
 #include <QList>
 #include <QString>
 
@@ -31,3 +33,5 @@ void OpenFolder(const QString& folder);
 // Before windows close: asks once about everything unsaved among them and saves what the user wants kept. False: they
 // stay open.
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
+
+inline constexpr CommandId kQuickSaveCommand{CommandOwner::View, 30248};

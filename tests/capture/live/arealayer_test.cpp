@@ -2,7 +2,7 @@
 
 #include "capture/measuringcamera.h"
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 TEST(CameraAreas, StayInWhatIsRead)
 {
@@ -18,10 +18,10 @@ TEST(CameraAreas, StayInWhatIsRead)
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        program.live.SetRegion({});
+        program.live.ApplyLiveRoi({});
         program.camera->area = row.set;
         const bool changes = !row.region.isNull();
-        changes ? program.live.SetRegion(row.region)
+        changes ? program.live.ApplyLiveRoi(row.region)
                 : program.live.Put(FlipHorizontal, !program.live.Get(FlipHorizontal));
         EXPECT_EQ(program.camera->area, row.used);
         program.live.Put(FlipHorizontal, 0);
@@ -33,10 +33,10 @@ TEST(CameraAreas, LieWhereTheCameraMeasures)
     MeasuringProgram program;
     program.camera->area = {100, 50, 200, 100};
     program.live.Put(Rotation, 90);
-    EXPECT_EQ(program.live.Area(CameraArea::AutoExposure), QRectF(450, 100, 100, 200));
+    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(450, 100, 100, 200));
     program.live.Put(Rotation, 0);
     program.live.Put(FlipHorizontal, 1);
-    EXPECT_EQ(program.live.Area(CameraArea::AutoExposure), QRectF(700, 50, 200, 100));
+    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(700, 50, 200, 100));
 }
 
 // The mouse drags in the zoomed, turned and binned picture; the camera hears of its own pixels.
@@ -56,9 +56,9 @@ TEST(CameraAreas, FollowTheMouse)
         QApplication::sendEvent(view.viewport(), &move);
         QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, to);
     };
-    ASSERT_EQ(program.live.Area(CameraArea::AutoExposure), QRectF(120, 200, 60, 100));
+    ASSERT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(120, 200, 60, 100));
     drag(client(150, 250), client(190, 230));
-    EXPECT_EQ(program.live.Area(CameraArea::AutoExposure), QRectF(160, 180, 60, 100));
+    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(160, 180, 60, 100));
     EXPECT_EQ(program.camera->area, QRect(360, 160, 200, 120));
     drag(client(220, 230), client(240, 230)); // its right edge is the camera's upper one
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160));

@@ -28,12 +28,12 @@ TEST(ExposureProgress, Texts)
 namespace {
 class SlowCamera : public PluggedCamera {
 public:
-    std::optional<OptionRange> range_Option(CameraOption option) const override
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
-        return option == CameraOption::ExposureTime ? std::optional(OptionRange{1, 100'000'000, 1}) : std::nullopt;
+        return option == CameraOptionCode::ExposureTime ? std::optional(OptionRange{1, 100'000'000, 1}) : std::nullopt;
     }
-    int get_Option(CameraOption) const override { return time; }
-    void put_Option(CameraOption, int value) override { time = value; }
+    int get_Option(CameraOptionCode) const override { return time; }
+    void put_Option(CameraOptionCode, int value) override { time = value; }
     std::atomic<int> time = 5'000'000;
 };
 } // namespace
@@ -50,6 +50,6 @@ TEST(ExposureProgress, BeginsAgainWithEachFrame)
     EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() >= 8; }));
     camera.SendFrame(1); // nobody takes it: the picture may be frozen
     EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() < 8; }));
-    program.live->Put(CameraOption::ExposureTime, 10'000);
+    program.live->Put(CameraOptionCode::ExposureTime, 10'000);
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.shell.status[kExposureField].isEmpty(); }));
 }

@@ -15,15 +15,15 @@ namespace {
 std::vector<LiveGeometry> AllGeometries()
 {
     std::vector<LiveGeometry> all;
-    for (const QRect& region : {QRect(), QRect(6, 4, 28, 17)})
-        for (int hardwareBin : {1, 2})
+    for (const QRect& roi : {QRect(), QRect(6, 4, 28, 17)})
+        for (int hwBin : {1, 2})
             for (int digitalBin : {1, 3})
                 for (int rotation : {0, 90, 180, 270})
                     for (int flips = 0; flips < 4; ++flips)
                         all.push_back({.sensor = {80, 62},
                                        .video = {40, 31},
-                                       .region = region,
-                                       .hardwareBin = hardwareBin,
+                                       .roi = roi,
+                                       .hwBin = hwBin,
                                        .digitalBin = digitalBin,
                                        .rotation = rotation,
                                        .flipHorizontal = (flips & 1) != 0,
@@ -34,8 +34,8 @@ std::vector<LiveGeometry> AllGeometries()
 // The live picture, made pixel for pixel: each says from which pixels of the video frame it comes, by the first.
 QImage LivePicture(const LiveGeometry& geometry)
 {
-    const int bin = geometry.hardwareBin * geometry.digitalBin;
-    const QRect read = geometry.HasRegion() ? geometry.region : QRect(QPoint(), geometry.video);
+    const int bin = geometry.hwBin * geometry.digitalBin;
+    const QRect read = geometry.RoiOn() ? geometry.roi : QRect(QPoint(), geometry.video);
     QImage picture(read.width() / bin, read.height() / bin, QImage::Format_RGB32);
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x)
@@ -71,22 +71,22 @@ TEST(LiveGeometry, PixelsAreFoundBothWays)
 {
     for (const LiveGeometry& geometry : AllGeometries()) {
         SCOPED_TRACE(testing::Message() << "rotation " << geometry.rotation << " flips " << geometry.flipHorizontal
-                                        << geometry.flipVertical << " bins " << geometry.hardwareBin << ' '
-                                        << geometry.digitalBin << " region " << geometry.HasRegion());
+                                        << geometry.flipVertical << " bins " << geometry.hwBin << ' '
+                                        << geometry.digitalBin << " region " << geometry.RoiOn());
         const QImage picture = LivePicture(geometry);
-        ASSERT_EQ(geometry.Shown(), picture.size());
+        ASSERT_EQ(geometry.GetLiveImageSize(), picture.size());
         const int bin = geometry.Bin();
         for (int y = 0; y < picture.height(); ++y)
             for (int x = 0; x < picture.width(); ++x) {
                 const QRect shown(x, y, 1, 1), video = geometry.ToVideo(shown);
                 const QRgb from = picture.pixel(x, y);
                 ASSERT_EQ(video, QRect(qGreen(from), qBlue(from), bin, bin)) << x << ',' << y;
-                ASSERT_EQ(geometry.ToShown(video), shown);
-                ASSERT_EQ(geometry.ToShown({video.topLeft(), QSize(1, 1)}), shown) << "a part of it";
+                ASSERT_EQ(geometry.MapCameraRect(video), shown);
+                ASSERT_EQ(geometry.MapCameraRect({video.topLeft(), QSize(1, 1)}), shown) << "a part of it";
             }
         const QRect some(QPoint(1, 0), picture.size() - QSize(1, 0));
-        EXPECT_EQ(geometry.ToShown(geometry.ToVideo(some)), some);
-        EXPECT_EQ(geometry.ToShown(QRect(QPoint(), geometry.video)), QRect(QPoint(), picture.size()));
+        EXPECT_EQ(geometry.MapCameraRect(geometry.ToVideo(some)), some);
+        EXPECT_EQ(geometry.MapCameraRect(QRect(QPoint(), geometry.video)), QRect(QPoint(), picture.size()));
     }
 }
 
@@ -98,25 +98,25 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
     LiveCamera live(shell.GetServices());
     live.Open(SimulatedCameras(false).front());
     ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
-    live.SetResolution(int(live.Model().resolutions.size()) - 1);
+    live.OnSetLiveResolution(int(live.Model().resolutions.size()) - 1);
     for (int lie = 0; lie < 16; ++lie) {
         SCOPED_TRACE(testing::Message() << "rotation " << lie / 4 * 90 << ", flips " << lie % 4);
-        live.Put(CameraOption::Rotation, lie / 4 * 90);
-        live.Put(CameraOption::FlipHorizontal, lie & 1);
-        live.Put(CameraOption::FlipVertical, lie >> 1 & 1);
-        live.Put(CameraOption::DigitalBin, lie % 3 ? 1 : 2);
+        live.Put(CameraOptionCode::Rotation, lie / 4 * 90);
+        live.Put(CameraOptionCode::FlipHorizontal, lie & 1);
+        live.Put(CameraOptionCode::FlipVertical, lie >> 1 & 1);
+        live.Put(CameraOptionCode::DigitalBin, lie % 3 ? 1 : 2);
         const QRect first(60, 40, 200, 240), second(40, 20, 120, 160), selected = second.translated(first.topLeft());
         PackedDib picture, read;
         // The slide drifts, so a busy machine may need another look.
         for (int look = 0; look < 5 && (!read || MeanDifference(read, DibCopyRect(picture, selected)) >= 12); ++look) {
-            live.SetRegion({});
-            const QSize whole = live.Geometry().Shown();
+            live.ApplyLiveRoi({});
+            const QSize whole = live.Geometry().GetLiveImageSize();
             Catch(live, whole); // may have been taken before the flips
             Catch(live, whole);
             picture = Catch(live, whole);
-            live.SetRegion(first);
-            live.SetRegion(second);
-            ASSERT_EQ(live.Geometry().Shown(), selected.size());
+            live.ApplyLiveRoi(first);
+            live.ApplyLiveRoi(second);
+            ASSERT_EQ(live.Geometry().GetLiveImageSize(), selected.size());
             read = Catch(live, selected.size());
             ASSERT_TRUE(picture && read);
         }
@@ -124,5 +124,5 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
         EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
             << "it sees a difference";
     }
-    EXPECT_EQ(FailureKeyOf([&] { live.SetRegion({0, 0, 15, 100}); }), "ids_roitosmall") << "counted without the bin";
+    EXPECT_EQ(FailureKeyOf([&] { live.ApplyLiveRoi({0, 0, 15, 100}); }), "ids_roitosmall") << "counted without the bin";
 }

@@ -1,5 +1,6 @@
 #include "capture/record/batchrecord.h"
 
+#include "capture/commandids.h"
 #include "capture/livefixture.h"
 #include "capture/record/batchrecorddlg.h"
 #include "capture/register.h"
@@ -29,7 +30,7 @@ struct BatchProgram : LiveFixture {
         camera = &Open();
     }
 
-    bool Run(int number) { return ::Run(*table.Find({CommandOwner::LiveFrame, number}), {shell}); }
+    bool Run(CommandId id) { return ::Run(*table.Find(id), {shell}); }
 
     // As a user who wants recordings of 4 frames each.
     void Start(int number, int pause)
@@ -42,7 +43,7 @@ struct BatchProgram : LiveFixture {
             numbers[3]->setValue(4);
             dialog.accept();
         });
-        EXPECT_TRUE(Run(kBatch));
+        EXPECT_TRUE(Run(CaptureCommands::kBatchRecord));
     }
 
     // The camera goes on until something has happened.
@@ -58,8 +59,6 @@ struct BatchProgram : LiveFixture {
     QString Folder() const { return shell.Folder() + u"/videos"_s; }
     QStringList Files() const { return QDir(Folder()).entryList(QDir::Files, QDir::Name); }
     QString Status() { return shell.status[kSaveNoticeField]; }
-
-    static constexpr int kRecord = 30823, kBatch = 31452;
 };
 
 } // namespace
@@ -82,12 +81,12 @@ TEST(BatchRecord, TheUserMayGoOnAndEnd)
     BatchProgram program;
     program.Start(4, 60);
     EXPECT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
-    EXPECT_TRUE(program.Run(program.kRecord));
+    EXPECT_TRUE(program.Run(CaptureCommands::kRecord));
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().startsWith(u"Batch recording: 1/4; Pause=00:0"_s); }))
         << qPrintable(program.Status());
-    EXPECT_TRUE(program.Run(program.kRecord)) << "without waiting";
+    EXPECT_TRUE(program.Run(CaptureCommands::kRecord)) << "without waiting";
     EXPECT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 2; }));
-    EXPECT_TRUE(program.Run(program.kBatch)) << "during the pause";
+    EXPECT_TRUE(program.Run(CaptureCommands::kBatchRecord)) << "during the pause";
     EXPECT_FALSE(program.Batch().IsRunning());
     EXPECT_EQ(program.Status(), QString());
     EXPECT_EQ(program.Files().size(), 2);

@@ -57,7 +57,7 @@ TEST(SaveQueue, LosesNothingAndKeepsTheOrder)
         SaveQueue queue(kRoom * int64_t(Picture(0).Bytes().size()), 3);
         const auto series = shots.Series(kNumbered);
         for (int number = 1; number <= kShots; ++number)
-            while (!queue.Add({series, Picture(number), {}, QDateTime::currentDateTime()})) {
+            while (!queue.EnqueueCapture({series, Picture(number), {}, QDateTime::currentDateTime()})) {
                 EXPECT_LE(queue.GetCounts(*series).waiting, kRoom);
                 std::this_thread::yield();
             }
@@ -80,7 +80,7 @@ TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)
         SaveQueue queue;
         for (const auto& series : {shots.Series(kSeconds), shots.Series(kSeconds)}) // the second knows not of the first
             for (int number = 0; number < 2; ++number)
-                EXPECT_TRUE(queue.Add({series, Picture(number), {}, taken}));
+                EXPECT_TRUE(queue.EnqueueCapture({series, Picture(number), {}, taken}));
     }
     EXPECT_EQ(shots.Files(), QStringList({u"260606123456(1).png"_s, u"260606123456(2).png"_s, u"260606123456(3).png"_s,
                                           u"260606123456.png"_s}));
@@ -92,7 +92,7 @@ TEST(SaveQueue, TellsWhatFailsAndGoesOn)
     const auto series = shots.Series(kNumbered), unknown = shots.Series(kNumbered, u"xyz"_s);
     SaveQueue queue;
     for (const auto& each : {unknown, series})
-        EXPECT_TRUE(queue.Add({each, Picture(7), {}, QDateTime::currentDateTime()}));
+        EXPECT_TRUE(queue.EnqueueCapture({each, Picture(7), {}, QDateTime::currentDateTime()}));
     while (queue.GetCounts(*unknown).waiting + queue.GetCounts(*series).waiting > 0)
         std::this_thread::yield();
     EXPECT_EQ(queue.GetCounts(*unknown).failedInRow, 1);
@@ -109,7 +109,8 @@ TEST(SaveQueue, TimestampFile)
         const auto series = shots.Series(kNumbered);
         series->timestampFile = true;
         for (const uint64_t timestamp : {0, 5000000, 5040000})
-            queue.Add({series, Picture(1), {.timestamp = timestamp, .frameNumber = 17}, QDateTime::currentDateTime()});
+            queue.EnqueueCapture(
+                {series, Picture(1), {.timestamp = timestamp, .frameNumber = 17}, QDateTime::currentDateTime()});
     }
     QFile file(shots.folder.filePath(u"timestamp.txt"_s));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

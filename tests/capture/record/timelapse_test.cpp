@@ -1,5 +1,6 @@
 #include "capture/record/timelapsedlg.h"
 
+#include "capture/commandids.h"
 #include "capture/livefixture.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
@@ -29,7 +30,7 @@ struct TimelapseProgram : LiveFixture {
         shell.GetNaming().automatic.imageExtension = u"png"_s;
     }
 
-    const Command& Row() const { return *table.Find({CommandOwner::LiveFrame, 30844}); }
+    const Command& Row() const { return *table.Find(CaptureCommands::kTimeLapse); }
     bool Toggle() { return Run(Row(), {shell}); }
     QString Label() { return Row().label({shell}); }
 
@@ -52,7 +53,7 @@ struct TimelapseProgram : LiveFixture {
             dialog.accept();
         });
         EXPECT_TRUE(Toggle());
-        EXPECT_TRUE(live->State() & CameraState::TimeLapse);
+        EXPECT_TRUE(live->State() & CameraStateBits::TimeLapse);
     }
 
     QString Folder() const { return shell.Folder() + u"/shots"_s; }
@@ -102,7 +103,7 @@ TEST(Timelapse, MakesOneVideo)
         const QString path = program.Folder() + u"/night.avi"_s;
         if (program.shell.Window()->findChild<Timelapse*>()) {
             EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi"_s; }));
-            EXPECT_FALSE(program.live->State() & CameraState::TimeLapse);
+            EXPECT_FALSE(program.live->State() & CameraStateBits::TimeLapse);
         }
         EXPECT_EQ(Probe(path), u"30/1,%1"_s.arg(row.frames));
         program.shell.failures.removeOne(u"ids_cameralost"_s);
@@ -219,7 +220,7 @@ TEST(Timelapse, KeepsTheBeat)
         AnyTarget target;
         ShotTaker taker(target, {.everyFrame = row.everyFrame, .interval = 2});
         for (const double seconds : row.frames)
-            taker.See({.image = PackedDib(4, 4, 8), .timestamp = uint64_t(seconds * 1e6)});
+            taker.TimeLapseStep({.image = PackedDib(4, 4, 8), .timestamp = uint64_t(seconds * 1e6)});
         EXPECT_EQ(taker.GetCounts().taken, row.taken);
     }
 }

@@ -5,14 +5,14 @@
 
 #include <cmath>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
 const SimulatedModel& kMicroscope = SimulatedModels()[0];
 const SimulatedModel& kTelescope = SimulatedModels()[1];
 
-using Options = std::vector<std::pair<CameraOption, int>>;
+using Options = std::vector<std::pair<CameraOptionCode, int>>;
 
 CameraSettings Settings(const SimulatedModel& model, const Options& options)
 {
@@ -202,7 +202,7 @@ TEST(FrameMaker, AutoExposureTakesWholePeriodsOfTheLamp)
 TEST(FrameMaker, ToneOfThePicture)
 {
     const PackedDib plain = FrameMaker(kMicroscope).Take(Settings(kMicroscope, {}), 0);
-    const auto picture = [](CameraOption option, int value) {
+    const auto picture = [](CameraOptionCode option, int value) {
         return FrameMaker(kMicroscope).Take(Settings(kMicroscope, {{option, value}}), 0);
     };
     const PackedDib gray = picture(Gray, 1);
@@ -282,7 +282,7 @@ TEST(CameraSettings, TemperatureAndGainsSayTheSame)
     CameraSettings byTemperature(kMicroscope), byGains(kMicroscope);
     byTemperature.Put(WhiteBalanceTemperature, 4000);
     byTemperature.Put(WhiteBalanceTint, 1300);
-    for (const CameraOption gain : {RedGain, GreenGain, BlueGain})
+    for (const CameraOptionCode gain : {RedGain, GreenGain, BlueGain})
         byGains.Put(gain, byTemperature[gain]);
     EXPECT_NEAR(byGains[WhiteBalanceTemperature], 4000, 40);
     EXPECT_NEAR(byGains[WhiteBalanceTint], 1300, 20);

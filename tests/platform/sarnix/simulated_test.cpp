@@ -9,7 +9,7 @@
 #include <set>
 #include <thread>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
@@ -37,7 +37,7 @@ public:
     {
         return Wait([count](const auto& frames, const auto&) { return frames.size() >= count; });
     }
-    testing::AssertionResult WaitForEvent(CameraEvent::Kind kind, CameraOption option = ExposureTime)
+    testing::AssertionResult WaitForEvent(CameraEvent::Kind kind, CameraOptionCode option = ExposureTime)
     {
         return Wait([=](const auto&, const auto& events) {
             return std::ranges::any_of(events,
@@ -93,12 +93,13 @@ std::shared_ptr<ISarnixCamera> Open(SimulatedKind kind)
 }
 
 // The options of a camera, with their ranges.
-std::vector<std::pair<CameraOption, OptionRange>> OptionsOf(const ISarnixCamera& camera)
+std::vector<std::pair<CameraOptionCode, OptionRange>> OptionsOf(const ISarnixCamera& camera)
 {
     constexpr int kMost = 64; // more than there are
-    std::vector<std::pair<CameraOption, OptionRange>> options;
+    std::vector<std::pair<CameraOptionCode, OptionRange>> options;
     for (int i = 0; i < kMost; ++i)
-        if (const auto range = camera.range_Option(CameraOption(i))) options.emplace_back(CameraOption(i), *range);
+        if (const auto range = camera.range_Option(CameraOptionCode(i)))
+            options.emplace_back(CameraOptionCode(i), *range);
     return options;
 }
 
@@ -166,7 +167,7 @@ TEST(SimulatedCamera, TellsWhatItTookInstead)
     camera->Start(listener.Sink());
     ASSERT_TRUE(listener.WaitForFrames(1));
     const struct {
-        CameraOption option;
+        CameraOptionCode option;
         int value, taken;
     } rows[] = {{ExposureTime, 1, 50}, {Gain, 1'000'000, 3200}, {Rotation, 100, 90}, {BitDepth, 10, 12}};
     for (const auto& row : rows) {
@@ -227,7 +228,7 @@ TEST(SimulatedCamera, UnpluggingIsTheLastThingItTells)
     const auto camera = Open(SimulatedKind::Microscope);
     camera->Start(listener.Sink());
     ASSERT_TRUE(listener.WaitForFrames(2));
-    dynamic_cast<SimulatedHands&>(*camera).Unplug();
+    dynamic_cast<SimulatorControl&>(*camera).Unplug();
     ASSERT_TRUE(listener.WaitForEvent(CameraEvent::Lost));
     const size_t frames = listener.Frames().size();
     std::this_thread::sleep_for(100ms);
@@ -309,7 +310,7 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
             }
         }
         for (const auto& [option, range] : options)
-            camera->put_Option(option, option == AutoExposure ? 1 : range.standard);
+            camera->put_Option(option, option == AutoExposure ? 1 : range.defaultValue);
         EXPECT_TRUE(listener.Wait([&](const auto& frames, const auto&) {
             if (frames.empty()) return false;
             return camera->Model().monochrome || std::abs(Level(frames.back()) - 120) < 8;
@@ -348,7 +349,7 @@ TEST(SimulatedCamera, ATriggerGivesTheFramesAskedFor)
     EXPECT_TRUE(listener.WaitForFrames(3));
     EXPECT_EQ(rest(), 3U);
 
-    dynamic_cast<SimulatedHands&>(*camera).SpoilNextPicture();
+    dynamic_cast<SimulatorControl&>(*camera).DropNextFrame();
     camera->Trigger(1);
     EXPECT_TRUE(listener.WaitForEvent(CameraEvent::TriggerFailed));
     EXPECT_EQ(rest(), 3U);
@@ -389,7 +390,7 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
     for (const CameraFrame& frame : listener.Frames())
         EXPECT_EQ(frame.image.Width(), 320);
 
-    dynamic_cast<SimulatedHands&>(*camera).SpoilNextPicture();
+    dynamic_cast<SimulatorControl&>(*camera).DropNextFrame();
     camera->TakeStill({CaptureFormat::Raw});
     const auto spoilt = listener.TakeStill();
     ASSERT_TRUE(spoilt);

@@ -137,7 +137,7 @@ TEST_F(Record, UncompressedAviKeepsThePictures)
     for (const int bitCount : {24, 32, 36}) {
         SCOPED_TRACE(bitCount);
         const QString path = Path(QString::number(bitCount) + u".avi"_s);
-        Recording recording(path, {.frameRate = 30, .steady = true, .quality = 0}, {}, {});
+        Recording recording(path, {.frameRate = 30, .constantRate = true, .quality = 0}, {}, {});
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(recording.Add({.image = Picture(bitCount, {250, 20 + i, 7}), .timestamp = uint64_t(i)}));
         recording.Stop();

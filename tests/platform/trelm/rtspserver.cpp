@@ -140,10 +140,10 @@ struct RtspServer::Connection {
     }
 
     // False when nothing comes any more.
-    bool Receive(std::chrono::milliseconds patience)
+    bool Receive(std::chrono::milliseconds timeout)
     {
         pollfd waiting{socket.number, POLLIN, 0};
-        if (poll(&waiting, 1, int(patience.count())) <= 0) return !stop.stop_requested();
+        if (poll(&waiting, 1, int(timeout.count())) <= 0) return !stop.stop_requested();
         std::array<char, 4096> bytes;
         const ssize_t count = recv(socket.number, bytes.data(), bytes.size(), 0);
         if (count > 0) received.append(bytes.data(), count);

@@ -7,7 +7,7 @@
 #include <condition_variable>
 
 using namespace Qt::StringLiterals;
-using enum CameraOption;
+using enum CameraOptionCode;
 
 namespace {
 
@@ -26,7 +26,7 @@ public:
         std::unique_lock lock(m_mutex);
         return m_changed.wait_for(lock, std::chrono::seconds(10), wanted);
     }
-    bool WaitForValue(CameraOption option, int value)
+    bool WaitForValue(CameraOptionCode option, int value)
     {
         return Wait([&] {
             return std::ranges::any_of(events, [&](const CameraEvent& event) {
@@ -123,7 +123,7 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
 {
     const auto camera = Open();
     const struct {
-        CameraOption option;
+        CameraOptionCode option;
         std::optional<OptionRange> range;
         int value;
     } rows[] = {
@@ -146,10 +146,10 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
 
 TEST_F(UvcCameraTest, ItsTypeFollowsItsWhiteBalance)
 {
-    webcam.controls.at(V4L2_CID_WHITE_BALANCE_TEMPERATURE).standard = 0; // which it can't take
+    webcam.controls.at(V4L2_CID_WHITE_BALANCE_TEMPERATURE).defaultValue = 0; // which it can't take
     const auto camera = Open();
     EXPECT_EQ(camera->Model().type, CameraDeviceType::Uvc);
-    EXPECT_EQ(camera->range_Option(WhiteBalanceTemperature)->standard, 6500);
+    EXPECT_EQ(camera->range_Option(WhiteBalanceTemperature)->defaultValue, 6500);
     webcam.controls.erase(V4L2_CID_WHITE_BALANCE_TEMPERATURE);
     EXPECT_EQ(Open()->Model().type, CameraDeviceType::UvcWithoutBalance);
 }

@@ -21,7 +21,7 @@ public:
         std::vector<uint32_t> rates;
     };
     struct Control {
-        int min, max, step, standard, value;
+        int min, max, step, defaultValue, value;
         std::set<int> menu = {};
         uint32_t flags = 0;
     };
@@ -95,13 +95,13 @@ private:
         case VIDIOC_QUERYCAP:
             return Describe(file, As<v4l2_capability>(data));
         case VIDIOC_ENUM_FMT:
-            return TellFormat(file, As<v4l2_fmtdesc>(data));
+            return EnumFormat(file, As<v4l2_fmtdesc>(data));
         case VIDIOC_ENUM_FRAMESIZES:
-            return TellSize(As<v4l2_frmsizeenum>(data));
+            return EnumSize(As<v4l2_frmsizeenum>(data));
         case VIDIOC_ENUM_FRAMEINTERVALS:
-            return TellInterval(As<v4l2_frmivalenum>(data));
+            return EnumInterval(As<v4l2_frmivalenum>(data));
         case VIDIOC_QUERYCTRL:
-            return TellControl(As<v4l2_queryctrl>(data));
+            return QueryControl(As<v4l2_queryctrl>(data));
         case VIDIOC_QUERYMENU: {
             const auto& menu = As<v4l2_querymenu>(data);
             return controls.at(menu.id).menu.contains(int(menu.index)) ? 0 : -EINVAL;
@@ -118,7 +118,7 @@ private:
         case VIDIOC_REQBUFS:
             return mapped && !As<v4l2_requestbuffers>(data).count ? -EBUSY : 0;
         case VIDIOC_QUERYBUF:
-            return TellBuffer(As<v4l2_buffer>(data));
+            return QueryBuffer(As<v4l2_buffer>(data));
         case VIDIOC_QBUF:
             m_queue.push_back(As<v4l2_buffer>(data).index);
             return 0;
@@ -145,7 +145,7 @@ private:
         return 0;
     }
 
-    int TellFormat(int file, v4l2_fmtdesc& format) const
+    int EnumFormat(int file, v4l2_fmtdesc& format) const
     {
         std::vector<uint32_t> all;
         for (const Mode& mode : modes)
@@ -156,7 +156,7 @@ private:
         return 0;
     }
 
-    int TellSize(v4l2_frmsizeenum& size) const
+    int EnumSize(v4l2_frmsizeenum& size) const
     {
         uint32_t index = size.index;
         for (const Mode& mode : modes) {
@@ -168,7 +168,7 @@ private:
         return -EINVAL;
     }
 
-    int TellInterval(v4l2_frmivalenum& interval) const
+    int EnumInterval(v4l2_frmivalenum& interval) const
     {
         for (const Mode& mode : modes) {
             const QSize size(int(interval.width), int(interval.height));
@@ -181,15 +181,15 @@ private:
         return -EINVAL;
     }
 
-    int TellControl(v4l2_queryctrl& about) const
+    int QueryControl(v4l2_queryctrl& about) const
     {
         const auto found = controls.find(about.id);
         if (found == controls.end()) return -EINVAL;
-        const auto& [min, max, step, standard, value, menu, flags] = found->second;
+        const auto& [min, max, step, defaultValue, value, menu, flags] = found->second;
         about.minimum = min;
         about.maximum = max;
         about.step = step;
-        about.default_value = standard;
+        about.default_value = defaultValue;
         about.flags = flags;
         return 0;
     }
@@ -213,7 +213,7 @@ private:
         return 0;
     }
 
-    int TellBuffer(v4l2_buffer& buffer) const
+    int QueryBuffer(v4l2_buffer& buffer) const
     {
         buffer.length = uint32_t(m_size.width() * m_size.height() * 2);
         buffer.m.offset = buffer.index * 4096;

@@ -9,15 +9,15 @@ class Shell;
 
 // How auto exposure works and how far it may go. The camera follows at once; Cancel brings back what it had. The pages
 // are those for which the camera has settings.
-class CAeOptionDlg : public QDialog {
+class CAeSheet : public QDialog {
     Q_OBJECT
 public:
-    CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent);
+    CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent);
     void reject() override;
     static bool Fits(const CameraLayout& layout); // whether there is anything to set
 
 private:
     void PutDefaults();
     LiveCamera& m_camera;
-    std::map<CameraOption, int> m_before;
+    std::map<CameraOptionCode, int> m_before;
 };

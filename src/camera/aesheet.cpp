@@ -1,4 +1,4 @@
-#include "camera/aeoptiondlg.h"
+#include "camera/aesheet.h"
 
 #include "camera/optionspanel.h"
 #include "camera/percentchoice.h"
@@ -11,7 +11,7 @@
 #include <QTabWidget>
 #include <QVBoxLayout>
 
-using enum CameraOption;
+using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -21,10 +21,10 @@ class Page : public COptionsPanel {
 public:
     using COptionsPanel::AddChoice, COptionsPanel::AddValue, COptionsPanel::COptionsPanel;
 
-    void AddPercentChoice(const PercentWays& ways)
+    void AddPercentChoice(const PercentModes& modes)
     {
-        auto* choice = new CPercentChoice(Camera(), GetShell().GetServices().profile, ways);
-        AddWidget(ways.option, choice, [choice] { choice->ShowValue(); });
+        auto* choice = new CPercentChoice(Camera(), GetShell().GetServices().profile, modes);
+        AddWidget(modes.option, choice, [choice] { choice->ShowValue(); });
     }
     void AddNote(const QString& text)
     {
@@ -32,7 +32,7 @@ public:
         note->setWordWrap(true);
         Layout()->addWidget(note);
     }
-    void AddRoom() { Layout()->addStretch(); }
+    void AddStretch() { Layout()->addStretch(); }
     Unit Gains() const { return GainUnit(GetShell().GetServices().profile); }
 };
 
@@ -75,13 +75,13 @@ void AddOverExposure(Page& page)
 
 struct PageRow {
     const char* title; // "ids_" key
-    std::vector<CameraOption> options;
+    std::vector<CameraOptionCode> options;
     void (*fill)(Page&);
-    bool isFinePoint = false;
+    bool isAdvanced = false;
 
     bool Fits(const CameraLayout& layout) const
     {
-        return std::ranges::any_of(options, [&](CameraOption option) { return layout.Has(option); });
+        return std::ranges::any_of(options, [&](CameraOptionCode option) { return layout.Has(option); });
     }
 };
 
@@ -98,12 +98,12 @@ const std::vector<PageRow>& Pages()
 }
 } // namespace
 
-bool CAeOptionDlg::Fits(const CameraLayout& layout)
+bool CAeSheet::Fits(const CameraLayout& layout)
 {
     return std::ranges::any_of(Pages(), [&](const PageRow& row) { return row.Fits(layout); });
 }
 
-CAeOptionDlg::CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(parent), m_camera(camera)
+CAeSheet::CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(parent), m_camera(camera)
 {
     setWindowTitle(glossan_string("ids_aeo"));
     auto* layout = new QVBoxLayout(this);
@@ -112,12 +112,12 @@ CAeOptionDlg::CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent) : 
     const CameraLayout cameraLayout = LayoutOf(camera);
     const bool isSheet = shell.GetServices().profile.Get(kAsSheet);
     for (const PageRow& row : Pages()) {
-        if (!row.Fits(cameraLayout) || (row.isFinePoint && !isSheet)) continue;
-        for (CameraOption option : row.options)
+        if (!row.Fits(cameraLayout) || (row.isAdvanced && !isSheet)) continue;
+        for (CameraOptionCode option : row.options)
             m_before[option] = camera.Get(option);
         auto* page = new Page(shell, camera);
         row.fill(*page);
-        page->AddRoom();
+        page->AddStretch();
         page->Arrange(cameraLayout);
         page->UpdateFromCamera();
         connect(&camera, &LiveCamera::OptionChanged, page, &Page::OnOptionChanged);
@@ -140,13 +140,13 @@ CAeOptionDlg::CAeOptionDlg(Shell& shell, LiveCamera& camera, QWidget* parent) : 
     setMinimumWidth(fontMetrics().averageCharWidth() * 60);
 }
 
-void CAeOptionDlg::PutDefaults()
+void CAeSheet::PutDefaults()
 {
     for (const auto& [option, value] : m_before)
-        if (const auto range = m_camera.Range(option)) m_camera.Put(option, range->standard);
+        if (const auto range = m_camera.Range(option)) m_camera.Put(option, range->defaultValue);
 }
 
-void CAeOptionDlg::reject()
+void CAeSheet::reject()
 {
     for (const auto& [option, value] : m_before)
         m_camera.Put(option, value);

@@ -1,0 +1,16 @@
+#include "capture/record/diskspace.h"
+
+#include <QStorageInfo>
+
+int64_t DiskSpace::Of(const QString& folder)
+{
+    if (std::exchange(m_folder, folder) != folder) m_bytes = -1;
+    if (!std::exchange(m_querying, true))
+        m_jobs.Run(
+            this, [folder](Progress&) { return QStorageInfo(folder).bytesAvailable(); },
+            [this, folder](JobResult<qint64> space) {
+                m_querying = false;
+                if (folder == m_folder) m_bytes = space.Take();
+            });
+    return m_bytes;
+}
