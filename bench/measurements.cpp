@@ -87,11 +87,11 @@ void SelectInBand(benchmark::State& state)
         const auto& objects = desk.doc.CurrentLayer()->GetObjects();
         desk.doc.Select(objects[size_t(i)].get());
         desk.doc.Select(objects[size_t(i) + 1].get(), true);
-        desk.doc.Combine();
+        desk.doc.CombineSelection(true);
     }
     for (auto _ : state) {
         desk.doc.Select(nullptr);
-        desk.doc.SelectInRect(QRectF({}, kImage), CMeasureDoc::Reach::Group);
+        desk.doc.SelectInRect(QRectF({}, kImage), CMeasureDoc::Scope::Group);
     }
 }
 
@@ -100,10 +100,10 @@ void DeleteAndPaste(benchmark::State& state)
 {
     Desk desk;
     for (auto _ : state) {
-        desk.doc.SelectInRect({0, 0, 6000, 2000}, CMeasureDoc::Reach::Group);
-        const QByteArray copy = CopyObjects(desk.doc);
+        desk.doc.SelectInRect({0, 0, 6000, 2000}, CMeasureDoc::Scope::Group);
+        const QByteArray copy = CopyToClipboard(desk.doc);
         desk.doc.DeleteObjects(std::vector(desk.doc.Selected()));
-        PasteObjects(desk.doc, copy);
+        PasteFromClipboard(desk.doc, copy);
     }
 }
 

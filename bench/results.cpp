@@ -32,7 +32,7 @@ struct Desk : TestServices {
         object->Begin(at);
         object->AddPoint(at + QPoint(30, 20), {});
         if (i % 4 == 2) object->AddPoint(at + QPoint(5, 25), {});
-        doc.AddObject(std::move(object));
+        doc.AddObjectToCurrentLayer(std::move(object));
     }
     ResultRows Rows() const { return {doc, *doc.CurrentLayer(), definitions.Get(), own}; }
 
@@ -64,7 +64,7 @@ void DragOne(benchmark::State& state)
     Mobj& object = *desk.doc.CurrentLayer()->GetObjects().front();
     for (int step = 0; auto _ : state) {
         object.MoveBy({++step % 2 ? 1 : -1, 0});
-        rows.OnChanged({MeasureChange::Values, 0, {&object}});
+        rows.OnChanged({MeasureChangeKind::Values, 0, {&object}});
         Show(rows);
     }
 }
@@ -75,7 +75,7 @@ void AddOne(benchmark::State& state)
     ResultRows rows = desk.Rows();
     for (auto _ : state) {
         desk.Draw(0);
-        rows.OnChanged({MeasureChange::Added, 0, {desk.doc.CurrentLayer()->GetObjects().back().get()}});
+        rows.OnChanged({MeasureChangeKind::Added, 0, {desk.doc.CurrentLayer()->GetObjects().back().get()}});
         Show(rows);
     }
 }

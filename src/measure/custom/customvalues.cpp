@@ -32,7 +32,7 @@ QByteArray KeyOf(const LuaCodeObject& calculation, const std::vector<const Mobj*
     for (const Mobj* object : objects) {
         key.Write(object->Revision());
         key.Write(uint8_t(object->look.filled)); // decides the area of a ring
-        if (asksName) Append(key, object->DisplayName().toUtf8());
+        if (asksName) Append(key, object->GetDisplayName().toUtf8());
         if (asksRow) key.Write(int32_t(object->listRow));
     }
     constexpr size_t kLongest = 256;
@@ -101,10 +101,10 @@ QString CustomValues::Text(const LuaCodeObject& calculation, const std::vector<c
 
 // ---- Labels
 
-std::vector<OwnMeasures::Line> CustomValues::GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
+std::vector<CustomLabelSource::Line> CustomValues::GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
                                                       const std::vector<QByteArray>& keys) const
 {
-    const MeasureMode target = type.isEmpty() ? members.front()->Mode() : MeasureMode::CustomObject;
+    const MeasureMode target = type.isEmpty() ? members.front()->GetMeasureMode() : MeasureMode::CustomObject;
     std::vector<Line> lines;
     if (!std::ranges::all_of(members, &Mobj::finished)) return lines;
     for (const LuaCodeObject& each : Definitions().calculations) {
@@ -116,7 +116,7 @@ std::vector<OwnMeasures::Line> CustomValues::GetLabel(const std::vector<const Mo
     return lines;
 }
 
-std::vector<QByteArray> CustomValues::KeysOfNew(MeasureMode mode) const
+std::vector<QByteArray> CustomValues::GetCustomMeasureKeys(MeasureMode mode) const
 {
     return Definitions().LabelKeysOf(mode);
 }

@@ -3,7 +3,7 @@
 #include "measure/custom/customdefinitions.h"
 #include "measure/custom/luabridge.h"
 #include "measure/objects/mobj.h"
-#include "measure/objects/ownmeasures.h"
+#include "measure/objects/customlabelsource.h"
 
 #include <QCache>
 #include <QSet>
@@ -17,7 +17,7 @@ struct CustomValue {
 // The values of own measures. Each is calculated once and kept until one of its objects, the units or the definitions
 // change. A script that takes too long isn't run again before the definitions change, so that the window stays alive.
 // One for the whole program; belongs to the window's thread.
-class CustomValues : public QObject, public OwnMeasures {
+class CustomValues : public QObject, public CustomLabelSource {
     Q_OBJECT
 public:
     explicit CustomValues(const CustomDefinitions& definitions);
@@ -28,16 +28,16 @@ public:
 
     std::vector<Line> GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
                                const std::vector<QByteArray>& keys) const override;
-    std::vector<QByteArray> KeysOfNew(MeasureMode mode) const override;
+    std::vector<QByteArray> GetCustomMeasureKeys(MeasureMode mode) const override;
     bool IsKnown(const QByteArray& key) const override;
     bool IsKnown(const QByteArray& key, const QByteArray& type) const override;
     QString TypeName(const QByteArray& type) const override;
 
 private:
-    static constexpr int kMostValues = 100000;
+    static constexpr int kMaxValues = 100000;
     const DefinitionSet& Definitions() const { return m_definitions.Get(); }
 
     const CustomDefinitions& m_definitions;
-    mutable QCache<QByteArray, ScriptResult> m_results{kMostValues}; // by all that a script can see
+    mutable QCache<QByteArray, ScriptResult> m_results{kMaxValues}; // by all that a script can see
     mutable QSet<QByteArray> m_tooSlow;                              // own measures, by their GUIDs
 };

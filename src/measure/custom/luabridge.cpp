@@ -103,7 +103,7 @@ int Work(lua_State* state)
     lua_getglobal(state, "main");
     lua_createtable(state, int(run.objects.size()), 0);
     for (int i = 0; const LuaObject& object : run.objects) {
-        object.Push(state);
+        object.PushLua(state);
         lua_rawseti(state, -2, ++i);
     }
     PushUnits(state, run);

@@ -7,7 +7,7 @@
 namespace {
 
 using Source = LuaObject::Source;
-using Values = ObjectValues;
+using Values = MeasuredValues;
 using M = MeasureMode;
 
 // ---- Values of fields. Each puts one on Lua's stack; nil stands for a field that is absent.
@@ -123,7 +123,7 @@ void Center(lua_State* state, const Source& source)
 
 void CenterInPixels(lua_State* state, const Source& source)
 {
-    PushPlace(state, *source.values.center * source.object.Scene().PixelsPerUnit());
+    PushPlace(state, *source.values.center * source.object.Scene().GetPixelsPerUnit());
 }
 
 void PushPlaces(lua_State* state, QPointF first, QPointF second)
@@ -137,12 +137,12 @@ void PushPlaces(lua_State* state, QPointF first, QPointF second)
 
 void Centers(lua_State* state, const Source& source)
 {
-    PushPlaces(state, *source.values.center, *source.values.secondCenter);
+    PushPlaces(state, *source.values.firstCenter, *source.values.secondCenter);
 }
 
 void Foot(lua_State* state, const Source& source)
 {
-    const QPoint foot = (*source.values.start * source.object.Scene().PixelsPerUnit()).toPoint();
+    const QPoint foot = (*source.values.start * source.object.Scene().GetPixelsPerUnit()).toPoint();
     PushPair(state, foot.x(), foot.y());
 }
 
@@ -153,7 +153,7 @@ void Foci(lua_State* state, const Source& source)
     const double a = *values.radius, b = *values.secondRadius;
     const double distance = std::sqrt(std::max(a * a - b * b, 0.0)) * (*values.angle > 0 ? -1 : 1);
     const QPointF way = QPointF(std::cos(*values.angle), -std::sin(*values.angle)) * distance;
-    const double pixels = source.object.Scene().PixelsPerUnit();
+    const double pixels = source.object.Scene().GetPixelsPerUnit();
     PushPlaces(state, (*values.center + way) * pixels, (*values.center - way) * pixels);
 }
 
@@ -259,15 +259,15 @@ const LuaObject::Type* LuaObject::FindType(MeasureMode mode)
 
 std::optional<LuaObject> LuaObject::From(const Mobj& object)
 {
-    const Type* type = FindType(object.Mode());
+    const Type* type = FindType(object.GetMeasureMode());
     if (!type || !object.IsComplete()) return std::nullopt;
-    const ObjectValues values = object.GetValues();
+    const MeasuredValues values = object.GetValues();
     if (type->needed && !(values.*type->needed)) return std::nullopt;
     const auto outer = std::ranges::count(object.GetHandles(), 0, &ObjectHandle::part);
-    return LuaObject(*type, {object, object.DisplayName().toUtf8(), values, size_t(outer)});
+    return LuaObject(*type, {object, object.GetDisplayName().toUtf8(), values, size_t(outer)});
 }
 
-void LuaObject::Push(lua_State* state) const
+void LuaObject::PushLua(lua_State* state) const
 {
     lua_createtable(state, 0, int(m_type->fields.size()) + 3);
     lua_pushlstring(state, m_source.name.constData(), size_t(m_source.name.size()));

@@ -11,13 +11,13 @@ public:
     // Nothing for what scripts can't use: arrows, some kinds of polygons, and what isn't complete.
     static std::optional<LuaObject> From(const Mobj& object);
 
-    void Push(lua_State* state) const;
+    void PushLua(lua_State* state) const;
 
     // For its fields.
     struct Source {
         const Mobj& object;
         QByteArray name;
-        ObjectValues values;
+        MeasuredValues values;
         size_t outer; // the number of points in the first ring
     };
 

@@ -15,7 +15,7 @@ namespace {
 using Text = std::string_view;
 constexpr const char* kNone = nullptr; // no match
 
-Text TextAt(lua_State* state, int argument)
+Text BuildLabelText(lua_State* state, int argument)
 {
     size_t size = 0;
     const char* text = luaL_checklstring(state, argument, &size);
@@ -84,7 +84,7 @@ public:
     }
 
     // The captures of the last match, or all of it when there are none and it is wanted.
-    int Push(const char* from, const char* to, bool needsOne) const
+    int PushLua(const char* from, const char* to, bool needsOne) const
     {
         const int count = m_captures == 0 && needsOne ? 1 : m_captures;
         luaL_checkstack(m_state, count, "too many captures");
@@ -318,7 +318,7 @@ int FindPlain(lua_State* state, Text subject, Text wanted, size_t from)
 
 int Search(lua_State* state, bool isFind)
 {
-    const Text subject = TextAt(state, 1), pattern = TextAt(state, 2);
+    const Text subject = BuildLabelText(state, 1), pattern = BuildLabelText(state, 2);
     const auto size = ptrdiff_t(subject.size());
     ptrdiff_t from = luaL_optinteger(state, 3, 1);
     from = std::clamp<ptrdiff_t>(from < 0 ? size + from : from - 1, 0, size);
@@ -331,10 +331,10 @@ int Search(lua_State* state, bool isFind)
     do {
         const char* to = matcher.Start(at, pattern.data() + isAnchored);
         if (!to) continue;
-        if (!isFind) return matcher.Push(at, to, true);
+        if (!isFind) return matcher.PushLua(at, to, true);
         lua_pushinteger(state, at - subject.data() + 1);
         lua_pushinteger(state, to - subject.data());
-        return 2 + matcher.Push(at, to, false);
+        return 2 + matcher.PushLua(at, to, false);
     } while (at++ < end && !isAnchored);
     lua_pushnil(state);
     return 1;
@@ -353,7 +353,7 @@ int MatchOnce(lua_State* state)
 // The iterator of gmatch. It keeps the text, the pattern and the place where it goes on.
 int NextMatch(lua_State* state)
 {
-    const Text subject = TextAt(state, lua_upvalueindex(1)), pattern = TextAt(state, lua_upvalueindex(2));
+    const Text subject = BuildLabelText(state, lua_upvalueindex(1)), pattern = BuildLabelText(state, lua_upvalueindex(2));
     Matcher matcher(state, subject, pattern);
     const char* end = subject.data() + subject.size();
     for (const char* at = subject.data() + lua_tointeger(state, lua_upvalueindex(3)); at <= end; ++at) {
@@ -361,15 +361,15 @@ int NextMatch(lua_State* state)
         if (!to) continue;
         lua_pushinteger(state, to - subject.data() + (to == at)); // an empty match must not come again
         lua_replace(state, lua_upvalueindex(3));
-        return matcher.Push(at, to, true);
+        return matcher.PushLua(at, to, true);
     }
     return 0;
 }
 
 int MatchAll(lua_State* state)
 {
-    TextAt(state, 1);
-    TextAt(state, 2);
+    BuildLabelText(state, 1);
+    BuildLabelText(state, 2);
     lua_settop(state, 2);
     lua_pushinteger(state, 0);
     lua_pushcclosure(state, NextMatch, 3);
@@ -378,7 +378,7 @@ int MatchAll(lua_State* state)
 
 void AddReplacementText(lua_State* state, luaL_Buffer& result, const Matcher& matcher, const char* from, const char* to)
 {
-    const Text text = TextAt(state, 3);
+    const Text text = BuildLabelText(state, 3);
     for (size_t i = 0; i < text.size(); ++i) {
         if (text[i] != '%' || ++i == text.size()) {
             if (i < text.size()) luaL_addchar(&result, text[i]);
@@ -399,7 +399,7 @@ void AddReplacement(lua_State* state, luaL_Buffer& result, const Matcher& matche
     switch (lua_type(state, 3)) {
     case LUA_TFUNCTION:
         lua_pushvalue(state, 3);
-        lua_call(state, matcher.Push(from, to, true), 1);
+        lua_call(state, matcher.PushLua(from, to, true), 1);
         break;
     case LUA_TTABLE:
         matcher.PushCapture(0, from, to);
@@ -419,9 +419,9 @@ void AddReplacement(lua_State* state, luaL_Buffer& result, const Matcher& matche
 
 int Replace(lua_State* state)
 {
-    const Text subject = TextAt(state, 1), pattern = TextAt(state, 2);
+    const Text subject = BuildLabelText(state, 1), pattern = BuildLabelText(state, 2);
     const int type = lua_type(state, 3);
-    if (type != LUA_TFUNCTION && type != LUA_TTABLE) TextAt(state, 3);
+    if (type != LUA_TFUNCTION && type != LUA_TTABLE) BuildLabelText(state, 3);
     const ptrdiff_t most = luaL_optinteger(state, 4, ptrdiff_t(subject.size()) + 1);
     const bool isAnchored = pattern.starts_with('^');
     Matcher matcher(state, subject, pattern);

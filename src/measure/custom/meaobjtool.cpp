@@ -107,7 +107,7 @@ bool CMeaobjTool::OnRButtonDown(const ToolMouse& mouse)
 {
     if (IsDrawing()) return Pass([&](CTool& tool) { return tool.OnRButtonDown(mouse); });
     if (m_placed.empty()) return false;
-    Abort();
+    AbortToolAction();
     return true;
 }
 
@@ -116,12 +116,12 @@ bool CMeaobjTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
     const bool ends = key == Qt::Key_Delete || key == Qt::Key_Escape;
     if (IsDrawing() || !ends || m_placed.empty())
         return Pass([&](CTool& tool) { return tool.OnKeyDown(key, keys, count); });
-    Abort();
+    AbortToolAction();
     return true;
 }
 
-void CMeaobjTool::Abort()
+void CMeaobjTool::AbortToolAction()
 {
-    m_member->Abort();
+    m_member->AbortToolAction();
     Restart();
 }

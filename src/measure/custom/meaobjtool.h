@@ -16,8 +16,8 @@ public:
     bool OnDoubleClick(const ToolMouse& mouse) override;
     bool OnRButtonDown(const ToolMouse& mouse) override;
     bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count) override;
-    void Abort() override;
-    void Draw(ShapePainter& painter) const override { m_member->Draw(painter); }
+    void AbortToolAction() override;
+    void DrawRubberBand(ShapePainter& painter) const override { m_member->DrawRubberBand(painter); }
     std::optional<QCursor> Cursor(const ToolMouse& mouse) const override { return m_member->Cursor(mouse); }
 
 private:

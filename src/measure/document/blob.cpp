@@ -25,7 +25,7 @@ constexpr const char* kFormatIds[kVersion] = {
 
 constexpr size_t kIdSize = 16, kDigestEnd = 32, kSizeEnd = 36;
 constexpr size_t kNameUnits = 64;
-constexpr int kLongestCalibration = 31;
+constexpr int kMaxCalibrationName = 31;
 
 // Objects on the clipboard begin with its name and are as in this version.
 constexpr char kClipboardId[] = "{B939DD61-0BE0-45aa-8801-4B731FD1F92C}";
@@ -62,7 +62,7 @@ Md5Digest DigestOf(std::span<const uint8_t> blob)
 
 using Places = std::unordered_map<const Mobj*, int32_t>; // of objects in the order in which they are written
 
-void WriteGroup(ByteWriter& blob, const MeasureGroup& group, const Places& places)
+void WriteGroupRecord(ByteWriter& blob, const MeasureGroup& group, const Places& places)
 {
     blob.Write(int32_t(group.members.size()));
     for (const Mobj* member : group.members)
@@ -95,7 +95,7 @@ void WriteObjects(ByteWriter& blob, const std::vector<const Mobj*>& objects, con
             groups.push_back(group.get());
     blob.Write(int32_t(groups.size()));
     for (const MeasureGroup* group : groups)
-        WriteGroup(blob, *group, places);
+        WriteGroupRecord(blob, *group, places);
 }
 
 // What a tool still draws isn't whole, and couldn't be read.
@@ -108,7 +108,7 @@ std::vector<const Mobj*> FinishedOf(const CLayer& layer)
 }
 
 // Null for a group that names an object that isn't there.
-std::unique_ptr<MeasureGroup> ReadGroup(ByteReader& blob, int version, const CLayer::Objects& objects,
+std::unique_ptr<MeasureGroup> ReadGroupRecord(ByteReader& blob, int version, const CLayer::Objects& objects,
                                         const MeasureSettings& settings)
 {
     auto group = std::make_unique<MeasureGroup>();
@@ -129,9 +129,9 @@ std::unique_ptr<MeasureGroup> ReadGroup(ByteReader& blob, int version, const CLa
             group->labelKeys.push_back(ReadShortBytes(blob));
     }
     group->labelColor = version >= 21 ? FromColorRef(blob.Read<uint32_t>()) : settings.defaults.labelColor;
-    if (const OwnMeasures* own = settings.own) {
-        if (own->TypeName(group->type).isEmpty()) group->type.clear();
-        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !own->IsKnown(key, group->type); });
+    if (const CustomLabelSource* custom = settings.custom) {
+        if (custom->TypeName(group->type).isEmpty()) group->type.clear();
+        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !custom->IsKnown(key, group->type); });
     }
     return whole ? std::move(group) : nullptr;
 }
@@ -161,7 +161,7 @@ QByteArray MeasureBlob::Write(const CMeasureDoc& doc, BlobContent content)
     blob.Write(int32_t(all ? doc.m_current : -1));
     blob.Write(int32_t(doc.m_reserved));
     blob.Write(doc.m_scene.scale);
-    const QString calibration = doc.m_scene.calibration.left(kLongestCalibration);
+    const QString calibration = doc.m_scene.calibration.left(kMaxCalibrationName);
     blob.Write(uint8_t(calibration.size() + 1));
     blob.AppendText16(calibration, size_t(calibration.size()) + 1);
     if (all)
@@ -209,7 +209,7 @@ void MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
     QString calibration;
     if (version >= 22) {
         const auto units = blob.Read<uint8_t>();
-        if (units > kLongestCalibration + 1) ThrowDamaged();
+        if (units > kMaxCalibrationName + 1) ThrowDamaged();
         calibration = blob.TakeText16(std::max<size_t>(units, 1)); // the end stands there in any case
     }
     std::vector<std::unique_ptr<CLayer>> layers;
@@ -217,7 +217,7 @@ void MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
         layers.push_back(ReadLayer(blob, version, doc.m_scene));
 
     // Nothing below can fail.
-    doc.m_held = nullptr;
+    doc.m_toolObject = nullptr;
     doc.m_selected.clear();
     doc.m_layers = std::move(layers);
     doc.m_current = current < count ? current : -1;
@@ -243,10 +243,10 @@ std::unique_ptr<CLayer> MeasureBlob::ReadLayer(ByteReader& blob, int version, co
 void MeasureBlob::ReadObjects(ByteReader& blob, int count, int version, const ObjectScene& scene, CLayer& layer)
 {
     for (int i = 0; i < count; ++i)
-        layer.Append(CreateMobjFromRecord(blob, version, scene));
+        layer.AddObject(CreateMobjFromRecord(blob, version, scene));
     if (version < 9) return;
     for (int i = ReadCount(blob); i > 0; --i)
-        if (auto group = ReadGroup(blob, version, layer.m_objects, scene.settings)) layer.AddGroup(std::move(group));
+        if (auto group = ReadGroupRecord(blob, version, layer.m_objects, scene.settings)) layer.AddGroup(std::move(group));
 }
 
 void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
@@ -256,11 +256,11 @@ void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
     ReadObjects(blob, count, kClipboardVersion, doc.m_scene, source);
     if (count == 0) return;
 
-    CLayer& layer = doc.NeedCurrentLayer();
+    CLayer& layer = doc.EnsureCurrentLayer();
     std::vector<Mobj*> pasted;
     for (auto& object : source.m_objects) {
         pasted.push_back(object.get());
-        layer.Append(std::move(object));
+        layer.AddObject(std::move(object));
     }
     for (auto& group : source.m_groups)
         layer.AddGroup(std::move(group));
@@ -278,7 +278,7 @@ QByteArray WriteScaleBlob(double pixelsPerMetre)
     if (pixelsPerMetre <= 0) return {};
     const MeasureSettings settings;
     CMeasureDoc doc(settings);
-    doc.SetCalibration(pixelsPerMetre, {});
+    doc.SetCalibrationScale(pixelsPerMetre, {});
     return WriteBlob(doc, BlobContent::Calibration);
 }
 
@@ -287,7 +287,7 @@ void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes)
     MeasureBlob::Parse(doc, {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())});
 }
 
-QByteArray CopyObjects(const CMeasureDoc& doc)
+QByteArray CopyToClipboard(const CMeasureDoc& doc)
 {
     const CLayer* layer = doc.CurrentLayer();
     if (!layer) return {};
@@ -303,7 +303,7 @@ QByteArray CopyObjects(const CMeasureDoc& doc)
     return blob.Bytes();
 }
 
-void PasteObjects(CMeasureDoc& doc, const QByteArray& bytes)
+void PasteFromClipboard(CMeasureDoc& doc, const QByteArray& bytes)
 {
     ByteReader blob(bytes);
     const auto id = blob.Take(sizeof kClipboardId);

@@ -12,6 +12,6 @@ QByteArray WriteScaleBlob(double pixelsPerMetre); // of a picture without measur
 void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes);
 
 // The selected objects, or all of the current layer when none is; with the groups that are among them.
-QByteArray CopyObjects(const CMeasureDoc& doc);
-void PasteObjects(CMeasureDoc& doc, const QByteArray& bytes); // selects them
+QByteArray CopyToClipboard(const CMeasureDoc& doc);
+void PasteFromClipboard(CMeasureDoc& doc, const QByteArray& bytes); // selects them
 inline constexpr const char* kObjectsMimeType = "application/x-orvalen-measurements";

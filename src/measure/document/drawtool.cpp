@@ -3,20 +3,20 @@
 #include "measure/objects/poly.h"
 #include "measure/objects/text.h"
 
-bool CDrawTool::IsOnImage(const ToolMouse& mouse) const
+bool CDrawTool::IsPointOnImage(const ToolMouse& mouse) const
 {
-    return Holds(QRectF(m_doc.Scene().image), mouse.Place());
+    return Contains(QRectF(m_doc.Scene().image), mouse.Pixel());
 }
 
 void CDrawTool::OnLButtonDown(const ToolMouse& mouse)
 {
-    if (!IsOnImage(mouse)) return m_host.Beep();
+    if (!IsPointOnImage(mouse)) return m_host.Beep();
     m_lastClick = mouse.image;
-    m_corner = -1;
+    m_vertex = -1;
     if (IsDrawing())
-        AddPoint(*m_doc.Held(), mouse);
+        AddPoint(*m_doc.ToolObject(), mouse);
     else if (Poly* polygon = EditedPolygon(mouse, Qt::ControlModifier))
-        AddCorner(*polygon, mouse);
+        InsertVertex(*polygon, mouse);
     else
         Start(mouse);
 }
@@ -24,58 +24,57 @@ void CDrawTool::OnLButtonDown(const ToolMouse& mouse)
 void CDrawTool::Start(const ToolMouse& mouse)
 {
     auto object = MakeMobj(m_doc.Scene(), m_mode);
-    object->Begin(mouse.Place());
+    object->Begin(mouse.Pixel());
     const bool isWhole = object->Kind().points == 1;
     Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), isWhole);
-    m_doc.Select(&added, false, CMeasureDoc::Reach::Alone);
-    if (!isWhole) m_doc.Hold(added);
+    m_doc.Select(&added, false, CMeasureDoc::Scope::Alone);
+    if (!isWhole) m_doc.SetToolObject(added);
 }
 
 void CDrawTool::AddPoint(Mobj& object, const ToolMouse& mouse)
 {
-    object.TrackPoint(mouse.Place(), mouse.keys);
+    object.TrackPoint(mouse.Pixel(), mouse.keys);
     const std::vector<QPoint>& points = object.Points();
     if (points.size() == 2 && points[0] == points[1]) return; // it would have no extent
-    if (!object.AddPoint(mouse.Place(), mouse.keys)) return Finish(object);
+    if (!object.AddPoint(mouse.Pixel(), mouse.keys)) return Finish(object);
     m_doc.NotifyChanged(object);
 }
 
 void CDrawTool::Finish(Mobj& object)
 {
-    object.finished = true;
-    object.Changed();
+    object.MarkChanged();
     m_doc.NotifyChanged(object);
     if (object.Kind().objectClass == ObjectClass::Text) {
         m_host.Edit(object); // it is still to be written
-        const auto* text = static_cast<const Text*>(m_doc.Held());
+        const auto* text = static_cast<const Text*>(m_doc.ToolObject());
         if (text && text->GetText().isEmpty()) m_doc.DeleteObjects({&object});
     }
-    m_doc.LetGo();
+    m_doc.ForgetToolObject();
 }
 
 void CDrawTool::OnMouseMove(const ToolMouse& mouse, bool pressed)
 {
-    Mobj* object = m_doc.Held();
-    if (!object || !IsOnImage(mouse)) return;
-    if (m_corner >= 0) {
-        if (object->DragHandle(m_corner, mouse.Place(), mouse.keys)) m_doc.NotifyChanged(*object);
+    Mobj* object = m_doc.ToolObject();
+    if (!object || !IsPointOnImage(mouse)) return;
+    if (m_vertex >= 0) {
+        if (object->DragHandle(m_vertex, mouse.Pixel(), mouse.keys)) m_doc.NotifyChanged(*object);
         return;
     }
     if (!IsDrawing()) return;
     if (Poly* line = FreehandLine(); line && pressed)
-        line->DrawOn(mouse.Place());
+        line->DrawOn(mouse.Pixel());
     else
-        object->TrackPoint(mouse.Place(), mouse.keys);
+        object->TrackPoint(mouse.Pixel(), mouse.keys);
     m_doc.NotifyChanged(*object);
 }
 
 void CDrawTool::OnLButtonUp(const ToolMouse& mouse)
 {
-    if (m_corner >= 0) m_doc.LetGo();
-    m_corner = -1;
-    if (!FreehandLine() || !IsOnImage(mouse)) return;
-    m_doc.Held()->AddPoint(mouse.Place(), mouse.keys); // it reaches to where the button came up
-    m_doc.NotifyChanged(*m_doc.Held());
+    if (m_vertex >= 0) m_doc.ForgetToolObject();
+    m_vertex = -1;
+    if (!FreehandLine() || !IsPointOnImage(mouse)) return;
+    m_doc.ToolObject()->AddPoint(mouse.Pixel(), mouse.keys); // it reaches to where the button came up
+    m_doc.NotifyChanged(*m_doc.ToolObject());
 }
 
 // At one place it is one click.
@@ -88,20 +87,20 @@ bool CDrawTool::OnRButtonDown(const ToolMouse& mouse)
 {
     if (!IsDrawing()) {
         Poly* polygon = EditedPolygon(mouse, Qt::ControlModifier | Qt::ShiftModifier);
-        if (polygon) RemoveCorner(*polygon, mouse);
+        if (polygon) RemovePoint(*polygon, mouse);
         return polygon;
     }
-    Mobj& object = *m_doc.Held();
-    switch (object.EndDrawing()) {
+    Mobj& object = *m_doc.ToolObject();
+    switch (object.RemoveLastPoint()) {
     case Mobj::DrawingEnd::Finished:
         Finish(object);
         break;
     case Mobj::DrawingEnd::GoesOn:
-        object.TrackPoint(mouse.Place(), mouse.keys);
+        object.TrackPoint(mouse.Pixel(), mouse.keys);
         m_doc.NotifyChanged(object);
         break;
     case Mobj::DrawingEnd::TooFew:
-        Abort();
+        AbortToolAction();
     }
     return true;
 }
@@ -110,31 +109,31 @@ bool CDrawTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 {
     const bool ends = key == Qt::Key_Delete || key == Qt::Key_Escape;
     if (!ends || !IsDrawing()) return CTool::OnKeyDown(key, keys, count);
-    Abort();
+    AbortToolAction();
     return true;
 }
 
-void CDrawTool::AddCorner(Poly& polygon, const ToolMouse& mouse)
+void CDrawTool::InsertVertex(Poly& polygon, const ToolMouse& mouse)
 {
     const int after = polygon.GetHandleAt(mouse.image);
     if (after < 0) return;
-    m_corner = polygon.InsertCorner(after, mouse.Place());
-    if (m_corner < 0) return m_host.Beep(); // it can't have more
-    m_doc.Hold(polygon);
+    m_vertex = polygon.InsertPoint(after, mouse.Pixel());
+    if (m_vertex < 0) return m_host.Beep(); // it can't have more
+    m_doc.SetToolObject(polygon);
     m_doc.NotifyChanged(polygon);
 }
 
-void CDrawTool::RemoveCorner(Poly& polygon, const ToolMouse& mouse)
+void CDrawTool::RemovePoint(Poly& polygon, const ToolMouse& mouse)
 {
     const int corner = polygon.GetHandleAt(mouse.image);
     if (corner < 0) return;
-    if (!polygon.RemoveCorner(corner)) return m_host.Beep(); // it needs those that are left
+    if (!polygon.RemovePoint(corner)) return m_host.Beep(); // it needs those that are left
     m_doc.NotifyChanged(polygon);
 }
 
 Poly* CDrawTool::FreehandLine() const
 {
-    auto* line = IsDrawing() ? dynamic_cast<Poly*>(m_doc.Held()) : nullptr;
+    auto* line = IsDrawing() ? dynamic_cast<Poly*>(m_doc.ToolObject()) : nullptr;
     return line && line->IsFreehand() ? line : nullptr;
 }
 
@@ -143,13 +142,13 @@ Poly* CDrawTool::EditedPolygon(const ToolMouse& mouse, Qt::KeyboardModifiers key
     const bool alone = m_doc.Selected().size() == 1;
     if (!alone || !(mouse.keys & keys)) return nullptr;
     auto* polygon = dynamic_cast<Poly*>(m_doc.Selected().front());
-    return polygon && polygon->TakesCorners() ? polygon : nullptr;
+    return polygon && polygon->HasEditableVertices() ? polygon : nullptr;
 }
 
 // The user chooses how much of the image the cursor may cover.
 std::optional<QCursor> CDrawTool::Cursor(const ToolMouse& mouse) const
 {
-    if (!IsOnImage(mouse)) return QCursor(Qt::ArrowCursor);
+    if (!IsPointOnImage(mouse)) return QCursor(Qt::ArrowCursor);
     const Poly* polygon = IsDrawing() ? nullptr : EditedPolygon(mouse, Qt::ControlModifier | Qt::ShiftModifier);
     if (polygon && polygon->GetHandleAt(mouse.image) >= 0) return QCursor(Qt::SizeAllCursor);
     return m_host.DrawingCursor();

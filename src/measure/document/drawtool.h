@@ -20,16 +20,16 @@ public:
     std::optional<QCursor> Cursor(const ToolMouse& mouse) const override;
 
 private:
-    bool IsOnImage(const ToolMouse& mouse) const;
+    bool IsPointOnImage(const ToolMouse& mouse) const;
     void Start(const ToolMouse& mouse);
     void AddPoint(Mobj& object, const ToolMouse& mouse);
     void Finish(Mobj& object);
     Poly* FreehandLine() const;                                                    // that is being drawn
     Poly* EditedPolygon(const ToolMouse& mouse, Qt::KeyboardModifiers keys) const; // with any of these keys held
-    void AddCorner(Poly& polygon, const ToolMouse& mouse);
-    void RemoveCorner(Poly& polygon, const ToolMouse& mouse);
+    void InsertVertex(Poly& polygon, const ToolMouse& mouse);
+    void RemovePoint(Poly& polygon, const ToolMouse& mouse);
 
     const MeasureMode m_mode;
     QPointF m_lastClick;
-    int m_corner = -1; // that was just added to a polygon and follows the mouse
+    int m_vertex = -1; // that was just added to a polygon and follows the mouse
 };

@@ -15,26 +15,26 @@ static QPoint ReferencePoint(const Mobj& object)
     return points[0];
 }
 
-QString GroupLabelText(const MeasureGroup& group)
+QString BuildGroupLabelText(const MeasureGroup& group)
 {
     if (!group.complete || group.members.empty()) return {};
     const MeasureSettings& settings = group.members.front()->Scene().settings;
-    if (settings.defaults.hideMoving && std::ranges::all_of(group.members, &Mobj::edited)) return {};
+    if (settings.defaults.hideMoving && std::ranges::all_of(group.members, &Mobj::isBeingEdited)) return {};
     const auto hasName = std::ranges::count(group.labelKeys, "name");
     const bool isSeveral = std::ssize(group.labelKeys) - hasName > 1;
     QStringList lines;
-    if (settings.own && !group.type.isEmpty())
+    if (settings.custom && !group.type.isEmpty())
         for (const auto& [caption, text] :
-             settings.own->GetLabel({group.members.begin(), group.members.end()}, group.type, group.labelKeys))
+             settings.custom->GetLabel({group.members.begin(), group.members.end()}, group.type, group.labelKeys))
             lines << (isSeveral ? u"%1: %2"_s.arg(caption, text) : text);
-    const QString name = hasName ? group.DisplayName(settings) : QString();
+    const QString name = hasName ? group.GetLabel(settings) : QString();
     if (name.isEmpty() || lines.isEmpty()) return name + lines.join(u'\n');
     return name + (isSeveral ? u'\n' : u'=') + lines.join(u'\n');
 }
 
 QRectF GroupLabelRect(const MeasureGroup& group, const QFont& font, double zoom, QPointF origin)
 {
-    const QString text = GroupLabelText(group);
+    const QString text = BuildGroupLabelText(group);
     if (text.isEmpty()) return {};
     QPointF sum;
     for (const Mobj* member : group.members)
@@ -48,8 +48,8 @@ void DrawGroupLabel(ShapePainter& painter, const MeasureGroup& group, const QFon
     const QRectF rect = GroupLabelRect(group, font, painter.Zoom(), painter.Map({}));
     if (rect.isEmpty()) return;
     QPainter& canvas = painter.Painter();
-    LaidOutTexts& texts = group.members.front()->Scene().texts;
-    DrawLabelText(canvas, rect.topLeft(), GroupLabelText(group), group.labelColor, font, texts);
+    TextLayoutCache& texts = group.members.front()->Scene().texts;
+    DrawLabelText(canvas, rect.topLeft(), BuildGroupLabelText(group), group.labelColor, font, texts);
     const bool framed = !painter.ForSaving() && std::ranges::all_of(group.members, &Mobj::selected);
     if (!framed) return;
     canvas.setPen(QPen(Qt::blue, 1, Qt::DotLine));

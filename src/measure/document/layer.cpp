@@ -2,7 +2,7 @@
 
 #include "platform/glossan/glossan.h"
 
-QString CLayer::DisplayName() const
+QString CLayer::GetDisplayName() const
 {
     return m_name.isEmpty() ? glossan_string("ids_noname") : m_name;
 }
@@ -16,13 +16,13 @@ Mobj* CLayer::HitTest(QPointF image) const
 
 // ---- Objects
 
-void CLayer::Append(std::unique_ptr<Mobj> object)
+void CLayer::AddObject(std::unique_ptr<Mobj> object)
 {
     Number(*object);
     m_objects.push_back(std::move(object));
 }
 
-void CLayer::Remove(const std::unordered_set<const Mobj*>& objects)
+void CLayer::RemoveObjects(const std::unordered_set<const Mobj*>& objects)
 {
     const auto goes = [&](const Mobj* object) { return objects.contains(object); };
     Dissolve([&](const MeasureGroup& group) { return std::ranges::any_of(group.members, goes); });
@@ -63,9 +63,9 @@ void CLayer::Number(MeasureGroup& group)
 
 // ---- Groups
 
-QString MeasureGroup::DisplayName(const MeasureSettings& settings) const
+QString MeasureGroup::GetLabel(const MeasureSettings& settings) const
 {
-    const QString typeName = settings.own ? settings.own->TypeName(type) : QString();
+    const QString typeName = settings.custom ? settings.custom->TypeName(type) : QString();
     const bool isAutomatic = label.isEmpty() && !typeName.isEmpty() && settings.defaults.autoName;
     return isAutomatic ? typeName + QString::number(number) : label;
 }
@@ -90,14 +90,14 @@ void CLayer::AddGroup(std::unique_ptr<MeasureGroup> group)
     m_groups.push_back(std::move(group));
 }
 
-bool CLayer::DropUnknown(const OwnMeasures& own)
+bool CLayer::DropUnknownCustomKeys(const CustomLabelSource& custom)
 {
     const size_t before = m_groups.size();
-    Dissolve([&](const MeasureGroup& group) { return !group.type.isEmpty() && own.TypeName(group.type).isEmpty(); });
+    Dissolve([&](const MeasureGroup& group) { return !group.type.isEmpty() && custom.TypeName(group.type).isEmpty(); });
     for (const auto& group : m_groups)
-        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !own.IsKnown(key, group->type); });
+        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !custom.IsKnown(key, group->type); });
     for (const auto& object : m_objects)
-        std::erase_if(object->labelKeys, [&](const QByteArray& key) { return !own.IsKnown(key); });
+        std::erase_if(object->labelKeys, [&](const QByteArray& key) { return !custom.IsKnown(key); });
     return m_groups.size() < before;
 }
 

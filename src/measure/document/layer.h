@@ -19,7 +19,7 @@ struct MeasureGroup {
     std::vector<QByteArray> labelKeys; // "name", and own measures
     int number = 0;                    // among those of its type; kept by the layer
 
-    QString DisplayName(const MeasureSettings& settings) const; // its own, or the automatic one of own kinds
+    QString GetLabel(const MeasureSettings& settings) const; // its own, or the automatic one of own kinds
 };
 
 // A sheet of objects. Their order is that in which they are drawn: the last is on top and is hit first. Only its
@@ -30,7 +30,7 @@ public:
     static constexpr int kMaxNameLength = 63;
 
     const QString& Name() const { return m_name; } // empty: none
-    QString DisplayName() const;
+    QString GetDisplayName() const;
     bool IsVisible() const { return m_visible; }
     const Objects& GetObjects() const { return m_objects; }
     const std::vector<std::unique_ptr<MeasureGroup>>& Groups() const { return m_groups; }
@@ -42,15 +42,15 @@ private:
     friend class CMeasureDoc;
     friend class MeasureBlob;
 
-    void Append(std::unique_ptr<Mobj> object);
-    void Remove(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
+    void AddObject(std::unique_ptr<Mobj> object);
+    void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
     void SetOrder(const std::vector<Mobj*>& order);              // of all its objects
     void AddGroup(std::unique_ptr<MeasureGroup> group);          // ignored if a member belongs to another already
     void Dissolve(const std::function<bool(const MeasureGroup&)>& which);
     void NumberObjects(); // automatic names follow the order
     void Number(Mobj& object);
     void Number(MeasureGroup& group);
-    bool DropUnknown(const OwnMeasures& own); // groups of kinds that are gone, and keys of values that are
+    bool DropUnknownCustomKeys(const CustomLabelSource& custom); // groups of kinds that are gone, and keys of values that are
 
     QString m_name;
     bool m_visible = true;

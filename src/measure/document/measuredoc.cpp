@@ -23,7 +23,7 @@ void CMeasureDoc::AttachImage(const PackedDib& image)
     m_scene.image = QRect(0, 0, image.Width(), image.Height());
     for (const auto& layer : m_layers)
         for (const auto& object : layer->m_objects)
-            object->Changed();
+            object->Refresh();
     NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 
@@ -33,7 +33,7 @@ void CMeasureDoc::SetView(double zoom, const QFont& labelFont)
     m_labelFont = labelFont;
 }
 
-void CMeasureDoc::SetCalibration(double pixelsPerMetre, const QString& name)
+void CMeasureDoc::SetCalibrationScale(double pixelsPerMetre, const QString& name)
 {
     if (pixelsPerMetre == m_scene.scale && name == m_scene.calibration) return;
     m_scene.scale = pixelsPerMetre;
@@ -54,7 +54,7 @@ void CMeasureDoc::OnSettingsChanged()
 {
     bool isModified = false;
     for (const auto& layer : m_layers) {
-        if (m_scene.settings.own) isModified |= layer->DropUnknown(*m_scene.settings.own);
+        if (m_scene.settings.custom) isModified |= layer->DropUnknownCustomKeys(*m_scene.settings.custom);
         layer->NumberObjects();
     }
     NotifyMeasurePanes({MeasureChangeKind::Scale}, isModified);
@@ -71,14 +71,14 @@ void CMeasureDoc::SetCurrentLayer(int index)
 {
     if (index < 0 || index >= int(m_layers.size())) index = -1;
     if (index == m_current) return;
-    LetGo();
+    ForgetToolObject();
     Select(nullptr);
     m_current = index;
     if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
     NotifyMeasurePanes({MeasureChangeKind::Current, index});
 }
 
-CLayer& CMeasureDoc::NeedCurrentLayer()
+CLayer& CMeasureDoc::EnsureCurrentLayer()
 {
     if (m_current < 0) {
         if (m_layers.empty()) return AddLayer();
@@ -126,7 +126,7 @@ void CMeasureDoc::ClearLayers()
 {
     if (m_layers.empty()) return;
     m_selected.clear();
-    m_held = nullptr;
+    m_toolObject = nullptr;
     m_current = -1;
     m_layers.clear();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
@@ -136,7 +136,7 @@ void CMeasureDoc::ClearObjects()
 {
     if (GetObjectCount() == 0) return;
     m_selected.clear();
-    m_held = nullptr;
+    m_toolObject = nullptr;
     for (const auto& layer : m_layers) {
         layer->Dissolve([](const MeasureGroup&) { return true; });
         layer->m_objects.clear();
@@ -159,18 +159,18 @@ void CMeasureDoc::SetSelected(std::vector<Mobj*> objects)
 {
     if (objects == m_selected) return;
     for (Mobj* object : m_selected)
-        object->selected = object->edited = false;
+        object->selected = object->isBeingEdited = false;
     for (Mobj* object : objects)
         object->selected = true;
     m_selected = std::move(objects);
     NotifyMeasurePanes({MeasureChangeKind::Selection}, false);
 }
 
-void CMeasureDoc::Select(Mobj* object, bool add, Reach reach)
+void CMeasureDoc::Select(Mobj* object, bool add, Scope scope)
 {
     std::vector<Mobj*> objects = add ? m_selected : std::vector<Mobj*>();
     if (object) {
-        const MeasureGroup* group = reach == Reach::Group ? CurrentLayer()->FindGroupOf(object) : nullptr;
+        const MeasureGroup* group = scope == Scope::Group ? CurrentLayer()->FindGroupOf(object) : nullptr;
         for (Mobj* each : group ? group->members : std::vector{object})
             if (std::ranges::find(objects, each) == objects.end()) objects.push_back(each);
     }
@@ -186,7 +186,7 @@ void CMeasureDoc::SelectAll()
     SetSelected(std::move(objects));
 }
 
-void CMeasureDoc::SelectInRect(const QRectF& image, Reach reach)
+void CMeasureDoc::SelectInRect(const QRectF& image, Scope scope)
 {
     const CLayer* layer = CurrentLayer();
     if (!layer) return;
@@ -197,7 +197,7 @@ void CMeasureDoc::SelectInRect(const QRectF& image, Reach reach)
     };
     for (const auto& object : layer->m_objects) {
         if (!object->IsInsideRect(image)) continue;
-        const MeasureGroup* group = reach == Reach::Group ? layer->FindGroupOf(object.get()) : nullptr;
+        const MeasureGroup* group = scope == Scope::Group ? layer->FindGroupOf(object.get()) : nullptr;
         if (group)
             std::ranges::for_each(group->members, add);
         else
@@ -210,11 +210,11 @@ void CMeasureDoc::SelectInRect(const QRectF& image, Reach reach)
 
 Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished)
 {
-    CLayer& layer = NeedCurrentLayer();
+    CLayer& layer = EnsureCurrentLayer();
     Mobj& added = *object;
     added.finished = finished;
-    added.look.labelItems = MaskPropertyFlagsForKind(added.look.labelItems, added.ShapeKind());
-    layer.Append(std::move(object));
+    added.look.labelItems = MaskPropertyFlagsForKind(added.look.labelItems, added.GetShapeKind());
+    layer.AddObject(std::move(object));
     NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}});
     return added;
 }
@@ -224,11 +224,11 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
     CLayer* layer = CurrentLayer();
     if (!layer || objects.empty()) return;
     const std::unordered_set<const Mobj*> gone(objects.begin(), objects.end());
-    if (gone.contains(m_held)) m_held = nullptr;
+    if (gone.contains(m_toolObject)) m_toolObject = nullptr;
     std::vector<Mobj*> selected = m_selected;
     std::erase_if(selected, [&](const Mobj* object) { return gone.contains(object); });
     SetSelected(std::move(selected));
-    layer->Remove(gone);
+    layer->RemoveObjects(gone);
     NotifyMeasurePanes({MeasureChangeKind::Removed, m_current});
 }
 
@@ -248,27 +248,27 @@ QPoint CMeasureDoc::MoveSelected(QPoint offset)
     return offset;
 }
 
-void CMeasureDoc::Hold(Mobj& object, bool edits)
+void CMeasureDoc::SetToolObject(Mobj& object, bool edits)
 {
-    LetGo();
-    m_held = &object;
+    ForgetToolObject();
+    m_toolObject = &object;
     for (Mobj* each : m_selected)
-        each->edited = edits;
+        each->isBeingEdited = edits;
 }
 
-void CMeasureDoc::LetGo()
+void CMeasureDoc::ForgetToolObject()
 {
     for (Mobj* each : m_selected)
-        each->edited = false;
-    Mobj* held = std::exchange(m_held, nullptr);
+        each->isBeingEdited = false;
+    Mobj* held = std::exchange(m_toolObject, nullptr);
     if (held && !held->finished) DeleteObjects({held});
 }
 
 std::vector<const Mobj*> CMeasureDoc::Moving() const
 {
     std::vector<const Mobj*> moving;
-    std::ranges::copy_if(m_selected, std::back_inserter(moving), [](const Mobj* each) { return each->edited; });
-    if (m_held) moving.push_back(m_held);
+    std::ranges::copy_if(m_selected, std::back_inserter(moving), [](const Mobj* each) { return each->isBeingEdited; });
+    if (m_toolObject) moving.push_back(m_toolObject);
     return moving;
 }
 
@@ -303,7 +303,7 @@ bool CMeasureDoc::CanReorderSelection() const
     return group && !group->type.isEmpty() && IsSelected(*group, m_selected.size());
 }
 
-void CMeasureDoc::Reorder(Move move)
+void CMeasureDoc::ReorderSelection(Move move)
 {
     if (!CanReorderSelection()) return;
     CLayer& layer = *CurrentLayer();
@@ -342,13 +342,18 @@ bool CMeasureDoc::CanCombine() const
            std::ranges::none_of(m_selected, [this](Mobj* object) { return CurrentLayer()->FindGroupOf(object); });
 }
 
-void CMeasureDoc::Combine()
+void CMeasureDoc::CombineSelection(bool combine)
 {
-    if (!CanCombine()) return;
-    auto group = std::make_unique<MeasureGroup>();
-    group->labelColor = m_scene.settings.defaults.labelColor;
-    group->members = m_selected;
-    AddGroup(std::move(group));
+    if (combine && CanCombine()) {
+        auto group = std::make_unique<MeasureGroup>();
+        group->labelColor = m_scene.settings.defaults.labelColor;
+        group->members = m_selected;
+        AddGroup(std::move(group));
+    } else if (!combine && CanUncombineSelection()) {
+        const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
+        CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
+        NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
+    }
 }
 
 void CMeasureDoc::AddGroup(std::unique_ptr<MeasureGroup> group)
@@ -361,14 +366,6 @@ bool CMeasureDoc::CanUncombineSelection() const
 {
     const MeasureGroup* group = m_selected.empty() ? nullptr : CurrentLayer()->FindGroupOf(m_selected.front());
     return group && group->type.isEmpty() && IsSelected(*group, m_selected.size());
-}
-
-void CMeasureDoc::Uncombine()
-{
-    if (!CanUncombineSelection()) return;
-    const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
-    CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
-    NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
 }
 
 // ---- Drawing

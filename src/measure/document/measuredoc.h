@@ -40,7 +40,7 @@ public:
     void SetView(double zoom, const QFont& labelFont); // as the screen shows it
     const QFont& LabelFont() const { return m_labelFont; }
     void AttachImage(const PackedDib& image); // whose brightness is measured
-    void SetCalibration(double pixelsPerMetre, const QString& name);
+    void SetCalibrationScale(double pixelsPerMetre, const QString& name);
     void OffsetObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
     void OnSettingsChanged();                    // units, the way numbers are written, automatic names, own measures
 
@@ -48,7 +48,7 @@ public:
     CLayer* CurrentLayer() const;
     int CurrentIndex() const { return m_current; } // -1: none
     void SetCurrentLayer(int index);               // shows it, too
-    CLayer& NeedCurrentLayer();                    // makes one where there is none
+    CLayer& EnsureCurrentLayer();                    // makes one where there is none
     CLayer& AddLayer(const QString& name = {});    // and makes it the current one
     void RemoveLayer(int index);                   // throws a Failure for the current one
     void RenameLayer(int index, const QString& name);
@@ -59,12 +59,12 @@ public:
 
     // The selection: objects of the current layer, in the order in which they were selected. With one member of a group
     // the others are selected as well, unless it is wanted alone.
-    enum class Reach { Alone, Group };
+    enum class Scope { Alone, Group };
     const std::vector<Mobj*>& Selected() const { return m_selected; }
-    void Select(Mobj* object, bool add = false, Reach reach = Reach::Group); // null: nothing
+    void Select(Mobj* object, bool add = false, Scope scope = Scope::Group); // null: nothing
     void Select(const std::vector<Mobj*>& objects) { SetSelected(objects); } // these alone, of the current layer
     void SelectAll();
-    void SelectInRect(const QRectF& image, Reach reach);
+    void SelectInRect(const QRectF& image, Scope scope);
 
     Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
     void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
@@ -72,18 +72,17 @@ public:
 
     // The object that a tool draws or drags; null once it has gone. Another layer can't become the current one, nor an
     // object be deleted, without the tool letting go of it; if it isn't finished by then, it is thrown away.
-    Mobj* Held() const { return m_held; }
-    void Hold(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
-    void LetGo();
+    Mobj* ToolObject() const { return m_toolObject; }
+    void SetToolObject(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
+    void ForgetToolObject();
 
     // The order in which they are drawn. A group moves as one.
     enum class Move { Top, Bottom, Up, Down };
     bool CanReorderSelection() const;
-    void Reorder(Move move);
+    void ReorderSelection(Move move);
     bool CanCombine() const;
-    void Combine();
     bool CanUncombineSelection() const;
-    void Uncombine();
+    void CombineSelection(bool combine); // false: uncombines
     void AddGroup(std::unique_ptr<MeasureGroup> group); // of objects of the current layer that are in none yet
 
     // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
@@ -91,11 +90,11 @@ public:
     void NotifyChanged(std::vector<const Mobj*> objects); // their values and looks
 
     // What the mouse is changing right now. All else stays as it is meanwhile, so that its picture can be kept.
-    bool IsMoving(const Mobj& object) const { return object.edited || &object == m_held; }
+    bool IsMoving(const Mobj& object) const { return object.isBeingEdited || &object == m_toolObject; }
     std::vector<const Mobj*> Moving() const;
 
     // Into saved pictures with the hidden layers, and with the painter's font.
-    enum class Part { All, Resting, Moving };
+    enum class Part { All, Static, Moving };
     void Draw(ShapePainter& painter, const QRectF& visible, Part part = Part::All) const;
 
 signals:
@@ -112,6 +111,6 @@ private:
     int m_current = -1;
     int m_reserved = 0; // of the file
     std::vector<Mobj*> m_selected;
-    Mobj* m_held = nullptr;
+    Mobj* m_toolObject = nullptr;
     QFont m_labelFont;
 };

@@ -12,13 +12,13 @@ CSelectTool::Target CSelectTool::Find(const ToolMouse& mouse) const
         if (const int handle = object->GetHandleAt(mouse.image); handle >= 0) return {Action::Handle, object, handle};
 
     Mobj* object = layer->HitTest(mouse.image);
-    if (!object) return FindLabel(*layer, mouse.image);
+    if (!object) return HitTestLabels(*layer, mouse.image);
     const int part = object->HitTestPart(mouse.image);
     const bool isAlone = mouse.keys.testFlag(Qt::ControlModifier) && !layer->FindGroupOf(object);
     return {part >= 0 && (isAlone || object->MovesAlone(part)) ? Action::Part : Action::Move, object, part};
 }
 
-CSelectTool::Target CSelectTool::FindLabel(const CLayer& layer, QPointF at) const
+CSelectTool::Target CSelectTool::HitTestLabels(const CLayer& layer, QPointF at) const
 {
     const double zoom = m_doc.Scene().zoom;
     at *= zoom;
@@ -33,24 +33,24 @@ CSelectTool::Target CSelectTool::FindLabel(const CLayer& layer, QPointF at) cons
 
 void CSelectTool::OnLButtonDown(const ToolMouse& mouse)
 {
-    Abort();
+    AbortToolAction();
     const Target target = Find(mouse);
     Select(target, mouse.keys);
     m_action = target.action;
     m_index = target.index;
     m_keys = mouse.keys;
-    m_last = mouse.Place();
+    m_last = mouse.Pixel();
     m_start = m_now = mouse.image;
     if (!target.object) return;
-    target.object->BeginDrag();
+    target.object->StoreReferenceLine();
     const bool isLabel = m_action == Action::Label || m_action == Action::GroupLabel;
-    m_doc.Hold(*target.object, !isLabel);
+    m_doc.SetToolObject(*target.object, !isLabel);
 }
 
 // Shift adds to what is selected, Ctrl takes one object out of its group.
 void CSelectTool::Select(const Target& target, Qt::KeyboardModifiers keys)
 {
-    using enum CMeasureDoc::Reach;
+    using enum CMeasureDoc::Scope;
     const bool adds = keys.testFlag(Qt::ShiftModifier);
     Mobj* object = target.object;
     switch (target.action) {
@@ -81,7 +81,7 @@ void CSelectTool::OnMouseMove(const ToolMouse& mouse, bool pressed)
     if (!pressed) return;
     m_now = mouse.image;
     if (m_action == Action::Band) return m_host.Repaint();
-    if (Mobj* object = m_doc.Held(); object && mouse.Place() != m_last) m_last += Drag(*object, mouse.Place());
+    if (Mobj* object = m_doc.ToolObject(); object && mouse.Pixel() != m_last) m_last += Drag(*object, mouse.Pixel());
 }
 
 // By how much it moved: at the edge of the image it stops until the mouse is back.
@@ -124,17 +124,17 @@ QPoint CSelectTool::DragLabel(Mobj& object, QPoint offset)
 
 void CSelectTool::OnLButtonUp(const ToolMouse& mouse)
 {
-    using enum CMeasureDoc::Reach;
+    using enum CMeasureDoc::Scope;
     if (m_action == Action::Band && m_start != mouse.image)
         m_doc.SelectInRect(QRectF(m_start, mouse.image).normalized(),
                            mouse.keys.testFlag(Qt::ControlModifier) ? Alone : Group);
-    Abort();
+    AbortToolAction();
 }
 
-void CSelectTool::Abort()
+void CSelectTool::AbortToolAction()
 {
     m_action = Action::None;
-    CTool::Abort();
+    CTool::AbortToolAction();
 }
 
 bool CSelectTool::OnDoubleClick(const ToolMouse& mouse)
@@ -145,7 +145,7 @@ bool CSelectTool::OnDoubleClick(const ToolMouse& mouse)
     return object;
 }
 
-void CSelectTool::Draw(ShapePainter& painter) const
+void CSelectTool::DrawRubberBand(ShapePainter& painter) const
 {
     if (m_action != Action::Band || m_start == m_now) return;
     const QRectF band = QRectF(painter.Map(m_start), painter.Map(m_now)).normalized();
@@ -159,7 +159,7 @@ void CSelectTool::Draw(ShapePainter& painter) const
 
 std::optional<QCursor> CSelectTool::Cursor(const ToolMouse& mouse) const
 {
-    Target target{m_action, m_doc.Held(), m_index};
+    Target target{m_action, m_doc.ToolObject(), m_index};
     if (m_action == Action::None) target = Find(mouse);
     if (!target.object) return QCursor(Qt::ArrowCursor);
     switch (target.action) {

@@ -11,8 +11,8 @@ public:
     void OnMouseMove(const ToolMouse& mouse, bool pressed) override;
     void OnLButtonUp(const ToolMouse& mouse) override;
     bool OnDoubleClick(const ToolMouse& mouse) override;
-    void Abort() override;
-    void Draw(ShapePainter& painter) const override;
+    void AbortToolAction() override;
+    void DrawRubberBand(ShapePainter& painter) const override;
     std::optional<QCursor> Cursor(const ToolMouse& mouse) const override;
 
 private:
@@ -25,7 +25,7 @@ private:
         int index = -1;         // of the handle, the part or the label
     };
     Target Find(const ToolMouse& mouse) const;
-    Target FindLabel(const CLayer& layer, QPointF at) const;
+    Target HitTestLabels(const CLayer& layer, QPointF at) const;
     void Select(const Target& target, Qt::KeyboardModifiers keys);
     QPoint Drag(Mobj& object, QPoint to);
     QPoint DragLabel(Mobj& object, QPoint offset);

@@ -5,18 +5,18 @@
 
 CTool::~CTool()
 {
-    m_doc.LetGo();
+    m_doc.ForgetToolObject();
 }
 
-void CTool::Abort()
+void CTool::AbortToolAction()
 {
-    m_doc.LetGo();
+    m_doc.ForgetToolObject();
     m_host.Repaint();
 }
 
 bool CTool::IsDrawing() const
 {
-    return m_doc.Held() && !m_doc.Held()->finished;
+    return m_doc.ToolObject() && !m_doc.ToolObject()->finished;
 }
 
 bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
@@ -50,10 +50,10 @@ std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost&
     return std::make_unique<CSelectTool>(doc, host);
 }
 
-void ToolMode::Set(MeasureMode mode, const QByteArray& ownType)
+void ToolMode::SetMeasureMode(MeasureMode mode, const QByteArray& customType)
 {
-    if (mode == m_mode && ownType == m_ownType) return;
-    m_ownType = ownType;
+    if (mode == m_mode && customType == m_customType) return;
+    m_customType = customType;
     if (m_mode > MeasureMode::Select) m_last = m_mode;
     m_mode = mode;
     emit Changed();
@@ -62,7 +62,7 @@ void ToolMode::Set(MeasureMode mode, const QByteArray& ownType)
 void ToolMode::Toggle()
 {
     if (m_mode > MeasureMode::Select)
-        Set(MeasureMode::Select);
+        SetMeasureMode(MeasureMode::Select);
     else if (m_last != MeasureMode::None)
-        Set(m_last);
+        SetMeasureMode(m_last);
 }

@@ -21,7 +21,7 @@ struct ToolMouse {
     QPointF image;
     Qt::KeyboardModifiers keys;
 
-    QPoint Place() const { return image.toPoint(); } // places lie between the pixels
+    QPoint Pixel() const { return image.toPoint(); } // places lie between the pixels
 };
 
 // Draws or edits objects with the mouse and the keys. There is one for every way to do it; which one works depends on
@@ -37,8 +37,8 @@ public:
     virtual bool OnDoubleClick(const ToolMouse&) { return false; } // false: it is another click
     virtual bool OnRButtonDown(const ToolMouse&) { return false; } // false: it had nothing to end or to cancel
     virtual bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count);
-    virtual void Abort(); // the mouse is taken away: a drag ends where it is, an object that isn't finished goes
-    virtual void Draw(ShapePainter&) const {} // a rubber band
+    virtual void AbortToolAction(); // the mouse is taken away: a drag ends where it is, an object that isn't finished goes
+    virtual void DrawRubberBand(ShapePainter&) const {} // a rubber band
     virtual std::optional<QCursor> Cursor(const ToolMouse& mouse) const = 0;
 
     bool IsDrawing() const; // an object that isn't finished
@@ -54,10 +54,10 @@ std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost&
 class ToolMode : public QObject {
     Q_OBJECT
 public:
-    MeasureMode Get() const { return m_mode; }
-    const QByteArray& OwnType() const { return m_ownType; } // of CustomObject: its GUID
-    void Set(MeasureMode mode) { Set(mode, m_ownType); }
-    void Set(MeasureMode mode, const QByteArray& ownType);
+    MeasureMode GetMeasureMode() const { return m_mode; }
+    const QByteArray& CustomType() const { return m_customType; } // of CustomObject: its GUID
+    void SetMeasureMode(MeasureMode mode) { SetMeasureMode(mode, m_customType); }
+    void SetMeasureMode(MeasureMode mode, const QByteArray& customType);
     void Toggle();
 
 signals:
@@ -66,5 +66,5 @@ signals:
 private:
     MeasureMode m_mode = MeasureMode::Select;
     MeasureMode m_last = MeasureMode::None;
-    QByteArray m_ownType;
+    QByteArray m_customType;
 };

@@ -10,7 +10,7 @@ using std::numbers::pi;
 namespace {
 
 constexpr double kMarkerRadius = 13;        // on the screen, at every zoom
-constexpr double kSmallestMarked = pi / 18; // a narrower one has no room for a marker
+constexpr double kMinMarkedAngle = pi / 18; // a narrower one has no room for a marker
 constexpr double kTouching = 1e-6;          // image pixels
 
 enum Options : uint32_t { kMarker = 1 };
@@ -19,7 +19,7 @@ enum Options : uint32_t { kMarker = 1 };
 
 void Angle::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 {
-    Mobj::TrackPoint(KeptStraight(to, keys), {});
+    Mobj::TrackPoint(ConstrainPoint(to, keys), {});
 }
 
 std::vector<QLineF> Angle::Sides() const
@@ -49,7 +49,7 @@ std::optional<QPointF> Angle::Crossing() const
     return IntersectLines(sides[0], sides[1]);
 }
 
-void Angle::Measure(ObjectValues& values) const
+void Angle::Measure(MeasuredValues& values) const
 {
     values.points.assign(m_points.begin(), m_points.end());
     if (!IsComplete()) return;
@@ -66,7 +66,7 @@ int Angle::SideAt(QPointF at) const
 {
     const std::vector<QLineF> sides = Sides();
     const auto hit = std::ranges::find_if(
-        sides, [&](const QLineF& side) { return HitTestSegment(side.p1(), side.p2(), at, Reach()); });
+        sides, [&](const QLineF& side) { return HitTestSegment(side.p1(), side.p2(), at, Margins()); });
     return hit == sides.end() ? -1 : int(hit - sides.begin());
 }
 
@@ -74,7 +74,7 @@ QRectF Angle::Extent() const
 {
     const QRectF extent = Mobj::Extent();
     const auto crossing = Crossing();
-    if (!crossing || !Holds(QRectF(Scene().image), *crossing)) return extent;
+    if (!crossing || !Contains(QRectF(Scene().image), *crossing)) return extent;
     const double radius = MarkerRadius(Scene().zoom) + look.pen.width + Scene().HitTolerance();
     const QPointF corner(radius, radius);
     return extent | QRectF(*crossing - corner, *crossing + corner);
@@ -94,7 +94,7 @@ void Angle::Draw(ShapePainter& painter) const
         for (const QLineF& side : Sides())
             painter.ArrowLine(side.p1(), side.p2(), 0, look.arrow2);
         const auto crossing = Crossing();
-        if (crossing && Holds(QRectF(Scene().image), *crossing)) DrawCrossing(painter, *crossing);
+        if (crossing && Contains(QRectF(Scene().image), *crossing)) DrawCrossing(painter, *crossing);
         return;
     }
     painter.Polyline(QPolygonF(m_points.begin(), m_points.end()));
@@ -132,7 +132,7 @@ void Angle::DrawCrossing(ShapePainter& painter, QPointF crossing) const
 void Angle::DrawMarker(ShapePainter& painter, QPointF vertex, const Legs& legs) const
 {
     const double radius = MarkerRadius(painter.Zoom());
-    if (std::min(legs[0].length, legs[1].length) < 2 * radius || Radians() < kSmallestMarked) return;
+    if (std::min(legs[0].length, legs[1].length) < 2 * radius || Radians() < kMinMarkedAngle) return;
     const QPointF first = legs[0].direction, second = legs[1].direction;
     if (ReadsAsRightAngle()) {
         painter.Polyline({vertex + first * radius, vertex + (first + second) * radius, vertex + second * radius});
@@ -145,12 +145,12 @@ void Angle::DrawMarker(ShapePainter& painter, QPointF vertex, const Legs& legs) 
 std::vector<LabelSpot> Angle::GetLabels() const
 {
     if (!IsComplete()) return {};
-    const LabelItems items = MaskOf(ShapeKind());
+    const LabelItems items = MaskOf(GetShapeKind());
     if (!HasTwoLines()) return {{m_points[1], LabelSpot::Below, 0, items, {}}};
     const QPointF start = m_points[0], end = m_points[1];
     QPointF anchor = start;
     if (const auto crossing = Crossing()) {
-        if (Holds(QRectF(Scene().image), *crossing))
+        if (Contains(QRectF(Scene().image), *crossing))
             anchor = *crossing;
         else if (PointDistance(*crossing, end) < PointDistance(*crossing, start))
             anchor = end;
@@ -171,13 +171,13 @@ void Angle::Save(ByteWriter& record, QPoint origin) const
 
 void Angle::Load(ByteReader& record, int version, size_t size)
 {
-    constexpr int kMostArrow = 2;
+    constexpr int kMaxArrowStyle = 2;
     const size_t options = version >= 19 ? 4 : 0;
     // Before version 20, only its size says whether there are three points or four.
     const int subtype = version >= 20 ? record.Read<uint8_t>() : size != 3 * 8 + options;
     SetKind(ObjectClass::Angle, subtype);
     m_points = ReadPoints(record, size_t(Kind().points));
     const bool hasArrow = HasTwoLines() && version >= 12;
-    look.arrow2 = hasArrow ? std::min(int(record.Read<uint8_t>()), kMostArrow) : 0;
+    look.arrow2 = hasArrow ? std::min(int(record.Read<uint8_t>()), kMaxArrowStyle) : 0;
     look.marker = options > 0 && (record.Read<uint32_t>() & kMarker);
 }

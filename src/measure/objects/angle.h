@@ -15,7 +15,7 @@ public:
     std::vector<LabelSpot> GetLabels() const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     int PartOf(int point) const override { return HasTwoLines() && point >= 2; }
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;
@@ -28,7 +28,7 @@ private:
     };
     using Legs = std::array<Leg, 2>;
 
-    bool HasTwoLines() const { return Mode() == MeasureMode::Angle4; }
+    bool HasTwoLines() const { return GetMeasureMode() == MeasureMode::Angle4; }
     std::vector<QLineF> Sides() const; // that are drawn already
     int SideAt(QPointF at) const;
     double Radians() const;

@@ -36,17 +36,17 @@ const Circle::Shape& Circle::GetShape() const
         {.mode = M::TwoCircles3, .isPair = true},
         {.mode = M::CircleHollowness, .isPair = true},
     };
-    return *std::ranges::find(kShapes, Mode(), &Shape::mode);
+    return *std::ranges::find(kShapes, GetMeasureMode(), &Shape::mode);
 }
 
 bool Circle::IsLinked() const
 {
-    return Mode() == M::TwoCircles1 || Mode() == M::TwoCircles3;
+    return GetMeasureMode() == M::TwoCircles1 || GetMeasureMode() == M::TwoCircles3;
 }
 
 // ---- Circles
 
-std::optional<Circle::Disk> Circle::DiskThrough(QPointF a, QPointF b, QPointF c)
+std::optional<Circle::Disk> Circle::CircleThroughPoints(QPointF a, QPointF b, QPointF c)
 {
     const QPointF toB = b - a, toC = c - a; // from there, so that no digits are lost
     const double determinant = 2 * (toB.x() * toC.y() - toB.y() * toC.x());
@@ -64,11 +64,11 @@ std::span<const QPoint> Circle::PointsOf(int part) const
     return part == 0 ? points.first(first) : points.subspan(first);
 }
 
-std::optional<Circle::Disk> Circle::GetDisk(int part) const
+std::optional<Circle::Disk> Circle::GetCircle(int part) const
 {
     const Shape& shape = GetShape();
     if (shape.isRing && part == 1) {
-        const auto first = GetDisk(0);
+        const auto first = GetCircle(0);
         if (!first || int(m_points.size()) < Kind().points) return std::nullopt;
         return Disk{first->center, PointDistance(first->center, m_points.back())};
     }
@@ -76,11 +76,11 @@ std::optional<Circle::Disk> Circle::GetDisk(int part) const
     if (points.size() < 2) return std::nullopt;
     const double distance = PointDistance(points[0], points[1]);
     if (shape.fromCenter) return Disk{points[0], distance};
-    if (Mode() == M::Circle2) return Disk{(QPointF(points[0]) + points[1]) / 2, distance / 2};
-    return points.size() < 3 ? std::nullopt : DiskThrough(points[0], points[1], points[2]);
+    if (GetMeasureMode() == M::Circle2) return Disk{(QPointF(points[0]) + points[1]) / 2, distance / 2};
+    return points.size() < 3 ? std::nullopt : CircleThroughPoints(points[0], points[1], points[2]);
 }
 
-Circle::Bow Circle::GetBow(const Disk& disk) const
+Circle::ArcSpan Circle::GetArc(const Disk& disk) const
 {
     const auto directionTo = [&](QPointF point) {
         return std::atan2(point.y() - disk.center.y(), point.x() - disk.center.x());
@@ -97,12 +97,12 @@ void Circle::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 {
     const bool isThird = SlotOf(int(m_points.size()) - 1) % 3 == 2;
     if (isThird && !GetShape().fromCenter) keys &= ~Qt::ControlModifier; // no circle runs through three on a line
-    Mobj::TrackPoint(KeptStraight(to, keys), {});
+    Mobj::TrackPoint(ConstrainPoint(to, keys), {});
 }
 
 bool Circle::IsComplete() const
 {
-    return GetDisk(0).has_value();
+    return GetCircle(0).has_value();
 }
 
 // A centre moves its circle, or both where they share it.
@@ -110,9 +110,9 @@ std::vector<ObjectHandle> Circle::GetHandles() const
 {
     const Shape& shape = GetShape();
     std::vector<ObjectHandle> handles = Mobj::GetHandles();
-    if (Mode() == M::Arc) return handles;
+    if (GetMeasureMode() == M::Arc) return handles;
     for (int part = 0; part <= int(shape.isPair); ++part) {
-        const auto disk = GetDisk(part);
+        const auto disk = GetCircle(part);
         if (!disk) continue;
         const ObjectHandle center{disk->center, -1, -1, shape.isPair ? part : -1, Qt::OpenHandCursor};
         if (shape.fromCenter)
@@ -127,32 +127,32 @@ std::vector<ObjectHandle> Circle::GetHandles() const
 
 bool Circle::HitsPart(int part, QPointF at) const
 {
-    const HitReach reach = Reach();
-    if (const auto disk = GetDisk(part)) {
+    const HitMargins margins = Margins();
+    if (const auto disk = GetCircle(part)) {
         const double beyond = disk->Beyond(at);
-        const bool isFilled = look.filled && !GetShape().isRing && Mode() != M::Arc;
-        return isFilled ? beyond <= reach.halfPen
-                        : std::abs(beyond) <= std::max(reach.tolerance, double(reach.halfPen));
+        const bool isFilled = look.filled && !GetShape().isRing && GetMeasureMode() != M::Arc;
+        return isFilled ? beyond <= margins.halfPen
+                        : std::abs(beyond) <= std::max(margins.tolerance, double(margins.halfPen));
     }
     const std::span<const QPoint> points = PointsOf(part);
     for (size_t i = 1; i < points.size(); ++i)
-        if (HitTestSegment(points[i - 1], points[i], at, reach)) return true;
+        if (HitTestSegment(points[i - 1], points[i], at, margins)) return true;
     return false;
 }
 
 bool Circle::HitTest(QPointF at) const
 {
-    if (!Holds(QRectF(Scene().image), at)) return false;
-    const auto first = GetDisk(0), second = GetDisk(1);
-    if (first && Mode() == M::Arc) {
-        const Bow bow = GetBow(*first);
+    if (!Contains(QRectF(Scene().image), at)) return false;
+    const auto first = GetCircle(0), second = GetCircle(1);
+    if (first && GetMeasureMode() == M::Arc) {
+        const ArcSpan bow = GetArc(*first);
         const QPointF way = at - first->center;
         return HitsPart(0, at) && Turn(bow.start, std::atan2(way.y(), way.x())) <= bow.span;
     }
     if (HitsPart(0, at) || HitsPart(1, at)) return true;
     if (!first || !second) return false;
     if (GetShape().isRing) return look.filled && (first->Beyond(at) < 0) != (second->Beyond(at) < 0);
-    return IsLinked() && HitTestSegment(first->center, second->center, at, Reach());
+    return IsLinked() && HitTestSegment(first->center, second->center, at, Margins());
 }
 
 int Circle::HitTestPart(QPointF at) const
@@ -165,7 +165,7 @@ QRectF Circle::Extent() const
 {
     QRectF extent = Mobj::Extent();
     for (int part : {0, 1})
-        if (const auto disk = GetDisk(part)) {
+        if (const auto disk = GetCircle(part)) {
             const double radius = disk->radius + look.pen.width + Scene().HitTolerance();
             const QPointF corner(radius, radius);
             extent |= QRectF(disk->center - corner, disk->center + corner);
@@ -178,10 +178,10 @@ QRectF Circle::Extent() const
 void Circle::Draw(ShapePainter& painter) const
 {
     const Shape& shape = GetShape();
-    const auto first = GetDisk(0), second = GetDisk(1);
+    const auto first = GetCircle(0), second = GetCircle(1);
     painter.SetPen(look.pen);
-    if (first && Mode() == M::Arc) {
-        const Bow bow = GetBow(*first);
+    if (first && GetMeasureMode() == M::Arc) {
+        const ArcSpan bow = GetArc(*first);
         return painter.Arc(first->center, first->radius, bow.start, bow.span);
     }
     if (second && shape.isRing) {
@@ -191,7 +191,7 @@ void Circle::Draw(ShapePainter& painter) const
     painter.SetFill(shape.isRing ? ObjectLook() : look);
     for (int part : {0, 1}) {
         const std::span<const QPoint> points = PointsOf(part);
-        if (const auto disk = GetDisk(part))
+        if (const auto disk = GetCircle(part))
             painter.Ellipse(disk->center, disk->radius, disk->radius);
         else
             painter.Polyline(QPolygonF(points.begin(), points.end()));
@@ -214,23 +214,24 @@ void Circle::DrawInside(ShapePainter& painter, const Disk& disk) const
 std::vector<LabelSpot> Circle::GetLabels() const
 {
     const Shape& shape = GetShape();
-    const auto first = GetDisk(0), second = GetDisk(1);
-    const bool atPoint = look.labelPosition == 1 || Mode() == M::Arc || Mode() == M::CircleHollowness;
+    const auto first = GetCircle(0), second = GetCircle(1);
+    const bool atPoint = look.labelPosition == 1 || GetMeasureMode() == M::Arc || GetMeasureMode() == M::CircleHollowness;
     QPointF anchor = first && !atPoint ? first->center : m_points[0];
     if (first && second && IsLinked()) anchor = (first->center + second->center) / 2;
     const LabelSpot::Place place = shape.isRing ? LabelSpot::Below : IsLinked() ? LabelSpot::Beside : LabelSpot::Above;
-    return {{anchor, place, 0, MaskOf(ShapeKind()), {}}};
+    return {{anchor, place, 0, MaskOf(GetShapeKind()), {}}};
 }
 
 // ---- Values
 
-void Circle::Measure(ObjectValues& values) const
+void Circle::Measure(MeasuredValues& values) const
 {
-    const auto first = GetDisk(0), second = GetDisk(1);
+    const auto first = GetCircle(0), second = GetCircle(1);
     if (!first) return;
-    values.center = first->center;
+    (GetShape().isPair ? values.firstCenter : values.center) = first->center;
+    if (IsLinked()) values.end = first->center;
     values.radius = first->radius;
-    if (Mode() == M::Arc) return MeasureArc(values, *first);
+    if (GetMeasureMode() == M::Arc) return MeasureArc(values, *first);
     values.length = 2 * pi * first->radius;
     values.area = pi * first->radius * first->radius;
     if (!second) return;
@@ -245,13 +246,12 @@ void Circle::Measure(ObjectValues& values) const
     if (!IsLinked()) return;
     values.distance = PointDistance(first->center, second->center);
     values.angle = *values.distance > 0 ? LineAngle(first->center, second->center) : 0;
-    values.end = first->center;
     values.start = second->center;
 }
 
-void Circle::MeasureArc(ObjectValues& values, const Disk& disk) const
+void Circle::MeasureArc(MeasuredValues& values, const Disk& disk) const
 {
-    const Bow bow = GetBow(disk);
+    const ArcSpan bow = GetArc(disk);
     values.length = disk.radius * bow.span;
     values.angle = bow.span;
     values.end = bow.from;
@@ -260,9 +260,9 @@ void Circle::MeasureArc(ObjectValues& values, const Disk& disk) const
 
 std::optional<ObjectRegion> Circle::GetRegion() const
 {
-    const auto first = GetDisk(0), second = GetDisk(1);
+    const auto first = GetCircle(0), second = GetCircle(1);
     const Shape& shape = GetShape();
-    if (!first || Mode() == M::Arc || shape.isPair || (shape.isRing && !second)) return std::nullopt;
+    if (!first || GetMeasureMode() == M::Arc || shape.isPair || (shape.isRing && !second)) return std::nullopt;
     const QPointF center = first->center;
     const auto [inner, outer] = std::minmax({first->radius, second ? second->radius : 0});
     // The last row and column count when at least half of them lies inside.

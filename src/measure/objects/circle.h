@@ -18,7 +18,7 @@ public:
     std::vector<LabelSpot> GetLabels() const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     std::optional<ObjectRegion> GetRegion() const override;
     int PartOf(int point) const override { return point >= PointsOfFirst(); }
     void Save(ByteWriter& record, QPoint origin) const override;
@@ -39,21 +39,21 @@ private:
         double radius;
         double Beyond(QPointF at) const { return PointDistance(at, center) - radius; } // below 0: inside
     };
-    static std::optional<Disk> DiskThrough(QPointF a, QPointF b, QPointF c); // nothing when they lie on a line
-    std::optional<Disk> GetDisk(int part) const;
+    static std::optional<Disk> CircleThroughPoints(QPointF a, QPointF b, QPointF c); // nothing when they lie on a line
+    std::optional<Disk> GetCircle(int part) const;
 
     // The stretch of the circle from one end through the middle point to the other, clockwise on the screen.
-    struct Bow {
+    struct ArcSpan {
         QPoint from, to;
         double start, span; // radians
     };
-    Bow GetBow(const Disk& disk) const;
+    ArcSpan GetArc(const Disk& disk) const;
 
-    int PointsOfFirst() const { return Mode() == MeasureMode::TwoCircles1 ? 2 : 3; }
+    int PointsOfFirst() const { return GetMeasureMode() == MeasureMode::TwoCircles1 ? 2 : 3; }
     int SlotOf(int point) const; // in records, which have room for three points of each circle
     std::span<const QPoint> PointsOf(int part) const;
     bool IsLinked() const; // by a line between the centres
     bool HitsPart(int part, QPointF at) const;
     void DrawInside(ShapePainter& painter, const Disk& disk) const;
-    void MeasureArc(ObjectValues& values, const Disk& disk) const;
+    void MeasureArc(MeasuredValues& values, const Disk& disk) const;
 };

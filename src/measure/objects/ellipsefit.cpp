@@ -58,7 +58,7 @@ std::optional<FittedEllipse> EllipseOf(const Conic& conic)
 
 } // namespace
 
-bool FittedEllipse::Holds(QPointF at, double grown) const
+bool FittedEllipse::Contains(QPointF at, double grown) const
 {
     const double a = semiMajor + grown, b = semiMinor + grown;
     const QPointF away = at - center;

@@ -11,7 +11,7 @@ struct FittedEllipse {
     double semiMajor = 0, semiMinor = 0;
 
     QPointF Across() const { return {-along.y(), along.x()}; }
-    bool Holds(QPointF at, double grown = 0) const; // with its edge moved outwards
+    bool Contains(QPointF at, double grown = 0) const; // with its edge moved outwards
 };
 
 // Through five points. Nothing where no ellipse runs through them.

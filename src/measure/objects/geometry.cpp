@@ -136,7 +136,7 @@ double EllipsePerimeter(double radius1, double radius2)
     return pi * sum * (1 + 3 * h / (10 + std::sqrt(4 - 3 * h)));
 }
 
-bool Holds(const QRectF& rect, QPointF point)
+bool Contains(const QRectF& rect, QPointF point)
 {
     const auto holds = [](double first, double second, double value) {
         return value >= std::min(first, second) && value <= std::max(first, second);
@@ -164,18 +164,18 @@ QPoint ClampOffsetToRect(QPoint offset, const QRectF& box, const QRectF& area)
             clamp(offset.y(), box.top(), box.bottom(), area.top(), area.bottom())};
 }
 
-bool HitTestRect(const QRectF& rect, QPointF at, HitReach reach)
+bool HitTestRect(const QRectF& rect, QPointF at, HitMargins margins)
 {
     const auto hits = [&](double first, double second, double value) {
-        const double low = std::min(first, second) - reach.halfPen, high = std::max(first, second) + reach.halfPen;
-        const double more = std::max(0.0, (reach.tolerance - (high - low)) / 2);
+        const double low = std::min(first, second) - margins.halfPen, high = std::max(first, second) + margins.halfPen;
+        const double more = std::max(0.0, (margins.tolerance - (high - low)) / 2);
         return value >= low - more && value <= high + more;
     };
     return hits(rect.left(), rect.right(), at.x()) && hits(rect.top(), rect.bottom(), at.y());
 }
 
-bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitReach reach)
+bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitMargins margins)
 {
-    return from != to && HitTestRect(QRectF(from, to), at, reach) &&
-           PointLineDistance(at, from, to) <= std::max(reach.tolerance, double(reach.halfPen));
+    return from != to && HitTestRect(QRectF(from, to), at, margins) &&
+           PointLineDistance(at, from, to) <= std::max(margins.tolerance, double(margins.halfPen));
 }

@@ -26,7 +26,7 @@ double PolylineLength(std::span<const QPoint> points, bool closed);
 double EllipsePerimeter(double radius1, double radius2);
 
 // Like QRectF's own, but a flat or empty rectangle has edges and corners too.
-bool Holds(const QRectF& rect, QPointF point);
+bool Contains(const QRectF& rect, QPointF point);
 QRectF BoxOf(std::span<const QPoint> points);
 
 // An offset as far as a box can follow it without leaving the area. One that reaches out of it already may move in what
@@ -34,9 +34,9 @@ QRectF BoxOf(std::span<const QPoint> points);
 QPoint ClampOffsetToRect(QPoint offset, const QRectF& box, const QRectF& area);
 
 // How close to a line counts as on it.
-struct HitReach {
+struct HitMargins {
     int halfPen = 0;      // image pixels
     double tolerance = 0; // the least extent of anything that can be hit
 };
-bool HitTestRect(const QRectF& rect, QPointF at, HitReach reach);
-bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitReach reach);
+bool HitTestRect(const QRectF& rect, QPointF at, HitMargins margins);
+bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitMargins margins);

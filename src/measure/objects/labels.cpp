@@ -48,22 +48,22 @@ bool LabelHasSeveralItems(const Mobj& object)
     return (items & Bit(LabelItem::WidthHeight)) || count > 1;
 }
 
-QString ValueLine(const Mobj& object, const QString& caption, const QString& text)
+QString FormatLabelItem(const Mobj& object, const QString& caption, const QString& text)
 {
     return LabelHasSeveralItems(object) ? u"%1: %2"_s.arg(caption, text) : text;
 }
 
 // The values that stand at one place, a line for each.
-QStringList ValueLines(const Mobj& object, LabelItems items)
+QStringList GetLabelValues(const Mobj& object, LabelItems items)
 {
     constexpr int kOpenPolygon = 26; // its end isn't joined to its beginning
     QStringList lines;
     const auto add = [&](const char* caption, const QString& text) {
-        if (!text.isEmpty()) lines << ValueLine(object, glossan_string(caption), text);
+        if (!text.isEmpty()) lines << FormatLabelItem(object, glossan_string(caption), text);
     };
     const UnitTable& units = UnitsOf(object);
-    const ObjectValues values = object.GetValues();
-    for (LabelItem item : GetKindPropertyIds(object.ShapeKind())) {
+    const MeasuredValues values = object.GetValues();
+    for (LabelItem item : GetKindPropertyIds(object.GetShapeKind())) {
         if (!(items & Bit(item))) continue;
         const QString unit = UnitOf(object, item);
         if (item == LabelItem::WidthHeight) {
@@ -72,30 +72,30 @@ QStringList ValueLines(const Mobj& object, LabelItems items)
             continue;
         }
         const QString text = GetShownValue(object, values, item).Text(units);
-        const bool isOpen = item == LabelItem::Perimeter && object.ShapeKind() == kOpenPolygon;
+        const bool isOpen = item == LabelItem::Perimeter && object.GetShapeKind() == kOpenPolygon;
         if (!text.isEmpty()) add(isOpen ? "ids_sheet5" : LabelItemKey(item), text + unit);
     }
     return lines;
 }
 
-QStringList OwnLines(const Mobj& object)
+QStringList CustomLabelLines(const Mobj& object)
 {
-    const OwnMeasures* own = object.Scene().settings.own;
+    const CustomLabelSource* custom = object.Scene().settings.custom;
     QStringList lines;
-    if (!own || object.labelKeys.empty()) return lines;
-    for (const auto& [caption, text] : own->GetLabel({&object}, {}, object.labelKeys))
-        lines << ValueLine(object, caption, text);
+    if (!custom || object.labelKeys.empty()) return lines;
+    for (const auto& [caption, text] : custom->GetLabel({&object}, {}, object.labelKeys))
+        lines << FormatLabelItem(object, caption, text);
     return lines;
 }
 
-QString TextAt(const Mobj& object, const LabelSpot& spot)
+QString BuildLabelText(const Mobj& object, const LabelSpot& spot)
 {
     const LabelItems items = spot.items & object.look.labelItems;
-    const QString name = items & Bit(LabelItem::Name) ? object.DisplayName() : QString();
+    const QString name = items & Bit(LabelItem::Name) ? object.GetDisplayName() : QString();
     const LabelItems others = items & ~Bit(LabelItem::Name);
     QStringList lines{spot.text};
-    if (spot.text.isEmpty()) lines = others != 0 && object.IsComplete() ? ValueLines(object, others) : QStringList();
-    if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) lines += OwnLines(object);
+    if (spot.text.isEmpty()) lines = others != 0 && object.IsComplete() ? GetLabelValues(object, others) : QStringList();
+    if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) lines += CustomLabelLines(object);
     const QString values = lines.join(u'\n');
     if (name.isEmpty() || values.isEmpty()) return name + values;
     return name + (LabelHasSeveralItems(object) ? u'\n' : u'=') + values;
@@ -137,7 +137,7 @@ QImage PaintLabel(const QStaticText& text, const QColor& color, const QFont& fon
 // Thousands of labels are the same from one frame to the next: what was painted is kept.
 class LabelPictures {
 public:
-    QImage Get(const QString& text, QRgb color, const QFont& font, double ratio, LaidOutTexts& texts)
+    QImage Get(const QString& text, QRgb color, const QFont& font, double ratio, TextLayoutCache& texts)
     {
         if (font != m_font || ratio != m_ratio) m_pictures.clear();
         m_font = font;
@@ -149,16 +149,16 @@ public:
     }
 
 private:
-    static constexpr qsizetype kMostBytes = 64 << 20;
+    static constexpr qsizetype kMaxBytes = 64 << 20;
     QFont m_font;
     double m_ratio = 1;
-    QCache<std::pair<QString, QRgb>, QImage> m_pictures{kMostBytes};
+    QCache<std::pair<QString, QRgb>, QImage> m_pictures{kMaxBytes};
 };
 
 } // namespace
 
 void DrawLabelText(QPainter& canvas, QPointF at, const QString& text, QRgb color, const QFont& font,
-                   LaidOutTexts& texts)
+                   TextLayoutCache& texts)
 {
     thread_local LabelPictures pictures;
     const int edge = EdgeOf(font);
@@ -167,7 +167,7 @@ void DrawLabelText(QPainter& canvas, QPointF at, const QString& text, QRgb color
 
 bool IsLabelShown(const Mobj& object)
 {
-    const bool hidden = object.hidesLabel || (object.edited && object.Scene().settings.defaults.hideMoving);
+    const bool hidden = object.hidesLabel || (object.isBeingEdited && object.Scene().settings.defaults.hideMoving);
     return !hidden && (object.look.labelItems != 0 || !object.labelKeys.empty());
 }
 
@@ -175,9 +175,9 @@ std::vector<PlacedLabel> PlaceLabels(const Mobj& object, const QFont& font, doub
 {
     std::vector<PlacedLabel> labels;
     if (!IsLabelShown(object)) return labels;
-    LaidOutTexts& texts = object.Scene().texts;
+    TextLayoutCache& texts = object.Scene().texts;
     for (const LabelSpot& spot : object.GetLabels()) {
-        const QString text = TextAt(object, spot);
+        const QString text = BuildLabelText(object, spot);
         if (text.isEmpty()) continue;
         const QPointF anchor = (spot.anchor + object.labelOffsets[size_t(spot.offset)]) * zoom + origin;
         labels.push_back({text, PlaceText(anchor, texts.Get(text, font).size(), spot.place), spot.offset});

@@ -17,7 +17,7 @@ struct PlacedLabel {
 
 // With a soft edge that can be read on any image. at: the top left corner.
 void DrawLabelText(QPainter& canvas, QPointF at, const QString& text, QRgb color, const QFont& font,
-                   LaidOutTexts& texts);
+                   TextLayoutCache& texts);
 
 bool IsLabelShown(const Mobj& object);
 std::vector<PlacedLabel> PlaceLabels(const Mobj& object, const QFont& font, double zoom, QPointF origin);

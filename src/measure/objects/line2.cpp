@@ -27,7 +27,7 @@ bool IsFlat(const QLineF& line)
 }
 
 // Files rely on a foot that isn't rounded but cut. What is whole but for the last digits stays whole.
-QPoint CutToPixel(QPointF place)
+QPoint TruncateToPixel(QPointF place)
 {
     const auto cut = [](double value) {
         constexpr double kInexact = 1e-6;
@@ -44,11 +44,11 @@ const Line2::Shape& Line2::GetShape() const
     static constexpr Shape kShapes[] = {
         {M::Parallel2, Others::Parallel},       {M::Parallel4, Others::Parallel},
         {M::Parallel3, Others::Parallel, true}, {M::ParallelAny, Others::Parallel, true},
-        {M::Vertical4, Others::Square},         {M::Vertical3, Others::Square, true},
-        {M::VerticalAny, Others::Square, true}, {M::ProfileDegree, Others::Free},
+        {M::Vertical4, Others::Perpendicular},         {M::Vertical3, Others::Perpendicular, true},
+        {M::VerticalAny, Others::Perpendicular, true}, {M::ProfileDegree, Others::Free},
         {M::FlatnessRatio, Others::Free},
     };
-    return *std::ranges::find(kShapes, Mode(), &Shape::mode);
+    return *std::ranges::find(kShapes, GetMeasureMode(), &Shape::mode);
 }
 
 Line2::Line2(const ObjectScene& scene, MeasureMode mode) : Mobj(scene, mode)
@@ -65,18 +65,18 @@ void Line2::TakeAuxiliaryLines(LookType type)
 
 // ---- While it is drawn
 
-Mobj::DrawingEnd Line2::EndDrawing()
+Mobj::DrawingEnd Line2::RemoveLastPoint()
 {
-    if (!TakesAnyNumber()) return DrawingEnd::GoesOn; // it ends by itself
+    if (!HasVariableCount()) return DrawingEnd::GoesOn; // it ends by itself
     if (m_points.size() <= 3) return DrawingEnd::TooFew;
     m_points.pop_back();
-    Changed();
+    Refresh();
     return DrawingEnd::Finished;
 }
 
 bool Line2::IsComplete() const
 {
-    return int(m_points.size()) >= (TakesAnyNumber() ? 3 : Kind().points);
+    return int(m_points.size()) >= (HasVariableCount() ? 3 : Kind().points);
 }
 
 // ---- Changes
@@ -90,8 +90,8 @@ std::vector<ObjectHandle> Line2::GetHandles() const
 
 bool Line2::DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys)
 {
-    if (size_t(handle) == m_points.size() && HasFoot()) return SlideFoot(Inside(to));
-    if (TakesAnyNumber() && (handle == 0 || handle == 1)) {
+    if (size_t(handle) == m_points.size() && HasFoot()) return SlideFoot(ClampToImage(to));
+    if (HasVariableCount() && (handle == 0 || handle == 1)) {
         const QPoint other = m_points[size_t(1 - handle)];
         if (keys & Qt::ControlModifier)
             to.setY(other.y());
@@ -105,10 +105,10 @@ bool Line2::DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys)
 bool Line2::SlideFoot(QPoint to)
 {
     const QPoint step = FootOn(Line(0), to).toPoint() - m_foot, point = m_points[2] + step;
-    if (step.isNull() || point != Inside(point)) return false;
+    if (step.isNull() || point != ClampToImage(point)) return false;
     m_foot += step;
     m_points[2] = point;
-    Changed();
+    Refresh();
     return true;
 }
 
@@ -119,7 +119,7 @@ bool Line2::MovePart(int part, QPoint offset)
     QPoint& moved = labelOffsets[kAuxiliaryOffset];
     const QPoint before = moved;
     moved += IsFlat(Side(0)) ? QPoint(offset.x(), 0) : QPoint(0, offset.y());
-    if (!Holds(QRectF(Scene().image), DimensionStart())) moved = before;
+    if (!Contains(QRectF(Scene().image), DimensionStart())) moved = before;
     return moved != before;
 }
 
@@ -144,10 +144,10 @@ bool Line2::IsInPart(int point, int part) const
 // Turns a direction of the first line into that of a point's own line, and back.
 QPointF Line2::Related(int point, QPointF direction) const
 {
-    return point > 1 && GetShape().others == Others::Square ? QPointF(-direction.y(), direction.x()) : direction;
+    return point > 1 && GetShape().others == Others::Perpendicular ? QPointF(-direction.y(), direction.x()) : direction;
 }
 
-QPoint Line2::OnItsLine(int point, QPointF to) const
+QPoint Line2::ProjectToParallel(int point, QPointF to) const
 {
     const QPointF partner = m_points[size_t(point ^ 1)], along = Related(point, m_direction);
     const QLineF line = LineAcrossRect(QRectF(Scene().image), partner, {along.y(), -along.x()});
@@ -159,35 +159,35 @@ QPoint Line2::OnItsLine(int point, QPointF to) const
 
 // A point slides on its line, so that the line keeps its direction. While the first line is drawn there is none to
 // keep, and with Ctrl all lines turn together.
-void Line2::KeepShape(int moved, Qt::KeyboardModifiers keys)
+void Line2::ApplyConstraints(int moved, Qt::KeyboardModifiers keys)
 {
-    if (HasFoot()) m_foot = CutToPixel(FootOn(Line(0), m_points[2]));
+    if (HasFoot()) m_foot = TruncateToPixel(FootOn(Line(0), m_points[2]));
     const auto [mode, others, ofPoints] = GetShape();
     const size_t point = size_t(moved), partner = point ^ 1;
     if (moved < 0 || partner >= m_points.size() || others == Others::Free || ofPoints) return;
 
-    const bool turns = finished && (keys & Qt::ControlModifier) && m_dragged.size() == m_points.size() &&
-                       m_dragged[point] != m_dragged[partner];
+    const bool turns = finished && (keys & Qt::ControlModifier) && m_dragStart.size() == m_points.size() &&
+                       m_dragStart[point] != m_dragStart[partner];
     if (!turns && !m_direction.isNull() && m_points.size() > 2) {
-        m_points[point] = OnItsLine(moved, m_points[point]);
+        m_points[point] = ProjectToParallel(moved, m_points[point]);
     } else if (m_points[point] != m_points[partner]) {
         m_direction = Related(moved, m_points[point] - m_points[partner]);
-        if (turns) TurnOthers(moved);
+        if (turns) RotateOtherLines(moved);
     }
 }
 
 // By the same angle, each around the end that corresponds to the one that stays.
-void Line2::TurnOthers(int moved)
+void Line2::RotateOtherLines(int moved)
 {
     const auto lineTo = [](const std::vector<QPoint>& points, int end) {
         return QLineF(points[size_t(end ^ 1)], points[size_t(end)]);
     };
-    const double angle = lineTo(m_dragged, moved).angleTo(lineTo(m_points, moved));
+    const double angle = lineTo(m_dragStart, moved).angleTo(lineTo(m_points, moved));
     for (int i = moved % 2; i < int(m_points.size()); i += 2) {
         if (i == moved) continue;
-        QLineF line = lineTo(m_dragged, i);
+        QLineF line = lineTo(m_dragStart, i);
         line.setAngle(line.angle() + angle);
-        m_points[size_t(i)] = OnItsLine(i, line.p2());
+        m_points[size_t(i)] = ProjectToParallel(i, line.p2());
     }
 }
 
@@ -204,7 +204,7 @@ QLineF Line2::CenterLine(size_t pair) const
 
 QLineF Line2::Side(size_t side) const
 {
-    return Mode() == M::Parallel4 ? CenterLine(side) : Line(side);
+    return GetMeasureMode() == M::Parallel4 ? CenterLine(side) : Line(side);
 }
 
 std::vector<QLineF> Line2::Lines() const
@@ -223,7 +223,7 @@ std::vector<QLineF> Line2::Lines() const
 std::vector<QLineF> Line2::CenterLines() const
 {
     std::vector<QLineF> lines;
-    if (Mode() == M::Parallel4 && look.auxiliaryLines)
+    if (GetMeasureMode() == M::Parallel4 && look.auxiliaryLines)
         for (size_t pair = 0; 4 * pair + 3 < m_points.size(); ++pair)
             lines.push_back(CenterLine(pair));
     return lines;
@@ -237,7 +237,7 @@ std::vector<Line2::Distance> Line2::Distances() const
         for (size_t i = 2; i < m_points.size(); ++i) {
             const QPointF point = m_points[i];
             distances.push_back({{point, HasFoot() ? QPointF(m_foot) : FootOn(line, point)}, line});
-            if (Mode() == M::ParallelAny && !look.cumulative) line = ParallelThrough(line, point);
+            if (GetMeasureMode() == M::ParallelAny && !look.cumulative) line = ParallelThrough(line, point);
         }
         return distances;
     }
@@ -260,7 +260,7 @@ QPointF Line2::DimensionStart() const
 
 std::vector<Line2::Stroke> Line2::Strokes() const
 {
-    const bool isLoneParallel = Mode() == M::Parallel3; // its distance is drawn like itself
+    const bool isLoneParallel = GetMeasureMode() == M::Parallel3; // its distance is drawn like itself
     std::vector<Stroke> strokes;
     const auto add = [&](const QLineF& line, Pen pen) {
         if (pen != Pen::Auxiliary || look.auxiliaryLines) strokes.push_back({line, pen});
@@ -277,12 +277,12 @@ std::vector<Line2::Stroke> Line2::Strokes() const
     for (const QLineF& line : CenterLines())
         add(line, Pen::Auxiliary);
     for (const auto& [way, line] : Distances()) {
-        add(way, isLoneParallel || GetShape().others == Others::Square ? Pen::Main : Pen::Auxiliary);
+        add(way, isLoneParallel || GetShape().others == Others::Perpendicular ? Pen::Main : Pen::Auxiliary);
         extend(line, way.p2());
         if (IsBetweenLines()) extend(Side(0), way.p1());
     }
     if (HasFoot()) add(ParallelThrough(Line(0), m_points[2]), Pen::Auxiliary);
-    if (Mode() == M::Vertical4 && IsComplete()) {
+    if (GetMeasureMode() == M::Vertical4 && IsComplete()) {
         const QPointF crossing = FootOn(Line(0), m_points[2]);
         extend(Line(0), crossing);
         extend(Line(1), crossing);
@@ -312,7 +312,7 @@ QRectF Line2::Extent() const
 
 bool Line2::IsOn(const QLineF& line, QPointF at) const
 {
-    return HitTestSegment(line.p1(), line.p2(), at, Reach());
+    return HitTestSegment(line.p1(), line.p2(), at, Margins());
 }
 
 bool Line2::HitTest(QPointF at) const
@@ -338,7 +338,7 @@ int Line2::HitTestPart(QPointF at) const
 
 void Line2::Save(ByteWriter& record, QPoint origin) const
 {
-    std::vector<QPoint> points = TakesAnyNumber() ? std::vector<QPoint>() : m_points;
+    std::vector<QPoint> points = HasVariableCount() ? std::vector<QPoint>() : m_points;
     if (HasFoot()) points.push_back(m_foot);
     record.Write(int32_t(Kind().subtype));
     record.Write(int32_t(points.size()));
@@ -348,7 +348,7 @@ void Line2::Save(ByteWriter& record, QPoint origin) const
     record.Write(int32_t(look.auxiliaryLines));
     WritePen(record, look.auxiliaryPen);
     WritePoint(record, labelOffsets[kAuxiliaryOffset]);
-    if (TakesAnyNumber()) {
+    if (HasVariableCount()) {
         record.Write(int32_t(m_points.size()));
         for (QPoint point : m_points)
             WritePoint(record, point, origin);
@@ -369,14 +369,14 @@ void Line2::Load(ByteReader& record, int version, size_t)
         look.auxiliaryPen = ReadPen(record);
     }
     if (version >= 4) labelOffsets[kAuxiliaryOffset] = ReadPoint(record);
-    if (TakesAnyNumber()) {
+    if (HasVariableCount()) {
         count = version >= 4 ? record.Read<uint32_t>() : 0;
         m_points = ReadPoints(record, count);
     }
     look.cumulative = version >= 18 && (record.Read<uint32_t>() & kCumulative);
 
-    const bool endsWithFoot = Mode() == M::Vertical3;
-    const size_t most = TakesAnyNumber() ? count : size_t(Kind().points + endsWithFoot);
+    const bool endsWithFoot = GetMeasureMode() == M::Vertical3;
+    const size_t most = HasVariableCount() ? count : size_t(Kind().points + endsWithFoot);
     if (count < 2 || count > most) ThrowDamaged();
     if (endsWithFoot) m_foot = m_points[3];
     m_points.resize(endsWithFoot ? std::min(count, 3u) : count);

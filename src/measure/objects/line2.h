@@ -8,7 +8,7 @@ class Line2 : public Mobj {
 public:
     Line2(const ObjectScene& scene, MeasureMode mode);
 
-    DrawingEnd EndDrawing() override;
+    DrawingEnd RemoveLastPoint() override;
     bool IsComplete() const override;
     std::vector<ObjectHandle> GetHandles() const override;
     bool DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys) override;
@@ -23,10 +23,10 @@ public:
     std::vector<LabelSpot> GetLabels() const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     int PartOf(int point) const override;
     bool IsInPart(int point, int part) const override;
-    void KeepShape(int moved, Qt::KeyboardModifiers keys) override;
+    void ApplyConstraints(int moved, Qt::KeyboardModifiers keys) override;
     std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[0]}; }
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;
@@ -36,7 +36,7 @@ private:
     static constexpr int kCenterLines = 4, kDimensionLine = 6;
     static constexpr int kAuxiliaryOffset = 1; // of the labelOffsets: moves the second length or the dimension line
 
-    enum class Others { Free, Parallel, Square }; // to the first line
+    enum class Others { Free, Parallel, Perpendicular }; // to the first line
 
     // What the kinds differ in.
     struct Shape {
@@ -46,8 +46,8 @@ private:
     };
     const Shape& GetShape() const;
     bool IsBetweenLines() const { return GetShape().others == Others::Parallel && !GetShape().ofPoints; }
-    bool TakesAnyNumber() const { return Kind().points == 0; }
-    bool HasFoot() const { return Mode() == MeasureMode::Vertical3 && m_points.size() == 3; }
+    bool HasVariableCount() const { return Kind().points == 0; }
+    bool HasFoot() const { return GetMeasureMode() == MeasureMode::Vertical3 && m_points.size() == 3; }
 
     // The way that a distance is measured, from a point to its foot on a line.
     struct Distance {
@@ -70,11 +70,11 @@ private:
     std::vector<QLineF> CenterLines() const; // that are shown
 
     bool IsOn(const QLineF& line, QPointF at) const;
-    void MeasurePoints(ObjectValues& values) const;
+    void MeasurePoints(MeasuredValues& values) const;
 
     QPointF Related(int point, QPointF direction) const;
-    QPoint OnItsLine(int point, QPointF to) const; // the nearest place inside the image
-    void TurnOthers(int moved);
+    QPoint ProjectToParallel(int point, QPointF to) const; // the nearest place inside the image
+    void RotateOtherLines(int moved);
     void TakeDirection();
     bool SlideFoot(QPoint to);
     void TakeAuxiliaryLines(LookType type);

@@ -12,9 +12,9 @@ static double AngleOf(const QLineF& line)
     return LineAngle(line.p1(), line.p2());
 }
 
-void Line2::Measure(ObjectValues& values) const
+void Line2::Measure(MeasuredValues& values) const
 {
-    const bool isFree = GetShape().others == Others::Free, hasCenterLines = Mode() == M::Parallel4;
+    const bool isFree = GetShape().others == Others::Free, hasCenterLines = GetMeasureMode() == M::Parallel4;
     const QLineF first = Line(0);
     if (!isFree) values.angle = AngleOf(first);
     if (GetShape().ofPoints) return MeasurePoints(values);
@@ -31,26 +31,26 @@ void Line2::Measure(ObjectValues& values) const
     }
     values.secondLength = other.length();
     values.meanSegment = (first.length() + other.length()) / 2;
-    if (Mode() == M::Vertical4) values.secondAngle = AngleOf(other);
+    if (GetMeasureMode() == M::Vertical4) values.secondAngle = AngleOf(other);
 }
 
-void Line2::MeasurePoints(ObjectValues& values) const
+void Line2::MeasurePoints(MeasuredValues& values) const
 {
     const QLineF first = Line(0);
-    if (Mode() == M::VerticalAny) values.length = first.length();
-    if (Mode() == M::Vertical3) values.points.assign(m_points.begin(), m_points.end());
+    if (GetMeasureMode() == M::VerticalAny) values.length = first.length();
+    if (GetMeasureMode() == M::Vertical3) values.points.assign(m_points.begin(), m_points.end());
     const std::vector<Distance> distances = Distances();
     if (distances.empty()) return;
 
     const QLineF& last = distances.back().way;
-    if (TakesAnyNumber())
+    if (HasVariableCount())
         for (const Distance& distance : distances)
             values.segments.push_back(distance.way.length());
-    if (Mode() == M::VerticalAny && distances.size() > 1)
+    if (GetMeasureMode() == M::VerticalAny && distances.size() > 1)
         values.distance = std::accumulate(values.segments.begin(), values.segments.end(), 0.0);
-    if (Mode() == M::ParallelAny || Mode() == M::Parallel3)
+    if (GetMeasureMode() == M::ParallelAny || GetMeasureMode() == M::Parallel3)
         values.distance = PointLineDistance(last.p1(), first.p1(), first.p2());
-    if (Mode() == M::Vertical3) {
+    if (GetMeasureMode() == M::Vertical3) {
         values.length = last.length();
         values.secondAngle = AngleOf(last);
         values.end = last.p1();
@@ -61,12 +61,12 @@ void Line2::MeasurePoints(ObjectValues& values) const
 
 std::vector<LabelSpot> Line2::GetLabels() const
 {
-    const LabelItems items = MaskOf(ShapeKind());
+    const LabelItems items = MaskOf(GetShapeKind());
     const auto isWanted = [&](LabelItem item) { return (items & look.labelItems & Bit(item)) != 0; };
-    const auto textOf = [&](const QLineF& line) { return LengthText(*this, line.length() / Scene().PixelsPerUnit()); };
+    const auto textOf = [&](const QLineF& line) { return LengthText(*this, line.length() / Scene().GetPixelsPerUnit()); };
     std::vector<LabelSpot> labels;
 
-    if (Mode() == M::Vertical4) { // each line has its own
+    if (GetMeasureMode() == M::Vertical4) { // each line has its own
         const bool isShown = isWanted(LabelItem::Length);
         labels.push_back({m_points[0], LabelSpot::Above, 0, items, isShown ? textOf(Line(0)) : QString()});
         if (isShown && IsComplete())
@@ -74,11 +74,11 @@ std::vector<LabelSpot> Line2::GetLabels() const
                 {m_points[2], LabelSpot::Above, kAuxiliaryOffset, Bit(LabelItem::Length), textOf(Line(1))});
         return labels;
     }
-    const bool isOfAll = TakesAnyNumber() || GetShape().others == Others::Free;
+    const bool isOfAll = HasVariableCount() || GetShape().others == Others::Free;
     if (isOfAll) labels.push_back({m_points[0], LabelSpot::Above, 0, items, {}});
     if (isOfAll && !isWanted(LabelItem::SegmentDistance)) return labels;
     for (const auto& [way, line] : Distances()) {
-        const QPointF anchor = Mode() == M::VerticalAny ? way.p1() : way.center();
+        const QPointF anchor = GetMeasureMode() == M::VerticalAny ? way.p1() : way.center();
         if (isOfAll)
             labels.push_back({anchor, LabelSpot::Beside, 0, Bit(LabelItem::SegmentDistance), textOf(way)});
         else

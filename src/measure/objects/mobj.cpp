@@ -39,8 +39,8 @@ Mobj::Mobj(const ObjectScene& scene, MeasureMode mode)
     : look(scene.settings.defaults.Of(KindOf(mode).look)), labelColor(scene.settings.defaults.labelColor),
       m_scene(scene), m_kind(&KindOf(mode))
 {
-    if (scene.settings.own) labelKeys = scene.settings.own->KeysOfNew(mode);
-    Changed();
+    if (scene.settings.custom) labelKeys = scene.settings.custom->GetCustomMeasureKeys(mode);
+    Refresh();
 }
 
 void Mobj::SetKind(ObjectClass objectClass, int subtype)
@@ -55,7 +55,7 @@ void Mobj::SetKind(MeasureMode mode)
     m_kind = &KindOf(mode);
 }
 
-QString Mobj::DisplayName() const
+QString Mobj::GetDisplayName() const
 {
     const MeasureDefaults& defaults = m_scene.settings.defaults;
     if (!name.isEmpty() || !defaults.autoName) return name;
@@ -68,8 +68,8 @@ QString Mobj::DisplayName() const
 void Mobj::Begin(QPoint at)
 {
     m_points.assign(m_kind->points == 1 ? 1 : 2, at);
-    KeepShape(-1, {});
-    Changed();
+    ApplyConstraints(-1, {});
+    Refresh();
 }
 
 void Mobj::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
@@ -82,11 +82,11 @@ void Mobj::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
             to.setX(start.x());
     }
     m_points.back() = to;
-    KeepShape(int(m_points.size()) - 1, keys);
-    Changed();
+    ApplyConstraints(int(m_points.size()) - 1, keys);
+    Refresh();
 }
 
-QPoint Mobj::KeptStraight(QPoint to, Qt::KeyboardModifiers keys) const
+QPoint Mobj::ConstrainPoint(QPoint to, Qt::KeyboardModifiers keys) const
 {
     const int last = int(m_points.size()) - 1;
     const auto isBeside = [&](int point) { return point >= 0 && PartOf(point) == PartOf(last); };
@@ -103,7 +103,7 @@ bool Mobj::AddPoint(QPoint at, Qt::KeyboardModifiers keys)
     TrackPoint(at, keys);
     if (int(m_points.size()) == m_kind->points) return false;
     m_points.push_back(m_points.back());
-    Changed();
+    Refresh();
     return true;
 }
 
@@ -133,9 +133,9 @@ int Mobj::GetHandleAt(QPointF at) const
     return hit == handles.end() ? -1 : int(hit - handles.begin());
 }
 
-void Mobj::BeginDrag()
+void Mobj::StoreReferenceLine()
 {
-    m_dragged = m_points;
+    m_dragStart = m_points;
 }
 
 bool Mobj::DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys)
@@ -143,29 +143,29 @@ bool Mobj::DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys)
     const auto handles = GetHandles();
     if (handle < 0 || size_t(handle) >= handles.size()) return false;
     const auto [place, xOf, yOf, part, cursor] = handles[size_t(handle)];
-    if (xOf < 0 && yOf < 0) return Shift((to - place).toPoint(), part);
+    if (xOf < 0 && yOf < 0) return Translate((to - place).toPoint(), part);
 
-    to = Inside(to);
+    to = ClampToImage(to);
     const std::vector<QPoint> before = m_points;
     if (xOf >= 0) m_points[size_t(xOf)].setX(to.x());
     if (yOf >= 0) m_points[size_t(yOf)].setY(to.y());
     if (m_points == before) return false;
-    KeepShape(std::max(xOf, yOf), keys);
-    Changed();
+    ApplyConstraints(std::max(xOf, yOf), keys);
+    Refresh();
     return true;
 }
 
 bool Mobj::MoveBy(QPoint offset)
 {
-    return Shift(offset, -1);
+    return Translate(offset, -1);
 }
 
 bool Mobj::MovePart(int part, QPoint offset)
 {
-    return Shift(offset, part);
+    return Translate(offset, part);
 }
 
-bool Mobj::Shift(QPoint offset, int part)
+bool Mobj::Translate(QPoint offset, int part)
 {
     std::vector<QPoint*> moving;
     std::vector<QPoint> places;
@@ -179,8 +179,8 @@ bool Mobj::Shift(QPoint offset, int part)
     if (offset.isNull()) return false;
     for (QPoint* point : moving)
         *point += offset;
-    KeepShape(-1, {});
-    Changed();
+    ApplyConstraints(-1, {});
+    Refresh();
     return true;
 }
 
@@ -192,25 +192,25 @@ void Mobj::Transform(const QTransform& moved)
     };
     const bool isQuarterTurn = moved.m11() == 0 && moved.m22() == 0;
     const auto turned = std::ranges::find_if(
-        kTurned, [this](const auto& pair) { return pair.first == Mode() || pair.second == Mode(); });
-    if (isQuarterTurn && turned != std::end(kTurned)) SetKind(turned->first == Mode() ? turned->second : turned->first);
+        kTurned, [this](const auto& pair) { return pair.first == GetMeasureMode() || pair.second == GetMeasureMode(); });
+    if (isQuarterTurn && turned != std::end(kTurned)) SetKind(turned->first == GetMeasureMode() ? turned->second : turned->first);
     for (QPoint& point : m_points)
         point = moved.map(point);
-    KeepShape(-1, {});
-    Changed();
+    ApplyConstraints(-1, {});
+    Refresh();
 }
 
-bool Mobj::SetPoint(int point, QPoint to)
+bool Mobj::SetPointFromSheet(int point, QPoint to)
 {
     to = {std::clamp(to.x(), -kMaxCoordinate, kMaxCoordinate), std::clamp(to.y(), -kMaxCoordinate, kMaxCoordinate)};
     if (point < 0 || size_t(point) >= m_points.size() || m_points[size_t(point)] == to) return false;
     m_points[size_t(point)] = to;
-    KeepShape(point, {});
-    Changed();
+    ApplyConstraints(point, {});
+    Refresh();
     return true;
 }
 
-QPoint Mobj::Inside(QPoint point) const
+QPoint Mobj::ClampToImage(QPoint point) const
 {
     const QRect& image = m_scene.image; // its far edges are places too
     return {std::clamp(point.x(), image.left(), image.left() + image.width()),
@@ -221,7 +221,7 @@ QPoint Mobj::Inside(QPoint point) const
 
 bool Mobj::IsInsideRect(const QRectF& rect) const
 {
-    return std::ranges::all_of(m_points, [&](QPoint point) { return Holds(rect, point); });
+    return std::ranges::all_of(m_points, [&](QPoint point) { return Contains(rect, point); });
 }
 
 QRectF Mobj::Extent() const
@@ -233,12 +233,12 @@ QRectF Mobj::Extent() const
 
 // ---- Values
 
-ObjectValues Mobj::GetValues() const
+MeasuredValues Mobj::GetValues() const
 {
-    ObjectValues values;
+    MeasuredValues values;
     if (m_points.empty()) return values;
     Measure(values);
-    values.Divide(m_scene.PixelsPerUnit());
+    values.Divide(m_scene.GetPixelsPerUnit());
     return values;
 }
 
@@ -251,7 +251,13 @@ const std::optional<IntensityStats>& Mobj::GetIntensityStats() const
     return *m_intensity;
 }
 
-void Mobj::Changed()
+void Mobj::MarkChanged()
+{
+    finished = true;
+    Refresh();
+}
+
+void Mobj::Refresh()
 {
     static uint64_t last = 0; // of all objects
     m_revision = ++last;

@@ -46,8 +46,8 @@ public:
 
     const ObjectScene& Scene() const { return m_scene; }
     const MobjKind& Kind() const { return *m_kind; }
-    MeasureMode Mode() const { return m_kind->mode; }
-    int ShapeKind() const { return m_kind->shapeKind; }
+    MeasureMode GetMeasureMode() const { return m_kind->mode; }
+    int GetShapeKind() const { return m_kind->shapeKind; }
 
     // While it is drawn: the last point follows the mouse until a click fixes it. AddPoint says whether more are
     // needed. Shift and Ctrl keep lines straight.
@@ -56,7 +56,7 @@ public:
     virtual bool AddPoint(QPoint at, Qt::KeyboardModifiers keys);
     // The user wants no more points: the one that follows the mouse goes.
     enum class DrawingEnd { Finished, GoesOn, TooFew };
-    virtual DrawingEnd EndDrawing() { return DrawingEnd::TooFew; }
+    virtual DrawingEnd RemoveLastPoint() { return DrawingEnd::TooFew; }
     virtual bool IsComplete() const; // has all that its values need
 
     // Its handles: one for every point, unless it says otherwise.
@@ -64,12 +64,12 @@ public:
     int GetHandleAt(QPointF at) const; // -1: none
 
     // Changes of a finished object. They stay inside the image, unless it lies outside already. True: something moved.
-    void BeginDrag(); // remembers the points for drags that change more than one
+    void StoreReferenceLine(); // remembers the points for drags that change more than one
     virtual bool DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys);
     bool MoveBy(QPoint offset);
     virtual bool MovePart(int part, QPoint offset);
     virtual void Transform(const QTransform& moved); // without a limit, as when the image is cropped or turned
-    bool SetPoint(int point, QPoint to);
+    bool SetPointFromSheet(int point, QPoint to);
 
     // Where it is hit. part: what Ctrl moves alone, -1 for none.
     virtual bool HitTest(QPointF at) const = 0;
@@ -81,15 +81,16 @@ public:
     virtual void Draw(ShapePainter& painter) const = 0;
     virtual std::vector<LabelSpot> GetLabels() const { return {}; }
 
-    ObjectValues GetValues() const;                                 // in the current unit
-    const std::optional<IntensityStats>& GetIntensityStats() const; // kept until Changed
-    void Changed();                                                 // the object did, or the pixels below it
+    MeasuredValues GetValues() const;                                 // in the current unit
+    const std::optional<IntensityStats>& GetIntensityStats() const; // kept until Refresh
+    void Refresh();                                                 // the object did, or the pixels below it
+    void MarkChanged(); // its tool has finished it
     uint64_t Revision() const { return m_revision; }                // of its values; no other object has the same
 
     void SaveRecord(ByteWriter& blob, QPoint origin = {}) const; // with its places counted from there
 
     const std::vector<QPoint>& Points() const { return m_points; }
-    QString DisplayName() const; // its own, or the automatic one; empty: none
+    QString GetDisplayName() const; // its own, or the automatic one; empty: none
 
     ObjectLook look;
     QString name; // at most 63 characters; empty: none
@@ -102,18 +103,18 @@ public:
     int listRow = -1;      // of the measurement list, that stands for it
     bool finished = false; // drawn to its end
     bool selected = false;
-    bool edited = false;     // drawn or dragged right now
+    bool isBeingEdited = false;     // drawn or dragged right now
     bool hidesLabel = false; // the group that it belongs to shows none of its members' labels
 
 protected:
-    virtual void Measure(ObjectValues& values) const = 0; // in pixels
+    virtual void Measure(MeasuredValues& values) const = 0; // in pixels
     virtual std::optional<ObjectRegion> GetRegion() const { return std::nullopt; }
     virtual int PartOf(int /*point*/) const { return 0; }
     virtual bool IsInPart(int point, int part) const { return PartOf(point) == part; } // parts may overlap
 
     // Called after points changed, so that what depends on them follows: parallels, feet, fitted curves. moved: the one
     // that was dragged, -1 for all together.
-    virtual void KeepShape(int /*moved*/, Qt::KeyboardModifiers) {}
+    virtual void ApplyConstraints(int /*moved*/, Qt::KeyboardModifiers) {}
 
     // What its record holds behind the part that all share, and the size of that; record.h has helpers. Load throws a
     // Failure for what can't be.
@@ -127,20 +128,20 @@ protected:
 
     void SetKind(ObjectClass objectClass, int subtype); // of a record; throws a Failure when there is none
     void SetKind(MeasureMode mode);                     // where the subtype alone doesn't tell it
-    QPoint Inside(QPoint point) const;                  // brought into the image
+    QPoint ClampToImage(QPoint point) const;                  // brought into the image
 
     // Where the last point goes, by those before it in its part: Shift makes its side upright or square to the one
     // before, Ctrl level or its continuation.
-    QPoint KeptStraight(QPoint to, Qt::KeyboardModifiers keys) const;
-    HitReach Reach() const { return {look.pen.width / 2, m_scene.HitTolerance()}; }
+    QPoint ConstrainPoint(QPoint to, Qt::KeyboardModifiers keys) const;
+    HitMargins Margins() const { return {look.pen.width / 2, m_scene.HitTolerance()}; }
 
     std::vector<QPoint> m_points;
-    std::vector<QPoint> m_dragged; // the points when a drag began
+    std::vector<QPoint> m_dragStart; // the points when a drag began
 
 private:
     friend std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const ObjectScene& scene);
-    void LoadShared(ByteReader& record, int version);
-    bool Shift(QPoint offset, int part); // -1: all
+    void LoadBase(ByteReader& record, int version);
+    bool Translate(QPoint offset, int part); // -1: all
     const ObjectScene& m_scene;
     const MobjKind* m_kind;
     mutable std::optional<std::optional<IntensityStats>> m_intensity;

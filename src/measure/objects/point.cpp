@@ -5,7 +5,7 @@
 
 bool Point::HitTest(QPointF at) const
 {
-    return Holds(Extent(), at);
+    return Contains(Extent(), at);
 }
 
 QRectF Point::Extent() const
@@ -24,10 +24,10 @@ void Point::Draw(ShapePainter& painter) const
 
 std::vector<LabelSpot> Point::GetLabels() const
 {
-    return {{m_points[0] - QPoint(0, look.size), LabelSpot::Above, 0, MaskOf(ShapeKind()), {}}};
+    return {{m_points[0] - QPoint(0, look.size), LabelSpot::Above, 0, MaskOf(GetShapeKind()), {}}};
 }
 
-void Point::Measure(ObjectValues& values) const
+void Point::Measure(MeasuredValues& values) const
 {
     values.center = m_points[0];
     values.points = {m_points[0]};
@@ -40,7 +40,7 @@ void Point::Save(ByteWriter& record, QPoint) const
 
 void Point::Load(ByteReader& record, int, size_t)
 {
-    constexpr int kLongestArm = 1000;
+    constexpr int kMaxArmLength = 1000;
     m_points = {m_corners[0]};
-    look.size = std::clamp(record.Read<int32_t>(), 0, kLongestArm);
+    look.size = std::clamp(record.Read<int32_t>(), 0, kMaxArmLength);
 }

@@ -47,19 +47,19 @@ void WriteRing(ByteWriter& record, std::span<const QPoint> ring, QPoint origin, 
 const Poly::Shape& Poly::GetShape() const
 {
     static constexpr Shape kShapes[] = {
-        {.mode = M::Polygon, .closed = true, .takesCorners = true},
+        {.mode = M::Polygon, .closed = true, .editableVertices = true},
         {.mode = M::Polygon2, .closed = true, .freehand = true},
-        {.mode = M::PolygonHollowness, .closed = true, .twoRings = true, .takesCorners = true},
-        {.mode = M::Ncr1, .closed = true, .twoRings = true, .takesCorners = true},
+        {.mode = M::PolygonHollowness, .closed = true, .twoRings = true, .editableVertices = true},
+        {.mode = M::Ncr1, .closed = true, .twoRings = true, .editableVertices = true},
         {.mode = M::Ncr2, .closed = true, .freehand = true, .twoRings = true},
         {.mode = M::Rectangle3, .closed = true},
         {.mode = M::Ellipse3, .closed = true},
         {.mode = M::Ellipse5, .closed = true},
         {.mode = M::Curve1, .freehand = true},
-        {.mode = M::Curve2, .takesCorners = true},
+        {.mode = M::Curve2, .editableVertices = true},
         {.mode = M::LineMulti},
     };
-    return *std::ranges::find(kShapes, Mode(), &Shape::mode);
+    return *std::ranges::find(kShapes, GetMeasureMode(), &Shape::mode);
 }
 
 bool Poly::IsFreehand() const
@@ -67,9 +67,9 @@ bool Poly::IsFreehand() const
     return GetShape().freehand;
 }
 
-bool Poly::TakesCorners() const
+bool Poly::HasEditableVertices() const
 {
-    return GetShape().takesCorners;
+    return GetShape().editableVertices;
 }
 
 bool Poly::IsFilled() const
@@ -81,7 +81,7 @@ bool Poly::IsComplete() const
 {
     const Shape& shape = GetShape();
     if (IsEllipse()) return m_ellipse.has_value();
-    const size_t fewest = shape.closed ? kFewestCorners : 2;
+    const size_t fewest = shape.closed ? kMinVertices : 2;
     return Outer().size() >= fewest && (!shape.twoRings || Inner().size() >= fewest);
 }
 
@@ -90,8 +90,8 @@ bool Poly::IsComplete() const
 void Poly::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 {
     const Ring ring = Growing();
-    const bool isFree = IsFreehand() || Kind().points > 0 || (Mode() == M::LineMulti && ring.size() > 2);
-    if (!ring.empty()) Mobj::TrackPoint(isFree ? to : KeptStraight(to, keys), {});
+    const bool isFree = IsFreehand() || Kind().points > 0 || (GetMeasureMode() == M::LineMulti && ring.size() > 2);
+    if (!ring.empty()) Mobj::TrackPoint(isFree ? to : ConstrainPoint(to, keys), {});
 }
 
 bool Poly::AddPoint(QPoint at, Qt::KeyboardModifiers keys)
@@ -104,7 +104,7 @@ bool Poly::AddPoint(QPoint at, Qt::KeyboardModifiers keys)
     if (ring.size() > 1 && ring.back() == ring[ring.size() - 2]) return true; // twice at one place is once
     if (int(m_points.size()) == Kind().points) return false;
     if (ring.size() < kMaxPoints) m_points.push_back(m_points.back());
-    Changed();
+    Refresh();
     return true;
 }
 
@@ -116,15 +116,15 @@ void Poly::DrawOn(QPoint to)
     if (ring.empty() || PointDistance(ring[ring.size() - 2], to) >= spacing) AddPoint(to, {});
 }
 
-Mobj::DrawingEnd Poly::EndDrawing()
+Mobj::DrawingEnd Poly::RemoveLastPoint()
 {
     const bool isInner = m_innerFrom != kNoInner;
     const bool takesBack = Kind().points > 0; // it ends by itself: only the last click is meant
-    const bool isEnough = Growing().size() > (takesBack ? 2 : kFewestCorners);
+    const bool isEnough = Growing().size() > (takesBack ? 2 : kMinVertices);
     if (!isEnough && !isInner) return DrawingEnd::TooFew;
     m_points.resize(isEnough ? m_points.size() - 1 : m_innerFrom); // of a small inner ring nothing stays
-    KeepShape(-1, {});
-    Changed();
+    ApplyConstraints(-1, {});
+    Refresh();
     if (!isEnough || takesBack) return DrawingEnd::GoesOn;
     if (isInner || !GetShape().twoRings) return DrawingEnd::Finished;
     m_innerFrom = m_points.size();
@@ -133,34 +133,34 @@ Mobj::DrawingEnd Poly::EndDrawing()
 
 // ---- Changes
 
-int Poly::InsertCorner(int after, QPoint at)
+int Poly::InsertPoint(int after, QPoint at)
 {
     const int part = PartOf(after);
     if ((part == 0 ? Outer() : Inner()).size() >= kMaxPoints) return -1;
     m_points.insert(m_points.begin() + after + 1, at);
     if (part == 0 && m_innerFrom != kNoInner) ++m_innerFrom;
-    Changed();
+    Refresh();
     return after + 1;
 }
 
-bool Poly::RemoveCorner(int corner)
+bool Poly::RemovePoint(int corner)
 {
     const int part = PartOf(corner);
-    if (!GetShape().closed || (part == 0 ? Outer() : Inner()).size() <= kFewestCorners) return false;
+    if (!GetShape().closed || (part == 0 ? Outer() : Inner()).size() <= kMinVertices) return false;
     m_points.erase(m_points.begin() + corner);
     if (part == 0 && m_innerFrom != kNoInner) --m_innerFrom;
-    Changed();
+    Refresh();
     return true;
 }
 
-void Poly::KeepShape(int moved, Qt::KeyboardModifiers)
+void Poly::ApplyConstraints(int moved, Qt::KeyboardModifiers)
 {
     if (moved >= 0 && m_points.size() > 2) {
-        if (Mode() == M::LineMulti) m_points[size_t(moved)] = OnLineOfOthers(size_t(moved));
+        if (GetMeasureMode() == M::LineMulti) m_points[size_t(moved)] = OnLineOfOthers(size_t(moved));
         if (Kind().points == 3) {
             // From where it was, so that a rectangle that a drag has flattened gets its height back.
-            const bool isDragged = edited && moved < 2 && m_dragged.size() == m_points.size();
-            const QPoint third = isDragged ? m_dragged[2] : m_points[2];
+            const bool isDragged = isBeingEdited && moved < 2 && m_dragStart.size() == m_points.size();
+            const QPoint third = isDragged ? m_dragStart[2] : m_points[2];
             m_points[2] = SnapToPerpendicular(m_points[0], m_points[1], third);
         }
     }
@@ -180,8 +180,8 @@ QPoint Poly::OnLineOfOthers(size_t point) const
 std::optional<FittedEllipse> Poly::Fit() const
 {
     const Ring points = m_points;
-    if (Mode() == M::Ellipse3 && points.size() > 2) return FitEllipseThreePoints(points.first<3>());
-    if (Mode() == M::Ellipse5 && points.size() > 4) return FitEllipseFivePoints(points.first<5>());
+    if (GetMeasureMode() == M::Ellipse3 && points.size() > 2) return FitEllipseThreePoints(points.first<3>());
+    if (GetMeasureMode() == M::Ellipse5 && points.size() > 4) return FitEllipseFivePoints(points.first<5>());
     return std::nullopt;
 }
 
@@ -190,27 +190,27 @@ std::optional<FittedEllipse> Poly::Fit() const
 QPolygonF Poly::Outline(Ring ring) const
 {
     QPolygonF outline(ring.begin(), ring.end());
-    if (Mode() == M::Rectangle3 && ring.size() > 2) outline << ring[0] + ring[2] - ring[1];
+    if (GetMeasureMode() == M::Rectangle3 && ring.size() > 2) outline << ring[0] + ring[2] - ring[1];
     return outline;
 }
 
 bool Poly::HitsOutline(Ring ring, QPointF at) const
 {
-    const HitReach reach = Reach();
+    const HitMargins margins = Margins();
     const QPolygonF outline = Outline(ring);
     for (qsizetype i = 1; i < outline.size(); ++i)
-        if (HitTestSegment(outline[i - 1], outline[i], at, reach)) return true;
-    return GetShape().closed && outline.size() > 2 && HitTestSegment(outline.back(), outline.front(), at, reach);
+        if (HitTestSegment(outline[i - 1], outline[i], at, margins)) return true;
+    return GetShape().closed && outline.size() > 2 && HitTestSegment(outline.back(), outline.front(), at, margins);
 }
 
 bool Poly::HitTest(QPointF at) const
 {
-    if (!Holds(Extent(), at)) return false;
+    if (!Contains(Extent(), at)) return false;
     if (m_ellipse) {
-        const HitReach reach = Reach();
-        const double border = std::max(double(reach.halfPen), reach.tolerance);
-        if (look.filled) return m_ellipse->Holds(at, reach.halfPen);
-        return m_ellipse->Holds(at, border) && !m_ellipse->Holds(at, -border);
+        const HitMargins margins = Margins();
+        const double border = std::max(double(margins.halfPen), margins.tolerance);
+        if (look.filled) return m_ellipse->Contains(at, margins.halfPen);
+        return m_ellipse->Contains(at, border) && !m_ellipse->Contains(at, -border);
     }
     if (IsEllipse()) return GetHandleAt(at) >= 0; // there are only its points
     if (IsFilled() && Outline(Outer()).containsPoint(at, Qt::OddEvenFill)) return true;
@@ -225,7 +225,7 @@ int Poly::HitTestPart(QPointF at) const
 
 bool Poly::IsInsideRect(const QRectF& rect) const
 {
-    return Mobj::IsInsideRect(rect) && (!IsRectangle() || Holds(rect, Outline(Outer()).back()));
+    return Mobj::IsInsideRect(rect) && (!IsRectangle() || Contains(rect, Outline(Outer()).back()));
 }
 
 QRectF Poly::Extent() const
@@ -254,7 +254,7 @@ void Poly::Draw(ShapePainter& painter) const
         painter.Polygon(Outline(Inner()));
     }
     if (look.cross) DrawCross(painter);
-    if (look.connectionPoints || IsEllipse() || Mode() == M::LineMulti) painter.Markers(Outline(m_points));
+    if (look.connectionPoints || IsEllipse() || GetMeasureMode() == M::LineMulti) painter.Markers(Outline(m_points));
 }
 
 void Poly::DrawCross(ShapePainter& painter) const
@@ -283,9 +283,9 @@ void Poly::Save(ByteWriter& record, QPoint origin) const
     const Shape& shape = GetShape();
     WriteRing(record, Outer(), origin, shape.freehand);
     if (shape.twoRings) WriteRing(record, Inner(), origin, shape.freehand);
-    record.Write(uint32_t(look.connectionPoints * kConnectionPoints | (Mode() == M::Ellipse3) * kThreePoints |
+    record.Write(uint32_t(look.connectionPoints * kConnectionPoints | (GetMeasureMode() == M::Ellipse3) * kThreePoints |
                           look.cross * kCross));
-    if (Mode() == M::Rectangle3) record.Write(kPolyMark);
+    if (GetMeasureMode() == M::Rectangle3) record.Write(kPolyMark);
 }
 
 void Poly::Load(ByteReader& record, int version, size_t)
@@ -301,7 +301,7 @@ void Poly::Load(ByteReader& record, int version, size_t)
     const auto options = version > 13 ? record.Read<uint32_t>() : 0;
     look.connectionPoints = options & kConnectionPoints;
     look.cross = options & kCross;
-    if (Mode() == M::Ellipse5 && (options & kThreePoints)) SetKind(M::Ellipse3);
-    if (Mode() == M::Rectangle3) record.Skip(sizeof(kPolyMark));
-    KeepShape(-1, {});
+    if (GetMeasureMode() == M::Ellipse5 && (options & kThreePoints)) SetKind(M::Ellipse3);
+    if (GetMeasureMode() == M::Rectangle3) record.Skip(sizeof(kPolyMark));
+    ApplyConstraints(-1, {});
 }

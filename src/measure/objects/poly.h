@@ -15,13 +15,13 @@ public:
     void DrawOn(QPoint to);  // those that lie far enough from the last
     void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
     bool AddPoint(QPoint at, Qt::KeyboardModifiers keys) override;
-    DrawingEnd EndDrawing() override;
+    DrawingEnd RemoveLastPoint() override;
     bool IsComplete() const override;
 
     // Corners of a finished polygon or curve.
-    bool TakesCorners() const;
-    int InsertCorner(int after, QPoint at); // where it is now; -1: there are as many as there can be
-    bool RemoveCorner(int corner);          // false: too few would be left
+    bool HasEditableVertices() const;
+    int InsertPoint(int after, QPoint at); // where it is now; -1: there are as many as there can be
+    bool RemovePoint(int corner);          // false: too few would be left
 
     bool HitTest(QPointF at) const override;
     int HitTestPart(QPointF at) const override; // its two rings
@@ -31,10 +31,10 @@ public:
     std::vector<LabelSpot> GetLabels() const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     std::optional<ObjectRegion> GetRegion() const override;
     int PartOf(int point) const override { return size_t(point) >= m_innerFrom; }
-    void KeepShape(int moved, Qt::KeyboardModifiers keys) override;
+    void ApplyConstraints(int moved, Qt::KeyboardModifiers keys) override;
     std::array<QPoint, 2> Corners() const override;
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;
@@ -42,7 +42,7 @@ protected:
 private:
     using Ring = std::span<const QPoint>;
     static constexpr size_t kNoInner = SIZE_MAX;
-    static constexpr size_t kFewestCorners = 3;
+    static constexpr size_t kMinVertices = 3;
 
     // What the kinds differ in.
     struct Shape {
@@ -50,11 +50,11 @@ private:
         bool closed = false;
         bool freehand = false;
         bool twoRings = false;
-        bool takesCorners = false;
+        bool editableVertices = false;
     };
     const Shape& GetShape() const;
-    bool IsRectangle() const { return Mode() == MeasureMode::Rectangle3 && m_points.size() > 2; }
-    bool IsEllipse() const { return Mode() == MeasureMode::Ellipse3 || Mode() == MeasureMode::Ellipse5; }
+    bool IsRectangle() const { return GetMeasureMode() == MeasureMode::Rectangle3 && m_points.size() > 2; }
+    bool IsEllipse() const { return GetMeasureMode() == MeasureMode::Ellipse3 || GetMeasureMode() == MeasureMode::Ellipse5; }
     bool IsFilled() const;
 
     Ring Outer() const { return Ring(m_points).first(std::min(m_innerFrom, m_points.size())); }
@@ -66,9 +66,9 @@ private:
     QPoint OnLineOfOthers(size_t point) const;
     std::optional<FittedEllipse> Fit() const;
     void DrawCross(ShapePainter& painter) const;
-    void MeasureRectangle(ObjectValues& values) const;
-    void MeasureEllipse(ObjectValues& values) const;
-    void MeasureSides(ObjectValues& values) const;
+    void MeasureRectangle(MeasuredValues& values) const;
+    void MeasureEllipse(MeasuredValues& values) const;
+    void MeasureSides(MeasuredValues& values) const;
     ObjectRegion RectangleRegion() const;
 
     size_t m_innerFrom = kNoInner; // the first point of the inner ring

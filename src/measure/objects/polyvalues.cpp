@@ -41,38 +41,38 @@ ObjectRegion EllipseRegion(const FittedEllipse& ellipse, const QRectF& image)
     const QRectF box(ellipse.center - corner, ellipse.center + corner);
     return {(box & image).toAlignedRect(), [=](int x, int y, std::span<uint8_t> inside) {
                 for (size_t i = 0; i < inside.size(); ++i)
-                    inside[i] = ellipse.Holds(QPointF(x + int(i), y));
+                    inside[i] = ellipse.Contains(QPointF(x + int(i), y));
             }};
 }
 
 } // namespace
 
-void Poly::Measure(ObjectValues& values) const
+void Poly::Measure(MeasuredValues& values) const
 {
     const Ring outer = Outer(), inner = Inner();
     const Shape& shape = GetShape();
-    if (Mode() == M::Rectangle3) return MeasureRectangle(values);
+    if (GetMeasureMode() == M::Rectangle3) return MeasureRectangle(values);
     if (IsEllipse()) return MeasureEllipse(values);
-    if (shape.closed && outer.size() >= kFewestCorners) values.area = PolygonArea(outer);
+    if (shape.closed && outer.size() >= kMinVertices) values.area = PolygonArea(outer);
     if (shape.twoRings) {
-        if (inner.size() >= kFewestCorners) values.secondArea = PolygonArea(inner);
+        if (inner.size() >= kMinVertices) values.secondArea = PolygonArea(inner);
         return;
     }
-    values.length = PolylineLength(outer, Mode() == M::Polygon);
-    if (Mode() != M::Curve1) values.center = MeanPoint(outer);
+    values.length = PolylineLength(outer, GetMeasureMode() == M::Polygon);
+    if (GetMeasureMode() != M::Curve1) values.center = MeanPoint(outer);
     if (!shape.freehand) MeasureSides(values);
 }
 
-void Poly::MeasureSides(ObjectValues& values) const
+void Poly::MeasureSides(MeasuredValues& values) const
 {
     const size_t count = m_points.size();
     if (count < 2) return;
     const auto at = [&](size_t i) { return m_points[i % count]; };
-    const bool isPolygon = Mode() == M::Polygon;
+    const bool isPolygon = GetMeasureMode() == M::Polygon;
     for (size_t i = 0; i + !isPolygon < count; ++i)
         values.segments.push_back(PointDistance(at(i), at(i + 1)));
 
-    if (Mode() == M::LineMulti) {
+    if (GetMeasureMode() == M::LineMulti) {
         values.angle = LineAngle(at(0), at(1));
     } else if (count > 2) {
         for (size_t i = isPolygon ? 0 : 1; i + !isPolygon < count; ++i)
@@ -81,7 +81,7 @@ void Poly::MeasureSides(ObjectValues& values) const
     }
 }
 
-void Poly::MeasureRectangle(ObjectValues& values) const
+void Poly::MeasureRectangle(MeasuredValues& values) const
 {
     if (m_points.size() < 2) return;
     values.angle = LineAngle(m_points[0], m_points[1]);
@@ -95,7 +95,7 @@ void Poly::MeasureRectangle(ObjectValues& values) const
     values.center = (QPointF(m_points[0]) + m_points[2]) / 2;
 }
 
-void Poly::MeasureEllipse(ObjectValues& values) const
+void Poly::MeasureEllipse(MeasuredValues& values) const
 {
     values.center = m_ellipse ? m_ellipse->center : MeanPoint(m_points);
     if (!m_ellipse) return;
@@ -114,7 +114,7 @@ std::optional<ObjectRegion> Poly::GetRegion() const
 {
     if (m_ellipse) return EllipseRegion(*m_ellipse, QRectF(Scene().image));
     if (IsRectangle()) return RectangleRegion();
-    if (Mode() != M::Polygon || m_points.size() < kFewestCorners) return std::nullopt;
+    if (GetMeasureMode() != M::Polygon || m_points.size() < kMinVertices) return std::nullopt;
     return ObjectRegion{BoxOf(m_points).toRect(), [ring = m_points](int x, int y, std::span<uint8_t> inside) {
                             MarkPolygon(ring, x, y, inside);
                         }};
@@ -144,12 +144,12 @@ constexpr int kBesideLine = 4; // between a side and its label
 std::vector<LabelSpot> Poly::GetLabels() const
 {
     if (m_points.empty()) return {};
-    std::vector<LabelSpot> labels{{m_points[0], LabelSpot::Above, 0, MaskOf(ShapeKind()), {}}};
-    if (!(look.labelItems & MaskOf(ShapeKind()) & Bit(LabelItem::SegmentLength))) return labels;
+    std::vector<LabelSpot> labels{{m_points[0], LabelSpot::Above, 0, MaskOf(GetShapeKind()), {}}};
+    if (!(look.labelItems & MaskOf(GetShapeKind()) & Bit(LabelItem::SegmentLength))) return labels;
     for (size_t i = 1; i < m_points.size(); ++i) {
         const QPointF from = m_points[i - 1], to = m_points[i];
         const QPointF anchor = look.labelPosition == 1 ? from : (from + to) / 2 + QPointF(kBesideLine, 0);
-        const QString length = LengthText(*this, PointDistance(from, to) / Scene().PixelsPerUnit());
+        const QString length = LengthText(*this, PointDistance(from, to) / Scene().GetPixelsPerUnit());
         labels.push_back({anchor, LabelSpot::Beside, 0, Bit(LabelItem::SegmentLength), length});
     }
     return labels;

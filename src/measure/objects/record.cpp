@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr int kWidestPen = 10000; // of a scale bar they are percent
+constexpr int kMaxPenWidth = 10000; // of a scale bar they are percent
 constexpr size_t kNameUnits = 64;
-constexpr size_t kMostKeys = 255, kLongestKey = 255;
+constexpr size_t kMaxKeys = 255, kMaxKeyLength = 255;
 constexpr size_t kFrameSize = 8;   // size and kind
 constexpr int kCurrentLayout = 21; // the first version whose records are as they are written now
 
@@ -80,7 +80,7 @@ ObjectPen ReadPen(ByteReader& record)
     const auto style = record.Read<uint32_t>();
     const auto width = record.Read<int32_t>();
     record.Skip(4);
-    return {style > 4 ? 0 : int(style), std::clamp(width, 0, kWidestPen), FromColorRef(record.Read<uint32_t>())};
+    return {style > 4 ? 0 : int(style), std::clamp(width, 0, kMaxPenWidth), FromColorRef(record.Read<uint32_t>())};
 }
 
 void WritePen(ByteWriter& record, const ObjectPen& pen)
@@ -109,10 +109,10 @@ void Mobj::SaveRecord(ByteWriter& blob, QPoint origin) const
     blob.AppendText16(name, kNameUnits);
     blob.Write(uint8_t(look.labelPosition));
     blob.Write(look.labelItems);
-    const size_t keys = std::min(labelKeys.size(), kMostKeys);
+    const size_t keys = std::min(labelKeys.size(), kMaxKeys);
     blob.Write(uint8_t(keys));
     for (size_t i = 0; i < keys; ++i) {
-        const size_t length = std::min(size_t(labelKeys[i].size()), kLongestKey);
+        const size_t length = std::min(size_t(labelKeys[i].size()), kMaxKeyLength);
         blob.Write(uint8_t(length));
         blob.Append({reinterpret_cast<const uint8_t*>(labelKeys[i].constData()), length});
     }
@@ -121,7 +121,7 @@ void Mobj::SaveRecord(ByteWriter& blob, QPoint origin) const
     blob.Patch(start, uint32_t(blob.Size() - start));
 }
 
-void Mobj::LoadShared(ByteReader& record, int version)
+void Mobj::LoadBase(ByteReader& record, int version)
 {
     m_corners = {ReadPoint(record), ReadPoint(record)};
     look.frame = record.Read<int32_t>() != 0;
@@ -142,8 +142,8 @@ void Mobj::LoadShared(ByteReader& record, int version)
     if (version >= 20)
         for (int i = record.Read<uint8_t>(); i > 0; --i)
             labelKeys.push_back(ReadKey(record));
-    if (const OwnMeasures* own = m_scene.settings.own)
-        std::erase_if(labelKeys, [own](const QByteArray& key) { return !own->IsKnown(key); });
+    if (const CustomLabelSource* custom = m_scene.settings.custom)
+        std::erase_if(labelKeys, [custom](const QByteArray& key) { return !custom->IsKnown(key); });
     if (version >= 21) labelColor = FromColorRef(record.Read<uint32_t>());
 }
 
@@ -156,10 +156,10 @@ std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const 
     const MobjKind& kind = FindRecordKind(recordKind, recordKind == 3 && EndsWithPolyMark(blob, start + size));
 
     std::unique_ptr<Mobj> object = MakeMobj(scene, kind.mode);
-    object->LoadShared(blob, version);
+    object->LoadBase(blob, version);
     object->Load(blob, version, start + size - blob.Position());
     if (version >= kCurrentLayout && blob.Position() != start + size) ThrowDamaged();
-    object->look.labelItems = MaskPropertyFlagsForKind(object->look.labelItems, object->ShapeKind());
+    object->look.labelItems = MaskPropertyFlagsForKind(object->look.labelItems, object->GetShapeKind());
     object->finished = true;
     return object;
 }

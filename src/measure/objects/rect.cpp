@@ -42,32 +42,32 @@ bool Rect::IsBox() const
     return GetShape() == Shape::Rectangle || GetShape() == Shape::Ellipse;
 }
 
-bool Rect::IsUpright() const
+bool Rect::IsVertical() const
 {
-    return Mode() == MeasureMode::VerticalLine || Mode() == MeasureMode::VerticalLine3;
+    return GetMeasureMode() == MeasureMode::VerticalLine || GetMeasureMode() == MeasureMode::VerticalLine3;
 }
 
-bool Rect::IsLevel() const
+bool Rect::IsHorizontal() const
 {
-    return Mode() == MeasureMode::HorizontalLine || Mode() == MeasureMode::HorizontalLine3;
+    return GetMeasureMode() == MeasureMode::HorizontalLine || GetMeasureMode() == MeasureMode::HorizontalLine3;
 }
 
 // ---- Points
 
 void Rect::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 {
-    const bool isFree = !IsBox() && !IsUpright() && !IsLevel();
+    const bool isFree = !IsBox() && !IsVertical() && !IsHorizontal();
     Mobj::TrackPoint(to, isFree ? keys : Qt::KeyboardModifiers());
 }
 
-void Rect::KeepShape(int moved, Qt::KeyboardModifiers keys)
+void Rect::ApplyConstraints(int moved, Qt::KeyboardModifiers keys)
 {
     if (moved != 0 && moved != 1) return;
     QPoint &point = m_points[size_t(moved)], &other = m_points[size_t(1 - moved)];
     QPoint& follows = keys & Qt::ControlModifier ? other : point;
     const QPoint& leads = keys & Qt::ControlModifier ? point : other;
-    if (IsUpright()) follows.setX(leads.x());
-    if (IsLevel()) follows.setY(leads.y());
+    if (IsVertical()) follows.setX(leads.x());
+    if (IsHorizontal()) follows.setY(leads.y());
 }
 
 bool Rect::IsComplete() const
@@ -101,20 +101,20 @@ std::vector<QLineF> Rect::Lines() const
 
 bool Rect::HitTest(QPointF at) const
 {
-    const HitReach reach = Reach();
+    const HitMargins margins = Margins();
     const QRectF box = BoxOf({m_points.data(), 2});
-    const double border = std::max(double(reach.halfPen), reach.tolerance);
+    const double border = std::max(double(margins.halfPen), margins.tolerance);
     switch (GetShape()) {
     case Shape::Nothing:
         return false;
     case Shape::Rectangle: {
-        const auto holds = [&](double grown) { return Holds(box.adjusted(-grown, -grown, grown, grown), at); };
-        if (look.filled) return holds(reach.halfPen);
+        const auto holds = [&](double grown) { return Contains(box.adjusted(-grown, -grown, grown, grown), at); };
+        if (look.filled) return holds(margins.halfPen);
         const bool hasInside = box.width() > 2 * border && box.height() > 2 * border;
         return holds(border) && !(hasInside && holds(-border));
     }
     case Shape::Ellipse:
-        if (look.filled) return IsInEllipse(box, reach.halfPen, at);
+        if (look.filled) return IsInEllipse(box, margins.halfPen, at);
         return !box.isEmpty() && IsInEllipse(box, border, at) && !IsInEllipse(box, -border, at);
     case Shape::Line:
     case Shape::Arrow:
@@ -122,12 +122,12 @@ bool Rect::HitTest(QPointF at) const
         break;
     }
     return std::ranges::any_of(Lines(),
-                               [&](const QLineF& line) { return HitTestSegment(line.p1(), line.p2(), at, reach); });
+                               [&](const QLineF& line) { return HitTestSegment(line.p1(), line.p2(), at, margins); });
 }
 
 QRectF Rect::Extent() const
 {
-    if (edited) return QRectF(Scene().image) | Mobj::Extent(); // for the lines at its ends
+    if (isBeingEdited) return QRectF(Scene().image) | Mobj::Extent(); // for the lines at its ends
     QRectF extent = Mobj::Extent();
     if (GetShape() == Shape::Dimension)
         for (const QLineF& line : Lines())
@@ -151,7 +151,7 @@ void Rect::Draw(ShapePainter& painter) const
     case Shape::Line:
         painter.ArrowLine(first, second, look.arrow1, look.arrow2);
         if (look.midpoint) painter.Markers({(QPointF(first) + second) / 2});
-        if (look.guides && edited) DrawGuides(painter);
+        if (look.guides && isBeingEdited) DrawGuides(painter);
         break;
     case Shape::Arrow:
         painter.ArrowLine(first, second, 0, look.arrow2 + 1);
@@ -195,7 +195,7 @@ void Rect::DrawGuides(ShapePainter& painter) const
 
 std::vector<LabelSpot> Rect::GetLabels() const
 {
-    const LabelItems items = MaskOf(ShapeKind());
+    const LabelItems items = MaskOf(GetShapeKind());
     const QRectF box = BoxOf({m_points.data(), 2});
     const auto above = [&](QPointF anchor) { return std::vector<LabelSpot>{{anchor, LabelSpot::Above, 0, items, {}}}; };
     QPointF middle = box.center();
@@ -224,7 +224,7 @@ std::vector<LabelSpot> Rect::GetLabels() const
 
 // ---- Values
 
-void Rect::Measure(ObjectValues& values) const
+void Rect::Measure(MeasuredValues& values) const
 {
     const bool isDimension = GetShape() == Shape::Dimension;
     if (GetShape() == Shape::Line || isDimension) {
@@ -241,7 +241,7 @@ void Rect::Measure(ObjectValues& values) const
     if (IsBox()) MeasureBox(values);
 }
 
-void Rect::MeasureBox(ObjectValues& values) const
+void Rect::MeasureBox(MeasuredValues& values) const
 {
     const QRectF box = BoxOf(m_points);
     const double width = box.width(), height = box.height();
@@ -291,10 +291,10 @@ void Rect::Load(ByteReader& record, int version, size_t)
 {
     SetKind(ObjectClass::Rect, record.Read<int32_t>());
     const Shape shape = GetShape();
-    const int mostArrow = shape == Shape::Line ? 5 : 2;
+    const int maxArrowStyle = shape == Shape::Line ? 5 : 2;
     if (version < 4) record.Skip(8);
-    look.arrow1 = std::clamp(record.Read<int32_t>(), 0, mostArrow);
-    look.arrow2 = std::clamp(record.Read<int32_t>(), 0, mostArrow);
+    look.arrow1 = std::clamp(record.Read<int32_t>(), 0, maxArrowStyle);
+    look.arrow2 = std::clamp(record.Read<int32_t>(), 0, maxArrowStyle);
     if (shape == Shape::Dimension) look.arrow2 = look.arrow1;
     if (version >= 4 && version < 15) record.Skip(16);
     m_points = {m_corners[0], m_corners[1]};

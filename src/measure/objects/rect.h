@@ -17,9 +17,9 @@ public:
     std::vector<LabelSpot> GetLabels() const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     std::optional<ObjectRegion> GetRegion() const override;
-    void KeepShape(int moved, Qt::KeyboardModifiers keys) override;
+    void ApplyConstraints(int moved, Qt::KeyboardModifiers keys) override;
     std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[1]}; }
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;
@@ -28,12 +28,12 @@ private:
     enum class Shape { Nothing, Rectangle, Ellipse, Line, Arrow, Dimension };
     Shape GetShape() const;
     bool IsBox() const;
-    bool IsUpright() const; // a line that stays so
-    bool IsLevel() const;
+    bool IsVertical() const; // a line that stays so
+    bool IsHorizontal() const;
 
     QLineF DimensionLine() const;
     std::vector<QLineF> Lines() const; // that are drawn; the dimension line is the first
     void DrawBox(ShapePainter& painter) const;
     void DrawGuides(ShapePainter& painter) const;
-    void MeasureBox(ObjectValues& values) const;
+    void MeasureBox(MeasuredValues& values) const;
 };

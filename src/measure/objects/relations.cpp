@@ -3,11 +3,9 @@
 #include "measure/objects/shownvalue.h"
 #include "platform/glossan/glossan.h"
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
-using Value = ObjectValues::Value;
+using Value = MeasuredValues::Value;
 
 bool IsOneOf(int shapeKind, std::initializer_list<int> kinds)
 {
@@ -17,15 +15,15 @@ bool IsOneOf(int shapeKind, std::initializer_list<int> kinds)
 // The one or two places and lines that an object is measured by.
 struct Side {
     const Mobj& object;
-    const ObjectValues values = object.GetValues();
-    const int kind = object.ShapeKind();
+    const MeasuredValues values = object.GetValues();
+    const int kind = object.GetShapeKind();
     std::vector<QPointF> centers{};
     std::vector<QLineF> lines{};
 
     explicit Side(const Mobj& object) : object(object)
     {
-        if (IsOneOf(kind, {0, 3, 5, 6, 10, 11, 12, 13}) && values.center) centers.push_back(*values.center);
-        if (kind == 13 && values.secondCenter) centers.push_back(*values.secondCenter);
+        if (IsOneOf(kind, {0, 3, 5, 6, 10, 11, 12}) && values.center) centers.push_back(*values.center);
+        if (kind == 13 && values.secondCenter) centers = {*values.firstCenter, *values.secondCenter};
         if (!IsOneOf(kind, {2, 8, 9, 14})) return;
         for (size_t i = 1; i < values.points.size(); i += 2)
             lines.push_back({values.points[i - 1], values.points[i]});
@@ -40,9 +38,9 @@ double AngleBetweenLines(const QLineF& a, const QLineF& b) // the smaller one
     return std::atan2(std::abs(across), std::abs(QPointF::dotProduct(along, other)));
 }
 
-class Lines {
+class Rows {
 public:
-    explicit Lines(const Mobj& object) : m_settings(object.Scene().settings) {}
+    Rows(ObjectValues& sheet, const MeasureSettings& settings) : m_sheet(sheet), m_settings(settings) {}
 
     void Add(const char* key, const std::vector<double>& numbers)
     {
@@ -58,9 +56,7 @@ public:
     void AddAngles(const char* key, const std::vector<double>& radians)
     {
         for (size_t i = 0; i < radians.size(); ++i)
-            for (const ValueLine& line :
-                 AngleLines(m_settings, radians.size() > 1 ? Numbered(key, i) : glossan_string(key), radians[i]))
-                lines.push_back(line);
+            m_sheet.AddAngleRows(m_settings, radians.size() > 1 ? Numbered(key, i) : glossan_string(key), radians[i]);
     }
 
     // Two of a kind, beside their mean and their ratio.
@@ -77,16 +73,15 @@ public:
     }
     void AddRatio(double first, double second) { Add("ids_ratio", std::vector{first / second}); }
 
-    std::vector<ValueLine> lines;
-
 private:
-    static QString Numbered(const char* key, size_t i) { return u"%1 %2"_s.arg(glossan_string(key)).arg(i + 1); }
+    static QString Numbered(const char* key, size_t i) { return IndexedName(key, int(i) + 1); }
     QString TextOf(double number) const
     {
         return std::isfinite(number) ? m_settings.units.FormatNumber(number) : glossan_string("ids_na");
     }
-    void AddText(const QString& name, const QString& text) { lines.push_back({name, text}); }
+    void AddText(const QString& name, const QString& text) { m_sheet.results.push_back({name, text}); }
 
+    ObjectValues& m_sheet;
     const MeasureSettings& m_settings;
 };
 
@@ -113,52 +108,51 @@ std::vector<double> AnglesBetween(const Side& a, const Side& b)
     return angles;
 }
 
-void AddCrossing(Lines& lines, const QLineF& a, const QLineF& b)
+void AddCrossing(Rows& rows, const QLineF& a, const QLineF& b)
 {
     const auto crossing = IntersectLines(a, b);
     if (crossing && IsBetween(*crossing, a.p1(), a.p2()) && IsBetween(*crossing, b.p1(), b.p2()))
-        lines.Add("ids_intersection", *crossing);
+        rows.Add("ids_intersection", *crossing);
     else
-        lines.AddNothing("ids_intersection");
+        rows.AddNothing("ids_intersection");
 }
 
-void CompareAngles(Lines& lines, Value first, Value second)
+void CompareAngles(Rows& rows, Value first, Value second)
 {
     if (!first || !second) return;
-    lines.AddAngles("ids_angle", {*first, *second});
-    lines.AddAngles("ids_avg", {(*first + *second) / 2});
-    lines.AddRatio(*first, *second);
+    rows.AddAngles("ids_angle", {*first, *second});
+    rows.AddAngles("ids_avg", {(*first + *second) / 2});
+    rows.AddRatio(*first, *second);
 }
 
 } // namespace
 
-std::vector<ValueLine> RelationLines(const Mobj& first, const Mobj& second)
+void AddRelationRows(ObjectValues& sheet, const Mobj& first, const Mobj& second)
 {
-    const bool isSorted = first.ShapeKind() <= second.ShapeKind();
+    const bool isSorted = first.GetShapeKind() <= second.GetShapeKind();
     const Side a(isSorted ? first : second), b(isSorted ? second : first);
     const auto areBoth = [&](std::initializer_list<int> kinds) {
         return IsOneOf(a.kind, kinds) && IsOneOf(b.kind, kinds);
     };
-    Lines lines(first);
+    Rows rows(sheet, first.Scene().settings);
     if (areBoth({1, 11})) {
-        CompareAngles(lines, a.values.angle, b.values.angle);
-        return lines.lines;
+        CompareAngles(rows, a.values.angle, b.values.angle);
+        return;
     }
     const std::vector<double> distances = Distances(a, b);
-    lines.Add("ids_sheet9", distances.empty() ? Distances(b, a) : distances);
-    lines.AddAngles("ids_angle", AnglesBetween(a, b));
+    rows.Add("ids_sheet9", distances.empty() ? Distances(b, a) : distances);
+    rows.AddAngles("ids_angle", AnglesBetween(a, b));
     if (areBoth({2})) {
-        lines.Compare("ids_sheet5", a.values.length, b.values.length);
-        if (!a.lines.empty() && !b.lines.empty()) AddCrossing(lines, a.lines[0], b.lines[0]);
+        rows.Compare("ids_sheet5", a.values.length, b.values.length);
+        if (!a.lines.empty() && !b.lines.empty()) AddCrossing(rows, a.lines[0], b.lines[0]);
     }
     if (areBoth({3, 5, 6, 10, 26})) {
-        lines.Compare("ids_sheet4", a.values.area, b.values.area);
-        if (!areBoth({10})) lines.Compare("ids_perimeter", a.values.length, b.values.length);
+        rows.Compare("ids_sheet4", a.values.area, b.values.area);
+        if (!areBoth({10})) rows.Compare("ids_perimeter", a.values.length, b.values.length);
     }
     if (areBoth({29, 30})) {
         const Value ncr = GetShownValue(a.object, a.values, LabelItem::Ncr).first;
         const Value other = GetShownValue(b.object, b.values, LabelItem::Ncr).first;
-        if (ncr && other) lines.AddMeanAndRatio(*ncr, *other);
+        if (ncr && other) rows.AddMeanAndRatio(*ncr, *other);
     }
-    return lines.lines;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "measure/objects/propertyvalues.h"
+#include "measure/objects/objectsheet.h"
 
-// What two selected objects have to do with each other: distances, angles, their areas and lengths compared. Nothing
-// for most pairs.
-std::vector<ValueLine> RelationLines(const Mobj& first, const Mobj& second);
+// What relates two selected objects: distances, angles, their areas and lengths compared. Most pairs add no rows.
+void AddRelationRows(ObjectValues& sheet, const Mobj& first, const Mobj& second);

@@ -11,7 +11,7 @@ namespace {
 // Thickness and text size of 100 percent, as parts of the height of the image.
 constexpr int kWidthPart = 8, kTextPart = 16, kWhole = 102400;
 constexpr double kPixelsPerPoint = 96.0 / 72;
-constexpr int kLeastPercent = 25, kMostPercent = 400;
+constexpr int kMinPercent = 25, kMaxPercent = 400;
 constexpr double kMargin = 3;
 
 constexpr uint32_t kTransparent = 1, kCalibration = 0x40;
@@ -36,7 +36,7 @@ void SetFlags(ScaleBarLook& bar, uint32_t flags)
 int PercentOf(int pixels, int part, int imageHeight)
 {
     const int percent = imageHeight > 0 ? MulDiv(pixels, kWhole, imageHeight * part) : 0;
-    return percent >= kLeastPercent && percent <= kMostPercent ? percent : 100;
+    return percent >= kMinPercent && percent <= kMaxPercent ? percent : 100;
 }
 
 } // namespace
@@ -125,7 +125,7 @@ bool Scalebar::HitTest(QPointF at) const
 bool Scalebar::IsInsideRect(const QRectF& rect) const
 {
     const QRectF extent = Extent();
-    return Holds(rect, extent.topLeft()) && Holds(rect, extent.bottomRight());
+    return Contains(rect, extent.topLeft()) && Contains(rect, extent.bottomRight());
 }
 
 QRectF Scalebar::Extent() const
@@ -159,7 +159,7 @@ void Scalebar::Draw(ShapePainter& painter) const
     canvas.restore();
 }
 
-void Scalebar::Measure(ObjectValues& values) const
+void Scalebar::Measure(MeasuredValues& values) const
 {
     if (const int length = PixelLength()) values.length = length;
 }
@@ -189,7 +189,7 @@ void Scalebar::Load(ByteReader& record, int version, size_t)
     if (version >= 7) bar.rotation = record.Read<int32_t>() & 3;
     const int height = Scene().image.height();
     const bool isPercent = version >= 8;
-    bar.sizePercent = std::clamp(isPercent ? size : PercentOf(size, kTextPart, height), kLeastPercent, kMostPercent);
+    bar.sizePercent = std::clamp(isPercent ? size : PercentOf(size, kTextPart, height), kMinPercent, kMaxPercent);
     look.pen.width = std::clamp(isPercent ? look.pen.width : PercentOf(look.pen.width, kWidthPart, height),
-                                kLeastPercent, kMostPercent);
+                                kMinPercent, kMaxPercent);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/packeddib.h"
-#include "measure/objects/laidouttexts.h"
+#include "measure/objects/textlayoutcache.h"
 #include "measure/objects/look.h"
-#include "measure/objects/ownmeasures.h"
+#include "measure/objects/customlabelsource.h"
 #include "measure/units/units.h"
 
 #include <QRect>
@@ -12,7 +12,7 @@
 struct MeasureSettings {
     UnitTable units;
     MeasureDefaults defaults;
-    const OwnMeasures* own = nullptr; // null: there are none
+    const CustomLabelSource* custom = nullptr; // null: there are none
 };
 
 // What objects lie on. Their document has one; it lives longer than they do.
@@ -23,10 +23,10 @@ struct ObjectScene {
     QString calibration{}; // its name
     PackedDib pixels{};    // whose brightness they measure
     double zoom = 1;       // screen pixels for one of the image: what can be hit keeps its size on the screen
-    mutable LaidOutTexts texts{};
+    mutable TextLayoutCache texts{};
 
     bool IsCalibrated() const { return scale > 0 && settings.units.IsCalibrated(); }
-    double PixelsPerUnit() const { return IsCalibrated() ? scale / settings.units.Current().factor : 1; }
+    double GetPixelsPerUnit() const { return IsCalibrated() ? scale / settings.units.Current().factor : 1; }
     double HitTolerance() const { return 3.2 / zoom; } // image pixels
     double HandleSize() const { return 3 / zoom; }     // from the middle of a handle to its edge
 };

@@ -4,7 +4,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-using Value = ObjectValues::Value;
+using Value = MeasuredValues::Value;
 
 // What two values give, the smaller one first, where there are two. Rings without an area have no ratio.
 ShownValue Ratio(Value a, Value b, double (*ratio)(double smaller, double larger))
@@ -38,7 +38,7 @@ ShownValue ShownPlace(const std::optional<QPointF>& place)
     return place ? ShownValue{place->x(), place->y(), ShownValue::Place} : ShownValue();
 }
 
-ShownValue GetShownValue(const Mobj& object, const ObjectValues& values, LabelItem item)
+ShownValue GetShownValue(const Mobj& object, const MeasuredValues& values, LabelItem item)
 {
     switch (item) {
     case LabelItem::Coordinates:

@@ -13,5 +13,5 @@ struct ShownValue {
     QString Text(const UnitTable& units) const; // without its unit; empty where there is no value
 };
 
-ShownValue GetShownValue(const Mobj& object, const ObjectValues& values, LabelItem item);
+ShownValue GetShownValue(const Mobj& object, const MeasuredValues& values, LabelItem item);
 ShownValue ShownPlace(const std::optional<QPointF>& place);

@@ -49,7 +49,7 @@ std::vector<ObjectHandle> Text::GetHandles() const
 
 bool Text::HitTest(QPointF at) const
 {
-    return HitTestRect(BoxOf(m_points), at, Reach());
+    return HitTestRect(BoxOf(m_points), at, Margins());
 }
 
 void Text::Draw(ShapePainter& painter) const
@@ -79,7 +79,7 @@ void Text::Draw(ShapePainter& painter) const
     canvas.restore();
 }
 
-void Text::Measure(ObjectValues& values) const
+void Text::Measure(MeasuredValues& values) const
 {
     const QRectF box = BoxOf(m_points);
     values.center = box.center();

@@ -18,7 +18,7 @@ public:
     void Draw(ShapePainter& painter) const override;
 
 protected:
-    void Measure(ObjectValues& values) const override;
+    void Measure(MeasuredValues& values) const override;
     std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[1]}; }
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;

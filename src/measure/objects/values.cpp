@@ -3,13 +3,13 @@
 #include <cmath>
 #include <numeric>
 
-void ObjectValues::Divide(double pixelsPerUnit)
+void MeasuredValues::Divide(double pixelsPerUnit)
 {
     for (Value* each : {&length, &secondLength, &radius, &secondRadius, &distance, &width, &height, &meanSegment})
         if (*each) **each /= pixelsPerUnit;
     for (Value* each : {&area, &secondArea})
         if (*each) **each /= pixelsPerUnit * pixelsPerUnit;
-    for (Place* each : {&center, &secondCenter, &start, &end})
+    for (Place* each : {&center, &firstCenter, &secondCenter, &start, &end})
         if (*each) **each /= pixelsPerUnit;
     for (QPointF& each : points)
         each /= pixelsPerUnit;

@@ -5,7 +5,7 @@
 #include <vector>
 
 // What is measured of an object. What doesn't apply to it is empty.
-struct ObjectValues {
+struct MeasuredValues {
     using Value = std::optional<double>;
     using Place = std::optional<QPointF>;
 
@@ -17,7 +17,8 @@ struct ObjectValues {
     Value distance;
     Value width, height;
     Value eccentricity;
-    Place center, secondCenter;
+    Place center;
+    Place firstCenter, secondCenter; // of two circles, which have no centre in common
     Place start, end;
     std::vector<QPointF> points;
     std::vector<double> segments;     // lengths or distances, in their order

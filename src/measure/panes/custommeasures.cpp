@@ -81,8 +81,8 @@ std::vector<MeasureMode> ModesOfSelected(const CMeasureDoc* document)
     std::vector<MeasureMode> modes;
     if (!document) return modes;
     for (const Mobj* object : document->Selected())
-        if (std::ranges::find(CalculatedModes(), object->Mode()) != CalculatedModes().end())
-            modes.push_back(object->Mode());
+        if (std::ranges::find(CalculatedModes(), object->GetMeasureMode()) != CalculatedModes().end())
+            modes.push_back(object->GetMeasureMode());
     return modes;
 }
 

@@ -20,7 +20,7 @@ std::vector<MeasureMode> ModesOf(const DefinitionSet& definitions, const LuaCode
 
 bool IsMeasured(const Mobj& object)
 {
-    return object.finished && object.IsComplete() && !IsAnnotation(object.ShapeKind());
+    return object.finished && object.IsComplete() && !IsAnnotation(object.GetShapeKind());
 }
 
 std::vector<const Mobj*> MeasuredObjects(const CMeasureDoc& document)
@@ -46,7 +46,7 @@ std::unique_ptr<Mobj> MakeExample(const ObjectScene& scene, MeasureMode mode, in
     for (int point = 1; point < kMostPoints && object->AddPoint(corner(point), {}); ++point) {
         if (point % kCorners != kCorners - 1) continue;
         object->TrackPoint(corner(point + 1), {});
-        if (object->EndDrawing() == Mobj::DrawingEnd::Finished) break;
+        if (object->RemoveLastPoint() == Mobj::DrawingEnd::Finished) break;
     }
     object->finished = true;
     return object;
@@ -80,7 +80,7 @@ void ScriptObjects::Find(const CMeasureDoc& document, const std::vector<MeasureM
 {
     std::vector<const Mobj*> all = MeasuredObjects(document);
     for (MeasureMode mode : modes) {
-        const auto found = std::ranges::find(all, mode, &Mobj::Mode);
+        const auto found = std::ranges::find(all, mode, &Mobj::GetMeasureMode);
         if (found == all.end()) return m_objects.clear();
         m_objects.push_back(*found);
         all.erase(found);

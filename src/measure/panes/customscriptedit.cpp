@@ -34,8 +34,8 @@ void AddNames(QTreeWidget& tree, const QString& table, const QString& hint, cons
 
 QString NameOf(const Mobj& object)
 {
-    const QString name = object.DisplayName();
-    return name.isEmpty() ? MeasureModeName(object.Mode()) : name;
+    const QString name = object.GetDisplayName();
+    return name.isEmpty() ? MeasureModeName(object.GetMeasureMode()) : name;
 }
 
 } // namespace

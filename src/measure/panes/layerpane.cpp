@@ -110,7 +110,7 @@ void CLayerPane::Fill()
         QTreeWidgetItem* item = m_list->topLevelItem(row);
         item->setCheckState(Shown, !layer || layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
         item->setCheckState(Current, row - 1 == m_doc->CurrentIndex() ? Qt::Checked : Qt::Unchecked);
-        item->setText(Name, layer ? layer->DisplayName() : BackgroundLayerName());
+        item->setText(Name, layer ? layer->GetDisplayName() : BackgroundLayerName());
     }
     UpdateActions();
 }

@@ -43,7 +43,7 @@ void PromptRenameLayer(QWidget* parent, CMeasureDoc& doc, int layer)
 
 void PromptRemoveLayer(QWidget* parent, CMeasureDoc& doc, int layer)
 {
-    const QString name = doc.Layers().at(size_t(layer))->DisplayName();
+    const QString name = doc.Layers().at(size_t(layer))->GetDisplayName();
     if (layer == doc.CurrentIndex() || AskYesNo(parent, glossan_string("ids_removelayer", {name})))
         doc.RemoveLayer(layer);
 }

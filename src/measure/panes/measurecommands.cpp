@@ -146,7 +146,7 @@ void AddTools(CommandTable& table, Measuring& measuring)
                           .checked =
                               [mode = row.mode, &measuring](const Target& target) {
                                   return target.view && target.view->Mode() == MouseMode::Measure &&
-                                         measuring.Tool().Get() == mode;
+                                         measuring.Tool().GetMeasureMode() == mode;
                               },
                           .icon = row.icon,
                           .toolbar = row.mode == M::Select ? 520 : 0});
@@ -180,11 +180,11 @@ void AddOwnTools(CommandTable& table, Measuring& measuring)
                               for (const CustomObjectType& type : types()) {
                                   QAction* action = menu.addAction(QString(type.name).replace(u'&', u"&&"_s));
                                   action->setCheckable(true);
-                                  action->setChecked(measuring.Tool().Get() == M::CustomObject &&
-                                                     measuring.Tool().OwnType() == type.guid);
+                                  action->setChecked(measuring.Tool().GetMeasureMode() == M::CustomObject &&
+                                                     measuring.Tool().CustomType() == type.guid);
                                   QObject::connect(
                                       action, &QAction::triggered, &menu,
-                                      [guid = type.guid, layer = LayerOf(target)] { layer->MeasureOwn(guid); });
+                                      [guid = type.guid, layer = LayerOf(target)] { layer->MeasureCustom(guid); });
                               }
                           }});
 }
@@ -232,7 +232,7 @@ void AddObjectCommands(CommandTable& table, const Measuring& measuring)
             .menu = "measure.order",
             .order = 100,
             .windows = kMeasured,
-            .run = [move = row.move](const Target& target) { DocOf(target).Reorder(move); },
+            .run = [move = row.move](const Target& target) { DocOf(target).ReorderSelection(move); },
             .enabled = [](const Target& target) { return HasImage(target) && DocOf(target).CanReorderSelection(); },
             .icon = row.icon});
     table.Add(Command{.id = Id(31579),
@@ -240,7 +240,7 @@ void AddObjectCommands(CommandTable& table, const Measuring& measuring)
                       .menu = "measure",
                       .order = 410,
                       .windows = kMeasured,
-                      .run = [](const Target& target) { DocOf(target).Combine(); },
+                      .run = [](const Target& target) { DocOf(target).CombineSelection(true); },
                       .enabled = [](const Target& target) { return HasImage(target) && DocOf(target).CanCombine(); },
                       .icon = "object-group"});
     table.Add(Command{
@@ -249,7 +249,7 @@ void AddObjectCommands(CommandTable& table, const Measuring& measuring)
         .menu = "measure",
         .order = 420,
         .windows = kMeasured,
-        .run = [](const Target& target) { DocOf(target).Uncombine(); },
+        .run = [](const Target& target) { DocOf(target).CombineSelection(false); },
         .enabled = [](const Target& target) { return HasImage(target) && DocOf(target).CanUncombineSelection(); },
         .icon = "object-ungroup"});
 }
@@ -271,7 +271,7 @@ void AddLayerMenu(CommandTable& table, int number, const char* text, int order,
                           CMeasureDoc& doc = DocOf(target);
                           for (int layer = -1; layer < int(doc.Layers().size()); ++layer) {
                               QString name =
-                                  layer < 0 ? BackgroundLayerName() : doc.Layers()[size_t(layer)]->DisplayName();
+                                  layer < 0 ? BackgroundLayerName() : doc.Layers()[size_t(layer)]->GetDisplayName();
                               QAction* action = menu.addAction(name.replace(u'&', u"&&"_s));
                               QObject::connect(action, &QAction::triggered, &menu, [=, &doc] {
                                   Guarded([&] { choose(target.shell.Window(), doc, layer); });
@@ -331,7 +331,7 @@ void Import(const Target& target)
     ForFile(path, [&] { LayerOf(target)->Import(ReadWholeFile(path)); });
 }
 
-void Export(const Target& target)
+void ExportMsmFile(const Target& target)
 {
     QFileDialog dialog(target.shell.Window(), {}, {}, FileFilter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
@@ -354,7 +354,7 @@ void AddFileCommands(CommandTable& table)
                       .menu = "measure",
                       .order = 610,
                       .windows = kMeasured,
-                      .run = Export,
+                      .run = ExportMsmFile,
                       .enabled = HasObjects,
                       .icon = "document-export"});
 }

@@ -108,7 +108,7 @@ void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
     const bool isOfObjects = change.kind == MeasureChangeKind::Values || change.kind == MeasureChangeKind::Looks;
     const bool isMoving = isOfObjects && !change.objects.empty() &&
                           std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsMoving(*each); });
-    if (!isMoving) m_resting = {};
+    if (!isMoving) m_staticPicture = {};
     if (change.kind == MeasureChangeKind::Selection) m_shell.UpdateCommandUi();
     Repaint();
 }
@@ -122,23 +122,23 @@ void MeasureLayer::MakeTool()
 {
     m_tool.reset(); // the old one lets go of its object first
     const ToolMode& mode = m_measuring.Tool();
-    const bool isOwn = mode.Get() == MeasureMode::CustomObject;
-    const auto* type = isOwn ? m_measuring.Definitions().Get().FindCustomObjectType(mode.OwnType()) : nullptr;
+    const bool isOwn = mode.GetMeasureMode() == MeasureMode::CustomObject;
+    const auto* type = isOwn ? m_measuring.Definitions().Get().FindCustomObjectType(mode.CustomType()) : nullptr;
     MeasureHost& host = *this;
-    m_tool = type ? std::make_unique<CMeaobjTool>(m_doc, host, *type) : ::MakeTool(mode.Get(), m_doc, host);
+    m_tool = type ? std::make_unique<CMeaobjTool>(m_doc, host, *type) : ::MakeTool(mode.GetMeasureMode(), m_doc, host);
     Repaint();
 }
 
-void MeasureLayer::MeasureOwn(const QByteArray& type)
+void MeasureLayer::MeasureCustom(const QByteArray& type)
 {
-    m_measuring.Tool().Set(MeasureMode::CustomObject, type);
+    m_measuring.Tool().SetMeasureMode(MeasureMode::CustomObject, type);
     m_view.SetMode(MouseMode::Measure);
 }
 
 void MeasureLayer::Measure(MeasureMode mode)
 {
-    if (mode == MeasureMode::Select) m_doc.NeedCurrentLayer();
-    m_measuring.Tool().Set(mode);
+    if (mode == MeasureMode::Select) m_doc.EnsureCurrentLayer();
+    m_measuring.Tool().SetMeasureMode(mode);
     m_view.SetMode(MouseMode::Measure);
 }
 
@@ -191,7 +191,7 @@ void MeasureLayer::OnSourceChanged(SourceChange change)
     if (change != SourceChange::Calibration) return;
     const double scale = m_view.Source().Scale();
     const bool isLive = m_view.Kind() == ViewKind::Live; // another calibration may have the same scale
-    if (isLive || scale != m_doc.Scene().scale) m_doc.SetCalibration(scale, CalibrationName(scale));
+    if (isLive || scale != m_doc.Scene().scale) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
 }
 
 // A copy of a live picture takes time: it is only made where somebody wants to know how bright it is.
@@ -230,7 +230,7 @@ QByteArray MeasureLayer::BlobFor(const QTransform& toPicture, BlobContent conten
     CMeasureDoc copy(m_measuring.Settings());
     ParseBlob(copy, blob);
     copy.OffsetObjects(toPicture);
-    copy.SetCalibration(m_doc.Scene().scale * toPicture.m11(), m_doc.Scene().calibration);
+    copy.SetCalibrationScale(m_doc.Scene().scale * toPicture.m11(), m_doc.Scene().calibration);
     return WriteBlob(copy, content);
 }
 
@@ -239,7 +239,7 @@ QByteArray MeasureLayer::BlobFor(const QTransform& toPicture, BlobContent conten
 void MeasureLayer::OnViewChanged()
 {
     constexpr int kPointsPerInch = 72;
-    m_resting = {};
+    m_staticPicture = {};
     m_doc.SetView(m_view.Map().scale, LabelFont(m_measuring.Settings(), double(m_view.logicalDpiY()) / kPointsPerInch));
 }
 
@@ -248,39 +248,39 @@ bool MeasureLayer::HasSavedMarks() const
     return m_doc.GetObjectCount() > 0 && KeepsAs(CapturedMeasurements::Drawn);
 }
 
-void MeasureLayer::DrawResting(QPainter& painter, const ViewMap& map)
+void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
 {
     const QWidget& client = *m_view.viewport();
     const double ratio = client.devicePixelRatioF();
     const QSize size = (QSizeF(client.size()) * ratio).toSize();
     std::vector<const Mobj*> moving = m_doc.Moving();
-    if (m_resting.size() != size || m_resting.devicePixelRatio() != ratio || moving != m_moving) {
+    if (m_staticPicture.size() != size || m_staticPicture.devicePixelRatio() != ratio || moving != m_moving) {
         m_moving = std::move(moving);
-        m_resting = QImage(size, QImage::Format_ARGB32_Premultiplied);
-        m_resting.setDevicePixelRatio(ratio);
-        m_resting.fill(Qt::transparent);
-        QPainter canvas(&m_resting);
+        m_staticPicture = QImage(size, QImage::Format_ARGB32_Premultiplied);
+        m_staticPicture.setDevicePixelRatio(ratio);
+        m_staticPicture.fill(Qt::transparent);
+        QPainter canvas(&m_staticPicture);
         ShapePainter shapes(canvas, map.scale, map.origin, false);
-        m_doc.Draw(shapes, map.ToImage(QRectF(client.rect())), CMeasureDoc::Part::Resting);
+        m_doc.Draw(shapes, map.ToImage(QRectF(client.rect())), CMeasureDoc::Part::Static);
     }
-    painter.drawImage(0, 0, m_resting);
+    painter.drawImage(0, 0, m_staticPicture);
 }
 
 void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
 {
     if (forSaving && !HasSavedMarks()) return;
-    const bool isWorking = !forSaving && (m_isPressed || m_doc.Held());
+    const bool isWorking = !forSaving && (m_isPressed || m_doc.ToolObject());
     if (isWorking)
-        DrawResting(painter, map);
+        DrawStatic(painter, map);
     else
-        m_resting = {};
+        m_staticPicture = {};
     const QRectF all(painter.viewport());
     painter.setFont(forSaving ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height())
                               : m_doc.LabelFont());
     ShapePainter shapes(painter, map.scale, map.origin, forSaving);
     m_doc.Draw(shapes, map.ToImage(forSaving ? all : QRectF(m_view.viewport()->rect())),
                isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
-    if (!forSaving) m_tool->Draw(shapes);
+    if (!forSaving) m_tool->DrawRubberBand(shapes);
 }
 
 // ---- Mouse and keys
@@ -302,9 +302,9 @@ bool MeasureLayer::MousePress(const LayerMouse& mouse)
     }
     if (mouse.button != Qt::RightButton) return false;
     if (m_tool->OnRButtonDown(m_mouse)) return true;
-    const MeasureMode before = m_measuring.Tool().Get();
+    const MeasureMode before = m_measuring.Tool().GetMeasureMode();
     m_measuring.Tool().Toggle();
-    return m_measuring.Tool().Get() != before;
+    return m_measuring.Tool().GetMeasureMode() != before;
 }
 
 bool MeasureLayer::MouseMove(const LayerMouse& mouse)
@@ -329,7 +329,7 @@ bool MeasureLayer::MouseRelease(const LayerMouse& mouse)
 void MeasureLayer::Abort()
 {
     m_isPressed = false;
-    m_tool->Abort();
+    m_tool->AbortToolAction();
 }
 
 bool MeasureLayer::MouseDoubleClick(const LayerMouse& mouse)
@@ -347,14 +347,14 @@ bool MeasureLayer::KeyPress(QKeyEvent* event)
     }
     if (m_tool->OnKeyDown(event->key(), event->modifiers(), event->count())) return true;
     if (event->key() != Qt::Key_Escape) return false;
-    LeaveStep();
+    OnEscape();
     return true;
 }
 
-void MeasureLayer::LeaveStep()
+void MeasureLayer::OnEscape()
 {
-    if (m_measuring.Tool().Get() != MeasureMode::Select)
-        m_measuring.Tool().Set(MeasureMode::Select);
+    if (m_measuring.Tool().GetMeasureMode() != MeasureMode::Select)
+        m_measuring.Tool().SetMeasureMode(MeasureMode::Select);
     else if (!m_doc.Selected().empty())
         m_doc.Select(nullptr);
     else
@@ -381,14 +381,14 @@ void MeasureLayer::Edit(EditAction action)
 {
     switch (action) {
     case EditAction::Cut:
-        PutOnClipboard(CopyObjects(m_doc));
+        PutOnClipboard(CopyToClipboard(m_doc));
         m_doc.DeleteObjects(std::vector(m_doc.Selected()));
         break;
     case EditAction::Copy:
-        PutOnClipboard(CopyObjects(m_doc));
+        PutOnClipboard(CopyToClipboard(m_doc));
         break;
     case EditAction::Paste:
-        PasteObjects(m_doc, ObjectsOnClipboard());
+        PasteFromClipboard(m_doc, ObjectsOnClipboard());
         Measure(MeasureMode::Select);
         break;
     case EditAction::Delete:

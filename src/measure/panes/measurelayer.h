@@ -17,7 +17,7 @@ public:
 
     CMeasureDoc& Document() { return m_doc; }
     void Measure(MeasureMode mode);          // the mouse does it from now on
-    void MeasureOwn(const QByteArray& type); // the same with one of the user's own kinds of objects
+    void MeasureCustom(const QByteArray& type); // the same with one of the user's own kinds of objects
     void Import(const QByteArray& blob);     // takes the place of what there is; throws a Failure
 
     void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
@@ -42,7 +42,7 @@ public:
 
 private:
     void OnDocumentChanged(const MeasureChange& change);
-    void DrawResting(QPainter& painter, const ViewMap& map);
+    void DrawStatic(QPainter& painter, const ViewMap& map);
     void Repaint() override { emit ViewLayer::Repaint(); }
     void Beep() override;
     bool Ask(const char* question) override;
@@ -53,7 +53,7 @@ private:
     bool IsOn() const;
     bool KeepsAs(CapturedMeasurements way) const;
     void MakeTool();
-    void LeaveStep(); // of what Escape goes back by
+    void OnEscape(); // of what Escape goes back by
     void LoadAttached();
     void AttachPixels();
     void ShareScale();
@@ -71,6 +71,6 @@ private:
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves
     // some of them, or a rubber band, the picture of the others is kept.
-    QImage m_resting;
+    QImage m_staticPicture;
     std::vector<const Mobj*> m_moving; // those that aren't in it
 };

@@ -4,7 +4,7 @@ Measuring::Measuring(Services& services, const Calibration& calibration)
     : m_services(services), m_calibration(calibration), m_definitions(services), m_ownValues(m_definitions),
       m_log(services.profile, m_definitions, m_ownValues)
 {
-    m_settings.own = &m_ownValues;
+    m_settings.custom = &m_ownValues;
     connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
     m_settings.units = calibration.Units();
     m_settings.defaults.LoadMeasureSettings(services.profile);

@@ -1,6 +1,6 @@
 #include "measure/panes/propertypane.h"
 
-#include "measure/objects/propertyvalues.h"
+#include "measure/objects/objectsheet.h"
 #include "measure/objects/relations.h"
 #include "measure/objects/scalebar.h"
 #include "measure/objects/text.h"
@@ -26,7 +26,7 @@ PropertyRow Section(const char* key, std::vector<PropertyRow> lines)
 }
 
 // Of any number of single values, the first ones are listed below their name, with ways to take all of them along.
-PropertyRow LineOf(const ValueLine& value, QWidget* window)
+PropertyRow LineOf(const SheetResultRow& value, QWidget* window)
 {
     constexpr size_t kMostParts = 10;
     PropertyRow line{.name = value.name, .value = value.text};
@@ -46,10 +46,10 @@ PropertyRow LineOf(const ValueLine& value, QWidget* window)
     return line;
 }
 
-PropertyRow SectionOf(const char* key, const std::vector<ValueLine>& values, QWidget* window)
+PropertyRow SectionOf(const char* key, const std::vector<SheetResultRow>& values, QWidget* window)
 {
     std::vector<PropertyRow> lines;
-    for (const ValueLine& value : values)
+    for (const SheetResultRow& value : values)
         lines.push_back(LineOf(value, window));
     return Section(key, std::move(lines));
 }
@@ -123,7 +123,7 @@ std::vector<PropertyRow> CPropertyPane::Lines()
     if (!m_document || Selected().empty()) return {{.name = glossan_string("ids_selectforproperties")}};
     std::vector<PropertyRow> sections{SelectedOwn() ? GroupLines() : AppearanceLines(), ValueLines()};
     if (const Mobj* object = Single()) {
-        sections.push_back(SectionOf("ids_intensity", IntensityLines(*object), window()));
+        sections.push_back(SectionOf("ids_intensity", FillSheet(*object).intensity, window()));
         sections.push_back(PointLines(*object));
     }
     std::erase_if(sections, [](const PropertyRow& section) { return section.lines.empty(); });
@@ -152,7 +152,7 @@ void CPropertyPane::ChangeAll(const std::function<void(Mobj&)>& change)
     const std::vector<Mobj*> objects = Selected();
     for (Mobj* object : objects) {
         change(*object);
-        object->Changed();
+        object->Refresh();
     }
     m_document->NotifyChanged(std::vector<const Mobj*>(objects.begin(), objects.end())); // some looks change values
 }
@@ -168,10 +168,11 @@ void CPropertyPane::ChangeGroup(const std::function<void(MeasureGroup&)>& change
 void CPropertyPane::MovePoint(int point, const std::function<void(QPoint& place)>& move)
 {
     Mobj* object = Single();
-    if (!object || size_t(point) >= object->Points().size()) return;
-    QPoint place = object->Points()[size_t(point)];
+    const std::vector<SheetPoint> points = object ? FillSheet(*object).points : std::vector<SheetPoint>();
+    if (size_t(point) >= points.size()) return;
+    QPoint place = points[size_t(point)].point;
     move(place);
-    if (object->SetPoint(point, place)) m_document->NotifyChanged(*object);
+    if (object->SetPointFromSheet(point, place)) m_document->NotifyChanged(*object);
 }
 
 // ---- Looks
@@ -218,8 +219,8 @@ std::vector<LabelChoice> CPropertyPane::LabelChoices()
 {
     std::vector<LabelChoice> choices;
     const Mobj& first = *Selected().front();
-    for (LabelItem item : GetKindPropertyIds(first.ShapeKind())) {
-        const auto offers = [item](const Mobj* object) { return (MaskOf(object->ShapeKind()) & Bit(item)) != 0; };
+    for (LabelItem item : GetKindPropertyIds(first.GetShapeKind())) {
+        const auto offers = [item](const Mobj* object) { return (MaskOf(object->GetShapeKind()) & Bit(item)) != 0; };
         if (!std::ranges::all_of(Selected(), offers)) continue;
         choices.push_back(
             {glossan_string(LabelItemKey(item)),
@@ -227,14 +228,14 @@ std::vector<LabelChoice> CPropertyPane::LabelChoices()
              [this, item](bool shown) {
                  ChangeAll([=](Mobj& object) {
                      LabelItems& items = object.look.labelItems;
-                     items = (shown ? items | Bit(item) : items & ~Bit(item)) & MaskOf(object.ShapeKind());
+                     items = (shown ? items | Bit(item) : items & ~Bit(item)) & MaskOf(object.GetShapeKind());
                  });
              }});
     }
     const bool isOneKind =
-        std::ranges::all_of(Selected(), [&](const Mobj* each) { return each->Mode() == first.Mode(); });
+        std::ranges::all_of(Selected(), [&](const Mobj* each) { return each->GetMeasureMode() == first.GetMeasureMode(); });
     if (!isOneKind) return choices;
-    for (const OwnLabel& label : OwnLabelsOf(m_measuring.Definitions().Get(), first.Mode(), {}))
+    for (const OwnLabel& label : OwnLabelsOf(m_measuring.Definitions().Get(), first.GetMeasureMode(), {}))
         choices.push_back({label.caption,
                            ForAll(Selected(), [&](const Mobj& object) { return HasOwnLabel(object.labelKeys, label); }),
                            [this, label](bool shown) {
@@ -249,7 +250,7 @@ PropertyRow CPropertyPane::AppearanceLines()
     const Mobj& first = *Selected().front();
     if (Single()) {
         const auto content = ContentLine(first);
-        lines.push_back(content ? *content : NameLine(first.DisplayName(), [this](const QString& name) {
+        lines.push_back(content ? *content : NameLine(first.GetDisplayName(), [this](const QString& name) {
             ChangeAll([&](Mobj& object) { object.name = name; });
         }));
     }
@@ -292,7 +293,7 @@ PropertyRow CPropertyPane::GroupLines()
                            }});
     return Section(
         "ids_appearance",
-        {NameLine(group.DisplayName(m_measuring.Settings()),
+        {NameLine(group.GetLabel(m_measuring.Settings()),
                   [this](const QString& name) { ChangeGroup([&](MeasureGroup& group) { group.label = name; }); }),
          LabelLine(std::move(choices)),
          {.name = glossan_string("ids_llcolor"),
@@ -317,13 +318,11 @@ PropertyRow CPropertyPane::ValueLines()
 {
     const Mobj* object = Single();
     const MeasureGroup* group = object ? nullptr : SelectedOwn();
-    std::vector<ValueLine> values;
-    if (object)
-        values = MeasuredLines(*object);
-    else if (!group && Selected().size() == 2)
-        values = RelationLines(*Selected()[0], *Selected()[1]);
+    ObjectValues sheet = object ? FillSheet(*object) : ObjectValues();
+    if (!group && Selected().size() == 2) AddRelationRows(sheet, *Selected()[0], *Selected()[1]);
+    std::vector<SheetResultRow>& values = sheet.results;
 
-    const MeasureMode target = object ? object->Mode() : MeasureMode::CustomObject;
+    const MeasureMode target = object ? object->GetMeasureMode() : MeasureMode::CustomObject;
     const QByteArray type = group ? group->type : QByteArray();
     const std::vector<const Mobj*> members =
         group ? std::vector<const Mobj*>(group->members.begin(), group->members.end())
@@ -342,6 +341,7 @@ PropertyRow CPropertyPane::ValueLines()
 PropertyRow CPropertyPane::PointLines(const Mobj& object)
 {
     const QRect& image = object.Scene().image;
+    const ObjectValues sheet = FillSheet(object);
     std::vector<PropertyRow> lines;
     const auto addNumber = [&](int point, const QString& name, int value, int first, int count,
                                void (QPoint::*set)(int)) {
@@ -356,17 +356,16 @@ PropertyRow CPropertyPane::PointLines(const Mobj& object)
     };
     const auto add = [&](int point, const QString& name) {
         const QString prefix = name.isEmpty() ? name : name + u' ';
-        const QPoint place = object.Points()[size_t(point)];
+        const QPoint place = sheet.points[size_t(point)].point;
         addNumber(point, prefix + u'X', place.x(), image.left(), image.width(), &QPoint::setX);
         addNumber(point, prefix + u'Y', place.y(), image.top(), image.height(), &QPoint::setY);
     };
 
-    const int count = int(object.Points().size());
-    const PointEditing editing = PointEditingOf(object);
-    if (editing == PointEditing::Each)
+    const int count = int(sheet.points.size());
+    if (!sheet.isPointList)
         for (int point = 0; point < count; ++point)
-            add(point, PointName(object, point));
-    if (editing == PointEditing::ByNumber && count > 0) {
+            add(point, sheet.points[size_t(point)].label);
+    if (sheet.isPointList && count > 0) {
         m_point = std::min(m_point, count - 1);
         lines.push_back({.name = glossan_string("ids_lnum"),
                          .editor = Number,

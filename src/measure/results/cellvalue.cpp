@@ -5,12 +5,12 @@ namespace {
 using ShapeKinds = std::initializer_list<int>;
 using enum LabelItem;
 
-template <LabelItem Item> ShownValue Shown(const Mobj& object, const ObjectValues& values)
+template <LabelItem Item> ShownValue Shown(const Mobj& object, const MeasuredValues& values)
 {
     return GetShownValue(object, values, Item);
 }
 
-template <ObjectValues::Value ObjectValues::*Member> ShownValue Plain(const Mobj&, const ObjectValues& values)
+template <MeasuredValues::Value MeasuredValues::*Member> ShownValue Plain(const Mobj&, const MeasuredValues& values)
 {
     return {values.*Member};
 }
@@ -21,24 +21,24 @@ ShownValue InAngleUnit(const Mobj& object, std::optional<double> radians)
     return {radians};
 }
 
-ShownValue MeanVertexAngle(const Mobj& object, const ObjectValues& values)
+ShownValue MeanVertexAngle(const Mobj& object, const MeasuredValues& values)
 {
     return InAngleUnit(object, Mean(values.vertexAngles));
 }
 
-ShownValue Deviation(const Mobj& object, const ObjectValues& values)
+ShownValue Deviation(const Mobj& object, const MeasuredValues& values)
 {
     const auto ofLengths = StandardDeviation(values.segments);
     return ofLengths ? ShownValue{ofLengths} : InAngleUnit(object, StandardDeviation(values.vertexAngles));
 }
 
-ShownValue SegmentCount(const Mobj&, const ObjectValues& values)
+ShownValue SegmentCount(const Mobj&, const MeasuredValues& values)
 {
     return {double(values.segments.size()), {}, ShownValue::Count};
 }
 
 // Lines know their first point as the start, everything else as the end.
-template <bool First> ShownValue End(const Mobj& object, const ObjectValues& values)
+template <bool First> ShownValue End(const Mobj& object, const MeasuredValues& values)
 {
     const bool isDrawnFirst = object.Kind().objectClass == ObjectClass::Rect && object.Kind().points == 2;
     return ShownPlace(isDrawnFirst == First ? values.start : values.end);
@@ -46,7 +46,7 @@ template <bool First> ShownValue End(const Mobj& object, const ObjectValues& val
 
 constexpr struct {
     int column;
-    ShownValue (*get)(const Mobj& object, const ObjectValues& values);
+    ShownValue (*get)(const Mobj& object, const MeasuredValues& values);
     ShapeKinds only{}; // empty: all that have the value
     bool isCounted = true;
     ShapeKinds notCounted{}; // since one of their two numbers says little
@@ -59,8 +59,8 @@ constexpr struct {
     {7, End<true>, {}, false},
     {8, End<false>, {}, false},
     {9, Shown<Distance>},
-    {10, Plain<&ObjectValues::width>},
-    {11, Plain<&ObjectValues::height>},
+    {10, Plain<&MeasuredValues::width>},
+    {11, Plain<&MeasuredValues::height>},
     {12, Shown<Eccentricity>},
     {13, MeanVertexAngle, {}, false},
     {14, Shown<MeanLength>, {}, false},
@@ -84,12 +84,12 @@ bool Has(ShapeKinds kinds, int kind)
 
 } // namespace
 
-CellValue MeasuredCell(const Mobj& object, const ObjectValues& values, int column)
+CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int column)
 {
     constexpr int kType = 26;
-    if (column == kType) return {{}, MeasureModeName(object.Mode())};
+    if (column == kType) return {{}, MeasureModeName(object.GetMeasureMode())};
     const auto row = std::ranges::find(kColumns, column, [](const auto& each) { return each.column; });
-    const int shape = object.ShapeKind();
+    const int shape = object.GetShapeKind();
     if (row == std::end(kColumns) || (row->only.size() > 0 && !Has(row->only, shape))) return {};
     return {row->get(object, values), {}, row->isCounted && !Has(row->notCounted, shape)};
 }

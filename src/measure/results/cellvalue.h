@@ -15,4 +15,4 @@ struct CellValue {
 };
 
 // What is measured of an object for one of the built-in columns behind the name. values: those of the object.
-CellValue MeasuredCell(const Mobj& object, const ObjectValues& values, int column);
+CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int column);

@@ -35,7 +35,7 @@ QByteArray CsvLog::LinesOf(const CMeasureDoc& doc, const CLayer& layer, const st
     QByteArray lines;
     const ResultRows rows(doc, layer, m_definitions.Get(), m_own);
     for (Mobj* object : objects) {
-        if (IsAnnotation(object->ShapeKind())) continue;
+        if (IsAnnotation(object->GetShapeKind())) continue;
         QStringList texts;
         for (const ListColumnSetting& shown : rows.Columns()) {
             const auto& [number, guid] = shown.column;

@@ -10,7 +10,7 @@ ListRows::ListRows(const CLayer& layer, bool showsMembers)
 {
     m_rows.reserve(layer.GetObjects().size());
     for (const auto& object : layer.GetObjects()) {
-        if (IsAnnotation(object->ShapeKind())) continue;
+        if (IsAnnotation(object->GetShapeKind())) continue;
         const MeasureGroup* group = OwnObjectOf(layer, *object);
         if (!group || showsMembers) {
             m_places[object.get()].own = int(m_rows.size());

@@ -86,13 +86,13 @@ CellValue ResultRows::Get(int row, int column) const
 CellValue ResultRows::Get(const ListRow& row, const ListColumn& column) const
 {
     const bool isName = column == ListColumn{ListColumn::Name};
-    if (isName) return {{}, row.object ? row.object->DisplayName() : row.group->DisplayName(m_doc.Scene().settings)};
+    if (isName) return {{}, row.object ? row.object->GetDisplayName() : row.group->GetLabel(m_doc.Scene().settings)};
     if (row.object && column.guid.isEmpty()) {
         if (m_last.object != row.object) m_last = {row.object, row.object->GetValues()};
         const CellValue cell = MeasuredCell(*row.object, m_last.values, column.number);
         if (!cell.IsEmpty()) return cell;
     }
-    if (row.object) return GetOwn(row.object->Mode(), {}, column, {row.object});
+    if (row.object) return GetOwn(row.object->GetMeasureMode(), {}, column, {row.object});
     return GetOwn(MeasureMode::CustomObject, row.group->type, column,
                   {row.group->members.begin(), row.group->members.end()});
 }
@@ -114,7 +114,7 @@ CellValue ResultRows::GetLowerCell(const CustomRowType& row, int column) const
     if (statistic) return {GetStatistic(*statistic, Numbers(column))};
     std::vector<const Mobj*> objects;
     for (const auto& object : m_layer.GetObjects())
-        if (!IsAnnotation(object->ShapeKind())) objects.push_back(object.get());
+        if (!IsAnnotation(object->GetShapeKind())) objects.push_back(object.get());
     return GetOwn(MeasureMode::None, row.guid, m_columns[size_t(column)].column, objects);
 }
 

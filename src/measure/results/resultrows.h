@@ -54,7 +54,7 @@ private:
 
     struct Measured {
         const Mobj* object = nullptr;
-        ObjectValues values{};
+        MeasuredValues values{};
     };
     mutable Measured m_last; // cells are asked for row by row
 };

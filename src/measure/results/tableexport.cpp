@@ -53,7 +53,7 @@ std::vector<double> SegmentsOf(const ResultRows& rows, int row)
     constexpr int kWithSegments[] = {6, 17, 19};
     const auto& objects = rows.Objects().Get();
     const Mobj* object = row < int(objects.size()) ? objects[size_t(row)].object : nullptr;
-    const bool has = object && std::ranges::find(kWithSegments, object->ShapeKind()) != std::end(kWithSegments);
+    const bool has = object && std::ranges::find(kWithSegments, object->GetShapeKind()) != std::end(kWithSegments);
     return has ? object->GetValues().segments : std::vector<double>();
 }
 
@@ -113,7 +113,7 @@ QByteArray MakeHtmlTable(std::span<const ResultRows> layers)
             page += rowStart;
             if (row == 0)
                 page += u"<th rowspan=%1>%2</th>"_s.arg(QString::number(rows.Count()),
-                                                        rows.Layer().DisplayName().toHtmlEscaped());
+                                                        rows.Layer().GetDisplayName().toHtmlEscaped());
             page += HtmlRow(TextsOf(rows, row, columns));
         }
     if (!layers.empty()) page += HtmlFooter(layers.front(), qsizetype(columns.size()) + 1);

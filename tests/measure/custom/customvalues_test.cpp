@@ -17,7 +17,7 @@ using Kind = CustomValueKind;
 
 class OwnValues : public testing::Test {
 protected:
-    OwnValues() { desk.settings.own = &values; }
+    OwnValues() { desk.settings.custom = &values; }
 
     void Define(std::vector<LuaCodeObject> calculations)
     {
@@ -71,7 +71,7 @@ TEST_F(OwnValues, FollowWhatTheyDependOn)
     const auto object = desk.Draw(M::Line, {{10, 10}, {40, 50}});
     Define({{Kind::Length, {}, "function main(o, u) return o[1].length .. u.unitabbr .. o[1].name end", {5}, M::Line}});
     EXPECT_EQ(TextOf(*object), "50pxL0");
-    object->SetPoint(1, {10, 50});
+    object->SetPointFromSheet(1, {10, 50});
     EXPECT_EQ(TextOf(*object), "40pxL0");
     object->name = u"a"_s;
     EXPECT_EQ(TextOf(*object), "40pxa");
@@ -128,9 +128,9 @@ TEST_F(OwnValues, BelongToOwnKindsOfObjects)
     const auto first = desk.Draw(M::Line, {{10, 10}, {40, 50}}), second = desk.Draw(M::Line, {{10, 10}, {10, 30}});
     MeasureGroup group{.type = type, .members = {first.get(), second.get()}, .number = 3};
     group.labelKeys = {"name", set.calculations[0].guid};
-    EXPECT_EQ(GroupLabelText(group), u"Cell3=2.50");
+    EXPECT_EQ(BuildGroupLabelText(group), u"Cell3=2.50");
     group.label = u"A"_s;
-    EXPECT_EQ(GroupLabelText(group), u"A=2.50");
+    EXPECT_EQ(BuildGroupLabelText(group), u"A=2.50");
 }
 
 TEST_F(OwnValues, GoWithTheirKindOfObject)
@@ -144,7 +144,7 @@ TEST_F(OwnValues, GoWithTheirKindOfObject)
         doc.AddObjectToCurrentLayer(std::move(line));
     }
     doc.SelectAll();
-    doc.Combine();
+    doc.CombineSelection(true);
     const auto& groups = doc.CurrentLayer()->Groups();
     groups[0]->type = set.objectTypes[0].guid;
     const QByteArray file = WriteBlob(doc);

@@ -94,7 +94,7 @@ TEST(MeasureBlob, ReadsAllVersions)
     for (int version = 1; version <= 22; ++version) {
         SCOPED_TRACE(version);
         Sheet sheet;
-        sheet.doc.SetCalibration(1e6, QStringLiteral("4x"));
+        sheet.doc.SetCalibrationScale(1e6, QStringLiteral("4x"));
         sheet.modified = 0;
         ParseBlob(sheet.doc, OldBlob(version) + "more of the file");
         EXPECT_EQ(sheet.modified, 0);
@@ -142,12 +142,12 @@ TEST(MeasureBlob, LeavesOutWhatIsStillDrawn)
     sheet.Use(MeasureMode::Parallel4);
     sheet.Click({20, 20});
     sheet.Click({60, 20});
-    const QByteArray blob = WriteBlob(sheet.doc), copy = CopyObjects(sheet.doc);
+    const QByteArray blob = WriteBlob(sheet.doc), copy = CopyToClipboard(sheet.doc);
     EXPECT_TRUE(sheet.tool->IsDrawing());
     Sheet other;
     ParseBlob(other.doc, blob);
     EXPECT_EQ(other.doc.GetObjectCount(), 1);
-    PasteObjects(other.doc, copy);
+    PasteFromClipboard(other.doc, copy);
     EXPECT_EQ(other.doc.GetObjectCount(), 2);
 }
 
@@ -214,23 +214,23 @@ TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
     Mobj& line = sheet.Line({10, 10}, {50, 10});
     sheet.doc.Select(&line);
     sheet.doc.Select(&sheet.Object(0), true);
-    const QByteArray copy = CopyObjects(sheet.doc);
+    const QByteArray copy = CopyToClipboard(sheet.doc);
 
     Sheet other;
     other.Line({1, 1}, {2, 2});
-    PasteObjects(other.doc, copy);
+    PasteFromClipboard(other.doc, copy);
     ASSERT_EQ(other.doc.GetObjectCount(), 4);
     EXPECT_EQ(other.doc.Selected(), (std::vector{&other.Object(1), &other.Object(2), &other.Object(3)}));
     const MeasureGroup& group = *other.doc.CurrentLayer()->Groups().at(0);
     EXPECT_EQ(group.members[0]->Points()[0], QPoint(30, 60));
     EXPECT_EQ(group.members[1]->Points()[0], QPoint(30, 20));
 
-    PasteObjects(other.doc, QByteArray(100, 'x')); // of somebody else
-    EXPECT_EQ(FailureKeyOf([&] { PasteObjects(other.doc, copy.chopped(1)); }), "ids_errordata");
+    PasteFromClipboard(other.doc, QByteArray(100, 'x')); // of somebody else
+    EXPECT_EQ(FailureKeyOf([&] { PasteFromClipboard(other.doc, copy.chopped(1)); }), "ids_errordata");
     EXPECT_EQ(other.doc.GetObjectCount(), 4);
     sheet.doc.Select(nullptr);
-    EXPECT_GT(CopyObjects(sheet.doc).size(), copy.size() - 1) << "nothing selected: everything";
-    EXPECT_EQ(CopyObjects(CMeasureDoc(sheet.settings)), QByteArray());
+    EXPECT_GT(CopyToClipboard(sheet.doc).size(), copy.size() - 1) << "nothing selected: everything";
+    EXPECT_EQ(CopyToClipboard(CMeasureDoc(sheet.settings)), QByteArray());
 }
 
 // A hostile file has a digest that fits. It is refused, or makes a document that can be used.
@@ -242,11 +242,11 @@ TEST(MeasureBlob, BearsAnyBytes)
         sheet.Use(MeasureMode(mode));
         for (QPointF click : clicks)
             sheet.Click(click);
-        sheet.tool->Abort();
+        sheet.tool->AbortToolAction();
     }
     sheet.doc.SelectAll();
-    sheet.doc.Combine();
-    const QByteArray start = WriteBlob(sheet.doc), copied = CopyObjects(sheet.doc);
+    sheet.doc.CombineSelection(true);
+    const QByteArray start = WriteBlob(sheet.doc), copied = CopyToClipboard(sheet.doc);
 
     QImage canvas(200, 100, QImage::Format_RGB32);
     std::mt19937 random(1);
@@ -268,7 +268,7 @@ TEST(MeasureBlob, BearsAnyBytes)
             blob.replace(0, 16, QByteArray::fromHex(kIds[random() % 3 ? 21 : random() % 22]));
             ParseBlob(victim.doc, Sealed(blob));
             victim.doc.SetCurrentLayer(0);
-            PasteObjects(victim.doc, damage(copied, 39));
+            PasteFromClipboard(victim.doc, damage(copied, 39));
             ++read;
         } catch (const Failure&) {
         }

@@ -36,8 +36,8 @@ TEST(DrawTool, DrawsEveryKindWithClicks)
         EXPECT_FALSE(sheet.tool->IsDrawing());
         ASSERT_EQ(sheet.doc.GetObjectCount(), 1);
         const Mobj& object = sheet.Object(0);
-        EXPECT_EQ(int(object.Mode()), mode);
-        EXPECT_TRUE(object.finished && object.selected && !object.edited);
+        EXPECT_EQ(int(object.GetMeasureMode()), mode);
+        EXPECT_TRUE(object.finished && object.selected && !object.isBeingEdited);
         EXPECT_EQ(object.Points().front(), QPoint(30, 20));
         EXPECT_GT(sheet.modified, 0);
 
@@ -182,7 +182,7 @@ TEST(DrawTool, LosesItsObject)
         {"another document", [](Sheet& sheet) { ParseBlob(sheet.doc, WriteBlob(sheet.doc)); }, 1},
         {"another layer", [](Sheet& sheet) { sheet.doc.AddLayer(); }, 1},
         {"another tool", [](Sheet& sheet) { sheet.Use(M::Polygon); }, 1},
-        {"the mouse is taken away", [](Sheet& sheet) { sheet.tool->Abort(); }, 1},
+        {"the mouse is taken away", [](Sheet& sheet) { sheet.tool->AbortToolAction(); }, 1},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);

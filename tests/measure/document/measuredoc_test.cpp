@@ -21,7 +21,7 @@ struct Stack : Sheet {
         }
         for (Mobj* member : members)
             doc.Select(member, true);
-        doc.Combine();
+        doc.CombineSelection(true);
         doc.Select(nullptr);
     }
     Mobj* Find(char name) const
@@ -54,8 +54,8 @@ TEST(MeasureDoc, MovesObjectsInTheirOrder)
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << row.before << ", " << row.selected << " " << int(row.move));
         Stack stack(row.before);
-        stack.doc.Select(stack.Find(row.selected), false, CMeasureDoc::Reach::Alone);
-        stack.doc.Reorder(row.move);
+        stack.doc.Select(stack.Find(row.selected), false, CMeasureDoc::Scope::Alone);
+        stack.doc.ReorderSelection(row.move);
         EXPECT_EQ(stack.Order(), row.after);
     }
 }
@@ -68,7 +68,7 @@ TEST(MeasureDoc, CombinesAndTakesApart)
     stack.doc.Select(stack.Find('B'), true);
     stack.doc.Select(stack.Find('A'), true);
     stack.modified = 0;
-    stack.doc.Combine();
+    stack.doc.CombineSelection(true);
     EXPECT_EQ(stack.modified, 1);
     EXPECT_FALSE(stack.doc.CanCombine());
     EXPECT_FALSE(stack.doc.CanReorderSelection());
@@ -78,12 +78,12 @@ TEST(MeasureDoc, CombinesAndTakesApart)
     EXPECT_FALSE(stack.doc.CanUncombineSelection()) << "there is more than the group";
     stack.doc.Select(stack.Find('A'));
     EXPECT_EQ(stack.doc.Selected().size(), 3u);
-    stack.doc.Uncombine();
+    stack.doc.CombineSelection(false);
     stack.doc.Select(stack.Find('A'));
     EXPECT_EQ(stack.doc.Selected().size(), 1u);
 
     stack.doc.Select(stack.Find('B'), true);
-    stack.doc.Combine();
+    stack.doc.CombineSelection(true);
     stack.doc.DeleteObjects({stack.Find('A')});
     EXPECT_EQ(stack.doc.CurrentLayer()->Groups().size(), 0u);
     EXPECT_EQ(stack.Order(), "BCDE");

@@ -17,7 +17,7 @@ struct Lines : Sheet {
         }
         doc.Select(&Object(1));
         doc.Select(&Object(2), true);
-        doc.Combine();
+        doc.CombineSelection(true);
         doc.Select(nullptr);
         Use(M::Select);
         modified = 0;
@@ -79,7 +79,7 @@ TEST(SelectTool, DragsHandlesPartsAndWholeObjects)
     EXPECT_EQ(lines.Object(0).Points(), (std::vector<QPoint>{{30, 25}, {70, 25}}));
     lines.Drag({{70, 25}, {90, 30}}); // it is selected now, with a handle there
     EXPECT_EQ(lines.Object(0).Points(), (std::vector<QPoint>{{30, 25}, {90, 30}}));
-    EXPECT_FALSE(lines.Object(0).edited);
+    EXPECT_FALSE(lines.Object(0).isBeingEdited);
     EXPECT_GT(lines.modified, 0);
 
     Sheet circles;
@@ -141,7 +141,7 @@ TEST(SelectTool, BearsChangesDuringADrag)
         [](Lines& lines) { lines.tool->OnKeyDown(Qt::Key_Delete, {}, 1); },
         [](Lines& lines) { lines.doc.AddLayer(); },
         [](Lines& lines) { lines.doc.ClearLayers(); },
-        [](Lines& lines) { lines.doc.Uncombine(); },
+        [](Lines& lines) { lines.doc.CombineSelection(false); },
         [](Lines& lines) { lines.doc.Select(nullptr); },
         [](Lines& lines) { lines.Use(M::Select); },
     };
@@ -160,7 +160,7 @@ TEST(SelectTool, BearsChangesDuringADrag)
             lines.tool->OnLButtonUp({start, {}});
             for (const auto& layer : lines.doc.Layers())
                 for (const auto& object : layer->GetObjects())
-                    EXPECT_FALSE(object->edited);
+                    EXPECT_FALSE(object->isBeingEdited);
         }
 }
 

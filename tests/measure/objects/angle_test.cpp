@@ -182,7 +182,7 @@ TEST(AngleRecord, ReadsAllVersions)
             if (isFour && version >= 12) old.bytes.Write(uint8_t(2));
             if (version >= 19) old.Add({1});
             const auto angle = FromRecord(old.Finish(), desk.scene, version);
-            EXPECT_EQ(angle->Mode(), isFour ? MeasureMode::Angle4 : MeasureMode::Angle3);
+            EXPECT_EQ(angle->GetMeasureMode(), isFour ? MeasureMode::Angle4 : MeasureMode::Angle3);
             EXPECT_EQ(angle->Points(), points);
             EXPECT_EQ(angle->look.arrow2, isFour && version >= 12 ? 2 : 0);
             EXPECT_EQ(angle->look.marker, version >= 19);

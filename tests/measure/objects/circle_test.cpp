@@ -38,7 +38,7 @@ std::unique_ptr<Mobj> DrawRound(Desk& desk, M mode)
 TEST(Circle, MeasuresByItsKind)
 {
     Desk desk;
-    using Value = ObjectValues::Value;
+    using Value = MeasuredValues::Value;
     const struct {
         M mode;
         bool filled;
@@ -64,7 +64,7 @@ TEST(Circle, MeasuresByItsKind)
         SCOPED_TRACE(testing::Message() << int(row.mode) << (row.filled ? " filled" : ""));
         const auto object = DrawRound(desk, row.mode);
         object->look.filled = row.filled;
-        const ObjectValues values = object->GetValues();
+        const MeasuredValues values = object->GetValues();
         expect(values.area, row.area, pi, "area");
         expect(values.secondArea, row.secondArea, pi, "second area");
         expect(values.length, row.length, pi, "length");
@@ -101,7 +101,7 @@ TEST(Circle, ArcsRunThroughTheirMiddlePoint)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         const auto arc = desk.Draw(M::Arc, row.clicks);
-        const ObjectValues values = arc->GetValues();
+        const MeasuredValues values = arc->GetValues();
         EXPECT_NEAR(*values.angle, row.span, 1e-9);
         EXPECT_NEAR(*values.length, 10 * row.span, 1e-9);
         EXPECT_EQ(values.end, QPointF(row.first));
@@ -150,16 +150,17 @@ TEST(Circle, CentersMoveTheirCircle)
             SCOPED_TRACE(testing::Message() << int(kind.mode) << ", handle " << i);
             const auto object = desk.Draw(kind.mode, kind.clicks);
             const ObjectHandle handle = object->GetHandles()[i];
-            const ObjectValues before = object->GetValues();
+            const MeasuredValues before = object->GetValues();
             const QPoint step(3, 4);
             EXPECT_TRUE(object->DragHandle(int(i), handle.place.toPoint() + step, {}));
             EXPECT_EQ(object->GetHandles()[i].place, handle.place + step);
             if (handle.xOf >= 0) continue;
-            const ObjectValues after = object->GetValues();
+            const MeasuredValues after = object->GetValues();
             EXPECT_NEAR(*after.radius, *before.radius, 1e-9);
             EXPECT_EQ(after.secondRadius.has_value(), before.secondRadius.has_value());
             const bool isSecond = handle.place.x() == 100;
-            EXPECT_EQ(after.center, *before.center + (isSecond ? QPoint() : step));
+            const auto first = before.center ? &MeasuredValues::center : &MeasuredValues::firstCenter;
+EXPECT_EQ(after.*first, *(before.*first) + (isSecond ? QPoint() : step));
             const QPointF second = before.secondCenter.value_or(QPointF()) + (isSecond ? step : QPoint());
             EXPECT_EQ(after.secondCenter.value_or(QPointF()), second);
         }
@@ -263,7 +264,7 @@ TEST(CircleRecord, ReadsAllVersions)
         if (version >= 4) old.Add({1, 2, 3, 4});
         if (version >= 13) old.Add({3});
         const auto ring = FromRecord(old.Finish(), desk.scene, version);
-        EXPECT_EQ(ring->Mode(), M::Annulus3);
+        EXPECT_EQ(ring->GetMeasureMode(), M::Annulus3);
         EXPECT_DOUBLE_EQ(*ring->GetValues().radius, 10);
         EXPECT_EQ(ring->GetValues().secondRadius.has_value(), version >= 2);
         EXPECT_EQ(ring->labelOffsets[2], version >= 4 ? QPoint(3, 4) : QPoint());

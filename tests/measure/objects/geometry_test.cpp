@@ -64,7 +64,7 @@ TEST(Geometry, LengthsAndAreas)
 
 TEST(Geometry, WhatIsThinIsHitAllTheSame)
 {
-    const HitReach thin{0, 3.2}, thick{5, 3.2};
+    const HitMargins thin{0, 3.2}, thick{5, 3.2};
     EXPECT_TRUE(HitTestSegment({0, 0}, {50, 0}, {25, 1.6}, thin));
     EXPECT_FALSE(HitTestSegment({0, 0}, {50, 0}, {25, 1.7}, thin));
     EXPECT_TRUE(HitTestSegment({0, 0}, {50, 0}, {25, 5}, thick));

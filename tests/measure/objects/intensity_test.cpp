@@ -44,7 +44,7 @@ TEST(Intensity, CountsWhatLiesInside)
     EXPECT_FALSE(desk.Draw(MeasureMode::Rectangle2, {{1, 1}, {2, 2}})->GetIntensityStats()); // one pixel is no set
     EXPECT_FALSE(desk.Draw(MeasureMode::Line, {{1, 1}, {9, 9}})->GetIntensityStats());
     ellipse->finished = false;
-    ellipse->Changed();
+    ellipse->Refresh();
     EXPECT_FALSE(ellipse->GetIntensityStats());
 }
 

@@ -55,11 +55,11 @@ TEST(Labels, HideWithTheirObject)
     Desk desk;
     const auto line = desk.Draw(MeasureMode::Line, {{10, 10}, {40, 50}});
     EXPECT_TRUE(IsLabelShown(*line));
-    line->edited = true;
+    line->isBeingEdited = true;
     EXPECT_TRUE(IsLabelShown(*line));
     desk.settings.defaults.hideMoving = true;
     EXPECT_FALSE(IsLabelShown(*line));
-    line->edited = false;
+    line->isBeingEdited = false;
     line->hidesLabel = true;
     EXPECT_FALSE(IsLabelShown(*line));
 }

@@ -28,7 +28,7 @@ double SkewOf(const Mobj& object)
     double skew = 0;
     for (size_t i = 0; i < lines; ++i) {
         QPointF way = WayOf(object, i);
-        if (object.Mode() == M::Vertical4 && i != longest) way = {-way.y(), way.x()};
+        if (object.GetMeasureMode() == M::Vertical4 && i != longest) way = {-way.y(), way.x()};
         skew = std::max(skew, PointLineDistance(way, {}, along));
     }
     return skew;
@@ -47,21 +47,21 @@ QStringList TextsOf(const Mobj& object)
 TEST(Line2, MeasuresBetweenLines)
 {
     Desk desk;
-    const ObjectValues parallel = desk.Draw(M::Parallel2, {{0, 0}, {100, 0}, {0, 30}, {100, 50}})->GetValues();
+    const MeasuredValues parallel = desk.Draw(M::Parallel2, {{0, 0}, {100, 0}, {0, 30}, {100, 50}})->GetValues();
     EXPECT_EQ(parallel.distance, 30);
     EXPECT_EQ(parallel.length, 100);
     EXPECT_EQ(parallel.secondLength, 100);
     EXPECT_EQ(parallel.meanSegment, 100);
     EXPECT_FALSE(desk.Draw(M::Parallel2, {{0, 0}, {0, 0}, {0, 30}, {100, 30}})->GetValues().distance);
 
-    const ObjectValues square = desk.Draw(M::Vertical4, {{0, 0}, {10, 10}, {0, 10}, {5, 5}})->GetValues();
+    const MeasuredValues square = desk.Draw(M::Vertical4, {{0, 0}, {10, 10}, {0, 10}, {5, 5}})->GetValues();
     EXPECT_DOUBLE_EQ(*square.angle, 0.75 * pi);
     EXPECT_DOUBLE_EQ(*square.secondAngle, 0.25 * pi);
     EXPECT_FALSE(square.distance);
 
     // Between the middles of its pairs, whichever way each line was drawn.
     const std::vector<QPoint> lines{{10, 10}, {90, 10}, {90, 20}, {10, 20}, {20, 60}, {80, 60}, {20, 80}, {80, 80}};
-    const ObjectValues pairs = desk.Draw(M::Parallel4, lines)->GetValues();
+    const MeasuredValues pairs = desk.Draw(M::Parallel4, lines)->GetValues();
     EXPECT_EQ(pairs.distance, 55);
     EXPECT_EQ(pairs.points, (std::vector<QPointF>{{10, 15}, {90, 15}, {20, 70}, {80, 70}}));
 
@@ -95,7 +95,7 @@ TEST(Line2, MeasuresFromALineToPoints)
     auto tooFew = MakeMobj(desk.scene, M::VerticalAny);
     tooFew->Begin({10, 10});
     tooFew->AddPoint({50, 10}, {});
-    EXPECT_EQ(tooFew->EndDrawing(), Mobj::DrawingEnd::TooFew);
+    EXPECT_EQ(tooFew->RemoveLastPoint(), Mobj::DrawingEnd::TooFew);
 }
 
 TEST(Line2, KeepsParallelAndSquareThroughEveryChange)
@@ -110,7 +110,7 @@ TEST(Line2, KeepsParallelAndSquareThroughEveryChange)
         [&](Mobj& object, int point) { object.DragHandle(point, anywhere(), Qt::ControlModifier); },
         [&](Mobj& object, int) { object.MoveBy(anyWay()); },
         [&](Mobj& object, int point) { object.MovePart(point / 2, anyWay()); },
-        [&](Mobj& object, int point) { object.SetPoint(point, anywhere()); },
+        [&](Mobj& object, int point) { object.SetPointFromSheet(point, anywhere()); },
         [&](Mobj& object, int) { object.Transform(quarterTurn); },
     };
     for (M mode : {M::Parallel2, M::Vertical4, M::Parallel4})
@@ -121,7 +121,7 @@ TEST(Line2, KeepsParallelAndSquareThroughEveryChange)
             ASSERT_LT(SkewOf(*object), 1.5) << "drawn " << int(mode) << " " << round;
             for (size_t i = 0; i < 2 * std::size(changes); ++i) {
                 const int point = int(random() % clicks.size());
-                object->BeginDrag();
+                object->StoreReferenceLine();
                 for (int step = 0; step < 3; ++step)
                     changes[i % std::size(changes)](*object, point);
                 ASSERT_LT(SkewOf(*object), 1.5) << "changed " << int(mode) << " " << round << " " << i;
@@ -140,13 +140,13 @@ TEST(Line2, TurnsWithCtrlAndSlidesWithout)
     EXPECT_TRUE(parallel->DragHandle(1, {90, 70}, {}));
     EXPECT_EQ(parallel->Points()[1], QPoint(90, 20));
 
-    parallel->BeginDrag();
+    parallel->StoreReferenceLine();
     EXPECT_TRUE(parallel->DragHandle(1, {70, 70}, Qt::ControlModifier));
     EXPECT_TRUE(parallel->DragHandle(1, {20, 60}, Qt::ControlModifier)); // upright: nothing gets shorter on the way
     EXPECT_EQ(parallel->Points(), (std::vector<QPoint>{{20, 20}, {20, 60}, {30, 50}, {30, 70}}));
 
     const auto atEdge = desk.Draw(M::Parallel2, {{20, 20}, {60, 20}, {30, 50}, {130, 50}});
-    atEdge->BeginDrag();
+    atEdge->StoreReferenceLine();
     EXPECT_TRUE(atEdge->DragHandle(1, {20, 60}, Qt::ControlModifier));
     EXPECT_EQ(atEdge->Points().back(), QPoint(30, 100)); // no further than the image
 
@@ -284,7 +284,7 @@ TEST(Line2, ContinuesLinesToWhereItMeasures)
         for (int i = -3; i <= 3; ++i)
             ink += image.pixelColor(row.at + QPoint(i, 0)) != Qt::white;
         EXPECT_EQ(ink > 0, row.isDrawn) << row.what;
-        EXPECT_TRUE(Holds(object->Extent(), row.at) || !row.isDrawn) << row.what;
+        EXPECT_TRUE(Contains(object->Extent(), row.at) || !row.isDrawn) << row.what;
     }
 }
 
@@ -300,7 +300,7 @@ TEST(Line2, ReadsOldRecords)
         if (version >= 4) old.Add({7, 8});
         if (version >= 18) old.Add({0});
         const auto object = FromRecord(old.Finish(), desk.scene, version);
-        EXPECT_EQ(object->Mode(), M::Vertical4);
+        EXPECT_EQ(object->GetMeasureMode(), M::Vertical4);
         EXPECT_EQ(object->GetValues().secondLength, 50);
         EXPECT_EQ(object->look.auxiliaryLines, version < 2);
         EXPECT_EQ(object->look.auxiliaryPen,

@@ -53,11 +53,11 @@ TEST(Mobj, NamesItselfUnlessItHasAName)
     Desk desk;
     const auto line = desk.Draw(MeasureMode::Line, {{10, 10}, {40, 50}});
     line->number = 3;
-    EXPECT_EQ(line->DisplayName(), u"L3");
+    EXPECT_EQ(line->GetDisplayName(), u"L3");
     desk.settings.defaults.autoName = false;
-    EXPECT_EQ(line->DisplayName(), u"");
+    EXPECT_EQ(line->GetDisplayName(), u"");
     line->name = QStringLiteral("Axis");
-    EXPECT_EQ(line->DisplayName(), u"Axis");
+    EXPECT_EQ(line->GetDisplayName(), u"Axis");
     desk.settings.defaults.autoName = true;
-    EXPECT_EQ(desk.Draw(MeasureMode::Text, {{1, 1}, {9, 9}})->DisplayName(), u"");
+    EXPECT_EQ(desk.Draw(MeasureMode::Text, {{1, 1}, {9, 9}})->GetDisplayName(), u"");
 }

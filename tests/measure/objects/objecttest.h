@@ -29,10 +29,10 @@ struct Desk {
         object->Begin(clicks[0]);
         for (size_t i = 1; i < clicks.size(); ++i)
             EXPECT_EQ(object->AddPoint(clicks[i], keys), takesAny || i + 1 < clicks.size()) << "click " << i + 1;
-        if (takesAny && object->EndDrawing() == Mobj::DrawingEnd::GoesOn) {
+        if (takesAny && object->RemoveLastPoint() == Mobj::DrawingEnd::GoesOn) {
             for (QPoint click : inner)
                 object->AddPoint(click, keys);
-            EXPECT_EQ(object->EndDrawing(), Mobj::DrawingEnd::Finished);
+            EXPECT_EQ(object->RemoveLastPoint(), Mobj::DrawingEnd::Finished);
         }
         object->finished = true;
         return std::unique_ptr<Kind>(static_cast<Kind*>(object.release()));

@@ -22,7 +22,7 @@ TEST(Poly, MeasuresByItsKind)
     Desk desk;
     const struct {
         MeasureMode mode;
-        ObjectValues::Value area, secondArea, length;
+        MeasuredValues::Value area, secondArea, length;
         std::vector<double> sides;
         size_t angles;
     } rows[] = {
@@ -38,7 +38,7 @@ TEST(Poly, MeasuresByItsKind)
     for (const auto& row : rows) {
         SCOPED_TRACE(int(row.mode));
         const auto object = desk.Draw(row.mode, kTriangle, {}, kInner);
-        const ObjectValues values = object->GetValues();
+        const MeasuredValues values = object->GetValues();
         EXPECT_TRUE(object->IsComplete());
         EXPECT_EQ(values.area, row.area);
         EXPECT_EQ(values.secondArea, row.secondArea);
@@ -56,7 +56,7 @@ TEST(Poly, MeasuresEllipses)
     Desk desk;
     // It rises by atan(1 / 2); on the screen, y grows downwards.
     const auto ellipse = desk.Draw(MeasureMode::Ellipse3, {{20, 70}, {100, 30}, {110, 50}});
-    const ObjectValues values = ellipse->GetValues();
+    const MeasuredValues values = ellipse->GetValues();
     const double a = std::sqrt(80 * 80 + 40 * 40) / 2, b = std::sqrt(10 * 10 + 20 * 20) / 2;
     EXPECT_DOUBLE_EQ(*values.radius, a);
     EXPECT_DOUBLE_EQ(*values.secondRadius, b);
@@ -97,7 +97,7 @@ TEST(Poly, EndsWithEnoughPoints)
         for (size_t i = 1; i < row.clicks; ++i)
             EXPECT_TRUE(object->AddPoint(kTriangle[i], {}));
         object->TrackPoint({90, 90}, {});
-        EXPECT_EQ(object->EndDrawing(), row.end);
+        EXPECT_EQ(object->RemoveLastPoint(), row.end);
         EXPECT_EQ(object->Points().size(), row.left);
     }
 
@@ -105,12 +105,12 @@ TEST(Poly, EndsWithEnoughPoints)
     hollow->Begin(kTriangle[0]);
     for (QPoint click : kTriangle)
         hollow->AddPoint(click, {});
-    EXPECT_EQ(hollow->EndDrawing(), Ends::GoesOn);
+    EXPECT_EQ(hollow->RemoveLastPoint(), Ends::GoesOn);
     hollow->TrackPoint({90, 90}, {}); // the inner ring has no point yet
     EXPECT_EQ(hollow->Points(), kTriangle);
     hollow->AddPoint(kInner[0], {});
     hollow->AddPoint(kInner[1], {});
-    EXPECT_EQ(hollow->EndDrawing(), Ends::GoesOn); // too small: it is drawn again
+    EXPECT_EQ(hollow->RemoveLastPoint(), Ends::GoesOn); // too small: it is drawn again
     EXPECT_EQ(hollow->Points(), kTriangle);
     EXPECT_FALSE(hollow->IsComplete());
 }
@@ -124,7 +124,7 @@ TEST(Poly, FreehandPointsKeepTheirDistance)
         line.DrawOn({x, 10});
     line.AddPoint({31, 10}, {}); // where the button comes up
     line.TrackPoint({90, 90}, {});
-    EXPECT_EQ(line.EndDrawing(), Ends::Finished);
+    EXPECT_EQ(line.RemoveLastPoint(), Ends::Finished);
     EXPECT_EQ(line.Points(), (Points{{10, 10}, {14, 10}, {18, 10}, {22, 10}, {26, 10}, {30, 10}, {31, 10}}));
 }
 
@@ -200,8 +200,8 @@ TEST(Poly, DragsLoseNothingOnTheirWay)
 {
     Desk desk;
     const auto box = desk.Draw(MeasureMode::Rectangle3, kTriangle);
-    box->BeginDrag();
-    box->edited = true;
+    box->StoreReferenceLine();
+    box->isBeingEdited = true;
     EXPECT_TRUE(box->DragHandle(1, {50, 60}, {}));
     EXPECT_EQ(box->GetValues().area, 0); // flat for a moment
     EXPECT_TRUE(box->DragHandle(1, kTriangle[1], {}));
@@ -213,14 +213,14 @@ TEST(Poly, TakesAndLosesCorners)
     Desk desk;
     const auto hollow = desk.Draw<Poly>(MeasureMode::PolygonHollowness, kTriangle, {}, kInner);
     const double inner = *hollow->GetValues().secondArea;
-    EXPECT_FALSE(hollow->RemoveCorner(0)); // three must stay
-    EXPECT_FALSE(hollow->RemoveCorner(5));
-    EXPECT_EQ(hollow->InsertCorner(2, {10, 40}), 3);
+    EXPECT_FALSE(hollow->RemovePoint(0)); // three must stay
+    EXPECT_FALSE(hollow->RemovePoint(5));
+    EXPECT_EQ(hollow->InsertPoint(2, {10, 40}), 3);
     EXPECT_EQ(hollow->GetValues().area, 1200);
     EXPECT_EQ(hollow->GetValues().secondArea, inner);
-    EXPECT_EQ(hollow->InsertCorner(6, {30, 25}), 7);
+    EXPECT_EQ(hollow->InsertPoint(6, {30, 25}), 7);
     EXPECT_EQ(hollow->GetValues().secondArea, 2 * inner);
-    EXPECT_TRUE(hollow->RemoveCorner(0));
+    EXPECT_TRUE(hollow->RemovePoint(0));
     EXPECT_EQ(hollow->GetValues().area, 600);
     EXPECT_EQ(hollow->GetValues().secondArea, 2 * inner);
 }
@@ -343,7 +343,7 @@ TEST(PolyRecord, ReadsOldVersions)
             old.Add({10 | 10 << 16, 50 | 10 << 16, 50 | 40 << 16});
         if (version > 13) old.Add({1});
         const auto curve = FromRecord(old.Finish(), desk.scene, version);
-        EXPECT_EQ(curve->Mode(), MeasureMode::Curve1);
+        EXPECT_EQ(curve->GetMeasureMode(), MeasureMode::Curve1);
         EXPECT_EQ(curve->Points(), kTriangle);
         EXPECT_EQ(curve->look.connectionPoints, version > 13);
     }

@@ -1,6 +1,6 @@
 #include "measure/objects/properties.h"
 
-#include "measure/objects/propertyvalues.h"
+#include "measure/objects/objectsheet.h"
 #include "objecttest.h"
 
 #include <QFont>
@@ -50,7 +50,7 @@ TEST(Properties, ShowWhatIsMeasured)
         const char16_t* text;
     } rows[] = {
         {M::Point, {{7, 8}}, u"Position=(7, 8)"},
-        {M::Rectangle2, {{10, 10}, {30, 20}}, u"Width=20.00|Height=10.00|Perimeter=60.00|Area=200.00"},
+        {M::Rectangle2, {{10, 10}, {30, 20}}, u"Width=20|Height=10|Perimeter=60.00|Area=200.00"},
         {M::Line,
          {{10, 10}, {10, 30}},
          u"First point=(10, 10)|Second point=(10, 30)|Length=20.00|Slope=n/a|Angle=90.00"},
@@ -59,7 +59,7 @@ TEST(Properties, ShowWhatIsMeasured)
          u"Length=14.14, 7.07|Foot=(15.00, 15.00)|Angle=135.00, 45.00|Slope=-1.00, 1.00"},
         {M::CircleHollowness,
          {{0, 10}, {10, 0}, {20, 10}, {50, 20}, {70, 0}, {90, 20}},
-         u"Diameter 1=20.00|Diameter 2=40.00|Radius 1=10.00|Radius 2=20.00|Area 1=314.16|Area 2=1256.64|"
+         u"Diameter.1=20.00|Diameter.2=40.00|Radius.1=10.00|Radius.2=20.00|Area.1=314.16|Area.2=1256.64|"
          u"Hollowness=25.00"},
         {M::Polygon,
          {{0, 0}, {10, 0}, {10, 10}, {0, 10}},
@@ -70,7 +70,7 @@ TEST(Properties, ShowWhatIsMeasured)
     };
     for (const auto& row : rows) {
         QStringList lines;
-        for (const ValueLine& line : MeasuredLines(*desk.Draw(row.mode, row.clicks)))
+        for (const SheetResultRow& line : FillSheet(*desk.Draw(row.mode, row.clicks)).results)
             lines << line.name + u'=' + line.text + QStringList(line.parts.begin(), line.parts.end()).join(u';');
         EXPECT_EQ(lines.join(u'|'), row.text);
     }
@@ -80,7 +80,7 @@ TEST(Properties, ShowAnglesInAllUnitsForThoseWhoWantIt)
 {
     Desk desk;
     desk.settings.defaults.showsAllAngles = true;
-    const auto lines = MeasuredLines(*desk.Draw(M::Angle3, {{10, 0}, {0, 0}, {0, 10}}));
+    const auto lines = FillSheet(*desk.Draw(M::Angle3, {{10, 0}, {0, 0}, {0, 10}})).results;
     ASSERT_EQ(lines.size(), 3u);
     EXPECT_EQ(lines[0].text, u"1.57");
     EXPECT_EQ(lines[1].text, u"90.00");

@@ -27,7 +27,7 @@ void Dress(Mobj& object)
     object.look.pen = {2, 30, qRgb(1, 2, 3)};
     object.look.filled = true;
     object.look.fill = qRgb(4, 5, 6);
-    object.look.labelItems = MaskOf(object.ShapeKind());
+    object.look.labelItems = MaskOf(object.GetShapeKind());
     object.look.labelPosition = 1;
     object.name = QStringLiteral("Zelle µ");
     object.labelColor = qRgb(7, 8, 9);
@@ -41,11 +41,11 @@ TEST(ObjectRecord, ComesBackAsItWas)
 {
     Desk desk;
     for (const auto& object : OneOfEach(desk)) {
-        SCOPED_TRACE(int(object->Mode()));
+        SCOPED_TRACE(int(object->GetMeasureMode()));
         Dress(*object);
         const QByteArray record = RecordOf(*object);
         const auto copy = FromRecord(record, desk.scene);
-        EXPECT_EQ(copy->Mode(), object->Mode());
+        EXPECT_EQ(copy->GetMeasureMode(), object->GetMeasureMode());
         EXPECT_EQ(copy->Points(), object->Points());
         EXPECT_EQ(copy->name, object->name);
         EXPECT_EQ(copy->labelKeys, object->labelKeys);
@@ -90,7 +90,7 @@ TEST(ObjectRecord, ReadsAllVersions)
         if (version >= 4 && version < 15) old.Add({1, 2, 3, 4});
         if (version > 15) old.Add({4}); // a cross
         const auto rect = FromRecord(old.Finish(), desk.scene, version);
-        EXPECT_EQ(rect->Mode(), MeasureMode::Rectangle2);
+        EXPECT_EQ(rect->GetMeasureMode(), MeasureMode::Rectangle2);
         EXPECT_EQ(rect->Points(), (std::vector<QPoint>{{70, 60}, {30, 20}}));
         EXPECT_EQ(rect->look.pen, (ObjectPen{0, 3, qRgb(0x11, 0x22, 0x33)}));
         EXPECT_EQ(rect->look.labelItems, version < 15 ? area : perimeter);

@@ -8,23 +8,23 @@ TEST(Rect, MeasuresByItsKind)
 {
     Desk desk;
     const std::vector<QPoint> corners{{40, 50}, {10, 10}}; // drawn upwards to the left
-    const ObjectValues rectangle = desk.Draw(MeasureMode::Rectangle2, corners)->GetValues();
+    const MeasuredValues rectangle = desk.Draw(MeasureMode::Rectangle2, corners)->GetValues();
     EXPECT_EQ(rectangle.area, 1200);
     EXPECT_EQ(rectangle.length, 140);
     EXPECT_EQ(rectangle.width, 30);
     EXPECT_EQ(rectangle.height, 40);
     EXPECT_EQ(rectangle.start, QPointF(40, 50));
 
-    const ObjectValues ellipse = desk.Draw(MeasureMode::Ellipse2, corners)->GetValues();
+    const MeasuredValues ellipse = desk.Draw(MeasureMode::Ellipse2, corners)->GetValues();
     EXPECT_DOUBLE_EQ(*ellipse.area, 300 * pi);
     EXPECT_NEAR(*ellipse.length, 110.52, 0.01);
     EXPECT_EQ(ellipse.radius, 15);
     EXPECT_NEAR(*ellipse.eccentricity, 0.6614, 1e-4);
-    const ObjectValues flat = desk.Draw(MeasureMode::Ellipse2, {{10, 10}, {10, 50}})->GetValues();
+    const MeasuredValues flat = desk.Draw(MeasureMode::Ellipse2, {{10, 10}, {10, 50}})->GetValues();
     EXPECT_EQ(flat.length, 80);
     EXPECT_FALSE(flat.eccentricity);
 
-    const ObjectValues line = desk.Draw(MeasureMode::Line, corners)->GetValues();
+    const MeasuredValues line = desk.Draw(MeasureMode::Line, corners)->GetValues();
     EXPECT_EQ(line.length, 50);
     EXPECT_FALSE(line.area);
     EXPECT_FALSE(desk.Draw(MeasureMode::Arrow, corners)->GetValues().length);
@@ -101,7 +101,7 @@ TEST(Rect, ThreePointLinesCarryADimensionLine)
 {
     Desk desk;
     const auto line = desk.Draw(MeasureMode::Line3, {{20, 20}, {60, 20}, {90, 50}});
-    const ObjectValues values = line->GetValues();
+    const MeasuredValues values = line->GetValues();
     EXPECT_EQ(values.length, 40);
     EXPECT_EQ(values.end, QPointF(20, 50));
     EXPECT_EQ(values.start, QPointF(60, 50));

@@ -258,7 +258,7 @@ TEST_F(MeasureTest, ADragLooksLikeAFreshPicture)
                                               view.Map().ToClient(QPointF()).toPoint());
         row.meanwhile();
         const QImage during = shown();
-        ASSERT_TRUE(DocOf(view).Held());
+        ASSERT_TRUE(DocOf(view).ToolObject());
         QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, from);
         EXPECT_NE(during, before);
         EXPECT_LE(LargestDifference(during, shown()), 3);

@@ -57,7 +57,7 @@ TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
     EXPECT_EQ(doc->Selected(), std::vector<Mobj*>{&b});
     doc->Select({&a, &c});
     EXPECT_EQ(SelectedRows(), (std::vector{0, 2}));
-    doc->Combine();
+    doc->CombineSelection(true);
     list->selectRow(0);
     EXPECT_EQ(doc->Selected(), (std::vector<Mobj*>{&a, &c})) << "what belongs together is selected together";
     EXPECT_EQ(SelectedRows(), (std::vector{0, 2}));
@@ -83,7 +83,7 @@ TEST_F(MeasureListTest, FollowsTheImageInFront)
 {
     Mobj& line = Line({0, 0}, {10, 0});
     EXPECT_EQ(Cell(0, kLength), "10.00");
-    line.SetPoint(1, {40, 0});
+    line.SetPointFromSheet(1, {40, 0});
     doc->NotifyChanged(line);
     EXPECT_EQ(Cell(0, kLength), "40.00");
     doc->AddLayer();

@@ -66,9 +66,9 @@ TEST(ResultRows, OwnObjectsAreOneRow)
     Mobj& second = bench.Draw(M::Line, {{0, 0}, {20, 0}});
     Mobj& alone = bench.Draw(M::Line, {{0, 0}, {30, 0}});
     bench.doc.Select({&first, &second});
-    bench.doc.Combine();
+    bench.doc.CombineSelection(true);
     EXPECT_EQ(bench.Rows().Count(), 3) << "what the user has combined stays apart";
-    bench.doc.Uncombine();
+    bench.doc.CombineSelection(false);
 
     auto group = std::make_unique<MeasureGroup>();
     group->type = bench.definitions.Get().objectTypes[0].guid;
@@ -136,8 +136,8 @@ TEST(ResultRows, FollowEveryChange)
          [&] {
              bench.Draw(M::Rectangle2, {{0, 0}, {30, 40}});
          }},
-        {"another order", [&] { bench.doc.Reorder(CMeasureDoc::Move::Top); }},
-        {"a calibration", [&] { bench.doc.SetCalibration(2e6, {}); }},
+        {"another order", [&] { bench.doc.ReorderSelection(CMeasureDoc::Move::Top); }},
+        {"a calibration", [&] { bench.doc.SetCalibrationScale(2e6, {}); }},
         {"a unit",
          [&] {
              bench.settings.units.currentUnit = 4;

@@ -11,7 +11,7 @@
 struct Bench : TestServices {
     Bench()
     {
-        settings.own = &own;
+        settings.custom = &own;
         doc.SetImageRect(QRect(0, 0, 200, 100));
     }
 
@@ -26,7 +26,7 @@ struct Bench : TestServices {
         object->Begin(clicks[0]);
         for (size_t i = 1; i < clicks.size(); ++i)
             object->AddPoint(clicks[i], {});
-        if (object->Kind().points == 0) object->EndDrawing();
+        if (object->Kind().points == 0) object->RemoveLastPoint();
         return doc.AddObjectToCurrentLayer(std::move(object));
     }
 
@@ -45,7 +45,7 @@ struct Bench : TestServices {
         });
     }
 
-    ResultRows Rows() { return {doc, doc.NeedCurrentLayer(), definitions.Get(), own}; }
+    ResultRows Rows() { return {doc, doc.EnsureCurrentLayer(), definitions.Get(), own}; }
 };
 
 // "1|L1|5.00" for each row.

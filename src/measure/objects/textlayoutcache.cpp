@@ -1,6 +1,6 @@
-#include "measure/objects/laidouttexts.h"
+#include "measure/objects/textlayoutcache.h"
 
-const QStaticText& LaidOutTexts::Get(const QString& text, const QFont& font)
+const QStaticText& TextLayoutCache::Get(const QString& text, const QFont& font)
 {
     if (font != m_font) m_texts.clear();
     m_font = font;
