@@ -71,7 +71,9 @@ TEST(Circle, MeasuresByItsKind)
         expect(values.secondLength, row.secondLength, pi, "second length");
         expect(values.distance, row.distance, 1, "distance");
         expect(values.angle, row.angle, 1, "angle");
-        EXPECT_EQ(values.center, QPointF(50, 50));
+        const bool isPair = values.secondCenter.has_value();
+        EXPECT_EQ(isPair ? values.firstCenter : values.center, QPointF(50, 50));
+        EXPECT_NE(values.center.has_value(), isPair) << "two circles have no single centre";
     }
     const auto none = desk.Draw(M::Circle3, {{10, 10}, {20, 20}, {40, 40}});
     EXPECT_FALSE(none->IsComplete());
@@ -160,7 +162,7 @@ TEST(Circle, CentersMoveTheirCircle)
             EXPECT_EQ(after.secondRadius.has_value(), before.secondRadius.has_value());
             const bool isSecond = handle.place.x() == 100;
             const auto first = before.center ? &MeasuredValues::center : &MeasuredValues::firstCenter;
-EXPECT_EQ(after.*first, *(before.*first) + (isSecond ? QPoint() : step));
+            EXPECT_EQ(after.*first, *(before.*first) + (isSecond ? QPoint() : step));
             const QPointF second = before.secondCenter.value_or(QPointF()) + (isSecond ? step : QPoint());
             EXPECT_EQ(after.secondCenter.value_or(QPointF()), second);
         }

@@ -206,18 +206,18 @@ TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
     Click(view, {20, 20});
     Click(view, {50, 50}, Qt::RightButton);
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0) << "thrown away";
-    EXPECT_EQ(tool.Get(), MeasureMode::Line);
+    EXPECT_EQ(tool.GetMeasureMode(), MeasureMode::Line);
     Click(view, {50, 50}, Qt::RightButton);
-    EXPECT_EQ(tool.Get(), MeasureMode::Select);
+    EXPECT_EQ(tool.GetMeasureMode(), MeasureMode::Select);
     Click(view, {50, 50}, Qt::RightButton);
-    EXPECT_EQ(tool.Get(), MeasureMode::Line);
+    EXPECT_EQ(tool.GetMeasureMode(), MeasureMode::Line);
 
     Click(view, {20, 20});
     for (const auto& [mode, mouse] : {std::pair(MeasureMode::Line, MouseMode::Measure), // the line goes
                                       {MeasureMode::Select, MouseMode::Measure},
                                       {MeasureMode::Select, MouseMode::Pan}}) {
         QTest::keyClick(&view, Qt::Key_Escape);
-        EXPECT_EQ(tool.Get(), mode);
+        EXPECT_EQ(tool.GetMeasureMode(), mode);
         EXPECT_EQ(view.Mode(), mouse);
     }
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
