@@ -1,8 +1,12 @@
 #pragma once
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QTimer>
 #include <functional>
+#include <gtest/gtest.h>
 
 // Works the modal dialogs of one kind that come up while a test waits inside the function that opens them. The work has
 // to close its dialog.
@@ -19,3 +23,20 @@ public:
 private:
     QTimer m_timer;
 };
+
+// Clicks the button with this object name.
+inline void PressButton(const QWidget& parent, const char* name)
+{
+    auto* button = parent.findChild<QAbstractButton*>(QLatin1String(name));
+    ASSERT_TRUE(button && button->isEnabled()) << name;
+    button->click();
+}
+
+// Answers the file dialogs that come up with this path.
+inline WithDialogs<QFileDialog> ChooseFile(const QString& path)
+{
+    return WithDialogs<QFileDialog>([path](QFileDialog& dialog) {
+        dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(path);
+        static_cast<QDialog&>(dialog).accept();
+    });
+}

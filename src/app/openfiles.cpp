@@ -66,7 +66,7 @@ void OpenUrl(Shell& shell)
     const auto address = AskName(shell.Window(), {.title = glossan_string("ids_openurltitle"),
                                                   .label = glossan_string("ids_openurllabel"),
                                                   .text = isAddress(copied) ? copied : QString(),
-                                                  .longest = 4096,
+                                                  .maxLength = 4096,
                                                   .valid = isAddress});
     if (address) shell.OpenPath(*address);
 }

@@ -12,33 +12,30 @@ struct Preset {
     bool operator==(const Preset&) const = default;
 };
 
-// Where a kind of presets is kept: a setting, a file, a camera's memory. load and save throw a Failure.
-struct PresetPlace {
+// Where a kind of presets is stored: a setting, a file, a camera's memory. load and save throw a Failure.
+struct PresetStorage {
     std::function<QList<Preset>()> load;
     std::function<void(const QList<Preset>&)> save;
 };
 
-// A list of named presets. Every change is stored before it counts, so what is shown is what is kept.
+bool HasPreset(const QList<Preset>& presets, const QString& name); // names are case-sensitive
+
+// A list of named presets. Every change is stored before it counts, so what is shown is what is stored.
 class PresetStore {
 public:
-    PresetStore(PresetPlace place, int most = 32, int longestName = 64);
+    explicit PresetStore(PresetStorage storage, int maxCount = 32, int maxNameLength = 63);
 
     const QList<Preset>& All() const { return m_presets; }
-    const Preset* Find(const QString& name) const; // names are compared without regard to case
+    bool IsFull() const { return m_presets.size() >= m_maxCount; }
+    int MaxNameLength() const { return m_maxNameLength; }
 
-    void Save(const QString& name, const QByteArray& data); // replaces the preset of that name
-    void Rename(int index, const QString& name);            // throws when another preset has the name
-    void Remove(int index);
-    void Move(int from, int to);
-    void Import(const QList<Preset>& presets); // a name already taken gets a number
-    int Most() const { return m_most; }
-    int LongestName() const { return m_longestName; }
+    void Reload();                                         // another dialog may share the storage
+    void Add(const QString& name, const QByteArray& data); // throws a Failure for a taken name or a full list
+    void Replace(QList<Preset> presets);                   // whole: an imported list may exceed the maximum
 
 private:
-    QString CheckedName(const QString& name) const;
-    void Store(QList<Preset> presets);
-    PresetPlace m_place;
+    PresetStorage m_storage;
     QList<Preset> m_presets;
-    int m_most;
-    int m_longestName;
+    int m_maxCount;
+    int m_maxNameLength;
 };

@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
+#include "widgets/messages.h"
 #include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
@@ -23,29 +24,67 @@ QDialogButtonBox* MakeOkCancel(QDialog* dialog)
     return buttons;
 }
 
+QPushButton* AddButton(QLayout& layout, const char* objectName, const QString& text, std::function<void()> action)
+{
+    auto* button = new QPushButton(text);
+    button->setObjectName(QLatin1String(objectName));
+    button->setAutoDefault(false);
+    QObject::connect(button, &QPushButton::clicked, button, [action = std::move(action)] { Guarded(action); });
+    layout.addWidget(button);
+    return button;
+}
+
+CNameDlg::CNameDlg(QWidget* parent, NameQuestion question, const char* dialog)
+    : QDialog(parent), m_question(std::move(question)), m_edit(new QLineEdit(m_question.text))
+{
+    setWindowTitle(m_question.title.isEmpty() ? u"Name"_s : m_question.title);
+    m_edit->setMaxLength(m_question.maxLength);
+    m_edit->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+    m_edit->selectAll();
+    auto* form = new QFormLayout(this);
+    form->addRow(m_question.label.isEmpty() ? u"&Name:"_s : m_question.label, m_edit);
+    QDialogButtonBox* buttons = MakeOkCancel(this);
+    form->addRow(buttons);
+    glossan_dialog(this, dialog);
+
+    const auto enableOk = [this, ok = buttons->button(QDialogButtonBox::Ok)] {
+        ok->setEnabled((!m_question.required || !Name().isEmpty()) && (!m_question.valid || m_question.valid(Name())));
+    };
+    connect(m_edit, &QLineEdit::textChanged, this, enableOk);
+    enableOk();
+}
+
+void CNameDlg::accept()
+{
+    if (!m_question.isTaken || !m_question.isTaken(Name())) return QDialog::accept();
+    m_edit->setFocus();
+    m_edit->selectAll();
+    ShowMessage(this, glossan_string("ids_errsamename"));
+}
+
 std::optional<QString> AskName(QWidget* parent, const NameQuestion& question)
 {
-    QDialog dialog(parent);
-    dialog.setWindowTitle(question.title);
-    auto* form = new QFormLayout(&dialog);
-    auto* edit = new QLineEdit(question.text);
-    edit->setMaxLength(question.longest);
-    edit->setMinimumWidth(edit->fontMetrics().averageCharWidth() * 40);
-    edit->selectAll();
-    form->addRow(question.label, edit);
-    QDialogButtonBox* buttons = MakeOkCancel(&dialog);
-    form->addRow(buttons);
+    CNameDlg dialog(parent, question);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.Name()) : std::nullopt;
+}
 
-    const auto check = [&] {
-        const QString name = edit->text().trimmed();
-        const bool counts = (!question.required || !name.isEmpty()) && (!question.valid || question.valid(name));
-        buttons->button(QDialogButtonBox::Ok)->setEnabled(counts);
-    };
-    QObject::connect(edit, &QLineEdit::textChanged, &dialog, check);
-    check();
-    glossan_dialog(&dialog, "IDD_NAME");
-    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
-    return edit->text().trimmed();
+QString FileType::Filter() const
+{
+    return u"%1 (*.%2);;%3 (*)"_s.arg(name, extension, glossan_string("ids_allfiles"));
+}
+
+QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
+{
+    return QFileDialog::getOpenFileName(parent, {}, folder, type.Filter());
+}
+
+QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
+{
+    QFileDialog dialog(parent, {}, proposed, type.Filter());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(type.extension);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, existing == ExistingFile::Accept);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first() : QString();
 }
 
 CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind), m_edit(new QLineEdit)

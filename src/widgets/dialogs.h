@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/jobs.h"
-#include "base/presets.h"
 
 #include <QColor>
 #include <QDialog>
@@ -20,16 +19,43 @@ class QMenu;
 // OK and Cancel, bound to the dialog's accept and reject, to be put into its layout.
 QDialogButtonBox* MakeOkCancel(QDialog* dialog);
 
-// Asks for a name. valid may refuse what is typed; OK is enabled only for a name that counts.
+// Adds a button that isn't the dialog's default one. action runs inside Guarded.
+QPushButton* AddButton(QLayout& layout, const char* objectName, const QString& text, std::function<void()> action);
+
 struct NameQuestion {
-    QString title;
-    QString label;
-    QString text; // at the start
-    int longest = 64;
+    QString title{}; // empty: "Name"
+    QString label{}; // likewise
+    QString text{};  // initial
+    int maxLength = 64;
     bool required = true;
-    std::function<bool(const QString&)> valid;
+    std::function<bool(const QString&)> valid{};   // OK is enabled only for a valid name
+    std::function<bool(const QString&)> isTaken{}; // OK refuses such a name with a message, and the dialog stays
 };
-std::optional<QString> AskName(QWidget* parent, const NameQuestion& question); // trimmed
+
+// Asks for a name.
+class CNameDlg : public QDialog {
+    Q_OBJECT
+public:
+    CNameDlg(QWidget* parent, NameQuestion question, const char* dialog = "IDD_NAME");
+    QString Name() const { return m_edit->text().trimmed(); }
+    void accept() override;
+
+private:
+    NameQuestion m_question;
+    QLineEdit* m_edit;
+};
+std::optional<QString> AskName(QWidget* parent, const NameQuestion& question); // nothing: cancelled
+
+// File dialogs for one type of file, and "all files". The path is empty when the user cancels.
+struct FileType {
+    QString name;      // as the filter shows it
+    QString extension; // without the dot; added to a name that has none
+    QString Filter() const;
+};
+enum class ExistingFile { Confirm, Accept };
+QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
+QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
+                    ExistingFile existing = ExistingFile::Confirm);
 
 // A folder or file to type or to browse for.
 class CPathEdit : public QWidget {
@@ -68,12 +94,3 @@ private:
     std::optional<QColor> m_automatic;
     std::optional<QColor> m_color;
 };
-
-// The menu of a preset list: save the present state, manage the list, and the presets to load.
-struct PresetMenu {
-    PresetStore& store;
-    std::function<QByteArray()> current;          // what Save keeps
-    std::function<void(const QByteArray&)> apply; // loads a preset
-};
-void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets);
-void ManagePresets(QWidget* parent, PresetStore& store); // rename, delete, order

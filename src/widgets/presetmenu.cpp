@@ -1,131 +1,191 @@
-#include "widgets/dialogs.h"
+#include "widgets/presetmenu.h"
 
+#include "base/files.h"
 #include "platform/glossan/glossan.h"
-#include "widgets/messages.h"
+#include "widgets/listctrlcy.h"
 
 #include <QDialogButtonBox>
-#include <QHBoxLayout>
-#include <QListWidget>
+#include <QGridLayout>
+#include <QHeaderView>
 #include <QMenu>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-void SavePreset(QWidget* parent, const PresetMenu& presets)
+
+// previous: the name that is being changed; empty for a new preset.
+std::optional<QString> AskPresetName(QWidget* parent, const QList<Preset>& presets, int maxLength,
+                                     const QString& previous = {})
 {
-    const auto name = AskName(parent, {.title = glossan_string("ids_presettitle"),
-                                       .label = glossan_string("ids_presetname"),
-                                       .longest = presets.store.LongestName()});
-    if (!name) return;
-    if (presets.store.Find(*name) && !AskYesNo(parent, glossan_string("ids_presetreplace", {*name}))) return;
-    presets.store.Save(*name, presets.current());
+    return AskName(parent,
+                   {.text = previous, .maxLength = maxLength, .isTaken = [&](const QString& name) {
+                        return name != previous && HasPreset(presets, name);
+                    }});
 }
 
-// The list with its buttons. The store keeps every change at once, so there is nothing to take back.
-class PresetsDlg : public QDialog {
+QStringList TitlesOf(const PresetManager& manager)
+{
+    QStringList titles{glossan_string("ids_name")};
+    for (const PresetColumn& column : manager.columns)
+        titles << glossan_string(column.title);
+    if (manager.columns.empty()) titles.prepend(glossan_string("ids_index"));
+    return titles;
+}
+
+class CPresetManDlg : public QDialog {
 public:
-    PresetsDlg(QWidget* parent, PresetStore& store) : QDialog(parent), m_store(store), m_list(new QListWidget)
+    CPresetManDlg(QWidget* parent, PresetStore& store, const PresetManager& manager)
+        : QDialog(parent), m_store(store), m_manager(manager), m_presets(store.All()),
+          m_list(new CListCtrlCy(TitlesOf(manager)))
     {
-        setWindowTitle(u"Presets"_s);
-        auto* buttons = new QVBoxLayout;
-        const auto add = [&](const QString& text, auto action) {
-            auto* button = new QPushButton(text);
-            button->setAutoDefault(false);
-            connect(button, &QPushButton::clicked, this, [=, this] { Change(action); });
-            buttons->addWidget(button);
-            return button;
-        };
-        m_rename = add(u"&Rename..."_s, [this](int row) { return Rename(row); });
-        m_delete = add(u"&Delete"_s, [this](int row) { return Delete(row); });
-        m_up = add(u"Move &Up"_s, [this](int row) { return Move(row, row - 1); });
-        m_down = add(u"Move D&own"_s, [this](int row) { return Move(row, row + 1); });
-        buttons->addStretch();
+        setWindowTitle(u"Management"_s);
+        m_list->header()->setStretchLastSection(false);
+        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        m_list->header()->setSectionResizeMode(manager.columns.empty() ? 1 : 0, QHeaderView::Stretch);
+        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * int(45 + 8 * manager.columns.size()));
+        auto* layout = new QGridLayout(this);
+        layout->addWidget(m_list, 0, 0);
+        layout->addLayout(MakeButtons(), 0, 1);
+        layout->addWidget(MakeOkCancel(this), 1, 0, 1, 2);
+        glossan_dialog(this, manager.dialog);
 
-        auto* row = new QHBoxLayout;
-        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
-        row->addWidget(m_list);
-        row->addLayout(buttons);
-        auto* layout = new QVBoxLayout(this);
-        layout->addLayout(row);
-        auto* close = new QDialogButtonBox(QDialogButtonBox::Close);
-        layout->addWidget(close);
+        connect(m_list, &QTreeWidget::itemDoubleClicked, m_rename, &QPushButton::click);
+        connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CPresetManDlg::EnableButtons);
+        connect(m_list, &QTreeWidget::itemChanged, this, &CPresetManDlg::OnChecked);
+        FillList();
+    }
 
-        connect(close, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        connect(m_list, &QListWidget::itemDoubleClicked, m_rename, &QPushButton::click);
-        connect(m_list, &QListWidget::currentRowChanged, this, &PresetsDlg::EnableButtons);
-        Show(0);
-        glossan_dialog(this, "IDD_PRESETS");
+    void accept() override
+    {
+        if (Guarded([this] { m_store.Replace(m_presets); })) QDialog::accept();
     }
 
 private:
-    // An action works on a row and gives the row to select afterwards.
-    void Change(const std::function<int(int)>& action)
+    QLayout* MakeButtons()
     {
-        Guarded([&] { Show(action(m_list->currentRow())); });
+        auto* buttons = new QVBoxLayout;
+        const auto add = [&](const char* name, const QString& text, void (CPresetManDlg::*action)()) {
+            return AddButton(*buttons, name, text, [=, this] { (this->*action)(); });
+        };
+        m_rename = add("rename", u"&Rename..."_s, &CPresetManDlg::Rename);
+        m_remove = add("remove", u"Re&move"_s, &CPresetManDlg::Remove);
+        if (m_manager.file) {
+            add("import", u"&Import..."_s, &CPresetManDlg::Import);
+            m_export = add("export", u"&Export..."_s, &CPresetManDlg::Export);
+        }
+        buttons->addStretch();
+        return buttons;
     }
 
-    int Rename(int row)
-    {
-        const QString old = m_store.All()[row].name;
-        const auto name = AskName(this, {.title = glossan_string("ids_presettitle"),
-                                         .label = glossan_string("ids_presetname"),
-                                         .text = old,
-                                         .longest = m_store.LongestName()});
-        if (name && *name != old) m_store.Rename(row, *name);
-        return row;
-    }
-
-    int Delete(int row)
-    {
-        if (AskYesNo(this, glossan_string("ids_presetdelete", {m_store.All()[row].name}))) m_store.Remove(row);
-        return row;
-    }
-
-    int Move(int from, int to)
-    {
-        m_store.Move(from, to);
-        return to;
-    }
-
-    void Show(int row)
+    void FillList()
     {
         m_list->clear();
-        for (const Preset& preset : m_store.All())
-            m_list->addItem(preset.name);
-        m_list->setCurrentRow(std::min(row, m_list->count() - 1));
-        EnableButtons(m_list->currentRow());
+        for (qsizetype row = 0; row < m_presets.size(); ++row)
+            m_list->addTopLevelItem(new QTreeWidgetItem);
+        UpdateRows();
+        EnableButtons();
     }
 
-    void EnableButtons(int row)
+    void UpdateRows()
     {
-        m_rename->setEnabled(row >= 0);
-        m_delete->setEnabled(row >= 0);
-        m_up->setEnabled(row > 0);
-        m_down->setEnabled(row >= 0 && row < m_list->count() - 1);
+        const QSignalBlocker blocker(m_list);
+        for (int row = 0; const Preset& preset : std::as_const(m_presets)) {
+            QTreeWidgetItem& item = *m_list->topLevelItem(row++);
+            int index = 0;
+            if (m_manager.columns.empty()) item.setText(index++, QString::number(row));
+            item.setText(index++, preset.name);
+            for (const PresetColumn& column : m_manager.columns) {
+                if (column.text)
+                    item.setText(index++, column.text(preset));
+                else
+                    item.setCheckState(index++, column.isChecked(preset) ? Qt::Checked : Qt::Unchecked);
+            }
+        }
+    }
+
+    void EnableButtons()
+    {
+        m_rename->setEnabled(m_list->CurrentRow() >= 0);
+        m_remove->setEnabled(m_list->CurrentRow() >= 0);
+        if (m_export) m_export->setEnabled(!m_presets.isEmpty());
+    }
+
+    void OnChecked(QTreeWidgetItem* item, int index)
+    {
+        const int checkedRow = item->checkState(index) == Qt::Checked ? m_list->indexOfTopLevelItem(item) : -1;
+        for (int row = 0; row < m_presets.size(); ++row)
+            m_manager.columns[size_t(index) - 1].setChecked(m_presets[row], row == checkedRow);
+        UpdateRows();
+    }
+
+    void Rename()
+    {
+        const int row = m_list->CurrentRow();
+        if (const auto name = AskPresetName(this, m_presets, m_store.MaxNameLength(), m_presets[row].name))
+            m_presets[row].name = *name;
+        UpdateRows();
+    }
+
+    void Remove()
+    {
+        m_presets.removeAt(m_list->CurrentRow());
+        FillList();
+    }
+
+    // The file's list replaces the whole list.
+    void Import()
+    {
+        constexpr int64_t kMaxFileSize = 1 << 26;
+        const QString path = AskOpenPath(this, m_manager.file->type);
+        if (path.isEmpty()) return;
+        m_presets = ForFile(path, [&] {
+            const QList<Preset> imported = m_manager.file->parse(ReadWholeFile(path, kMaxFileSize));
+            if (imported.isEmpty()) throw Failure("ids_errfileformat");
+            return imported;
+        });
+        FillList();
+    }
+
+    void Export()
+    {
+        const QString path = AskSavePath(this, m_manager.file->type);
+        if (!path.isEmpty()) ReplaceFile(path, m_manager.file->serialize(m_presets));
     }
 
     PresetStore& m_store;
-    QListWidget* m_list;
-    QPushButton *m_rename, *m_delete, *m_up, *m_down;
+    const PresetManager& m_manager;
+    QList<Preset> m_presets;
+    CListCtrlCy* m_list;
+    QPushButton *m_rename = nullptr, *m_remove = nullptr, *m_export = nullptr;
 };
+
 } // namespace
+
+bool ManagePresets(QWidget* parent, PresetStore& store, const PresetManager& manager)
+{
+    store.Reload();
+    return CPresetManDlg(parent, store, manager).exec() == QDialog::Accepted;
+}
+
+void SavePreset(QWidget* parent, PresetStore& store, const std::function<QByteArray()>& current)
+{
+    store.Reload();
+    if (const auto name = AskPresetName(parent, store.All(), store.MaxNameLength())) store.Add(*name, current());
+}
 
 void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets)
 {
     const auto add = [&](const QString& text, std::function<void()> action) {
         return menu.addAction(text, parent, [action = std::move(action)] { Guarded(action); });
     };
-    add(glossan_string("ids_presetsave"), [=] { SavePreset(parent, presets); });
-    add(glossan_string("ids_presetmanage"), [=] {
-        ManagePresets(parent, presets.store);
-    })->setDisabled(presets.store.All().isEmpty());
+    QAction* save = add(glossan_string("ids_presetsave"), [=] { SavePreset(parent, presets.store, presets.current); });
+    save->setEnabled(presets.current && !presets.store.IsFull());
+    add(glossan_string("ids_presetmanage"), [=] { ManagePresets(parent, presets.store, presets.manager); });
     menu.addSeparator();
-    for (const Preset& preset : presets.store.All())
-        add(QString(preset.name).replace(u"&"_s, u"&&"_s), [=] { presets.apply(preset.data); });
-}
-
-void ManagePresets(QWidget* parent, PresetStore& store)
-{
-    PresetsDlg(parent, store).exec();
+    for (const Preset& preset : presets.store.All()) {
+        if (presets.isListed && !presets.isListed(preset)) continue;
+        QAction* load = add(QString(preset.name).replace(u'&', u"&&"_s),
+                            [apply = presets.apply, data = preset.data] { apply(data); });
+        load->setEnabled(!presets.isEnabled || presets.isEnabled(preset));
+    }
 }

@@ -7,7 +7,7 @@ struct Shelf {
     QList<Preset> kept;
     bool full = false;
 
-    PresetPlace Place()
+    PresetStorage Storage()
     {
         return {[this] { return kept; },
                 [this](const QList<Preset>& presets) {
@@ -25,34 +25,25 @@ struct Shelf {
 };
 } // namespace
 
-TEST(PresetStore, ChangesAreKeptAtOnce)
+TEST(PresetStore, AddsUnderNewNamesUpToItsMaximum)
 {
     Shelf shelf;
-    PresetStore store(shelf.Place(), 3, 8);
-    store.Save(u" Day "_qs, "1");
-    store.Save(u"Night"_qs, "2");
-    store.Save(u"DAY"_qs, "3");
-    EXPECT_EQ(shelf.Names(), u"DAY|Night"_qs);
-    EXPECT_EQ(store.Find(u"day"_qs)->data, "3");
-    store.Rename(0, u"day"_qs); // its own name in other letters
-    store.Move(0, 1);
-    EXPECT_EQ(shelf.Names(), u"Night|day"_qs);
-    EXPECT_EQ(FailureKeyOf([&] { store.Rename(0, u"Day"_qs); }), "ids_errsamename");
-    EXPECT_EQ(FailureKeyOf([&] { store.Save(u"  "_qs, ""); }), "ids_errnullname");
-
-    store.Import({{u"DAY"_qs, "4"}});
-    EXPECT_EQ(shelf.Names(), u"Night|day|DAY (1)"_qs);
-    EXPECT_EQ(FailureKeyOf([&] { store.Import({{u"one too many"_qs, ""}}); }), "ids_presetfull");
-    store.Remove(0);
-    EXPECT_EQ(PresetStore(shelf.Place()).All(), shelf.kept);
+    PresetStore store(shelf.Storage(), 3, 8), other(shelf.Storage(), 3, 8);
+    store.Add(u" Day "_qs, "1");
+    EXPECT_EQ(FailureKeyOf([&] { store.Add(u"Day"_qs, ""); }), "ids_errsamename");
+    EXPECT_EQ(FailureKeyOf([&] { store.Add(u"  "_qs, ""); }), "ids_errnullname");
+    other.Add(u"DAY"_qs, "2");
+    store.Add(u"Night and fog"_qs, "3");
+    EXPECT_EQ(shelf.Names(), u"Day|DAY|Night an"_qs) << "what the other one added stays";
+    EXPECT_EQ(FailureKeyOf([&] { store.Add(u"more"_qs, ""); }), "ids_presetfull");
 }
 
-TEST(PresetStore, WhatIsNotKeptIsNotShown)
+TEST(PresetStore, WhatIsNotStoredIsNotShown)
 {
     Shelf shelf;
-    PresetStore store(shelf.Place());
-    store.Save(u"a"_qs, "1");
+    PresetStore store(shelf.Storage());
+    store.Add(u"a"_qs, "1");
     shelf.full = true;
-    EXPECT_EQ(FailureKeyOf([&] { store.Save(u"b"_qs, "2"); }), "ids_memory");
+    EXPECT_EQ(FailureKeyOf([&] { store.Add(u"b"_qs, "2"); }), "ids_memory");
     EXPECT_EQ(store.All(), shelf.kept);
 }

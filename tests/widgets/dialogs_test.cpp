@@ -6,9 +6,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
-#include <QListWidget>
 #include <QMenu>
-#include <QMessageBox>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -93,43 +91,4 @@ TEST_F(Dialogs, ColorButtonOffersAutomaticAndUsualColors)
     EXPECT_EQ(entries(), withoutAutomatic + 1);
     EXPECT_EQ(button.Color(), std::nullopt);
     EXPECT_EQ(changes, 2);
-}
-
-TEST_F(Dialogs, PresetsAreSavedLoadedAndManaged)
-{
-    QList<Preset> kept{{u"Dark & cold"_s, "1"}, {u"Bright"_s, "2"}};
-    PresetStore store({[&] { return kept; }, [&](const QList<Preset>& presets) { kept = presets; }});
-    QByteArray state = "3";
-    QWidget parent;
-    QMenu menu;
-    FillPresetMenu(menu, &parent, {store, [&] { return state; }, [&](const QByteArray& data) { state = data; }});
-
-    bool replace = false;
-    const WithDialogs<QMessageBox> answer(
-        [&](QMessageBox& box) { box.done(replace ? QMessageBox::Yes : QMessageBox::No); });
-    {
-        const WithDialogs<QDialog> user([](QDialog& dialog) {
-            if (auto* edit = dialog.findChild<QLineEdit*>()) edit->setText(u"bright"_s);
-            dialog.accept();
-        });
-        menu.actions().first()->trigger();
-        EXPECT_EQ(kept[1].data, "2") << "replaced without a word";
-    }
-    menu.actions().last()->trigger();
-    EXPECT_EQ(state, "2");
-
-    const WithDialogs<QDialog> user([&](QDialog& dialog) {
-        auto* list = dialog.findChild<QListWidget*>();
-        ButtonOf(dialog, u"Move Down"_s)->click();
-        EXPECT_EQ(kept[1].name, u"Dark & cold"_s);
-        EXPECT_EQ(list->currentRow(), 1);
-        replace = true; // yes to the question, too
-        ButtonOf(dialog, u"Delete"_s)->click();
-        EXPECT_EQ(kept.size(), 1);
-        EXPECT_EQ(list->currentRow(), 0);
-        EXPECT_FALSE(ButtonOf(dialog, u"Move Up"_s)->isEnabled());
-        dialog.reject();
-    });
-    ManagePresets(&parent, store);
-    EXPECT_EQ(kept.size(), 1);
 }

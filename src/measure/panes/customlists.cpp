@@ -46,7 +46,7 @@ void AddLike(const CustomRowType&, const QString& name, DefinitionSet& set)
 std::optional<QString> AskDefinitionName(QWidget* parent, const QString& title, const QString& name = {})
 {
     constexpr int kLongest = 127;
-    return AskName(parent, {.title = title, .label = u"&Name:"_s, .text = name, .longest = kLongest});
+    return AskName(parent, {.title = title, .label = u"&Name:"_s, .text = name, .maxLength = kLongest});
 }
 
 void AskToAdd(QWidget* parent, const CustomObjectType*, DefinitionSet& set)

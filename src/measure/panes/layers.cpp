@@ -14,7 +14,7 @@ std::optional<QString> AskLayerName(QWidget* parent, const CMeasureDoc& doc, con
     const std::optional<QString> name = AskName(parent, {.title = glossan_string("ids_layer"),
                                                          .label = u"&Name:"_s,
                                                          .text = present,
-                                                         .longest = CLayer::kMaxNameLength,
+                                                         .maxLength = CLayer::kMaxNameLength,
                                                          .required = false});
     if (!name || *name == present) return std::nullopt;
     const bool isKnown = *name == BackgroundLayerName() ||

@@ -6,7 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/presetmenu.h"
 #include "widgets/messages.h"
 
 #include <QCheckBox>
@@ -183,7 +183,7 @@ ColumnPreset FromShared(const Preset& preset)
     return own;
 }
 
-PresetPlace PlaceOf(CustomDefinitions& definitions)
+PresetStorage PlaceOf(CustomDefinitions& definitions)
 {
     return {[&] {
                 QList<Preset> presets;
@@ -214,7 +214,7 @@ ColumnPresets::ColumnPresets(CustomDefinitions& definitions)
 void ColumnPresets::Fill(QMenu& menu, QWidget* parent)
 {
     FillPresetMenu(menu, parent,
-                   {.store = m_store,
+                   {.store = m_store, .manager = {"IDD_COLPRESETMAN"},
                     .current =
                         [this] {
                             return ToShared({u"-"_s, m_definitions.Get().layout}).data;
