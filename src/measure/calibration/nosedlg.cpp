@@ -129,7 +129,7 @@ void CNoseDlg::OnRename()
     const auto typed = AskName(this, {.title = u"Rename"_s,
                                       .label = u"&Name:"_s,
                                       .text = name,
-                                      .longest = NosepieceConfig::kMaxNameLength,
+                                      .maxLength = NosepieceConfig::kMaxNameLength,
                                       .required = false,
                                       .valid = [=, this](const QString& text) { return IsNameFree(text, index); }});
     if (!typed) return;

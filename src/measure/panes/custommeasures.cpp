@@ -248,7 +248,7 @@ void CMeasuresPage::Change(const LuaCodeObject& changed)
 // For the first kind of object that has no such measure yet, beginning with what is selected on the image.
 void CMeasuresPage::OnAdd()
 {
-    const auto name = AskName(this, {.title = u"New Measure"_s, .label = u"&Name:"_s, .longest = 127});
+    const auto name = AskName(this, {.title = u"New Measure"_s, .label = u"&Name:"_s, .maxLength = 127});
     if (!name) return;
     DefinitionSet set = m_definitions;
     const ListColumn column = NeedColumn(set, *name);
