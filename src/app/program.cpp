@@ -50,6 +50,7 @@ void Program::RegisterRows()
     }
 
     RegisterImageCommands(m_commands);
+    RegisterEnhanceCommands(m_commands);
 }
 
 void Program::Load()

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "process/previewdlg.h"
+
+#include <span>
+
+// What the dialog of a filter that denoises or enhances is set to.
+struct EnhanceSettings {
+    QList<double> sliders;
+    int choice = 0; // among its radio buttons
+
+    int operator[](int slider) const { return int(sliders[slider]); }
+    bool operator==(const EnhanceSettings&) const = default;
+};
+
+// The images that a filter takes, and the key of the text that names them.
+struct AcceptedImages {
+    bool (*test)(const PackedDib&);
+    const char* text;
+};
+
+// One such filter: its command, its dialog and its routine.
+struct EnhanceFilter {
+    const char* name; // for benchmarks and tests
+    int command;
+    const char* text;
+    int order;
+    const char* dialog;
+    const char* title;
+    const char* stepKey; // of its step in the history; null: the title
+    AcceptedImages accepted;
+    QList<NumberField> sliders;
+    QStringList choices;
+    bool hasDefaultsButton = false;
+    PackedDib (*run)(const PackedDib&, const EnhanceSettings&, Progress&);
+    int (*margin)(const EnhanceSettings&) = nullptr; // how far it looks around a pixel; null: at the whole image
+
+    EnhanceSettings Defaults() const;
+};
+
+std::span<const EnhanceFilter> EnhanceFilters();
+const EnhanceFilter* FindEnhanceFilter(std::string_view name);
