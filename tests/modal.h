@@ -40,3 +40,12 @@ inline WithDialogs<QFileDialog> ChooseFile(const QString& path)
         static_cast<QDialog&>(dialog).accept();
     });
 }
+
+// Runs the calls that are queued, and those that they queue in turn.
+inline void ProcessPostedEvents()
+{
+    for (int round = 0; round < 5; ++round) {
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+}

@@ -34,7 +34,7 @@ void LoadFirstTexts(const QString& module)
     glossan_init(ProgramPaths(module, {}).LanguageFolder(), u"auto"_s);
 }
 
-int Say(FILE* where, const QString& text)
+int Print(FILE* where, const QString& text)
 {
     std::fprintf(where, "%s\n", qPrintable(text));
     return where == stdout ? EXIT_SUCCESS : EXIT_FAILURE;
@@ -64,10 +64,10 @@ std::optional<int> AnswerInTerminal(int argc, char** argv)
     LoadFirstTexts(module);
     try {
         const QString product = LoadOwnEdition(module).branding.app;
-        if (line.version) return Say(stdout, product + u' ' + QLatin1String(ProgramVersionText));
-        return Say(stdout, glossan_string("ids_commandhelp", {product, QFileInfo(module).fileName()}));
+        if (line.version) return Print(stdout, product + u' ' + QLatin1String(ProgramVersionText));
+        return Print(stdout, glossan_string("ids_commandhelp", {product, QFileInfo(module).fileName()}));
     } catch (const Failure& failure) {
-        return Say(stderr, FailureText(failure));
+        return Print(stderr, FailureText(failure));
     }
 }
 
@@ -97,7 +97,7 @@ std::optional<int> CApp::InitInstance()
 {
     LoadFirstTexts(m_module);
     if (!m_commandLine.unknown.isEmpty())
-        return Say(stderr, glossan_string("ids_unknownoption", {m_commandLine.unknown}));
+        return Print(stderr, glossan_string("ids_unknownoption", {m_commandLine.unknown}));
 
     m_edition = LoadOwnEdition(m_module);
     const QString product = m_edition->branding.app;

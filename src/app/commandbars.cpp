@@ -68,13 +68,12 @@ void CommandBars::BuildMenus()
 // False: nothing is in it.
 bool CommandBars::BuildMenu(QMenu& menu, const char* name)
 {
-    const auto in = [name](const char* parent) { return parent && std::strcmp(parent, name) == 0; };
     std::vector<PlacedItem> items;
     for (size_t i = 0; i < m_actions.size(); ++i)
-        if (const Command& command = m_table.Commands()[i]; in(command.menu))
-            items.push_back({command.order, [&menu, action = m_actions[i]] { menu.addAction(action); }});
+        if (const auto order = m_table.Commands()[i].OrderIn(name))
+            items.push_back({*order, [&menu, action = m_actions[i]] { menu.addAction(action); }});
     for (const MenuRow& row : m_table.Menus())
-        if (in(row.parent))
+        if (qstrcmp(row.parent, name) == 0)
             items.push_back({row.order, [this, &menu, &row] {
                                  auto* inner = new QMenu(glossan_string(row.text), &menu);
                                  if (BuildMenu(*inner, row.name)) menu.addMenu(inner);

@@ -38,9 +38,9 @@ std::exception_ptr ErrorOf(const QNetworkReply& reply, const Progress& progress)
 } // namespace
 
 Download::Download(QNetworkAccessManager& network, const QUrl& address, const QString& folder,
-                   std::shared_ptr<Progress> progress, int64_t largest, int timeout)
+                   std::shared_ptr<Progress> progress, int64_t maxBytes, int timeout)
     : m_progress(std::move(progress)), m_reply(network.get(RequestFor(address, timeout))),
-      m_file(FreePath(folder + u'/' + FileNameOf(address))), m_largest(largest)
+      m_file(FreePath(folder + u'/' + FileNameOf(address))), m_maxBytes(maxBytes)
 {
     connect(m_reply, &QNetworkReply::readyRead, this, &Download::Receive);
     connect(m_reply, &QNetworkReply::finished, this, &Download::End);
@@ -69,8 +69,8 @@ void Download::Receive()
 {
     if (m_error) return;
     const int64_t length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    if (std::max<int64_t>(length, m_file.size() + m_reply->bytesAvailable()) > m_largest)
-        return Fail(Failure("ids_downloadtoobig", {BytesToText(m_largest)}));
+    if (std::max<int64_t>(length, m_file.size() + m_reply->bytesAvailable()) > m_maxBytes)
+        return Fail(Failure("ids_downloadtoobig", {BytesToText(m_maxBytes)}));
     const QByteArray bytes = m_reply->readAll();
     if ((!m_file.isOpen() && !m_file.open(QIODevice::WriteOnly)) || m_file.write(bytes) != bytes.size())
         Fail(Failure("ids_downloadnotkept", {m_file.fileName()}, m_file.errorString()));

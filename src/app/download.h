@@ -16,7 +16,7 @@ class Download : public QObject {
     Q_OBJECT
 public:
     Download(QNetworkAccessManager& network, const QUrl& address, const QString& folder,
-             std::shared_ptr<Progress> progress, int64_t largest = int64_t(1) << 31, int timeout = 30000);
+             std::shared_ptr<Progress> progress, int64_t maxBytes = int64_t(1) << 31, int timeout = 30000);
     ~Download() override;
 
     // After Finished: the path of the file. Throws what went wrong, Cancelled too.
@@ -34,6 +34,6 @@ private:
     QNetworkReply* m_reply;
     QFile m_file;
     QTimer m_cancelCheck;
-    int64_t m_largest;
+    int64_t m_maxBytes;
     std::exception_ptr m_error;
 };

@@ -56,7 +56,7 @@ CGridPage::CGridPage(Shell& shell)
     : m_shell(shell), m_color(new CColorButton), m_style(new QComboBox), m_width(new QComboBox)
 {
     const Profile& profile = shell.GetServices().profile;
-    m_color->SetAutomatic(FromSetting(ViewSettings::kGridColor.standard));
+    m_color->SetAutomatic(FromSetting(ViewSettings::kGridColor.defaultValue));
     m_color->SetColor(FromSetting(profile.Get(ViewSettings::kGridColor)));
     for (const char* key : {"ids_linestylesolid", "ids_linestyledash", "ids_linestyledot", "ids_linestyledashdot"})
         m_style->addItem(glossan_string(key));
@@ -85,7 +85,7 @@ CGridPage::CGridPage(Shell& shell)
 QPen CGridPage::Pen() const
 {
     constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
-    const QColor color = m_color->Color().value_or(FromSetting(ViewSettings::kGridColor.standard));
+    const QColor color = m_color->Color().value_or(FromSetting(ViewSettings::kGridColor.defaultValue));
     return QPen(color, std::max(1, m_width->currentData().toInt()), kStyles[m_style->currentIndex()], Qt::FlatCap);
 }
 

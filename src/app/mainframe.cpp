@@ -2,6 +2,7 @@
 
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
+#include "app/shellcommands.h"
 #include "app/startpage.h"
 #include "app/windowarea.h"
 #include "platform/glossan/glossan.h"
@@ -56,10 +57,11 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     setCentralWidget(m_area);
     setAcceptDrops(true);
     MakePanes();
-    m_startPage->AddCommand(m_bars->ActionOf({CommandOwner::MainFrame, 57601}));
-    connect(m_startPage, &CStartPage::FileWanted, this, [this](const QString& path) { OpenPath(path); });
+    m_startPage->AddCommand(m_bars->ActionOf(kOpenImageCommand));
+    connect(m_startPage, &CStartPage::FileRequested, this, [this](const QString& path) { OpenPath(path); });
     connect(m_area, &CWindowArea::ActiveChanged, this, &CMainFrame::UpdateCommandUi);
-    connect(m_area, &CWindowArea::TabMenuWanted, this, &CMainFrame::ShowTabMenu);
+    connect(m_area, &CWindowArea::Closed, &Events(), &ShellEvents::WindowClosed);
+    connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
     RestoreLayout();
     UpdateUi();
@@ -74,16 +76,16 @@ CScopeView* CMainFrame::OpenImageWindow(NewImage image)
 {
     const bool activate = image.activate;
     auto* frame = new CImageFrame(*this, std::move(image));
-    AddWindow(frame, activate);
+    CreateChildFrame(frame, activate);
     return frame->View();
 }
 
-void CMainFrame::AddWindow(ChildWindow* window, bool activate)
+void CMainFrame::CreateChildFrame(ChildWindow* window, bool activate)
 {
     connect(window, &ChildWindow::TitleChanged, this, &CMainFrame::UpdateCommandUi);
     connect(window, &ChildWindow::StateChanged, this, &CMainFrame::UpdateCommandUi);
     if (CScopeView* view = window->View())
-        connect(view, &CScopeView::ContextMenuWanted, this, [this, window, view](QPoint global) {
+        connect(view, &CScopeView::ContextMenuRequested, this, [this, window, view](QPoint global) {
             QMenu menu(this);
             FillMenu(menu, m_commands, "edit", {*this, window, view});
             menu.exec(global);
@@ -92,6 +94,7 @@ void CMainFrame::AddWindow(ChildWindow* window, bool activate)
         for (const LayerRow& row : m_commands.Layers())
             if (row.windows.Has(window->Kind())) row.attach(*this, *view);
     m_area->Add(window, activate);
+    emit Events().WindowOpened(window);
 }
 
 void CMainFrame::Activate(ChildWindow* window)
@@ -194,8 +197,8 @@ void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
 {
     const Target target{*this, window, window->View()};
     QMenu menu(this);
-    for (int number : {31101, 31097}) {
-        const Command* command = m_commands.Find({CommandOwner::MainFrame, number});
+    for (const CommandId id : {kCloseWindowCommand, kCloseOtherWindowsCommand}) {
+        const Command* command = m_commands.Find(id);
         QAction* action = menu.addAction(glossan_string(command->text), this, [&] { Run(*command, target); });
         action->setEnabled(IsEnabled(*command, target));
     }

@@ -27,7 +27,7 @@ public:
     QWidget* Window() override { return this; }
     void OpenPath(const QString& pathOrUrl) override { m_opener->Open(pathOrUrl); }
     CScopeView* OpenImageWindow(NewImage image) override;
-    void AddWindow(ChildWindow* window, bool activate = true) override;
+    void CreateChildFrame(ChildWindow* window, bool activate = true) override;
     void Activate(ChildWindow* window) override;
     bool CloseWindow(ChildWindow* window) override;
     ChildWindow* ActiveWindow() override;

@@ -32,7 +32,7 @@ NewImage ToShow(OpenedImage opened, const QString& path, bool web)
 }
 
 // One text for all that couldn't be opened.
-Failure Together(const std::vector<Failure>& failures)
+Failure CombineFailures(const std::vector<Failure>& failures)
 {
     constexpr size_t kMaxListed = 10;
     if (failures.size() == 1) return failures.front();
@@ -102,7 +102,7 @@ void Opener::Read(const RequestPtr& request, const QString& path)
                 progress.ThrowIfCancelled();
                 return make;
             },
-            [this](const FileWindowRow::MakeWindow& make) { m_shell.AddWindow(make(m_shell)); });
+            [this](const FileWindowRow::MakeWindow& make) { m_shell.CreateChildFrame(make(m_shell)); });
     ReadInJob(
         request,
         [web = request->web, path](Progress& progress) {
@@ -162,7 +162,8 @@ void Opener::End()
         m_dialog->deleteLater();
         m_dialog = nullptr;
     }
-    if (const auto failures = std::exchange(m_failures, {}); !failures.empty()) ReportFailure(Together(failures));
+    if (const auto failures = std::exchange(m_failures, {}); !failures.empty())
+        ReportFailure(CombineFailures(failures));
 }
 
 void Opener::UpdateProgress()

@@ -6,6 +6,7 @@
 #include "app/mainframe.h"
 #include "app/miscpage.h"
 #include "app/openfiles.h"
+#include "app/shellcommands.h"
 #include "platform/glossan/glossan.h"
 #include "view/preferencessheet.h"
 
@@ -85,7 +86,7 @@ CommandId Id(int number)
 
 void AddFileCommands(CommandTable& table)
 {
-    table.Add(Command{.id = Id(57601),
+    table.Add(Command{.id = kOpenImageCommand,
                       .text = "ids_menuopen",
                       .menu = "file",
                       .order = 100,
@@ -129,7 +130,7 @@ void AddWindowCommands(CommandTable& table)
                 .icon = "view-fullscreen",
                 .keys = {QKeySequence(u"F11"_s)}});
 
-    table.Add(Command{.id = Id(31101),
+    table.Add(Command{.id = kCloseWindowCommand,
                       .text = "ids_close",
                       .menu = "window",
                       .order = 100,
@@ -137,7 +138,7 @@ void AddWindowCommands(CommandTable& table)
                       .enabled = HasWindow,
                       .icon = "document-close",
                       .keys = {QKeySequence(u"Ctrl+W"_s)}});
-    table.Add(Command{.id = Id(31097),
+    table.Add(Command{.id = kCloseOtherWindowsCommand,
                       .text = "ids_closeothers",
                       .menu = "window",
                       .order = 110,

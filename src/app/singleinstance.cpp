@@ -64,13 +64,13 @@ bool SingleInstance::Start(const QStringList& files, int timeout)
             qWarning("Can't tell whether the program is running already: no lock beside %s", qPrintable(m_socket));
             return true; // a second copy is better than none
         }
-        if (HandOver(files, timeout)) return false;
+        if (ForwardFiles(files, timeout)) return false;
         QThread::msleep(30);
     } while (!timer.hasExpired(timeout));
     throw Failure("ids_notanswering");
 }
 
-bool SingleInstance::HandOver(const QStringList& files, int timeout) const
+bool SingleInstance::ForwardFiles(const QStringList& files, int timeout) const
 {
     QLocalSocket socket;
     socket.connectToServer(m_socket);

@@ -20,7 +20,7 @@ signals:
     void StartedAgain(const QStringList& files); // none: the user only wants to see the window
 
 private:
-    bool HandOver(const QStringList& files, int timeout) const;
+    bool ForwardFiles(const QStringList& files, int timeout) const;
     void Receive();
 
     QString m_socket;

@@ -85,7 +85,7 @@ CStartPage::CStartPage(const Edition& edition, const RecentFiles& recent, QWidge
     m_files->header()->setStretchLastSection(true);
     for (const auto chosen : {&QTreeWidget::itemActivated, &QTreeWidget::itemClicked})
         connect(m_files, chosen, this,
-                [this](QTreeWidgetItem* item) { emit FileWanted(item->data(0, Qt::UserRole).toString()); });
+                [this](QTreeWidgetItem* item) { emit FileRequested(item->data(0, Qt::UserRole).toString()); });
     connect(&recent, &RecentFiles::Changed, this, &CStartPage::ShowRecent);
     ShowRecent();
 }

@@ -17,7 +17,7 @@ public:
     void AddCommand(QAction* action); // a button for it
 
 signals:
-    void FileWanted(const QString& path);
+    void FileRequested(const QString& path);
 
 private:
     void ShowRecent();

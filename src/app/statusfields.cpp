@@ -24,7 +24,8 @@ StatusFields::StatusFields(QStatusBar& bar, const CommandTable& table, Shell& sh
 {
     for (const StatusField& row : table.StatusFields()) {
         auto* label = new CStatusLabel(&bar);
-        label->setMinimumWidth(label->fontMetrics().horizontalAdvance(QLatin1String(row.widest) + QLatin1String("  ")));
+        label->setMinimumWidth(
+            label->fontMetrics().horizontalAdvance(QLatin1String(row.sampleText) + QLatin1String("  ")));
         label->hide();
         if (row.doubleClick)
             QObject::connect(label, &CStatusLabel::DoubleClicked,

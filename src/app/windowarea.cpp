@@ -72,7 +72,10 @@ CWindowArea::~CWindowArea()
 void CWindowArea::Add(ChildWindow* window, bool activate)
 {
     QMdiSubWindow* before = m_area->currentSubWindow();
-    auto* holder = new Holder(window, [this] { OnActivated(); });
+    auto* holder = new Holder(window, [this, window] {
+        OnActivated();
+        emit Closed(window);
+    });
     m_area->addSubWindow(holder);
     setCurrentWidget(m_area);
     holder->showMaximized();
@@ -129,5 +132,5 @@ void CWindowArea::OnTabMenu(QPoint position)
 {
     const int tab = m_tabs->tabAt(position);
     const auto holders = m_area->subWindowList(QMdiArea::CreationOrder);
-    if (tab >= 0 && tab < holders.size()) emit TabMenuWanted(ChildOf(holders[tab]), m_tabs->mapToGlobal(position));
+    if (tab >= 0 && tab < holders.size()) emit TabMenuRequested(ChildOf(holders[tab]), m_tabs->mapToGlobal(position));
 }

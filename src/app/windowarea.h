@@ -25,7 +25,8 @@ public:
 
 signals:
     void ActiveChanged();
-    void TabMenuWanted(ChildWindow* window, QPoint global);
+    void Closed(ChildWindow* window); // it is deleted later
+    void TabMenuRequested(ChildWindow* window, QPoint global);
 
 private:
     void OnActivated();

@@ -25,10 +25,10 @@ bool IsOn(const QDomElement& parent, const char* name)
     return text == u'1' || text.compare(QLatin1String("true"), Qt::CaseInsensitive) == 0;
 }
 
-QString TextOf(const QDomElement& parent, const char* name, const QString& standard = {})
+QString TextOf(const QDomElement& parent, const char* name, const QString& defaultValue = {})
 {
     const QString text = parent.firstChildElement(QLatin1String(name)).text().trimmed();
-    return text.isEmpty() ? standard : text;
+    return text.isEmpty() ? defaultValue : text;
 }
 
 PasswordPolicy ReadPasswordPolicy(const QDomElement& element)
@@ -44,6 +44,16 @@ PasswordPolicy ReadPasswordPolicy(const QDomElement& element)
     return policy;
 }
 
+EditionCameraPane ReadCameraPane(const QDomElement& root)
+{
+    EditionCameraPane pane{.sidebar = TextOf(root, "camerasidebar"),
+                           .quickSaveButton = std::clamp(TextOf(root, "quicksave").toInt(), 0, 2)};
+    const QDomElement groups = root.firstChildElement(QStringLiteral("camerapane"));
+    for (QDomElement group = groups.firstChildElement(); !group.isNull(); group = group.nextSiblingElement())
+        pane.hiddenGroups += group.attribute(QStringLiteral("e"));
+    return pane;
+}
+
 Edition ReadEdition(const QDomElement& root)
 {
     Edition edition;
@@ -56,6 +66,7 @@ Edition ReadEdition(const QDomElement& root)
     edition.branding.company = TextOf(branding, "company", QStringLiteral("Orvalen"));
     edition.branding.version = TextOf(branding, "ver");
     edition.passwords = ReadPasswordPolicy(branding.firstChildElement(QStringLiteral("pwd")));
+    edition.cameraPane = ReadCameraPane(root);
     return edition;
 }
 } // namespace

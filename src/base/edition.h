@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 // The switches of the edition file. The astronomy edition has no accounts and no measuring.
 struct EditionFeatures {
@@ -9,6 +9,10 @@ struct EditionFeatures {
     bool account = false;
     bool showAccount = false; // the user's name in the window title
     bool severalInstances = false;
+
+    // From the machine-wide settings.
+    bool serviceMode = false; // the trigger mode is kept from one start of a camera to the next
+    bool triggerRetry = true; // a software trigger that brought no frame is sent again
 };
 
 struct EditionBranding {
@@ -22,10 +26,18 @@ struct PasswordPolicy {
     bool upper = false, lower = false, digit = false, special = false;
 };
 
+// The defaults of the camera pane.
+struct EditionCameraPane {
+    QString sidebar;          // names the default device type
+    QStringList hiddenGroups; // by their key names
+    int quickSaveButton = 0;  // the button that saves at once: 0 none, 1 Record, 2 Snap
+};
+
 struct Edition {
     EditionFeatures features;
     EditionBranding branding;
     PasswordPolicy passwords;
+    EditionCameraPane cameraPane;
 };
 
 // Reads the edition file at the path after checking its signature, which lies beside it with ".sig" appended, against

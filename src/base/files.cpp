@@ -7,7 +7,7 @@
 namespace {
 
 // Calls memory(size) for the place to read to, and gives the number of bytes that are there.
-template <class Memory> int64_t ReadInto(const QString& path, int64_t largest, Memory memory)
+template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, Memory memory)
 {
     // Devices and pipes have no end, and opening one may already wait for ever.
     const QFileInfo info(path);
@@ -15,7 +15,7 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t largest, M
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) throw Failure("ids_erropenfile", {path}, file.errorString());
     const int64_t size = file.size();
-    if (size > largest) throw Failure("ids_filetoobig", {path});
+    if (size > maxBytes) throw Failure("ids_filetoobig", {path});
     const int64_t count = file.read(memory(size), size);
     if (count < 0) throw Failure("ids_erropenfile", {path}, file.errorString());
     return count;
@@ -34,19 +34,19 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
 
 } // namespace
 
-QByteArray ReadWholeFile(const QString& path, int64_t largest)
+QByteArray ReadWholeFile(const QString& path, int64_t maxBytes)
 {
     QByteArray bytes;
-    bytes.truncate(ReadInto(path, largest, [&bytes](int64_t size) {
+    bytes.truncate(ReadInto(path, maxBytes, [&bytes](int64_t size) {
         bytes = QByteArray(size, Qt::Uninitialized);
         return bytes.data();
     }));
     return bytes;
 }
 
-FileBlock::FileBlock(const QString& path, int64_t largest)
+FileBlock::FileBlock(const QString& path, int64_t maxBytes)
 {
-    m_size = size_t(ReadInto(path, largest, [this](int64_t size) {
+    m_size = size_t(ReadInto(path, maxBytes, [this](int64_t size) {
         constexpr int kRow = 4096;
         m_block = PackedDib(kRow, int(size / kRow) + 1, 8);
         return reinterpret_cast<char*>(m_block.EditBits());

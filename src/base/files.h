@@ -7,13 +7,13 @@
 #include <QString>
 
 // Whole files. Both throw a Failure that names the path and says why.
-QByteArray ReadWholeFile(const QString& path, int64_t largest = int64_t(1) << 31);
+QByteArray ReadWholeFile(const QString& path, int64_t maxBytes = int64_t(1) << 31);
 
 // The same for files as large as pictures: fresh memory costs more than the reading, so this takes a picture's block,
 // which is kept for the next one.
 class FileBlock {
 public:
-    FileBlock(const QString& path, int64_t largest);
+    FileBlock(const QString& path, int64_t maxBytes);
     std::span<const uint8_t> Bytes() const { return {m_block.Bits(), m_size}; }
 
 private:

@@ -19,7 +19,7 @@ struct CaptureInfo {
     int32_t longitude = 0;
     uint64_t timestamp = 0;
     uint32_t frameNumber = 0;
-    bool imageIdWanted = false;
+    bool writeImageId = false;
     QString originalTime; // yyyy-MM-ddTHH:mm:ss, local time
     QString digitisedTime;
     QString model;

@@ -54,11 +54,11 @@ void JobRunner::Work(std::stop_token stop)
     }
 }
 
-void JobRunner::Deliver(std::function<void()> action)
+void JobRunner::Post(std::function<void()> action)
 {
     std::lock_guard lock(m_mutex);
-    if (m_delivered.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
-    m_delivered.push_back(std::move(action));
+    if (m_posted.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    m_posted.push_back(std::move(action));
 }
 
 // One action for each event: one that opens a dialog, and so an event loop of its own, doesn't hold up the others.
@@ -67,9 +67,9 @@ void JobRunner::customEvent(QEvent*)
     std::function<void()> action;
     {
         std::lock_guard lock(m_mutex);
-        action = std::move(m_delivered.front());
-        m_delivered.pop_front();
-        if (!m_delivered.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+        action = std::move(m_posted.front());
+        m_posted.pop_front();
+        if (!m_posted.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
     Guarded(action);
 }

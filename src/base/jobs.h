@@ -71,18 +71,18 @@ public:
                  } catch (...) {
                      result = std::make_shared<JobResult<Value>>(std::current_exception());
                  }
-                 Deliver([receiver = std::move(receiver), done = std::move(done), result]() mutable {
+                 Post([receiver = std::move(receiver), done = std::move(done), result]() mutable {
                      if (receiver) done(std::move(*result));
                  });
              }});
         return progress;
     }
 
-    // Calls action on the runner's thread, soon. For loops that own their thread and have something to say.
-    void Deliver(std::function<void()> action);
+    // Calls action on the runner's thread, soon. For loops that own their thread and have results to hand over.
+    void Post(std::function<void()> action);
 
 protected:
-    void customEvent(QEvent*) override; // something was delivered
+    void customEvent(QEvent*) override; // something was posted
 
 private:
     struct Job {
@@ -96,6 +96,6 @@ private:
     std::condition_variable_any m_wake;
     std::deque<Job> m_jobs;
     std::vector<std::shared_ptr<Progress>> m_running;
-    std::deque<std::function<void()>> m_delivered;
+    std::deque<std::function<void()>> m_posted;
     std::vector<std::jthread> m_threads;
 };

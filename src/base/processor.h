@@ -1,7 +1,7 @@
 #pragma once
 
-// Before a function that works on every pixel: processors with wide registers get a version of their own. The
-// sanitizers don't bear the choice at start-up.
+// Before a function that works on every pixel: compiles an AVX2 clone beside the baseline one. Not with the sanitizers,
+// whose runtime isn't ready when the ifunc resolver runs.
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define FOR_EACH_PROCESSOR __attribute__((target_clones("arch=x86-64-v3", "default")))
 #else

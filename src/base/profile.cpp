@@ -13,21 +13,22 @@ Profile::~Profile() = default;
 
 int Profile::Get(const IntSetting& setting) const
 {
-    const int standard = m_astronomy ? setting.astronomy : setting.standard;
-    const int value = GetProfileInt(QLatin1String(setting.section), QLatin1String(setting.name), standard);
+    const int defaultValue = m_astronomy ? setting.astronomyDefault : setting.defaultValue;
+    const int value = GetProfileInt(QLatin1String(setting.section), QLatin1String(setting.name), defaultValue);
     return std::clamp(value, setting.min, setting.max);
 }
 
 bool Profile::Get(const BoolSetting& setting) const
 {
-    const bool standard = m_astronomy ? setting.astronomy : setting.standard;
-    return GetProfileInt(QLatin1String(setting.section), QLatin1String(setting.name), standard) != 0;
+    const bool defaultValue = m_astronomy ? setting.astronomyDefault : setting.defaultValue;
+    return GetProfileInt(QLatin1String(setting.section), QLatin1String(setting.name), defaultValue) != 0;
 }
 
 QString Profile::Get(const TextSetting& setting) const
 {
-    const char* standard = m_astronomy ? setting.astronomy : setting.standard;
-    return GetProfileString(QLatin1String(setting.section), QLatin1String(setting.name), QString::fromUtf8(standard));
+    const char* defaultValue = m_astronomy ? setting.astronomyDefault : setting.defaultValue;
+    return GetProfileString(QLatin1String(setting.section), QLatin1String(setting.name),
+                            QString::fromUtf8(defaultValue));
 }
 
 void Profile::Set(const IntSetting& setting, int value)
@@ -45,17 +46,17 @@ void Profile::Set(const TextSetting& setting, const QString& value)
     WriteProfileString(QLatin1String(setting.section), QLatin1String(setting.name), value);
 }
 
-int Profile::GetProfileInt(const QString& section, const QString& name, int standard) const
+int Profile::GetProfileInt(const QString& section, const QString& name, int defaultValue) const
 {
     bool isNumber = false;
     const int value = Value(section, name).toInt(&isNumber);
-    return isNumber ? value : standard;
+    return isNumber ? value : defaultValue;
 }
 
-QString Profile::GetProfileString(const QString& section, const QString& name, const QString& standard) const
+QString Profile::GetProfileString(const QString& section, const QString& name, const QString& defaultValue) const
 {
     const QVariant value = Value(section, name);
-    return value.isValid() ? value.toString() : standard;
+    return value.isValid() ? value.toString() : defaultValue;
 }
 
 QByteArray Profile::GetProfileBinary(const QString& section, const QString& name) const

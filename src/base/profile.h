@@ -12,24 +12,24 @@ class QSettings;
 struct IntSetting {
     const char* section;
     const char* name;
-    int standard = 0;
+    int defaultValue = 0;
     int min = INT32_MIN;
     int max = INT32_MAX;
-    int astronomy = standard; // the default of the astronomy edition, where it differs
+    int astronomyDefault = defaultValue; // where that edition has another
 };
 
 struct BoolSetting {
     const char* section;
     const char* name;
-    bool standard = false;
-    bool astronomy = standard;
+    bool defaultValue = false;
+    bool astronomyDefault = defaultValue;
 };
 
 struct TextSetting {
     const char* section;
     const char* name;
-    const char* standard = "";
-    const char* astronomy = standard;
+    const char* defaultValue = "";
+    const char* astronomyDefault = defaultValue;
 };
 
 // The user's stored settings. Sections and names are found without regard to case. Belongs to the window's thread;
@@ -47,8 +47,8 @@ public:
     void Set(const TextSetting& setting, const QString& value);
 
     // For values whose name is only known at run time.
-    int GetProfileInt(const QString& section, const QString& name, int standard) const;
-    QString GetProfileString(const QString& section, const QString& name, const QString& standard = {}) const;
+    int GetProfileInt(const QString& section, const QString& name, int defaultValue) const;
+    QString GetProfileString(const QString& section, const QString& name, const QString& defaultValue = {}) const;
     QByteArray GetProfileBinary(const QString& section, const QString& name) const;
     void WriteProfileInt(const QString& section, const QString& name, int value);
     void WriteProfileString(const QString& section, const QString& name, const QString& value);

@@ -71,7 +71,7 @@ QString FormatTimestamp(int pattern, const QDateTime& time)
     return time.toString(QLatin1String(known ? formats[pattern] : "yyyy-MM-dd-HH-mm-ss-zzz"));
 }
 
-QString OldText(std::span<const uint8_t> bytes)
+QString FromWindows1252(std::span<const uint8_t> bytes)
 {
     // Where it isn't Latin-1. Five places have no character.
     static constexpr char16_t kSpecial[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,

@@ -24,4 +24,4 @@ int MulDiv(int a, int b, int c);
 QString FormatTimestamp(int pattern, const QDateTime& time = QDateTime::currentDateTime());
 
 // A text from before Unicode, as old files have it: Windows-1252, up to its first zero.
-QString OldText(std::span<const uint8_t> bytes);
+QString FromWindows1252(std::span<const uint8_t> bytes);

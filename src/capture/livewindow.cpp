@@ -75,7 +75,7 @@ void LiveWindow::OnOpened()
         m_frame = nullptr;
         m_camera.Close();
     });
-    m_shell.AddWindow(m_frame);
+    m_shell.CreateChildFrame(m_frame);
 }
 
 void LiveWindow::OnClosed()

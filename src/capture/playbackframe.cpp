@@ -30,7 +30,7 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, Vi
                    parent),
       m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
       m_place(new QLabel), m_feed(file, [self = QPointer(this), &jobs = shell.GetServices().jobs] {
-          jobs.Deliver([self] {
+          jobs.Post([self] {
               if (self) self->Poll();
           });
       })

@@ -14,7 +14,7 @@ namespace {
 class KeepOpenLayer : public ViewLayer {
 public:
     KeepOpenLayer() : ViewLayer(LayerOrder::Signs) {}
-    void Paint(QPainter&, const ViewMap&, bool) override {}
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     bool MayClose() override { return false; }
 };
 
@@ -55,7 +55,8 @@ bool EditImage(Shell& shell, CScopeView& view, const QString& label, const Image
                                                   progress.ThrowIfCancelled();
                                                   return result;
                                               });
-    return view.Still()->Edit(label, [&](PackedDib& image) { return bool(image = changed); }, moved);
+    return view.Still()->Edit(
+        label, [&](PackedDib& image) { return bool(image = changed); }, moved);
 }
 
 PreviewSession::PreviewSession(Shell& shell, CScopeView& view, AfterApply afterApply)

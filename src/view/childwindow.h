@@ -1,7 +1,10 @@
 #pragma once
 
+#include "view/chosenimage.h"
+
 #include <QIcon>
 #include <QWidget>
+#include <vector>
 
 class CScopeView;
 
@@ -42,6 +45,9 @@ private:
     unsigned m_bits = 0;
 };
 
+// What the Edit menu offers for whatever is selected.
+enum class EditAction { Cut, Copy, Paste, Delete, SelectAll, SelectNone };
+
 // A window in the main window's tabs.
 class ChildWindow : public QWidget {
     Q_OBJECT
@@ -54,6 +60,14 @@ public:
     virtual bool NeedsSaving() const { return false; }
     virtual bool CanClose() { return true; } // may ask, for example to save
     virtual void OnActivated(bool) {}
+
+    // For commands on several images, in the order in which they are listed. An image window has its one.
+    virtual std::vector<ChosenImage> SelectedImages();
+    virtual std::vector<ChosenImage> AllImages() { return SelectedImages(); }
+
+    // The commands of the Edit menu. An image window hands them to the layers of its view.
+    virtual bool TakesEdit(EditAction action);
+    virtual void Edit(EditAction action);
 
 signals:
     void TitleChanged(); // windowTitle or windowModified

@@ -2,12 +2,25 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
-#include "view/scopeview.h"
 #include "widgets/icons.h"
 
 #include <QFileInfo>
 #include <QMenu>
-#include <cstring>
+
+std::vector<ChosenImage> Target::ChosenImages() const
+{
+    if (!window) return {};
+    std::vector<ChosenImage> selected = window->SelectedImages();
+    return selected.empty() ? window->AllImages() : selected;
+}
+
+std::optional<int> Command::OrderIn(const char* menuName) const
+{
+    if (qstrcmp(menu, menuName) == 0) return order;
+    for (const MenuPlace& place : alsoIn)
+        if (qstrcmp(place.menu, menuName) == 0) return place.order;
+    return std::nullopt;
+}
 
 bool CommandTable::Has(Editions editions) const
 {
@@ -72,10 +85,17 @@ bool Run(const Command& command, const Target& target)
 std::function<void(const Target&)> EditCommand(EditAction action, std::function<void(const Target&)> ofImage)
 {
     return [action, ofImage = std::move(ofImage)](const Target& target) {
-        if (ViewLayer* layer = target.view ? target.view->LayerFor(action) : nullptr)
-            layer->Edit(action);
+        if (target.window && target.window->TakesEdit(action))
+            target.window->Edit(action);
         else if (ofImage)
             ofImage(target);
+    };
+}
+
+std::function<bool(const Target&)> EditEnabled(EditAction action, std::function<bool(const Target&)> ofImage)
+{
+    return [action, ofImage = std::move(ofImage)](const Target& target) {
+        return (target.window && target.window->TakesEdit(action)) || (target.view && ofImage && ofImage(target));
     };
 }
 
@@ -114,12 +134,12 @@ void AddCommand(QMenu& menu, const Command& command, const Target& target)
 
 void FillMenu(QMenu& menu, const CommandTable& table, const char* name, const Target& target)
 {
-    const auto isHere = [name](const char* parent) { return parent && std::strcmp(parent, name) == 0; };
     std::vector<PlacedItem> items;
     for (const Command& command : table.Commands())
-        if (isHere(command.menu)) items.push_back({command.order, [&] { AddCommand(menu, command, target); }});
+        if (const auto order = command.OrderIn(name))
+            items.push_back({*order, [&] { AddCommand(menu, command, target); }});
     for (const MenuRow& row : table.Menus())
-        if (isHere(row.parent))
+        if (qstrcmp(row.parent, name) == 0)
             items.push_back({row.order, [&] {
                                  QMenu* submenu = menu.addMenu(glossan_string(row.text));
                                  FillMenu(*submenu, table, row.name, target);

@@ -6,17 +6,20 @@
 #include <QString>
 #include <functional>
 #include <map>
+#include <optional>
 #include <vector>
 
 class QMenu;
 class Shell;
-enum class EditAction;
 
 // What a command works on: the program around it and the window that is in front.
 struct Target {
     Shell& shell;
     ChildWindow* window = nullptr;
     CScopeView* view = nullptr; // the image view of that window
+
+    // The images that are selected in that window; all that it lists when none is.
+    std::vector<ChosenImage> ChosenImages() const;
 };
 
 // Numbers mean something only together with their owner: several menus use the same ones.
@@ -39,6 +42,11 @@ struct MenuRow {
     Editions editions = Editions::Both;
 };
 
+struct MenuPlace {
+    const char* menu;
+    int order;
+};
+
 // One command: menus, toolbars and keys are built from these rows and from nothing else. Optional members that stay
 // empty mean: always enabled, never checked, no icon, no key, not on the toolbar.
 struct Command {
@@ -56,6 +64,9 @@ struct Command {
     int toolbar = 0; // place on the main toolbar; a line separates different hundreds
     Editions editions = Editions::Both;
     std::function<void(QMenu&, const Target&)> fill; // makes this row a submenu, filled each time it opens
+    std::vector<MenuPlace> alsoIn;                   // further menus; a context menu needs no MenuRow
+
+    std::optional<int> OrderIn(const char* menuName) const; // none when it isn't in that menu
 };
 
 // A widget on the main toolbar, such as the zoom box.
@@ -69,7 +80,7 @@ struct ToolWidget {
 struct StatusField {
     int id;
     WindowKinds windows;
-    const char* widest;                         // sample of the widest text: reserves the room
+    const char* sampleText;                     // as wide as the widest: reserves the room
     std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
     Editions editions = Editions::Both;
     std::function<void(Shell&)> doubleClick = nullptr;
@@ -160,8 +171,10 @@ private:
 
 bool IsEnabled(const Command& command, const Target& target);
 
-// What a command of the Edit menu does: it goes to the layer that takes it, else it is for the image.
+// What a command of the Edit menu does, and when it is enabled: it goes to the window if that takes it, else it is for
+// the image.
 std::function<void(const Target&)> EditCommand(EditAction action, std::function<void(const Target&)> ofImage = {});
+std::function<bool(const Target&)> EditEnabled(EditAction action, std::function<bool(const Target&)> ofImage = {});
 bool Run(const Command& command, const Target& target); // only when enabled, inside Guarded
 
 // Things of a menu or toolbar: added by their places, with a line between different hundreds.

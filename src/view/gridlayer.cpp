@@ -51,10 +51,10 @@ bool GridLayer::HasSavedMarks() const
            m_profile.Get(ViewSettings::kCaptureWithGrid);
 }
 
-void GridLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void GridLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions*)
 {
     const double distance = Distance();
-    if (distance <= 0 || (forSaving && !HasSavedMarks())) return;
+    if (distance <= 0) return;
     constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine};
     const int color = m_profile.Get(ViewSettings::kGridColor);
     painter.setPen(QPen(QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16),

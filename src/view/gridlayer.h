@@ -10,7 +10,7 @@ class RulerUnit;
 class GridLayer : public ViewLayer {
 public:
     GridLayer(const CScopeView& view, const Profile& profile, const RulerUnit& unit);
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions*) override;
     bool HasSavedMarks() const override; // in captures, where the user wants it
 
 private:

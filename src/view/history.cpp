@@ -1,5 +1,7 @@
 #include "view/history.h"
 
+#include "base/failure.h"
+
 #include <algorithm>
 #include <map>
 #include <set>
@@ -31,10 +33,23 @@ int64_t ImageHistory::DefaultBudget()
     return int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4;
 }
 
-void ImageHistory::PushHistoryStep(const QString& label, const PackedDib& image, int kind, const QTransform& moved)
+void ImageHistory::PushHistoryStep(const QString& label, const PackedDib& image, const QTransform& moved)
 {
+    Append({label, image, ++lastNumber, moved});
+}
+
+void ImageHistory::PushHistoryStep(const QString& label, StepActions actions)
+{
+    if (m_current < 0) return;
+    const HistoryStep& current = m_steps[size_t(m_current)];
+    Append({label, current.image, current.number, {}, std::move(actions)});
+}
+
+void ImageHistory::Append(HistoryStep step)
+{
+    const QTransform moved = step.moved;
     m_steps.resize(size_t(m_current + 1));
-    m_steps.push_back({label, image, kind, ++lastNumber, moved});
+    m_steps.push_back(std::move(step));
     ++m_current;
     KeepBudget();
     if (!moved.isIdentity()) emit Moved(moved);
@@ -64,14 +79,21 @@ void ImageHistory::Clear()
 void ImageHistory::GoTo(int index)
 {
     if (index < 0 || index >= int(m_steps.size()) || index == m_current) return;
-    QTransform moved;
-    for (int step = m_current; step < index; ++step)
-        moved *= m_steps[size_t(step + 1)].moved;
-    for (int step = m_current; step > index; --step)
-        moved *= m_steps[size_t(step)].moved.inverted();
-    m_current = index;
-    RestoreCurrentHistoryImage();
-    if (!moved.isIdentity()) emit Moved(moved);
+    const bool forward = index > m_current;
+    const auto next = [&]() -> const HistoryStep& { return m_steps[size_t(m_current + (forward ? 1 : 0))]; };
+    while (m_current != index) {
+        // Of several pixel steps in a row only the last is shown; an action finds the image that it was done on.
+        if (const auto actions = next().actions) {
+            m_current += forward ? 1 : -1;
+            Guarded(forward ? actions->redo : actions->undo);
+            continue;
+        }
+        QTransform moved;
+        for (; m_current != index && !next().actions; m_current += forward ? 1 : -1)
+            moved *= forward ? next().moved : next().moved.inverted();
+        RestoreCurrentHistoryImage();
+        if (!moved.isIdentity()) emit Moved(moved);
+    }
     emit Changed();
 }
 

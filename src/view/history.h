@@ -6,14 +6,20 @@
 #include <QString>
 #include <QTransform>
 #include <functional>
+#include <optional>
 #include <vector>
+
+// What undoes and redoes a step that changes something else than pixels, such as a split while counting.
+struct StepActions {
+    std::function<void()> undo, redo;
+};
 
 struct HistoryStep {
     QString label;
     PackedDib image;  // as it was after the step
-    int kind = 0;     // 0 image, 2 counting
-    int number = 0;   // counts on through the life of the program and is never given out again
+    int number = 0;   // of that image: counts on through the life of the program and is never given to another
     QTransform moved; // where the points of the picture before it lie in this one
+    std::optional<StepActions> actions;
 };
 
 // The undo record of one image. Steps share the blocks of images that weren't changed. When the records of all images
@@ -27,8 +33,10 @@ public:
     ~ImageHistory() override;
     static int64_t DefaultBudget(); // a part of the machine's memory
 
-    void PushHistoryStep(const QString& label, const PackedDib& image, int kind = 0,
-                         const QTransform& moved = {}); // drops the later steps
+    // Both drop the later steps. The second is for what has just been done besides the pixels; it needs a first step
+    // and leaves the image as saved or modified as it is.
+    void PushHistoryStep(const QString& label, const PackedDib& image, const QTransform& moved = {});
+    void PushHistoryStep(const QString& label, StepActions actions);
     void DropLastHistoryStep();        // needs two steps; restores the one before when the last was current
     void RestoreCurrentHistoryImage(); // undoes what was done to the image since the current step
     void Clear();
@@ -48,6 +56,7 @@ signals:
     void Moved(const QTransform& moved); // the picture was cropped or turned: where its points are now
 
 private:
+    void Append(HistoryStep step);
     void KeepBudget();
     std::function<void(const PackedDib&)> m_restore;
     std::vector<HistoryStep> m_steps;

@@ -35,8 +35,8 @@ public:
 
     // Takes another picture than the present one, where that is what the user keeps of this source. It is handed over
     // when it comes. False: there is no other.
-    using HandOver = std::function<void(const PackedDib& image, const CaptureInfo& capture)>;
-    virtual bool TakeStill(const HandOver&) { return false; }
+    using StillCallback = std::function<void(const PackedDib& image, const CaptureInfo& capture)>;
+    virtual bool TakeStill(const StillCallback&) { return false; }
 
 signals:
     void Changed(SourceChange change);

@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
+#include "view/shell.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -10,7 +11,7 @@
 
 CPreferencesSheet::CPreferencesSheet(Shell& shell, const CommandTable& table, QWidget* parent, const char* sheet,
                                      const char* first)
-    : QDialog(parent), m_tabs(new QTabWidget)
+    : QDialog(parent), m_shell(shell), m_tabs(new QTabWidget)
 {
     setWindowTitle(glossan_string(sheet));
 
@@ -63,6 +64,7 @@ bool CPreferencesSheet::Apply()
         });
         if (!applied) return false;
         m_modified.erase(m_modified.begin());
+        Guarded([this] { emit m_shell.Events().PreferencesChanged(); });
     }
     m_apply->setEnabled(false);
     return true;

@@ -20,6 +20,7 @@ public:
 private:
     bool Apply();
 
+    Shell& m_shell;
     QTabWidget* m_tabs;
     QPushButton* m_apply;
     std::vector<CPreferencePage*> m_modified;

@@ -21,10 +21,8 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
-    connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::OnSourceChanged);
-    if (m_still)
-        connect(&m_still->History(), &ImageHistory::Moved, this,
-                [this](const QTransform& moved) { TellLayers([&](ViewLayer& layer) { layer.OnImageMoved(moved); }); });
+    connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
+    if (m_still) connect(&m_still->History(), &ImageHistory::Moved, this, &CScopeView::OnImageMoved);
 }
 
 CScopeView::~CScopeView() = default;
@@ -50,13 +48,13 @@ void CScopeView::RemoveLayer(ViewLayer* layer)
     viewport()->update();
 }
 
-void CScopeView::TellLayers(const std::function<void(ViewLayer&)>& tell)
+void CScopeView::NotifyLayers(const std::function<void(ViewLayer&)>& notify)
 {
     for (const auto& layer : m_layers)
-        Guarded([&] { tell(*layer); });
+        Guarded([&] { notify(*layer); });
 }
 
-ViewLayer* CScopeView::Offer(const std::function<bool(ViewLayer&)>& takes)
+ViewLayer* CScopeView::Dispatch(const std::function<bool(ViewLayer&)>& takes)
 {
     for (const auto& layer : m_layers | std::views::reverse) {
         bool taken = false;
@@ -92,7 +90,7 @@ bool CScopeView::MayClose()
 
 void CScopeView::AbortActions()
 {
-    TellLayers([](ViewLayer& layer) { layer.Abort(); });
+    NotifyLayers([](ViewLayer& layer) { layer.Abort(); });
     m_capturing = nullptr;
     m_grabbed.reset();
     UpdateCursor();
@@ -101,20 +99,29 @@ void CScopeView::AbortActions()
 void CScopeView::SetActive(bool active)
 {
     if (!active) AbortActions();
-    TellLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
+    NotifyLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
 }
 
-void CScopeView::OnSourceChanged(SourceChange change)
+void CScopeView::UpdateImageLayout(SourceChange change)
 {
     if (change == SourceChange::Size) {
+        m_centreBeforeResize = m_map.ToImage(Centre());
         SetSelection(std::nullopt);
         UpdateLayout();
     }
     if (change == SourceChange::Pixels) {
+        m_centreBeforeResize.reset();
         viewport()->update();
-        TellPointer(); // another value below it
+        NotifyPointer(); // another value below it
     }
-    TellLayers([change](ViewLayer& layer) { layer.OnSourceChanged(change); });
+    NotifyLayers([change](ViewLayer& layer) { layer.OnSourceChanged(change); });
+}
+
+// After a crop or a turn, and after undoing one, the view shows the same part of the specimen.
+void CScopeView::OnImageMoved(const QTransform& moved)
+{
+    if (const auto centre = std::exchange(m_centreBeforeResize, std::nullopt)) ScrollTo(moved.map(*centre));
+    NotifyLayers([&](ViewLayer& layer) { layer.OnImageMoved(moved); });
 }
 
 QSize CScopeView::ScreenPixels(QSize widget) const
@@ -128,12 +135,17 @@ QSize CScopeView::ShownSize() const
     return {ShownLength(image.width(), m_zoom.Ratio()), ShownLength(image.height(), m_zoom.Ratio())};
 }
 
+std::optional<QPointF> CScopeView::ClientToImage(QPointF client) const
+{
+    return GetImageRect().contains(client) ? std::optional(m_map.ToImage(client)) : std::nullopt;
+}
+
 QRectF CScopeView::GetImageRect() const
 {
     return HasImage() ? QRectF(m_map.origin, QSizeF(ShownSize()) / m_screen) : QRectF();
 }
 
-Zoom CScopeView::FittingZoom() const
+Zoom CScopeView::ComputeFitZoomRatio() const
 {
     return Zoom::Fit(m_source->Size(), ScreenPixels(maximumViewportSize()));
 }
@@ -143,13 +155,13 @@ void CScopeView::UpdateLayout(const std::optional<Anchor>& anchor)
     m_screen = devicePixelRatioF();
     if (m_fit != Fit::None) {
         const Zoom largest = m_fit == Fit::Whole ? Zoom{16, 1} : Zoom{1, 1};
-        m_zoom = FittingZoom();
+        m_zoom = ComputeFitZoomRatio();
         if (m_zoom.Ratio() > largest.Ratio()) m_zoom = largest;
     }
 
     const QSize shown = ShownSize(), room = ScreenPixels(viewport()->size());
-    const QSize most = ScreenPixels(maximumViewportSize());
-    const bool fits = shown.width() <= most.width() && shown.height() <= most.height();
+    const QSize maxRoom = ScreenPixels(maximumViewportSize());
+    const bool fits = shown.width() <= maxRoom.width() && shown.height() <= maxRoom.height();
     const auto setUp = [&](QScrollBar* bar, int shownLength, int roomLength, double anchorValue) {
         bar->setRange(0, fits ? 0 : std::max(0, shownLength - roomLength));
         bar->setPageStep(roomLength);
@@ -176,9 +188,9 @@ void CScopeView::UpdateMap()
                            origin(shown.height(), room.height(), verticalScrollBar())) /
                    m_screen;
     viewport()->update();
-    TellLayers([](ViewLayer& layer) { layer.OnViewChanged(); });
+    NotifyLayers([](ViewLayer& layer) { layer.OnViewChanged(); });
     emit ViewChanged();
-    TellPointer();
+    NotifyPointer();
 }
 
 void CScopeView::SetZoomRatio(Zoom zoom, std::optional<QPointF> fixed)
@@ -193,7 +205,7 @@ void CScopeView::SetZoomRatio(Zoom zoom, std::optional<QPointF> fixed)
 
     m_fit = Fit::None;
     m_zoom = Zoom::Clamped(zoom);
-    const Zoom whole = FittingZoom();
+    const Zoom whole = ComputeFitZoomRatio();
     if (zoom.Ratio() < m_zoom.Ratio() && whole.Ratio() < m_zoom.Ratio()) // a huge image can still be seen whole
         m_zoom = zoom.Ratio() > whole.Ratio() ? zoom : whole;
     UpdateLayout(m_anchor);
@@ -235,7 +247,7 @@ void CScopeView::SetSelection(std::optional<QRectF> selection)
     if (selection == m_selection) return;
     m_selection = selection;
     viewport()->update();
-    TellLayers([](ViewLayer& layer) { layer.OnSelectionChanged(); });
+    NotifyLayers([](ViewLayer& layer) { layer.OnSelectionChanged(); });
     emit SelectionChanged();
 }
 
@@ -255,17 +267,27 @@ void CScopeView::SetGrid(GridMode mode)
     viewport()->update();
 }
 
-PackedDib CScopeView::WithLayers(const PackedDib& picture) const
+PackedDib CScopeView::ExportImageWithMeasurements(const ExportOptions& options) const
 {
-    const auto hasMarks = [](const auto& layer) { return layer->HasSavedMarks(); };
-    if (picture.IsNull() || std::ranges::none_of(m_layers, hasMarks)) return picture;
+    return BurnMeasurements(m_source->Copy(), options);
+}
+
+PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOptions& options) const
+{
+    const auto isBurnt = [&options](const auto& layer) {
+        return options.layers.empty() ? layer->HasSavedMarks() : std::ranges::count(options.layers, layer->Order()) > 0;
+    };
+    if (picture.IsNull() || std::ranges::none_of(m_layers, isBurnt)) return picture;
     const bool deep = picture.Kind() == PixelKind::Gray16 || picture.Kind() == PixelKind::Bgr48;
     QImage canvas =
         deep ? ImageFromDib(picture).convertToFormat(QImage::Format_RGBX64) : ImageFromDib(ExpandDibTo24(picture));
     QPainter painter(&canvas);
     const ViewMap map{.scale = double(picture.Width()) / std::max(1, m_source->Size().width())};
-    for (const auto& layer : m_layers)
-        layer->Paint(painter, map, true);
+    for (const auto& layer : m_layers | std::views::filter(isBurnt)) {
+        painter.save();
+        layer->Paint(painter, map, &options);
+        painter.restore();
+    }
     painter.end();
     PackedDib result = DibFromImage(canvas);
     result.SetResolution(picture.Header().biXPelsPerMeter, picture.Header().biYPelsPerMeter);
@@ -286,7 +308,7 @@ void CScopeView::paintEvent(QPaintEvent* event)
         }
         for (const auto& layer : m_layers) {
             painter.save();
-            layer->Paint(painter, m_map, false);
+            layer->Paint(painter, m_map, nullptr);
             painter.restore();
         }
     });

@@ -66,7 +66,8 @@ public:
     void ZoomToRect(const QRectF& image);
     void ScrollTo(QPointF image); // brings an image point to the centre
     const ViewMap& Map() const { return m_map; }
-    QRectF GetImageRect() const; // the displayed image in the widget's coordinates
+    std::optional<QPointF> ClientToImage(QPointF client) const; // none outside the image
+    QRectF GetImageRect() const;                                // the displayed image in the widget's coordinates
 
     // The selection: a rectangle in image pixels, always inside the image.
     const std::optional<QRectF>& Selection() const { return m_selection; }
@@ -80,15 +81,15 @@ public:
 
     // The picture with everything that layers paint into saved pictures, in its full resolution; and the same for
     // another picture of what is shown, of any size.
-    PackedDib CopyWithLayers() const { return WithLayers(m_source->Copy()); }
-    PackedDib WithLayers(const PackedDib& picture) const;
+    PackedDib ExportImageWithMeasurements(const ExportOptions& options = {}) const;
+    PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {}) const;
 
 signals:
     void ViewChanged(); // zoom, scroll position or size of the widget
     void SelectionChanged();
     void ModeChanged();
     void PointerMoved(std::optional<QPointF> image); // nothing when outside the image
-    void ContextMenuWanted(QPoint global);
+    void ContextMenuRequested(QPoint global);
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -111,21 +112,22 @@ private:
     };
 
     void InsertLayer(std::unique_ptr<ViewLayer> layer);
-    ViewLayer* Offer(const std::function<bool(ViewLayer&)>& takes); // to the top layer first
-    void TellLayers(const std::function<void(ViewLayer&)>& tell);
-    void OnSourceChanged(SourceChange change);
+    ViewLayer* Dispatch(const std::function<bool(ViewLayer&)>& takes); // to the top layer first
+    void NotifyLayers(const std::function<void(ViewLayer&)>& notify);
+    void UpdateImageLayout(SourceChange change);
+    void OnImageMoved(const QTransform& moved);
 
     // The layout counts in the display's own pixels.
     QSize ScreenPixels(QSize widget) const;
     QSize ShownSize() const;
-    Zoom FittingZoom() const;
+    Zoom ComputeFitZoomRatio() const;
     void UpdateLayout(const std::optional<Anchor>& anchor = std::nullopt); // zoom and scroll bars, then the map
     void UpdateMap();
     QPointF Centre() const { return QRectF(viewport()->rect()).center(); }
 
     LayerMouse MouseOf(const QMouseEvent& event) const;
     void MovePointer(const LayerMouse& mouse);
-    void TellPointer();
+    void NotifyPointer();
     void UpdateCursor();
 
     const ViewKind m_kind;
@@ -136,8 +138,9 @@ private:
     Zoom m_zoom;
     Fit m_fit = Fit::NotEnlarged;
     ViewMap m_map;
-    double m_screen = 1;            // display pixels for a unit of the widget
-    std::optional<Anchor> m_anchor; // of the last zoom
+    double m_screen = 1;                         // display pixels for a unit of the widget
+    std::optional<Anchor> m_anchor;              // of the last zoom
+    std::optional<QPointF> m_centreBeforeResize; // the image point, until it is known where that went
     bool m_layingOut = false;
 
     std::optional<QRectF> m_selection;

@@ -19,7 +19,7 @@ void CScopeView::mousePressEvent(QMouseEvent* event)
 {
     m_mouse = MouseOf(*event);
     if (m_capturing || m_grabbed) return;
-    m_capturing = Offer([this](ViewLayer& layer) { return layer.MousePress(m_mouse); });
+    m_capturing = Dispatch([this](ViewLayer& layer) { return layer.MousePress(m_mouse); });
     if (!m_capturing && (event->button() == Qt::LeftButton || event->button() == Qt::MiddleButton))
         m_grabbed = m_mouse.image;
     UpdateCursor();
@@ -41,8 +41,8 @@ void CScopeView::MovePointer(const LayerMouse& mouse)
     else if (m_grabbed)
         UpdateLayout(Anchor{mouse.client, *m_grabbed});
     else
-        Offer([this](ViewLayer& layer) { return layer.MouseMove(m_mouse); });
-    TellPointer();
+        Dispatch([this](ViewLayer& layer) { return layer.MouseMove(m_mouse); });
+    NotifyPointer();
     UpdateCursor();
 }
 
@@ -52,7 +52,7 @@ void CScopeView::mouseReleaseEvent(QMouseEvent* event)
     if (m_capturing)
         Guarded([this] { m_capturing->MouseRelease(m_mouse); });
     else if (!m_grabbed)
-        Offer([this](ViewLayer& layer) { return layer.MouseRelease(m_mouse); });
+        Dispatch([this](ViewLayer& layer) { return layer.MouseRelease(m_mouse); });
     if (event->buttons() == Qt::NoButton) {
         m_capturing = nullptr;
         m_grabbed.reset();
@@ -63,7 +63,7 @@ void CScopeView::mouseReleaseEvent(QMouseEvent* event)
 void CScopeView::mouseDoubleClickEvent(QMouseEvent* event)
 {
     m_mouse = MouseOf(*event);
-    if (!Offer([this](ViewLayer& layer) { return layer.MouseDoubleClick(m_mouse); })) mousePressEvent(event);
+    if (!Dispatch([this](ViewLayer& layer) { return layer.MouseDoubleClick(m_mouse); })) mousePressEvent(event);
 }
 
 // Scrolls towards a pointer that drags something beyond the edge, the faster the farther it is.
@@ -97,7 +97,7 @@ void CScopeView::wheelEvent(QWheelEvent* event)
 
 void CScopeView::keyPressEvent(QKeyEvent* event)
 {
-    if (Offer([event](ViewLayer& layer) { return layer.KeyPress(event); })) return;
+    if (Dispatch([event](ViewLayer& layer) { return layer.KeyPress(event); })) return;
     if (event->key() == Qt::Key_Plus || event->key() == Qt::Key_Equal)
         SetZoomRatio(m_zoom.In());
     else if (event->key() == Qt::Key_Minus)
@@ -110,22 +110,21 @@ bool CScopeView::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::Leave) {
         m_mouseInside = false;
-        TellPointer();
+        NotifyPointer();
     }
     return QAbstractScrollArea::viewportEvent(event);
 }
 
 void CScopeView::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (!m_capturing) emit ContextMenuWanted(event->globalPos());
+    if (!m_capturing) emit ContextMenuRequested(event->globalPos());
 }
 
 // Where the pointer is in the image: after a move, and when the image moved below it.
-void CScopeView::TellPointer()
+void CScopeView::NotifyPointer()
 {
     m_mouse.image = m_map.ToImage(m_mouse.client);
-    const bool onImage = m_mouseInside && GetImageRect().contains(m_mouse.client);
-    emit PointerMoved(onImage ? std::optional(m_mouse.image) : std::nullopt);
+    emit PointerMoved(m_mouseInside ? ClientToImage(m_mouse.client) : std::nullopt);
 }
 
 void CScopeView::UpdateCursor()
@@ -137,7 +136,7 @@ void CScopeView::UpdateCursor()
     else if (m_grabbed)
         cursor = Qt::ClosedHandCursor;
     else
-        Offer(ask);
+        Dispatch(ask);
     if (!cursor) {
         const bool canPan = horizontalScrollBar()->maximum() > 0 || verticalScrollBar()->maximum() > 0;
         cursor = canPan ? Qt::OpenHandCursor : Qt::ArrowCursor;

@@ -73,9 +73,9 @@ std::optional<QCursor> SelectionLayer::Cursor(const LayerMouse& mouse)
     return GripCursor(GripAt(mouse.client));
 }
 
-void SelectionLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void SelectionLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (forSaving || !m_view.Selection()) return;
+    if (saved || !m_view.Selection()) return;
     // Inside the selected pixels, dark dashes on white: visible on every picture.
     const QRectF rect = map.ToClient(*m_view.Selection());
     const QRectF frame(QPointF(std::floor(rect.left()), std::floor(rect.top())),

@@ -9,7 +9,7 @@ class SelectionLayer : public ViewLayer {
 public:
     explicit SelectionLayer(CScopeView& view) : ViewLayer(LayerOrder::Selection), m_view(view) {}
 
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseMove(const LayerMouse& mouse) override;
     bool MouseRelease(const LayerMouse& mouse) override;

@@ -47,6 +47,15 @@ private:
     QString m_name, m_gap;
 };
 
+// What happens in the program as a whole.
+class ShellEvents : public QObject {
+    Q_OBJECT
+signals:
+    void WindowOpened(ChildWindow* window); // it is in Windows() and has its layers
+    void WindowClosed(ChildWindow* window); // it has left Windows(), but isn't deleted yet
+    void PreferencesChanged();              // the profile holds the new values
+};
+
 // A picture that is to open in a window of its own.
 struct NewImage {
     PackedDib image;
@@ -70,7 +79,7 @@ public:
 
     virtual void OpenPath(const QString& pathOrUrl) = 0; // shows the window that has it already, or opens one
     virtual CScopeView* OpenImageWindow(NewImage image) = 0;
-    virtual void AddWindow(ChildWindow* window, bool activate = true) = 0; // the shell owns it from then on
+    virtual void CreateChildFrame(ChildWindow* window, bool activate = true) = 0; // the shell owns it from then on
     virtual void Activate(ChildWindow* window) = 0;
     virtual bool CloseWindow(ChildWindow* window) = 0; // false: the user or the window refused
     virtual ChildWindow* ActiveWindow() = 0;
@@ -83,10 +92,12 @@ public:
     virtual void AddRecentFile(const QString& path) = 0;
 
     QList<CScopeView*> OpenViewList(); // the image views but the live one, in opening order
+    ShellEvents& Events() { return m_events; }
     FrontView& GetFrontView() { return m_frontView; }
     RulerUnit& GetRulerUnit() { return m_rulerUnit; }
 
 private:
+    ShellEvents m_events;
     FrontView m_frontView;
     RulerUnit m_rulerUnit;
 };

@@ -42,7 +42,7 @@ bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)
     PackedDib changed = m_image;
     if (changed.IsNull() || !routine(changed)) return false;
     Show(std::move(changed));
-    m_history.PushHistoryStep(label, m_image, 0, moved);
+    m_history.PushHistoryStep(label, m_image, moved);
     return true;
 }
 

@@ -39,6 +39,12 @@ public:
     void SetPath(const QString& path);
     void SetTitle(const QString& title);
 
+    // Where Save puts an image that came from elsewhere than a file, such as a database. It throws a Failure, or
+    // Cancelled. Once the image has a path, that counts.
+    using SaveBack = std::function<void(const PackedDib& image, const ImageInfo& info)>;
+    void SetSaveBack(SaveBack saveBack) { m_saveBack = std::move(saveBack); }
+    SaveBack GetSaveBack() const { return m_path.isEmpty() ? m_saveBack : nullptr; }
+
     // Modified: what would be saved now differs from what was saved last. Undoing to that step clears it again.
     bool IsModified() const { return CurrentVersion() != m_saved; }
     void MarkSaved() { MarkSaved(CurrentVersion()); }
@@ -64,6 +70,7 @@ private:
     double m_scale = 0;
     QString m_path;
     QString m_title;
+    SaveBack m_saveBack;
     int m_infoChanges = 0;
     Version m_saved;
 };

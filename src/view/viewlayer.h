@@ -1,8 +1,10 @@
 #pragma once
 
+#include "view/childwindow.h"
 #include "view/imagesource.h"
 
 #include <QCursor>
+#include <QFont>
 #include <QObject>
 #include <QTransform>
 #include <optional>
@@ -14,8 +16,12 @@ class QPainter;
 // The order in which layers paint; the mouse asks them from the last to the first.
 enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Signs };
 
-// What the Edit menu offers for whatever the mouse works on.
-enum class EditAction { Cut, Copy, Paste, Delete, SelectAll, SelectNone };
+// How layers are burnt into a picture that is saved or exported.
+struct ExportOptions {
+    std::vector<LayerOrder> layers;           // empty: those that have saved marks now
+    std::optional<int> labelSize;             // in points; none: by the picture's height and the user's settings
+    std::optional<QFont::Weight> labelWeight; // none: by the user's settings
+};
 
 struct LayerMouse {
     QPointF image;                         // in image pixels, may lie outside
@@ -33,10 +39,10 @@ public:
     explicit ViewLayer(LayerOrder order) : m_order(order) {}
     LayerOrder Order() const { return m_order; }
 
-    // Paints on the screen, or into a picture that is being saved: then the map is that picture's, and what is only
-    // a handle or a rubber band is left out.
-    virtual void Paint(QPainter& painter, const ViewMap& map, bool forSaving) = 0;
-    virtual bool HasSavedMarks() const { return false; } // whether it would paint into a saved picture now
+    // Paints on the screen or, with options, into a picture that is being saved: then the map is that picture's, and
+    // what is only a handle or a rubber band is left out.
+    virtual void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) = 0;
+    virtual bool HasSavedMarks() const { return false; } // whether it belongs into a saved picture now
 
     // Adds what is known here to a picture of the view that is taken or saved. toPicture: where the points of the image
     // lie in that picture.

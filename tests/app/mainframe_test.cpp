@@ -2,6 +2,7 @@
 
 #include "app/mainwindow.h"
 #include "files/formats/imagefile.h"
+#include "modal.h"
 #include "view/scopeview.h"
 #include "widgets/icons.h"
 
@@ -65,11 +66,45 @@ TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
     EXPECT_EQ(m_frame.ActiveWindow()->Path(), small);
 
     m_frame.OpenPath(big);
-    QTest::qWait(50);
     EXPECT_EQ(m_frame.Windows().size(), 2);
     EXPECT_EQ(m_frame.ActiveWindow()->Path(), big);
     EXPECT_EQ(m_frame.Recent().All(), QStringList({small, big}));
     EXPECT_FALSE(m_frame.ActiveWindow()->NeedsSaving());
+}
+
+TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)
+{
+    QList<bool> listed; // whether the window was in the list at each signal
+    QObject listener;
+    for (const auto signal : {&ShellEvents::WindowOpened, &ShellEvents::WindowClosed})
+        QObject::connect(&m_frame.Events(), signal, &listener,
+                         [&](ChildWindow* window) { listed += m_frame.Windows().contains(window); });
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    const ChosenImage chosen = Target{m_frame, m_frame.ActiveWindow()}.ChosenImages().at(0);
+    ASSERT_TRUE(m_frame.CloseWindow(m_frame.ActiveWindow()));
+    EXPECT_EQ(listed, QList<bool>({true, false}));
+
+    ProcessPostedEvents();
+    Progress progress;
+    EXPECT_EQ(chosen.load(progress).image.Row(0)[0], 90) << "a job may outlive the window";
+}
+
+TEST_F(MainFrame, AWindowWithoutAViewTakesTheEditCommands)
+{
+    struct List : ChildWindow {
+        List() : ChildWindow(WindowKind::Browser) {}
+        bool TakesEdit(EditAction action) override { return action != EditAction::Cut; }
+        void Edit(EditAction action) override { done.push_back(action); }
+        std::vector<EditAction> done;
+    };
+    auto* list = new List;
+    m_frame.CreateChildFrame(list);
+    for (const Command& command : m_window.Commands().Commands())
+        if (command.OrderIn("edit")) ::Run(command, {m_frame, list});
+    std::ranges::sort(list->done);
+    using enum EditAction;
+    EXPECT_EQ(list->done, std::vector({Copy, Paste, Delete, SelectAll, SelectNone}));
 }
 
 TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)

@@ -110,12 +110,12 @@ TEST(Jobs, AnOpenDialogHoldsUpNothing)
     JobRunner jobs(1);
     QEventLoop dialog;
     bool closed = false;
-    jobs.Deliver([&] {
+    jobs.Post([&] {
         dialog.exec();
         closed = true;
     });
-    jobs.Deliver([] { throw Cancelled(); });
-    jobs.Deliver([&] { dialog.quit(); });
+    jobs.Post([] { throw Cancelled(); });
+    jobs.Post([&] { dialog.quit(); });
     EXPECT_TRUE(Until([&] { return closed; }));
 }
 

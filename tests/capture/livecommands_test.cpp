@@ -84,9 +84,9 @@ TEST(ScaleBar, StandsInCaptures)
     program.Send();
     CScopeView& view = *program.frame->View();
     EXPECT_EQ(view.Source().Scale(), 100'000);
-    const PackedDib plain = view.CopyWithLayers();
+    const PackedDib plain = view.ExportImageWithMeasurements();
     program.shell.GetServices().profile.Set(CaptureSettings::kScaleBar, true);
-    const PackedDib marked = view.CopyWithLayers();
+    const PackedDib marked = view.ExportImageWithMeasurements();
     const auto sum = [](const PackedDib& image) {
         return std::accumulate(image.Bits(), image.Bits() + image.Stride() * image.Height(), int64_t(0));
     };

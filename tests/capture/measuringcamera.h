@@ -47,7 +47,7 @@ struct MeasuringProgram {
     CVideoFrame* ShowWindow()
     {
         auto* frame = new CVideoFrame(shell, live);
-        shell.AddWindow(frame);
+        shell.CreateChildFrame(frame);
         shell.Window()->show();
         Send();
         return frame;

@@ -22,7 +22,7 @@ protected:
         CommandTable table(false);
         RegisterPlayback(table);
         frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
-        shell.AddWindow(frame);
+        shell.CreateChildFrame(frame);
     }
     int GetLiveImageSize() const { return SampleNumber(frame->View()->Source().Copy()); }
     bool Shows(int number) const

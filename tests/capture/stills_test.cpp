@@ -240,7 +240,7 @@ TEST(Stills, SayWhatTheCameraKnows)
         EXPECT_EQ(info.originalTime.size(), 19);
         info.exposureNumerator = info.exposureDenominator = info.gain = 0;
         info.originalTime = info.digitisedTime = QString();
-        info.imageIdWanted = false;
+        info.writeImageId = false;
         EXPECT_EQ(info, row.expected);
     }
 }

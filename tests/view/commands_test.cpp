@@ -43,13 +43,16 @@ TEST(Commands, AMenuHoldsItsRowsInOrder)
     table.Add(Row(1, "image", 100));
     table.Add(Row(3, "more", 100));
     table.Add(Row(5, "file", 100));
+    Command shared = Row(7, "file", 300);
+    shared.alsoIn = {{"image", 115}};
+    table.Add(shared);
     Command astronomy = Row(6, "image", 100);
     astronomy.editions = Editions::Astronomy;
     table.Add(astronomy);
 
     QMenu menu;
     FillMenu(menu, table, "image", {shell});
-    EXPECT_EQ(Shown(menu).toStdString(), "1 2 &View(3) | 4");
+    EXPECT_EQ(Shown(menu).toStdString(), "1 2 7 &View(3) | 4");
 }
 
 TEST(Commands, RunsOnlyWhatIsEnabled)

@@ -47,14 +47,15 @@ public:
     {
         const bool activate = image.activate;
         auto* frame = new CImageFrame(*this, std::move(image));
-        AddWindow(frame, activate);
+        CreateChildFrame(frame, activate);
         return frame->View();
     }
-    void AddWindow(ChildWindow* window, bool activate = true) override
+    void CreateChildFrame(ChildWindow* window, bool activate = true) override
     {
         m_windows << window;
         m_stack.addWidget(window);
         if (activate) Activate(window);
+        emit Events().WindowOpened(window);
     }
     void Activate(ChildWindow* window) override
     {
@@ -70,6 +71,7 @@ public:
         if (!window->CanClose()) return false;
         m_windows.removeOne(window);
         if (window == m_active) Activate(m_windows.isEmpty() ? nullptr : m_windows.last());
+        emit Events().WindowClosed(window);
         delete window;
         return true;
     }

@@ -74,8 +74,32 @@ TEST(History, SharedImagesCountOnce)
     Document document(2);
     document.Step("open");
     for (int i = 0; i < 50; ++i)
-        document.history.PushHistoryStep(QStringLiteral("count"), document.image, 2);
+        document.history.PushHistoryStep(QStringLiteral("count"), document.image);
     EXPECT_EQ(document.history.Steps().size(), 51u);
+}
+
+TEST(History, ActionsRunInOrderOnTheImageTheyWereDoneOn)
+{
+    Document document(10);
+    document.Step("open");
+    document.Step("flip");
+    const PackedDib counted = document.image;
+    const int version = document.history.CurrentNumber();
+    QString log;
+    const auto note = [&](const char* what) {
+        return [&, what] { log += QLatin1String(what) + (document.image.SharesWith(counted) ? u' ' : u'!'); };
+    };
+    document.history.PushHistoryStep(QStringLiteral("count"), {note("-count"), note("+count")});
+    document.history.PushHistoryStep(QStringLiteral("split"), {note("-split"), note("+split")});
+    EXPECT_EQ(document.history.CurrentNumber(), version) << "there is nothing new to save";
+    document.Step("crop");
+    const PackedDib cropped = document.image;
+
+    document.history.GoTo(0);
+    EXPECT_FALSE(document.image.SharesWith(counted));
+    document.history.GoTo(4);
+    EXPECT_EQ(log, QStringLiteral("-split -count +count +split "));
+    EXPECT_TRUE(document.image.SharesWith(cropped));
 }
 
 TEST(History, AllImagesShareOneBudget)

@@ -1,3 +1,5 @@
+#include "image/dib.h"
+#include "modal.h"
 #include "view/fakeshell.h"
 #include "view/selectionlayer.h"
 #include "view/stillimage.h"
@@ -44,7 +46,7 @@ protected:
         Settle();
         return *m_view;
     }
-    static void Settle() { QTest::qWait(10); } // scroll bars come and go a moment later
+    static void Settle() { ProcessPostedEvents(); } // scroll bars come and go by queued calls
     void Wheel(QPointF at, int turn, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
     {
         QWheelEvent event(at, m_view->viewport()->mapToGlobal(at), {}, {0, turn}, Qt::NoButton, modifiers,
@@ -231,9 +233,9 @@ struct Listener : ViewLayer {
         : ViewLayer(order), name(name), heard(heard), takes(takes)
     {
     }
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override
     {
-        if (forSaving) painter.fillRect(map.ToClient(QRectF(1, 1, 1, 1)), Qt::red);
+        if (saved) painter.fillRect(map.ToClient(QRectF(1, 1, 1, 1)), Qt::red);
     }
     bool HasSavedMarks() const override { return takes; }
     bool MousePress(const LayerMouse&) override
@@ -279,11 +281,32 @@ TEST_F(ScopeView, LayersHearTheMouseFromTheTop)
 TEST_F(ScopeView, SavedPicturesHoldWhatLayersMark)
 {
     CScopeView& view = Show(1000, 1000);
-    EXPECT_TRUE(view.CopyWithLayers().SharesWith(view.Still()->Image())); // nothing is converted without need
+    EXPECT_TRUE(
+        view.ExportImageWithMeasurements().SharesWith(view.Still()->Image())); // nothing is converted without need
     QStringList heard;
     view.AddLayer<Listener>(LayerOrder::Measurements, QString(), heard, true);
-    const PackedDib saved = view.CopyWithLayers();
+    const PackedDib saved = view.ExportImageWithMeasurements();
     EXPECT_EQ(saved.Row(1)[3 + 2], 255);
     EXPECT_EQ(saved.Row(1)[6], 2);
     EXPECT_EQ(saved.Width(), 1000);
+    EXPECT_TRUE(
+        view.ExportImageWithMeasurements({.layers = {LayerOrder::CountMarks}}).SharesWith(view.Still()->Image()));
+    view.AddLayer<Listener>(LayerOrder::CountMarks, QString(), heard, false);
+    EXPECT_EQ(view.ExportImageWithMeasurements({.layers = {LayerOrder::CountMarks}}).Row(1)[3 + 2], 255)
+        << "a layer that is asked for paints whatever it would do by itself";
+}
+
+TEST_F(ScopeView, UndoingACropShowsTheSamePlace)
+{
+    CScopeView& view = Show(3000, 2000);
+    view.SetZoomRatio({1, 1});
+    const QRect part(2000, 1200, 200, 100);
+    view.Still()->Edit(
+        QString(), [&](PackedDib& image) { return DibCrop(image, part); },
+        QTransform::fromTranslate(-part.x(), -part.y()));
+    Settle();
+    view.Still()->History().Undo();
+    Settle();
+    const QPointF centre = view.Map().ToImage(QRectF(view.viewport()->rect()).center());
+    EXPECT_LT((centre - QRectF(part).center()).manhattanLength(), 20); // the scroll bars take some room
 }

@@ -36,7 +36,8 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
         shown += box.text() + u'|' + box.informativeText();
         box.accept();
     });
-    QTest::qWait(50);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return shown.size() >= 2; }));
+    ProcessPostedEvents();
     ASSERT_EQ(shown.size(), 2);
     EXPECT_EQ(shown[0], FailureText(memory) + u'|' + glossan_string("ids_failurerepeated", {u"3"_s}));
     EXPECT_EQ(shown[1], FailureText(data) + u'|');

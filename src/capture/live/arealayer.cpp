@@ -39,9 +39,9 @@ bool AreaLayer::IsShown(CameraArea area) const
     return m_camera.IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().GetLiveImageSize();
 }
 
-void AreaLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void AreaLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (forSaving) return;
+    if (saved) return;
     for (const Style& style : Styles()) {
         if (!IsShown(style.area)) continue;
         PaintMarkedRect(painter, map.ToClient(m_camera.GetLiveOverlayRect(style.area)), glossan_string(style.text),

@@ -10,7 +10,7 @@ class AreaLayer : public ViewLayer {
 public:
     AreaLayer(const CScopeView& view, LiveCamera& camera);
 
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseMove(const LayerMouse& mouse) override;
     bool MouseRelease(const LayerMouse& mouse) override;

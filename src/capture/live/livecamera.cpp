@@ -25,7 +25,7 @@ public:
     {
         std::lock_guard lock(m_mutex);
         if (!m_camera) return;
-        m_jobs.Deliver([channel = shared_from_this(), message = std::move(message)] {
+        m_jobs.Post([channel = shared_from_this(), message = std::move(message)] {
             if (channel->m_camera) message(*channel->m_camera); // only this thread disconnects
         });
     }
@@ -62,7 +62,7 @@ LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(ser
     if (m_opener) return;
     Guarded([&] {
         m_watch = trelm_watch([self = QPointer(this), &jobs = services.jobs] {
-            jobs.Deliver([self] {
+            jobs.Post([self] {
                 if (self) emit self->DevicesChanged();
             });
         });

@@ -7,10 +7,10 @@
 
 #include <QPainter>
 
-void LiveSign::Paint(QPainter& painter, const ViewMap&, bool forSaving)
+void LiveSign::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
     const bool recording = m_camera.State() & Recording;
-    if (forSaving || (!recording && !m_source.IsFrozen())) return;
+    if (saved || (!recording && !m_source.IsFrozen())) return;
     QStringList words;
     if (recording) words << TimeText(int(m_camera.RecordingStatus().seconds));
     if (m_source.IsFrozen()) words << glossan_string("ids_frozen");

@@ -12,7 +12,7 @@ public:
         : ViewLayer(LayerOrder::Signs), m_camera(camera), m_source(source)
     {
     }
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
 
 private:
     const LiveCamera& m_camera;

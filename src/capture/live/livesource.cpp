@@ -41,7 +41,7 @@ PackedDib LiveSource::Copy(CaptureInfo* info) const
     return m_image;
 }
 
-bool LiveSource::TakeStill(const HandOver& handOver)
+bool LiveSource::TakeStill(const StillCallback& handOver)
 {
     m_stills.GrabLiveImage(m_image, m_info, m_frozen, handOver);
     return true;

@@ -16,7 +16,7 @@ public:
     double Scale() const override;
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override;
     PackedDib Copy(CaptureInfo* info = nullptr) const override;
-    bool TakeStill(const HandOver& handOver) override;
+    bool TakeStill(const StillCallback& handOver) override;
 
     // Holds the picture while the camera, and a recording, go on; until the camera sends pictures of another kind.
     void Freeze(bool on);

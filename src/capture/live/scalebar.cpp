@@ -30,14 +30,14 @@ bool ScaleBarLayer::HasSavedMarks() const
     return m_profile.Get(CaptureSettings::kScaleBar) && !RulerUsesPixels(m_view, m_unit);
 }
 
-void ScaleBarLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void ScaleBarLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
     if (!HasSavedMarks()) return;
     // In a capture it stands in the part that is kept, and grows with the picture so that it can be read in print.
     const QRectF image(QPointF(), m_view.Source().Size());
-    const QRectF part = forSaving && m_view.Selection() ? *m_view.Selection() : image;
+    const QRectF part = saved && m_view.Selection() ? *m_view.Selection() : image;
     const QRectF place = map.ToClient(part) & QRectF(painter.viewport());
-    const double size = forSaving ? std::max(1.0, image.height() * map.scale / 768) : 1;
+    const double size = saved ? std::max(1.0, image.height() * map.scale / 768) : 1;
     const double pixelsPerUnit = m_view.Source().Scale() / m_unit.Factor() * map.scale;
     const ScaleBar bar = ComputeLiveScaleBar(pixelsPerUnit, m_unit, size);
 

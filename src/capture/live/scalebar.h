@@ -17,7 +17,7 @@ ScaleBar ComputeLiveScaleBar(double pixelsPerUnit, const RulerUnit& unit, double
 class ScaleBarLayer : public ViewLayer {
 public:
     ScaleBarLayer(const CScopeView& view, const Profile& profile, const RulerUnit& unit);
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool HasSavedMarks() const override;
 
 private:

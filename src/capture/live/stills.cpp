@@ -30,7 +30,7 @@ StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
 }
 
 void StillTaker::GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld,
-                               ImageSource::HandOver handOver)
+                               ImageSource::StillCallback handOver)
 {
     const StillRequest wanted = ChosenStill(m_camera);
     if (isHeld || IsFrame(wanted, shown))
@@ -43,7 +43,7 @@ void StillTaker::GrabLiveImage(const PackedDib& shown, const CaptureInfo& captur
 
 void StillTaker::OnStill(const CameraFrame& still)
 {
-    const ImageSource::HandOver handOver = std::exchange(m_handOver, nullptr);
+    const ImageSource::StillCallback handOver = std::exchange(m_handOver, nullptr);
     if (!handOver) return; // somebody else's
     Guarded([&] {
         if (still.image.IsNull()) throw Failure("ids_nostill");

@@ -10,14 +10,15 @@ public:
     explicit StillTaker(LiveCamera& camera);
 
     // isHeld: the picture is frozen, and no other will do. Throws a Failure while another picture is being taken.
-    void GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld, ImageSource::HandOver handOver);
+    void GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld,
+                       ImageSource::StillCallback handOver);
 
 private:
     void OnStill(const CameraFrame& still);
 
     LiveCamera& m_camera;
     StillRequest m_request;
-    ImageSource::HandOver m_handOver; // while the camera takes one for it
+    ImageSource::StillCallback m_handOver; // while the camera takes one for it
 };
 
 // Where the user has the choice between all bits and 8, he gets those that he chose.

@@ -152,7 +152,7 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
     if (!field("exptime").enabled) capture.exposureNumerator = capture.exposureDenominator = 0;
     for (const auto& row : kWords)
         if (field(row.field).enabled) capture.*row.member = field(row.field).value;
-    capture.imageIdWanted = !metadata.astronomy && field("imageid").enabled;
+    capture.writeImageId = !metadata.astronomy && field("imageid").enabled;
 
     const auto latitude = position("latitude", true), longitude = position("longitude", false);
     if (!latitude || !longitude) return;

@@ -27,7 +27,7 @@ constexpr IntSetting kRecordSubfolder{"Record", "Subdir", 0, 0, 7, 6};
 constexpr IntSetting kAutoastroSubfolder{"Autoastro", "Subdir", 6, 0, 7};
 
 constexpr int kNumbered = 6; // the name format
-const QString kNoTarget = QLatin1String(CurrentTarget.standard);
+const QString kNoTarget = QLatin1String(CurrentTarget.defaultValue);
 const QString kForbidden = QStringLiteral("<>:\"/\\|?*"); // in names of files
 
 QString CleanTitle(const Profile& profile, const TextSetting& setting)
@@ -43,7 +43,8 @@ AutoNamingSettings ReadAutomatic(const Profile& profile, bool astronomy)
                                 .nameFormat = profile.Get(kNameFormat),
                                 .dateFolderMode = profile.Get(kDateFolder)};
     if (!IsValidSaveExtension(settings.imageExtension, astronomy))
-        settings.imageExtension = QLatin1String(astronomy ? kImageExtension.astronomy : kImageExtension.standard);
+        settings.imageExtension =
+            QLatin1String(astronomy ? kImageExtension.astronomyDefault : kImageExtension.defaultValue);
     const auto isRaw = [&](const QString& entry) { return StripFormatDescription(entry) == settings.rawExtension; };
     const QStringList rawFormats = RawSaveFormats(astronomy);
     if (std::ranges::none_of(rawFormats, isRaw)) settings.rawExtension = StripFormatDescription(rawFormats.first());

@@ -108,9 +108,9 @@ void CalibrationLayer::PaintEnds(QPainter& painter, const QLineF& line) const
     painter.setClipping(false);
 }
 
-void CalibrationLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void CalibrationLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (forSaving) return;
+    if (saved) return;
     const QLineF line(map.ToClient(m_line.p1()), map.ToClient(m_line.p2()));
     painter.setRenderHint(QPainter::Antialiasing, line.dx() != 0 && line.dy() != 0);
     painter.setPen(Qt::red);

@@ -17,7 +17,7 @@ public:
     void SetLabel(const QString& label);          // stands above the line
     void SetStyle(EndPointStyle style);
 
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseMove(const LayerMouse& mouse) override;
     bool MouseRelease(const LayerMouse& mouse) override;

@@ -36,9 +36,9 @@ QString GrayLayer::FormatLabel() const
     return u"%1 (%2)"_s.arg(glossan_string("ids_toolbargray"), values.join(u"; "_s));
 }
 
-void GrayLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void GrayLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (!forSaving && !m_rect.isEmpty()) PaintMarkedRect(painter, map.ToClient(m_rect), FormatLabel(), Qt::yellow);
+    if (!saved && !m_rect.isEmpty()) PaintMarkedRect(painter, map.ToClient(m_rect), FormatLabel(), Qt::yellow);
 }
 
 int GrayLayer::GripOf(const LayerMouse& mouse) const

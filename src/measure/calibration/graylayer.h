@@ -13,7 +13,7 @@ class GrayLayer : public ViewLayer {
 public:
     GrayLayer(const CScopeView& view, const Profile& profile);
 
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseMove(const LayerMouse& mouse) override;
     bool MouseRelease(const LayerMouse& mouse) override;

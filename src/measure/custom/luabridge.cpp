@@ -150,7 +150,7 @@ QByteArray ReadScriptFile(const QString& path)
     QStringDecoder utf8(QStringDecoder::Utf8);
     const QString text = utf8(code);
     if (!utf8.hasError()) return text.toUtf8();
-    return OldText({reinterpret_cast<const uint8_t*>(code.constData()), size_t(code.size())}).toUtf8();
+    return FromWindows1252({reinterpret_cast<const uint8_t*>(code.constData()), size_t(code.size())}).toUtf8();
 }
 
 void CheckScript(const QByteArray& code)

@@ -109,7 +109,7 @@ std::vector<const Mobj*> FinishedOf(const CLayer& layer)
 
 // Null for a group that names an object that isn't there.
 std::unique_ptr<MeasureGroup> ReadGroupRecord(ByteReader& blob, int version, const CLayer::Objects& objects,
-                                        const MeasureSettings& settings)
+                                              const MeasureSettings& settings)
 {
     auto group = std::make_unique<MeasureGroup>();
     bool whole = true;
@@ -233,8 +233,8 @@ std::unique_ptr<CLayer> MeasureBlob::ReadLayer(ByteReader& blob, int version, co
     auto layer = std::make_unique<CLayer>();
     const int count = ReadCount(blob);
     layer->m_visible = blob.Read<int32_t>() != 0;
-    layer->m_name =
-        (version >= 3 ? blob.TakeText16(kNameUnits) : OldText(blob.Take(kOldNameBytes))).left(CLayer::kMaxNameLength);
+    layer->m_name = (version >= 3 ? blob.TakeText16(kNameUnits) : FromWindows1252(blob.Take(kOldNameBytes)))
+                        .left(CLayer::kMaxNameLength);
     if (version == 1) blob.Skip(kOldFiller);
     ReadObjects(blob, count, version, scene, *layer);
     return layer;
@@ -246,7 +246,8 @@ void MeasureBlob::ReadObjects(ByteReader& blob, int count, int version, const Ob
         layer.AddObject(CreateMobjFromRecord(blob, version, scene));
     if (version < 9) return;
     for (int i = ReadCount(blob); i > 0; --i)
-        if (auto group = ReadGroupRecord(blob, version, layer.m_objects, scene.settings)) layer.AddGroup(std::move(group));
+        if (auto group = ReadGroupRecord(blob, version, layer.m_objects, scene.settings))
+            layer.AddGroup(std::move(group));
 }
 
 void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)

@@ -93,7 +93,7 @@ void StoreFont(Profile& profile, const TextLook& text)
 {
     profile.Set(kTextFace, text.face);
     profile.Set(kTextHeight, -text.size);
-    profile.Set(kTextWeight, text.bold ? kBold : kTextWeight.standard);
+    profile.Set(kTextWeight, text.bold ? kBold : kTextWeight.defaultValue);
     profile.Set(kTextItalic, text.italic);
 }
 
@@ -172,7 +172,7 @@ MeasureDefaults::MeasureDefaults()
     Of(LookType::Point).size = 8;
     Of(LookType::Circle).diameter = true;
     Of(LookType::Curve1).connectionPoints = Of(LookType::Curve2).connectionPoints = true;
-    text.size = -kTextHeight.standard;
+    text.size = -kTextHeight.defaultValue;
     text.color = scaleBar.textColor = labelColor = FromColorRef(kRed);
     scaleBar.background = FromColorRef(kWhite);
     std::ranges::transform(kPrefixes, namePrefixes.begin(), [](const char* prefix) { return QLatin1String(prefix); });

@@ -30,7 +30,7 @@ void ReadFont(ByteReader& record, bool wide, TextLook& look)
     look.bold = record.Read<int32_t>() >= kBoldFrom;
     look.italic = record.Read<uint8_t>() != 0;
     record.Skip(7);
-    look.face = wide ? record.TakeText16(kFaceUnits) : OldText(record.Take(kFaceUnits));
+    look.face = wide ? record.TakeText16(kFaceUnits) : FromWindows1252(record.Take(kFaceUnits));
 }
 
 } // namespace
@@ -105,5 +105,5 @@ void Text::Load(ByteReader& record, int version, size_t)
     textLook.alignment = std::clamp(record.Read<int32_t>(), 0, 2);
     const auto size = record.Read<int32_t>();
     if (size < 1 || size > kMaxTextLength + 1) ThrowDamaged();
-    SetText(wide ? record.TakeText16(size_t(size)) : OldText(record.Take(size_t(size))));
+    SetText(wide ? record.TakeText16(size_t(size)) : FromWindows1252(record.Take(size_t(size))));
 }

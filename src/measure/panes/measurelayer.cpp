@@ -27,7 +27,8 @@ ToolMouse ToolMouseOf(const LayerMouse& mouse)
 }
 
 // In a saved picture labels are as large for its height as the user wants them, so that they can be read in print.
-QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, double height)
+QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, double height,
+                     const ExportOptions& options)
 {
     constexpr IntSetting kZoom{"ExportOptions", "fontzoom", 100, 25, 400}; // percent
     constexpr IntSetting kWeight{"ExportOptions", "fontweight", 1, 0, 2};
@@ -35,9 +36,10 @@ QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, do
     constexpr double kPointsOfHeight = 16.0 / 1024, kPixelsPerPoint = 96.0 / 72;
     constexpr int kSmallest = 8;
     QFont font = LabelFont(settings, kPixelsPerPoint);
-    const double size = height * kPointsOfHeight * profile.Get(kZoom) / 100 * kPixelsPerPoint;
+    const double size = (options.labelSize ? *options.labelSize : height * kPointsOfHeight * profile.Get(kZoom) / 100) *
+                        kPixelsPerPoint;
     font.setPixelSize(std::max(kSmallest, int(size)));
-    font.setWeight(kWeights[profile.Get(kWeight)]);
+    font.setWeight(options.labelWeight.value_or(kWeights[profile.Get(kWeight)]));
     return font;
 }
 
@@ -266,21 +268,20 @@ void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
     painter.drawImage(0, 0, m_staticPicture);
 }
 
-void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, bool forSaving)
+void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (forSaving && !HasSavedMarks()) return;
-    const bool isWorking = !forSaving && (m_isPressed || m_doc.ToolObject());
+    const bool isWorking = !saved && (m_isPressed || m_doc.ToolObject());
     if (isWorking)
         DrawStatic(painter, map);
     else
         m_staticPicture = {};
     const QRectF all(painter.viewport());
-    painter.setFont(forSaving ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height())
-                              : m_doc.LabelFont());
-    ShapePainter shapes(painter, map.scale, map.origin, forSaving);
-    m_doc.Draw(shapes, map.ToImage(forSaving ? all : QRectF(m_view.viewport()->rect())),
+    painter.setFont(saved ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height(), *saved)
+                          : m_doc.LabelFont());
+    ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr);
+    m_doc.Draw(shapes, map.ToImage(saved ? all : QRectF(m_view.viewport()->rect())),
                isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
-    if (!forSaving) m_tool->DrawRubberBand(shapes);
+    if (!saved) m_tool->DrawRubberBand(shapes);
 }
 
 // ---- Mouse and keys

@@ -16,11 +16,11 @@ public:
     ~MeasureLayer() override;
 
     CMeasureDoc& Document() { return m_doc; }
-    void Measure(MeasureMode mode);          // the mouse does it from now on
+    void Measure(MeasureMode mode);             // the mouse does it from now on
     void MeasureCustom(const QByteArray& type); // the same with one of the user's own kinds of objects
-    void Import(const QByteArray& blob);     // takes the place of what there is; throws a Failure
+    void Import(const QByteArray& blob);        // takes the place of what there is; throws a Failure
 
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override;
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool HasSavedMarks() const override;
     void AddInfo(ImageInfo& info, const QTransform& toPicture) const override;
     QString CalibrationName() const override { return m_doc.Scene().calibration; }

@@ -122,7 +122,7 @@ std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& 
     AddText(entries, Tag::SerialNumber, capture.serialNumber);
     if (!capture.comment.isEmpty())
         entries.push_back({Tag::UserComment, TiffType::Undefined, PackComment(capture.comment)});
-    if (capture.imageIdWanted) AddText(entries, Tag::ImageUniqueId, QUuid::createUuid().toString(QUuid::Id128));
+    if (capture.writeImageId) AddText(entries, Tag::ImageUniqueId, QUuid::createUuid().toString(QUuid::Id128));
 
     Json note;
     ForEachNoteField(capture, [&note](const char* name, const auto& value) {
@@ -209,7 +209,7 @@ void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
         capture.*time = WithSeparators(exif.Text(tag), "--T");
     capture.serialNumber = exif.Text(Tag::SerialNumber);
     capture.comment = UnpackComment(exif.Bytes(Tag::UserComment), exif.order);
-    capture.imageIdWanted = !exif.Bytes(Tag::ImageUniqueId).isEmpty();
+    capture.writeImageId = !exif.Bytes(Tag::ImageUniqueId).isEmpty();
 
     // A photo camera's gain is its ISO speed.
     const double gain = exif.Number(Tag::ExposureIndex);

@@ -46,9 +46,9 @@ public:
         m_image = image;
         emit Repaint();
     }
-    void Paint(QPainter& painter, const ViewMap& map, bool forSaving) override
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override
     {
-        if (!m_image || forSaving) return;
+        if (!m_image || saved) return;
         const QPointF at = map.ToClient(*m_image);
         const QPointF across(9, 0), down(0, 9);
         for (const auto& [color, width] : {std::pair(Qt::black, 3), std::pair(Qt::white, 1)}) {
@@ -87,7 +87,7 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
     ImageSource& source = shown.Source();
     auto* view = new CScopeView(shown.Kind(), std::make_unique<MirrorSource>(source));
     m_panes.append({view, view->AddLayer<PointerMark>()});
-    connect(view, &CScopeView::ViewChanged, this, [=, this] { Follow(*view); });
+    connect(view, &CScopeView::ViewChanged, this, [=, this] { SyncViews(*view); });
     connect(view, &CScopeView::PointerMoved, this, [=, this](auto image) { ShowPointer(*view, image); });
 
     auto* title = new QLabel;
@@ -111,10 +111,10 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
 }
 
 // All panes are of one size, so one scroll position fits them all.
-void CCompareFrame::Follow(const CScopeView& moved)
+void CCompareFrame::SyncViews(const CScopeView& moved)
 {
-    if (m_following) return;
-    m_following = true;
+    if (m_syncing) return;
+    m_syncing = true;
     for (const Pane& pane : m_panes) {
         if (pane.view == &moved) continue;
         // Only when it differs: the pane that fits its image to the window goes on doing so.
@@ -122,12 +122,12 @@ void CCompareFrame::Follow(const CScopeView& moved)
         pane.view->horizontalScrollBar()->setValue(moved.horizontalScrollBar()->value());
         pane.view->verticalScrollBar()->setValue(moved.verticalScrollBar()->value());
     }
-    m_following = false;
+    m_syncing = false;
 }
 
 void CCompareFrame::ShowPointer(const CScopeView& at, std::optional<QPointF> image)
 {
-    if (m_following) return;
+    if (m_syncing) return;
     for (const Pane& pane : m_panes)
         pane.mark->Show(pane.view == &at ? std::nullopt : image);
 }
@@ -173,5 +173,5 @@ void CompareImages(Shell& shell, CScopeView& view)
     QObject::connect(list, &QListWidget::itemChanged, &dialog, enable);
     if (list->count() == 1) list->Check(0);
     enable();
-    if (dialog.exec() == QDialog::Accepted) shell.AddWindow(new CCompareFrame(shell, chosen()));
+    if (dialog.exec() == QDialog::Accepted) shell.CreateChildFrame(new CCompareFrame(shell, chosen()));
 }

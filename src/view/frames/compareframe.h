@@ -23,13 +23,13 @@ private:
         PointerMark* mark;
     };
     QWidget* AddPane(const CScopeView& shown);
-    void Follow(const CScopeView& moved);
+    void SyncViews(const CScopeView& moved);
     void ShowPointer(const CScopeView& at, std::optional<QPointF> image);
     void Close();
 
     Shell& m_shell;
     QList<Pane> m_panes;
-    bool m_following = false;
+    bool m_syncing = false;
 };
 
 // Whether these views can be compared: two or four, all of one size.

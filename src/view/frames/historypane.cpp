@@ -12,12 +12,12 @@ CHistoryPane::CHistoryPane(Shell& shell, QWidget* parent) : QListWidget(parent)
     setFrameShape(QFrame::NoFrame);
     setUniformItemSizes(true);
     setSpacing(2);
-    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CHistoryPane::Follow);
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CHistoryPane::SetView);
     connect(this, &QListWidget::currentRowChanged, this, &CHistoryPane::GoTo);
-    Follow(shell.GetFrontView().Get());
+    SetView(shell.GetFrontView().Get());
 }
 
-void CHistoryPane::Follow(CScopeView* view)
+void CHistoryPane::SetView(CScopeView* view)
 {
     if (m_history) disconnect(m_history, nullptr, this, nullptr);
     m_history = view && view->Still() && view->Kind() != ViewKind::Ser ? &view->Still()->History() : nullptr;

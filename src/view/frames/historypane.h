@@ -16,7 +16,7 @@ public:
     QSize sizeHint() const override { return {200, 300}; }
 
 private:
-    void Follow(CScopeView* view);
+    void SetView(CScopeView* view);
     void ShowSteps();
     void GoTo(int row);
 

@@ -107,9 +107,8 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menucopy",
                       .menu = "edit",
                       .order = 205,
-                      .windows = kViews,
                       .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
-                      .enabled = HasImage,
+                      .enabled = EditEnabled(EditAction::Copy, HasImage),
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
                       .toolbar = 210});

@@ -34,7 +34,7 @@ CScopeFrame::CScopeFrame(WindowKind kind, Shell& shell, CScopeView* view, QWidge
     for (auto signal : {&CScopeView::ViewChanged, &CScopeView::SelectionChanged, &CScopeView::ModeChanged})
         connect(view, signal, this, &ChildWindow::StateChanged);
     connect(view, &CScopeView::PointerMoved, this, [this](std::optional<QPointF> image) {
-        m_shell.SetStatusText(StatusIds::Pixel, image ? PixelReadout(*m_view, *image) : QString());
+        m_shell.SetStatusText(StatusIds::Pixel, image ? FormatPixelReadout(*m_view, *image) : QString());
     });
     UpdateTitle();
 }
@@ -92,7 +92,12 @@ void CScopeFrame::AddBelow(QWidget* widget)
 CImageFrame::CImageFrame(Shell& shell, NewImage image, QWidget* parent)
     : CScopeFrame(WindowKind::Image, shell, new CScopeView(ViewKind::Still, std::make_unique<StillImage>()), parent)
 {
-    StillImage& still = *View()->Still();
+    LoadImageIntoView(*View(), std::move(image));
+}
+
+void LoadImageIntoView(CScopeView& view, NewImage image)
+{
+    StillImage& still = *view.Still();
     still.Load(std::move(image.image), std::move(image.info));
     still.SetCalibrationScale(image.scale);
     if (image.path.isEmpty())
@@ -103,5 +108,5 @@ CImageFrame::CImageFrame(Shell& shell, NewImage image, QWidget* parent)
         still.MarkUnsaved();
     else
         still.MarkSaved();
-    if (image.zoom) View()->SetZoomRatio(*image.zoom);
+    if (image.zoom) view.SetZoomRatio(*image.zoom);
 }

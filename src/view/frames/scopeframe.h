@@ -40,3 +40,6 @@ class CImageFrame : public CScopeFrame {
 public:
     CImageFrame(Shell& shell, NewImage image, QWidget* parent = nullptr);
 };
+
+// Hands a new image to a view of stills; its history begins with it.
+void LoadImageIntoView(CScopeView& view, NewImage image);

@@ -56,7 +56,7 @@ QWidget* CSerFrame::MakeNumber()
 void CSerFrame::Play(bool on)
 {
     if (on == IsPlaying()) return;
-    if (on) ShowFrame(m_wanted + 1 == FrameCount() ? 0 : m_wanted);
+    if (on) ShowFrame(m_requested + 1 == FrameCount() ? 0 : m_requested);
     if (on)
         m_clock.start();
     else
@@ -66,33 +66,33 @@ void CSerFrame::Play(bool on)
 
 void CSerFrame::ShowFrame(int index)
 {
-    Want(index);
-    m_playedFrom = m_wanted;
+    RequestFrame(index);
+    m_playedFrom = m_requested;
     m_playing.start();
 }
 
 void CSerFrame::OnClock()
 {
-    Want(m_playedFrom + int(double(m_playing.elapsed()) * m_rate / 1000));
-    if (m_wanted + 1 < FrameCount()) return;
+    RequestFrame(m_playedFrom + int(double(m_playing.elapsed()) * m_rate / 1000));
+    if (m_requested + 1 < FrameCount()) return;
     Play(false);
     if (Loops()) Play(true);
 }
 
-void CSerFrame::Want(int index)
+void CSerFrame::RequestFrame(int index)
 {
-    m_wanted = std::clamp(index, 0, FrameCount() - 1);
-    ShowPosition(m_wanted);
+    m_requested = std::clamp(index, 0, FrameCount() - 1);
+    ShowPosition(m_requested);
     const QSignalBlocker number(m_number);
-    m_number->setValue(m_wanted + 1);
+    m_number->setValue(m_requested + 1);
     Read();
 }
 
 void CSerFrame::Read()
 {
-    if (m_reading || m_wanted == m_shown) return;
+    if (m_reading || m_requested == m_shown) return;
     m_reading = true;
-    const int index = m_wanted;
+    const int index = m_requested;
     GetShell().GetServices().jobs.Run(
         this, [reader = m_reader, index](Progress&) { return reader->ReadFrame(index); },
         [this, index](JobResult<PackedDib> frame) {

@@ -16,9 +16,9 @@ public:
     CSerFrame(Shell& shell, const QString& path, QWidget* parent = nullptr); // throws a Failure
 
     void ShowFrame(int index); // brought into the range of frames
-    int Index() const { return m_wanted; }
+    int Index() const { return m_requested; }
     int FrameCount() const;
-    void Step(int frames) override { ShowFrame(m_wanted + frames); }
+    void Step(int frames) override { ShowFrame(m_requested + frames); }
     void Play(bool on) override;
     bool IsPlaying() const override { return m_clock.isActive(); }
 
@@ -27,12 +27,12 @@ protected:
 
 private:
     QWidget* MakeNumber();
-    void Want(int index);
+    void RequestFrame(int index);
     void OnClock();
     void Read();
 
     std::shared_ptr<SerReader> m_reader;
-    int m_wanted = 0;
+    int m_requested = 0;
     int m_shown = 0;
     bool m_reading = false;
     double m_rate;           // frames a second

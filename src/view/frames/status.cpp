@@ -43,7 +43,8 @@ void RegisterStatusFields(CommandTable& table)
 {
     for (const StatusField& row : {
              // Comes and goes: first, so that the others stay in place.
-             StatusField{.id = kSaveNoticeField, .windows = kWindows, .widest = "", .doubleClick = OpenNoticeFolder},
+             StatusField{
+                 .id = kSaveNoticeField, .windows = kWindows, .sampleText = "", .doubleClick = OpenNoticeFolder},
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},
              StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},
@@ -54,7 +55,7 @@ void RegisterStatusFields(CommandTable& table)
         table.Add(row);
 }
 
-QString PixelReadout(const CScopeView& view, QPointF image)
+QString FormatPixelReadout(const CScopeView& view, QPointF image)
 {
     constexpr double kAlmost = 1e-6; // on screens with fractions, whole pixels are only nearly met
     const int x = int(std::floor(image.x() + kAlmost)), y = int(std::floor(image.y() + kAlmost));

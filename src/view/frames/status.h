@@ -13,4 +13,4 @@ enum : int { Pixel = 150, Zoom = 152, Depth = 153, Size = 154, Selection = 155 }
 void RegisterStatusFields(CommandTable& table);
 
 // Position and value of the pixel below the pointer, in the image's own range.
-QString PixelReadout(const CScopeView& view, QPointF image);
+QString FormatPixelReadout(const CScopeView& view, QPointF image);

@@ -54,7 +54,7 @@ int CurrentStep(const Target& target)
     return target.view && target.view->Still() ? HistoryOf(target).Current() : -1;
 }
 
-// Those that only layers have a use for.
+// Those that the image itself has no use for.
 void AddLayerCommands(CommandTable& table)
 {
     const struct {
@@ -67,17 +67,15 @@ void AddLayerCommands(CommandTable& table)
     } rows[] = {{57635, "ids_menucut", EditAction::Cut, 200, "edit-cut", QKeySequence::Cut},
                 {30231, "ids_menudelete", EditAction::Delete, 220, "edit-delete", QKeySequence::Delete}};
     for (const auto& row : rows)
-        table.Add(Command{
-            .id = Id(row.number),
-            .text = row.text,
-            .menu = "edit",
-            .order = row.order,
-            .windows = kViews,
-            .run = EditCommand(row.action),
-            .enabled = [action = row.action](const Target& target) { return target.view->LayerFor(action) != nullptr; },
-            .icon = row.icon,
-            .keys = {row.key},
-            .editions = Editions::Microscope});
+        table.Add(Command{.id = Id(row.number),
+                          .text = row.text,
+                          .menu = "edit",
+                          .order = row.order,
+                          .run = EditCommand(row.action),
+                          .enabled = EditEnabled(row.action),
+                          .icon = row.icon,
+                          .keys = {row.key},
+                          .editions = Editions::Microscope});
 }
 
 void AddEditCommands(CommandTable& table)
@@ -109,25 +107,20 @@ void AddEditCommands(CommandTable& table)
              .text = "ids_selectall",
              .menu = "edit",
              .order = 300,
-             .windows = kViews,
              .run = EditCommand(EditAction::SelectAll,
                                 [](const Target& target) {
                                     target.view->SetSelection(QRectF(QPointF(), target.view->Source().Size()));
                                 }),
-             .enabled = HasImage,
+             .enabled = EditEnabled(EditAction::SelectAll, HasImage),
              .icon = "edit-select-all",
              .keys = {QKeySequence::SelectAll}},
              Command{.id = Id(30777),
              .text = "ids_selectnone",
              .menu = "edit",
              .order = 310,
-             .windows = kViews,
              .run = EditCommand(EditAction::SelectNone,
                                 [](const Target& target) { target.view->SetSelection(std::nullopt); }),
-             .enabled =
-                         [](const Target& target) {
-                             return HasSelection(target) || target.view->LayerFor(EditAction::SelectNone);
-                         },
+             .enabled = EditEnabled(EditAction::SelectNone, HasSelection),
              .icon = "edit-select-none",
              .keys = {QKeySequence(Qt::CTRL | Qt::Key_D)}},
              Command{.id = Id(33001),

@@ -24,11 +24,11 @@ ZoomBox::ZoomBox(Shell& shell, QWidget* parent) : QComboBox(parent), m_front(she
         addItem(PercentText(percent));
     connect(this, &QComboBox::textActivated, this, &ZoomBox::Apply);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] { Apply(currentText()); });
-    connect(&m_front, &FrontView::Changed, this, &ZoomBox::Follow);
-    Follow(m_front.Get());
+    connect(&m_front, &FrontView::Changed, this, &ZoomBox::SetView);
+    SetView(m_front.Get());
 }
 
-void ZoomBox::Follow(CScopeView* view)
+void ZoomBox::SetView(CScopeView* view)
 {
     if (view) connect(view, &CScopeView::ViewChanged, this, &ZoomBox::ShowZoom, Qt::UniqueConnection);
     setEnabled(view);

@@ -14,7 +14,7 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    void Follow(CScopeView* view);
+    void SetView(CScopeView* view);
     void ShowZoom();
     void Apply(const QString& text);
 

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr IntSetting kStart{.section = "Auto", .name = "SeqStart", .standard = 1, .min = 0};
+constexpr IntSetting kStart{.section = "Auto", .name = "SeqStart", .defaultValue = 1, .min = 0};
 constexpr BoolSetting kStartsWith{"Auto", "SeqEnable"};
 constexpr IntSetting kSubfolder{"Auto", "Subdir"};
 constexpr TextSetting kFolder{"Auto", "Path"};

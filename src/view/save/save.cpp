@@ -44,6 +44,14 @@ bool HoldsOnlyThis(const QString& path, bool astronomy)
     return format && format->id != ImageFormat::Dng && HoldsOnePicture(path);
 }
 
+bool SaveToOrigin(CScopeView& view)
+{
+    const Picture picture(view);
+    view.Still()->GetSaveBack()(picture.image, picture.info);
+    view.Still()->MarkSaved(picture.version);
+    return true;
+}
+
 // The name that the file dialog proposes.
 QString ProposedPath(const CScopeView& view, bool astronomy)
 {
@@ -68,7 +76,7 @@ SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
 }
 
 // The name as the user wants it; empty when he thought better of saving.
-QString AskForName(Shell& shell, const QString& path)
+QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
 {
     Naming& naming = shell.GetNaming();
     if (!naming.renameQuickSave) return path;
@@ -85,7 +93,7 @@ void WriteNewFile(SaveRun& run, CScopeView& view, const Picture& picture, SavePl
     while (!ReserveFile(place.path))
         place.path = FreePath(place.path);
     try {
-        run.Write(view, picture, place);
+        run.SaveImageToPath(view, picture, place);
     } catch (...) {
         DropReservedFile(place.path);
         throw;
@@ -109,7 +117,7 @@ QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
     const QString folder = naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
     const QString path = naming.BuildAutoSavePath({.folder = folder, .raw = picture.info.capture.raw});
     SavePlace place = AutomaticPlace(shell, picture, path);
-    place.path = AskForName(shell, place.path);
+    place.path = ShowQuickSaveRenameDialog(shell, place.path);
     if (place.path.isEmpty()) return {};
     SaveRun run(shell, 1);
     WriteNewFile(run, view, picture, place);
@@ -195,12 +203,13 @@ bool CanSave(const CScopeView& view)
 bool Save(Shell& shell, CScopeView& view)
 {
     const StillImage* document = DocumentOf(view);
+    if (document && document->GetSaveBack()) return Succeeds([&view] { return SaveToOrigin(view); });
     const bool astronomy = shell.GetServices().Astronomy();
     if (!document || !HoldsOnlyThis(document->Path(), astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
         const Picture picture(view);
         const auto place = ConfirmSavePlace(shell, picture.image, picture.info, document->Path());
-        if (place) SaveRun(shell, 1).Write(view, picture, *place);
+        if (place) SaveRun(shell, 1).SaveImageToPath(view, picture, *place);
         return place.has_value();
     });
 }
@@ -210,7 +219,7 @@ bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
     const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
     const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
     if (!place) return false;
-    SaveRun(shell, 1).Write(view, picture, *place);
+    SaveRun(shell, 1).SaveImageToPath(view, picture, *place);
     if (view.Kind() == ViewKind::Live) ShowSavedNotice(shell, place->path); // no window bears its name
     return true;
 }

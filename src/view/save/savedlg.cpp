@@ -21,11 +21,13 @@
 namespace {
 
 constexpr TextSetting kLastFolder{"SaveOptions", "Folder"};
-constexpr IntSetting kLastFormat{
-    .section = "SaveOptions", .name = "Format", .standard = ImageFormat::Tiff, .astronomy = ImageFormat::Png};
+constexpr IntSetting kLastFormat{.section = "SaveOptions",
+                                 .name = "Format",
+                                 .defaultValue = ImageFormat::Tiff,
+                                 .astronomyDefault = ImageFormat::Png};
 
 constexpr IntSetting kLastRawFormat{
-    .section = "SaveOptions", .name = "RawFormat", .standard = ImageFormat::Dng, .astronomy = kFitsFileType};
+    .section = "SaveOptions", .name = "RawFormat", .defaultValue = ImageFormat::Dng, .astronomyDefault = kFitsFileType};
 
 const IntSetting& LastFormat(bool raw)
 {

@@ -61,8 +61,8 @@ SaveOptions LoadSaveOptions(const Profile& profile, int format)
         LoadRawFileOptions(profile, options);
         return options;
     }
-    const auto read = [&](const char* what, int standard, int min, int max) {
-        return std::clamp(profile.GetProfileInt(kSection, SettingName(format, what), standard), min, max);
+    const auto read = [&](const char* what, int defaultValue, int min, int max) {
+        return std::clamp(profile.GetProfileInt(kSection, SettingName(format, what), defaultValue), min, max);
     };
     const FormatChoices choices = ChoicesOf(format);
     if (choices.quality) options.quality = read("Quality", options.quality, 1, 100);

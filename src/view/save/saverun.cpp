@@ -18,7 +18,7 @@ namespace {
 class SavingLayer : public ViewLayer {
 public:
     SavingLayer() : ViewLayer(LayerOrder::Grid) {}
-    void Paint(QPainter&, const ViewMap&, bool) override {}
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     bool MayClose() override { return false; }
 };
 
@@ -56,7 +56,7 @@ PackedDib FinishCapture(const Profile& profile, const CScopeView& view, const Pa
 {
     PackedDib picture = image;
     if (monochrome && profile.Get(ViewSettings::kCaptureMono)) DibToGray(picture);
-    picture = view.WithLayers(picture);
+    picture = view.BurnMeasurements(picture);
     if (view.SelectedPixels()) picture = DibCopyRect(picture, KeptPart(view, image));
     constexpr double kInch = 0.0254;
     if (const int dpi = profile.Get(ViewSettings::kCaptureDpi); dpi > 0) {
@@ -116,7 +116,7 @@ SaveRun::SaveRun(Shell& shell, int count)
 {
 }
 
-void SaveRun::Write(CScopeView& view, const Picture& picture, const SavePlace& place)
+void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const SavePlace& place)
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();

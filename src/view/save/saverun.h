@@ -32,7 +32,7 @@ public:
     SaveRun(Shell& shell, int count);
 
     // Returns when the file is there; throws a Failure, or Cancelled, when it isn't.
-    void Write(CScopeView& view, const Picture& picture, const SavePlace& place);
+    void SaveImageToPath(CScopeView& view, const Picture& picture, const SavePlace& place);
 
 private:
     Shell& m_shell;

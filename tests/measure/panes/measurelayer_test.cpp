@@ -31,7 +31,7 @@ public:
     double Scale() const override { return 1000; }
     void Paint(QPainter&, const ViewMap&, const QRectF&) override {}
     PackedDib Copy(CaptureInfo*) const override { return Gray(100, 80); }
-    bool TakeStill(const HandOver& handOver) override
+    bool TakeStill(const StillCallback& handOver) override
     {
         handOver(Gray(200, 160), {});
         return true;

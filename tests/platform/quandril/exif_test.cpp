@@ -17,7 +17,7 @@ CaptureInfo FullCapture()
     capture.longitude = 151'215'297;
     capture.timestamp = 9'007'199'254'740'993; // more than a double holds
     capture.frameNumber = 4'000'000'000u;
-    capture.imageIdWanted = true;
+    capture.writeImageId = true;
     capture.originalTime = QStringLiteral("2024-05-06T07:08:09");
     capture.digitisedTime = QStringLiteral("2024-05-06T07:08:10");
     capture.model = QStringLiteral("Cam 12");

@@ -59,7 +59,7 @@ TEST_F(Compare, TheOnlyPossibilityIsTicked)
 TEST_F(Compare, PanesShareZoomPositionAndPointer)
 {
     const QList<CScopeView*> views{Open(3000, 2000), Open(3000, 2000)};
-    m_shell.AddWindow(new CCompareFrame(m_shell, views));
+    m_shell.CreateChildFrame(new CCompareFrame(m_shell, views));
     m_shell.Window()->show();
     const QList<CScopeView*> panes = Panes();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(m_shell.Window()));
@@ -75,21 +75,20 @@ TEST_F(Compare, PanesShareZoomPositionAndPointer)
     const QPoint at(50, 60);
     const QImage before = panes[0]->viewport()->grab().toImage();
     QTest::mouseMove(panes[1]->viewport(), at);
-    QTest::qWait(10);
-    EXPECT_NE(panes[0]->viewport()->grab().toImage().pixel(at), before.pixel(at)) << "the other pane marks the place";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return panes[0]->viewport()->grab().toImage().pixel(at) != before.pixel(at); }))
+        << "the other pane marks the place";
 }
 
 TEST_F(Compare, EndsWithItsImages)
 {
     for (const bool crop : {true, false}) {
         const QList<CScopeView*> views{Open(800), Open(800)};
-        m_shell.AddWindow(new CCompareFrame(m_shell, views));
+        m_shell.CreateChildFrame(new CCompareFrame(m_shell, views));
         ASSERT_TRUE(IsShown());
         if (crop)
             views[1]->Still()->Edit(u"crop"_s, [](PackedDib& image) { return DibCrop(image, {0, 0, 10, 10}); });
         else
             m_shell.CloseWindow(m_shell.Windows()[m_shell.Windows().size() - 2]);
-        QTest::qWait(1);
-        EXPECT_FALSE(IsShown());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !IsShown(); }));
     }
 }

@@ -72,13 +72,13 @@ TEST(ScopeFrame, ReadsPixelsInTheirOwnRange)
 {
     FakeShell shell;
     CScopeView* view = shell.OpenImageWindow({.image = Gray(12, 4000)});
-    EXPECT_EQ(PixelReadout(*view, {3.9, 5.1}), QStringLiteral("3, 5   Gray 4000"));
-    EXPECT_EQ(PixelReadout(*view, {40, 5}), QString()); // just beside the image
+    EXPECT_EQ(FormatPixelReadout(*view, {3.9, 5.1}), QStringLiteral("3, 5   Gray 4000"));
+    EXPECT_EQ(FormatPixelReadout(*view, {40, 5}), QString()); // just beside the image
     PackedDib color(4, 4, 24);
     std::fill_n(color.EditBits(), 48, uint8_t(0));
     color.EditBits()[3 * 12 + 1] = 99;
     view = shell.OpenImageWindow({.image = color});
-    EXPECT_EQ(PixelReadout(*view, {0, 0}), QStringLiteral("0, 0   R 0  G 99  B 0"));
+    EXPECT_EQ(FormatPixelReadout(*view, {0, 0}), QStringLiteral("0, 0   R 0  G 99  B 0"));
 }
 
 TEST(ScopeFrame, PanesFollowTheWindowInFront)
@@ -150,7 +150,7 @@ TEST(SerFrame, ShowsTheNewestFrameAskedFor)
 {
     FakeShell shell;
     auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 40));
-    shell.AddWindow(frame);
+    shell.CreateChildFrame(frame);
     const auto shown = [&] { return int(frame->View()->Still()->Image().Row(0)[0]); };
     EXPECT_EQ(shown(), 0);
     EXPECT_FALSE(frame->NeedsSaving() || frame->View()->CanEditImage());
@@ -170,7 +170,7 @@ TEST(SerFrame, PlaysToTheEnd)
 {
     FakeShell shell;
     auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 4));
-    shell.AddWindow(frame);
+    shell.CreateChildFrame(frame);
     frame->ShowFrame(3);
     frame->Play(true); // from the start again
     EXPECT_EQ(frame->Index(), 0);

@@ -191,6 +191,27 @@ TEST_F(Saving, AWindowStaysOpenWhileItsImageIsWritten)
     EXPECT_TRUE(view.MayClose());
 }
 
+TEST_F(Saving, AnImageFromElsewhereIsSavedBackUntilItHasAFile)
+{
+    CScopeView& view = Open({});
+    PackedDib stored;
+    bool fails = true;
+    view.Still()->SetSaveBack([&](const PackedDib& image, const ImageInfo&) {
+        if (std::exchange(fails, false)) throw Failure("ids_errordata");
+        stored = image;
+    });
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_TRUE(view.Still()->IsModified());
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_FALSE(view.Still()->IsModified());
+    EXPECT_TRUE(stored.SharesWith(view.Still()->Image()));
+
+    stored = {};
+    ASSERT_TRUE(QuickSave(m_shell, view));
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_TRUE(stored.IsNull());
+}
+
 TEST_F(Saving, CancelLeavesTheOldFile)
 {
     CScopeView& view = Open(u"cell.png"_s);
