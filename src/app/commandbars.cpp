@@ -18,6 +18,47 @@ void SetText(QAction& action, const QString& text)
     const QString key = action.shortcut().toString(QKeySequence::NativeText);
     action.setToolTip(key.isEmpty() ? action.iconText() : QStringLiteral("%1 (%2)").arg(action.iconText(), key));
 }
+
+// The commands of a menu and its submenus. Their tips name their menu: "3 Points" alone says nothing on a toolbar.
+QList<QAction*> CommandsOf(const QMenu& menu)
+{
+    QList<QAction*> commands;
+    for (QAction* action : menu.actions()) {
+        if (const QMenu* submenu = QMenu::menuInAction(action)) {
+            commands += CommandsOf(*submenu);
+        } else if (!action->isSeparator()) {
+            action->setToolTip(QStringLiteral("%1: %2").arg(menu.menuAction()->iconText(), action->iconText()));
+            commands += action;
+        }
+    }
+    return commands;
+}
+
+// Shows the command of the menu that was checked last, however it was chosen.
+void AddDropDownButton(QToolBar& bar, QMenu& menu, const char* name)
+{
+    auto* button = new QToolButton;
+    button->setObjectName(QLatin1String(name));
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setIconSize(bar.iconSize());
+    button->setMenu(&menu);
+    button->setPopupMode(QToolButton::MenuButtonPopup);
+    const QList<QAction*> commands = CommandsOf(menu);
+    button->setDefaultAction(commands.first());
+    for (QAction* action : commands)
+        QObject::connect(action, &QAction::toggled, button, [button, action](bool checked) {
+            if (checked) button->setDefaultAction(action);
+        });
+    bar.addWidget(button);
+}
+
+void AddButton(QToolBar& bar, QAction* action)
+{
+    bar.addAction(action);
+    auto* button = qobject_cast<QToolButton*>(bar.widgetForAction(action));
+    if (button && action->menu()) button->setPopupMode(QToolButton::InstantPopup);
+}
 } // namespace
 
 CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target)
@@ -27,6 +68,8 @@ CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& 
         m_actions.push_back(MakeAction(command));
     BuildMenus();
     BuildToolBar(shell);
+    for (const ToolBarRow& row : table.ToolBars())
+        BuildToolBar(row);
 }
 
 QAction* CommandBars::MakeAction(const Command& command)
@@ -79,6 +122,7 @@ bool CommandBars::BuildMenu(QMenu& menu, const char* name)
                                  if (BuildMenu(*inner, row.name)) menu.addMenu(inner);
                              }});
     AddInOrder(std::move(items), [&menu] { menu.addSeparator(); });
+    m_menus[name] = &menu;
     return !menu.isEmpty();
 }
 
@@ -92,14 +136,29 @@ void CommandBars::BuildToolBar(Shell& shell)
     std::vector<PlacedItem> items;
     for (size_t i = 0; i < m_actions.size(); ++i)
         if (const Command& command = m_table.Commands()[i]; command.toolbar > 0)
-            items.push_back({command.toolbar, [this, action = m_actions[i]] {
-                                 m_toolbar->addAction(action);
-                                 auto* button = qobject_cast<QToolButton*>(m_toolbar->widgetForAction(action));
-                                 if (button && action->menu()) button->setPopupMode(QToolButton::InstantPopup);
-                             }});
+            items.push_back({command.toolbar, [this, action = m_actions[i]] { AddButton(*m_toolbar, action); }});
     for (const ToolWidget& row : m_table.ToolWidgets())
         items.push_back({row.toolbar, [this, &row, &shell] { m_toolbar->addWidget(row.create(shell)); }});
     AddInOrder(std::move(items), [this] { m_toolbar->addSeparator(); });
+}
+
+void CommandBars::BuildToolBar(const ToolBarRow& row)
+{
+    auto* bar = new QToolBar(glossan_string(row.title), &m_window);
+    bar->setObjectName(QLatin1String(row.title));
+    bar->setIconSize(m_toolbar->iconSize());
+    m_window.addToolBarBreak();
+    m_window.addToolBar(bar);
+
+    std::vector<PlacedItem> items;
+    for (const ToolBarRow::Button& button : row.buttons)
+        items.push_back({button.order, [this, bar, &button] {
+                             if (const auto* menu = std::get_if<const char*>(&button.content))
+                                 AddDropDownButton(*bar, *m_menus.value(*menu), *menu);
+                             else
+                                 AddButton(*bar, ActionOf(std::get<CommandId>(button.content)));
+                         }});
+    AddInOrder(std::move(items), [bar] { bar->addSeparator(); });
 }
 
 void CommandBars::Update()

@@ -7,9 +7,10 @@
 
 class QAction;
 class QMainWindow;
+class QMenu;
 class QToolBar;
 
-// The menu bar, the main toolbar and the keys of a window, made from the command table: one QAction for each command.
+// The menu bar, the toolbars and the keys of a window, made from the command table: one QAction for each command.
 class CommandBars : public QObject {
     Q_OBJECT
 public:
@@ -27,10 +28,12 @@ private:
     void BuildMenus();
     bool BuildMenu(QMenu& menu, const char* name);
     void BuildToolBar(Shell& shell);
+    void BuildToolBar(const ToolBarRow& row);
 
     QMainWindow& m_window;
     const CommandTable& m_table;
     std::function<Target()> m_target;
     std::vector<QAction*> m_actions; // one for each command, in the order of the table
+    QHash<QByteArray, QMenu*> m_menus; // by MenuRow::name
     QToolBar* m_toolbar;
 };

@@ -228,7 +228,8 @@ void CMainFrame::SetFullScreen(bool on)
         SaveLayout();
         for (QDockWidget* dock : findChildren<QDockWidget*>())
             dock->hide();
-        m_bars->MainToolBar()->hide();
+        for (QToolBar* bar : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly))
+            bar->hide();
     } else {
         restoreState(m_services.profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
     }

@@ -30,7 +30,12 @@ StatusFields::StatusFields(QStatusBar& bar, const CommandTable& table, Shell& sh
         if (row.doubleClick)
             QObject::connect(label, &CStatusLabel::DoubleClicked,
                              [&row, &shell] { Guarded([&] { row.doubleClick(shell); }); });
-        bar.addPermanentWidget(label);
+        if (row.isPrompt) {
+            label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long one never widens the window
+            bar.addWidget(label, 1);
+        } else {
+            bar.addPermanentWidget(label);
+        }
         m_fields.push_back({&row, label});
     }
 }

@@ -42,6 +42,11 @@ void CommandTable::Add(ToolWidget row)
     if (Has(row.editions)) m_toolWidgets.push_back(std::move(row));
 }
 
+void CommandTable::Add(ToolBarRow row)
+{
+    if (Has(row.editions)) m_toolBars.push_back(std::move(row));
+}
+
 void CommandTable::Add(StatusField row)
 {
     if (Has(row.editions)) m_statusFields.push_back(std::move(row));

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <variant>
 #include <vector>
 
 class QMenu;
@@ -76,6 +77,18 @@ struct ToolWidget {
     Editions editions = Editions::Both;
 };
 
+// A further toolbar, in a row below the main one.
+struct ToolBarRow {
+    struct Button {
+        int order; // a line separates different hundreds
+        // The name of a menu gives a drop-down button of its commands, which repeats the one that was used last.
+        std::variant<CommandId, const char*> content;
+    };
+    const char* title; // "ids_" key
+    std::vector<Button> buttons;
+    Editions editions = Editions::Both;
+};
+
 // A field of the status bar, shown while one of its kinds of window is in front.
 struct StatusField {
     int id;
@@ -84,6 +97,7 @@ struct StatusField {
     std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
     Editions editions = Editions::Both;
     std::function<void(Shell&)> doubleClick = nullptr;
+    bool isPrompt = false; // stands at the left, in the room that the others leave
 };
 
 // A pane that docks at the main window's edges. Made once, hidden or shown by the user.
@@ -139,6 +153,7 @@ public:
     void Add(MenuRow row);
     void Add(Command row);
     void Add(ToolWidget row);
+    void Add(ToolBarRow row);
     void Add(StatusField row);
     void Add(PaneRow row);
     void Add(PreferenceRow row);
@@ -148,6 +163,7 @@ public:
     const std::vector<MenuRow>& Menus() const { return m_menus; }
     const std::vector<Command>& Commands() const { return m_commands; }
     const std::vector<ToolWidget>& ToolWidgets() const { return m_toolWidgets; }
+    const std::vector<ToolBarRow>& ToolBars() const { return m_toolBars; }
     const std::vector<StatusField>& StatusFields() const { return m_statusFields; }
     const std::vector<PaneRow>& Panes() const { return m_panes; }
     const std::vector<PreferenceRow>& Preferences() const { return m_preferences; }
@@ -162,6 +178,7 @@ private:
     std::vector<MenuRow> m_menus;
     std::vector<Command> m_commands;
     std::vector<ToolWidget> m_toolWidgets;
+    std::vector<ToolBarRow> m_toolBars;
     std::vector<StatusField> m_statusFields;
     std::vector<PaneRow> m_panes;
     std::vector<PreferenceRow> m_preferences;

@@ -17,6 +17,7 @@ public:
     bool AddPoint(QPoint at, Qt::KeyboardModifiers keys) override;
     DrawingEnd RemoveLastPoint() override;
     bool IsComplete() const override;
+    bool HasInnerRing() const { return m_innerFrom != kNoInner; } // the outer one is closed
 
     // Corners of a finished polygon or curve.
     bool HasEditableVertices() const;

@@ -6,6 +6,7 @@
 #include "measure/panes/measurelayer.h"
 #include "measure/panes/objectdialogs.h"
 #include "measure/panes/register.h"
+#include "measure/panes/toolprompt.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
@@ -55,7 +56,9 @@ bool HasObjects(const Target& target)
 
 using M = MeasureMode;
 
-constexpr struct {
+constexpr int kCustomObjectCommand = 32000, kScaleBarCommand = 31439;
+
+constexpr struct ToolRow {
     M mode;
     int number;
     const char* menu;
@@ -133,6 +136,11 @@ void AddMenus(CommandTable& table)
         table.Add(row);
 }
 
+bool IsInUse(const Target& target, Measuring& measuring, MeasureMode mode)
+{
+    return target.view && target.view->Mode() == MouseMode::Measure && measuring.Tool().GetMeasureMode() == mode;
+}
+
 void AddTools(CommandTable& table, Measuring& measuring)
 {
     for (const auto& row : kTools)
@@ -144,22 +152,8 @@ void AddTools(CommandTable& table, Measuring& measuring)
                           .run = [mode = row.mode](const Target& target) { LayerOf(target)->Measure(mode); },
                           .enabled = row.mode == M::Select ? HasLayers : HasImage,
                           .checked =
-                              [mode = row.mode, &measuring](const Target& target) {
-                                  return target.view && target.view->Mode() == MouseMode::Measure &&
-                                         measuring.Tool().GetMeasureMode() == mode;
-                              },
-                          .icon = row.icon,
-                          .toolbar = row.mode == M::Select ? 520 : 0});
-    table.Add(Command{.id = Id(33040),
-                      .text = "ids_menumeasure",
-                      .windows = kMeasured,
-                      .enabled = HasImage,
-                      .icon = "tool-measure",
-                      .toolbar = 530,
-                      .fill = [&table](QMenu& menu, const Target& target) {
-                          qDeleteAll(menu.findChildren<QMenu*>(Qt::FindDirectChildrenOnly)); // of the last time
-                          FillMenu(menu, table, "measure", target);
-                      }});
+                              [mode = row.mode, &measuring](const Target& target) { return IsInUse(target, measuring, mode); },
+                          .icon = row.icon});
 }
 
 // The user's own kinds of objects.
@@ -169,12 +163,14 @@ void AddOwnTools(CommandTable& table, Measuring& measuring)
     {
         return measuring.Definitions().Get().objectTypes;
     };
-    table.Add(Command{.id = Id(32000),
+    table.Add(Command{.id = Id(kCustomObjectCommand),
                       .text = "ids_menucustom",
                       .menu = "measure",
                       .order = 280,
                       .windows = kMeasured,
                       .enabled = [=](const Target& target) { return HasImage(target) && !types().empty(); },
+                      .checked = [&](const Target& target) { return IsInUse(target, measuring, M::CustomObject); },
+                      .icon = "measure-custom",
                       .fill =
                           [=, &measuring](QMenu& menu, const Target& target) {
                               for (const CustomObjectType& type : types()) {
@@ -187,6 +183,41 @@ void AddOwnTools(CommandTable& table, Measuring& measuring)
                                       [guid = type.guid, layer = LayerOf(target)] { layer->MeasureCustom(guid); });
                               }
                           }});
+}
+
+void AddToolBar(CommandTable& table, Measuring& measuring)
+{
+    const auto tool = [](MeasureMode mode) { return Id(std::ranges::find(kTools, mode, &ToolRow::mode)->number); };
+    table.Add(ToolBarRow{"ids_measuretoolbar",
+                         {{100, tool(M::Select)},
+                          {200, tool(M::Point)},
+                          {210, "measure.line"},
+                          {220, "measure.line3"},
+                          {230, "measure.parallel"},
+                          {240, "measure.vertical"},
+                          {250, "measure.angle"},
+                          {260, "measure.curve"},
+                          {300, "measure.rectangle"},
+                          {310, "measure.polygon"},
+                          {320, "measure.ellipse"},
+                          {330, "measure.circle"},
+                          {340, tool(M::Arc)},
+                          {350, "measure.annulus"},
+                          {360, "measure.twocircles"},
+                          {400, "measure.extras"},
+                          {410, Id(kCustomObjectCommand)},
+                          {500, tool(M::Arrow)},
+                          {510, tool(M::Text)},
+                          {520, Id(kScaleBarCommand)}}});
+    table.Add(StatusField{.id = kToolPromptField,
+                          .windows = kMeasured,
+                          .widest = "",
+                          .text =
+                              [&measuring](const Target& target) {
+                                  const bool isOn = HasImage(target) && target.view->Mode() == MouseMode::Measure;
+                                  return isOn ? ToolPrompt(measuring, DocOf(target)) : QString();
+                              },
+                          .isPrompt = true});
 }
 
 // ---- What happens to objects
@@ -208,7 +239,7 @@ void InsertScaleBar(const Target& target, const MeasureSettings& settings)
 
 void AddObjectCommands(CommandTable& table, const Measuring& measuring)
 {
-    table.Add(Command{.id = Id(31439),
+    table.Add(Command{.id = Id(kScaleBarCommand),
                       .text = "ids_menuscalebar",
                       .menu = "measure",
                       .order = 320,
@@ -366,6 +397,7 @@ void RegisterMeasurePanes(CommandTable& table, Measuring& measuring)
     AddMenus(table);
     AddTools(table, measuring);
     AddOwnTools(table, measuring);
+    AddToolBar(table, measuring);
     AddObjectCommands(table, measuring);
     AddLayerCommands(table);
     AddFileCommands(table);

@@ -85,6 +85,7 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
     });
     connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
+    connect(&measuring.Tool(), &ToolMode::Changed, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&measuring, &Measuring::SettingsChanged, this, [this] {
         OnViewChanged(); // the labels may have another font
         OnSourceChanged(SourceChange::Calibration);
@@ -319,6 +320,7 @@ bool MeasureLayer::MouseMove(const LayerMouse& mouse)
 bool MeasureLayer::MouseRelease(const LayerMouse& mouse)
 {
     if (!IsOn()) return false;
+    m_shell.UpdateCommandUi(); // the prompt of the next step
     if (mouse.button == Qt::LeftButton) {
         m_isPressed = false;
         m_tool->OnLButtonUp(ToolMouseOf(mouse));
