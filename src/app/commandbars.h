@@ -16,8 +16,7 @@ class CommandBars : public QObject {
 public:
     CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target);
 
-    void Update(); // enabled, checked and changing texts
-    QToolBar* MainToolBar() const { return m_toolbar; }
+    void Update();                         // enabled, checked and changing texts
     QAction* ActionOf(CommandId id) const; // null when there is no such command
 
 signals:
@@ -33,7 +32,7 @@ private:
     QMainWindow& m_window;
     const CommandTable& m_table;
     std::function<Target()> m_target;
-    std::vector<QAction*> m_actions; // one for each command, in the order of the table
+    std::vector<QAction*> m_actions;   // one for each command, in the order of the table
     QHash<QByteArray, QMenu*> m_menus; // by MenuRow::name
     QToolBar* m_toolbar;
 };

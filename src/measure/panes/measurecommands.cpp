@@ -144,16 +144,16 @@ bool IsInUse(const Target& target, Measuring& measuring, MeasureMode mode)
 void AddTools(CommandTable& table, Measuring& measuring)
 {
     for (const auto& row : kTools)
-        table.Add(Command{.id = Id(row.number),
-                          .text = row.text,
-                          .menu = row.menu,
-                          .order = row.order,
-                          .windows = kMeasured,
-                          .run = [mode = row.mode](const Target& target) { LayerOf(target)->Measure(mode); },
-                          .enabled = row.mode == M::Select ? HasLayers : HasImage,
-                          .checked =
-                              [mode = row.mode, &measuring](const Target& target) { return IsInUse(target, measuring, mode); },
-                          .icon = row.icon});
+        table.Add(Command{
+            .id = Id(row.number),
+            .text = row.text,
+            .menu = row.menu,
+            .order = row.order,
+            .windows = kMeasured,
+            .run = [mode = row.mode](const Target& target) { LayerOf(target)->Measure(mode); },
+            .enabled = row.mode == M::Select ? HasLayers : HasImage,
+            .checked = [mode = row.mode, &measuring](const Target& target) { return IsInUse(target, measuring, mode); },
+            .icon = row.icon});
 }
 
 // The user's own kinds of objects.
@@ -189,29 +189,16 @@ void AddToolBar(CommandTable& table, Measuring& measuring)
 {
     const auto tool = [](MeasureMode mode) { return Id(std::ranges::find(kTools, mode, &ToolRow::mode)->number); };
     table.Add(ToolBarRow{"ids_measuretoolbar",
-                         {{100, tool(M::Select)},
-                          {200, tool(M::Point)},
-                          {210, "measure.line"},
-                          {220, "measure.line3"},
-                          {230, "measure.parallel"},
-                          {240, "measure.vertical"},
-                          {250, "measure.angle"},
-                          {260, "measure.curve"},
-                          {300, "measure.rectangle"},
-                          {310, "measure.polygon"},
-                          {320, "measure.ellipse"},
-                          {330, "measure.circle"},
-                          {340, tool(M::Arc)},
-                          {350, "measure.annulus"},
-                          {360, "measure.twocircles"},
-                          {400, "measure.extras"},
-                          {410, Id(kCustomObjectCommand)},
-                          {500, tool(M::Arrow)},
-                          {510, tool(M::Text)},
-                          {520, Id(kScaleBarCommand)}}});
+                         {{100, tool(M::Select)},   {200, tool(M::Point)},           {210, "measure.line"},
+                          {220, "measure.line3"},   {230, "measure.parallel"},       {240, "measure.vertical"},
+                          {250, "measure.angle"},   {260, "measure.curve"},          {300, "measure.rectangle"},
+                          {310, "measure.polygon"}, {320, "measure.ellipse"},        {330, "measure.circle"},
+                          {340, tool(M::Arc)},      {350, "measure.annulus"},        {360, "measure.twocircles"},
+                          {400, "measure.extras"},  {410, Id(kCustomObjectCommand)}, {500, tool(M::Arrow)},
+                          {510, tool(M::Text)},     {520, Id(kScaleBarCommand)}}});
     table.Add(StatusField{.id = kToolPromptField,
                           .windows = kMeasured,
-                          .widest = "",
+                          .sampleText = "",
                           .text =
                               [&measuring](const Target& target) {
                                   const bool isOn = HasImage(target) && target.view->Mode() == MouseMode::Measure;
