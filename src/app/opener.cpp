@@ -8,6 +8,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
+#include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
@@ -38,7 +39,7 @@ Failure CombineFailures(const std::vector<Failure>& failures)
     if (failures.size() == 1) return failures.front();
     QStringList texts;
     for (size_t i = 0; i < std::min(failures.size(), kMaxListed); ++i)
-        texts += glossan_string(failures[i].Key(), failures[i].Arguments());
+        texts += FailureText(failures[i]);
     if (failures.size() > kMaxListed) texts += QStringLiteral("...");
     return Failure("ids_severalnotopened", {QString::number(failures.size()), texts.join("\n\n"_L1)});
 }
@@ -109,7 +110,7 @@ void Opener::Read(const RequestPtr& request, const QString& path)
             const auto tidy = qScopeGuard([&] {
                 if (web) QFile::remove(path);
             });
-            return OpenImageFile(path, &progress);
+            return OpenImageForDisplay(path, &progress);
         },
         [this, web = request->web, path](OpenedImage opened) {
             m_shell.OpenImageWindow(ToShow(std::move(opened), path, web));

@@ -39,12 +39,29 @@ struct CaptureInfo {
     bool operator==(const CaptureInfo&) const = default;
 };
 
+// What a file holds beyond the image that was read from it. Such a file is never overwritten without asking.
+struct ReadLosses {
+    bool morePages = false;    // only the first of its images was read
+    bool moreChannels = false; // beyond grey, or beyond red, green and blue
+    bool scaled = false;       // the samples were mapped to another range, or rounded
+    bool clipped = false;      // some were out of range
+    bool converted = false;    // from another sample type or colour space, from alpha, from a Bayer mosaic
+    bool metadata = false;     // tags, chunks or header cards that saving wouldn't write again
+
+    bool Any() const { return *this != ReadLosses(); }
+    bool operator==(const ReadLosses&) const = default;
+};
+
 // What travels with an image besides its pixels.
 struct ImageInfo {
     CaptureInfo capture;
     bool hasCapture = false;
     QByteArray measurementBlob; // kept as it is: layers and calibration in the program's own format
     bool onlyScale = false;     // nothing was drawn: a format that can't hold the blob loses little
+    ReadLosses losses;
+    // Not 0: the samples are the numbers that stood in a file with so many bits for each, though the image may have
+    // fewer. Saving keeps these numbers, where it would otherwise scale them up to 16 bits.
+    int storedBits = 0;
 
     bool operator==(const ImageInfo&) const = default;
 };

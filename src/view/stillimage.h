@@ -59,8 +59,9 @@ public:
     Version CurrentVersion() const { return {m_history.CurrentNumber(), m_infoChanges}; }
     void MarkSaved(const Version& saved);
 
-    void MarkInfoModified(); // the measurements or the calibration changed
-    void MarkUnsaved();      // a captured or computed picture that exists nowhere yet
+    void MarkInfoModified();                       // the measurements or the calibration changed
+    void ClearReadLosses() { m_info.losses = {}; } // its file is now one that was written from it
+    void MarkUnsaved();                            // a captured or computed picture that exists nowhere yet
 
 private:
     PackedDib m_image;

@@ -1,6 +1,7 @@
 #include "testprogram.h"
 
 #include "app/mainwindow.h"
+#include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
 #include "view/scopeview.h"
@@ -70,6 +71,23 @@ TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
     EXPECT_EQ(m_frame.ActiveWindow()->Path(), big);
     EXPECT_EQ(m_frame.Recent().All(), QStringList({small, big}));
     EXPECT_FALSE(m_frame.ActiveWindow()->NeedsSaving());
+}
+
+TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
+{
+    const auto shows = [this](const QString& text) {
+        return std::ranges::any_of(m_frame.statusBar()->findChildren<QLabel*>(),
+                                   [&](const QLabel* label) { return label->isVisible() && label->text() == text; });
+    };
+    const QString two = m_folder.filePath(u"two.pgm"_s), twelve = m_folder.filePath(u"twelve.pgm"_s);
+    ReplaceFile(two, "P2 1 1 100 50\nP2 1 1 100 60\n");
+    ReplaceFile(twelve, "P2 1 1 65535 4000\n");
+    const QString notice = u"Values were scaled; First page only"_s;
+    m_frame.OpenPath(two);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(notice); }));
+    m_frame.OpenPath(twelve);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(u"12 bits"_s); }));
+    EXPECT_FALSE(shows(notice));
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)

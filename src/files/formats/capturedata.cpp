@@ -203,3 +203,16 @@ CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& val
     if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
     return capture;
 }
+
+bool IsKeptInCapture(const QString& keyword, const QString& value, const CaptureInfo& capture)
+{
+    static const CMetadataStore allFields(Edition{.features = {.astronomy = true}});
+    const auto namesSoftware = [&](const auto& row) { return keyword == QLatin1String(KeywordOf(row.field)); };
+    if (std::ranges::any_of(kSoftware, namesSoftware)) return true;
+    const std::vector<FitsKeyword> written = FitsKeywordsOf(capture, allFields);
+    const auto card = std::ranges::find(written, keyword, &FitsKeyword::name);
+    if (card == written.end()) return false;
+    if (const auto* text = std::get_if<QString>(&card->value)) return *text == value;
+    if (const auto* integer = std::get_if<int64_t>(&card->value)) return double(*integer) == value.toDouble();
+    return qFuzzyCompare(float(std::get<double>(card->value)), value.toFloat());
+}

@@ -29,3 +29,6 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
 
 // The way back. value gives the text of a keyword, empty when the file has none.
 CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value);
+
+// Whether saving would write a card of a header again, with the same value, from the capture data that was read.
+bool IsKeptInCapture(const QString& keyword, const QString& value, const CaptureInfo& capture);

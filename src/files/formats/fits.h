@@ -11,11 +11,7 @@ struct CMetadataStore;
 
 // Reads the first picture of a file, compressed ones too: 8 or 16 bits, grey or in three planes of colour. What was
 // taken through colour filters is shown in colour.
-OpenedImage ReadFitsImage(const QString& path);
-
-// Whether writing over a file would lose nothing but the old picture. Not where it holds several, or a raw frame,
-// which is changed by opening it. A file that isn't there has nothing to lose.
-bool FitsHoldsOnePicture(const QString& path);
+OpenedImage ReadFitsImage(const QString& path, Progress* progress = nullptr);
 
 struct FitsOptions {
     FitsCompression compression = FitsCompression::None; // none of them loses anything

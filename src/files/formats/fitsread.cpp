@@ -6,7 +6,7 @@
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
 
-#include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 void CheckRead(int status)
@@ -21,8 +21,30 @@ struct FitsPicture {
     bool deep = false;                   // 16 bits for each sample
     int bitCount = 0;                    // of the picture that holds the samples
     int shift = 0;                       // brings them into its range
+    bool scaled = false;                 // BSCALE or BZERO make fractions, which are cut off
     std::optional<MosaicPattern> mosaic; // of grey that was taken through colour filters
 };
+
+void CheckGroupCard(QStringView name, QStringView value)
+{
+    const char* expected = name == u"PCOUNT" ? "0" : name == u"GCOUNT" ? "1" : nullptr;
+    if (expected && value != QLatin1String(expected)) ThrowDamaged(QStringLiteral("%1 = %2").arg(name, value));
+}
+
+struct FitsCard {
+    QString name, value, comment;
+};
+
+// Whether a card only says how the samples are stored. The writer makes these anew.
+bool IsStructural(const FitsCard& card)
+{
+    static const QRegularExpression names(QStringLiteral("^(SIMPLE|XTENSION|EXTEND|BITPIX|NAXIS\\d*|[PG]COUNT|BZERO|"
+                                                         "BSCALE|BITDEPTH|CHECKSUM|DATASUM|LONGSTRN|CONTINUE)$"));
+    static const QRegularExpression libraryComments(
+        QStringLiteral("^ *(FITS \\(Flexible Image|and Astrophysics', vol|$)"));
+    if (card.name.isEmpty() || card.name == QLatin1String("COMMENT")) return card.comment.contains(libraryComments);
+    return card.name.contains(names) || (card.name == QLatin1String("COLORTYP") && card.value == QLatin1String("RGB"));
+}
 
 // A file in memory, at its first picture.
 class FitsReader {
@@ -39,20 +61,25 @@ public:
     }
 
     FitsPicture Describe();
-    int UnitCount();
     QString Keyword(const char* name);
 
-    // The next samples, in the order of the file.
-    template <class Sample> void Read(int64_t first, std::span<Sample> samples)
+    // Adds what the file holds besides the picture and its capture data. Afterwards nothing more can be read.
+    void FindLosses(const CaptureInfo& capture, ReadLosses& losses);
+
+    // The next samples, in the order of the file. False when some were out of range, and clipped.
+    template <class Sample> bool Read(int64_t first, std::span<Sample> samples)
     {
         int status = 0;
         fits_read_img(m_file.get(), sizeof(Sample) == 1 ? TBYTE : TUSHORT, first + 1, int64_t(samples.size()), nullptr,
                       samples.data(), nullptr, &status);
-        if (status != NUM_OVERFLOW) CheckRead(status); // what is darker than black was cut off
+        if (status != NUM_OVERFLOW) CheckRead(status);
+        return status == 0;
     }
 
 private:
     void GoToPicture();
+    bool IsWhole(const char* name);
+    std::vector<FitsCard> Cards();
     void CheckSize(const FitsPicture& picture);
 
     void* m_bytes; // the library looks here all the time
@@ -66,7 +93,7 @@ void FitsReader::GoToPicture()
     for (int unit = 1; dimensions == 0; ++unit) {
         int type = 0;
         fits_movabs_hdu(m_file.get(), unit, &type, &status);
-        if (status == END_OF_FILE && unit > 1) throw Failure("ids_unsupportformat");
+        if (status == END_OF_FILE && unit > 1) ThrowUnsupported(QStringLiteral("FITS without an image"));
         if (type == IMAGE_HDU) fits_get_img_dim(m_file.get(), &dimensions, &status);
         CheckRead(status);
     }
@@ -83,17 +110,53 @@ QString FitsReader::Keyword(const char* name)
     return text;
 }
 
-// Pictures and tables, with their headers.
-int FitsReader::UnitCount()
+bool FitsReader::IsWhole(const char* name) // or missing
 {
-    int status = 0, count = 0;
-    fits_get_num_hdus(m_file.get(), &count, &status);
-    return count;
+    int status = 0;
+    double number = 0;
+    fits_read_key_dbl(m_file.get(), name, &number, nullptr, &status);
+    return number == std::floor(number);
 }
 
-// Before memory is taken for the picture: the file must have as much as it claims.
+// Of the current HDU. A text loses its quotes.
+std::vector<FitsCard> FitsReader::Cards()
+{
+    int status = 0, count = 0;
+    fits_get_hdrspace(m_file.get(), &count, nullptr, &status);
+    std::vector<FitsCard> cards;
+    for (int number = 1; number <= count; ++number) {
+        char name[FLEN_CARD] = "", value[FLEN_CARD] = "", comment[FLEN_CARD] = "";
+        fits_read_keyn(m_file.get(), number, name, value, comment, &(status = 0));
+        QString text = QString::fromUtf8(value);
+        if (text.size() > 1 && text.startsWith(u'\''))
+            text = text.sliced(1).chopped(1).replace(QLatin1String("''"), QLatin1String("'"));
+        cards.push_back({QString::fromLatin1(name).toUpper(), text.trimmed(), QString::fromUtf8(comment)});
+    }
+    return cards;
+}
+
+void FitsReader::FindLosses(const CaptureInfo& capture, ReadLosses& losses)
+{
+    int picture = 0;
+    fits_get_hdu_num(m_file.get(), &picture);
+    for (int unit = 1, status = 0, type = 0; fits_movabs_hdu(m_file.get(), unit, &type, &status) == 0; ++unit) {
+        int dimensions = 0;
+        if (type == IMAGE_HDU) fits_get_img_dim(m_file.get(), &dimensions, &status);
+        losses.morePages |= unit != picture && dimensions > 0;
+        losses.metadata =
+            losses.metadata || type != IMAGE_HDU || !std::ranges::all_of(Cards(), [&](const FitsCard& card) {
+                return IsStructural(card) || IsKeptInCapture(card.name, card.value, capture);
+            });
+    }
+    fits_clear_errmsg();
+}
+
+// Before memory is taken for the picture: the file must have as much as it claims. The library would skip PCOUNT
+// samples before the first, wherever that leads; an image has no such parameters, and one group.
 void FitsReader::CheckSize(const FitsPicture& picture)
 {
+    for (const FitsCard& card : Cards())
+        CheckGroupCard(card.name, card.value);
     int status = 0;
     LONGLONG header = 0, data = 0, end = 0;
     fits_get_hduaddrll(m_file.get(), &header, &data, &end, &status);
@@ -109,7 +172,13 @@ FitsPicture FitsReader::Describe()
     fits_get_img_paramll(m_file.get(), 3, &type, &dimensions, sides, &status);
     CheckRead(status);
     const bool isPicture = dimensions == 2 || (dimensions == 3 && (sides[2] == 1 || sides[2] == 3));
-    if (!isPicture || (type != BYTE_IMG && type != SHORT_IMG)) throw Failure("ids_unsupportformat");
+    if (!isPicture)
+        ThrowUnsupported(dimensions == 3 ? QStringLiteral("FITS, cube of %1 planes").arg(sides[2])
+                                         : QStringLiteral("FITS, %1-dimensional").arg(dimensions));
+    if (type != BYTE_IMG && type != SHORT_IMG)
+        ThrowUnsupported(QStringLiteral("FITS, %1-bit %2")
+                             .arg(std::abs(type))
+                             .arg(QLatin1String(type < 0 ? "floating-point" : "integer")));
     CheckPictureSize(sides[0], sides[1], 8);
 
     FitsPicture picture{.width = int(sides[0]), .height = int(sides[1]), .planes = int(sides[2])};
@@ -124,73 +193,70 @@ FitsPicture FitsReader::Describe()
         picture.bitCount = picture.mosaic ? BitCountFor(3, bits) / 3 : bits; // colour doesn't come in every depth
         picture.shift = picture.bitCount - bits;
     }
+    picture.scaled = picture.shift != 0 || !IsWhole("BSCALE") || !IsWhole("BZERO");
     CheckSize(picture);
     return picture;
 }
 
-template <class Sample> PackedDib ReadSamples(FitsReader& file, const FitsPicture& picture)
+template <class Sample> OpenedImage ReadSamples(FitsReader& file, const FitsPicture& picture, Progress* progress)
 {
     PackedDib image(picture.width, picture.height, picture.bitCount);
     const auto rows = EditRows<Sample>(image);
-    const int largest = SampleMax(picture.bitCount) >> picture.shift;
+    const int maximum = SampleMax(picture.bitCount) >> picture.shift;
+    ReadLosses losses{.scaled = picture.scaled, .converted = picture.mosaic.has_value()};
     std::vector<Sample> line(size_t(picture.width));
     for (int plane = 0; plane < picture.planes; ++plane)
         for (int64_t y = 0; y < picture.height; ++y) {
-            file.Read<Sample>((plane * int64_t(picture.height) + y) * picture.width, line);
+            const int64_t row = plane * int64_t(picture.height) + y;
+            ReportRow(progress, row, int64_t(picture.planes) * picture.height);
+            losses.clipped |= !file.Read<Sample>(row * picture.width, line) || std::ranges::max(line) > maximum;
             Sample* to = rows[y] + (picture.planes - 1 - plane); // red comes first in the file, last in a pixel
             for (const Sample sample : line) {
-                *to = Sample(std::min<int>(sample, largest) << picture.shift);
+                *to = Sample(std::min<int>(sample, maximum) << picture.shift);
                 to += picture.planes;
             }
         }
-    return picture.mosaic ? Demosaic(image, *picture.mosaic) : image;
+    const int bits = picture.bitCount / picture.planes;
+    return {picture.mosaic ? Demosaic(image, *picture.mosaic) : image,
+            {.losses = losses, .storedBits = bits > 8 && bits < 16 ? bits : 0}};
 }
 
-// Compressed pictures stand in a table that says so in one line of its header. Lines have 80 characters.
+// A compressed image stands in a table whose header says so. The library mustn't even parse that header in this
+// process, so it is looked for in all that could be a card.
 bool IsCompressed(std::span<const uint8_t> bytes)
 {
-    constexpr std::string_view kMark = "ZIMAGE";
-    for (size_t line = 0; line + kMark.size() <= bytes.size(); line += 80)
-        if (std::memcmp(bytes.data() + line, kMark.data(), kMark.size()) == 0) return true;
-    return false;
+    constexpr size_t kCardBytes = 80;
+    bool isCompressed = false;
+    for (size_t at = 0; at + kCardBytes <= bytes.size(); at += kCardBytes) {
+        if (!QByteArrayView("ZzH ").contains(char(bytes[at]))) continue;
+        const QString card = QString::fromLatin1(ViewOf(bytes.subspan(at, kCardBytes))).toUpper();
+        const QString name = card.section(u'=', 0, 0).remove(QLatin1String("HIERARCH")).trimmed();
+        isCompressed |= name.startsWith(QLatin1String("ZIMAGE"));
+        if (name.startsWith(u'Z')) CheckGroupCard(name.sliced(1), card.section(u'=', 1).section(u'/', 0, 0).trimmed());
+    }
+    return isCompressed;
 }
 
-OpenedImage ReadFits(std::span<const uint8_t> bytes)
+OpenedImage ReadUncompressed(std::span<const uint8_t> bytes, Progress* progress)
 {
     FitsReader file(bytes);
     const FitsPicture picture = file.Describe();
-    PackedDib image = picture.deep ? ReadSamples<uint16_t>(file, picture) : ReadSamples<uint8_t>(file, picture);
-    const CaptureInfo capture = CaptureOfFits([&](const char* keyword) { return file.Keyword(keyword); });
-    return {std::move(image), {.capture = capture, .hasCapture = capture != CaptureInfo()}};
-}
-
-// Hands over the bytes of a file, without its compression.
-template <class Use> auto WithFile(const QString& path, Use use)
-{
-    const FileBlock block(path, INT64_MAX);
-    return ForFile(path, [&] {
-        if (!IsCompressed(block.Bytes())) return use(block.Bytes());
-        const QByteArray unpacked = UnpackFits(path);
-        if (IsCompressed(SpanOf(unpacked))) ThrowDamaged();
-        return use(SpanOf(unpacked));
-    });
+    OpenedImage opened = (picture.deep ? ReadSamples<uint16_t> : ReadSamples<uint8_t>)(file, picture, progress);
+    ImageInfo& info = opened.info;
+    info.capture = CaptureOfFits([&](const char* keyword) { return file.Keyword(keyword); });
+    info.hasCapture = info.capture != CaptureInfo();
+    file.FindLosses(info.capture, info.losses);
+    return opened;
 }
 } // namespace
 
-OpenedImage ReadFitsImage(const QString& path)
+OpenedImage ReadFitsImage(const QString& path, Progress* progress)
 {
-    return WithFile(path, ReadFits);
-}
-
-bool FitsHoldsOnePicture(const QString& path)
-{
-    if (!QFileInfo::exists(path)) return true;
-    try {
-        return WithFile(path, [](std::span<const uint8_t> bytes) {
-            FitsReader file(bytes);
-            return file.UnitCount() == 1 && !file.Describe().mosaic;
-        });
-    } catch (const Failure&) {
-        return false; // nobody knows what is in it
-    }
+    const FileBlock block(path, INT64_MAX);
+    return ForFile(path, [&] {
+        if (!IsCompressed(block.Bytes())) return ReadUncompressed(block.Bytes(), progress);
+        const QByteArray unpacked = UnpackFits(path, progress);
+        if (IsCompressed(SpanOf(unpacked))) ThrowDamaged();
+        return ReadUncompressed(SpanOf(unpacked), progress);
+    });
 }

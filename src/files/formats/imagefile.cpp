@@ -6,30 +6,31 @@
 #include "files/formats/rawfile.h"
 #include "files/formats/savetypes.h"
 #include "files/formats/ser.h"
+#include "files/formats/storeddepth.h"
 #include "platform/quandril/codec.h"
 
 #include <QFileInfo>
-#include <QImageReader>
 #include <bzlib.h>
 #include <cstring>
 #include <memory>
 #include <zlib.h>
 
 namespace {
+OpenedImage OpenDibStream(const QString& path, Progress*)
+{
+    return {LoadDibFile(path), {}};
+}
+
+OpenedImage OpenSerFirstFrame(const QString& path, Progress*)
+{
+    return {LoadSerFirstFrame(path), {.losses = {.morePages = true}}};
+}
+
 // What the program reads itself.
 constexpr struct {
     const char* extension;
-    OpenedImage (*open)(const QString& path);
-} kOwnFormats[] = {{"tft",
-                    [](const QString& path) {
-                        return OpenedImage{LoadDibFile(path), {}};
-                    }},
-                   {"ser",
-                    [](const QString& path) {
-                        return OpenedImage{LoadSerFirstFrame(path), {}};
-                    }},
-                   {"fit", ReadFitsImage},
-                   {"fits", ReadFitsImage}};
+    OpenedImage (*open)(const QString& path, Progress* progress);
+} kOwnFormats[] = {{"tft", OpenDibStream}, {"ser", OpenSerFirstFrame}, {"fit", ReadFitsImage}, {"fits", ReadFitsImage}};
 
 bool IsFits(const QString& path)
 {
@@ -41,17 +42,14 @@ bool IsRaw(const QString& path)
     return GetFileTypeCode(QFileInfo(path).suffix(), false) == kRawFileType;
 }
 
-// What a sensor read through its filters is shown in colour.
+// A Bayer mosaic is shown in colour.
 OpenedImage Developed(OpenedImage opened, const QString& path)
 {
-    if (const auto mosaic = std::exchange(opened.info.capture.mosaic, std::nullopt))
+    if (const auto mosaic = std::exchange(opened.info.capture.mosaic, std::nullopt)) {
         opened.image = ForFile(path, [&] { return Demosaic(opened.image, *mosaic); });
+        opened.info.losses.converted = true;
+    }
     return opened;
-}
-
-std::span<const uint8_t> Span(const QByteArray& bytes)
-{
-    return {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())};
 }
 
 bool StartsWith(std::span<const uint8_t> bytes, std::string_view mark)
@@ -161,8 +159,16 @@ OpenedImage OpenImageFile(const QString& path, Progress* progress)
 {
     const QString extension = QFileInfo(path).suffix();
     for (const auto& format : kOwnFormats)
-        if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0) return format.open(path);
+        if (extension.compare(QLatin1String(format.extension), Qt::CaseInsensitive) == 0)
+            return format.open(path, progress);
     return Developed(Quandril_Open(path, progress), path);
+}
+
+OpenedImage OpenImageForDisplay(const QString& path, Progress* progress)
+{
+    OpenedImage opened = OpenImageFile(path, progress);
+    FitDisplayDepth(opened.image, opened.info);
+    return opened;
 }
 
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
@@ -170,24 +176,22 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
 {
     const CaptureInfo& capture = info.capture;
     if (IsRaw(path)) return WriteRawFile(path, image, capture, options, progress);
-    if (!IsFits(path)) return Quandril_Save(path, image, info, options, progress);
-    WriteFitsImage(path, image, capture,
-                   {.compression = options.fits,
-                    .zeroPadding = options.zeroPadding,
-                    .mosaic = capture.mosaic,
-                    .metadata = metadata},
-                   progress);
-}
-
-bool HoldsOnePicture(const QString& path)
-{
-    return IsFits(path) ? FitsHoldsOnePicture(path) : QImageReader(path).imageCount() <= 1;
+    if (IsFits(path))
+        return WriteFitsImage(path, WithSampleBits(image, info.storedBits), capture,
+                              {.compression = options.fits,
+                               .zeroPadding = options.zeroPadding && info.storedBits == 0,
+                               .mosaic = capture.mosaic,
+                               .metadata = metadata},
+                              progress);
+    const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
+    const bool keepsNumbers = info.storedBits > 0 && format && format->mostBits == 16;
+    Quandril_Save(path, keepsNumbers ? WithSampleBits(image, 16) : image, info, options, progress);
 }
 
 PackedDib LoadDibFile(const QString& path)
 {
     const QByteArray bytes = ReadWholeFile(path);
-    return ForFile(path, [&] { return LoadDib(Span(bytes)); });
+    return ForFile(path, [&] { return LoadDib(SpanOf(bytes)); });
 }
 
 PackedDib LoadDib(std::span<const uint8_t> bytes)
@@ -195,6 +199,6 @@ PackedDib LoadDib(std::span<const uint8_t> bytes)
     const Unpack unpack = UnpackerOf(bytes);
     if (!unpack) return LoadUnpackedDib(bytes);
     const QByteArray start = unpack(bytes, kFileHeaderBytes + sizeof(BitmapInfoHeader));
-    const QByteArray whole = unpack(bytes, MostBytes(HeaderOf(Span(start))));
-    return LoadUnpackedDib(Span(whole));
+    const QByteArray whole = unpack(bytes, MostBytes(HeaderOf(SpanOf(start))));
+    return LoadUnpackedDib(SpanOf(whole));
 }

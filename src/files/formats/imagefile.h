@@ -13,13 +13,13 @@ struct CMetadataStore;
 // Opens every kind of picture file that the program knows, its own streams included; of a sequence the first frame.
 OpenedImage OpenImageFile(const QString& path, Progress* progress = nullptr);
 
+// The same for looking at it: see FitDisplayDepth.
+OpenedImage OpenImageForDisplay(const QString& path, Progress* progress = nullptr);
+
 // Writes every kind of picture file that the program can write. The old file stays until the new one is whole. The
 // metadata says what stands in the header of a FITS file; without it only what the format needs.
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
                    const Progress* progress = nullptr, const CMetadataStore* metadata = nullptr);
-
-// Whether there is nothing in a file but the picture that opening it gives, so that saving may write over it.
-bool HoldsOnePicture(const QString& path);
 
 // A bitmap stream (".tft"): a bitmap, a JPEG inside one, or a compressed one.
 PackedDib LoadDibFile(const QString& path);

@@ -9,13 +9,20 @@
 namespace {
 
 constexpr size_t kFileHeader = 14;
-constexpr size_t kMasksPosition = kFileHeader + sizeof(BitmapInfoHeader); // behind a short header, inside a long one
 
 // The measurements lie behind the pixels, where other programs don't look: this name, their size, the bytes.
 constexpr QByteArrayView kBlobName("Orvalen\0", 8);
 constexpr size_t kBlobHeader = 12;
 
-enum class Compression : uint32_t { None = 0, Rle8 = 1, Rle4 = 2, BitFields = 3, AlphaBitFields = 6 };
+enum class Compression : uint32_t {
+    None = 0,
+    Rle8 = 1,
+    Rle4 = 2,
+    BitFields = 3,
+    Jpeg = 4,
+    Png = 5,
+    AlphaBitFields = 6
+};
 
 // One colour of a pixel whose bits the file shares out itself.
 struct BitField {
@@ -35,6 +42,7 @@ struct Header {
     int bitCount = 0;
     Compression compression = Compression::None;
     int32_t xPelsPerMeter = 0, yPelsPerMeter = 0;
+    size_t start = 0;  // of the info header: a DIB may lack the file header
     size_t pixels = 0; // their position in the file
     std::vector<RgbQuad> palette;
     BitField blue, green, red, alpha;
@@ -63,18 +71,36 @@ void ReadBitFields(ByteReader& reader, Header& header, bool hasAlpha)
     }
     if (header.compression != Compression::BitFields && header.compression != Compression::AlphaBitFields)
         ThrowDamaged();
-    reader.Seek(kMasksPosition);
+    reader.Seek(header.start + sizeof(BitmapInfoHeader)); // behind a short header, inside a long one
     for (BitField* field : {&header.red, &header.green, &header.blue})
         if ((field->mask = reader.Read<uint32_t>()) == 0) ThrowDamaged();
     if (hasAlpha) header.alpha.mask = reader.Read<uint32_t>();
+}
+
+bool HasFileHeader(std::span<const uint8_t> bytes)
+{
+    return ViewOf(bytes).startsWith("BM");
+}
+
+// A packed DIB is known by the size of its header and its one plane.
+bool IsPackedDib(std::span<const uint8_t> bytes)
+{
+    constexpr uint32_t kCoreSize = 12, kSizes[] = {kCoreSize, 40, 52, 56, 108, 124};
+    ByteReader reader(bytes);
+    const auto size = reader.Read<uint32_t>();
+    reader.Skip(size == kCoreSize ? 4 : 8);
+    return std::ranges::count(kSizes, size) > 0 && reader.Read<uint16_t>() == 1;
 }
 
 Header ReadHeader(std::span<const uint8_t> bytes)
 {
     ByteReader reader(bytes);
     Header header;
-    reader.Seek(10);
-    header.pixels = reader.Read<uint32_t>();
+    if (HasFileHeader(bytes)) {
+        header.start = kFileHeader;
+        reader.Seek(10);
+        header.pixels = reader.Read<uint32_t>();
+    }
     const size_t size = reader.Read<uint32_t>();
     const bool isCore = size == 12;
     if (!isCore && size < 16) ThrowDamaged();
@@ -94,8 +120,9 @@ Header ReadHeader(std::span<const uint8_t> bytes)
     }
     if (header.bitCount == 16 || header.bitCount == 32)
         ReadBitFields(reader, header, size >= 56 || header.compression == Compression::AlphaBitFields);
-    reader.Seek(kFileHeader + size);
+    reader.Seek(std::max(reader.Position(), header.start + size));
     if (header.bitCount <= 8) ReadPalette(reader, header, isCore ? 3 : 4, usedColors);
+    if (header.start == 0) header.pixels = reader.Position() + (header.bitCount > 8 ? 4 * usedColors : 0);
     return header;
 }
 
@@ -243,10 +270,17 @@ PackedDib ReadPicture(std::span<const uint8_t> bytes, const Header& header)
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
 {
     const Header header = ReadHeader(bytes);
+    if (header.compression == Compression::Jpeg) ThrowUnsupported(QStringLiteral("BMP, compression JPEG"));
+    if (header.compression == Compression::Png) ThrowUnsupported(QStringLiteral("BMP, compression PNG"));
+    if (header.bitCount == 2 || header.bitCount == 64)
+        ThrowUnsupported(QStringLiteral("BMP, %1-bit").arg(header.bitCount));
     CheckPictureSize(header.width, header.height, std::max(header.bitCount, 8));
     PackedDib image = ReadPicture(bytes, header);
     image.SetResolution(std::max(header.xPelsPerMeter, 0), std::max(header.yPelsPerMeter, 0));
-    return {std::move(image), {}, TakeBlob(bytes, header)};
+    const bool isDeep = std::popcount(header.red.mask | header.green.mask | header.blue.mask) > 24;
+    return {.image = std::move(image),
+            .blob = TakeBlob(bytes, header),
+            .losses = {.scaled = isDeep, .converted = header.alpha.mask != 0}};
 }
 
 // A picture in memory is laid out as in the file. Only what stands in the padding of its rows doesn't belong there.
@@ -287,7 +321,7 @@ QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const Sav
 
 bool Matches(std::span<const uint8_t> bytes)
 {
-    return bytes.size() > 26 && bytes[0] == 'B' && bytes[1] == 'M';
+    return bytes.size() > 26 && (HasFileHeader(bytes) || IsPackedDib(bytes));
 }
 
 } // namespace

@@ -80,12 +80,12 @@ Codec::Decoded ReadCameraRaw(std::span<const uint8_t> bytes, Progress* progress)
 
     int width = 0, height = 0, colors = 0, bits = 0;
     raw->get_mem_image_format(&width, &height, &colors, &bits);
-    if (colors != 1 && colors != 3) throw Failure("ids_unsupportformat");
+    if (colors != 1 && colors != 3) ThrowUnsupported(QStringLiteral("Camera RAW, %1 colours").arg(colors));
     PackedDib image(width, height, colors * 16);
     const TopRows rows(image);
     Check(raw->copy_mem_image(rows[0], -int(image.Stride()), 1), progress);
     QByteArray exif = BuildExif(CaptureOf(raw->imgdata), image);
-    return {std::move(image), std::move(exif), {}};
+    return {.image = std::move(image), .exif = std::move(exif), .losses = {.converted = true}};
 }
 
 const Codec CameraRawCodec = {Matches, ReadCameraRaw, nullptr};

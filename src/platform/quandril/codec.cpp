@@ -8,6 +8,11 @@ void ThrowDamaged(const QString& detail)
     throw Failure("ids_errordata", {}, detail);
 }
 
+void ThrowUnsupported(const QString& kind)
+{
+    throw Failure("ids_unsupportformat", {}, kind);
+}
+
 void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize)
 {
     constexpr int64_t kSmallEnough = 1 << 28, kPerByte = 4096;

@@ -10,13 +10,15 @@ struct Codec {
     // Whether the file is of this format, told by its first bytes. It may be as short as one byte.
     bool (*matches)(std::span<const uint8_t> bytes);
 
-    // Reads the picture, straight into its rows. Throws a Failure "ids_errordata" for what is damaged, truncated or
+    // Reads the picture, straight into its rows. Throws a Failure for what is damaged, truncated or
     // not supported; the caller adds the file's name. exif is left empty by formats that have none.
     struct Decoded {
         PackedDib image;
         QByteArray exif; // the TIFF structure, without the marker that a format puts before it
         QByteArray blob; // the attached measurements
         std::optional<MosaicPattern> mosaic = std::nullopt; // of a grey picture that waits for its colours
+        ReadLosses losses{};
+        int storedBits = 0; // see ImageInfo
     };
     Decoded (*decode)(std::span<const uint8_t> bytes, Progress* progress);
 
@@ -43,6 +45,9 @@ void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize);
 
 // A damaged or truncated file; the detail is for those who look closer.
 [[noreturn]] void ThrowDamaged(const QString& detail = {});
+
+// A sound file of a kind that isn't read, such as "TIFF, 16-bit CMYK".
+[[noreturn]] void ThrowUnsupported(const QString& kind);
 
 // The rows of a picture that is being filled, from the top.
 class TopRows {
@@ -116,8 +121,9 @@ PackedDib PictureFromQt(const QImage& image);
 struct ExifData {
     CaptureInfo capture;
     bool hasCapture = false;
-    int orientation = 1;   // 1..8, as cameras store it
-    int xPelsPerMeter = 0; // 0: unknown
+    bool hasForeignTags = false; // which BuildExif wouldn't write again
+    int orientation = 1;         // 1..8, as cameras store it
+    int xPelsPerMeter = 0;       // 0: unknown
     int yPelsPerMeter = 0;
 };
 QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image);

@@ -97,7 +97,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
     const TiffDirectory first = TiffStructure(ViewOf(bytes)).First();
     if (first.Text(TIFFTAG_UNIQUECAMERAMODEL) != QLatin1String(kModel)) return ReadCameraRaw(bytes, progress);
     const std::optional<MosaicPattern> mosaic = MosaicOf(first);
-    Codec::Decoded decoded = ReadTiff(bytes, progress);
+    Codec::Decoded decoded = TiffCodec.decode(bytes, progress);
     if (IsMosaic(decoded.image, mosaic)) decoded.mosaic = mosaic;
     return decoded;
 }

@@ -2,8 +2,10 @@
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
 
+#include <QRegularExpression>
 #include <QUuid>
 #include <limits>
+#include <tiff.h>
 
 namespace {
 
@@ -43,6 +45,21 @@ enum : uint16_t {
 
 constexpr int kNoUnit = 1, kCentimetres = 3;
 const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
+
+// Tags that are written again, and those that only say how, and by which program, the pixels were stored.
+constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,          Tag::Orientation,  Tag::XResolution,
+                                 Tag::YResolution,      Tag::ResolutionUnit, Tag::Artist,       Tag::Copyright,
+                                 Tag::ExifDirectory,    Tag::GpsDirectory,   Tag::ExposureTime, Tag::ExifVersion,
+                                 Tag::OriginalTime,     Tag::DigitisedTime,  Tag::MakerNote,    Tag::UserComment,
+                                 Tag::ColorSpace,       Tag::PixelWidth,     Tag::PixelHeight,  Tag::ExposureIndex,
+                                 Tag::ImageUniqueId,    Tag::SerialNumber};
+constexpr uint16_t kLayoutTags[] = {
+    TIFFTAG_SUBFILETYPE,     TIFFTAG_IMAGEWIDTH,       TIFFTAG_IMAGELENGTH,     TIFFTAG_BITSPERSAMPLE,
+    TIFFTAG_COMPRESSION,     TIFFTAG_PHOTOMETRIC,      TIFFTAG_FILLORDER,       TIFFTAG_STRIPOFFSETS,
+    TIFFTAG_SAMPLESPERPIXEL, TIFFTAG_ROWSPERSTRIP,     TIFFTAG_STRIPBYTECOUNTS, TIFFTAG_PLANARCONFIG,
+    TIFFTAG_PAGENUMBER,      TIFFTAG_SOFTWARE,         TIFFTAG_PREDICTOR,       TIFFTAG_COLORMAP,
+    TIFFTAG_TILEWIDTH,       TIFFTAG_TILELENGTH,       TIFFTAG_TILEOFFSETS,     TIFFTAG_TILEBYTECOUNTS,
+    TIFFTAG_SAMPLEFORMAT,    TIFFTAG_YCBCRPOSITIONING, TIFFTAG_PHOTOSHOP};
 
 struct TextTag {
     uint16_t tag;
@@ -224,6 +241,30 @@ void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
     }
 }
 
+bool HasForeignTags(const TiffDirectory& image, const TiffDirectory& exif, const TiffDirectory& gps)
+{
+    const auto isForeign = [](const TiffEntry& entry) {
+        if (entry.tag == Tag::MakerNote) return !entry.values.startsWith(kNoteTag);
+        return !std::ranges::count(kOwnTags, entry.tag) && !std::ranges::count(kLayoutTags, entry.tag);
+    };
+    const auto isForeignGps = [](const TiffEntry& entry) { return entry.tag > Tag::GpsLongitude; };
+    // A resolution without a unit, or too fine for the bitmap header. 1 : 1 says nothing.
+    const auto isDropped = [&image](uint16_t tag) {
+        return image.Number(tag) != 0 && image.Number(tag) != 1 && ReadResolution(image, tag) == 0;
+    };
+    return std::ranges::any_of(image.entries, isForeign) || std::ranges::any_of(exif.entries, isForeign) ||
+           std::ranges::any_of(gps.entries, isForeignGps) || isDropped(Tag::XResolution) || isDropped(Tag::YResolution);
+}
+
+// Some programs keep the layout of a stack and the unit of the resolution in the description. In a file of ours that
+// would be untrue.
+bool DescribesLayout(const QString& description)
+{
+    static const QRegularExpression layout(QStringLiteral("^(images|unit)=|<OME\\b|^\\{\"shape\":"),
+                                           QRegularExpression::MultilineOption);
+    return description.contains(layout);
+}
+
 } // namespace
 
 QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image)
@@ -253,12 +294,18 @@ ExifData ParseExif(const QByteArray& block)
     ExifData data;
     for (const auto& [tag, text] : kImageTexts)
         data.capture.*text = image.Text(tag);
-    ReadExifDirectory(structure.At(uint64_t(image.Number(Tag::ExifDirectory))), data.capture);
+    const TiffDirectory exif = structure.At(uint64_t(image.Number(Tag::ExifDirectory)));
+    ReadExifDirectory(exif, data.capture);
 
     const TiffDirectory gps = structure.At(uint64_t(image.Number(Tag::GpsDirectory)));
     data.capture.latitude = ReadCoordinate(gps, Tag::GpsLatitude, 'S');
     data.capture.longitude = ReadCoordinate(gps, Tag::GpsLongitude, 'W');
 
+    data.hasForeignTags = HasForeignTags(image, exif, gps);
+    if (DescribesLayout(data.capture.description)) {
+        data.capture.description.clear();
+        data.hasForeignTags = true;
+    }
     data.hasCapture = data.capture != CaptureInfo();
     data.orientation = int(image.Number(Tag::Orientation));
     data.xPelsPerMeter = ReadResolution(image, Tag::XResolution);

@@ -48,6 +48,10 @@ template <class Info> struct JpegHandle {
             calls();
             return;
         case Damaged: {
+            if (errors.msg_code == JERR_BAD_PRECISION)
+                ThrowUnsupported(QStringLiteral("JPEG, %1-bit").arg(info.data_precision));
+            if (errors.msg_code == JERR_SOF_UNSUPPORTED)
+                ThrowUnsupported(QStringLiteral("JPEG, lossless or hierarchical"));
             char text[JMSG_LENGTH_MAX];
             errors.format_message(Common(), text);
             ThrowDamaged(QString::fromLatin1(text));
@@ -84,14 +88,33 @@ template <class Info> struct JpegHandle {
 using Reader = JpegHandle<jpeg_decompress_struct>;
 using Writer = JpegHandle<jpeg_compress_struct>;
 
+bool IsOfKind(const jpeg_marker_struct& segment, const SegmentKind& kind)
+{
+    return segment.marker == kind.marker && QByteArrayView(segment.data, segment.data_length).startsWith(kind.name);
+}
+
+// Comments and application segments. APP0 and APP14 are the library's own matter: resolution and colour transform.
+void SaveMarkers(jpeg_decompress_struct& info)
+{
+    jpeg_save_markers(&info, JPEG_COM, 1);
+    for (int marker = JPEG_APP0 + 1; marker <= JPEG_APP0 + 15; ++marker)
+        if (marker != JPEG_APP0 + 14)
+            jpeg_save_markers(&info, marker, marker == kExif.marker || marker == kBlob.marker ? 0xFFFF : 1);
+}
+
+bool HasForeignSegments(const Reader& reader)
+{
+    for (auto* segment = reader.info.marker_list; segment; segment = segment->next)
+        if (!IsOfKind(*segment, kExif) && !IsOfKind(*segment, kBlob)) return true;
+    return false;
+}
+
 QByteArray TakeSegments(const Reader& reader, const SegmentKind& kind)
 {
     QByteArray data;
-    for (auto* segment = reader.info.marker_list; segment; segment = segment->next) {
-        const QByteArrayView content(segment->data, qsizetype(segment->data_length));
-        if (segment->marker == kind.marker && content.startsWith(kind.name))
-            data += content.sliced(kind.name.size()).toByteArray();
-    }
+    for (auto* segment = reader.info.marker_list; segment; segment = segment->next)
+        if (IsOfKind(*segment, kind))
+            data.append(QByteArrayView(segment->data, segment->data_length).sliced(kind.name.size()));
     return data;
 }
 
@@ -122,10 +145,10 @@ void WriteResolution(const PackedDib& image, jpeg_compress_struct& info)
     info.Y_density = UINT16(y);
 }
 
-// Printers' inks on white paper. The usual writers store how much light is left instead of how much ink there is.
-void StoreCmyk(const uint8_t* cmyk, int width, bool isLight, uint8_t* row)
+// CMYK to BGR. The usual writers store it inverted.
+void StoreCmyk(const uint8_t* cmyk, int width, bool isInverted, uint8_t* row)
 {
-    const int flip = isLight ? 0 : 255;
+    const int flip = isInverted ? 0 : 255;
     for (int x = 0; x < width; ++x, cmyk += 4, row += 3)
         for (int i = 0; i < 3; ++i)
             row[i] = uint8_t(((cmyk[2 - i] ^ flip) * (cmyk[3] ^ flip) + 127) / 255);
@@ -157,8 +180,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
     reader.Run([&] {
         jpeg_create_decompress(&info);
         jpeg_mem_src(&info, bytes.data(), bytes.size());
-        jpeg_save_markers(&info, kExif.marker, 0xFFFF);
-        jpeg_save_markers(&info, kBlob.marker, 0xFFFF);
+        SaveMarkers(info);
         jpeg_read_header(&info, TRUE);
     });
     reader.Watch(progress);
@@ -166,6 +188,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
 
     const bool isGray = info.jpeg_color_space == JCS_GRAYSCALE;
     const bool isCmyk = info.num_components == 4;
+    const ReadLosses losses{.converted = isCmyk, .metadata = HasForeignSegments(reader)};
     const int bitCount = isGray ? 8 : 24;
     const int kept = jpeg_has_multiple_scans(&info) ? 16 * info.num_components : 0; // until the last scan is in
     CheckPictureSize(info.image_width, info.image_height, bitCount + kept);
@@ -183,7 +206,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
         jpeg_finish_decompress(&info);
     });
     ReadResolution(info, image);
-    return {std::move(image), std::move(exif), std::move(blob)};
+    return {.image = std::move(image), .exif = std::move(exif), .blob = std::move(blob), .losses = losses};
 }
 
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions& options)

@@ -64,6 +64,8 @@ void ReadBoxes(std::span<const uint8_t> bytes, Codec::Decoded& decoded)
         if (type == BoxType("jp2h") || type == BoxType("res ")) ReadBoxes(content, decoded);
         if (type == BoxType("uuid") && view.startsWith(kExif)) decoded.exif = view.sliced(16).toByteArray();
         if (type == BoxType("uuid") && view.startsWith(kBlob)) decoded.blob = view.sliced(16).toByteArray();
+        const bool isForeignUuid = type == BoxType("uuid") && !view.startsWith(kExif) && !view.startsWith(kBlob);
+        decoded.losses.metadata |= isForeignUuid || type == BoxType("xml ") || type == BoxType("asoc");
         if (type == BoxType("resc") && content.size() >= 10) {
             ByteReader reader(content, ByteOrder::Big);
             const double y = ReadResolution(reader, 0), x = ReadResolution(reader, 1);
@@ -179,7 +181,6 @@ private:
     int64_t m_largest, m_newLargest, m_offset;
 };
 
-// Brightness and two colour differences become red, green and blue.
 void YccToRgb(uint16_t* pixels, int width, int channels, int largest)
 {
     const float middle = float(largest / 2 + 1);
@@ -192,7 +193,7 @@ void YccToRgb(uint16_t* pixels, int width, int channels, int largest)
     }
 }
 
-PackedDib ToPicture(const opj_image_t& source)
+Codec::Decoded ToPicture(const opj_image_t& source)
 {
     const std::span components(source.comps, source.numcomps);
     const auto& first = components[0];
@@ -217,7 +218,14 @@ PackedDib ToPicture(const opj_image_t& source)
             StoreSamples(row.data(), channels, largest, image.Width(), image.BitCount(), rows[y]);
         }
     });
-    return image;
+    const auto isScaled = [newMax = uint64_t(SampleMax(image.BitCount()))](const opj_image_comp_t& component) {
+        return component.sgnd || (uint64_t(1) << component.prec) - 1 != newMax;
+    };
+    return {.image = std::move(image),
+            .losses = {.moreChannels = int(components.size()) > channels,
+                       .scaled = std::ranges::any_of(components.first(size_t(colors)), isScaled),
+                       .converted = hasAlpha || isYcc,
+                       .metadata = source.icc_profile_len > 0}};
 }
 
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
@@ -234,14 +242,15 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
     const Components image(header);
     session.Check(isRead && image && image->numcomps > 0);
     if (image->color_space == OPJ_CLRSPC_CMYK || image->color_space == OPJ_CLRSPC_EYCC)
-        ThrowDamaged(QStringLiteral("CMYK"));
+        ThrowUnsupported(image->color_space == OPJ_CLRSPC_CMYK ? QStringLiteral("JPEG 2000, CMYK")
+                                                               : QStringLiteral("JPEG 2000, e-YCC"));
     const int64_t width = int64_t(image->x1) - image->x0, height = int64_t(image->y1) - image->y0;
     CheckPictureSize(width, height, 32 * int(image->numcomps) + 48); // the library keeps 32 bits for every sample
     CheckPixelsPerByte(width, height, bytes.size());
     session.Check(opj_decode(session.codec.get(), session.stream.get(), image.get()) &&
                   opj_end_decompress(session.codec.get(), session.stream.get()));
 
-    Codec::Decoded decoded{ToPicture(*image), {}, {}};
+    Codec::Decoded decoded = ToPicture(*image);
     if (!isBare) ReadBoxes(bytes, decoded);
     return decoded;
 }

@@ -1,5 +1,7 @@
 #include "platform/quandril/codec.h"
 
+#include "base/bytes.h"
+
 #include <cstring>
 #include <png.h>
 #include <zlib.h>
@@ -150,9 +152,29 @@ QByteArray TakeBlob(const PngHandle& file)
     return count > 0 ? CopyOf(chunks->data, chunks->size) : QByteArray();
 }
 
-Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
+ReadLosses LossesOfChunks(std::span<const uint8_t> bytes)
 {
-    const size_t size = bytes.size();
+    // They are written again, or are mere hints to a viewer.
+    static const QByteArrayList harmless =
+        QByteArray("IHDR PLTE IDAT pHYs sBIT eXIf meAs sRGB gAMA cHRM bKGD tIME").split(' ');
+    constexpr size_t kSignature = 8, kColorType = 9, kCrc = 4;
+    ReadLosses losses;
+    ByteReader reader(bytes.subspan(kSignature), ByteOrder::Big);
+    for (;;) {
+        const size_t size = reader.Read<uint32_t>();
+        const QByteArray type = ViewOf(reader.Take(4));
+        if (type == "IEND") return losses;
+        const auto data = reader.Take(size + kCrc);
+        losses.converted |= type == "tRNS" || (type == "IHDR" && data[kColorType] & PNG_COLOR_MASK_ALPHA);
+        losses.morePages |= type == "fdAT";
+        losses.metadata |= type != "tRNS" && !harmless.contains(type);
+    }
+}
+
+Codec::Decoded Decode(std::span<const uint8_t> whole, Progress* progress)
+{
+    const size_t size = whole.size();
+    std::span<const uint8_t> bytes = whole; // what is still to be read
     PngHandle file(false, &bytes, ReadBytes);
     int bitCount = 0;
     file.Run([&] {
@@ -172,7 +194,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
     const auto resolution = [](png_uint_32 pixels) { return int(std::min(pixels, PNG_UINT_31_MAX)); };
     image.SetResolution(resolution(png_get_x_pixels_per_meter(file.png, file.info)),
                         resolution(png_get_y_pixels_per_meter(file.png, file.info)));
-    return {std::move(image), TakeExif(file), TakeBlob(file)};
+    return {.image = std::move(image), .exif = TakeExif(file), .blob = TakeBlob(file), .losses = LossesOfChunks(whole)};
 }
 
 void WriteHeader(const PngHandle& file, const PackedDib& image, const Codec::Extras& extras)

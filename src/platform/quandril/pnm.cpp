@@ -162,7 +162,13 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
         ReadPlain(pixels, header, bitCount, rows);
     else
         ReadBinary(pixels, header, bitCount, rows);
-    return {std::move(image), {}, {}};
+    const QByteArray rest =
+        header.isPlain ? ViewOf(pixels) : ViewOf(pixels.subspan(size_t(header.RowSize() * header.height)));
+    return {.image = std::move(image),
+            .losses = {.morePages = rest.contains('P'),
+                       .scaled = header.largest != SampleMax(bitCount),
+                       .converted = header.channels % 2 == 0,
+                       .metadata = ViewOf(bytes.first(bytes.size() - pixels.size())).contains('#')}};
 }
 
 // One row in the file's order: red first, high bytes first.

@@ -30,9 +30,10 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
     const QSize size = reader.size();
     if (size.isValid()) CheckPictureSize(size.width(), size.height(), 32);
     if (reader.format().startsWith("svg") && size.isValid()) reader.setScaledSize(DrawingSize(size));
+    const ReadLosses losses{.morePages = reader.imageCount() > 1, .converted = true};
     QImage image;
     if (!reader.read(&image)) ThrowDamaged(reader.errorString());
-    return {PictureFromQt(image), {}, {}};
+    return {.image = PictureFromQt(image), .losses = losses};
 }
 
 bool Matches(std::span<const uint8_t> bytes)

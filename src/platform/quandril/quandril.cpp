@@ -3,6 +3,8 @@
 #include "base/files.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/orientation.h"
+#include "platform/quandril/sparsetiff.h"
+#include "platform/quandril/tiff.h"
 
 #include <QFileInfo>
 #include <limits>
@@ -89,14 +91,16 @@ int64_t MostImageBytes()
     return half;
 }
 
-OpenedImage Decode(std::span<const uint8_t> bytes, const QString& name, Progress* progress)
+OpenedImage ApplyExif(Codec::Decoded decoded)
 {
-    Codec::Decoded decoded = RecogniseCodec(bytes, name).decode(bytes, progress);
     const ExifData exif = ParseExif(decoded.exif);
     // Its fractions are more exact than what the formats around it have.
     if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
     OpenedImage opened{std::move(decoded.image), {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
     opened.info.capture.mosaic = decoded.mosaic;
+    opened.info.losses = decoded.losses;
+    opened.info.losses.metadata |= exif.hasForeignTags;
+    opened.info.storedBits = decoded.storedBits;
     if (!decoded.mosaic) opened.image = TurnUpright(std::move(opened.image), exif.orientation);
     return opened;
 }
@@ -138,13 +142,15 @@ void CheckPictureSize(int64_t width, int64_t height, int bitCount)
 
 OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name, Progress* progress)
 {
-    if (name.isEmpty()) return Decode(bytes, name, progress);
-    return ForFile(name, [&] { return Decode(bytes, name, progress); });
+    const auto decode = [&] { return ApplyExif(RecogniseCodec(bytes, name).decode(bytes, progress)); };
+    return name.isEmpty() ? decode() : ForFile(name, decode);
 }
 
 // The file is read, not mapped: a mapped file that shrinks, or whose disk is pulled out, ends the program.
 OpenedImage Quandril_Open(const QString& path, Progress* progress)
 {
+    if (const auto stack = Quandril_GetExtFmt(path) == ImageFormat::CameraRaw ? nullptr : SparseTiff::Open(path))
+        return ForFile(path, [&] { return ApplyExif(ReadTiff(stack->Source(), progress)); });
     const FileBlock file(path, MostImageBytes());
     return Quandril_OpenMemory(file.Bytes(), path, progress);
 }

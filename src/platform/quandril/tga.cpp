@@ -28,6 +28,7 @@ struct Header {
     bool IsPacked() const { return type & kIsPacked; }
     size_t PixelBytes() const { return size_t(pixelBits + 7) / 8; }
     bool HasAlpha() const { return flags & 15; }
+    bool IsGrayAlpha() const { return Kind() == Content::Gray && pixelBits == 16; }
 
     // Nothing else tells these files from others.
     bool IsPlausible() const
@@ -39,7 +40,7 @@ struct Header {
         if (Kind() == Content::Color) return isOneOf(pixelBits, {15, 16, 24, 32});
         if (Kind() == Content::Indexed)
             return pixelBits == 8 && paletteKind == 1 && isOneOf(colorBits, {15, 16, 24, 32});
-        return Kind() == Content::Gray && pixelBits == 8;
+        return Kind() == Content::Gray && isOneOf(pixelBits, {8, 16});
     }
 };
 
@@ -130,15 +131,27 @@ void StoreRow(std::span<const uint8_t> in, const Header& header, uint8_t* out)
     }
 }
 
+// Pixels of grey and alpha become grey on white.
+void StoreGrayAlphaRow(std::span<const uint8_t> in, const Header& header, uint8_t* out)
+{
+    for (size_t x = 0; x < header.width; ++x)
+        out[x] = OnWhite({.blue = in[2 * x]}, header.HasAlpha() ? in[2 * x + 1] : 255).blue;
+    if (header.flags & kIsMirrored) std::reverse(out, out + header.width);
+}
+
 PackedDib ReadPicture(ByteReader& reader, const Header& header)
 {
-    PackedDib image(header.width, header.height, header.PixelBytes() == 2 ? 24 : header.pixelBits);
+    PackedDib image(header.width, header.height,
+                    header.IsGrayAlpha()       ? 8
+                    : header.PixelBytes() == 2 ? 24
+                                               : header.pixelBits);
     const TopRows rows(image);
     PixelReader pixels(reader, header);
     std::vector<uint8_t> row(header.width * header.PixelBytes());
+    const auto store = header.IsGrayAlpha() ? StoreGrayAlphaRow : StoreRow;
     for (int y = 0; y < header.height; ++y) {
         pixels.Read(row);
-        StoreRow(row, header, rows[header.flags & kIsTopDown ? y : header.height - 1 - y]);
+        store(row, header, rows[header.flags & kIsTopDown ? y : header.height - 1 - y]);
     }
     if (image.BitCount() != 32) return image;
     return header.HasAlpha() ? BlendOnWhite(image, EmptyAlpha::IsOpaque) : ToBgr24(image);
@@ -178,7 +191,10 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
         std::ranges::copy(palette, image.EditPalette().begin());
         image = ToSmallestIndexed(image, header.firstColor + header.colors);
     }
-    return {std::move(image), {}, TakeBlob(bytes)};
+    const bool hasAlpha = header.HasAlpha() || header.IsGrayAlpha() || header.colorBits == 32;
+    return {.image = std::move(image),
+            .blob = TakeBlob(bytes),
+            .losses = {.converted = hasAlpha, .metadata = header.nameSize > 0}};
 }
 
 template <size_t pixelBytes> void PackRow(const uint8_t* row, int width, QByteArray& file)

@@ -214,6 +214,11 @@ std::vector<TiffEntry> AddExif(TiffFile& file, const QByteArray& exif)
     return first.entries;
 }
 
+Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
+{
+    return ReadTiff({bytes}, progress);
+}
+
 QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const SaveOptions& options)
 {
     return WriteTiff(image, extras, options.tiff);
@@ -296,6 +301,7 @@ TiffResources ReadTiffResources(const QByteArray& file)
         const size_t size = reader.Read<uint32_t>();
         const QByteArrayView data = take(size);
         take(size % 2);
+        resources.hasForeign |= name != kResourceName;
         if (name != kResourceName || size_t(data.size()) < size || size == 0) continue;
         if (id == MeasurementBlob) resources.blob = data.toByteArray();
         if (id == SignificantBits && data[0] > 8 && data[0] < 16) resources.significantBits = data[0];
@@ -303,4 +309,4 @@ TiffResources ReadTiffResources(const QByteArray& file)
     return resources;
 }
 
-const Codec TiffCodec = {Matches, ReadTiff, Encode};
+const Codec TiffCodec = {Matches, Decode, Encode};

@@ -6,7 +6,8 @@
 #include <vector>
 
 // TIFF files, and what DNG files share with them.
-Codec::Decoded ReadTiff(std::span<const uint8_t> bytes, Progress* progress);
+struct TiffSource;
+Codec::Decoded ReadTiff(const TiffSource& source, Progress* progress);
 
 // special: entries that take the place of the usual ones or stand beside them.
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
@@ -28,6 +29,7 @@ inline void SwapColors(const uint8_t* in, int inStep, int64_t width, uint8_t* ou
 struct TiffResources {
     QByteArray blob;
     int significantBits = 16; // of a 16-bit sample: the others repeat them, so that every program shows the right tones
+    bool hasForeign = false;  // resources of other programs
 };
 TiffResources ReadTiffResources(const QByteArray& bytes);
 QByteArray WriteTiffResources(const TiffResources& resources);

@@ -5,8 +5,9 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <unistd.h>
 
-TiffHandle::TiffHandle(std::span<const uint8_t> file) : m_file(file)
+TiffHandle::TiffHandle(const TiffSource& source) : m_file(source.bytes), m_descriptor(source.descriptor)
 {
     Open("r");
 }
@@ -57,8 +58,11 @@ tmsize_t TiffHandle::Read(thandle_t handle, void* bytes, tmsize_t count)
 {
     auto& self = *static_cast<TiffHandle*>(handle);
     if (self.m_position >= self.m_file.size()) return 0;
-    const size_t taken = std::min(size_t(count), self.m_file.size() - self.m_position);
-    std::memcpy(bytes, self.m_file.data() + self.m_position, taken);
+    size_t taken = std::min(size_t(count), self.m_file.size() - self.m_position);
+    if (self.m_descriptor < 0)
+        std::memcpy(bytes, self.m_file.data() + self.m_position, taken);
+    else
+        taken = size_t(std::max<ssize_t>(0, pread(self.m_descriptor, bytes, taken, off_t(self.m_position))));
     self.m_position += taken;
     return tmsize_t(taken);
 }
@@ -84,8 +88,9 @@ toff_t TiffHandle::End(thandle_t handle)
 
 int TiffHandle::Map(thandle_t handle, void** bytes, toff_t* size)
 {
-    const auto& file = static_cast<TiffHandle*>(handle)->m_file;
-    *bytes = const_cast<uint8_t*>(file.data()); // the library only reads it
-    *size = file.size();
+    const auto& self = *static_cast<TiffHandle*>(handle);
+    if (self.m_descriptor >= 0) return 0;
+    *bytes = const_cast<uint8_t*>(self.m_file.data()); // the library only reads it
+    *size = self.m_file.size();
     return 1;
 }

@@ -5,12 +5,18 @@
 #include <span>
 #include <tiffio.h>
 
-// libtiff on a file in memory. Written files only grow. What it says about errors is kept for the Failure instead of
-// printed.
+// A TIFF file to read. Both have to stay while it is read.
+struct TiffSource {
+    std::span<const uint8_t> bytes;
+    int descriptor = -1; // of the open file, where the bytes hold no more than its first directory
+};
+
+// libtiff on such a file, or writing to memory. Written files only grow. What it says about errors is kept for the
+// Failure instead of printed.
 class TiffHandle {
 public:
-    explicit TiffHandle(std::span<const uint8_t> file); // reads; the file has to stay
-    TiffHandle();                                       // writes
+    explicit TiffHandle(const TiffSource& source); // reads
+    TiffHandle();                                  // writes
     ~TiffHandle();
     TiffHandle(const TiffHandle&) = delete;
 
@@ -35,6 +41,7 @@ private:
     static int Map(thandle_t handle, void** bytes, toff_t* size);
 
     std::span<const uint8_t> m_file;
+    int m_descriptor = -1;
     QByteArray m_written;
     uint64_t m_taken = 0; // bytes written before those
     uint64_t m_position = 0;

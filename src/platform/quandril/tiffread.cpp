@@ -2,6 +2,7 @@
 #include "platform/quandril/tiff.h"
 #include "platform/quandril/tiffhandle.h"
 
+#include <QRegularExpression>
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
@@ -22,7 +23,8 @@ struct Layout {
         if (bits < 1 || bits > 64 || samples < 1) ThrowDamaged();
         CheckPictureSize(width, height, bits * samples);
         if (bits >= 8) CheckPixelsPerByte(width, height, file.Size());
-        if (compression == COMPRESSION_NONE && width * height / 8 * bits * samples > int64_t(file.Size()))
+        const int fullPlanes = photometric == PHOTOMETRIC_YCBCR ? 1 : samples; // chroma may be subsampled
+        if (compression == COMPRESSION_NONE && width * height / 8 * bits * fullPlanes > int64_t(file.Size()))
             ThrowDamaged();
         if (TIFFIsTiled(file)) {
             tileWidth = file.Field<uint32_t>(TIFFTAG_TILEWIDTH);
@@ -49,6 +51,29 @@ struct Layout {
     int64_t blockRows = 1; // that can be read without those before them
 };
 
+[[noreturn]] void ThrowUnsupportedTiff(const Layout& layout)
+{
+    constexpr std::pair<int, const char*> kFormats[] = {{SAMPLEFORMAT_INT, " signed"},
+                                                        {SAMPLEFORMAT_IEEEFP, " floating-point"},
+                                                        {SAMPLEFORMAT_COMPLEXINT, " complex"},
+                                                        {SAMPLEFORMAT_COMPLEXIEEEFP, " complex"}};
+    constexpr std::pair<int, const char*> kColorSpaces[] = {
+        {PHOTOMETRIC_RGB, " RGB"},      {PHOTOMETRIC_PALETTE, " palette"}, {PHOTOMETRIC_SEPARATED, " CMYK"},
+        {PHOTOMETRIC_YCBCR, " YCbCr"},  {PHOTOMETRIC_CIELAB, " L*a*b*"},   {PHOTOMETRIC_ICCLAB, " L*a*b*"},
+        {PHOTOMETRIC_ITULAB, " L*a*b*"}};
+    QString kind = QStringLiteral("TIFF, %1-bit").arg(layout.bits);
+    for (const auto& [format, name] : kFormats)
+        if (format == layout.format) kind += QLatin1String(name);
+    for (const auto& [photometric, name] : kColorSpaces)
+        if (photometric == layout.photometric) kind += QLatin1String(name);
+    if (layout.compression != COMPRESSION_NONE) {
+        const TIFFCodec* codec = TIFFFindCODEC(uint16_t(layout.compression));
+        kind += QStringLiteral(", compression ") +
+                (codec ? QLatin1String(codec->name) : QString::number(layout.compression));
+    }
+    ThrowUnsupported(kind);
+}
+
 // A decoded piece of a row: all samples of its pixels, or one of each when the file keeps the colours apart.
 struct Piece {
     int64_t x, y, width;
@@ -58,7 +83,7 @@ struct Piece {
 
 // Calls store(piece) for the whole picture, on all cores.
 template <class Store>
-void ForEachPiece(std::span<const uint8_t> bytes, const Layout& layout, Progress* progress, const Store& store)
+void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* progress, const Store& store)
 {
     const int64_t blocks = (layout.height + layout.blockRows - 1) / layout.blockRows;
     const int planes = layout.isPlanar ? layout.Channels() : 1;
@@ -67,7 +92,7 @@ void ForEachPiece(std::span<const uint8_t> bytes, const Layout& layout, Progress
     const int64_t blockBytes = layout.width * layout.blockRows * layout.bits * layout.samples / 8;
 
     ForEachBand(blocks, blockBytes, [&](int64_t first, int64_t last) {
-        const TiffHandle file(bytes); // it remembers where it reads, so each thread needs its own
+        const TiffHandle file(source); // it remembers where it reads, so each thread needs its own
         const tmsize_t rowBytes = layout.tileWidth ? TIFFTileRowSize(file) : TIFFScanlineSize(file);
         const int64_t top = first * layout.blockRows, bottom = std::min(last * layout.blockRows, layout.height);
         // A damaged file may claim enormous rows. This memory costs nothing until it is filled.
@@ -99,12 +124,12 @@ void ForEachPiece(std::span<const uint8_t> bytes, const Layout& layout, Progress
 
 // ---- pictures that the program holds as they are: bits of a palette or of grey, and 8-bit colour
 
-PackedDib ReadIndexed(std::span<const uint8_t> bytes, const Layout& layout, Progress* progress)
+PackedDib ReadIndexed(const TiffSource& source, const Layout& layout, Progress* progress)
 {
     PackedDib image(int(layout.width), int(layout.height), layout.bits);
     const TopRows rows(image);
     const uint8_t flip = layout.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
-    ForEachPiece(bytes, layout, progress, [&](const Piece& piece) {
+    ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         const int64_t count = (piece.width * layout.bits + 7) / 8;
         std::transform(piece.bytes, piece.bytes + count, rows[piece.y] + piece.x * layout.bits / 8,
                        [flip](uint8_t value) { return uint8_t(value ^ flip); });
@@ -112,11 +137,11 @@ PackedDib ReadIndexed(std::span<const uint8_t> bytes, const Layout& layout, Prog
     return image;
 }
 
-PackedDib ReadColor8(std::span<const uint8_t> bytes, const Layout& layout, Progress* progress)
+PackedDib ReadColor8(const TiffSource& source, const Layout& layout, Progress* progress)
 {
     PackedDib image(int(layout.width), int(layout.height), 24);
     const TopRows rows(image);
-    ForEachPiece(bytes, layout, progress, [&](const Piece& piece) {
+    ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         SwapColors(piece.bytes, layout.samples, piece.width, rows[piece.y] + 3 * piece.x);
     });
     return image;
@@ -156,12 +181,12 @@ std::vector<uint16_t> SampleTable(const Layout& layout, int significantBits, int
 }
 
 template <class Sample>
-void FillFromSamples(std::span<const uint8_t> bytes, const Layout& layout, const std::vector<uint16_t>& table,
+void FillFromSamples(const TiffSource& source, const Layout& layout, const std::vector<uint16_t>& table,
                      PackedDib& image, Progress* progress)
 {
     const TopRows rows(image);
     const int channels = layout.Channels(), step = layout.isPlanar ? 1 : layout.samples;
-    ForEachPiece(bytes, layout, progress, [&](const Piece& piece) {
+    ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         thread_local std::vector<uint16_t> samples;
         samples.resize(size_t(piece.width) * size_t(step));
         Unpack(piece.bytes, layout.bits, int64_t(samples.size()), samples.data());
@@ -175,78 +200,112 @@ void FillFromSamples(std::span<const uint8_t> bytes, const Layout& layout, const
     });
 }
 
-PackedDib ReadSamples(std::span<const uint8_t> bytes, const Layout& layout, int significantBits, Progress* progress)
+Codec::Decoded ReadSamples(const TiffSource& source, const Layout& layout, int significantBits, Progress* progress)
 {
     if (layout.bits != 16) significantBits = layout.bits;
     PackedDib image(int(layout.width), int(layout.height), BitCountFor(layout.Channels(), significantBits));
     const std::vector<uint16_t> table = SampleTable(layout, significantBits, SampleMax(image.BitCount()));
     if (SampleMax(image.BitCount()) > 255)
-        FillFromSamples<uint16_t>(bytes, layout, table, image, progress);
+        FillFromSamples<uint16_t>(source, layout, table, image, progress);
     else
-        FillFromSamples<uint8_t>(bytes, layout, table, image, progress);
-    return image;
+        FillFromSamples<uint8_t>(source, layout, table, image, progress);
+    const bool scaled =
+        SampleMax(image.BitCount()) != (1 << significantBits) - 1 && layout.photometric != PHOTOMETRIC_PALETTE;
+    const bool isPacked = layout.bits > 8 && layout.bits < 16;
+    return {
+        .image = std::move(image), .losses = {.scaled = scaled}, .storedBits = isPacked && !scaled ? layout.bits : 0};
 }
 
-// ---- measured values: fractions, signed or large numbers. Their range becomes that of 16 bits.
+// ---- floating-point, signed and 32-bit samples. Whole numbers that fit into 16 bits are kept; otherwise their range
+// becomes that of 16 bits.
 
-template <class Number> float ValueAt(const uint8_t* in, int64_t index)
+using ValueReader = double (*)(const uint8_t* in, int64_t index);
+
+template <class Number> double ValueAt(const uint8_t* in, int64_t index)
 {
     Number value;
     std::memcpy(&value, in + index * int64_t(sizeof(value)), sizeof(value));
-    return float(value);
+    return double(value);
 }
 
 constexpr struct {
     int format, bits;
-    float (*valueAt)(const uint8_t* in, int64_t index);
+    ValueReader valueAt;
 } kNumberKinds[] = {
     {SAMPLEFORMAT_IEEEFP, 32, ValueAt<float>}, {SAMPLEFORMAT_IEEEFP, 64, ValueAt<double>},
     {SAMPLEFORMAT_INT, 8, ValueAt<int8_t>},    {SAMPLEFORMAT_INT, 16, ValueAt<int16_t>},
     {SAMPLEFORMAT_INT, 32, ValueAt<int32_t>},  {SAMPLEFORMAT_UINT, 32, ValueAt<uint32_t>},
 };
 
-PackedDib ReadMeasured(std::span<const uint8_t> bytes, const Layout& layout, Progress* progress)
+struct ValueRange {
+    double low = std::numeric_limits<double>::max(), high = std::numeric_limits<double>::lowest();
+    bool allWhole = true, allFinite = true;
+
+    void Add(double value)
+    {
+        if (std::isfinite(value))
+            Add({value, value, value == std::floor(value), true});
+        else
+            allFinite = false;
+    }
+    void Add(const ValueRange& other)
+    {
+        low = std::min(low, other.low);
+        high = std::max(high, other.high);
+        allWhole &= other.allWhole;
+        allFinite &= other.allFinite;
+    }
+    bool Fits16Bits() const { return allWhole && low >= 0 && high <= UINT16_MAX; }
+};
+
+ValueRange FindValueRange(const TiffSource& source, const Layout& layout, ValueReader valueAt, Progress* progress)
+{
+    const int channels = layout.Channels(), step = layout.isPlanar ? 1 : layout.samples;
+    std::mutex mutex;
+    ValueRange range;
+    ForEachPiece(source, layout, progress, [&](const Piece& piece) {
+        ValueRange part;
+        for (int64_t i = 0; i < piece.width * step; ++i)
+            if (i % step < channels) part.Add(valueAt(piece.bytes, i));
+        std::lock_guard lock(mutex);
+        range.Add(part);
+    });
+    return range;
+}
+
+Codec::Decoded ReadNumbers(const TiffSource& source, const Layout& layout, Progress* progress)
 {
     const auto kind = std::ranges::find_if(
         kNumberKinds, [&](const auto& row) { return row.format == layout.format && row.bits == layout.bits; });
-    if (kind == std::end(kNumberKinds)) throw Failure("ids_unsupportformat");
+    if (kind == std::end(kNumberKinds)) ThrowUnsupportedTiff(layout);
     const int channels = layout.Channels(), step = layout.isPlanar ? 1 : layout.samples;
-
-    // The file is read twice: first to see how far the values reach.
-    std::mutex mutex;
-    float low = std::numeric_limits<float>::max(), high = std::numeric_limits<float>::lowest();
-    ForEachPiece(bytes, layout, progress, [&](const Piece& piece) {
-        float pieceLow = std::numeric_limits<float>::max(), pieceHigh = std::numeric_limits<float>::lowest();
-        for (int64_t i = 0; i < piece.width * step; ++i) {
-            const float value = kind->valueAt(piece.bytes, i);
-            if (i % step >= channels || !std::isfinite(value)) continue;
-            pieceLow = std::min(pieceLow, value);
-            pieceHigh = std::max(pieceHigh, value);
-        }
-        std::lock_guard lock(mutex);
-        low = std::min(low, pieceLow);
-        high = std::max(high, pieceHigh);
-    });
+    const ValueRange range = FindValueRange(source, layout, kind->valueAt, progress);
+    const bool fits = range.Fits16Bits();
+    const double low = fits ? 0 : range.low;
+    const double scale = fits ? 1 : range.high > low ? UINT16_MAX / (range.high - low) : 0;
 
     PackedDib image(int(layout.width), int(layout.height), 16 * channels);
     const TopRows rows(image);
-    const double scale = high > low ? 65535 / (double(high) - double(low)) : 0;
-    ForEachPiece(bytes, layout, progress, [&](const Piece& piece) {
+    ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         auto* out = reinterpret_cast<uint16_t*>(rows[piece.y]) + piece.x * channels;
         for (int64_t x = 0; x < piece.width; ++x, out += channels)
             for (int i = 0; i < (layout.isPlanar ? 1 : channels); ++i) {
-                const float value = kind->valueAt(piece.bytes, x * step + i);
-                const double level = value > low ? std::min((double(value) - double(low)) * scale + 0.5, 65535.0) : 0;
-                out[channels - 1 - (layout.isPlanar ? piece.plane : i)] = uint16_t(level);
+                const double level = (kind->valueAt(piece.bytes, x * step + i) - low) * scale + 0.5;
+                out[channels - 1 - (layout.isPlanar ? piece.plane : i)] =
+                    level > 0 ? uint16_t(std::min(level, 65535.0)) : 0;
             }
     });
-    return image;
+    return {.image = std::move(image), .losses = {.scaled = !fits, .clipped = !range.allFinite, .converted = true}};
 }
 
-// ---- all else that the library can show in 8-bit colour: printers' inks, colour differences, colour by luminance
+// ---- all else that the library can show in 8-bit RGB: CMYK, YCbCr, L*a*b*, LogLuv
 
 PackedDib ReadByLibrary(TiffHandle& file, const Layout& layout)
 {
+    char reason[1024];
+    TIFFRGBAImage converter{};
+    if (!TIFFRGBAImageBegin(&converter, file, 1, reason)) ThrowUnsupportedTiff(layout);
+    TIFFRGBAImageEnd(&converter);
     CheckPictureSize(layout.width, layout.height, 32 + 24);
     PackedDib rgba(int(layout.width), int(layout.height), 32);
     TIFFSetField(file, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // it is turned with all other formats
@@ -274,32 +333,64 @@ void ReadPalette(const TiffHandle& file, const Layout& layout, PackedDib& image)
         palette[i] = {uint8_t(blue[i] >> shift), uint8_t(green[i] >> shift), uint8_t(red[i] >> shift)};
 }
 
-PackedDib ReadPicture(std::span<const uint8_t> bytes, int significantBits, Progress* progress)
+bool HasAlpha(const TiffHandle& file)
 {
-    TiffHandle file(bytes);
+    uint16_t count = 0, *kinds = nullptr;
+    return TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &count, &kinds) && count > 0 && kinds[0] != EXTRASAMPLE_UNSPECIFIED;
+}
+
+Codec::Decoded ReadPicture(const TiffSource& source, int significantBits, Progress* progress)
+{
+    TiffHandle file(source);
     const Layout layout(file);
+    const bool isDeepJpeg = layout.compression == COMPRESSION_JPEG && layout.bits != 8;
+    if (!TIFFIsCODECConfigured(uint16_t(layout.compression)) || isDeepJpeg) ThrowUnsupportedTiff(layout);
     const bool isPalette = layout.photometric == PHOTOMETRIC_PALETTE && layout.bits <= 8;
     const bool isNumber = layout.format != SAMPLEFORMAT_UINT && layout.format != SAMPLEFORMAT_VOID;
-    // A compression for bits that only knows whole strips.
-    const bool isByStrip = layout.compression == COMPRESSION_JBIG;
+    const bool isByStrip = layout.compression == COMPRESSION_JBIG; // it can't be read by scanlines
     if (isByStrip || !(isPalette || layout.IsGray() || layout.IsColor()) || layout.samples < layout.Channels())
-        return ReadByLibrary(file, layout);
-    if (isNumber || layout.bits > 16) return ReadMeasured(bytes, layout, progress);
-    if (layout.IsColor() && layout.bits == 8 && !layout.isPlanar) return ReadColor8(bytes, layout, progress);
+        return {.image = ReadByLibrary(file, layout), .losses = {.scaled = layout.bits > 8, .converted = true}};
 
-    const bool isIndexed = layout.samples == 1 && (layout.bits == 1 || layout.bits == 4 || layout.bits == 8);
-    PackedDib image =
-        isIndexed ? ReadIndexed(bytes, layout, progress) : ReadSamples(bytes, layout, significantBits, progress);
-    if (isPalette) ReadPalette(file, layout, image);
-    return image;
+    Codec::Decoded decoded;
+    if (isNumber || layout.bits > 16)
+        decoded = ReadNumbers(source, layout, progress);
+    else if (layout.IsColor() && layout.bits == 8 && !layout.isPlanar)
+        decoded.image = ReadColor8(source, layout, progress);
+    else if (layout.samples == 1 && PaletteEntries(layout.bits) > 0)
+        decoded.image = ReadIndexed(source, layout, progress);
+    else
+        decoded = ReadSamples(source, layout, significantBits, progress);
+    if (isPalette && !decoded.image.Palette().empty()) ReadPalette(file, layout, decoded.image);
+    decoded.losses.moreChannels = layout.samples > layout.Channels() + HasAlpha(file);
+    decoded.losses.converted |= HasAlpha(file) || (layout.photometric == PHOTOMETRIC_MINISWHITE && layout.bits > 1);
+    return decoded;
+}
+
+// Thumbnails and the levels of a pyramid are no pages. A stack may also lie behind a single directory, with its length
+// in the description.
+bool HasMorePages(const TiffSource& source)
+{
+    static const QRegularExpression stack(QStringLiteral("^images=(\\d+)"), QRegularExpression::MultilineOption);
+    const QString description = TiffStructure(ViewOf(source.bytes)).First().Text(TIFFTAG_IMAGEDESCRIPTION);
+    if (stack.match(description).captured(1).toLongLong() > 1) return true;
+    const TiffHandle file(source);
+    while (!TIFFLastDirectory(file))
+        if (!TIFFReadDirectory(file) || !(file.Field<uint32_t>(TIFFTAG_SUBFILETYPE) & FILETYPE_REDUCEDIMAGE))
+            return true;
+    return false;
 }
 
 } // namespace
 
 // The whole file is a structure like an EXIF block, so it is handed on as one.
-Codec::Decoded ReadTiff(std::span<const uint8_t> bytes, Progress* progress)
+Codec::Decoded ReadTiff(const TiffSource& source, Progress* progress)
 {
-    const QByteArray file = ViewOf(bytes);
+    const QByteArray file = ViewOf(source.bytes);
     const TiffResources resources = ReadTiffResources(file);
-    return {ReadPicture(bytes, resources.significantBits, progress), file, resources.blob};
+    Codec::Decoded decoded = ReadPicture(source, resources.significantBits, progress);
+    decoded.exif = file;
+    decoded.blob = resources.blob;
+    decoded.losses.morePages = HasMorePages(source);
+    decoded.losses.metadata = resources.hasForeign;
+    return decoded;
 }

@@ -66,6 +66,7 @@ struct TiffDirectory {
 class TiffStructure {
 public:
     explicit TiffStructure(const QByteArray& block);
+    uint64_t FirstOffset() const { return m_first; }
     TiffDirectory First() const { return At(m_first); }
     TiffDirectory At(uint64_t offset) const;
 

@@ -50,6 +50,17 @@ PackedDib PlaceOnWhite(const PackedDib& frame, int left, int top, int width, int
     return picture;
 }
 
+ReadLosses LossesOf(const Mux& mux)
+{
+    uint32_t features = 0;
+    int frames = 0;
+    WebPMuxGetFeatures(mux.get(), &features);
+    WebPMuxNumChunks(mux.get(), WEBP_CHUNK_ANMF, &frames);
+    return {.morePages = frames > 1,
+            .converted = bool(features & ALPHA_FLAG),
+            .metadata = bool(features & (ICCP_FLAG | XMP_FLAG))};
+}
+
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
 {
     const WebPData file{bytes.data(), bytes.size()};
@@ -63,7 +74,10 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
     CheckPictureSize(width, height, 24);
     CheckPixelsPerByte(width, height, bytes.size());
     PackedDib image = PlaceOnWhite(DecodeFrame(*frame), info.x_offset, info.y_offset, width, height);
-    return {std::move(image), TakeChunk(mux, kExifChunk), TakeChunk(mux, kBlobChunk)};
+    return {.image = std::move(image),
+            .exif = TakeChunk(mux, kExifChunk),
+            .blob = TakeChunk(mux, kBlobChunk),
+            .losses = LossesOf(mux)};
 }
 
 struct Picture : WebPPicture {

@@ -6,6 +6,7 @@
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
+#include "view/stillimage.h"
 
 #include <cmath>
 
@@ -37,6 +38,21 @@ QString SelectionText(const Target& target)
                           {SizeText(rect->size()), QString::number(rect->x()), QString::number(rect->y())});
 }
 
+// What isn't shown of the file, or not with its own values.
+QString ReadLossesText(const Target& target)
+{
+    constexpr std::pair<bool ReadLosses::*, const char*> kTexts[] = {
+        {&ReadLosses::scaled, "ids_valuesscaled"},
+        {&ReadLosses::clipped, "ids_valuesclipped"},
+        {&ReadLosses::morePages, "ids_firstpageonly"},
+        {&ReadLosses::moreChannels, "ids_channelsleftout"}};
+    const StillImage* still = target.view->Still();
+    QStringList texts;
+    for (const auto& [loss, key] : kTexts)
+        if (still && still->Info().losses.*loss) texts << glossan_string(key);
+    return texts.join(QLatin1String("; "));
+}
+
 } // namespace
 
 void RegisterStatusFields(CommandTable& table)
@@ -45,6 +61,7 @@ void RegisterStatusFields(CommandTable& table)
              // Comes and goes: first, so that the others stay in place.
              StatusField{
                  .id = kSaveNoticeField, .windows = kWindows, .sampleText = "", .doubleClick = OpenNoticeFolder},
+             StatusField{StatusIds::ReadLosses, kWindows, "", ReadLossesText},
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},
              StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},

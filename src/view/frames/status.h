@@ -8,7 +8,7 @@ class CommandTable;
 
 // The status fields of image windows.
 namespace StatusIds {
-enum : int { Pixel = 150, Zoom = 152, Depth = 153, Size = 154, Selection = 155 };
+enum : int { Pixel = 150, Zoom = 152, Depth = 153, Size = 154, Selection = 155, ReadLosses = 199 };
 }
 void RegisterStatusFields(CommandTable& table);
 

@@ -1,6 +1,5 @@
 #include "view/save/save.h"
 
-#include "files/formats/imagefile.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/batchsavedlg.h"
@@ -36,12 +35,10 @@ bool Succeeds(const std::function<bool()>& save)
     return saved;
 }
 
-// Whether the file of an image may be written over. Not when there is more in it: a camera's recording is developed
-// when it is opened, and of several pictures only the first is.
-bool HoldsOnlyThis(const QString& path, bool astronomy)
+// Not when the file holds more than the image that was read from it.
+bool MayOverwrite(const StillImage& image, bool astronomy)
 {
-    const FormatInfo* format = WritableFormatOf(path, astronomy);
-    return format && format->id != ImageFormat::Dng && HoldsOnePicture(path);
+    return WritableFormatOf(image.Path(), astronomy) && !image.Info().losses.Any();
 }
 
 bool SaveToOrigin(CScopeView& view)
@@ -59,7 +56,7 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
     if (!still) return glossan_string("ids_untitled");
     const QString path = still->Path();
     if (path.isEmpty()) return still->Title();
-    if (WritableFormatOf(path, astronomy)) return HoldsOnlyThis(path, astronomy) ? path : FreePath(path);
+    if (WritableFormatOf(path, astronomy)) return MayOverwrite(*still, astronomy) ? path : FreePath(path);
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 
@@ -205,7 +202,7 @@ bool Save(Shell& shell, CScopeView& view)
     const StillImage* document = DocumentOf(view);
     if (document && document->GetSaveBack()) return Succeeds([&view] { return SaveToOrigin(view); });
     const bool astronomy = shell.GetServices().Astronomy();
-    if (!document || !HoldsOnlyThis(document->Path(), astronomy)) return SaveAs(shell, view);
+    if (!document || !MayOverwrite(*document, astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
         const Picture picture(view);
         const auto place = ConfirmSavePlace(shell, picture.image, picture.info, document->Path());

@@ -102,7 +102,8 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
     Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
     const FormatInfo& format = *WritableFormatOf(path, astronomy, info.capture.raw);
-    const FormatChoices choices = ChoicesFor(format.id, image);
+    FormatChoices choices = ChoicesFor(format.id, image);
+    choices.zeroPadding &= info.storedBits == 0;
     const SaveOptions options = LoadSaveOptions(profile, format.id);
     const QStringList losses = LossesOf(format.id, image, info);
     if (losses.isEmpty() && (ask == Ask::AboutLosses || !choices.Any())) return SavePlace{path, options};

@@ -124,6 +124,7 @@ void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const Sa
         SaveImageFile(place.path, picture.image, picture.info, place.options, &progress, &metadata);
     });
     if (StillImage* document = DocumentOf(view)) {
+        document->ClearReadLosses();
         document->SetPath(place.path);
         document->MarkSaved(picture.version);
     } else if (view.Kind() == ViewKind::Live) {

@@ -2,10 +2,11 @@
 
 #include "base/files.h"
 #include "files/formats/fitshandle.h"
+#include "files/formats/fitspack.h"
 #include "files/formats/metadatastore.h"
 #include "image/convert.h"
 #include "image/dib.h"
-#include "testprogram.h"
+#include "platform/quandril/pictures.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -29,6 +30,35 @@ PackedDib Pattern(int bitCount, int width = 13, int height = 7)
         if (largest > 255) bits[i + 1] = uint8_t(value >> 8);
     }
     return image;
+}
+
+// The cards of one header, given as "NAME=value" between blanks.
+QByteArray Header(const QByteArray& cards)
+{
+    QByteArray header;
+    for (const QByteArray& card : cards.split(' ')) {
+        const QByteArray value = card.split('=')[1];
+        header += (card.split('=')[0].leftJustified(8) + "= " + (value[0] == '\'' ? value : value.rightJustified(20)))
+                      .leftJustified(80);
+    }
+    return (header + "END").leftJustified(2880);
+}
+
+const QByteArray kEmptyPrimary = Header("SIMPLE=T BITPIX=8 NAXIS=0 EXTEND=T");
+const QByteArray kExtension = "XTENSION='IMAGE' BITPIX=16 NAXIS=2 NAXIS1=2 NAXIS2=1 ";
+const QByteArray kSamples = QByteArray::fromHex("0001 0002").leftJustified(2880, '\0');
+
+// One pixel of 32768 + 5, Rice-compressed, with the scaling before the keywords of the compression.
+QByteArray CompressedFile(const QByteArray& groups = "ZPCOUNT=0 ZGCOUNT=1")
+{
+    return kEmptyPrimary +
+           Header("XTENSION='BINTABLE' BITPIX=8 NAXIS=2 NAXIS1=8 NAXIS2=1 PCOUNT=3 GCOUNT=1 TFIELDS=1 BSCALE=1 "
+                  "BZERO=32768 TTYPE1='COMPRESSED_DATA' TFORM1='1PB(3)' ZIMAGE=T ZTENSION='IMAGE' ZBITPIX=16 ZNAXIS=2 "
+                  "ZNAXIS1=1 ZNAXIS2=1 " +
+                  groups +
+                  " ZTILE1=1 ZTILE2=1 ZCMPTYPE='RICE_1' ZNAME1='BLOCKSIZE' ZVAL1=32 "
+                  "ZNAME2='BYTEPIX' ZVAL2=2") +
+           QByteArray::fromHex("00000003 00000000 000500").leftJustified(2880, '\0');
 }
 
 class Fits : public testing::Test {
@@ -299,12 +329,15 @@ TEST_F(Fits, WhatCanNotBeShownIsRefused)
         const char* what;
         Foreign foreign;
     } rows[] = {
-        {"real numbers", {.type = FLOAT_IMG}}, {"32 bits", {.type = LONG_IMG}}, {"four planes", {.sides = {2, 1, 4}}},
-        {"a spectrum", {.sides = {8}}},        {"no picture", {.sides = {}}},
+        {"FITS, 32-bit floating-point", {.type = FLOAT_IMG}},
+        {"FITS, 32-bit integer", {.type = LONG_IMG}},
+        {"FITS, cube of 4 planes", {.sides = {2, 1, 4}}},
+        {"FITS, 1-dimensional", {.sides = {8}}},
+        {"FITS without an image", {.sides = {}}},
     };
     for (const auto& row : rows) {
         WriteForeign(row.foreign);
-        EXPECT_EQ(FailureKeyOf([&] { Read(); }), "ids_unsupportformat") << row.what;
+        EXPECT_EQ(UnsupportedKindOf([&] { Read(); }), row.what);
     }
 }
 
@@ -327,6 +360,12 @@ TEST_F(Fits, DamagedAndEnormousFiles)
         {"larger than the file", with("NAXIS1  =                  100", "NAXIS1  =                 1000"),
          "ids_errordata"},
         {"enormous", with("NAXIS1  =                  100", "NAXIS1  =           9999999999"), "ids_imagetoobig"},
+        {"parameters beyond the file", kEmptyPrimary + Header(kExtension + "PCOUNT=1000000000 GCOUNT=1") + kSamples,
+         "ids_errordata"},
+        {"a second PCOUNT", kEmptyPrimary + Header(kExtension + "PCOUNT=0 GCOUNT=1 PCOUNT=3000") + kSamples,
+         "ids_errordata"},
+        {"no group", kEmptyPrimary + Header(kExtension + "PCOUNT=0 GCOUNT=0") + kSamples, "ids_errordata"},
+        {"compressed parameters", CompressedFile("ZPCOUNT=4294967296 ZGCOUNT=1"), "ids_errordata"},
         {"negative", with("NAXIS1  =                  100", "NAXIS1  =                 -100"), "ids_errordata"},
     };
     for (const auto& row : rows) {
@@ -357,25 +396,60 @@ TEST_F(Fits, FlippedBytes)
     }
 }
 
-TEST_F(Fits, WhatMayBeWrittenOver)
+TEST_F(Fits, ScalingMayStandBeforeTheCompression)
 {
-    EXPECT_TRUE(FitsHoldsOnePicture(m_path)) << "there is no file yet";
-    Write(Pattern(16));
-    EXPECT_TRUE(FitsHoldsOnePicture(m_path));
-    const QByteArray one = ReadWholeFile(m_path);
-    Write(Pattern(16), {.mosaic = MosaicPattern::Rggb});
-    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "a raw frame";
-    WriteForeign({.compression = RICE_1});
-    EXPECT_TRUE(FitsHoldsOnePicture(m_path)) << "compressed";
-    ReplaceFile(m_path, one + QByteArray("XTENSION= 'IMAGE   '").leftJustified(80) +
-                            QByteArray("BITPIX  =                    8").leftJustified(80) +
-                            QByteArray("NAXIS   =                    0").leftJustified(80) +
-                            QByteArray("PCOUNT  =                    0").leftJustified(80) +
-                            QByteArray("GCOUNT  =                    1").leftJustified(80) +
-                            QByteArray("END").leftJustified(2880 - 5 * 80));
-    EXPECT_FALSE(FitsHoldsOnePicture(m_path)) << "a second unit";
-    ReplaceFile(m_path, "something else");
-    EXPECT_FALSE(FitsHoldsOnePicture(m_path));
+    ReplaceFile(m_path, CompressedFile());
+    EXPECT_EQ(PixelAt(Read().image, 0, 0).red, 32773);
+    Progress cancelled;
+    cancelled.Cancel();
+    EXPECT_THROW(UnpackFits(m_path, &cancelled), Cancelled);
+}
+
+TEST_F(Fits, TellsWhatItLeavesBehind)
+{
+    const auto with = [](const QByteArray& cards) {
+        return Header("SIMPLE=T BITPIX=16 NAXIS=2 NAXIS1=2 NAXIS2=1 " + cards) + kSamples;
+    };
+    const QByteArray extension = Header(kExtension + "PCOUNT=0 GCOUNT=1") + kSamples;
+    const struct {
+        const char* what;
+        QByteArray file;
+        ReadLosses losses;
+    } rows[] = {
+        {"what a capture has", with("BZERO=32768 EXPTIME=1.5 OBJECT='M31' GAIN=100 XPIXSZ=2.9"), {}},
+        {"in an extension", kEmptyPrimary + extension, {}},
+        {"compressed", CompressedFile(), {}},
+        {"a filter", with("FILTER='Ha'"), {.metadata = true}},
+        {"a pattern", with("BAYERPAT='RGGB'"), {.metadata = true}},
+        {"history", with("HISTORY=1"), {.metadata = true}},
+        {"more than a capture holds", with("GAIN=1.5"), {.metadata = true}},
+        {"before the picture",
+         Header("SIMPLE=T BITPIX=8 NAXIS=0 EXTEND=T CRVAL1=10.5") + extension,
+         {.metadata = true}},
+        {"negative values", with("BZERO=-2"), {.clipped = true}},
+        {"fractions", with("BSCALE=0.5"), {.scaled = true}},
+        {"a raw frame",
+         Header("SIMPLE=T BITPIX=8 NAXIS=2 NAXIS1=2 NAXIS2=2 COLORTYP='RGGB'") + kSamples,
+         {.converted = true, .metadata = true}},
+        {"two pictures", with("EXTEND=T") + extension, {.morePages = true}},
+    };
+    for (const auto& row : rows) {
+        ReplaceFile(m_path, row.file);
+        EXPECT_EQ(Read().info.losses, row.losses) << row.what;
+    }
+
+    const CMetadataStore metadata(Edition{.features = {.astronomy = true}});
+    for (const auto compression : {FitsCompression::None, FitsCompression::Rice}) {
+        Write(Pattern(36), {.compression = compression, .metadata = &metadata},
+              {.exposureNumerator = 1,
+               .exposureDenominator = 8,
+               .binning = 2,
+               .pixelWidth = 2.9F,
+               .timestamp = 5,
+               .sensorTemperature = u"-10.0"_s,
+               .object = u"Barnard's Star"_s});
+        EXPECT_FALSE(Read().info.losses.Any()) << "a capture of our own";
+    }
 }
 
 TEST_F(Fits, AFailureLeavesTheOldFile)

@@ -249,7 +249,12 @@ TEST(Formats, ReadWhatOthersWrite)
          {blue, green, blue, green, green, green}},
         {"BMP, a jump", Bmp(40, 2, 2, 8, 1, blueAndGreen, "0101 0002 0001 0101 0001"), {blue, green, green, blue}},
         {"BMP, runs of 4 bits", Bmp(40, 3, 1, 4, 2, blueAndGreen, "0310 0001"), {green, blue, green}},
+        {"DIB without file header",
+         Bmp(40, 3, 1, 4, 2, blueAndGreen, "0310 0001").sliced(14).replace(32, 1, "\2"),
+         {green, blue, green}},
+        {"DIB with masks", Bmp(40, 2, 1, 16, 3, "00f80000 e0070000 1f000000", "00f8 e007").sliced(14), {red, green}},
 
+        {"TGA, grey with alpha", Tga(3, 2, 1, 16, 0x18, "07ff 0080"), {0x7F7F7F, 0x070707}},
         {"TGA, from the bottom", Tga(2, 1, 2, 24, 0, "010203 040506"), {0x060504, 0x030201}},
         {"TGA, mirrored, a run over two rows", Tga(10, 2, 2, 24, 0x30, "82 0000ff 00 ff0000"), {red, red, blue, red}},
         {"TGA, 5 bits a colour", Tga(2, 1, 1, 16, 0, "007c"), {red}},
@@ -291,6 +296,55 @@ TEST(Formats, ReadWhatOthersWrite)
         SCOPED_TRACE(row.what);
         EXPECT_EQ(ColorsOf(Open(row.file)), row.colors);
     }
+}
+
+TEST(Formats, TellWhatTheyLeaveBehind)
+{
+    const auto own = [](int format) { return Quandril_SaveMemory(format, TestPicture(4, 4, 8), {}, {}); };
+    const auto addText = [](png_structp png, png_infop info) {
+        char key[] = "Title";
+        const png_text text{.compression = PNG_TEXT_COMPRESSION_NONE, .key = key, .text = key};
+        png_set_text(png, info, &text, 1);
+    };
+    const QByteArray gif = own(ImageFormat::Gif);
+    const struct {
+        const char* what;
+        QByteArray file;
+        ReadLosses losses;
+    } rows[] = {
+        {"PNG, alpha",
+         Png(1, 1, PNG_COLOR_TYPE_RGBA, 8, "ff000080", [](png_structp, png_infop) {}),
+         {.converted = true}},
+        {"PNG, text", Png(1, 1, PNG_COLOR_TYPE_GRAY, 8, "00", addText), {.metadata = true}},
+        {"JPEG, a comment", own(ImageFormat::Jpeg).insert(2, Hex("fffe 0004 6869")), {.metadata = true}},
+        {"GIF, two frames", gif.chopped(1) + gif.sliced(13 + 3 * 256), {.morePages = true}},
+        {"GIF, no trailer", gif.chopped(1), {}},
+        {"PNM, per cent", "P3 1 1 100 100 50 0", {.scaled = true}},
+        {"PNM, two images", own(ImageFormat::Pnm).repeated(2), {.morePages = true}},
+        {"TGA, alpha and a name", Tga(2, 1, 1, 32, 0x28, "0000ff80"), {.converted = true, .metadata = true}},
+        {"JPEG 2000, two channels",
+         Jpeg2000(OPJ_CODEC_J2K, OPJ_CLRSPC_GRAY, 1, {{{7}}, {{8}}}),
+         {.moreChannels = true}},
+        {"JPEG 2000, signed", Jpeg2000(OPJ_CODEC_JP2, OPJ_CLRSPC_GRAY, 1, {{{-1}, 1, 8, true}}), {.scaled = true}},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(Quandril_OpenMemory(BytesOf(row.file)).info.losses, row.losses) << row.what;
+
+    ImageInfo info{.capture = {.gain = 3, .latitude = 1, .comment = QStringLiteral("a")},
+                   .hasCapture = true,
+                   .measurementBlob = "b"};
+    for (const FormatInfo& format : Quandril_FmtInfo()) {
+        if (!format.canWrite || format.id == ImageFormat::Dng) continue;
+        const QByteArray file = Quandril_SaveMemory(format.id, TestPicture(9, 9, 36), info, {});
+        EXPECT_FALSE(Quandril_OpenMemory(BytesOf(file)).info.losses.Any()) << "our own " << format.description;
+    }
+}
+
+TEST(Formats, NameTheKindThatTheyCannotRead)
+{
+    QByteArray jpeg = Quandril_SaveMemory(ImageFormat::Jpeg, TestPicture(4, 4, 8), {}, {});
+    jpeg.replace(Hex("ffc0 000b 08"), Hex("ffc1 000b 0c"));
+    EXPECT_EQ(UnsupportedKindOf([&] { Open(jpeg); }), "JPEG, 12-bit");
 }
 
 TEST(Gif, PlacesTheFirstPicture)

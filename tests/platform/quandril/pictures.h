@@ -56,6 +56,17 @@ inline int LargestDifference(const PackedDib& a, const PackedDib& b)
     return largest;
 }
 
+// The kind of file that is named when one is refused as unsupported.
+inline std::string UnsupportedKindOf(const std::function<void()>& open)
+{
+    try {
+        open();
+    } catch (const Failure& failure) {
+        return qstrcmp(failure.Key(), "ids_unsupportformat") == 0 ? failure.Detail().toStdString() : failure.Key();
+    }
+    return {};
+}
+
 // Cuts a file and changes bytes in it, many times over. Each time it has to open or to fail clearly, and soon.
 inline void ExpectSafeWhenDamaged(const QByteArray& file, const QString& name, int times = 120)
 {

@@ -60,7 +60,9 @@ TEST(Dng, GivesBackEveryBitAndShowsTheSameElsewhere)
         const QByteArray file = Quandril_SaveMemory(ImageFormat::Dng, image, info, {});
         const OpenedImage opened = Quandril_OpenMemory(BytesOf(file));
         EXPECT_TRUE(SameImage(opened.image, image));
-        EXPECT_EQ(opened.info, info);
+        EXPECT_EQ(opened.info.capture, info.capture);
+        EXPECT_EQ(opened.info.measurementBlob, info.measurementBlob);
+        EXPECT_TRUE(opened.info.losses.metadata) << "whether the samples are linear is forgotten";
 
         // Others develop it like any camera's file.
         const PackedDib developed = ReadCameraRaw(BytesOf(file), nullptr).image;

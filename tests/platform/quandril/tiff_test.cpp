@@ -15,9 +15,10 @@ struct ForeignTiff {
     std::vector<std::pair<int, int>> fields;
     std::vector<uint8_t> pixels; // whole rows, one colour after the other when planar
     const char* mode = "w";
+    std::function<void(TIFF*)> addTags{};
 };
 
-PackedDib ReadForeign(const ForeignTiff& foreign)
+OpenedImage OpenForeign(const ForeignTiff& foreign)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("foreign.tif"));
@@ -30,9 +31,12 @@ PackedDib ReadForeign(const ForeignTiff& foreign)
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     for (const auto& [tag, value] : foreign.fields)
         TIFFSetField(tiff, uint32_t(tag), value);
+    if (foreign.addTags) foreign.addTags(tiff);
     std::vector<uint8_t> pixels = foreign.pixels;
     if (TIFFIsTiled(tiff)) {
         TIFFWriteTile(tiff, pixels.data(), 0, 0, 0, 0);
+    } else if (foreign.photometric == PHOTOMETRIC_YCBCR) {
+        TIFFWriteRawStrip(tiff, 0, pixels.data(), tmsize_t(pixels.size()));
     } else {
         const int64_t rowBytes = TIFFScanlineSize(tiff);
         for (int64_t row = 0; row < int64_t(pixels.size()) / rowBytes; ++row)
@@ -40,7 +44,12 @@ PackedDib ReadForeign(const ForeignTiff& foreign)
                               uint16_t(row / foreign.height));
     }
     TIFFClose(tiff);
-    return Quandril_Open(path).image;
+    return Quandril_Open(path);
+}
+
+PackedDib ReadForeign(const ForeignTiff& foreign)
+{
+    return OpenForeign(foreign).image;
 }
 
 std::vector<int> SamplesOf(const PackedDib& image) // row by row from the top, as stored
@@ -146,7 +155,26 @@ TEST(Tiff, ReadsWhatOthersWrite)
          {2, 1, 16, 1, PHOTOMETRIC_MINISBLACK, {{TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_INT}}, RawBytes<int16_t>({-5, 5})},
          16,
          {0, 65535}},
-        {"printers' inks", {1, 1, 8, 4, PHOTOMETRIC_SEPARATED, {}, {255, 0, 0, 0}}, 24, {255, 255, 0}},
+        {"signed numbers that fit",
+         {2,
+          1,
+          16,
+          1,
+          PHOTOMETRIC_MINISBLACK,
+          {{TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_INT}},
+          RawBytes<int16_t>({100, 199})},
+         16,
+         {100, 199}},
+        {"32 bits that fit", {2, 1, 32, 1, PHOTOMETRIC_MINISBLACK, {}, RawBytes<uint32_t>({7, 65535})}, 16, {7, 65535}},
+        {"32 bits, close together",
+         {2, 1, 32, 1, PHOTOMETRIC_MINISBLACK, {}, RawBytes<uint32_t>({1u << 30, (1u << 30) + 1})},
+         16,
+         {0, 65535}},
+        {"YCbCr 4:2:0, uncompressed",
+         {64, 64, 8, 3, PHOTOMETRIC_YCBCR, {}, std::vector<uint8_t>(64 * 64 * 3 / 2, 128)},
+         24,
+         std::vector(64 * 64 * 3, 128)},
+        {"CMYK", {1, 1, 8, 4, PHOTOMETRIC_SEPARATED, {}, {255, 0, 0, 0}}, 24, {255, 255, 0}},
         {"more than 4 GB possible", {1, 1, 8, 1, PHOTOMETRIC_MINISBLACK, {}, {7}, "w8"}, 8, {7}},
         {"big-endian", {1, 1, 16, 1, PHOTOMETRIC_MINISBLACK, {}, RawBytes<uint16_t>({0x1234}), "wb"}, 16, {0x1234}},
         {"lying",
@@ -159,6 +187,90 @@ TEST(Tiff, ReadsWhatOthersWrite)
         const PackedDib image = ReadForeign(row.file);
         EXPECT_EQ(image.BitCount(), row.bitCount);
         EXPECT_EQ(SamplesOf(image), row.samples);
+    }
+}
+
+TEST(Tiff, TellsWhatItLeavesBehind)
+{
+    const auto gray = [](std::function<void(TIFF*)> addTags) {
+        return ForeignTiff{.width = 1, .height = 1, .pixels = {1}, .addTags = std::move(addTags)};
+    };
+    const auto numbers = [](int format, int bits, std::vector<uint8_t> pixels) {
+        return ForeignTiff{2, 1, bits, 1, PHOTOMETRIC_MINISBLACK, {{TIFFTAG_SAMPLEFORMAT, format}}, std::move(pixels)};
+    };
+    const struct {
+        const char* what;
+        ForeignTiff file;
+        ReadLosses losses;
+    } rows[] = {
+        {"plain", gray([](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, "Onion"); }), {}},
+        {"four grey samples", {1, 1, 8, 4, PHOTOMETRIC_MINISBLACK, {}, {1, 2, 3, 4}}, {.moreChannels = true}},
+        {"a stack behind one directory",
+         gray([](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, "a=1\nimages=5\n"); }),
+         {.morePages = true, .metadata = true}},
+        {"a resolution without a unit",
+         gray([](TIFF* tiff) {
+             TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE);
+             TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 3.07);
+         }),
+         {.metadata = true}},
+        {"a foreign tag", gray([](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_MAKE, "Somebody"); }), {.metadata = true}},
+        {"whole numbers", numbers(SAMPLEFORMAT_IEEEFP, 32, RawBytes({1.f, 9.f})), {.converted = true}},
+        {"not a number", numbers(SAMPLEFORMAT_IEEEFP, 32, RawBytes({1.f, NAN})), {.clipped = true, .converted = true}},
+        {"fractions", numbers(SAMPLEFORMAT_IEEEFP, 32, RawBytes({1.f, 1.5f})), {.scaled = true, .converted = true}},
+        {"negative", numbers(SAMPLEFORMAT_INT, 16, RawBytes<int16_t>({-1, 1})), {.scaled = true, .converted = true}},
+        {"CMYK", {1, 1, 8, 4, PHOTOMETRIC_SEPARATED, {}, {255, 0, 0, 0}}, {.converted = true}},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(OpenForeign(row.file).info.losses, row.losses) << row.what;
+    EXPECT_FALSE(OpenForeign(rows[2].file).info.hasCapture) << "a saved copy mustn't claim to be a stack";
+}
+
+TEST(Tiff, NamesTheKindThatItCannotRead)
+{
+    EXPECT_EQ(UnsupportedKindOf([] {
+                  OpenForeign({1, 1, 16, 4, PHOTOMETRIC_SEPARATED, {}, std::vector<uint8_t>(8)});
+              }),
+              "TIFF, 16-bit CMYK");
+    EXPECT_EQ(
+        UnsupportedKindOf([] {
+            OpenForeign({1, 1, 16, 1, PHOTOMETRIC_MINISBLACK, {{TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP}}, {0, 0}});
+        }),
+        "TIFF, 16-bit floating-point");
+}
+
+TEST(Tiff, ReadsOnlyTheFirstPageOfAStack)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("stack.tif"));
+    const PackedDib image = TestPicture(601, 403, 36);
+    const ImageInfo info{
+        .capture = {.gain = 7, .latitude = 5}, .hasCapture = true, .measurementBlob = QByteArray(300'000, 'm')};
+    for (const auto compression : {TiffCompression::None, TiffCompression::Lzw}) {
+        Quandril_Save(path, image, info, {.tiff = compression});
+        ASSERT_TRUE(QFile::resize(path, int64_t(1) << 40)) << "a hole, larger than any memory";
+        const OpenedImage opened = Quandril_Open(path);
+        EXPECT_TRUE(SameImage(opened.image, image));
+        EXPECT_EQ(opened.info, info);
+    }
+}
+
+TEST(Tiff, AThumbnailIsNoPage)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("pages.tif"));
+    for (const std::vector<int>& types : {std::vector{0, 1}, {0, 0}, {0, 1, 0}}) {
+        TIFF* tiff = TIFFOpen(path.toUtf8(), "w");
+        for (const int type : types) {
+            uint8_t pixel = 0;
+            for (const uint32_t tag : {TIFFTAG_IMAGEWIDTH, TIFFTAG_IMAGELENGTH, TIFFTAG_PHOTOMETRIC})
+                TIFFSetField(tiff, tag, 1);
+            TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, type * FILETYPE_REDUCEDIMAGE);
+            TIFFWriteScanline(tiff, &pixel, 0, 0);
+            TIFFWriteDirectory(tiff);
+        }
+        TIFFClose(tiff);
+        EXPECT_EQ(Quandril_Open(path).info.losses.morePages, types.back() == 0);
     }
 }
 

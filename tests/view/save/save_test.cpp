@@ -2,6 +2,8 @@
 
 #include "base/files.h"
 #include "files/formats/imagefile.h"
+#include "image/convert.h"
+#include "image/pixels.h"
 #include "modal.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -51,6 +53,17 @@ protected:
     {
         const QString path = name.isEmpty() ? QString() : PathOf(name);
         return *m_shell.OpenImageWindow({.image = Pattern(bitCount, int(m_shell.Windows().size())), .path = path});
+    }
+    // As the main window opens a file; then the user flips it.
+    static CScopeView& OpenAndEdit(FakeShell& shell, const QString& path)
+    {
+        const OpenedImage opened = OpenImageForDisplay(path);
+        CScopeView& view = *shell.OpenImageWindow({opened.image, opened.info, path});
+        view.Still()->Edit({}, [](PackedDib& image) {
+            image = MovePixels(image, image.Width(), image.Height(), {{image.Width() - 1, 0}, {-1, 0}, {0, 1}});
+            return true;
+        });
+        return view;
     }
     QString PathOf(const QString& name) const { return m_shell.Folder() + u'/' + name; }
     static bool IsOnDisk(const CScopeView& view, const QString& path)
@@ -322,14 +335,51 @@ TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
 {
     const QByteArray frame("\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0", 15);
     const QByteArray moving = QByteArray("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF", 19) + frame + frame + ';';
-    for (const auto& [name, proposed] : {std::pair(u"moving.gif"_s, u"moving(1).gif"_s), {u"a.dng"_s, u"a(1).dng"_s}}) {
-        ReplaceFile(PathOf(name), moving);
-        const WithDialogs<QFileDialog> accepts([&](QFileDialog& dialog) {
-            EXPECT_EQ(dialog.selectedFiles().first(), PathOf(proposed));
-            static_cast<QDialog&>(dialog).accept();
-        });
-        const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
-        EXPECT_TRUE(Save(m_shell, Open(name)));
-        EXPECT_EQ(ReadWholeFile(PathOf(name)), moving);
+    const QString path = PathOf(u"Cell0001.gif"_s), copy = PathOf(u"Cell0001(1).gif"_s);
+    ReplaceFile(path, moving);
+    int asked = 0;
+    const WithDialogs<QFileDialog> accepts([&](QFileDialog& dialog) {
+        ++asked;
+        EXPECT_EQ(dialog.selectedFiles().first(), copy);
+        static_cast<QDialog&>(dialog).accept();
+    });
+    CScopeView& view = OpenAndEdit(m_shell, path);
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_EQ(asked, 1) << "the copy holds no more than the image";
+
+    m_shell.GetNaming().automatic = {.imageExtension = u"gif"_s, .title = u"Cell"_s, .nameFormat = 6};
+    EXPECT_TRUE(QuickSave(m_shell, OpenAndEdit(m_shell, path)));
+    EXPECT_EQ(ReadWholeFile(path), moving);
+}
+
+TEST_F(Saving, FewBitsInASixteenBitFileAreShownBrightAndStayTheSameNumbers)
+{
+    const struct {
+        const char* name;
+        int channels, largest, shownBits;
+    } rows[] = {{"a.tif", 1, 4095, 12}, {"b.png", 1, 1023, 10}, {"c.pgm", 1, 4096, 14}, {"d.fits", 1, 3000, 12},
+                {"e.tif", 3, 3000, 12}, {"f.fits", 3, 200, 10}, {"g.jp2", 1, 16384, 16}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        FakeShell shell(true);
+        const QString path = shell.Folder() + u'/' + QLatin1String(row.name);
+        PackedDib image(2, 1, 16 * row.channels);
+        MapSamples(image, [](int, int) { return 5; });
+        EditRows<uint16_t>(image)[0][row.channels - 1] = uint16_t(row.largest);
+        SaveImageFile(path, image, {}, {});
+
+        CScopeView& view = OpenAndEdit(shell, path);
+        EXPECT_EQ(view.Still()->Image().BitCount(), row.shownBits * row.channels);
+        EXPECT_EQ(PixelAt(view.Still()->Image(), 1, 0).red, row.largest);
+        ASSERT_TRUE(Save(shell, view));
+        const PackedDib saved = OpenImageFile(path).image;
+        EXPECT_EQ(saved.BitCount(), image.BitCount());
+        EXPECT_EQ(PixelAt(saved, 0, 0).red, 5);
+        EXPECT_EQ(PixelAt(saved, 1, 0).red, row.largest);
+
+        SaveImageFile(path + u".bmp"_s, view.Still()->Image(), view.Still()->Info(), {});
+        EXPECT_EQ(PixelAt(OpenImageFile(path + u".bmp"_s).image, 1, 0).red, row.largest >> (row.shownBits - 8))
+            << "8 bits look as the window does";
     }
 }
