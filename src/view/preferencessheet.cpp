@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -53,6 +54,7 @@ bool CPreferencesSheet::Apply()
         CPreferencePage* page = m_modified.front();
         const bool applied = Guarded([&] {
             try {
+                CommitNumbers(page);
                 page->Apply();
             } catch (const Failure&) {
                 // The page has put the focus on the field; it must be seen before the message comes.

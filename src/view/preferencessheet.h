@@ -17,6 +17,9 @@ public:
 
     void accept() override; // only when every value is in order
 
+protected:
+    QTabWidget& Tabs() const { return *m_tabs; }
+
 private:
     bool Apply();
 

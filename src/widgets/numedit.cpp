@@ -112,6 +112,18 @@ double CNumEdit::GetValue() const
     return std::max(m_minimum, std::min(value, m_maximum));
 }
 
+void CNumEdit::SetText(const QString& text)
+{
+    lineEdit()->setText(text);
+    if (IsValid() == Validity::Valid) Commit();
+}
+
+void CNumEdit::stepBy(int steps)
+{
+    ChangeAmount(steps);
+    emit Stepped();
+}
+
 void CNumEdit::ChangeAmount(int steps)
 {
     // Rounded, since 0.3 - 3 x 0.1 isn't 0 in binary and would be shown with 22 decimals.
@@ -204,6 +216,7 @@ double CNumEdit::Commit()
 QAbstractSpinBox::StepEnabled CNumEdit::stepEnabled() const
 {
     StepEnabled enabled = StepNone;
+    if (buttonSymbols() == NoButtons) return enabled; // the wheel must not change a length unseen
     enabled.setFlag(StepUpEnabled, !isReadOnly() && GetValue() < m_maximum);
     enabled.setFlag(StepDownEnabled, !isReadOnly() && GetValue() > m_minimum);
     return enabled;
@@ -211,14 +224,24 @@ QAbstractSpinBox::StepEnabled CNumEdit::stepEnabled() const
 
 QSize CNumEdit::sizeHint() const
 {
-    constexpr qsizetype kFewestDigits = 3, kMostDigits = 10;
+    constexpr qsizetype kMinDigits = 3, kMaxDigits = 10;
     const qsizetype digits =
         std::max(NumberToText(m_minimum, m_decimals).size(), NumberToText(m_maximum, m_decimals).size());
-    const int width = fontMetrics().horizontalAdvance(u'0') * int(std::clamp(digits, kFewestDigits, kMostDigits) + 1);
+    const int width = fontMetrics().horizontalAdvance(u'0') * int(std::clamp(digits, kMinDigits, kMaxDigits) + 1);
     QStyleOptionSpinBox option;
     initStyleOption(&option);
     const QSize contents(width + lineEdit()->textMargins().right(), lineEdit()->sizeHint().height());
     return style()->sizeFromContents(QStyle::CT_SpinBox, &option, contents, this);
+}
+
+CNumEdit* MakeRealNumberEdit(const QString& text)
+{
+    constexpr double kMaximum = std::numeric_limits<double>::max();
+    auto* edit = new CNumEdit(-kMaximum, kMaximum, 0, CNumEdit::Policy::Refuse);
+    edit->ShowSpinButtons(false);
+    edit->SetFailureKeys("ids_inputv", "ids_inputv");
+    edit->SetText(text);
+    return edit;
 }
 
 void CommitNumbers(QWidget* parent)

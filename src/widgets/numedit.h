@@ -37,6 +37,7 @@ public:
     bool SetValue(double value); // false, and no change, outside the range
     double GetValue() const;     // what is typed, brought into the range; for no number, the value from before
     int GetInt() const { return qRound(GetValue()); }
+    void SetText(const QString& text); // a number formatted by the caller, or nothing
     void ChangeAmount(int steps);
 
     Validity IsValid() const { return IsValid(text()); }
@@ -46,11 +47,12 @@ public:
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
-    void stepBy(int steps) override { ChangeAmount(steps); }
+    void stepBy(int steps) override;
 
 signals:
     void ValueChanged(double value); // each new valid value: typed, stepped, clamped or set
     void TextEdited();               // each keystroke, valid or not: for an Apply button
+    void Stepped();                  // by the spin buttons, arrow keys or wheel: no more typing is to come
 
 protected:
     StepEnabled stepEnabled() const override;
@@ -75,8 +77,11 @@ private:
     QLabel* m_suffix = nullptr;
 };
 
-// Commits the enabled number fields of a dialog or page; throws for the first that refuses. The OK of MakeOkCancel does
-// it by itself.
+// A field without spin buttons for any decimal number, such as a length. It refuses other texts with "ids_inputv".
+CNumEdit* MakeRealNumberEdit(const QString& text = {});
+
+// Commits the enabled number fields of a dialog or page; throws for the first that refuses. The OK of MakeOkCancel and
+// the preference sheets do it by themselves.
 void CommitNumbers(QWidget* parent);
 
 // Makes a slider and a field follow each other. The slider gets the field's range, one position for each step; couple

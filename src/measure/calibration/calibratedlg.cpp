@@ -7,6 +7,8 @@
 #include "view/save/saverun.h"
 #include "view/scopeview.h"
 #include "widgets/dialogs.h"
+#include "widgets/icons.h"
+#include "widgets/numedit.h"
 
 #include <QActionGroup>
 #include <QDialogButtonBox>
@@ -26,13 +28,22 @@ IntSetting EndPointSetting()
     return {"Settings", "EndPoint", QLocale::system().territory() == QLocale::China ? 1 : 0, 0, 1};
 }
 
+// A stage micrometer with the line laid across it.
+QLabel* MakeIllustration(int height)
+{
+    auto* picture = new QLabel;
+    picture->setObjectName(u"illustration"_s);
+    picture->setPixmap(ProgramIcon("calibration-example").pixmap(height * 4 / 3, height));
+    return picture;
+}
+
 } // namespace
 
 CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable& units, Profile& profile,
                              CalibrationTarget target)
     : QDialog(parent), m_view(view), m_units(units), m_profile(profile), m_target(std::move(target)),
       m_layer(view.AddLayer<CalibrationLayer>(view)), m_magnification(MakeMagnificationCombo(m_target.name)),
-      m_length(new QLineEdit), m_unit(new CUnitCombo(units)), m_pixels(new QLabel), m_resolution(new QLabel),
+      m_length(MakeRealNumberEdit()), m_unit(new CUnitCombo(units)), m_pixels(new QLabel), m_resolution(new QLabel),
       m_endPoint(new QPushButton(u"End Point"_s)), m_apply(new QPushButton(u"&Apply"_s))
 {
     setWindowTitle(u"Calibrate"_s);
@@ -43,7 +54,7 @@ CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable&
 
     connect(m_layer, &QObject::destroyed, this, &QObject::deleteLater); // the image was closed
     connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::UpdateResolution);
-    connect(m_length, &QLineEdit::textChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_length, &CNumEdit::TextEdited, this, &CCalibrateDlg::UpdateResolution);
     connect(m_unit, &QComboBox::currentIndexChanged, this, &CCalibrateDlg::UpdateResolution);
     connect(m_magnification, &QComboBox::editTextChanged, this, &CCalibrateDlg::UpdateResolution);
     connect(m_apply, &QPushButton::clicked, this, &CCalibrateDlg::OnApply);
@@ -57,7 +68,10 @@ CCalibrateDlg::~CCalibrateDlg()
 
 void CCalibrateDlg::AddRows()
 {
-    auto* form = new QFormLayout(this);
+    auto* grid = new QGridLayout(this);
+    auto* form = new QFormLayout;
+    grid->addLayout(form, 0, 0);
+    grid->addWidget(MakeIllustration(fontMetrics().height() * 9), 0, 1);
     auto* hint = new QLabel(u"Put the ends of the red line on two marks of a known distance, such as those of a stage "
                             "micrometer."_s);
     hint->setWordWrap(true);
@@ -73,6 +87,8 @@ void CCalibrateDlg::AddRows()
     form->addRow(label, length);
     const int unit = m_units.currentUnit > 0 ? m_units.currentUnit : m_profile.Get(kUnit);
     m_unit->setCurrentIndex(std::min(unit, m_unit->count()) - 1);
+    for (QLabel* result : {m_pixels, m_resolution})
+        result->setTextInteractionFlags(Qt::TextSelectableByMouse);
     form->addRow(u"Pixel:"_s, m_pixels);
     form->addRow(u"Resolution:"_s, m_resolution);
 
@@ -81,7 +97,7 @@ void CCalibrateDlg::AddRows()
     buttons->addButton(m_apply, QDialogButtonBox::ApplyRole);
     m_apply->setVisible(Still());
     m_ok = buttons->button(QDialogButtonBox::Ok);
-    form->addRow(buttons);
+    grid->addWidget(buttons, 1, 0, 1, 2);
 }
 
 void CCalibrateDlg::AddEndPointMenu()

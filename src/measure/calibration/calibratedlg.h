@@ -8,7 +8,7 @@
 
 class CUnitCombo;
 class QLabel;
-class QLineEdit;
+class CNumEdit;
 class QComboBox;
 class QPushButton;
 class StillImage;
@@ -48,7 +48,7 @@ private:
     const CalibrationTarget m_target;
     QPointer<CalibrationLayer> m_layer; // belongs to the view
     QComboBox* m_magnification;
-    QLineEdit* m_length;
+    CNumEdit* m_length;
     CUnitCombo* m_unit;
     QLabel *m_pixels, *m_resolution;
     QPushButton *m_endPoint, *m_apply, *m_ok;

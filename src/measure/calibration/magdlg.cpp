@@ -1,17 +1,16 @@
 #include "measure/calibration/magdlg.h"
 
 #include "base/files.h"
-#include "base/text.h"
 #include "measure/calibration/unitcombo.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
+#include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFormLayout>
-#include <QLineEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -131,20 +130,21 @@ void CMagDlg::OnImport()
 CMagEditDlg::CMagEditDlg(QWidget* parent, const UnitTable& units, MagnificationTable& table, int index)
     : QDialog(parent), m_table(table), m_index(index),
       m_shownResolution(units.FormatNumber(table.entries[size_t(index)].resolution)),
-      m_name(MakeMagnificationCombo(table.entries[size_t(index)].name)), m_resolution(new QLineEdit(m_shownResolution)),
-      m_unit(new CUnitCombo(units))
+      m_name(MakeMagnificationCombo(table.entries[size_t(index)].name)),
+      m_resolution(MakeRealNumberEdit(m_shownResolution)), m_unit(new CUnitCombo(units))
 {
     setWindowTitle(u"Edit"_s);
     m_unit->Select(table.entries[size_t(index)].unit);
     auto* form = new QFormLayout(this);
     form->addRow(u"&Magnification:"_s, m_name);
-    form->addRow(u"&Resolution (Pixel/Meter):"_s, m_resolution);
+    form->addRow(u"&Resolution:"_s, m_resolution);
+    m_resolution->SetSuffix(glossan_string("ids_pixelpermeter"));
     form->addRow(u"&Unit:"_s, m_unit);
     form->addRow(MakeOkCancel(this));
     glossan_dialog(this, "IDD_CALIBRATE");
 }
 
-MagnificationEntry CMagEditDlg::Edited() const
+std::optional<MagnificationEntry> CMagEditDlg::Edited() const
 {
     MagnificationEntry entry = m_table.entries[size_t(m_index)];
     m_name->setFocus();
@@ -154,21 +154,25 @@ MagnificationEntry CMagEditDlg::Edited() const
     const int same = m_table.Find(entry.name);
     if (same >= 0 && same != m_index) throw Failure("ids_calibratedlgmagnificationexists", {entry.name});
 
-    m_resolution->setFocus();
-    if (m_resolution->text() != m_shownResolution && !TextToNumber(m_resolution->text(), &entry.resolution))
-        throw Failure("ids_inputv");
-    if (const char* error = ResolutionError(entry.resolution)) throw Failure(error);
-
     m_unit->setFocus();
-    if (!m_unit->Unit()) throw Failure("ids_inputv");
+    if (!m_unit->Unit()) return std::nullopt;
     entry.unit = m_unit->Unit()->abbreviation;
+
+    m_resolution->setFocus();
+    if (m_resolution->text() != m_shownResolution) entry.resolution = m_resolution->Commit();
+    using Limits = std::numeric_limits<float>;
+    if (ResolutionError(entry.resolution))
+        throw Failure("ids_outofrange",
+                      {QLocale().toString(Limits::min(), 'g', 2), QLocale().toString(Limits::max(), 'g', 2)});
     return entry;
 }
 
 void CMagEditDlg::accept()
 {
     Guarded([this] {
-        m_table.entries[size_t(m_index)] = Edited();
+        const std::optional<MagnificationEntry> entry = Edited();
+        if (!entry) return;
+        m_table.entries[size_t(m_index)] = *entry;
         QDialog::accept();
     });
 }

@@ -7,7 +7,7 @@
 class CListCtrlCy;
 class CUnitCombo;
 class QComboBox;
-class QLineEdit;
+class CNumEdit;
 class QPushButton;
 
 // Edits, deletes and orders the calibrations, imports and exports them. Works on a copy of the table.
@@ -45,12 +45,13 @@ public:
     void accept() override;
 
 private:
-    MagnificationEntry Edited() const; // throws a Failure for invalid input, with the focus on its field
+    // Throws a Failure for invalid input, with the focus on its field. Nothing while no unit is chosen.
+    std::optional<MagnificationEntry> Edited() const;
 
     MagnificationTable& m_table;
     const int m_index;
     const QString m_shownResolution; // rounded; unchanged, the exact one stays
     QComboBox* m_name;
-    QLineEdit* m_resolution;
+    CNumEdit* m_resolution;
     CUnitCombo* m_unit;
 };

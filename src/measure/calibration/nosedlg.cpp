@@ -5,13 +5,13 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
+#include "widgets/numedit.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFormLayout>
 #include <QLabel>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
@@ -32,7 +32,8 @@ QStringList SerialPorts()
 CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration)
     : QDialog(shell.Window()), m_shell(shell), m_camera(camera), m_calibration(calibration),
       m_config(calibration.Nosepiece()), m_vendor(new QComboBox), m_type(new QComboBox), m_port(new QComboBox),
-      m_slots(new QSpinBox), m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_res")})),
+      m_slots(new CNumEdit(NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots, CNumEdit::Policy::Refuse)),
+      m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_res")})),
       m_rename(new QPushButton(u"&Rename..."_s)), m_calibrate(new QPushButton(u"C&alibrate..."_s))
 {
     setWindowTitle(u"Nosepieces"_s);
@@ -41,8 +42,8 @@ CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration)
     AddRows();
     glossan_dialog(this, "IDD_NOSE");
 
-    connect(m_slots, &QSpinBox::valueChanged, this, [this](int count) {
-        m_config.SetCount(count);
+    connect(m_slots, &CNumEdit::ValueChanged, this, [this] {
+        m_config.SetCount(m_slots->GetInt());
         FillList();
     });
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CNoseDlg::UpdateButtons);
@@ -70,8 +71,8 @@ void CNoseDlg::AddRows()
     m_port->setEditable(true);
     m_port->addItems(SerialPorts());
     m_port->setEditText(m_config.port);
-    m_slots->setRange(NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots);
-    m_slots->setValue(int(m_config.objectives.size()));
+    m_slots->SetValue(
+        std::clamp(int(m_config.objectives.size()), NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots));
 
     auto* form = new QFormLayout(this);
     form->addRow(u"&Vendor:"_s, m_vendor);

@@ -7,9 +7,9 @@
 
 class CListCtrlCy;
 class LiveCamera;
+class CNumEdit;
 class QComboBox;
 class QPushButton;
-class QSpinBox;
 class Shell;
 
 // Sets up the nosepiece of the microscope and its objectives, on a copy that counts with OK. It stays open while the
@@ -35,7 +35,7 @@ private:
     NosepieceConfig m_config;
     QPointer<QDialog> m_calibrateDlg;
     QComboBox *m_vendor, *m_type, *m_port;
-    QSpinBox* m_slots;
+    CNumEdit* m_slots;
     CListCtrlCy* m_list;
     QPushButton *m_rename, *m_calibrate;
 };

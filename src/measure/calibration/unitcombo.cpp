@@ -1,9 +1,5 @@
 #include "measure/calibration/unitcombo.h"
 
-#include "measure/units/magnification.h"
-
-#include <QLineEdit>
-
 using namespace Qt::StringLiterals;
 
 CUnitCombo::CUnitCombo(const UnitTable& table, QWidget* parent)
@@ -33,7 +29,6 @@ QComboBox* MakeMagnificationCombo(const QString& text)
     combo->setInsertPolicy(QComboBox::NoInsert);
     combo->setCompleter(nullptr);
     combo->addItems({u"4X"_s, u"10X"_s, u"20X"_s, u"40X"_s, u"100X"_s});
-    combo->lineEdit()->setMaxLength(MagnificationEntry::kMaxNameLength);
     combo->setEditText(text);
     return combo;
 }

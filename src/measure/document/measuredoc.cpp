@@ -27,6 +27,20 @@ void CMeasureDoc::AttachImage(const PackedDib& image)
     NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 
+void CMeasureDoc::AttachFrame(QSize size, std::function<PackedDib()> currentFrame)
+{
+    m_scene.currentFrame = std::move(currentFrame);
+    m_scene.image = QRect(QPoint(), size);
+    std::vector<const Mobj*> stale;
+    for (const auto& layer : m_layers)
+        for (const auto& object : layer->GetObjects())
+            if (object->HasMeasuredIntensity()) {
+                object->Refresh();
+                stale.push_back(object.get());
+            }
+    if (!stale.empty()) NotifyMeasurePanes({.kind = MeasureChangeKind::Values, .objects = std::move(stale)}, false);
+}
+
 void CMeasureDoc::SetView(double zoom, const QFont& labelFont)
 {
     m_scene.zoom = zoom;

@@ -40,6 +40,8 @@ public:
     void SetView(double zoom, const QFont& labelFont); // as the screen shows it
     const QFont& LabelFont() const { return m_labelFont; }
     void AttachImage(const PackedDib& image); // whose brightness is measured
+    // The same for each new frame of a live picture or video. Only objects whose intensity is in use are refreshed.
+    void AttachFrame(QSize size, std::function<PackedDib()> currentFrame);
     void SetCalibrationScale(double pixelsPerMetre, const QString& name);
     void OffsetObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
     void OnSettingsChanged();                    // units, the way numbers are written, automatic names, own measures
@@ -48,7 +50,7 @@ public:
     CLayer* CurrentLayer() const;
     int CurrentIndex() const { return m_current; } // -1: none
     void SetCurrentLayer(int index);               // shows it, too
-    CLayer& EnsureCurrentLayer();                    // makes one where there is none
+    CLayer& EnsureCurrentLayer();                  // makes one where there is none
     CLayer& AddLayer(const QString& name = {});    // and makes it the current one
     void RemoveLayer(int index);                   // throws a Failure for the current one
     void RenameLayer(int index, const QString& name);
@@ -82,7 +84,7 @@ public:
     void ReorderSelection(Move move);
     bool CanCombine() const;
     bool CanUncombineSelection() const;
-    void CombineSelection(bool combine); // false: uncombines
+    void CombineSelection(bool combine);                // false: uncombines
     void AddGroup(std::unique_ptr<MeasureGroup> group); // of objects of the current layer that are in none yet
 
     // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.

@@ -19,7 +19,7 @@ constexpr LookTypeRow kTypes[] = {
     {LookType::Point, "POINT", "ids_point", "", 0xFF3E00, Bit(Coordinates)},
     {LookType::Line, "LINE", "ids_line", "", kRed, Bit(Length)},
     {LookType::Line3, "LINE3P", "ids_line3p", "", kRed, Bit(Length)},
-    {LookType::LineMulti, "LINEMULTI", "ids_linemulti", "", 0x508000, Bit(SegmentLength)},
+    {LookType::LineMulti, "LINEMULTI", "ids_line", "ids_multicon", 0x508000, Bit(SegmentLength)},
     {LookType::Parallel3, "PARALLEL3", "ids_line3", "", 0x8000FF, Bit(Distance)},
     {LookType::Parallel, "PARALLEL", "ids_line2", "", 0xC000FF, Bit(Distance)},
     {LookType::Parallel4, "PARALLEL4", "ids_line4", "", 0x800080, Bit(Distance)},
@@ -72,7 +72,7 @@ constexpr const char* kPrefixes[] = {"",   "Pt", "A",  "L",  "R",  "E",  "Py", "
                                      "P",  "A",  "Cv", "Py", "L",  "P",  "V",  "Nc", "Nc"};
 
 // Two items were once stored by another number.
-LabelItems Renewed(LookType type, LabelItems items)
+LabelItems ConvertLegacyMask(LookType type, LabelItems items)
 {
     const bool isLengths = type == LookType::Curve2 || type == LookType::LineMulti;
     const bool isDistances = type == LookType::ParallelAny || type == LookType::VerticalAny;
@@ -98,33 +98,35 @@ void StoreFont(Profile& profile, const TextLook& text)
 }
 
 // All but fonts are numbers in settings.
-int ToSetting(const Property& property, const QVariant& value)
+int ToSetting(const SheetProperty& property, const QVariant& value)
 {
     return property.editor == PropertyEditor::Color ? int(ToColorRef(value.toUInt())) : value.toInt();
 }
 
-QVariant FromSetting(const Property& property, const LookTypeRow& type, int stored, int standard)
+QVariant FromSetting(const SheetProperty& property, const LookTypeRow& type, int stored, int defaultValue)
 {
     switch (property.editor) {
     case PropertyEditor::Color:
         return FromColorRef(uint32_t(stored));
-    case PropertyEditor::Switch:
+    case PropertyEditor::Boolean:
         return stored != 0;
     case PropertyEditor::Labels:
-        return QVariant::fromValue(Renewed(type.type, uint32_t(stored)) & MaskOf(type.Kind().shapeKind));
+        return QVariant::fromValue(
+            MaskPropertyFlagsForKind(ConvertLegacyMask(type.type, uint32_t(stored)), type.Kind().shapeKind));
     default:
         if (stored >= property.min && stored <= property.max) return stored;
-        return property.impossible == Property::Nearest    ? std::clamp(stored, property.min, property.max)
-               : property.impossible == Property::Standard ? standard
-                                                           : 0;
+        if (property.outOfRange == SheetProperty::Clamp) return std::clamp(stored, property.min, property.max);
+        if (property.outOfRange == SheetProperty::Maximum)
+            return stored < 0 ? property.max : std::clamp(stored, property.min, property.max);
+        return property.outOfRange == SheetProperty::Default ? defaultValue : 0;
     }
 }
 
 // What is kept of each type in settings of its own.
-void ForEachSetting(const std::function<void(const LookTypeRow&, const Property&, const QString& name)>& visit)
+void ForEachSetting(const std::function<void(const LookTypeRow&, const SheetProperty&, const QString& name)>& visit)
 {
     for (const LookTypeRow& type : kTypes)
-        for (const Property& property : Properties())
+        for (const SheetProperty& property : SheetProperties())
             if (property.IsOf(type.type) && property.setting)
                 visit(type, property, QLatin1String(type.setting) + u'_' + QLatin1String(property.setting));
 }
@@ -181,14 +183,14 @@ MeasureDefaults::MeasureDefaults()
 void MeasureDefaults::LoadMeasureSettings(const Profile& profile)
 {
     if (profile.Get(kBarNoTicks)) scaleBar.ticks = 0;
-    ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
+    ForEachSetting([&](const LookTypeRow& type, const SheetProperty& property, const QString& name) {
         Appearance appearance = AppearanceOf(*this, type.type);
         if (property.editor == PropertyEditor::Font) {
             LoadFont(profile, appearance.text);
         } else {
-            const int standard = ToSetting(property, property.Get(appearance));
-            const int stored = profile.GetProfileInt(kSection, name, standard);
-            property.Set(appearance, FromSetting(property, type, stored, standard));
+            const int defaultValue = ToSetting(property, property.Get(appearance));
+            const int stored = profile.GetProfileInt(kSection, name, defaultValue);
+            property.Set(appearance, FromSetting(property, type, stored, defaultValue));
         }
         SetAppearance(*this, type.type, appearance);
     });
@@ -199,6 +201,11 @@ void MeasureDefaults::LoadMeasureSettings(const Profile& profile)
     showsAllAngles = profile.Get(kAllAngles);
     hideMoving = profile.Get(kHideMoving);
     cursor = profile.Get(kCursor);
+    LoadObjectNamePrefixes(profile);
+}
+
+void MeasureDefaults::LoadObjectNamePrefixes(const Profile& profile)
+{
     for (size_t i = 1; i < namePrefixes.size(); ++i) {
         const QString prefix = profile.GetProfileString(kSection, u"NamePrefix%1"_s.arg(i));
         if (!prefix.isEmpty() && prefix.size() <= kMaxNamePrefixLength) namePrefixes[i] = prefix;
@@ -207,7 +214,7 @@ void MeasureDefaults::LoadMeasureSettings(const Profile& profile)
 
 void MeasureDefaults::SaveMeasureSettings(Profile& profile) const
 {
-    ForEachSetting([&](const LookTypeRow& type, const Property& property, const QString& name) {
+    ForEachSetting([&](const LookTypeRow& type, const SheetProperty& property, const QString& name) {
         const Appearance appearance = AppearanceOf(*this, type.type);
         if (property.editor == PropertyEditor::Font)
             StoreFont(profile, appearance.text);

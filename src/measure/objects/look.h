@@ -88,6 +88,7 @@ struct MeasureDefaults {
     MeasureDefaults(); // the factory defaults
 
     void LoadMeasureSettings(const Profile& profile); // a missing value keeps its default
+    void LoadObjectNamePrefixes(const Profile& profile);
     void SaveMeasureSettings(Profile& profile) const;
 
     ObjectLook& Of(LookType type) { return looks[size_t(type)]; }

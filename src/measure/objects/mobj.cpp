@@ -191,9 +191,11 @@ void Mobj::Transform(const QTransform& moved)
         {MeasureMode::VerticalLine3, MeasureMode::HorizontalLine3},
     };
     const bool isQuarterTurn = moved.m11() == 0 && moved.m22() == 0;
-    const auto turned = std::ranges::find_if(
-        kTurned, [this](const auto& pair) { return pair.first == GetMeasureMode() || pair.second == GetMeasureMode(); });
-    if (isQuarterTurn && turned != std::end(kTurned)) SetKind(turned->first == GetMeasureMode() ? turned->second : turned->first);
+    const auto turned = std::ranges::find_if(kTurned, [this](const auto& pair) {
+        return pair.first == GetMeasureMode() || pair.second == GetMeasureMode();
+    });
+    if (isQuarterTurn && turned != std::end(kTurned))
+        SetKind(turned->first == GetMeasureMode() ? turned->second : turned->first);
     for (QPoint& point : m_points)
         point = moved.map(point);
     ApplyConstraints(-1, {});
@@ -246,7 +248,9 @@ const std::optional<IntensityStats>& Mobj::GetIntensityStats() const
 {
     if (!m_intensity) {
         const std::optional<ObjectRegion> region = finished ? GetRegion() : std::nullopt;
-        m_intensity.emplace(region ? MeasureIntensity(m_scene.pixels, *region) : std::nullopt);
+        m_intensity.emplace(
+            region ? MeasureIntensity(m_scene.currentFrame ? m_scene.currentFrame() : m_scene.pixels, *region)
+                   : std::nullopt);
     }
     return *m_intensity;
 }

@@ -81,11 +81,12 @@ public:
     virtual void Draw(ShapePainter& painter) const = 0;
     virtual std::vector<LabelSpot> GetLabels() const { return {}; }
 
-    MeasuredValues GetValues() const;                                 // in the current unit
-    const std::optional<IntensityStats>& GetIntensityStats() const; // kept until Refresh
-    void Refresh();                                                 // the object did, or the pixels below it
-    void MarkChanged(); // its tool has finished it
-    uint64_t Revision() const { return m_revision; }                // of its values; no other object has the same
+    MeasuredValues GetValues() const;                                        // in the current unit
+    const std::optional<IntensityStats>& GetIntensityStats() const;          // kept until Refresh
+    bool HasMeasuredIntensity() const { return m_intensity && GetRegion(); } // since the last Refresh
+    void Refresh();                                                          // the object did, or the pixels below it
+    void MarkChanged();                                                      // its tool has finished it
+    uint64_t Revision() const { return m_revision; } // of its values; no other object has the same
 
     void SaveRecord(ByteWriter& blob, QPoint origin = {}) const; // with its places counted from there
 
@@ -103,8 +104,8 @@ public:
     int listRow = -1;      // of the measurement list, that stands for it
     bool finished = false; // drawn to its end
     bool selected = false;
-    bool isBeingEdited = false;     // drawn or dragged right now
-    bool hidesLabel = false; // the group that it belongs to shows none of its members' labels
+    bool isBeingEdited = false; // drawn or dragged right now
+    bool hidesLabel = false;    // the group that it belongs to shows none of its members' labels
 
 protected:
     virtual void Measure(MeasuredValues& values) const = 0; // in pixels
@@ -128,7 +129,7 @@ protected:
 
     void SetKind(ObjectClass objectClass, int subtype); // of a record; throws a Failure when there is none
     void SetKind(MeasureMode mode);                     // where the subtype alone doesn't tell it
-    QPoint ClampToImage(QPoint point) const;                  // brought into the image
+    QPoint ClampToImage(QPoint point) const;            // brought into the image
 
     // Where the last point goes, by those before it in its part: Shift makes its side upright or square to the one
     // before, Ctrl level or its continuation.

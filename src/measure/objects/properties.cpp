@@ -21,37 +21,37 @@ template <auto First, auto... Rest> auto& Member(auto& whole)
 
 // A member of an appearance, or of one of its parts.
 template <auto... Path>
-constexpr Property::Access kAt{[](const Appearance& from) { return QVariant::fromValue(Member<Path...>(from)); },
-                               [](Appearance& to, const QVariant& value) {
-                                   auto& member = Member<Path...>(to);
-                                   member = value.value<std::remove_reference_t<decltype(member)>>();
-                               }};
+constexpr SheetProperty::Access kAt{[](const Appearance& from) { return QVariant::fromValue(Member<Path...>(from)); },
+                                    [](Appearance& to, const QVariant& value) {
+                                        auto& member = Member<Path...>(to);
+                                        member = value.value<std::remove_reference_t<decltype(member)>>();
+                                    }};
 
-template <auto... Path> constexpr Property::Access kLook = kAt<&Appearance::look, Path...>;
-template <auto Part> constexpr Property::Access kPen = kLook<&ObjectLook::pen, Part>;
-template <auto Part> constexpr Property::Access kAuxiliaryPen = kLook<&ObjectLook::auxiliaryPen, Part>;
-template <auto Part> constexpr Property::Access kBar = kAt<&Appearance::bar, Part>;
+template <auto... Path> constexpr SheetProperty::Access kLook = kAt<&Appearance::look, Path...>;
+template <auto Part> constexpr SheetProperty::Access kPen = kLook<&ObjectLook::pen, Part>;
+template <auto Part> constexpr SheetProperty::Access kAuxiliaryPen = kLook<&ObjectLook::auxiliaryPen, Part>;
+template <auto Part> constexpr SheetProperty::Access kBar = kAt<&Appearance::bar, Part>;
 
-constexpr Property::Access kFont{[](const Appearance& from) {
-                                     QFont font;
-                                     if (!from.text.face.isEmpty()) font.setFamily(from.text.face);
-                                     font.setPointSize(from.text.size);
-                                     font.setBold(from.text.bold);
-                                     font.setItalic(from.text.italic);
-                                     return QVariant(font);
-                                 },
-                                 [](Appearance& to, const QVariant& value) {
-                                     const auto font = value.value<QFont>();
-                                     const bool isOwn = font.family() == QFont().family();
-                                     to.text.face = isOwn ? QString() : font.family();
-                                     to.text.size =
-                                         std::clamp(font.pointSize(), TextLook::kSmallest, TextLook::kLargest);
-                                     to.text.bold = font.bold();
-                                     to.text.italic = font.italic();
-                                 }};
+constexpr SheetProperty::Access kFont{[](const Appearance& from) {
+                                          QFont font;
+                                          if (!from.text.face.isEmpty()) font.setFamily(from.text.face);
+                                          font.setPointSize(from.text.size);
+                                          font.setBold(from.text.bold);
+                                          font.setItalic(from.text.italic);
+                                          return QVariant(font);
+                                      },
+                                      [](Appearance& to, const QVariant& value) {
+                                          const auto font = value.value<QFont>();
+                                          const bool isOwn = font.family() == QFont().family();
+                                          to.text.face = isOwn ? QString() : font.family();
+                                          to.text.size =
+                                              std::clamp(font.pointSize(), TextLook::kSmallest, TextLook::kLargest);
+                                          to.text.bold = font.bold();
+                                          to.text.italic = font.italic();
+                                      }};
 
 // One setting for both ends.
-constexpr Property::Access kBothArrows{
+constexpr SheetProperty::Access kBothArrows{
     [](const Appearance& from) { return QVariant(from.look.arrow2); },
     [](Appearance& to, const QVariant& value) { to.look.arrow1 = to.look.arrow2 = value.toInt(); }};
 
@@ -60,7 +60,7 @@ constexpr LookTypes kLabelled = kAll & ~Types({T::Arrow, T::ScaleBar, T::Text});
 constexpr LookTypes kStyled = kAll & ~Types({T::Point, T::Arrow, T::ScaleBar});
 constexpr LookTypes kWide = kStyled | Types({T::Arrow});
 
-constexpr Property kProperties[] = {
+constexpr SheetProperty kProperties[] = {
     {"ids_labeltype", "", "labelMix", kLabelled, Labels, kLook<&ObjectLook::labelItems>},
     {"ids_llcolor", "", nullptr, kLabelled, Color, kAt<&Appearance::labelColor>},
     {"ids_labelpos",
@@ -71,42 +71,43 @@ constexpr Property kProperties[] = {
      kLook<&ObjectLook::labelPosition>,
      0,
      1,
-     Property::Zero,
+     SheetProperty::Zero,
      {"ids_default", "ids_sheet7"}},
 
-    {"ids_lframe", "", "bPen", Types({T::Text}), Switch, kLook<&ObjectLook::frame>},
+    {"ids_lframe", "", "bPen", Types({T::Text}), Boolean, kLook<&ObjectLook::frame>},
     {"ids_lsize", "", "len", Types({T::Point}), Number, kLook<&ObjectLook::size>, 2, 16},
-    {"ids_linewidth", "", "logpen.lopnWidth.x", kWide, Number, kPen<&ObjectPen::width>, 0, 8, Property::Zero},
-    {"ids_linewidth", " (%)", "logpen.lopnWidth.x.Percent", Types({T::ScaleBar}), Number,
-     kBar<&ScaleBarLook::widthPercent>, 25, 400, Property::Standard},
+    {"ids_linewidth", "", "logpen.lopnWidth.x", kWide, Number, kPen<&ObjectPen::width>, 0, 8, SheetProperty::Zero},
+    {"ids_linewidth", "(%)", "logpen.lopnWidth.x.Percent", Types({T::ScaleBar}), Number,
+     kBar<&ScaleBarLook::widthPercent>, 25, 400, SheetProperty::Default},
     {"ids_linecolor", "", "logpen.lopnColor", kAll, Color, kPen<&ObjectPen::color>},
-    {"ids_linestyle", "", "logpen.lopnStyle", kStyled, LineStyle, kPen<&ObjectPen::style>, 0, 4, Property::Standard},
-    {"ids_fill", "", "bBrush", kFillable, Switch, kLook<&ObjectLook::filled>},
+    {"ids_linestyle", "", "logpen.lopnStyle", kStyled, LineStyle, kPen<&ObjectPen::style>, 0, 4,
+     SheetProperty::Default},
+    {"ids_fill", "", "bBrush", kFillable, Boolean, kLook<&ObjectLook::filled>},
     {"ids_fillcolor", "", "logbrush.lbColor", kFillable, Color, kLook<&ObjectLook::fill>},
 
-    {"ids_arrow", " 1", "arrow1", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow1>, 0, 5},
-    {"ids_arrow", " 2", "arrow2", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow2>, 0, 5},
+    {"ids_arrow", "1", "arrow1", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow1>, 0, 5},
+    {"ids_arrow", "2", "arrow2", Types({T::Line}), Arrow, kLook<&ObjectLook::arrow2>, 0, 5},
     {"ids_arrow", "", "arrow", Types({T::Line3, T::Angle4}), Arrow, kBothArrows, 0, 2},
-    {"ids_arrow", "", "arrow", Types({T::Arrow}), Head, kLook<&ObjectLook::arrow2>, 0, 1},
-    {"ids_showmp", "", "midpoint", Types({T::Line}), Switch, kLook<&ObjectLook::midpoint>},
-    {"ids_mline", "", "auxiliary", Types({T::Line}), Switch, kLook<&ObjectLook::guides>},
-    {"ids_mline", "", "blogpenx", kWithAuxiliaryLines, Switch, kLook<&ObjectLook::auxiliaryLines>},
+    {"ids_arrow", "", "arrow", Types({T::Arrow}), ArrowHead, kLook<&ObjectLook::arrow2>, 0, 1},
+    {"ids_showmp", "", "midpoint", Types({T::Line}), Boolean, kLook<&ObjectLook::midpoint>},
+    {"ids_mline", "", "auxiliary", Types({T::Line}), Boolean, kLook<&ObjectLook::guides>},
+    {"ids_mline", "", "blogpenx", kWithAuxiliaryLines, Boolean, kLook<&ObjectLook::auxiliaryLines>},
     {"ids_mlinewidth", "", "logpenx.lopnWidth.x", kWithAuxiliaryLines, Number, kAuxiliaryPen<&ObjectPen::width>, 0, 8,
-     Property::Zero},
+     SheetProperty::Zero},
     {"ids_mlinecolor", "", "logpenx.lopnColor", kWithAuxiliaryLines, Color, kAuxiliaryPen<&ObjectPen::color>},
     {"ids_mlinestyle", "", "logpenx.lopnStyle", kWithAuxiliaryLines, LineStyle, kAuxiliaryPen<&ObjectPen::style>, 0, 4,
-     Property::Standard},
-    {"ids_acum", "", "cumulative", Types({T::ParallelAny}), Switch, kLook<&ObjectLook::cumulative>},
-    {"ids_amarker", "", "Marker", Types({T::Angle, T::Angle4}), Switch, kLook<&ObjectLook::marker>},
-    {"ids_circled", "", "bDiameter", Types({T::Circle}), Switch, kLook<&ObjectLook::diameter>},
-    {"ids_circlec", "", "bCross", Types({T::Circle}), Switch, kLook<&ObjectLook::cross>},
-    {"ids_markercross", "", "bCross", Types({T::Rectangle, T::Ellipse}), Switch, kLook<&ObjectLook::cross>},
-    {"ids_showcp", "", "bConnectionPoint", Types({T::Polygon, T::Curve1, T::Curve2}), Switch,
+     SheetProperty::Default},
+    {"ids_acum", "", "cumulative", Types({T::ParallelAny}), Boolean, kLook<&ObjectLook::cumulative>},
+    {"ids_amarker", "", "Marker", Types({T::Angle, T::Angle4}), Boolean, kLook<&ObjectLook::marker>},
+    {"ids_circled", "", "bDiameter", Types({T::Circle}), Boolean, kLook<&ObjectLook::diameter>},
+    {"ids_circlec", "", "bCross", Types({T::Circle}), Boolean, kLook<&ObjectLook::cross>},
+    {"ids_markercross", "", "bCross", Types({T::Rectangle, T::Ellipse}), Boolean, kLook<&ObjectLook::cross>},
+    {"ids_showcp", "", "bConnectionPoint", Types({T::Polygon, T::Curve1, T::Curve2}), Boolean,
      kLook<&ObjectLook::connectionPoints>},
 
     {"ids_font", "", "logfont", Types({T::Text}), Font, kFont},
-    {"ids_fontsize", " (%)", "fontsizePercent", Types({T::ScaleBar}), Number, kBar<&ScaleBarLook::sizePercent>, 25,
-     400},
+    {"ids_fontsize", "(%)", "fontsizePercent", Types({T::ScaleBar}), Number, kBar<&ScaleBarLook::sizePercent>, 25, 400,
+     SheetProperty::Maximum},
     {"ids_fontweight",
      "",
      "fnWeight",
@@ -115,7 +116,7 @@ constexpr Property kProperties[] = {
      kBar<&ScaleBarLook::weight>,
      0,
      2,
-     Property::Nearest,
+     SheetProperty::Maximum,
      {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"}},
     {"ids_textcolor", "", "color", Types({T::Text}), Color, kAt<&Appearance::text, &TextLook::color>},
     {"ids_textcolor", "", "color", Types({T::ScaleBar}), Color, kBar<&ScaleBarLook::textColor>},
@@ -127,12 +128,12 @@ constexpr Property kProperties[] = {
      kAt<&Appearance::text, &TextLook::alignment>,
      0,
      2,
-     Property::Standard,
-     {"ids_textleft", "ids_textcenter", "ids_textright"}},
-    {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Switch, kBar<&ScaleBarLook::transparent>},
+     SheetProperty::Default,
+     {"ids_textleft", "ids_toolbarcenter", "ids_textright"}},
+    {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Boolean, kBar<&ScaleBarLook::transparent>},
     {"ids_lbkclr", "", "bkcolor", Types({T::ScaleBar}), Color, kBar<&ScaleBarLook::background>},
-    {"ids_mf", "", "mag", Types({T::ScaleBar}), Switch, kBar<&ScaleBarLook::showsCalibration>},
-    {"ids_barturn",
+    {"ids_mf", "", "mag", Types({T::ScaleBar}), Boolean, kBar<&ScaleBarLook::showsCalibration>},
+    {"ids_rotate",
      "",
      "rotate",
      Types({T::ScaleBar}),
@@ -140,7 +141,7 @@ constexpr Property kProperties[] = {
      kBar<&ScaleBarLook::rotation>,
      0,
      3,
-     Property::Nearest,
+     SheetProperty::Clamp,
      {"ids_barturn0", "ids_barturn90", "ids_barturn180", "ids_barturn270"}},
     {"ids_hsty",
      "",
@@ -150,20 +151,20 @@ constexpr Property kProperties[] = {
      kBar<&ScaleBarLook::ticks>,
      0,
      2,
-     Property::Nearest,
+     SheetProperty::Clamp,
      {"ids_no", "ids_yes", "ids_half"}},
 };
 
 } // namespace
 
-std::span<const Property> Properties()
+std::span<const SheetProperty> SheetProperties()
 {
     return kProperties;
 }
 
-QString Property::Name() const
+QString SheetProperty::GetPropertyItemName() const
 {
-    return glossan_string(key) + QLatin1String(addition);
+    return glossan_string(key) + QLatin1String(suffix);
 }
 
 Appearance AppearanceOf(const Mobj& object)
@@ -186,6 +187,13 @@ void SetAppearance(Mobj& object, const Appearance& appearance)
         bar->bar = appearance.bar;
         bar->look.pen.width = appearance.bar.widthPercent;
     }
+}
+
+void ApplySheetProperty(Mobj& object, const SheetProperty& property, const QVariant& value)
+{
+    Appearance appearance = AppearanceOf(object);
+    property.Set(appearance, value);
+    SetAppearance(object, appearance);
 }
 
 Appearance AppearanceOf(const MeasureDefaults& defaults, LookType type)

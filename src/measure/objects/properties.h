@@ -9,10 +9,10 @@
 
 class Mobj;
 
-// What a user can set about the look of objects. The one table of it makes the pane of the selected objects, the page
+// What a user can set about the look of objects. The one table of it makes the property pane, the page
 // of the looks that new ones get, and the settings in which those are kept. A new property is a row.
 
-// All that properties are of.
+// Everything that properties are read from and written to.
 struct Appearance {
     ObjectLook look;
     TextLook text;    // of a text
@@ -27,18 +27,18 @@ Appearance AppearanceOf(const MeasureDefaults& defaults, LookType type);
 void SetAppearance(MeasureDefaults& defaults, LookType type, const Appearance& appearance);
 
 enum class PropertyEditor {
-    None, // only to read
+    None, // read-only
     Number,
-    Switch,
+    Boolean,
     Color,
     LineStyle,
     Arrow,
-    Head, // an arrow that always has one
+    ArrowHead, // of an arrow that always has one
     Choice,
     Labels,
     Font,
-    OneLine, // of text
-    Dialog,  // opened by a click
+    TextLine,
+    Dialog, // opened by a click
 };
 
 using LookTypes = uint32_t; // a bit for each
@@ -54,11 +54,11 @@ constexpr LookTypes kFillable = Types({LookType::Annulus, LookType::TwoCircles, 
 constexpr LookTypes kWithAuxiliaryLines =
     Types({LookType::Parallel, LookType::Parallel4, LookType::ParallelAny, LookType::Vertical, LookType::VerticalAny});
 
-struct Property {
-    const char* key;      // "ids_" key of its name
-    const char* addition; // behind the name
-    const char* setting;  // behind that of the type; null: types have none
-    LookTypes types;      // that have it
+struct SheetProperty {
+    const char* key;     // "ids_" key of its name
+    const char* suffix;  // of the name
+    const char* setting; // its name after the type's prefix; null: types have no default for it
+    LookTypes types;     // that have it
     PropertyEditor editor;
 
     struct Access {
@@ -66,13 +66,17 @@ struct Property {
         void (*set)(Appearance& to, const QVariant& value);
     } access;
 
-    int min = 0, max = 0;                                  // of numbers, and of what is chosen from a list
-    enum { Nearest, Standard, Zero } impossible = Nearest; // what a setting beyond them becomes
-    std::initializer_list<const char*> choices{};          // "ids_" keys
+    int min = 0, max = 0; // of numbers, and of what is chosen from a list
+    // What a stored value outside the range becomes: the nearest bound, the default, 0, or the maximum also when
+    // negative.
+    enum { Clamp, Default, Zero, Maximum } outOfRange = Clamp;
+    std::initializer_list<const char*> choices{}; // "ids_" keys
 
     bool IsOf(LookType type) const { return types & Types({type}); }
-    QString Name() const;
+    QString GetPropertyItemName() const;
     QVariant Get(const Appearance& from) const { return access.get(from); }
     void Set(Appearance& to, const QVariant& value) const { access.set(to, value); }
 };
-std::span<const Property> Properties(); // in the order in which they are shown
+std::span<const SheetProperty> SheetProperties(); // in the order in which they are shown
+
+void ApplySheetProperty(Mobj& object, const SheetProperty& property, const QVariant& value);

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/packeddib.h"
-#include "measure/objects/textlayoutcache.h"
-#include "measure/objects/look.h"
 #include "measure/objects/customlabelsource.h"
+#include "measure/objects/look.h"
+#include "measure/objects/textlayoutcache.h"
 #include "measure/units/units.h"
 
 #include <QRect>
@@ -22,7 +22,9 @@ struct ObjectScene {
     double scale = 0;      // pixels in a metre; 0: not calibrated
     QString calibration{}; // its name
     PackedDib pixels{};    // whose brightness they measure
-    double zoom = 1;       // screen pixels for one of the image: what can be hit keeps its size on the screen
+    // In their place for live pictures and videos: the frame on show. It isn't kept, so that its buffer can be reused.
+    std::function<PackedDib()> currentFrame{};
+    double zoom = 1; // screen pixels for one of the image: what can be hit keeps its size on the screen
     mutable TextLayoutCache texts{};
 
     bool IsCalibrated() const { return scale > 0 && settings.units.IsCalibrated(); }

@@ -105,9 +105,9 @@ void SaveListAsExcel(QWidget* parent, const std::vector<QString>& numbers)
 }
 
 constexpr ListExportRow kListExports[] = {
-    {"ids_copylist", CopyList},
-    {"ids_exportcsv", SaveListAsCsv},
-    {"ids_exportexcel", SaveListAsExcel},
+    {"ids_expseglen0", CopyList},
+    {"ids_expseglen1", SaveListAsCsv},
+    {"ids_expseglen2", SaveListAsExcel},
 };
 
 } // namespace

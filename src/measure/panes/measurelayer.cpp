@@ -43,18 +43,6 @@ QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, do
     return font;
 }
 
-// In a label or in the list.
-bool ShowsIntensity(const CMeasureDoc& doc, const ListLayout& list)
-{
-    const auto listed = std::ranges::find(list, ListColumn{ListColumn::MeanIntensity}, &ListColumnSetting::column);
-    if (listed != list.end() && listed->visible && doc.GetObjectCount() > 0) return true;
-    return std::ranges::any_of(doc.Layers(), [](const auto& layer) {
-        return std::ranges::any_of(layer->GetObjects(), [](const auto& object) {
-            return (object->look.labelItems & Bit(LabelItem::MeanIntensity)) != 0;
-        });
-    });
-}
-
 QByteArray ObjectsOnClipboard()
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
@@ -197,15 +185,12 @@ void MeasureLayer::OnSourceChanged(SourceChange change)
     if (isLive || scale != m_doc.Scene().scale) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
 }
 
-// A copy of a live picture takes time: it is only made where somebody wants to know how bright it is.
 void MeasureLayer::AttachPixels()
 {
     if (const StillImage* still = m_view.Still())
         m_doc.AttachImage(still->Image());
-    else if (ShowsIntensity(m_doc, m_measuring.Definitions().Get().layout))
-        m_doc.AttachImage(m_view.Source().Copy());
     else
-        m_doc.SetImageRect(QRect(QPoint(), m_view.Source().Size()));
+        m_doc.AttachFrame(m_view.Source().Size(), [&source = m_view.Source()] { return source.Copy(); });
 }
 
 // Of the live picture the user chooses what becomes of them in captures.

@@ -6,7 +6,7 @@
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/register.h"
 #include "platform/glossan/glossan.h"
-#include "view/preferencessheet.h"
+#include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "widgets/icons.h"
@@ -157,7 +157,7 @@ void CMeasurementPane::ShowHeaderMenu(QPoint at)
 
 void CMeasurementPane::ShowOptions()
 {
-    CPreferencesSheet(m_shell, m_table, m_shell.Window(), kMeasureOptions, kMeasureListPage).exec();
+    ShowMeasureOptions(m_shell, m_table, kMeasureListPage);
 }
 
 // ---- Selecting

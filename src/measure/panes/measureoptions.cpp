@@ -2,14 +2,18 @@
 
 #include "measure/panes/measuring.h"
 #include "platform/glossan/glossan.h"
-#include "view/commands.h"
+#include "view/preferencessheet.h"
+#include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
-#include <QSpinBox>
+#include <QListWidget>
+#include <QTabBar>
+#include <QTabWidget>
 
 using namespace Qt::StringLiterals;
 
@@ -18,11 +22,13 @@ namespace {
 class CGeneralPage : public CPreferencePage {
 public:
     CGeneralPage(Measuring& measuring, Calibration& calibration)
-        : m_measuring(measuring), m_calibration(calibration), m_decimals(new QComboBox), m_spacing(new QSpinBox),
-          m_labelSize(new QSpinBox), m_labelColor(new CColorButton),
+        : m_measuring(measuring), m_calibration(calibration), m_decimals(new QComboBox),
+          m_spacing(new CNumEdit(3, 10, CNumEdit::Policy::Refuse)),
+          m_labelSize(new CNumEdit(4, 144, CNumEdit::Policy::Refuse)), m_labelColor(new CColorButton),
           m_hideMoving(new QCheckBox(u"&Hide the label when moving the measurement object"_s)),
           m_showUnit(new QCheckBox(u"Dimensions with &unit"_s)),
-          m_unitSpacing(new QCheckBox(u"Insert a &space between numerical value and unit symbol"_s)),
+          m_unitSpacing(new QCheckBox(
+              u"Insert a &space between numerical value and unit symbol (\"12.34 mm\" or \"12.34mm\")"_s)),
           m_autoName(new QCheckBox(u"&Name the measurement object automatically"_s))
     {
         const UnitTable& units = calibration.Units();
@@ -31,13 +37,13 @@ public:
                                 "ids_decimal5", "ids_decimal6"})
             m_decimals->addItem(glossan_string(key));
         m_decimals->setCurrentIndex(units.decimals);
-        m_spacing->setRange(3, 10);
-        m_spacing->setSuffix(u' ' + units.units.front().abbreviation);
-        m_spacing->setValue(defaults.freehandSpacing);
-        m_labelSize->setRange(4, 144);
-        m_labelSize->setValue(defaults.labelSize);
+        m_spacing->setObjectName(u"spacing"_s);
+        m_spacing->SetValue(defaults.freehandSpacing);
+        m_labelSize->setObjectName(u"labelSize"_s);
+        m_labelSize->SetValue(defaults.labelSize);
         m_labelColor->SetAutomatic(QColor(MeasureDefaults().labelColor));
-        m_labelColor->SetColor(QColor(defaults.labelColor));
+        if (defaults.labelColor != MeasureDefaults().labelColor) m_labelColor->SetColor(QColor(defaults.labelColor));
+        m_hideMoving->setObjectName(u"hideMoving"_s);
         m_hideMoving->setChecked(defaults.hideMoving);
         m_showUnit->setChecked(units.showUnit);
         m_unitSpacing->setChecked(units.unitSpacing);
@@ -46,6 +52,9 @@ public:
         auto* form = new QFormLayout(this);
         form->addRow(u"The calculation &results keep:"_s, m_decimals);
         form->addRow(u"Random connection &minimum length:"_s, m_spacing);
+        form->addRow(QString(), new QLabel(u"(%1: %2 %3)"_s.arg(glossan_string("ids_default"),
+                                                                QString::number(MeasureDefaults().freehandSpacing),
+                                                                glossan_string("ids_px"))));
         form->addRow(u"&Label font size:"_s, m_labelSize);
         form->addRow(u"Label &color:"_s, m_labelColor);
         for (QCheckBox* box : {m_hideMoving, m_showUnit, m_unitSpacing, m_autoName}) {
@@ -54,19 +63,19 @@ public:
         }
         glossan_dialog(this, "IDD_GENERAL");
 
-        m_unitSpacing->setEnabled(units.showUnit);
-        connect(m_showUnit, &QCheckBox::toggled, m_unitSpacing, &QWidget::setEnabled);
         connect(m_decimals, &QComboBox::currentIndexChanged, this, &CPreferencePage::Modified);
-        connect(m_spacing, &QSpinBox::valueChanged, this, &CPreferencePage::Modified);
-        connect(m_labelSize, &QSpinBox::valueChanged, this, &CPreferencePage::Modified);
+        for (const CNumEdit* edit : {m_spacing, m_labelSize}) {
+            connect(edit, &CNumEdit::TextEdited, this, &CPreferencePage::Modified);
+            connect(edit, &CNumEdit::Stepped, this, &CPreferencePage::Modified);
+        }
         connect(m_labelColor, &CColorButton::Changed, this, &CPreferencePage::Modified);
     }
 
     void Apply() override
     {
         MeasureDefaults defaults = m_measuring.Settings().defaults;
-        defaults.freehandSpacing = m_spacing->value();
-        defaults.labelSize = m_labelSize->value();
+        defaults.freehandSpacing = m_spacing->GetInt();
+        defaults.labelSize = m_labelSize->GetInt();
         defaults.labelColor = m_labelColor->Color().value_or(QColor(MeasureDefaults().labelColor)).rgb();
         defaults.hideMoving = m_hideMoving->isChecked();
         defaults.autoName = m_autoName->isChecked();
@@ -83,7 +92,7 @@ private:
     Measuring& m_measuring;
     Calibration& m_calibration;
     QComboBox* m_decimals;
-    QSpinBox *m_spacing, *m_labelSize;
+    CNumEdit *m_spacing, *m_labelSize;
     CColorButton* m_labelColor;
     QCheckBox *m_hideMoving, *m_showUnit, *m_unitSpacing, *m_autoName;
 };
@@ -92,12 +101,14 @@ class CAunitPage : public CPreferencePage {
 public:
     CAunitPage(Measuring& measuring, Calibration& calibration)
         : m_measuring(measuring), m_calibration(calibration), m_unit(new QComboBox),
-          m_showsAll(new QCheckBox(u"Show &all the angle units in the properties"_s))
+          m_showsAll(new QCheckBox(u"Show &all the angle units in the measurement sidebar."_s))
     {
         for (const auto& [name, symbol] : {std::pair{"ids_angle0", "ids_anglesym0"},
                                            {"ids_angle1", "ids_anglesym1"},
-                                           {"ids_angle2", "ids_anglesym2"}})
-            m_unit->addItem(u"%1 (%2)"_s.arg(glossan_string(name), glossan_string(symbol)));
+                                           {"ids_angle2", "ids_anglesym2"}}) {
+            const QString unit = glossan_string(name), sign = glossan_string(symbol);
+            m_unit->addItem(unit == sign ? unit : u"%1 (%2)"_s.arg(unit, sign));
+        }
         m_unit->setCurrentIndex(int(calibration.Units().angleUnit));
         m_showsAll->setChecked(measuring.Settings().defaults.showsAllAngles);
 
@@ -126,7 +137,47 @@ private:
     QCheckBox* m_showsAll;
 };
 
+// Its pages are chosen from a list at its left side.
+class CDefOptionSheet : public CPreferencesSheet {
+public:
+    CDefOptionSheet(Shell& shell, const CommandTable& table, const char* page)
+        : CPreferencesSheet(shell, table, shell.Window(), kMeasureOptions, page)
+    {
+        QTabWidget& tabs = Tabs();
+        auto* list = new QListWidget;
+        list->setObjectName(u"pages"_s);
+        for (int i = 0; i < tabs.count(); ++i)
+            list->addItem(ListTitle(tabs.tabText(i)));
+        list->setSpacing(2);
+        list->setFixedWidth(list->sizeHintForColumn(0) + fontMetrics().height() * 2);
+        list->setCurrentRow(tabs.currentIndex());
+        connect(list, &QListWidget::currentRowChanged, &tabs, &QTabWidget::setCurrentIndex);
+        connect(&tabs, &QTabWidget::currentChanged, list, qOverload<int>(&QListWidget::setCurrentRow));
+
+        tabs.tabBar()->hide();
+        auto* row = new QHBoxLayout;
+        layout()->removeWidget(&tabs);
+        row->addWidget(list);
+        row->addWidget(&tabs, 1);
+        static_cast<QVBoxLayout*>(layout())->insertLayout(0, row, 1);
+    }
+
+private:
+    // The last page takes its short title where the long one alone would widen the list.
+    static QString ListTitle(const QString& title)
+    {
+        const qsizetype others =
+            std::max(glossan_string("ids_lengthunit").size(), glossan_string("ids_angleunit").size());
+        return title == glossan_string("ids_cobject") && title.size() > others ? glossan_string("ids_object") : title;
+    }
+};
+
 } // namespace
+
+void ShowMeasureOptions(Shell& shell, const CommandTable& table, const char* page)
+{
+    CDefOptionSheet(shell, table, page).exec();
+}
 
 CPreferencePage* MakeGeneralPage(Measuring& measuring, Calibration& calibration)
 {

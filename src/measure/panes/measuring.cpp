@@ -17,6 +17,7 @@ Measuring::Measuring(Services& services, const Calibration& calibration)
 void Measuring::SetDefaults(const MeasureDefaults& defaults)
 {
     m_settings.defaults = defaults;
+    Save(); // at once: a crash or a logout must not lose them
     emit SettingsChanged();
 }
 

@@ -12,7 +12,7 @@ class Measuring : public QObject {
 public:
     Measuring(Services& services, const Calibration& calibration);
     void Load(); // what the user has defined
-    void Save(); // at exit
+    void Save(); // after each change, and once more at exit
 
     const MeasureSettings& Settings() const { return m_settings; }
     void SetDefaults(const MeasureDefaults& defaults);

@@ -1,18 +1,17 @@
 #include "measure/panes/objectdialogs.h"
 
 #include "base/failure.h"
-#include "base/text.h"
 #include "measure/calibration/unitcombo.h"
 #include "measure/objects/scalebar.h"
 #include "measure/objects/text.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
@@ -48,12 +47,12 @@ int UnitFor(const UnitTable& units, double metres)
 } // namespace
 
 CScalebarlenDlg::CScalebarlenDlg(QWidget* parent, const UnitTable& units, double metres)
-    : QDialog(parent), m_metres(metres), m_length(new QLineEdit), m_unit(new CUnitCombo(units))
+    : QDialog(parent), m_metres(metres), m_length(MakeRealNumberEdit()), m_unit(new CUnitCombo(units))
 {
     setWindowTitle(u"Scale Bar"_s);
     m_shownUnit = UnitFor(units, metres);
     m_shownText = units.FormatUnitValue(metres, m_shownUnit);
-    m_length->setText(m_shownText);
+    m_length->SetText(m_shownText);
     m_unit->setCurrentIndex(m_shownUnit - 1);
 
     auto* form = new QFormLayout(this);
@@ -66,12 +65,12 @@ CScalebarlenDlg::CScalebarlenDlg(QWidget* parent, const UnitTable& units, double
     QDialogButtonBox* buttons = MakeOkCancel(this);
     m_ok = buttons->button(QDialogButtonBox::Ok);
     form->addRow(buttons);
-    connect(m_length, &QLineEdit::textChanged, this, &CScalebarlenDlg::UpdateOk);
-    UpdateOk();
+    connect(m_length, &CNumEdit::TextEdited, this, &CScalebarlenDlg::OnInputChanged);
+    OnInputChanged();
     glossan_dialog(this, "IDD_SCALEBARLEN");
 }
 
-void CScalebarlenDlg::UpdateOk()
+void CScalebarlenDlg::OnInputChanged()
 {
     m_ok->setEnabled(!m_length->text().trimmed().isEmpty());
 }
@@ -80,30 +79,32 @@ void CScalebarlenDlg::accept()
 {
     Guarded([this] {
         const bool edited = m_length->text() != m_shownText || m_unit->Index() != m_shownUnit;
-        double length = 0;
         if (edited) {
             m_length->setFocus();
-            if (!TextToNumber(m_length->text(), &length) || !(length > 0)) throw Failure("ids_inputv");
-            m_metres = length / m_unit->Unit()->factor;
+            const double metres = m_length->Commit() / m_unit->Unit()->factor;
+            if (metres <= std::numeric_limits<double>::epsilon()) throw Failure("ids_inputv");
+            m_metres = metres;
         }
         QDialog::accept();
     });
 }
 
-CScalebarpxdlg::CScalebarpxdlg(QWidget* parent, int pixels) : QDialog(parent), m_pixels(new QSpinBox)
+CScalebarpxdlg::CScalebarpxdlg(QWidget* parent, int pixels)
+    : QDialog(parent), m_pixels(new CNumEdit(10, 10000, CNumEdit::Policy::Refuse))
 {
     setWindowTitle(u"Scale Bar"_s);
-    m_pixels->setRange(10, 10000);
-    m_pixels->setValue(pixels);
+    m_pixels->SetText(QString::number(pixels));
+    m_pixels->SetSuffix(u"Pixels"_s);
+    m_pixels->selectAll();
     auto* form = new QFormLayout(this);
-    form->addRow(u"&Length (Pixels):"_s, m_pixels);
+    form->addRow(u"&Length:"_s, m_pixels);
     form->addRow(MakeOkCancel(this));
     glossan_dialog(this, "IDD_SCALEBARPX");
 }
 
 int CScalebarpxdlg::Pixels() const
 {
-    return m_pixels->value();
+    return m_pixels->GetInt();
 }
 
 bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar)

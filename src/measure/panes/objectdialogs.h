@@ -5,10 +5,9 @@
 #include <QDialog>
 
 class CUnitCombo;
-class QLineEdit;
+class CNumEdit;
 class QPlainTextEdit;
 class QPushButton;
-class QSpinBox;
 class Scalebar;
 
 // The dialogs for what objects hold besides their points.
@@ -32,11 +31,11 @@ public:
     void accept() override;
 
 private:
-    void UpdateOk();
+    void OnInputChanged();
     double m_metres;
     QString m_shownText; // rounded; unchanged, the exact length stays
     int m_shownUnit = -1;
-    QLineEdit* m_length;
+    CNumEdit* m_length;
     CUnitCombo* m_unit;
     QPushButton* m_ok;
 };
@@ -49,7 +48,7 @@ public:
     int Pixels() const;
 
 private:
-    QSpinBox* m_pixels;
+    CNumEdit* m_pixels;
 };
 
 // In pixels for a bar that counts in them. False: cancelled.

@@ -1,25 +1,31 @@
-#include "measure/panes/measurelayer.h"
 #include "measure/panes/measureoptions.h"
-#include "measure/panes/objectdialogs.h"
+#include "measure/panes/measuring.h"
 #include "measure/panes/propertypane.h"
 #include "measure/panes/register.h"
+#include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/preferencessheet.h"
-#include "view/scopeview.h"
 #include "view/shell.h"
+
+#include <QMenu>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
-CPropertyPane* MakePane(Shell& shell, Measuring& measuring)
+constexpr CommandId kUnitMenu{CommandOwner::App, 30232}, kCustomizeUnits{CommandOwner::App, 31175};
+
+void FillUnitMenu(QMenu& menu, Calibration& calibration, const Command& customize, const Target& target)
 {
-    auto* pane = new CPropertyPane(measuring);
-    const auto follow = [pane](CScopeView* view) {
-        auto* layer = view ? view->FindLayer<MeasureLayer>() : nullptr;
-        pane->Follow(layer ? &layer->Document() : nullptr);
-    };
-    QObject::connect(&shell.GetFrontView(), &FrontView::Changed, pane, follow);
-    follow(shell.GetFrontView().Get());
-    return pane;
+    const UnitTable& table = calibration.Units();
+    for (int index = 0; const LengthUnit& unit : table.units) {
+        const QString text = u"%1 (%2)"_s.arg(unit.name, unit.abbreviation).replace(u'&', u"&&"_s);
+        QAction* action =
+            menu.addAction(text, &calibration, [&calibration, index] { calibration.SetCurrentUnit(index); });
+        action->setCheckable(true);
+        action->setChecked(index++ == table.currentUnit);
+    }
+    menu.addSeparator();
+    menu.addAction(glossan_string(customize.text), &menu, [&customize, target] { Run(customize, target); });
 }
 
 } // namespace
@@ -28,7 +34,7 @@ void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibr
 {
     constexpr Editions kEdition = Editions::Microscope;
     table.Add(PaneRow{CPropertyPane::kId, "ids_properties", "document-properties", Qt::RightDockWidgetArea, false,
-                      [&](Shell& shell) { return MakePane(shell, measuring); }, kEdition});
+                      [&](Shell& shell) { return new CPropertyPane(shell, measuring); }, kEdition});
 
     const struct {
         const char* title;
@@ -38,28 +44,34 @@ void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibr
         {"ids_general", 100, [&] { return MakeGeneralPage(measuring, calibration); }},
         {"ids_lengthunit", 200, [&] { return MakeUnitPage(calibration); }},
         {"ids_angleunit", 300, [&] { return MakeAngleUnitPage(measuring, calibration); }},
-        {"ids_cobject", 500, [&] { return MakeLookPage(measuring); }},
+        {"ids_cobject", 500, [&] { return MakePropPage(measuring); }},
     };
     for (const auto& page : pages)
         table.Add(PreferenceRow{page.title, page.order, [make = page.make](Shell&) { return make(); }, kEdition,
                                 kMeasureOptions});
 
     const struct {
-        int number;
-        const char* text;
+        CommandId id;
+        const char *text, *menu;
         int order;
         const char* page;
-    } commands[] = {{30862, "ids_menumeasurement", 140, "ids_general"},
-                    {30233, "ids_menuangleunit", 150, "ids_angleunit"}};
+    } commands[] = {{{CommandOwner::App, 30862}, "ids_menumeasurement", "options", 140, "ids_general"},
+                    {kCustomizeUnits, "ids_menucustomizeunit", nullptr, 0, "ids_lengthunit"},
+                    {{CommandOwner::App, 30233}, "ids_menuangleunit", "options", 150, "ids_angleunit"}};
     for (const auto& row : commands)
-        table.Add(
-            Command{.id = {CommandOwner::App, row.number},
-                    .text = row.text,
-                    .menu = "options",
-                    .order = row.order,
-                    .run =
-                        [&table, page = row.page](const Target& target) {
-                            CPreferencesSheet(target.shell, table, target.shell.Window(), kMeasureOptions, page).exec();
-                        },
-                    .editions = kEdition});
+        table.Add(Command{
+            .id = row.id,
+            .text = row.text,
+            .menu = row.menu,
+            .order = row.order,
+            .run = [&table, page = row.page](const Target& target) { ShowMeasureOptions(target.shell, table, page); },
+            .editions = kEdition});
+    table.Add(Command{.id = kUnitMenu,
+                      .text = "ids_menulengthunit",
+                      .menu = "options",
+                      .order = 145,
+                      .editions = kEdition,
+                      .fill = [&](QMenu& menu, const Target& target) {
+                          FillUnitMenu(menu, calibration, *table.Find(kCustomizeUnits), target);
+                      }});
 }

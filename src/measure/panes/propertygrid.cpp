@@ -4,6 +4,7 @@
 #include "measure/objects/shapepainter.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QComboBox>
 #include <QFontDialog>
@@ -11,7 +12,6 @@
 #include <QMetaProperty>
 #include <QPainter>
 #include <QSignalBlocker>
-#include <QSpinBox>
 #include <QStyledItemDelegate>
 #include <QTimer>
 
@@ -25,7 +25,7 @@ constexpr int kSampleWidth = 48;
 
 bool IsSample(PropertyEditor editor)
 {
-    return editor == LineStyle || editor == Arrow || editor == Head;
+    return editor == LineStyle || editor == Arrow || editor == ArrowHead;
 }
 
 bool IsChosen(PropertyEditor editor)
@@ -33,12 +33,12 @@ bool IsChosen(PropertyEditor editor)
     return editor == Choice || IsSample(editor);
 }
 
-void DrawSample(QPainter& canvas, QSizeF size, PropertyEditor editor, int value, const QColor& color)
+void DrawLineSample(QPainter& canvas, QSizeF size, PropertyEditor editor, int value, const QColor& color)
 {
     ShapePainter painter(canvas, 1, {}, false);
     const QPointF from(1, size.height() / 2), to(size.width() - 3, size.height() / 2);
     painter.SetPen({editor == LineStyle ? value : 0, 1, color.rgb()});
-    painter.ArrowLine(from, to, 0, editor == LineStyle ? 0 : editor == Head ? value + 1 : value);
+    painter.ArrowLine(from, to, 0, editor == LineStyle ? 0 : editor == ArrowHead ? value + 1 : value);
 }
 
 // A line as it is drawn, in place of words.
@@ -53,7 +53,7 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
         pixmap.setDevicePixelRatio(ratio);
         pixmap.fill(Qt::transparent);
         QPainter canvas(&pixmap);
-        DrawSample(canvas, size, editor, value, widget.palette().color(role));
+        DrawLineSample(canvas, size, editor, value, widget.palette().color(role));
         icon.addPixmap(pixmap, mode);
     }
     return icon;
@@ -66,62 +66,61 @@ QString FontText(const QFont& font)
 
 } // namespace
 
-// ---- Lines
+// ---- Rows
 
-PropertyRow LineOf(const Property& property, const QVariant& value, const QVariant& standard)
+PropertyRow MakePropertyRow(const SheetProperty& property, const Appearance& current, const Appearance& defaults)
 {
-    PropertyRow line{property.Name(), property.editor, value, property.min, property.max};
+    PropertyRow row{property.GetPropertyItemName(), property.editor, property.Get(current), property.min, property.max};
     for (const char* key : property.choices)
-        line.choices << glossan_string(key);
-    if (property.editor == Color) line.standard = standard.toUInt();
-    return line;
+        row.options << glossan_string(key);
+    if (property.editor == Color) row.automaticColor = property.Get(defaults).toUInt();
+    return row;
 }
 
-PropertyRow LabelLine(std::vector<LabelChoice> choices)
+PropertyRow MakeLabelRow(std::vector<LabelEntry> entries)
 {
-    PropertyRow line{glossan_string("ids_labeltype")};
-    QStringList shown;
-    for (LabelChoice& choice : choices) {
-        if (choice.shown.value_or(false)) shown << choice.name;
-        line.lines.push_back(
-            {.name = choice.name,
-             .editor = Switch,
-             .value = choice.shown ? QVariant(*choice.shown) : QVariant(),
-             .change = [show = std::move(choice.show)](const QVariant& value) { show(value.toBool()); }});
+    PropertyRow row{glossan_string("ids_labeltype")};
+    QStringList checked;
+    for (LabelEntry& entry : entries) {
+        if (entry.checked) checked << entry.name;
+        row.children.push_back(
+            {.name = entry.name,
+             .editor = Boolean,
+             .value = entry.checked,
+             .apply = [set = std::move(entry.setChecked)](const QVariant& value) { set(value.toBool()); }});
     }
-    line.value = shown.isEmpty() ? glossan_string("ids_none") : shown.join("; "_L1);
-    return line;
+    row.value = checked.isEmpty() ? glossan_string("ids_none") : checked.join("; "_L1);
+    return row;
 }
 
-// ---- The tree
+// ---- The grid
 
 class CPropertyGrid::Item : public QTreeWidgetItem {
 public:
-    void Set(PropertyRow line, bool isHeading, const QWidget& tree)
+    void Set(PropertyRow row, bool isHeading, const QWidget& tree)
     {
-        setText(0, line.name);
-        const QVariant& value = line.value;
-        switch (line.editor) {
-        case Switch:
-            setCheckState(kValue, !value.isValid() ? Qt::PartiallyChecked
-                                  : value.toBool() ? Qt::Checked
-                                                   : Qt::Unchecked);
+        setText(0, row.name);
+        setToolTip(kValue, row.toolTip);
+        const QVariant& value = row.value;
+        switch (row.editor) {
+        case Boolean:
+            setCheckState(kValue, value.toBool() ? Qt::Checked : Qt::Unchecked);
             break;
         case Color:
-            setText(kValue, value.isValid() ? QColor(value.toUInt()).name() : QString());
-            setData(kValue, Qt::DecorationRole, value.isValid() ? QVariant(QColor(value.toUInt())) : QVariant());
+            setText(kValue, QColor(value.toUInt()).name());
+            setData(kValue, Qt::DecorationRole, QColor(value.toUInt()));
             break;
         case LineStyle:
         case Arrow:
-        case Head:
-            if (value != m_line.value || icon(kValue).isNull())
-                setIcon(kValue, value.isValid() ? SampleIcon(tree, line.editor, value.toInt()) : QIcon());
+        case ArrowHead:
+            if (value != m_row.value || icon(kValue).isNull())
+                setIcon(kValue, SampleIcon(tree, row.editor, value.toInt()));
             break;
         case Choice:
-            setText(kValue, value.isValid() ? line.choices.value(value.toInt()) : QString());
+            setText(kValue, row.options.value(value.toInt()));
             break;
         case Font:
-            setText(kValue, value.isValid() ? FontText(value.value<QFont>()) : QString());
+            setText(kValue, FontText(value.value<QFont>()));
             break;
         case Dialog:
             setForeground(value.isValid() ? kValue : 0, tree.palette().link());
@@ -129,46 +128,49 @@ public:
         default:
             setText(kValue, value.toString().simplified());
         }
-        setFirstColumnSpanned((line.editor == None || line.editor == Dialog) && !value.isValid());
+        setFirstColumnSpanned((row.editor == None || row.editor == Dialog) && !value.isValid());
         if (isFirstColumnSpanned() && isHeading) {
             QFont bold = tree.font();
             bold.setBold(true);
             setFont(0, bold);
         }
-        m_line = std::move(line);
+        m_row = std::move(row);
     }
-    const PropertyRow& Line() const { return m_line; }
-    void Change(const QVariant& value) const
+    const PropertyRow& Row() const { return m_row; }
+    void Apply(const QVariant& value) const
     {
-        const auto change = m_line.change; // the line may go by it
-        Guarded([&] { change(value); });
+        const auto apply = m_row.apply; // the row may go by it
+        Guarded([&] { apply(value); });
     }
 
 private:
-    PropertyRow m_line;
+    PropertyRow m_row;
 };
 
 class CPropertyGrid::Delegate : public QStyledItemDelegate {
 public:
-    explicit Delegate(CPropertyGrid& tree) : QStyledItemDelegate(&tree), m_tree(tree) {}
+    explicit Delegate(CPropertyGrid& grid) : QStyledItemDelegate(&grid), m_grid(grid) {}
 
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
-        const PropertyRow& line = LineAt(index);
+        const PropertyRow& row = RowAt(index);
         if (index.column() != kValue) return nullptr;
-        if (line.editor == Number) {
-            auto* box = new QSpinBox(parent);
-            box->setKeyboardTracking(false);
-            connect(box, &QSpinBox::valueChanged, this,
-                    [this, box] { emit const_cast<Delegate*>(this)->commitData(box); });
-            return box;
-        }
-        if (line.editor == OneLine) {
-            auto* edit = new QLineEdit(parent);
-            edit->setMaxLength(line.max);
+        if (row.editor == Number) {
+            // A value that is outside the range already may stay.
+            const int value = row.value.toInt();
+            auto* edit =
+                new CNumEdit(std::min(row.min, value), std::max(row.max, value), CNumEdit::Policy::Clamp, parent);
+            connect(edit, &CNumEdit::Stepped, this,
+                    [this, edit] { emit const_cast<Delegate*>(this)->commitData(edit); });
+            connect(edit, &CNumEdit::TextEdited, &m_grid, &CPropertyGrid::Typing);
             return edit;
         }
-        return IsChosen(line.editor) ? MakeCombo(parent, line) : nullptr;
+        if (row.editor == TextLine) {
+            auto* edit = new QLineEdit(parent);
+            connect(edit, &QLineEdit::textEdited, &m_grid, &CPropertyGrid::Typing);
+            return edit;
+        }
+        return IsChosen(row.editor) ? MakeCombo(parent, row) : nullptr;
     }
 
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex&) const override
@@ -178,12 +180,12 @@ public:
 
     void setEditorData(QWidget* editor, const QModelIndex& index) const override
     {
-        const PropertyRow& line = LineAt(index);
+        const PropertyRow& row = RowAt(index);
+        if (row.value == editor->property(kKnown)) return; // what is being typed stays
         const QSignalBlocker blocker(editor);
-        if (auto* box = qobject_cast<QSpinBox*>(editor)) SetNumber(*box, line);
-        if (auto* edit = qobject_cast<QLineEdit*>(editor)) edit->setText(line.value.toString());
-        if (auto* combo = qobject_cast<QComboBox*>(editor))
-            combo->setCurrentIndex(line.value.isValid() ? line.value.toInt() : -1);
+        if (auto* number = qobject_cast<CNumEdit*>(editor)) number->SetValue(row.value.toInt());
+        if (auto* edit = qobject_cast<QLineEdit*>(editor)) edit->setText(row.value.toString());
+        if (auto* combo = qobject_cast<QComboBox*>(editor)) combo->setCurrentIndex(row.value.toInt());
         editor->setProperty(kKnown, ValueOf(*editor));
     }
 
@@ -193,7 +195,7 @@ public:
         const QVariant value = ValueOf(*editor);
         if (value == editor->property(kKnown)) return;
         editor->setProperty(kKnown, value);
-        ItemAt(index).Change(value);
+        ItemAt(index).Apply(value);
     }
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -207,29 +209,21 @@ private:
 
     static QVariant ValueOf(const QWidget& editor)
     {
+        if (const auto* number = qobject_cast<const CNumEdit*>(&editor)) return number->GetInt();
         const auto* combo = qobject_cast<const QComboBox*>(&editor);
         return combo ? combo->currentIndex() : editor.property(editor.metaObject()->userProperty().name());
     }
 
-    // A value that is beyond the range already may stay. Where there are several, the box is empty at first.
-    static void SetNumber(QSpinBox& box, const PropertyRow& line)
-    {
-        const int value = line.value.isValid() ? line.value.toInt() : line.min - 1;
-        box.setRange(std::min(line.min, value), std::max(line.max, value));
-        box.setSpecialValueText(line.value.isValid() ? QString() : u" "_s);
-        box.setValue(value);
-    }
+    const Item& ItemAt(const QModelIndex& index) const { return *static_cast<Item*>(m_grid.itemFromIndex(index)); }
+    const PropertyRow& RowAt(const QModelIndex& index) const { return ItemAt(index).Row(); }
 
-    const Item& ItemAt(const QModelIndex& index) const { return *static_cast<Item*>(m_tree.itemFromIndex(index)); }
-    const PropertyRow& LineAt(const QModelIndex& index) const { return ItemAt(index).Line(); }
-
-    QWidget* MakeCombo(QWidget* parent, const PropertyRow& line) const
+    QWidget* MakeCombo(QWidget* parent, const PropertyRow& row) const
     {
         auto* combo = new QComboBox(parent);
-        if (IsSample(line.editor)) combo->setIconSize({kSampleWidth, parent->fontMetrics().height()});
-        for (int value = line.min; value <= line.max; ++value)
-            IsSample(line.editor) ? combo->addItem(SampleIcon(*combo, line.editor, value), QString())
-                                  : combo->addItem(line.choices.value(value));
+        if (IsSample(row.editor)) combo->setIconSize({kSampleWidth, parent->fontMetrics().height()});
+        for (int value = row.min; value <= row.max; ++value)
+            IsSample(row.editor) ? combo->addItem(SampleIcon(*combo, row.editor, value), QString())
+                                 : combo->addItem(row.options.value(value));
         connect(combo, &QComboBox::activated, this, [this, combo] {
             auto* self = const_cast<Delegate*>(this);
             emit self->commitData(combo);
@@ -239,7 +233,7 @@ private:
         return combo;
     }
 
-    CPropertyGrid& m_tree;
+    CPropertyGrid& m_grid;
 };
 
 CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
@@ -253,14 +247,16 @@ CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
     setEditTriggers(NoEditTriggers); // see Edit
     setItemDelegate(new Delegate(*this));
     connect(this, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item, int column) {
-        if (column == kValue || static_cast<Item*>(item)->Line().editor == Dialog) Edit(item);
+        if (column == kValue || static_cast<Item*>(item)->Row().editor == Dialog) Edit(item);
     });
     connect(this, &QTreeWidget::itemActivated, this, [this](QTreeWidgetItem* item) {
-        if (static_cast<Item*>(item)->Line().editor != None) Edit(item); // headings open by themselves
+        if (static_cast<Item*>(item)->Row().editor != None) Edit(item); // headings open by themselves
     });
     connect(this, &QTreeWidget::itemChanged, this, &CPropertyGrid::OnItemChanged);
-    connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { m_open[item->text(0)] = true; });
-    connect(this, &QTreeWidget::itemCollapsed, this, [this](QTreeWidgetItem* item) { m_open[item->text(0)] = false; });
+    connect(this, &QTreeWidget::itemExpanded, this,
+            [this](QTreeWidgetItem* item) { m_expanded[item->text(0)] = true; });
+    connect(this, &QTreeWidget::itemCollapsed, this,
+            [this](QTreeWidgetItem* item) { m_expanded[item->text(0)] = false; });
 }
 
 void CPropertyGrid::resizeEvent(QResizeEvent* event)
@@ -269,61 +265,70 @@ void CPropertyGrid::resizeEvent(QResizeEvent* event)
     if (!std::exchange(m_hasWidth, true)) setColumnWidth(0, viewport()->width() * 11 / 20);
 }
 
-void CPropertyGrid::Show(std::vector<PropertyRow> lines)
+void CPropertyGrid::SetRows(std::vector<PropertyRow> rows)
 {
     const QSignalBlocker blocker(this);
-    Fill(*invisibleRootItem(), lines);
+    Fill(*invisibleRootItem(), rows);
 }
 
-void CPropertyGrid::Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& lines)
+void CPropertyGrid::EndEdit(bool apply)
+{
+    QWidget* editor = state() == EditingState ? indexWidget(currentIndex().siblingAtColumn(kValue)) : nullptr;
+    if (!editor) return;
+    if (apply) commitData(editor);
+    closeEditor(editor, QAbstractItemDelegate::NoHint);
+}
+
+void CPropertyGrid::Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& rows)
 {
     const auto isSame = [&](int i) {
-        const PropertyRow& shown = static_cast<Item*>(parent.child(i))->Line();
-        return shown.name == lines[size_t(i)].name && shown.editor == lines[size_t(i)].editor;
+        const PropertyRow& shown = static_cast<Item*>(parent.child(i))->Row();
+        return shown.name == rows[size_t(i)].name && shown.editor == rows[size_t(i)].editor;
     };
     int same = 0;
-    while (same < std::min(parent.childCount(), int(lines.size())) && isSame(same))
+    while (same < std::min(parent.childCount(), int(rows.size())) && isSame(same))
         ++same;
     while (parent.childCount() > same)
         delete parent.takeChild(parent.childCount() - 1);
 
-    for (int i = 0; i < int(lines.size()); ++i) {
+    for (int i = 0; i < int(rows.size()); ++i) {
         const bool isNew = i >= same;
         if (isNew) parent.addChild(new Item);
         auto& item = static_cast<Item&>(*parent.child(i));
-        PropertyRow& line = lines[size_t(i)];
-        std::vector<PropertyRow> inner = std::move(line.lines);
-        const bool open = line.open;
-        item.Set(std::move(line), !inner.empty(), *this);
+        PropertyRow& row = rows[size_t(i)];
+        std::vector<PropertyRow> inner = std::move(row.children);
+        const bool expanded = row.expanded;
+        item.Set(std::move(row), expanded || !inner.empty(), *this);
         Fill(item, inner);
-        if (isNew) item.setExpanded(m_open.value(item.text(0), open));
+        if (isNew) item.setExpanded(m_expanded.value(item.text(0), expanded));
     }
 }
 
 void CPropertyGrid::Edit(QTreeWidgetItem* item)
 {
     auto& edited = static_cast<Item&>(*item);
-    const PropertyRow line = edited.Line(); // the item may go while a dialog is open
-    switch (line.editor) {
+    const PropertyRow row = edited.Row(); // the item may go while a dialog is open
+    switch (row.editor) {
     case None:
         item->setExpanded(!item->isExpanded());
         break;
-    case Switch: // the click did it already
+    case Boolean: // the click did it already
         break;
     case Color:
         EditColor(edited);
         break;
     case Dialog:
-        edited.Change({});
+        edited.Apply({});
         break;
     case Font: {
         bool chosen = false;
-        const QFont font = QFontDialog::getFont(&chosen, line.value.value<QFont>(), this);
-        if (chosen) Guarded([&] { line.change(font); });
+        const QFont font = QFontDialog::getFont(&chosen, row.value.value<QFont>(), this);
+        if (chosen) Guarded([&] { row.apply(font); });
         break;
     }
     default:
         item->setFlags(item->flags() | Qt::ItemIsEditable);
+        setCurrentItem(item, kValue);
         editItem(item, kValue);
     }
 }
@@ -331,13 +336,13 @@ void CPropertyGrid::Edit(QTreeWidgetItem* item)
 // The menu of a colour button that stands there for as long as it is open.
 void CPropertyGrid::EditColor(Item& item)
 {
-    const PropertyRow line = item.Line(); // the item may go while the menu is open
+    const PropertyRow row = item.Row(); // the item may go while the menu is open
     auto* button = new CColorButton(viewport());
     button->setGeometry(visualItemRect(&item).intersected({columnViewportPosition(kValue), 0, width(), height()}));
-    button->SetAutomatic(QColor(line.standard));
-    button->SetColor(line.value.isValid() ? QColor(line.value.toUInt()) : QColor(Qt::transparent)); // or none of them
+    button->SetAutomatic(QColor(row.automaticColor));
+    button->SetColor(QColor(row.value.toUInt()));
     connect(button, &CColorButton::Changed, this,
-            [=] { Guarded([&] { line.change(button->Color().value_or(QColor(line.standard)).rgb()); }); });
+            [=] { Guarded([&] { row.apply(button->Color().value_or(QColor(row.automaticColor)).rgb()); }); });
     button->show();
     button->showMenu();
     button->deleteLater();
@@ -346,5 +351,5 @@ void CPropertyGrid::EditColor(Item& item)
 void CPropertyGrid::OnItemChanged(QTreeWidgetItem* item)
 {
     const auto& changed = static_cast<Item&>(*item);
-    if (changed.Line().editor == Switch) changed.Change(item->checkState(kValue) == Qt::Checked);
+    if (changed.Row().editor == Boolean) changed.Apply(item->checkState(kValue) == Qt::Checked);
 }

@@ -5,36 +5,41 @@
 #include <QHash>
 #include <QTreeWidget>
 
-// A line of a property tree: a heading with further lines, something to read, or something to change.
+// A row of a property grid: a group of further rows, a read-only value, or one to edit.
 struct PropertyRow {
     QString name;
     PropertyEditor editor = PropertyEditor::None;
-    QVariant value{}; // what is read or changed; invalid: it differs between the objects that are shown together
+    QVariant value{}; // invalid: the name takes the whole row
     int min = 0, max = 0;
-    QStringList choices{};
-    QRgb standard = 0;                             // what "Default" stands for among the colours
-    std::function<void(const QVariant&)> change{}; // inside Guarded
-    std::vector<PropertyRow> lines{};
-    bool open = false; // at first; later as the user had lines of this name
+    QStringList options{};
+    QRgb automaticColor = 0; // what "Default" stands for
+    QString toolTip{};
+    std::function<void(const QVariant&)> apply{}; // takes an edited value; runs inside Guarded
+    std::vector<PropertyRow> children{};
+    bool expanded = false; // at first; later as the user left rows of this name
 };
 
-PropertyRow LineOf(const Property& property, const QVariant& value, const QVariant& standard);
+PropertyRow MakePropertyRow(const SheetProperty& property, const Appearance& current, const Appearance& defaults);
 
 // Something that labels can show.
-struct LabelChoice {
+struct LabelEntry {
     QString name;
-    std::optional<bool> shown; // empty: by some of the objects that are shown together
-    std::function<void(bool shown)> show;
+    bool checked;
+    std::function<void(bool checked)> setChecked;
 };
-PropertyRow LabelLine(std::vector<LabelChoice> choices); // a switch for each
+PropertyRow MakeLabelRow(std::vector<LabelEntry> entries); // with a check box for each
 
-// Names and values to read and to change. It is shown anew after every change of what it shows: lines that are the same
-// stay, with what the user is typing there.
+// Names and values to read and to edit. Its rows are set anew after every change of what it shows: those that are the
+// same stay, with what the user is typing there.
 class CPropertyGrid : public QTreeWidget {
     Q_OBJECT
 public:
     explicit CPropertyGrid(QWidget* parent = nullptr);
-    void Show(std::vector<PropertyRow> lines);
+    void SetRows(std::vector<PropertyRow> rows);
+    void EndEdit(bool apply); // closes the open editor, if there is one
+
+signals:
+    void Typing(); // a value that isn't applied yet
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -42,11 +47,11 @@ protected:
 private:
     class Delegate;
     class Item;
-    void Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& lines);
+    void Fill(QTreeWidgetItem& parent, std::vector<PropertyRow>& rows);
     void Edit(QTreeWidgetItem* item);
     void EditColor(Item& item);
     void OnItemChanged(QTreeWidgetItem* item);
 
-    QHash<QString, bool> m_open; // by the names of lines that the user has opened or closed
+    QHash<QString, bool> m_expanded; // by the names of rows that the user has expanded or collapsed
     bool m_hasWidth = false;
 };

@@ -7,6 +7,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
+#include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -25,12 +26,13 @@ class CAddunitDlg : public QDialog {
 public:
     CAddunitDlg(QWidget* parent, const std::vector<LengthUnit>& units)
         : QDialog(parent), m_units(units), m_name(new QLineEdit), m_symbol(new QLineEdit),
-          m_factor(new QLineEdit(NumberToText(1, 0)))
+          m_factor(MakeRealNumberEdit(NumberToText(1, 0)))
     {
-        constexpr int kLongestName = 63, kLongestSymbol = 15; // that files can hold
         setWindowTitle(u"Add Unit"_s);
-        m_name->setMaxLength(kLongestName);
-        m_symbol->setMaxLength(kLongestSymbol);
+        m_name->setMaxLength(kMaxNameLength + 1);
+        m_symbol->setMaxLength(kMaxSymbolLength + 1);
+        m_name->setObjectName(u"name"_s);
+        m_symbol->setObjectName(u"symbol"_s);
         auto* form = new QFormLayout(this);
         form->addRow(u"&Name:"_s, m_name);
         form->addRow(u"&Symbol:"_s, m_symbol);
@@ -40,46 +42,56 @@ public:
         form->addRow(buttons);
         glossan_dialog(this, "IDD_ADDUNIT");
 
-        const auto update = [=, this] {
-            const LengthUnit unit = Unit();
-            const bool isWhole = !unit.name.isEmpty() && !unit.abbreviation.isEmpty() && unit.factor > 0;
-            buttons->button(QDialogButtonBox::Ok)->setEnabled(isWhole);
-        };
-        for (const QLineEdit* edit : {m_name, m_symbol, m_factor})
+        const auto update = [=, this] { buttons->button(QDialogButtonBox::Ok)->setEnabled(!Validate(false).key); };
+        for (const QLineEdit* edit : {m_name, m_symbol})
             connect(edit, &QLineEdit::textChanged, this, update);
+        connect(m_factor, &CNumEdit::TextEdited, this, update);
         update();
     }
 
     LengthUnit Unit() const
     {
-        constexpr double kSmallest = 1e-36, kLargest = 1e36;
-        double factor = 0;
-        const bool isUsable =
-            TextToNumber(m_factor->text().trimmed(), &factor) && factor > kSmallest && factor < kLargest;
-        return {false, isUsable ? factor : -1, m_name->text().trimmed(), m_symbol->text().trimmed()};
+        return {false, m_factor->GetValue(), m_name->text().trimmed(), m_symbol->text().trimmed()};
     }
 
     void accept() override
     {
-        const LengthUnit added = Unit();
-        for (const LengthUnit& unit : m_units) {
-            if (unit.name.compare(added.name, Qt::CaseInsensitive) == 0) return Refuse("ids_sameunit", m_name);
-            if (unit.abbreviation.compare(added.abbreviation, Qt::CaseInsensitive) == 0)
-                return Refuse("ids_samesymbol", m_symbol);
-        }
-        QDialog::accept();
+        const InputError error = Validate(true);
+        if (!error.key) return QDialog::accept();
+        for (QLineEdit* edit : {m_name, m_symbol})
+            edit->setText(edit->text().trimmed());
+        error.field->setFocus();
+        ShowMessage(this, glossan_string(error.key));
     }
 
 private:
-    void Refuse(const char* key, QLineEdit* edit)
+    static constexpr int kMaxNameLength = 63, kMaxSymbolLength = 15; // that the unit file can hold
+
+    struct InputError {
+        const char* key = nullptr; // null: there is none
+        QWidget* field = nullptr;
+    };
+    InputError Validate(bool unique) const
     {
-        edit->setFocus();
-        edit->selectAll();
-        ShowMessage(this, glossan_string(key));
+        const LengthUnit added = Unit();
+        if (added.name.isEmpty()) return {"ids_errnullname", m_name};
+        if (added.name.size() > kMaxNameLength) return {"ids_nametolong", m_name};
+        if (added.abbreviation.isEmpty()) return {"ids_unitsymbol", m_symbol};
+        if (added.abbreviation.size() > kMaxSymbolLength) return {"ids_symboltolong", m_symbol};
+        if (m_factor->IsValid() != CNumEdit::Validity::Valid || added.factor <= 1e-36 || added.factor >= 1e36)
+            return {"ids_invalidratio", m_factor};
+        if (!unique) return {};
+        for (const LengthUnit& unit : m_units) {
+            if (unit.name.compare(added.name, Qt::CaseInsensitive) == 0) return {"ids_sameunit", m_name};
+            if (unit.abbreviation.compare(added.abbreviation, Qt::CaseInsensitive) == 0)
+                return {"ids_samesymbol", m_symbol};
+        }
+        return {};
     }
 
     const std::vector<LengthUnit>& m_units;
-    QLineEdit *m_name, *m_symbol, *m_factor;
+    QLineEdit *m_name, *m_symbol;
+    CNumEdit* m_factor;
 };
 
 // ---- All units
@@ -88,12 +100,14 @@ class CUnitPage : public CPreferencePage {
 public:
     explicit CUnitPage(Calibration& calibration)
         : m_calibration(calibration), m_units(calibration.Units().units), m_current(calibration.Units().currentUnit),
-          m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_current"),
-                                  glossan_string("ids_unitsymbolname"), glossan_string("ids_type"),
-                                  glossan_string("ids_unitfactor")})),
+          m_list(new CListCtrlCy({glossan_string("ids_lunit0"), glossan_string("ids_current"),
+                                  glossan_string("ids_lunit2"), glossan_string("ids_type"),
+                                  glossan_string("ids_lunit4")})),
           m_delete(new QPushButton(u"&Delete"_s))
     {
         auto* add = new QPushButton(u"&Add..."_s);
+        add->setObjectName(u"add"_s);
+        m_delete->setObjectName(u"delete"_s);
         auto* buttons = new QVBoxLayout;
         buttons->addWidget(add);
         buttons->addWidget(m_delete);
@@ -113,12 +127,13 @@ public:
         });
         connect(m_list, &QTreeWidget::itemActivated, this,
                 [this](QTreeWidgetItem* item) { ChooseCurrent(m_list->indexOfTopLevelItem(item)); });
-        Fill();
+        FillList();
     }
 
     void Apply() override
     {
         UnitTable units = m_calibration.Units();
+        if (units.units == m_units && units.currentUnit == m_current) return;
         units.units = m_units;
         units.currentUnit = m_current;
         m_calibration.SetUnits(units);
@@ -127,14 +142,14 @@ public:
 private:
     static constexpr int kCurrent = 1; // the column
 
-    void Fill()
+    void FillList()
     {
         const QSignalBlocker blocker(m_list);
         const int selected = m_list->CurrentRow();
         m_list->clear();
         for (const LengthUnit& unit : m_units) {
-            const QString factor =
-                unit.factor > 0 ? QLocale().toString(unit.factor, 'g', 13) : glossan_string("ids_na");
+            const QString factor = unit.factor > 0 ? QString::number(unit.factor).replace(u'.', DecimalSeparator())
+                                                   : glossan_string("ids_na");
             new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
                                          glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
         }
@@ -170,7 +185,7 @@ private:
         CAddunitDlg dialog(this, m_units);
         if (dialog.exec() != QDialog::Accepted) return;
         m_units.push_back(dialog.Unit());
-        Fill();
+        FillList();
         emit Modified();
     }
 
@@ -179,7 +194,7 @@ private:
         const int row = m_list->CurrentRow();
         m_units.erase(m_units.begin() + row);
         m_current = row == m_current ? 0 : m_current - (row < m_current);
-        Fill();
+        FillList();
         emit Modified();
     }
 

@@ -11,6 +11,8 @@ struct LengthUnit {
     double factor = -1;   // units per metre; of the pixel, which has no fixed length, -1
     QString name;
     QString abbreviation; // stands after numbers
+
+    bool operator==(const LengthUnit&) const = default;
 };
 
 enum class AngleUnit { Radians, Degrees, Pi };

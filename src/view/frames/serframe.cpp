@@ -3,9 +3,9 @@
 #include "files/formats/ser.h"
 #include "platform/glossan/glossan.h"
 #include "view/stillimage.h"
+#include "widgets/numedit.h"
 
 #include <QSignalBlocker>
-#include <QSpinBox>
 
 namespace {
 
@@ -44,12 +44,12 @@ int CSerFrame::FrameCount() const
 
 QWidget* CSerFrame::MakeNumber()
 {
-    m_number = new QSpinBox;
-    m_number->setRange(1, FrameCount());
-    m_number->setSuffix(QStringLiteral(" / %1").arg(FrameCount()));
+    m_number = new CNumEdit(1, FrameCount());
+    m_number->SetSuffix(QStringLiteral(" / %1").arg(FrameCount()));
     m_number->setToolTip(glossan_string("ids_frame"));
-    m_number->setKeyboardTracking(false);
-    connect(m_number, &QSpinBox::valueChanged, this, [this](int number) { ShowFrame(number - 1); });
+    const auto show = [this] { ShowFrame(m_number->GetInt() - 1); };
+    connect(m_number, &CNumEdit::Stepped, this, show);
+    connect(m_number, &CNumEdit::editingFinished, this, show);
     return m_number;
 }
 
@@ -83,8 +83,7 @@ void CSerFrame::RequestFrame(int index)
 {
     m_requested = std::clamp(index, 0, FrameCount() - 1);
     ShowPosition(m_requested);
-    const QSignalBlocker number(m_number);
-    m_number->setValue(m_requested + 1);
+    m_number->SetValue(m_requested + 1);
     Read();
 }
 

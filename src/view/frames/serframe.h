@@ -5,8 +5,9 @@
 #include <QElapsedTimer>
 #include <QTimer>
 
-class QSpinBox;
 class SerReader;
+
+class CNumEdit;
 
 // An SER sequence: the frames of a recording, one at a time, with a slider below. Frames are read in the background;
 // when they are asked for faster than the disk gives them, only the newest is shown.
@@ -39,5 +40,5 @@ private:
     QTimer m_clock;          // runs while the sequence plays
     QElapsedTimer m_playing; // since the frame from which it plays
     int m_playedFrom = 0;
-    QSpinBox* m_number;
+    CNumEdit* m_number;
 };

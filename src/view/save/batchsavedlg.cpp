@@ -7,13 +7,13 @@
 #include "view/save/outputnames.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
-#include <QSpinBox>
 
 namespace {
 
@@ -36,7 +36,7 @@ CBatchSaveDlg::CBatchSaveDlg(Shell& shell, bool raw)
     connect(m_folderEdit, &CPathEdit::Changed, this, &CBatchSaveDlg::ShowSample);
     connect(m_prefix, &QLineEdit::textChanged, this, &CBatchSaveDlg::ShowSample);
     connect(m_startsWith, &QCheckBox::toggled, this, &CBatchSaveDlg::ShowSample);
-    connect(m_start, &QSpinBox::valueChanged, this, &CBatchSaveDlg::ShowSample);
+    connect(m_start, &CNumEdit::ValueChanged, this, &CBatchSaveDlg::ShowSample);
     glossan_dialog(this, "IDD_BATCHSAVE");
 }
 
@@ -55,8 +55,7 @@ void CBatchSaveDlg::AddRows()
     m_nameFormat->addItems(NameFormats());
     form->addRow(QStringLiteral("&Name format:"), m_nameFormat);
     m_startsWith = new QCheckBox(QStringLiteral("The sequence &begins with:"));
-    m_start = new QSpinBox;
-    m_start->setRange(kStart.min, kStart.max);
+    m_start = new CNumEdit(kStart.min, kStart.max, CNumEdit::Policy::Refuse);
     form->addRow(m_startsWith, m_start);
     m_type = new QComboBox;
     m_type->addItems(m_raw ? RawSaveFormats(m_astronomy)
@@ -82,7 +81,7 @@ void CBatchSaveDlg::ShowValues()
     m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
     m_type->setCurrentIndex(std::max(0, m_type->findText(ExtensionSetting(), Qt::MatchStartsWith)));
     m_startsWith->setChecked(profile.Get(kStartsWith));
-    m_start->setValue(profile.Get(kStart));
+    m_start->SetValue(profile.Get(kStart));
 }
 
 bool CBatchSaveDlg::IsNumbered() const
@@ -111,7 +110,7 @@ void CBatchSaveDlg::ShowSample()
         m_sample->setText(glossan_string("ids_filenr"));
         return;
     }
-    const int number = m_startsWith->isChecked() ? m_start->value() : 1;
+    const int number = m_startsWith->isChecked() ? m_start->GetInt() : 1;
     const QString name = SampleName(m_nameFormat->currentIndex(), number);
     const Naming& naming = m_shell.GetNaming();
     const int mode = m_subfolder->currentIndex();
@@ -139,8 +138,8 @@ void CBatchSaveDlg::Store()
     if (IsNumbered()) {
         profile.Set(kStartsWith, m_startsWith->isChecked());
         if (m_startsWith->isChecked()) {
-            m_firstNumber = unsigned(m_start->value());
-            profile.Set(kStart, m_start->value());
+            m_firstNumber = unsigned(m_start->GetInt());
+            profile.Set(kStart, m_start->GetInt());
         }
     }
     profile.Set(kSubfolder, m_subfolder->currentIndex());

@@ -4,11 +4,11 @@
 #include <optional>
 
 class CPathEdit;
+class CNumEdit;
 class QCheckBox;
 class QComboBox;
 class QLabel;
 class QLineEdit;
-class QSpinBox;
 class Shell;
 
 // Before several images are saved at once: the folder and how their names are made. OK puts the answers into the
@@ -44,6 +44,6 @@ private:
     QComboBox* m_nameFormat;
     QComboBox* m_type;
     QCheckBox* m_startsWith;
-    QSpinBox* m_start;
+    CNumEdit* m_start;
     QLabel* m_sample;
 };

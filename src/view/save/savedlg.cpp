@@ -5,6 +5,7 @@
 #include "view/save/rawheaderedit.h"
 #include "view/shell.h"
 #include "widgets/messages.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -14,7 +15,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSlider>
-#include <QSpinBox>
 #include <QStandardPaths>
 #include <QStyle>
 
@@ -215,14 +215,11 @@ void CSaveDlg::AddChoices(QFormLayout& form)
 // A slider and a number that go together.
 void CSaveDlg::AddQuality(QFormLayout& form)
 {
-    m_quality = new QSpinBox;
-    m_quality->setRange(1, 100);
+    m_quality = new CNumEdit(1, 100);
+    m_quality->SetValue(m_options.quality);
     auto* slider = new QSlider(Qt::Horizontal);
-    slider->setRange(1, 100);
     slider->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
-    connect(slider, &QSlider::valueChanged, m_quality, &QSpinBox::setValue);
-    connect(m_quality, &QSpinBox::valueChanged, slider, &QSlider::setValue);
-    m_quality->setValue(m_options.quality);
+    CoupleSlider(m_quality, slider);
 
     auto* row = new QWidget;
     row->setFocusProxy(m_quality);
@@ -248,7 +245,7 @@ void CSaveDlg::AddCompression(QFormLayout& form, const QStringList& names, int c
 SaveOptions CSaveDlg::Options() const
 {
     SaveOptions options = m_options;
-    if (m_quality) options.quality = m_quality->value();
+    if (m_quality) options.quality = m_quality->GetInt();
     if (m_lossless) options.lossless = m_lossless->isChecked();
     if (m_choices.compression) options.tiff = TiffCompression(m_compression->currentIndex());
     if (m_choices.fitsCompression) options.fits = FitsCompression(m_compression->currentIndex());

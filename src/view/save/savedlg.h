@@ -9,10 +9,10 @@
 
 class CRawHeaderEdit;
 class CScopeView;
+class CNumEdit;
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
-class QSpinBox;
 class QVBoxLayout;
 class Shell;
 
@@ -49,7 +49,7 @@ private:
     void AddCompression(QFormLayout& form, const QStringList& names, int chosen);
     const FormatChoices m_choices;
     SaveOptions m_options;
-    QSpinBox* m_quality = nullptr;
+    CNumEdit* m_quality = nullptr;
     QCheckBox* m_lossless = nullptr;
     QComboBox* m_compression = nullptr;
     QComboBox* m_zeroPadding = nullptr;

@@ -10,6 +10,7 @@
 #include "view/commands.h"
 #include "view/stillimage.h"
 #include "widgets/listctrlcy.h"
+#include "widgets/numedit.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -54,7 +55,10 @@ protected:
     {
         for (auto* combo : dialog.findChildren<QComboBox*>())
             if (combo->isEditable() && combo->isEnabled()) combo->setEditText(name);
-        dialog.findChild<QLineEdit*>(QString(), Qt::FindDirectChildrenOnly)->setText(length);
+        auto* edit = dialog.findChild<CNumEdit*>();
+        edit->selectAll();
+        QTest::keyClick(edit, Qt::Key_Delete);
+        QTest::keyClicks(edit, length);
         auto* units = dialog.findChild<CUnitCombo*>();
         units->setCurrentIndex(units->findText(u'(' + unit + u')', Qt::MatchContains));
         dialog.accept();

@@ -11,9 +11,9 @@ using M = MeasureMode;
 TEST(Properties, ChangeTheObjectsThatHaveThem)
 {
     Desk desk;
-    const auto other = [](const Property& property, const QVariant& value) -> QVariant {
+    const auto other = [](const SheetProperty& property, const QVariant& value) -> QVariant {
         switch (property.editor) {
-        case PropertyEditor::Switch:
+        case PropertyEditor::Boolean:
             return !value.toBool();
         case PropertyEditor::Color:
             return qRgb(1, 2, 3);
@@ -28,15 +28,15 @@ TEST(Properties, ChangeTheObjectsThatHaveThem)
     for (const MobjKind& kind : MobjKinds().first(46)) {
         if (kind.objectClass == ObjectClass::None) continue;
         const auto object = MakeMobj(desk.scene, kind.mode);
-        for (const Property& property : Properties()) {
+        for (const SheetProperty& property : SheetProperties()) {
             if (!property.IsOf(kind.look)) continue;
-            SCOPED_TRACE(qPrintable(u"%1 of %2"_s.arg(property.Name()).arg(int(kind.mode))));
+            SCOPED_TRACE(qPrintable(u"%1 of %2"_s.arg(property.GetPropertyItemName()).arg(int(kind.mode))));
             Appearance appearance = AppearanceOf(*object);
             const QVariant wanted = other(property, property.Get(appearance));
             property.Set(appearance, wanted);
             SetAppearance(*object, appearance);
             EXPECT_EQ(property.Get(AppearanceOf(*object)), wanted);
-            EXPECT_FALSE(property.Name().isEmpty());
+            EXPECT_FALSE(property.GetPropertyItemName().isEmpty());
         }
     }
 }

@@ -8,6 +8,7 @@
 #include "view/frames/register.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
+#include "widgets/numedit.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
@@ -274,7 +275,7 @@ TEST_F(MeasureTest, AScaleBarHasTheLengthThatIsTyped)
     WithDialogs<QMessageBox> messages([](QMessageBox& box) { box.accept(); });
     WithDialogs<CScalebarlenDlg> dialogs([&](CScalebarlenDlg& dialog) {
         const QString texts[] = {u"2.5x"_s, u"0"_s, u" 0.5 "_s};
-        dialog.findChild<QLineEdit*>()->setText(texts[refused++]);
+        dialog.findChild<CNumEdit*>()->SetText(texts[refused++]);
         dialog.accept();
     });
     ASSERT_TRUE(Start(ScaleBarCommand));

@@ -1,20 +1,29 @@
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/measuretest.h"
+#include "measure/panes/objectdialogs.h"
 #include "measure/panes/propertygrid.h"
 #include "measure/panes/propertypane.h"
+#include "modal.h"
+#include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
-#include <QLineEdit>
-#include <QPushButton>
-#include <QSpinBox>
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QMenu>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-// A property tree as a user sees it: lines are found by their headings and names.
+const QStringList kWidth{u"Appearance"_s, u"Line width"_s}, kLength{u"Geometry"_s, u"Length"_s};
+
+// A property grid as a user sees it: rows are found by their groups and names.
 class Properties : public MeasureTest {
 protected:
-    static QTreeWidgetItem* Line(const QWidget& widget, const QStringList& path)
+    Properties() { RegisterMeasureProperties(table, measuring, calibration); }
+
+    static QTreeWidgetItem* Row(const QWidget& widget, const QStringList& path)
     {
         QTreeWidgetItem* item = widget.findChild<CPropertyGrid*>()->invisibleRootItem();
         for (const QString& name : path) {
@@ -25,23 +34,31 @@ protected:
         }
         return item;
     }
-    static QString Text(const QWidget& widget, const QStringList& path)
+    static bool Shows(const QWidget& widget, const QStringList& path, const QString& text)
     {
-        const QTreeWidgetItem* line = Line(widget, path);
-        return line ? line->text(1) : u"no such line"_s;
+        return QTest::qWaitFor([&] { return Row(widget, path) && Row(widget, path)->text(1) == text; });
     }
 
     // Clicks on a value and gives the editor that opens there.
-    template <class Editor> static Editor* Edit(QWidget& widget, const QStringList& path)
+    static QWidget* ClickValue(QWidget& widget, const QStringList& path)
     {
-        auto* tree = widget.findChild<CPropertyGrid*>();
-        QTreeWidgetItem* line = Line(widget, path);
+        auto* grid = widget.findChild<CPropertyGrid*>();
+        QTreeWidgetItem* row = Row(widget, path);
         QApplication::setActiveWindow(widget.window());
-        line->parent()->setExpanded(true);
-        tree->scrollToItem(line);
-        const QPoint value(tree->columnViewportPosition(1) + 10, tree->visualItemRect(line).center().y());
-        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, value);
-        return tree->viewport()->findChildren<Editor*>().last(); // the one before may still be going
+        grid->scrollToItem(row);
+        const QPoint value(grid->columnViewportPosition(1) + 10, grid->visualItemRect(row).center().y());
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, value);
+        return QApplication::focusWidget();
+    }
+    static void Type(QWidget* field, const char* keys)
+    {
+        QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(field, Qt::Key_Delete);
+        QTest::keyClicks(field, QLatin1String(keys));
+    }
+    static QPushButton& Button(const QWidget& dialog, QDialogButtonBox::StandardButton button)
+    {
+        return *dialog.findChild<QDialogButtonBox*>()->button(button);
     }
 
     Mobj& Draw(CMeasureDoc& doc, MeasureMode mode, QPoint from, QPoint to)
@@ -51,78 +68,217 @@ protected:
         object->AddPoint(to, {});
         return doc.AddObjectToCurrentLayer(std::move(object));
     }
+
+    // The pane beside an image of 800 x 600 with a selected line of 100 pixels.
+    CMeasureDoc& OpenWithLine()
+    {
+        CScopeView& view = Open({.image = PackedDib(800, 600, 8)});
+        shell.GetFrontView().Set(nullptr); // it came to the front before it had its layers
+        shell.GetFrontView().Set(&view);
+        CMeasureDoc& doc = DocOf(view);
+        doc.Select(&Draw(doc, MeasureMode::Line, {10, 10}, {110, 10}));
+        pane.show();
+        EXPECT_TRUE(Shows(pane, kLength, u"100.00"_s));
+        return doc;
+    }
+
+    void ShowOptions(int command, const std::function<void(QDialog&)>& work)
+    {
+        const WithDialogs<QDialog> sheet([&](QDialog& dialog) {
+            work(dialog);
+            dialog.reject();
+        });
+        EXPECT_TRUE(::Run(*table.Find({CommandOwner::App, command}), {shell}));
+    }
+    MeasureDefaults Stored()
+    {
+        MeasureDefaults defaults;
+        defaults.LoadMeasureSettings(shell.GetServices().profile);
+        return defaults;
+    }
+
+    CPropertyPane pane{shell, measuring};
+};
+
+constexpr int kMeasurementOptions = 30862, kUnitMenu = 30232, kCustomizeUnits = 31175;
+
+// A picture that changes by itself, as the live one does.
+struct Frames : ImageSource {
+    void Show(uint16_t brightness)
+    {
+        frame = PackedDib(200, 100, 16);
+        std::fill_n(reinterpret_cast<uint16_t*>(frame.EditBits()), 200 * 100, brightness);
+        emit Changed(SourceChange::Pixels);
+    }
+    PackedDib frame;
+    QSize Size() const override { return {200, 100}; }
+    void Paint(QPainter&, const ViewMap&, const QRectF&) override {}
+    PackedDib Copy(CaptureInfo*) const override { return frame; }
 };
 
 } // namespace
 
-TEST_F(Properties, OfASelectedObjectAreChangedAtOnce)
+TEST_F(Properties, TypedNumbersCountHoweverTheEditEndsAndAreClamped)
 {
-    CMeasureDoc& doc = DocOf(Open({.image = PackedDib(200, 100, 8)}));
-    CPropertyPane pane(measuring);
-    pane.show();
-    pane.Follow(&doc);
-    Mobj& line = Draw(doc, MeasureMode::Line, {10, 10}, {110, 10});
-    doc.Select(&line);
-    QTest::qWait(20);
-    EXPECT_EQ(Text(pane, {u"Geometry"_s, u"Length"_s}), u"100.00");
+    CMeasureDoc& doc = OpenWithLine();
+    Mobj& line = *doc.Selected().front();
 
-    Edit<QSpinBox>(pane, {u"Appearance"_s, u"Line width"_s})->setValue(5);
-    EXPECT_EQ(line.look.pen.width, 5);
-    Line(pane, {u"Appearance"_s, u"Label"_s, u"Name"_s})->setCheckState(1, Qt::Checked);
+    Type(ClickValue(pane, kWidth), "20");
+    Type(ClickValue(pane, {u"Coordinates"_s, u"Second point.X"_s}), "900");
+    EXPECT_EQ(line.look.pen.width, 8) << "by a click elsewhere";
+    EXPECT_TRUE(Shows(pane, kWidth, u"8"_s));
+    EXPECT_EQ(line.Points()[1], QPoint(110, 10)) << "9 and 90 weren't meant";
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(Shows(pane, kLength, u"790.00"_s));
+
+    QTest::keyClick(ClickValue(pane, kWidth), Qt::Key_Down);
+    EXPECT_EQ(line.look.pen.width, 7) << "a step counts at once";
+    Type(QApplication::focusWidget(), "1");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    EXPECT_EQ(line.look.pen.width, 7);
+
+    Type(ClickValue(pane, kWidth), "3");
+    shell.GetFrontView().Set(nullptr);
+    EXPECT_EQ(line.look.pen.width, 3) << "by another window coming to the front";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Row(pane, kWidth); }));
+}
+
+TEST_F(Properties, AnEditNeverReachesAnotherObject)
+{
+    CMeasureDoc& doc = OpenWithLine();
+    Mobj& other = Draw(doc, MeasureMode::Line, {10, 50}, {60, 50});
+    Type(ClickValue(pane, kWidth), "5");
+    doc.DeleteObjects({doc.Selected().front()});
+    doc.Select(&other);
+    EXPECT_TRUE(Shows(pane, kLength, u"50.00"_s));
+    ClickValue(pane, kLength);
+    EXPECT_EQ(other.look.pen.width, 0);
+}
+
+TEST_F(Properties, NameAndLabelAreEditedAndAPairShowsOnlyItsRelation)
+{
+    CMeasureDoc& doc = OpenWithLine();
+    Mobj& line = *doc.Selected().front();
+    Row(pane, {u"Appearance"_s, u"Label"_s, u"Name"_s})->setCheckState(1, Qt::Checked);
     EXPECT_EQ(line.look.labelItems, Bit(LabelItem::Name) | Bit(LabelItem::Length));
-    Edit<QSpinBox>(pane, {u"Coordinates"_s, u"Second point X"_s})->setValue(500);
-    EXPECT_EQ(line.Points()[1], QPoint(200, 10)) << "it stays on the image";
-    QTest::qWait(50);
-    EXPECT_EQ(Text(pane, {u"Geometry"_s, u"Length"_s}), u"190.00");
-    EXPECT_EQ(Text(pane, {u"Appearance"_s, u"Label"_s}), u"Name; Length");
+    EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Label"_s}, u"Name; Length"_s));
+    {
+        const WithDialogs<QDialog> rename([](QDialog& dialog) {
+            Type(dialog.findChild<QLineEdit*>(), "Axon1");
+            dialog.accept();
+        });
+        ClickValue(pane, {u"Appearance"_s, u"Name"_s});
+    }
+    EXPECT_EQ(line.name, u"Axon1");
+    EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Name"_s}, u"A..."_s));
 
-    pane.findChild<QPushButton*>()->click(); // for new ones
-    EXPECT_EQ(Draw(doc, MeasureMode::Line, {0, 0}, {5, 5}).look, line.look);
-
-    doc.DeleteObjects({&line});
-    QTest::qWait(50);
-    EXPECT_FALSE(Line(pane, {u"Appearance"_s}));
+    doc.Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
+    EXPECT_GT(Row(pane, {u"Geometry"_s})->childCount(), 0);
 }
 
-TEST_F(Properties, OfSeveralObjectsAreThoseThatAllHave)
+TEST_F(Properties, IntensityFollowsTheLivePicture)
 {
-    CMeasureDoc& doc = DocOf(Open({.image = PackedDib(200, 100, 8)}));
-    CPropertyPane pane(measuring);
+    auto source = std::make_unique<Frames>();
+    Frames& frames = *source;
+    frames.Show(500);
+    CScopeView view(ViewKind::Live, std::move(source));
+    Attach(view);
+    shell.GetFrontView().Set(&view);
+    CMeasureDoc& doc = DocOf(view);
+    doc.Select(&Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50}));
     pane.show();
-    pane.Follow(&doc);
-    Mobj& line = Draw(doc, MeasureMode::Line, {10, 10}, {110, 10});
-    Mobj& box = Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50});
-    box.look.pen.width = 3;
-    doc.SelectAll();
-    QTest::qWait(20);
-    EXPECT_EQ(Text(pane, {u"Appearance"_s, u"Line width"_s}), u"") << "they differ";
-    EXPECT_FALSE(Line(pane, {u"Appearance"_s, u"Fill"_s}));
-    EXPECT_EQ(Line(pane, {u"Appearance"_s, u"Label"_s, u"Name"_s})->checkState(1), Qt::Unchecked);
-    Edit<QSpinBox>(pane, {u"Appearance"_s, u"Line width"_s})->setValue(2);
-    EXPECT_EQ(line.look.pen.width, 2);
-    EXPECT_EQ(box.look.pen.width, 2);
+    const QStringList maximum{u"Intensity"_s, u"Maximum"_s};
+    EXPECT_TRUE(Shows(pane, maximum, u"500"_s));
+    for (int brightness : {1000, 2000}) {
+        frames.Show(uint16_t(brightness));
+        EXPECT_TRUE(Shows(pane, maximum, QString::number(brightness)));
+    }
+    shell.GetFrontView().Set(nullptr);
 }
 
-TEST_F(Properties, OfNewObjectsCountOnceTheyAreApplied)
+TEST_F(Properties, OfNewObjectsAreCheckedAndStoredWhenTheyAreApplied)
 {
-    const std::unique_ptr<CPreferencePage> page(MakeLookPage(measuring));
-    page->show();
-    const QStringList line{u"Line"_s};
-    Line(*page, line + QStringList(u"Midpoint"_s))->setCheckState(1, Qt::Checked);
-    auto* prefix = Edit<QLineEdit>(*page, line + QStringList(u"Name prefix"_s));
-    prefix->setText(u"  "_s);
-    QTest::keyClick(prefix, Qt::Key_Return);
-    QTest::qWait(1);
-    EXPECT_EQ(shell.failures, QStringList(u"ids_errnullname"_s));
-    EXPECT_FALSE(measuring.Settings().defaults.Of(LookType::Line).midpoint);
-    page->Apply();
-    EXPECT_TRUE(measuring.Settings().defaults.Of(LookType::Line).midpoint);
-    EXPECT_EQ(measuring.Settings().defaults.namePrefixes[3], u"L");
+    ShowOptions(kMeasurementOptions, [&](QDialog& sheet) {
+        auto* pages = sheet.findChild<QListWidget*>(u"pages"_s);
+        pages->setCurrentItem(pages->findItems(u"Object"_s, Qt::MatchExactly).at(0));
+        const QStringList prefix{u"Line"_s, u"Name prefix"_s};
+        Type(ClickValue(sheet, {u"Line"_s, u"Line width"_s}), "12");
+        for (const char* refused : {"  ", "123456789"}) {
+            Type(ClickValue(sheet, prefix), refused);
+            Button(sheet, QDialogButtonBox::Apply).click();
+        }
+        EXPECT_EQ(shell.failures, QStringList({u"ids_errnullname"_s, u"ids_nametolong"_s}));
+        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 0);
 
-    page->findChild<QPushButton*>()->click();
-    EXPECT_EQ(Line(*page, line + QStringList(u"Midpoint"_s))->checkState(1), Qt::Unchecked);
-    page->Apply();
-    EXPECT_EQ(measuring.Settings().defaults.looks, MeasureDefaults().looks);
+        Type(ClickValue(sheet, prefix), " Ln ");
+        Button(sheet, QDialogButtonBox::Apply).click();
+        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 8);
+        EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"Ln");
+
+        sheet.findChild<QPushButton*>(u"defaults"_s)->click();
+        EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"Ln");
+        Button(sheet, QDialogButtonBox::Ok).click();
+    });
+    EXPECT_EQ(Stored().Of(LookType::Line), MeasureDefaults().Of(LookType::Line));
+    EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"L");
+    EXPECT_EQ(Stored().Of(LookType::Ellipse).labelItems, Bit(LabelItem::Area));
+}
+
+TEST_F(Properties, GeneralOptionsRefuseNumbersOutOfRange)
+{
+    ShowOptions(kMeasurementOptions, [&](QDialog& sheet) {
+        sheet.findChild<QCheckBox*>(u"hideMoving"_s)->click();
+        auto* size = sheet.findChild<CNumEdit*>(u"labelSize"_s);
+        Type(size, "200");
+        Button(sheet, QDialogButtonBox::Ok).click();
+        EXPECT_EQ(shell.failures, QStringList(u"ids_intminmax"_s));
+        EXPECT_TRUE(sheet.isVisible());
+        EXPECT_FALSE(Stored().hideMoving);
+        Type(size, "20");
+        Button(sheet, QDialogButtonBox::Ok).click();
+    });
+    EXPECT_EQ(Stored().labelSize, 20);
+    EXPECT_TRUE(Stored().hideMoving);
+}
+
+TEST_F(Properties, AScaleBarOfTooManyPixelsIsRefused)
+{
+    CScalebarpxdlg dialog(nullptr, 100);
+    for (const char* typed : {"20000", "9", "", "10000"}) {
+        Type(dialog.findChild<CNumEdit*>(), typed);
+        Button(dialog, QDialogButtonBox::Ok).click();
+    }
+    EXPECT_EQ(shell.failures, QStringList(3, u"ids_intminmax"_s));
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.Pixels(), 10000);
+}
+
+TEST_F(Properties, TheUnitMenuChoosesAUnitAndLeadsToTheirPage)
+{
+    QMenu menu;
+    table.Find({CommandOwner::App, kUnitMenu})->fill(menu, {shell});
+    EXPECT_TRUE(menu.actions().first()->isChecked());
+    menu.actions().at(3)->trigger();
+    EXPECT_EQ(calibration.Units().Current().abbreviation, u"mm");
+
+    ShowOptions(kCustomizeUnits, [&](QDialog& sheet) {
+        const WithDialogs<QDialog> add([&](QDialog& dialog) {
+            if (&dialog == &sheet) return;
+            Type(dialog.findChild<QLineEdit*>(u"name"_s), "Foot");
+            Type(dialog.findChild<QLineEdit*>(u"symbol"_s), "ft");
+            for (const auto& [factor, isValid] : {std::pair{"0", false}, {"3x", false}, {"", false}, {"3.28", true}}) {
+                Type(dialog.findChild<CNumEdit*>(), factor);
+                EXPECT_EQ(Button(dialog, QDialogButtonBox::Ok).isEnabled(), isValid) << factor;
+            }
+            dialog.accept();
+        });
+        auto* button = sheet.findChild<QPushButton*>(u"add"_s);
+        EXPECT_TRUE(button->isVisible());
+        button->click();
+        Button(sheet, QDialogButtonBox::Ok).click();
+    });
+    EXPECT_EQ(calibration.Units().units.back(), LengthUnit({false, 3.28, u"Foot"_s, u"ft"_s}));
 }
 
 TEST_F(Properties, LabelsOfNewObjectsShowOwnMeasures)
@@ -132,17 +288,17 @@ TEST_F(Properties, LabelsOfNewObjectsShowOwnMeasures)
     definitions.AddCalculation(
         {.code = "return 1", .column = {0, definitions.columns[0].guid}, .target = MeasureMode::Line});
     measuring.Definitions().Set(definitions);
-    const std::unique_ptr<CPreferencePage> page(MakeLookPage(measuring));
+    const std::unique_ptr<CPreferencePage> page(MakePropPage(measuring));
     page->show();
     const QStringList half{u"Line"_s, u"Label"_s, u"Half"_s};
-    ASSERT_TRUE(Line(*page, half));
-    EXPECT_EQ(Line(*page, half)->checkState(1), Qt::Checked);
-    Line(*page, half)->setCheckState(1, Qt::Unchecked);
+    ASSERT_TRUE(Row(*page, half));
+    EXPECT_EQ(Row(*page, half)->checkState(1), Qt::Checked);
+    Row(*page, half)->setCheckState(1, Qt::Unchecked);
 
     definitions = measuring.Definitions().Get(); // meanwhile the next page is applied
     definitions.AddColumn(u"Other"_s);
     measuring.Definitions().Set(definitions);
-    EXPECT_EQ(Line(*page, half)->checkState(1), Qt::Unchecked);
+    EXPECT_EQ(Row(*page, half)->checkState(1), Qt::Unchecked);
     page->Apply();
     EXPECT_TRUE(measuring.Definitions().Get().LabelKeysOf(MeasureMode::Line).empty());
     EXPECT_EQ(measuring.Definitions().Get().columns.size(), 2u);
@@ -159,11 +315,11 @@ TEST_F(Properties, UnitsAreEditedAsACopy)
     const std::unique_ptr<CPreferencePage> page(MakeUnitPage(calibration));
     page->show();
     auto* list = page->findChild<QTreeWidget*>();
-    const auto buttons = page->findChildren<QPushButton*>();
+    auto* remove = page->findChild<QPushButton*>(u"delete"_s);
     list->setCurrentItem(list->topLevelItem(1));
-    EXPECT_FALSE(buttons[1]->isEnabled()) << "built in";
+    EXPECT_FALSE(remove->isEnabled()) << "built in";
     list->setCurrentItem(list->topLevelItem(units.currentUnit - 1));
-    buttons[1]->click();
+    remove->click();
     EXPECT_EQ(calibration.Units().units.size(), units.units.size());
     page->Apply();
     EXPECT_EQ(calibration.Units().units.size(), units.units.size() - 1);

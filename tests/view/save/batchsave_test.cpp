@@ -1,4 +1,5 @@
 #include "view/save/batchsavedlg.h"
+#include "widgets/numedit.h"
 
 #include "files/formats/imagefile.h"
 #include "modal.h"
@@ -11,7 +12,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
@@ -46,7 +46,7 @@ TEST_P(BatchSave, NumbersImagesFromTheFirstOneOn)
         Find<QComboBox>(dialog, 0).setCurrentIndex(1);
         Find<QComboBox>(dialog, 1).setCurrentIndex(6);
         Find<QCheckBox>(dialog).setChecked(true);
-        Find<QSpinBox>(dialog).setValue(7);
+        Find<CNumEdit>(dialog).SetValue(7);
         dialog.accept();
     });
     BatchSaveImages(m_shell, views);
@@ -68,7 +68,7 @@ TEST_P(BatchSave, ImagesOfOneSecondGetNamesOfTheirOwn)
     const WithDialogs<CBatchSaveDlg> user([](CBatchSaveDlg& dialog) {
         Find<QComboBox>(dialog, 0).setCurrentIndex(0);
         Find<QComboBox>(dialog, 1).setCurrentIndex(0); // no milliseconds
-        EXPECT_FALSE(Find<QSpinBox>(dialog).isEnabled());
+        EXPECT_FALSE(Find<CNumEdit>(dialog).isEnabled());
         dialog.accept();
     });
     BatchSaveImages(m_shell, views);

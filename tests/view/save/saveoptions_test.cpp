@@ -1,4 +1,5 @@
 #include "view/save/saveoptions.h"
+#include "widgets/numedit.h"
 
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -10,7 +11,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QPushButton>
-#include <QSpinBox>
 
 TEST(SaveOptions, EachFormatKeepsItsLastChoice)
 {
@@ -58,11 +58,11 @@ TEST(SaveOptions, TheDialogGivesWhatWasChosen)
     FakeShell shell;
     CSaveDlg dialog(nullptr, *GetFormatInfo(ImageFormat::WebP), ChoicesOf(ImageFormat::WebP),
                     {.quality = 80, .lossless = true}, {});
-    auto* quality = dialog.findChild<QSpinBox*>();
+    auto* quality = dialog.findChild<CNumEdit*>();
     EXPECT_FALSE(quality->isEnabled());
     dialog.findChild<QCheckBox*>()->setChecked(false);
     ASSERT_TRUE(quality->isEnabled());
-    quality->setValue(55);
+    quality->SetValue(55);
     EXPECT_EQ(dialog.Options(), (SaveOptions{.quality = 55, .lossless = false}));
 }
 

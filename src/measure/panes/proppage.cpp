@@ -1,7 +1,7 @@
 #include "base/failure.h"
+#include "measure/panes/customlabels.h"
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/measuring.h"
-#include "measure/panes/ownlabels.h"
 #include "measure/panes/propertygrid.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
@@ -14,41 +14,61 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// How new objects of every type look, and with what their automatic names begin.
+// The default appearance and the name prefix of every type of object.
 //
-// What labels show of own measures is kept with these. The page next to this one changes them as well, so changes here
-// are remembered one by one and made anew to what there is.
+// What labels show of custom calculations is kept in their definitions. The page next to this one changes them as well,
+// so changes here are remembered one by one and made anew to what there is.
 class CPropPage : public CPreferencePage {
 public:
     explicit CPropPage(Measuring& measuring)
-        : m_measuring(measuring), m_defaults(measuring.Settings().defaults), m_tree(new CPropertyGrid)
+        : m_measuring(measuring), m_defaults(measuring.Settings().defaults), m_grid(new CPropertyGrid)
     {
         auto* reset = new QPushButton(u"&Defaults"_s);
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(new QLabel(u"Set the default properties of the measurement object:"_s));
-        layout->addWidget(m_tree);
+        layout->addWidget(m_grid);
         layout->addWidget(reset, 0, Qt::AlignRight);
-        m_tree->setMinimumHeight(fontMetrics().height() * 24);
+        m_grid->setMinimumHeight(fontMetrics().height() * 24);
         glossan_dialog(this, "IDD_PROP");
-        connect(reset, &QPushButton::clicked, this, [this] {
-            Take(MeasureDefaults(), m_defaults);
-            m_definitionEdits = {ShowEverything};
-            OnChanged();
-        });
-        connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &CPropPage::ShowLines);
-        ShowLines();
+        reset->setObjectName(u"defaults"_s);
+        connect(reset, &QPushButton::clicked, this, &CPropPage::OnDefaults);
+        connect(m_grid, &CPropertyGrid::Typing, this, &CPreferencePage::Modified);
+        connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &CPropPage::BuildGrid);
+        BuildGrid();
     }
 
     void Apply() override
     {
-        if (!m_definitionEdits.empty()) m_measuring.Definitions().Set(Definitions()); // first, since it can fail
-        m_definitionEdits.clear();
+        m_grid->EndEdit(true);
         MeasureDefaults defaults = m_measuring.Settings().defaults;
         Take(m_defaults, defaults);
+        for (const LookTypeRow& type : LookTypeRows())
+            if (const int slot = type.Kind().prefix; slot > 0)
+                CheckNamePrefix(type, defaults.namePrefixes[size_t(slot)]);
+        if (!m_definitionEdits.empty()) m_measuring.Definitions().Set(Definitions()); // first, since it can fail
+        m_definitionEdits.clear();
         m_measuring.SetDefaults(defaults);
     }
 
 private:
+    // What "Defaults" gives. It differs from the values of a first start in three places.
+    static MeasureDefaults FactoryValues()
+    {
+        MeasureDefaults factory;
+        factory.Of(LookType::LineMulti).pen.color = factory.Of(LookType::Line).pen.color;
+        factory.Of(LookType::Ellipse).labelItems = Bit(LabelItem::Area);
+        factory.text.size /= 2; // that of the menus
+        return factory;
+    }
+
+    void OnDefaults()
+    {
+        m_grid->EndEdit(false);
+        Take(FactoryValues(), m_defaults);
+        m_definitionEdits = {ShowEverything};
+        OnPropertyChanged();
+    }
+
     // What belongs to this page.
     static void Take(const MeasureDefaults& from, MeasureDefaults& to)
     {
@@ -83,88 +103,88 @@ private:
     void EditDefinitions(std::function<void(DefinitionSet&)> edit)
     {
         m_definitionEdits.push_back(std::move(edit));
-        OnChanged();
+        OnPropertyChanged();
     }
 
-    void OnChanged()
+    void OnPropertyChanged()
     {
-        ShowLines();
+        BuildGrid();
         emit Modified();
     }
 
-    void ShowLines()
+    void BuildGrid()
     {
         std::vector<PropertyRow> types;
         const DefinitionSet definitions = Definitions();
         for (const LookTypeRow& type : LookTypeRows())
-            types.push_back({.name = type.Name(), .lines = LinesOf(type, definitions)});
+            types.push_back({.name = type.Name(), .children = RowsOf(type, definitions)});
         for (const CustomObjectType& type : definitions.objectTypes)
-            types.push_back({.name = type.name, .lines = LinesOf(type, definitions)});
-        m_tree->Show(std::move(types));
+            types.push_back({.name = type.name, .children = RowsOf(type, definitions)});
+        m_grid->SetRows(std::move(types));
     }
 
-    std::vector<PropertyRow> LinesOf(const LookTypeRow& type, const DefinitionSet& definitions)
+    std::vector<PropertyRow> RowsOf(const LookTypeRow& type, const DefinitionSet& definitions)
     {
-        std::vector<PropertyRow> lines;
+        std::vector<PropertyRow> rows;
         const Appearance shown = AppearanceOf(m_defaults, type.type);
-        const Appearance standard = AppearanceOf(MeasureDefaults(), type.type);
-        for (const Property& property : Properties()) {
+        const Appearance factory = AppearanceOf(FactoryValues(), type.type);
+        for (const SheetProperty& property : SheetProperties()) {
             if (!property.IsOf(type.type) || !property.setting) continue;
             if (property.editor == PropertyEditor::Labels) {
-                lines.push_back(LabelLineOf(type, definitions));
+                rows.push_back(AddTypeLabelList(type, definitions));
                 continue;
             }
-            lines.push_back(LineOf(property, property.Get(shown), property.Get(standard)));
-            lines.back().change = [this, &type, &property](const QVariant& value) {
+            rows.push_back(MakePropertyRow(property, shown, factory));
+            rows.back().apply = [this, &type, &property](const QVariant& value) {
                 Appearance appearance = AppearanceOf(m_defaults, type.type);
                 property.Set(appearance, value);
                 SetAppearance(m_defaults, type.type, appearance);
-                OnChanged();
+                OnPropertyChanged();
             };
         }
-        if (type.Kind().prefix > 0) lines.push_back(PrefixLine(size_t(type.Kind().prefix)));
-        return lines;
+        if (type.Kind().prefix > 0) rows.push_back(AddNamePrefixItem(size_t(type.Kind().prefix)));
+        return rows;
     }
 
-    PropertyRow LabelLineOf(const LookTypeRow& type, const DefinitionSet& definitions)
+    PropertyRow AddTypeLabelList(const LookTypeRow& type, const DefinitionSet& definitions)
     {
-        std::vector<LabelChoice> choices;
+        std::vector<LabelEntry> choices;
         for (LabelItem item : GetKindPropertyIds(type.Kind().shapeKind))
             choices.push_back({glossan_string(LabelItemKey(item)),
                                (m_defaults.Of(type.type).labelItems & Bit(item)) != 0, [this, &type, item](bool shown) {
                                    LabelItems& items = m_defaults.Of(type.type).labelItems;
                                    items = shown ? items | Bit(item) : items & ~Bit(item);
-                                   OnChanged();
+                                   OnPropertyChanged();
                                }});
 
         const QByteArray group = LabelGroupOf(type.Kind().mode);
-        const auto own =
-            OwnLabels(definitions, [&](const LuaCodeObject& each) { return LabelGroupOf(each.target) == group; });
-        AddChoices(choices, own, definitions, [group](DefinitionSet& set) {
+        const auto custom =
+            CustomLabels(definitions, [&](const LuaCodeObject& each) { return LabelGroupOf(each.target) == group; });
+        AddCustomEntries(choices, custom, definitions, [group](DefinitionSet& set) {
             const auto list = std::ranges::find(set.labelLists, group, &LabelDisplayList::type);
             return list == set.labelLists.end() ? nullptr : &list->label;
         });
-        return LabelLine(std::move(choices));
+        return MakeLabelRow(std::move(choices));
     }
 
-    std::vector<PropertyRow> LinesOf(const CustomObjectType& type, const DefinitionSet& definitions)
+    std::vector<PropertyRow> RowsOf(const CustomObjectType& type, const DefinitionSet& definitions)
     {
         const auto find = [guid = type.guid](DefinitionSet& set) {
             const auto found = std::ranges::find(set.objectTypes, guid, &CustomObjectType::guid);
             return found == set.objectTypes.end() ? nullptr : &*found;
         };
-        std::vector<OwnLabel> own = OwnLabelsOf(definitions, MeasureMode::CustomObject, type.guid);
-        own.insert(own.begin(), {glossan_string("ids_name"), {"name"}});
-        std::vector<LabelChoice> choices;
-        AddChoices(choices, own, definitions, [find](DefinitionSet& set) {
+        std::vector<CustomLabel> custom = CustomLabelsOf(definitions, MeasureMode::CustomObject, type.guid);
+        custom.insert(custom.begin(), {glossan_string("ids_name"), {"name"}});
+        std::vector<LabelEntry> choices;
+        AddCustomEntries(choices, custom, definitions, [find](DefinitionSet& set) {
             CustomObjectType* found = find(set);
             return found ? &found->label : nullptr;
         });
-        return {LabelLine(std::move(choices)),
+        return {MakeLabelRow(std::move(choices)),
                 {.name = glossan_string("ids_showsublabel"),
-                 .editor = PropertyEditor::Switch,
+                 .editor = PropertyEditor::Boolean,
                  .value = type.showSubLabel,
-                 .change = [this, find](const QVariant& shown) {
+                 .apply = [this, find](const QVariant& shown) {
                      EditDefinitions([=](DefinitionSet& set) {
                          if (CustomObjectType* found = find(set)) found->showSubLabel = shown.toBool();
                      });
@@ -173,11 +193,11 @@ private:
 
     // find: the entries of a label among definitions; null: they are gone.
     using FindLabel = std::function<std::vector<CustomLabelEntry>*(DefinitionSet&)>;
-    void AddChoices(std::vector<LabelChoice>& choices, const std::vector<OwnLabel>& own, DefinitionSet definitions,
-                    const FindLabel& find)
+    void AddCustomEntries(std::vector<LabelEntry>& choices, const std::vector<CustomLabel>& custom,
+                          DefinitionSet definitions, const FindLabel& find)
     {
         const auto* shown = find(definitions);
-        for (const OwnLabel& label : own) {
+        for (const CustomLabel& label : custom) {
             const bool isShown =
                 shown && std::ranges::any_of(*shown, [&](const CustomLabelEntry& entry) {
                     return entry.enable && std::ranges::find(label.keys, entry.key) != label.keys.end();
@@ -194,29 +214,38 @@ private:
         }
     }
 
-    PropertyRow PrefixLine(size_t prefix)
+    PropertyRow AddNamePrefixItem(size_t slot)
     {
         return {.name = glossan_string("ids_namepre"),
-                .editor = PropertyEditor::OneLine,
-                .value = m_defaults.namePrefixes[prefix],
-                .max = MeasureDefaults::kMaxNamePrefixLength,
-                .change = [this, prefix](const QVariant& value) {
-                    const QString text = value.toString().trimmed();
-                    if (text.isEmpty()) throw Failure("ids_errnullname");
-                    m_defaults.namePrefixes[prefix] = text;
-                    OnChanged();
+                .editor = PropertyEditor::TextLine,
+                .value = m_defaults.namePrefixes[slot],
+                .apply = [this, slot](const QVariant& value) {
+                    m_defaults.namePrefixes[slot] = value.toString();
+                    OnPropertyChanged();
                 }};
+    }
+
+    // Trims it. A prefix that is refused is brought into view.
+    void CheckNamePrefix(const LookTypeRow& type, QString& prefix)
+    {
+        prefix = prefix.trimmed();
+        if (!prefix.isEmpty() && prefix.size() <= MeasureDefaults::kMaxNamePrefixLength) return;
+        const QTreeWidgetItem* group = m_grid->topLevelItem(int(&type - LookTypeRows().data()));
+        m_grid->setCurrentItem(group->child(group->childCount() - 1));
+        m_grid->scrollToItem(m_grid->currentItem());
+        m_grid->setFocus();
+        throw Failure(prefix.isEmpty() ? "ids_errnullname" : "ids_nametolong");
     }
 
     Measuring& m_measuring;
     MeasureDefaults m_defaults;
     std::vector<std::function<void(DefinitionSet&)>> m_definitionEdits;
-    CPropertyGrid* m_tree;
+    CPropertyGrid* m_grid;
 };
 
 } // namespace
 
-CPreferencePage* MakeLookPage(Measuring& measuring)
+CPreferencePage* MakePropPage(Measuring& measuring)
 {
     return new CPropPage(measuring);
 }
