@@ -34,7 +34,7 @@ CTargetBox::CTargetBox(Shell& shell, QWidget* parent)
     setToolTip(glossan_string("ids_currenttarget"));
     Fill(m_targets);
     const QString& target = shell.GetNaming().currentTarget;
-    setEditText(target == QLatin1String(CurrentTarget.defaultValue) ? glossan_string("ids_notarget") : target);
+    setEditText(target == QLatin1String(kCurrentTarget.defaultValue) ? glossan_string("ids_notarget") : target);
 
     // Each letter counts at once: a capture may be taken by its key while the name is still being typed.
     connect(this, &QComboBox::editTextChanged, this, [this](const QString& text) {
@@ -59,7 +59,7 @@ void CTargetBox::Fill(const QStringList& targets)
 void CTargetBox::Remember()
 {
     const QString target = m_shell.GetNaming().currentTarget;
-    if (target == QLatin1String(CurrentTarget.defaultValue)) return setEditText(glossan_string("ids_notarget"));
+    if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_notarget"));
     if (m_targets.value(0) == target) return;
     m_targets.removeAll(target);
     m_targets.prepend(target);

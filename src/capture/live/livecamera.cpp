@@ -351,7 +351,7 @@ CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
     if (m_services.Astronomy()) {
         info.sensorTemperature = celsius(CameraOptionCode::SensorTemperature);
         info.targetTemperature = celsius(CameraOptionCode::CoolingTarget);
-        info.object = m_services.profile.Get(CurrentTarget);
+        info.object = m_services.profile.Get(kCurrentTarget);
         info.imageType = m_services.profile.Get(CaptureSettings::kImageType);
     }
     FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it

@@ -10,10 +10,10 @@ using namespace Qt::StringLiterals;
 
 RecordLimitRows::RecordLimitRows(QFormLayout* form, const RecordSettings& settings) : QObject(form->parentWidget())
 {
-    m_time = AddRow(form, u"&Time limit of each recording:"_s, RecordTimeLimit.min, RecordTimeLimit.max,
+    m_time = AddRow(form, u"&Time limit of each recording:"_s, kRecordTimeLimit.min, kRecordTimeLimit.max,
                     settings.limitTimeOn, settings.limitTime);
     m_time.limit->setSuffix(u" s"_s);
-    m_frames = AddRow(form, u"F&rame limit of each recording:"_s, RecordFrameLimit.min, RecordFrameLimit.max,
+    m_frames = AddRow(form, u"F&rame limit of each recording:"_s, kRecordFrameLimit.min, kRecordFrameLimit.max,
                       settings.limitFrameOn, settings.limitFrame);
 }
 

@@ -27,11 +27,10 @@ constexpr struct {
     {"sn", &CaptureInfo::serialNumber, ""},
 };
 
-// The user's own words.
 constexpr struct {
     const char* field;
     QString CaptureInfo::*member;
-} kWords[] = {
+} kUserTexts[] = {
     {"copyright", &CaptureInfo::copyright},
     {"observer", &CaptureInfo::observer},
     {"comment", &CaptureInfo::comment},
@@ -150,7 +149,7 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
         if (!field(row.field).enabled)
             std::visit([&](auto member) { capture.*member = std::decay_t<decltype(capture.*member)>(); }, row.member);
     if (!field("exptime").enabled) capture.exposureNumerator = capture.exposureDenominator = 0;
-    for (const auto& row : kWords)
+    for (const auto& row : kUserTexts)
         if (field(row.field).enabled) capture.*row.member = field(row.field).value;
     capture.writeImageId = !metadata.astronomy && field("imageid").enabled;
 

@@ -6,14 +6,14 @@
 #include <functional>
 #include <variant>
 
-// What is known about a capture, as the user wants it told.
+// The metadata of a capture, filtered by the user's settings.
 
-// Takes out of a new capture's data what the user doesn't want in files, and adds his own words.
+// Takes out of a new capture's data what the user doesn't want in files, and adds the user's own texts.
 void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata);
 
 // The keywords in the header of a FITS file, besides those that say how the picture is stored.
 
-// The names of the colour filters of raw frames, by their MosaicPattern.
+// The names of the Bayer patterns, by their MosaicPattern.
 inline constexpr const char* kFitsPatterns[] = {"RGGB", "GRBG", "GBRG", "BGGR"};
 
 using FitsValue = std::variant<QString, double, int64_t>;

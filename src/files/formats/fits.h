@@ -9,8 +9,8 @@ struct CMetadataStore;
 
 // FITS, the image files of astronomy. A picture that was written comes back as it was.
 
-// Reads the first picture of a file, compressed ones too: 8 or 16 bits, grey or in three planes of colour. What was
-// taken through colour filters is shown in colour.
+// Reads the first picture of a file, compressed ones too: 8 or 16 bits, grey or in three planes of colour. A Bayer
+// mosaic is demosaiced.
 OpenedImage ReadFitsImage(const QString& path, Progress* progress = nullptr);
 
 struct FitsOptions {
@@ -20,6 +20,6 @@ struct FitsOptions {
     const CMetadataStore* metadata = nullptr; // says which keywords are written; null: none but those of the format
 };
 
-// Writes a file, beside the old one first. Pictures with a palette are written as colour.
+// Writes a file atomically. Pictures with a palette are written as colour.
 void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureInfo& capture, const FitsOptions& options,
                     const Progress* progress = nullptr);

@@ -30,7 +30,7 @@ bool Succeeds(QProcess& process, const Progress* progress, int64_t maxOutput = I
     return process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
 }
 
-QString Complaint(QProcess& process)
+QString ErrorOutput(QProcess& process)
 {
     return QString::fromLocal8Bit(process.readAllStandardError()).trimmed();
 }
@@ -49,7 +49,7 @@ QByteArray UnpackFits(const QString& path, const Progress* progress)
     unpacker.setStandardInputFile(path);
     // Not funpack: that fails on headers which have BZERO before the compression's keywords.
     Start(unpacker, "imcopy", "- -", "ids_unsupportformat");
-    if (!Succeeds(unpacker, progress, int64_t(maxMemory / 2))) ThrowDamaged(Complaint(unpacker));
+    if (!Succeeds(unpacker, progress, int64_t(maxMemory / 2))) ThrowDamaged(ErrorOutput(unpacker));
     return unpacker.readAllStandardOutput();
 }
 
@@ -62,5 +62,5 @@ QByteArray PackFits(const QByteArray& file, FitsCompression compression, const P
     packer.write(file);
     packer.closeWriteChannel();
     if (Succeeds(packer, progress)) return packer.readAllStandardOutput();
-    throw Failure("ids_savefilefail2", {}, Complaint(packer));
+    throw Failure("ids_savefilefail2", {}, ErrorOutput(packer));
 }

@@ -2,8 +2,8 @@
 
 #include "platform/quandril/quandril.h"
 
-// The compression of FITS files. The library writes outside its memory, or never ends, where a file is damaged, and
-// also where a picture can't be made smaller. So its own programs do it, apart from this one.
+// Tile compression of FITS files. CFITSIO overruns its buffers, or hangs, where a file is damaged, and
+// also where a picture can't be made smaller. So its tools do it, in a child process.
 
 // The content of a compressed file, without the compression. Memory, time and the size of the result are limited.
 QByteArray UnpackFits(const QString& path, const Progress* progress);

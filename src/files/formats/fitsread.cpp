@@ -22,7 +22,7 @@ struct FitsPicture {
     int bitCount = 0;                    // of the picture that holds the samples
     int shift = 0;                       // brings them into its range
     bool scaled = false;                 // BSCALE or BZERO make fractions, which are cut off
-    std::optional<MosaicPattern> mosaic; // of grey that was taken through colour filters
+    std::optional<MosaicPattern> mosaic; // of a Bayer frame
 };
 
 void CheckGroupCard(QStringView name, QStringView value)

@@ -25,14 +25,14 @@ QByteArray AsciiOf(const QString& text)
     return ascii;
 }
 
-// Which the library makes larger when it has to.
-struct GrowingMemory {
-    explicit GrowingMemory(size_t first) : bytes(std::malloc(first)), size(first)
+// The library reallocates it when it has to.
+struct ReallocBuffer {
+    explicit ReallocBuffer(size_t first) : bytes(std::malloc(first)), size(first)
     {
         if (!bytes) throw Failure("ids_memory");
     }
-    ~GrowingMemory() { std::free(bytes); }
-    GrowingMemory(const GrowingMemory&) = delete;
+    ~ReallocBuffer() { std::free(bytes); }
+    ReallocBuffer(const ReallocBuffer&) = delete;
 
     void* bytes;
     size_t size;
@@ -64,7 +64,7 @@ private:
     void AddText(const FitsKeyword& keyword, const QByteArray& text);
 
     static constexpr size_t kHeader = 1 << 16; // room for any usual one
-    GrowingMemory m_memory;
+    ReallocBuffer m_memory;
     FitsHandle m_file;
 };
 
@@ -151,7 +151,13 @@ std::vector<FitsKeyword> FormatKeywords(const Layout& layout, std::optional<Mosa
     return keywords;
 }
 
-template <class Sample> void WritePicture(FitsWriter& file, const PackedDib& image, const Layout& layout)
+void WriteFitsKeywords(FitsWriter& file, const CaptureInfo& capture, const CMetadataStore& metadata)
+{
+    for (const FitsKeyword& keyword : FitsKeywordsOf(capture, metadata))
+        file.Add(keyword);
+}
+
+template <class Sample> void WriteFitsRows(FitsWriter& file, const PackedDib& image, const Layout& layout)
 {
     const auto rows = ReadRows<Sample>(image);
     const int channels = image.BitCount() > 16 ? 3 : 1;
@@ -183,10 +189,8 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
         FitsWriter file(bytes, deep ? USHORT_IMG : BYTE_IMG, std::span(sides).first(layout.planes == 3 ? 3 : 2));
         for (const FitsKeyword& keyword : FormatKeywords(layout, options.mosaic))
             file.Add(keyword);
-        if (options.metadata)
-            for (const FitsKeyword& keyword : FitsKeywordsOf(capture, *options.metadata))
-                file.Add(keyword);
-        deep ? WritePicture<uint16_t>(file, picture, layout) : WritePicture<uint8_t>(file, picture, layout);
+        if (options.metadata) WriteFitsKeywords(file, capture, *options.metadata);
+        deep ? WriteFitsRows<uint16_t>(file, picture, layout) : WriteFitsRows<uint8_t>(file, picture, layout);
         const QByteArray content = PackFits(file.Finish(), options.compression, progress);
         if (progress) progress->ThrowIfCancelled();
         ReplaceFile(path, content);

@@ -57,17 +57,17 @@ bool StartsWith(std::span<const uint8_t> bytes, std::string_view mark)
     return bytes.size() >= mark.size() && std::memcmp(bytes.data(), mark.data(), mark.size()) == 0;
 }
 
-// Unpacking, up to a number of bytes: a small file may hold any amount. What is damaged or cut off just ends early; the
-// picture that is then too short tells.
-using Unpack = QByteArray (*)(std::span<const uint8_t> packed, int64_t most);
+// Decompression, up to a number of bytes: a small file may hold any amount. What is damaged or cut off just ends early;
+// the picture that is then too short tells.
+using Decompress = QByteArray (*)(std::span<const uint8_t> compressed, int64_t maxBytes);
 
-// next(room, size) fills the room as far as it can and tells how far.
-template <class Next> QByteArray Collect(int64_t most, Next next)
+// next(buffer, size) fills the buffer as far as it can and tells how far.
+template <class Next> QByteArray Collect(int64_t maxBytes, Next next)
 {
     QByteArray result;
-    while (result.size() < most) {
+    while (result.size() < maxBytes) {
         const qsizetype done = result.size();
-        const auto size = unsigned(std::min<int64_t>(most - done, 1 << 20));
+        const auto size = unsigned(std::min<int64_t>(maxBytes - done, 1 << 20));
         result.resize(done + size);
         const unsigned count = next(result.data() + done, size);
         result.truncate(done + count);
@@ -76,41 +76,41 @@ template <class Next> QByteArray Collect(int64_t most, Next next)
     return result;
 }
 
-QByteArray UnpackZlib(std::span<const uint8_t> packed, int64_t most)
+QByteArray DecompressZlib(std::span<const uint8_t> compressed, int64_t maxBytes)
 {
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK) throw Failure("ids_memory");
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
-    stream.next_in = const_cast<Bytef*>(packed.data());
-    stream.avail_in = unsigned(packed.size());
-    return Collect(most, [&](char* room, unsigned size) {
-        stream.next_out = reinterpret_cast<Bytef*>(room);
+    stream.next_in = const_cast<Bytef*>(compressed.data());
+    stream.avail_in = unsigned(compressed.size());
+    return Collect(maxBytes, [&](char* buffer, unsigned size) {
+        stream.next_out = reinterpret_cast<Bytef*>(buffer);
         stream.avail_out = size;
         inflate(&stream, Z_NO_FLUSH);
         return size - stream.avail_out;
     });
 }
 
-QByteArray UnpackBzip2(std::span<const uint8_t> packed, int64_t most)
+QByteArray DecompressBzip2(std::span<const uint8_t> compressed, int64_t maxBytes)
 {
     bz_stream stream{};
     if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw Failure("ids_memory");
     const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
-    stream.next_in = reinterpret_cast<char*>(const_cast<uint8_t*>(packed.data()));
-    stream.avail_in = unsigned(packed.size());
-    return Collect(most, [&](char* room, unsigned size) {
-        stream.next_out = room;
+    stream.next_in = reinterpret_cast<char*>(const_cast<uint8_t*>(compressed.data()));
+    stream.avail_in = unsigned(compressed.size());
+    return Collect(maxBytes, [&](char* buffer, unsigned size) {
+        stream.next_out = buffer;
         stream.avail_out = size;
         BZ2_bzDecompress(&stream);
         return size - stream.avail_out;
     });
 }
 
-Unpack UnpackerOf(std::span<const uint8_t> bytes)
+Decompress DecompressorOf(std::span<const uint8_t> bytes)
 {
-    if (StartsWith(bytes, "BZh")) return UnpackBzip2;
+    if (StartsWith(bytes, "BZh")) return DecompressBzip2;
     const bool zlib = bytes.size() > 2 && bytes[0] == 0x78 && (bytes[0] << 8 | bytes[1]) % 31 == 0;
-    return zlib ? UnpackZlib : nullptr;
+    return zlib ? DecompressZlib : nullptr;
 }
 
 constexpr size_t kFileHeaderBytes = 14; // before the bitmap, where it was a file
@@ -130,7 +130,7 @@ BitmapInfoHeader HeaderOf(std::span<const uint8_t> bytes)
 }
 
 // As many bytes as a bitmap with this header can have.
-int64_t MostBytes(const BitmapInfoHeader& header)
+int64_t MaxBitmapBytes(const BitmapInfoHeader& header)
 {
     constexpr int64_t kHeadersAndPalette = 4096;
     const int64_t height = std::abs(int64_t(header.biHeight));
@@ -139,7 +139,7 @@ int64_t MostBytes(const BitmapInfoHeader& header)
     return kHeadersAndPalette + RowBytes(header.biWidth, bits) * height;
 }
 
-PackedDib LoadUnpackedDib(std::span<const uint8_t> bytes)
+PackedDib LoadUncompressedDib(std::span<const uint8_t> bytes)
 {
     constexpr uint32_t kJpegInside = 4;
     const BitmapInfoHeader header = HeaderOf(bytes);
@@ -184,7 +184,7 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
                                .metadata = metadata},
                               progress);
     const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
-    const bool keepsNumbers = info.storedBits > 0 && format && format->mostBits == 16;
+    const bool keepsNumbers = info.storedBits > 0 && format && format->maxSampleBits == 16;
     Quandril_Save(path, keepsNumbers ? WithSampleBits(image, 16) : image, info, options, progress);
 }
 
@@ -196,9 +196,9 @@ PackedDib LoadDibFile(const QString& path)
 
 PackedDib LoadDib(std::span<const uint8_t> bytes)
 {
-    const Unpack unpack = UnpackerOf(bytes);
-    if (!unpack) return LoadUnpackedDib(bytes);
-    const QByteArray start = unpack(bytes, kFileHeaderBytes + sizeof(BitmapInfoHeader));
-    const QByteArray whole = unpack(bytes, MostBytes(HeaderOf(SpanOf(start))));
-    return LoadUnpackedDib(SpanOf(whole));
+    const Decompress decompress = DecompressorOf(bytes);
+    if (!decompress) return LoadUncompressedDib(bytes);
+    const QByteArray start = decompress(bytes, kFileHeaderBytes + sizeof(BitmapInfoHeader));
+    const QByteArray whole = decompress(bytes, MaxBitmapBytes(HeaderOf(SpanOf(start))));
+    return LoadUncompressedDib(SpanOf(whole));
 }

@@ -21,7 +21,7 @@ constexpr MetadataFieldInfo kFields[] = {
     {"description", "ImageDescription", "NOTES", "ids_desc", Text, InMicroscope},
     {"latitude", "Latitude", "LATITUDE", "ids_latitude", Latitude, InMicroscope},
     {"longitude", "Longitude", "LONGITUD", "ids_longitude", Longitude, InMicroscope},
-    {"timestamp", "Timestamp", "TIMESTAM", "ids_timestamp", Text, Automatic | InMicroscope | OffAtFirst},
+    {"timestamp", "Timestamp", "TIMESTAM", "ids_timestamp", Text, Automatic | InMicroscope | OffByDefault},
     {"creator", "", "CREATOR", "ids_fitscreator", Text, Automatic},
     {"program", "", "PROGRAM", "ids_fitscreator", Text, Automatic},
     {"swcreate", "", "SWCREATE", "ids_fitsswcreate", Text, Automatic},
@@ -196,7 +196,7 @@ CMetadataStore::CMetadataStore(const Services& services) : CMetadataStore(servic
 void CMetadataStore::InitBuiltinFields()
 {
     for (const MetadataFieldInfo& info : kFields)
-        fields.push_back({info, astronomy || !info.Is(OffAtFirst), {}});
+        fields.push_back({info, astronomy || !info.Is(OffByDefault), {}});
 }
 
 void CMetadataStore::LoadFields(const Profile& profile)

@@ -7,17 +7,17 @@
 #include <span>
 #include <vector>
 
-// What the program knows to say about a captured picture, and what the user wants said of it: in the capture data of
+// The metadata fields of a captured picture, and which of them the user wants written: in the capture data of
 // image files and in the header of FITS files.
 
 enum class MetadataKind { Text, Real, Latitude, Longitude };
 
-// One of the built-in fields, as it always is.
+// The constant part of a built-in field.
 struct MetadataFieldInfo {
     enum Trait {
         Automatic = 1,    // the value comes from the capture
         InMicroscope = 2, // shown and kept in the microscope edition, too
-        OffAtFirst = 4,   // there; in the astronomy edition all are on
+        OffByDefault = 4, // there; in the astronomy edition all are on
     };
 
     const char* key = "";
@@ -46,7 +46,7 @@ struct TFitsKeyword {
 
 // The fields and keywords as the settings hold them. A plain value: who needs it reads it anew, and workers get a copy.
 struct CMetadataStore {
-    explicit CMetadataStore(const Edition& edition);   // as it is before the user changes anything
+    explicit CMetadataStore(const Edition& edition);   // the defaults
     explicit CMetadataStore(const Services& services); // with the user's settings
 
     void LoadFields(const Profile& profile);
@@ -54,7 +54,7 @@ struct CMetadataStore {
     void SaveFields(Profile& profile) const;
     void SaveFitsKeywords(Profile& profile) const;
 
-    // False, and nothing added, for a name that can't be one, that is taken, or that says how the file is built.
+    // False, and nothing added, for a name that can't be one, that is taken, or that is structural.
     bool AddFitsKeyword(const TFitsKeyword& keyword);
 
     const TMetadataField& FindMetadataField(const QString& key) const; // of an unknown key: empty and off

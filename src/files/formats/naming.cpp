@@ -27,7 +27,7 @@ constexpr IntSetting kRecordSubfolder{"Record", "Subdir", 0, 0, 7, 6};
 constexpr IntSetting kAutoastroSubfolder{"Autoastro", "Subdir", 6, 0, 7};
 
 constexpr int kNumbered = 6; // the name format
-const QString kNoTarget = QLatin1String(CurrentTarget.defaultValue);
+const QString kNoTarget = QLatin1String(kCurrentTarget.defaultValue);
 const QString kForbidden = QStringLiteral("<>:\"/\\|?*"); // in names of files
 
 QString CleanTitle(const Profile& profile, const TextSetting& setting)
@@ -58,8 +58,8 @@ RecordSettings ReadRecord(const Profile& profile)
             .format = profile.Get(kRecordFormat),
             .limitTimeOn = profile.Get(kRecordTimeOn),
             .limitFrameOn = profile.Get(kRecordFrameOn),
-            .limitTime = profile.Get(RecordTimeLimit),
-            .limitFrame = profile.Get(RecordFrameLimit),
+            .limitTime = profile.Get(kRecordTimeLimit),
+            .limitFrame = profile.Get(kRecordFrameLimit),
             .subfolderMode = profile.Get(kRecordSubfolder)};
 }
 
@@ -114,7 +114,7 @@ QString NextNumberName(const QString& folder, const QString& prefix, const QStri
 
 Naming::Naming(Services& services)
     : automatic(ReadAutomatic(services.profile, services.Astronomy())), record(ReadRecord(services.profile)),
-      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(CurrentTarget).trimmed()),
+      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(kCurrentTarget).trimmed()),
       renameQuickSave(services.profile.Get(kRenameQuickSave)), renameRecord(services.profile.Get(kRenameRecord)),
       m_services(services)
 {
@@ -136,7 +136,7 @@ void Naming::SetTarget(const QString& name)
 {
     const QString target = name.trimmed();
     currentTarget = target.isEmpty() ? kNoTarget : target;
-    m_services.profile.Set(CurrentTarget, currentTarget);
+    m_services.profile.Set(kCurrentTarget, currentTarget);
 }
 
 QString Naming::GetSaveFolder(const QString& section, bool create)
@@ -179,8 +179,8 @@ void Naming::SetRecord(const RecordSettings& settings, const QString& folder)
     profile.Set(kRecordFormat, record.format);
     profile.Set(kRecordTimeOn, record.limitTimeOn);
     profile.Set(kRecordFrameOn, record.limitFrameOn);
-    profile.Set(RecordTimeLimit, record.limitTime);
-    profile.Set(RecordFrameLimit, record.limitFrame);
+    profile.Set(kRecordTimeLimit, record.limitTime);
+    profile.Set(kRecordFrameLimit, record.limitFrame);
     profile.Set(kRecordSubfolder, record.subfolderMode);
 }
 

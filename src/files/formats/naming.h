@@ -11,8 +11,8 @@
 
 // How captured images and recordings find their folder and their name.
 
-// What the telescope looks at; "NA": nothing in particular. Naming keeps it.
-inline constexpr TextSetting CurrentTarget{"Settings", "Target", "NA"};
+// The observed object; "NA": none. Naming keeps it.
+inline constexpr TextSetting kCurrentTarget{"Settings", "Target", "NA"};
 
 struct AutoNamingSettings {
     QString imageExtension; // of processed images
@@ -36,8 +36,8 @@ struct RecordSettings {
 };
 
 // How long a recording may be: seconds and frames.
-inline constexpr IntSetting RecordTimeLimit{"Record", "LimitTime", 60, 1, 36000};
-inline constexpr IntSetting RecordFrameLimit{"Record", "LimitFrame", 1000, 1, 1000000};
+inline constexpr IntSetting kRecordTimeLimit{"Record", "LimitTime", 60, 1, 36000};
+inline constexpr IntSetting kRecordFrameLimit{"Record", "LimitFrame", 1000, 1, 1000000};
 
 struct AutoastroSettings { // astronomy edition
     QString folder;        // empty until first needed
@@ -97,7 +97,7 @@ struct Naming {
 private:
     QString NewPath(const QString& path);
     Services& m_services;
-    QString m_lastPath; // given out, without the number against a second one of that name
+    QString m_lastPath; // given out, without its "(n)"
     int m_lastNumber = 0;
 };
 

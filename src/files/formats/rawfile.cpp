@@ -9,7 +9,7 @@
 #include "platform/quandril/codec.h"
 
 namespace {
-enum Kind : uint8_t { Width, Height, Filters, BitDepth, Exposure, Gain };
+enum Kind : uint8_t { Width, Height, Bayer, BitDepth, Exposure, Gain };
 
 const std::vector<RawHeaderKind> kKinds = {
     {"Width", "ids_width", {0, 2, 4}},       {"Height", "ids_height", {0, 2, 4}}, {"Bayer", "ids_bayer", {0, 4}},
@@ -20,8 +20,8 @@ constexpr BoolSetting kStretch{"Settings", "RawStretch", true};
 constexpr BoolSetting kBigEndian{"Settings", "RawByteOrder"};
 const QString kSection = QStringLiteral("Settings"), kLayout = QStringLiteral("traw");
 
-// The filters of the first four pixels as they stand in the file, which begins with the bottom row.
-QByteArray FilterLetters(const PackedDib& image, std::optional<MosaicPattern> mosaic)
+// The Bayer pattern as it stands in the file, which begins with the bottom row.
+QByteArray BayerLetters(const PackedDib& image, std::optional<MosaicPattern> mosaic)
 {
     if (!mosaic || size_t(*mosaic) >= std::size(kFitsPatterns)) return "YYYY";
     const QByteArray fromTop = kFitsPatterns[size_t(*mosaic)];
@@ -53,7 +53,7 @@ void AddNumber(ByteWriter& file, int size, uint32_t value)
 void AddHeader(ByteWriter& file, const PackedDib& image, const CaptureInfo& capture, const RawHeader& header)
 {
     for (const auto [kind, size] : header) {
-        if ((kind == Filters || kind == Exposure) && size != 4) continue;
+        if ((kind == Bayer || kind == Exposure) && size != 4) continue;
         switch (kind) {
         case Width:
             AddNumber(file, size, uint32_t(image.Width()));
@@ -61,8 +61,8 @@ void AddHeader(ByteWriter& file, const PackedDib& image, const CaptureInfo& capt
         case Height:
             AddNumber(file, size, uint32_t(image.Height()));
             break;
-        case Filters:
-            file.Append(SpanOf(FilterLetters(image, capture.mosaic)));
+        case Bayer:
+            file.Append(SpanOf(BayerLetters(image, capture.mosaic)));
             break;
         case BitDepth:
             AddNumber(file, size, uint32_t(image.BitCount()));

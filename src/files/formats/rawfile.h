@@ -10,7 +10,7 @@
 // RAW files: the bare samples of one channel, with a header before them that the user lays out. Nothing in them says
 // what they are, so the program doesn't open them.
 
-// What a header can tell, by the numbers of RawHeaderEntry::kind.
+// The fields that a header can have, by the numbers of RawHeaderEntry::kind.
 struct RawHeaderKind {
     const char* name;    // in the settings
     const char* textKey; // for the user

@@ -9,7 +9,7 @@ constexpr FormatInfo kFits{.id = kFitsFileType,
                            .forCaptures = true,
                            .keepsExif = false,
                            .keepsBlob = false,
-                           .mostBits = 16};
+                           .maxSampleBits = 16};
 constexpr FormatInfo kRaw{.id = kRawFileType,
                           .extension = "raw",
                           .description = "RAW",
@@ -17,7 +17,7 @@ constexpr FormatInfo kRaw{.id = kRawFileType,
                           .forCaptures = false,
                           .keepsExif = false,
                           .keepsBlob = false,
-                          .mostBits = 16};
+                          .maxSampleBits = 16};
 
 QString Entry(const FormatInfo& format)
 {

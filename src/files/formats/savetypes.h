@@ -7,7 +7,7 @@
 #include <QStringList>
 
 // The file types that dialogs offer, as "jpg (JPEG)", and the numbers under which settings keep them: those of the
-// image file library, and two for what the program writes itself. RAW is only for what a sensor read, so its format
+// image file library, and two for what the program writes itself. RAW is only for raw frames, so its format
 // says that other pictures can't be written in it.
 constexpr int kFitsFileType = 65;
 constexpr int kRawFileType = 66;

@@ -31,7 +31,7 @@ public:
     explicit SerReader(const QString& path);
     const SerHeader& Header() const { return m_header; }
 
-    // Colour patterns are shown in colour. The index is brought into the range of frames.
+    // Bayer frames are demosaiced. The index is clamped.
     PackedDib ReadFrame(int index);
 
 private:

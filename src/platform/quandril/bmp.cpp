@@ -24,15 +24,15 @@ enum class Compression : uint32_t {
     AlphaBitFields = 6
 };
 
-// One colour of a pixel whose bits the file shares out itself.
+// One channel of a pixel, by its bit mask.
 struct BitField {
     uint32_t mask = 0;
 
     uint8_t Level(uint32_t pixel) const
     {
         const int shift = std::countr_zero(mask);
-        const uint64_t most = mask >> shift;
-        return uint8_t((uint64_t((pixel & mask) >> shift) * 255 + most / 2) / most);
+        const uint64_t maximum = mask >> shift;
+        return uint8_t((uint64_t((pixel & mask) >> shift) * 255 + maximum / 2) / maximum);
     }
 };
 
@@ -52,9 +52,10 @@ struct Header {
 
 void ReadPalette(ByteReader& reader, Header& header, size_t entryBytes, size_t used)
 {
-    const size_t most = size_t(1) << header.bitCount;
-    const size_t room = header.pixels > reader.Position() ? (header.pixels - reader.Position()) / entryBytes : most;
-    for (size_t i = 0; i < std::min({used ? used : most, most, room}); ++i) {
+    const size_t maximum = size_t(1) << header.bitCount;
+    const size_t available =
+        header.pixels > reader.Position() ? (header.pixels - reader.Position()) / entryBytes : maximum;
+    for (size_t i = 0; i < std::min({used ? used : maximum, maximum, available}); ++i) {
         const auto entry = reader.Take(entryBytes);
         header.palette.push_back({entry[0], entry[1], entry[2]});
     }
@@ -166,10 +167,10 @@ PackedDib ReadPacked(std::span<const uint8_t> bytes, const Header& header)
     return BlendOnWhite(image, EmptyAlpha::IsOpaque);
 }
 
-// Unpacks runs of equal pixels. Pixels that the file skips have the first colour.
-class RunReader {
+// RLE4 and RLE8. Pixels that the file skips have the first colour.
+class RleDecoder {
 public:
-    RunReader(std::span<const uint8_t> bytes, const Header& header)
+    RleDecoder(std::span<const uint8_t> bytes, const Header& header)
         : m_reader(bytes), m_isRle4(header.compression == Compression::Rle4), m_isTopDown(header.isTopDown),
           m_image(int(header.width), int(header.height), 8), m_rows(m_image)
     {
@@ -256,11 +257,11 @@ PackedDib ReadPicture(std::span<const uint8_t> bytes, const Header& header)
     const int bits = header.bitCount;
     if (bits == 24 && isPlain) return ReadRows(bytes, header, 24, CopyRow);
     if (bits == 16 || bits == 32) return ReadPacked(bytes, header);
-    const bool isRun = (bits == 8 && header.compression == Compression::Rle8) ||
+    const bool isRle = (bits == 8 && header.compression == Compression::Rle8) ||
                        (bits == 4 && header.compression == Compression::Rle4);
-    if (!isRun && !(isPlain && PaletteEntries(bits) > 0)) ThrowDamaged();
-    if (isRun) CheckPixelsPerByte(header.width, header.height, bytes.size());
-    PackedDib image = isRun ? RunReader(bytes, header).Read() : ReadRows(bytes, header, bits, CopyRow);
+    if (!isRle && !(isPlain && PaletteEntries(bits) > 0)) ThrowDamaged();
+    if (isRle) CheckPixelsPerByte(header.width, header.height, bytes.size());
+    PackedDib image = isRle ? RleDecoder(bytes, header).Read() : ReadRows(bytes, header, bits, CopyRow);
     const auto palette = image.EditPalette();
     std::ranges::fill(palette, RgbQuad());
     std::ranges::copy(header.palette, palette.begin());
@@ -309,7 +310,7 @@ QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const Sav
                                   .biXPelsPerMeter = image.Header().biXPelsPerMeter,
                                   .biYPelsPerMeter = image.Header().biYPelsPerMeter};
 
-    QByteArray file = RoomFor(int64_t(size));
+    QByteArray file = ReserveBuffer(int64_t(size));
     file.append(start.Bytes()).append(QByteArrayView(block));
     std::memcpy(file.data() + kFileHeader, &header, sizeof(header));
     ClearPadding(file.data() + pixels, image);

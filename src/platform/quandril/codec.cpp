@@ -20,13 +20,13 @@ void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize)
 }
 
 // The first touch of fresh memory is expensive. In huge pages it takes a tenth of the time.
-QByteArray RoomFor(int64_t bytes)
+QByteArray ReserveBuffer(int64_t bytes)
 {
     constexpr auto kHugePage = uintptr_t(2) << 20;
     QByteArray file;
     file.reserve(bytes);
-    const auto place = reinterpret_cast<uintptr_t>(file.data());
-    const uintptr_t first = (place + kHugePage - 1) / kHugePage, last = (place + uintptr_t(bytes)) / kHugePage;
+    const auto address = reinterpret_cast<uintptr_t>(file.data());
+    const uintptr_t first = (address + kHugePage - 1) / kHugePage, last = (address + uintptr_t(bytes)) / kHugePage;
     if (last > first) madvise(reinterpret_cast<void*>(first * kHugePage), (last - first) * kHugePage, MADV_HUGEPAGE);
     return file;
 }
@@ -42,18 +42,18 @@ int BitCountFor(int channels, int bitsPerSample)
 namespace {
 
 template <class Sample>
-void Store(const uint16_t* in, int channels, uint64_t largest, int width, uint64_t newLargest, Sample* out)
+void Store(const uint16_t* in, int channels, uint64_t maxValue, int width, uint64_t newMax, Sample* out)
 {
     const int colors = channels < 3 ? 1 : 3;
     const bool hasAlpha = channels % 2 == 0;
-    const bool same = !hasAlpha && largest == newLargest;
+    const bool same = !hasAlpha && maxValue == newMax;
     for (int x = 0; x < width; ++x, in += channels, out += colors) {
-        const uint64_t alpha = hasAlpha ? std::min<uint64_t>(in[colors], largest) : largest;
+        const uint64_t alpha = hasAlpha ? std::min<uint64_t>(in[colors], maxValue) : maxValue;
         for (int i = 0; i < colors; ++i) {
-            const uint64_t value = std::min<uint64_t>(in[colors - 1 - i], largest); // stored blue first
-            const uint64_t square = largest * largest;
+            const uint64_t value = std::min<uint64_t>(in[colors - 1 - i], maxValue); // stored blue first
+            const uint64_t square = maxValue * maxValue;
             out[i] = same ? Sample(value)
-                          : Sample(((value * alpha + largest * (largest - alpha)) * newLargest + square / 2) / square);
+                          : Sample(((value * alpha + maxValue * (maxValue - alpha)) * newMax + square / 2) / square);
         }
     }
 }
@@ -97,18 +97,18 @@ void RowTo24(const uint8_t* in, const PackedDib& image, uint8_t* out)
 
 } // namespace
 
-void StoreSamples(const uint16_t* samples, int channels, int largest, int width, int bitCount, uint8_t* row)
+void StoreSamples(const uint16_t* samples, int channels, int maxValue, int width, int bitCount, uint8_t* row)
 {
-    const int newLargest = SampleMax(bitCount);
-    if (newLargest > 255)
-        Store(samples, channels, uint64_t(largest), width, uint64_t(newLargest), reinterpret_cast<uint16_t*>(row));
+    const int newMax = SampleMax(bitCount);
+    if (newMax > 255)
+        Store(samples, channels, uint64_t(maxValue), width, uint64_t(newMax), reinterpret_cast<uint16_t*>(row));
     else
-        Store(samples, channels, uint64_t(largest), width, uint64_t(newLargest), row);
+        Store(samples, channels, uint64_t(maxValue), width, uint64_t(newMax), row);
 }
 
-void CheckSides(const PackedDib& image, int most)
+void CheckSides(const PackedDib& image, int maxSide)
 {
-    if (std::max(image.Width(), image.Height()) > most) throw Failure("ids_toobigforformat");
+    if (std::max(image.Width(), image.Height()) > maxSide) throw Failure("ids_toobigforformat");
 }
 
 bool HasGrayPalette(const PackedDib& image)
@@ -168,17 +168,17 @@ PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries)
     std::ranges::copy(image.Palette().first(size_t(1) << bitCount), result.EditPalette().begin());
     const TopRows rows(result);
     const int perByte = 8 / bitCount;
-    int largest = 0;
+    int maxValue = 0;
     for (int y = 0; y < image.Height(); ++y) {
         const uint8_t* in = image.Row(y);
         uint8_t* out = rows[y];
         std::memset(out, 0, size_t(result.Stride()));
         for (int x = 0; x < image.Width(); ++x) {
-            largest = std::max<int>(largest, in[x]);
+            maxValue = std::max<int>(maxValue, in[x]);
             out[x / perByte] |= uint8_t(in[x] << (perByte - 1 - x % perByte) * bitCount);
         }
     }
-    return largest < 1 << bitCount ? result : image;
+    return maxValue < 1 << bitCount ? result : image;
 }
 
 RgbQuad OnWhite(const RgbQuad& color, int alpha)

@@ -16,7 +16,7 @@ struct Codec {
         PackedDib image;
         QByteArray exif; // the TIFF structure, without the marker that a format puts before it
         QByteArray blob; // the attached measurements
-        std::optional<MosaicPattern> mosaic = std::nullopt; // of a grey picture that waits for its colours
+        std::optional<MosaicPattern> mosaic = std::nullopt; // of a grey picture that is still to be demosaiced
         ReadLosses losses{};
         int storedBits = 0; // see ImageInfo
     };
@@ -27,7 +27,7 @@ struct Codec {
     struct Extras {
         QByteArray exif;
         QByteArray blob;
-        bool raw = false; // the values stand for light, not for the tones of a screen
+        bool raw = false; // the samples are linear, not gamma-encoded
         std::optional<MosaicPattern> mosaic = std::nullopt;
     };
     QByteArray (*encode)(const PackedDib& image, const Extras& extras, const SaveOptions& options);
@@ -40,7 +40,7 @@ extern const Codec BmpCodec, JpegCodec, PngCodec, TiffCodec, GifCodec, WebPCodec
 // "ids_imagetoobig".
 void CheckPictureSize(int64_t width, int64_t height, int bitCount);
 
-// For formats in which a few bytes can stand for any number of equal pixels: an enormous picture must have more to say.
+// Against decompression bombs: an enormous picture needs a file of some size.
 void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize);
 
 // A damaged or truncated file; the detail is for those who look closer.
@@ -77,8 +77,8 @@ inline QByteArray CopyOf(const uint8_t* bytes, size_t size)
     return QByteArray(reinterpret_cast<const char*>(bytes), qsizetype(size));
 }
 
-// An empty file with room for so many bytes. What isn't used of it costs nothing.
-QByteArray RoomFor(int64_t bytes);
+// An empty buffer with this capacity. What isn't used of it costs nothing.
+QByteArray ReserveBuffer(int64_t bytes);
 
 // Called for each row that is read. Ends the work when the user has cancelled it.
 inline void ReportRow(Progress* progress, int64_t done, int64_t total)
@@ -88,11 +88,11 @@ inline void ReportRow(Progress* progress, int64_t done, int64_t total)
     progress->Report(double(done), double(total));
 }
 
-// For decoders that get pixels as numbers: 1 channel is grey, 3 are red, green and blue; 2 and 4 have opacity behind.
+// For decoders that get pixels as numbers: 1 channel is grey, 3 are red, green and blue; 2 and 4 end with alpha.
 // BitCountFor tells the picture that holds such samples exactly, where there is one; StoreSamples fills a row of it.
-// The picture keeps no opacity: it is laid on white.
+// The picture keeps no alpha: it is blended on white.
 int BitCountFor(int channels, int bitsPerSample);
-void StoreSamples(const uint16_t* samples, int channels, int largest, int width, int bitCount, uint8_t* row);
+void StoreSamples(const uint16_t* samples, int channels, int maxValue, int width, int bitCount, uint8_t* row);
 
 inline bool HasDeepSamples(const PackedDib& image) // 16 bits are stored for each
 {
@@ -100,7 +100,7 @@ inline bool HasDeepSamples(const PackedDib& image) // 16 bits are stored for eac
 }
 
 // For writers: refuses a picture with more pixels a side than the format can say.
-void CheckSides(const PackedDib& image, int most);
+void CheckSides(const PackedDib& image, int maxSide);
 
 // What a format can't hold becomes something that it can.
 bool HasGrayPalette(const PackedDib& image);     // an even ramp from black to white
@@ -109,7 +109,7 @@ PackedDib To8BitSamples(const PackedDib& image); // deep grey to 8-bit grey, dee
 PackedDib ToIndexed8(const PackedDib& image);    // 1- and 4-bit images with the same palette
 PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries); // and back, when the palette allows it
 
-// Pixels with opacity in the fourth byte, laid on white. Many writers leave that byte empty in the whole picture:
+// BGRA blended on white. Many writers leave alpha zero in the whole picture:
 // where a format allows it, this means opaque.
 enum class EmptyAlpha { IsTransparent, IsOpaque };
 RgbQuad OnWhite(const RgbQuad& color, int alpha);
@@ -122,7 +122,7 @@ struct ExifData {
     CaptureInfo capture;
     bool hasCapture = false;
     bool hasForeignTags = false; // which BuildExif wouldn't write again
-    int orientation = 1;         // 1..8, as cameras store it
+    int orientation = 1;         // 1..8
     int xPelsPerMeter = 0;       // 0: unknown
     int yPelsPerMeter = 0;
 };

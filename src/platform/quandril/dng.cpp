@@ -8,18 +8,17 @@ namespace {
 constexpr char kModel[] = "Orvalen"; // by it the program knows its own files, whose samples it takes as they are
 constexpr uint16_t kLinearRaw = 34892, kDaylight = 21;
 
-// From the eye's colours (CIE XYZ) to those of sRGB, in ten-thousandths.
+// From CIE XYZ to sRGB, in ten-thousandths.
 const std::vector<int32_t> kColorMatrix = {32405, -15371, -4985, -9693, 18760, 416, 556, -2040, 10572};
 
-// The picture is kept as it shows, with the tones of a screen. This table tells other programs how much light each
-// value stands for.
-std::vector<uint16_t> LightTable(size_t values)
+// The samples are stored with the gamma of sRGB. This table tells other programs their linear values.
+std::vector<uint16_t> LinearizationTable(size_t values)
 {
     std::vector<uint16_t> table(values);
     for (size_t i = 0; i < values; ++i) {
-        const double tone = double(i) / double(values - 1);
-        const double light = tone <= 0.04045 ? tone / 12.92 : std::pow((tone + 0.055) / 1.055, 2.4);
-        table[i] = uint16_t(std::lround(light * 65535));
+        const double encoded = double(i) / double(values - 1);
+        const double linear = encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
+        table[i] = uint16_t(std::lround(linear * 65535));
     }
     return table;
 }
@@ -41,33 +40,34 @@ std::vector<TiffEntry> ColorEntries()
             TiffRationals(TIFFTAG_ASSHOTNEUTRAL, {1, 1, 1, 1, 1, 1})};
 }
 
-std::vector<TiffEntry> DngEntries(const PackedDib& image, bool isLight)
+std::vector<TiffEntry> DngEntries(const PackedDib& image, bool isLinear)
 {
     const bool isGray = image.Kind() == PixelKind::Gray16 || image.BitCount() == 8;
-    const uint32_t white = isLight && !HasDeepSamples(image) ? 255 : 65535; // the table has 16 bits for all
+    const uint32_t white = isLinear && !HasDeepSamples(image) ? 255 : 65535; // the table has 16 bits for all
     std::vector<TiffEntry> entries = CommonEntries();
     entries.push_back(TiffShorts(TIFFTAG_PHOTOMETRIC, {kLinearRaw}));
     entries.push_back(TiffLongs(TIFFTAG_WHITELEVEL, std::vector<uint32_t>(isGray ? 1 : 3, white)));
-    if (!isLight)
-        entries.push_back(TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LightTable(HasDeepSamples(image) ? 65536 : 256)));
+    if (!isLinear)
+        entries.push_back(
+            TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LinearizationTable(HasDeepSamples(image) ? 65536 : 256)));
     if (!isGray) std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
 }
 
-// ---- what a sensor read through its colour filters: the values stand for light as they are
+// ---- Bayer mosaics: their samples are linear
 
 // By their MosaicPattern: 0 is red, 1 green, 2 blue.
-constexpr uint8_t kFilters[][4] = {{0, 1, 1, 2}, {1, 0, 2, 1}, {1, 2, 0, 1}, {2, 1, 1, 0}};
+constexpr uint8_t kCfaPatterns[][4] = {{0, 1, 1, 2}, {1, 0, 2, 1}, {1, 2, 0, 1}, {2, 1, 1, 0}};
 
 bool IsMosaic(const PackedDib& image, std::optional<MosaicPattern> mosaic)
 {
-    return mosaic && size_t(*mosaic) < std::size(kFilters) &&
+    return mosaic && size_t(*mosaic) < std::size(kCfaPatterns) &&
            (image.Kind() == PixelKind::Gray16 || image.BitCount() == 8);
 }
 
 std::vector<TiffEntry> MosaicEntries(const PackedDib& image, MosaicPattern mosaic)
 {
-    const auto& filters = kFilters[size_t(mosaic)];
+    const auto& filters = kCfaPatterns[size_t(mosaic)];
     std::vector<TiffEntry> entries = CommonEntries();
     entries.insert(entries.end(),
                    {TiffShorts(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_CFA}), TiffShorts(TIFFTAG_CFAREPEATPATTERNDIM, {2, 2}),
@@ -82,9 +82,9 @@ std::optional<MosaicPattern> MosaicOf(const TiffDirectory& directory)
     if (directory.Number(TIFFTAG_PHOTOMETRIC) != PHOTOMETRIC_CFA) return std::nullopt;
     const QByteArray stored = directory.Bytes(TIFFTAG_CFAPATTERN);
     const auto row = std::ranges::find_if(
-        kFilters, [&](const auto& filters) { return std::ranges::equal(filters, SpanOf(stored)); });
-    if (row == std::end(kFilters)) ThrowDamaged();
-    return MosaicPattern(row - kFilters);
+        kCfaPatterns, [&](const auto& filters) { return std::ranges::equal(filters, SpanOf(stored)); });
+    if (row == std::end(kCfaPatterns)) ThrowDamaged();
+    return MosaicPattern(row - kCfaPatterns);
 }
 
 bool Matches(std::span<const uint8_t> bytes)

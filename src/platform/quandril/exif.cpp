@@ -110,8 +110,8 @@ void AddText(std::vector<TiffEntry>& entries, uint16_t tag, const QString& text)
 QString WithSeparators(QString time, const char* separators)
 {
     if (time.size() < 19 || !time[0].isDigit() || time.startsWith(QLatin1String("0000"))) return {};
-    for (const int place : {4, 7, 10})
-        time[place] = QLatin1Char(*separators++);
+    for (const int offset : {4, 7, 10})
+        time[offset] = QLatin1Char(*separators++);
     return time.left(19);
 }
 
@@ -271,10 +271,10 @@ QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image)
 {
     ByteWriter block;
     const auto add = [&block](const std::vector<TiffEntry>& entries) {
-        const auto place = uint32_t(block.Size());
-        const QByteArray directory = WriteTiffDirectory(entries, place);
+        const auto offset = uint32_t(block.Size());
+        const QByteArray directory = WriteTiffDirectory(entries, offset);
         block.Append(SpanOf(directory));
-        return place;
+        return offset;
     };
     block.Write(uint32_t(0x002A4949)); // "II" and 42
     block.Write(uint32_t(0));          // where the first directory is

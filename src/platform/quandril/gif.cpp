@@ -1,6 +1,6 @@
 #include "platform/quandril/codec.h"
 
-#include "platform/quandril/commonpalette.h"
+#include "platform/quandril/quantize.h"
 
 #include <cstring>
 #include <gif_lib.h>
@@ -190,7 +190,7 @@ void WriteImage(const GifHandle& file, const PackedDib& indices)
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions&)
 {
     CheckSides(original, 65535);
-    const PackedDib image = original.Palette().empty() ? ToCommonPalette(ToBgr24(original)) : original;
+    const PackedDib image = original.Palette().empty() ? QuantizeColors(ToBgr24(original)) : original;
     QByteArray bytes;
     GifHandle file = OpenForWriting(bytes);
     WriteScreen(file, image);

@@ -20,10 +20,10 @@ constexpr SegmentKind kBlob{JPEG_APP0 + 9, QByteArrayView("Orvalen\0", 8)};
 // Damage that the library only warns of: it would go on with grey where the picture is missing.
 constexpr int kDamage[] = {JWRN_JPEG_EOF, JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
 
-// A picture that sharpens while it loads has about ten scans. A hostile one has thousands, each worked on for seconds.
-constexpr int kMostScans = 100;
+// A progressive JPEG has about ten scans. A hostile one has thousands, each worked on for seconds.
+constexpr int kMaxScans = 100;
 
-// The library's side of one file, for reading or writing. A failing call jumps out of the library; Run turns that into
+// The library's side of one file, for reading or writing. A failing call does a longjmp; Run turns that into
 // a Failure.
 template <class Info> struct JpegHandle {
     enum Jump { None, Damaged, Stopped };
@@ -69,7 +69,7 @@ template <class Info> struct JpegHandle {
         monitor.progress_monitor = [](j_common_ptr common) {
             auto* handle = Of(common);
             if (handle->progress) handle->progress->Report(handle->info.output_scanline, handle->info.output_height);
-            if (handle->info.input_scan_number > kMostScans || (handle->progress && handle->progress->IsCancelled()))
+            if (handle->info.input_scan_number > kMaxScans || (handle->progress && handle->progress->IsCancelled()))
                 handle->JumpOut(Stopped);
         };
         info.progress = &monitor;
@@ -215,7 +215,7 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const 
     const bool isBgrx = original.Kind() == PixelKind::Bgrx32;
     const PackedDib image = isGray || isBgrx ? original : ToBgr24(original);
 
-    // The most that such a picture can take. What isn't used is never touched, so it costs nothing.
+    // An upper bound of the file size. What isn't used is never touched, so it costs nothing.
     const size_t blocks = size_t(image.Width() / 8 + 1) * size_t(image.Height() / 8 + 1);
     unsigned long size = 64 * 6 * blocks + 2 * size_t(extras.exif.size() + extras.blob.size()) + 4096;
     const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(size);
@@ -232,7 +232,7 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const 
         info.in_color_space = isGray ? JCS_GRAYSCALE : isBgrx ? JCS_EXT_BGRX : JCS_EXT_BGR;
         jpeg_set_defaults(&info);
         jpeg_set_quality(&info, options.quality, TRUE);
-        // Colour at half the resolution doesn't show in photos, but in fine coloured structures.
+        // Chroma subsampling doesn't show in photos, but in fine coloured structures.
         if (options.quality >= 90) info.comp_info[0].h_samp_factor = info.comp_info[0].v_samp_factor = 1;
         WriteResolution(image, info);
         jpeg_start_compress(&info, TRUE);

@@ -52,9 +52,9 @@ void AppendBox(ByteWriter& file, uint32_t type, QByteArrayView start, QByteArray
 double ReadResolution(ByteReader& reader, int position)
 {
     reader.Seek(size_t(position) * 4);
-    const double above = reader.Read<uint16_t>(), below = reader.Read<uint16_t>();
+    const double numerator = reader.Read<uint16_t>(), denominator = reader.Read<uint16_t>();
     reader.Seek(size_t(8 + position));
-    return below > 0 ? above / below * std::pow(10, reader.Read<int8_t>()) : 0;
+    return denominator > 0 ? numerator / denominator * std::pow(10, reader.Read<int8_t>()) : 0;
 }
 
 void ReadBoxes(std::span<const uint8_t> bytes, Codec::Decoded& decoded)
@@ -155,11 +155,11 @@ struct Session {
 // One component of a decoded picture. It may be stored at a lower resolution, with another precision, and signed.
 class Plane {
 public:
-    Plane(const opj_image_comp_t& component, const opj_image_comp_t& first, int newLargest)
+    Plane(const opj_image_comp_t& component, const opj_image_comp_t& first, int newMax)
         : m_data(component.data), m_width(component.w), m_height(component.h),
           m_xStep(std::max(1u, component.dx / std::max(1u, first.dx))),
-          m_yStep(std::max(1u, component.dy / std::max(1u, first.dy))), m_largest((int64_t(1) << component.prec) - 1),
-          m_newLargest(newLargest), m_offset(component.sgnd ? int64_t(1) << (component.prec - 1) : 0)
+          m_yStep(std::max(1u, component.dy / std::max(1u, first.dy))), m_max((int64_t(1) << component.prec) - 1),
+          m_newMax(newMax), m_offset(component.sgnd ? int64_t(1) << (component.prec - 1) : 0)
     {
         if (!m_data || m_width == 0 || m_height == 0) ThrowDamaged();
     }
@@ -170,21 +170,21 @@ public:
         const int32_t* in = m_data + int64_t(std::min(y / m_yStep, m_height - 1)) * m_width;
         for (uint32_t x = 0; x < uint32_t(width); ++x, row += step) {
             const uint32_t column = m_xStep == 1 ? x : x / m_xStep;
-            const int64_t value = std::clamp<int64_t>(in[std::min(column, m_width - 1)] + m_offset, 0, m_largest);
-            *row = uint16_t(m_largest == m_newLargest ? value : value * m_newLargest / m_largest);
+            const int64_t value = std::clamp<int64_t>(in[std::min(column, m_width - 1)] + m_offset, 0, m_max);
+            *row = uint16_t(m_max == m_newMax ? value : value * m_newMax / m_max);
         }
     }
 
 private:
     const int32_t* m_data;
     uint32_t m_width, m_height, m_xStep, m_yStep;
-    int64_t m_largest, m_newLargest, m_offset;
+    int64_t m_max, m_newMax, m_offset;
 };
 
-void YccToRgb(uint16_t* pixels, int width, int channels, int largest)
+void YccToRgb(uint16_t* pixels, int width, int channels, int maxValue)
 {
-    const float middle = float(largest / 2 + 1);
-    const auto level = [largest](float value) { return uint16_t(std::clamp(value + 0.5f, 0.0f, float(largest))); };
+    const float middle = float(maxValue / 2 + 1);
+    const auto level = [maxValue](float value) { return uint16_t(std::clamp(value + 0.5f, 0.0f, float(maxValue))); };
     for (int x = 0; x < width; ++x, pixels += channels) {
         const float y = pixels[0], blue = pixels[1] - middle, red = pixels[2] - middle;
         pixels[0] = level(y + 1.402f * red);
@@ -201,12 +201,12 @@ Codec::Decoded ToPicture(const opj_image_t& source)
     const bool hasAlpha = int(components.size()) > colors && components[size_t(colors)].alpha;
     const int channels = colors + hasAlpha;
     const int bits = int(std::min(first.prec, 16u));
-    const int largest = (1 << bits) - 1;
+    const int maxValue = (1 << bits) - 1;
     const bool isYcc = colors == 3 && (source.color_space == OPJ_CLRSPC_SYCC || components[1].dx > first.dx);
 
     std::vector<Plane> planes;
     for (int i = 0; i < channels; ++i)
-        planes.emplace_back(components[size_t(i)], first, largest);
+        planes.emplace_back(components[size_t(i)], first, maxValue);
     PackedDib image(int(first.w), int(first.h), BitCountFor(channels, bits));
     const TopRows rows(image);
     ForEachBand(image.Height(), image.Stride(), [&](int64_t begin, int64_t end) {
@@ -214,8 +214,8 @@ Codec::Decoded ToPicture(const opj_image_t& source)
         for (int64_t y = begin; y < end; ++y) {
             for (int i = 0; i < channels; ++i)
                 planes[size_t(i)].ReadRow(uint32_t(y), image.Width(), &row[size_t(i)], channels);
-            if (isYcc) YccToRgb(row.data(), image.Width(), channels, largest);
-            StoreSamples(row.data(), channels, largest, image.Width(), image.BitCount(), rows[y]);
+            if (isYcc) YccToRgb(row.data(), image.Width(), channels, maxValue);
+            StoreSamples(row.data(), channels, maxValue, image.Width(), image.BitCount(), rows[y]);
         }
     });
     const auto isScaled = [newMax = uint64_t(SampleMax(image.BitCount()))](const opj_image_comp_t& component) {

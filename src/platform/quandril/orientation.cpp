@@ -15,10 +15,10 @@ constexpr Turn kTurns[] = {
     {false, true, false},  // 2: mirrored
     {false, true, true},   // 3: upside down
     {false, false, true},  // 4: upside down and mirrored
-    {true, false, false},  // 5: lying and mirrored
-    {true, false, true},   // 6: lying on its left side
-    {true, true, true},    // 7: lying and mirrored the other way
-    {true, true, false},   // 8: lying on its right side
+    {true, false, false},  // 5: transposed
+    {true, false, true},   // 6: to be rotated clockwise
+    {true, true, true},    // 7: transverse
+    {true, true, false},   // 8: to be rotated anticlockwise
 };
 
 template <int Bytes> struct Pixel {
@@ -51,11 +51,11 @@ template <int Bytes> void CopyTurned(const PackedDib& from, const Turn& turn, Pa
 
 } // namespace
 
-PackedDib TurnUpright(PackedDib image, int orientation)
+PackedDib ApplyExifOrientation(PackedDib image, int orientation)
 {
     if (orientation <= 1 || orientation > 8) return image;
     if (image.BitCount() < 8)
-        return ToSmallestIndexed(TurnUpright(ToIndexed8(image), orientation), 1 << image.BitCount());
+        return ToSmallestIndexed(ApplyExifOrientation(ToIndexed8(image), orientation), 1 << image.BitCount());
 
     const Turn& turn = kTurns[orientation - 1];
     PackedDib result = turn.swapped ? image.NewLike(image.Height(), image.Width(), image.BitCount()) : image.NewLike();

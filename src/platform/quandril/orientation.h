@@ -2,6 +2,6 @@
 
 #include "base/packeddib.h"
 
-// Turns a picture upright that a camera stored lying or mirrored. orientation: 1..8, as EXIF counts them; others leave
+// Rotates and mirrors a picture so that it stands upright. orientation: 1..8, as EXIF counts them; others leave
 // the picture as it is.
-PackedDib TurnUpright(PackedDib image, int orientation);
+PackedDib ApplyExifOrientation(PackedDib image, int orientation);

@@ -12,10 +12,10 @@ namespace {
 // edit the picture may keep it.
 constexpr png_byte kBlobChunk[] = "meAs";
 
-// What the program has no use for isn't even unpacked.
+// What the program has no use for isn't even inflated.
 constexpr png_byte kIgnoredChunks[] = "iCCP\0iTXt\0tEXt\0zTXt\0sPLT\0hIST";
 
-// The library's side of one file. A failing call jumps out of the library; Run turns that into a Failure.
+// The library's side of one file. A failing call does a longjmp; Run turns that into a Failure.
 struct PngHandle {
     PngHandle(bool writes, void* stream, png_rw_ptr transfer) : isWriter(writes)
     {
@@ -75,9 +75,9 @@ int SignificantBits(const PngHandle& file, int channels)
 {
     png_color_8p bits = nullptr;
     if (!png_get_sBIT(file.png, file.info, &bits)) return 16;
-    const int most = channels == 1 ? bits->gray : std::max({bits->red, bits->green, bits->blue});
-    if (most <= 8 || most >= 16) return 16;
-    return channels == 1 ? most : BitCountFor(channels, most) / 3;
+    const int maximum = channels == 1 ? bits->gray : std::max({bits->red, bits->green, bits->blue});
+    if (maximum <= 8 || maximum >= 16) return 16;
+    return channels == 1 ? maximum : BitCountFor(channels, maximum) / 3;
 }
 
 // Asks the library for rows as the program stores them, and gives the bit count of the picture.
@@ -92,8 +92,8 @@ int PrepareRows(const PngHandle& file)
     if (type == PNG_COLOR_TYPE_PALETTE) {
         if (depth == 2) png_set_packing(png);
     } else if (type & PNG_COLOR_MASK_ALPHA || png_get_valid(png, file.info, PNG_INFO_tRNS)) {
-        const auto most = png_uint_16(depth == 16 ? 65535 : 255);
-        const png_color_16 white{.index = 0, .red = most, .green = most, .blue = most, .gray = most};
+        const auto maximum = png_uint_16(depth == 16 ? 65535 : 255);
+        const png_color_16 white{.index = 0, .red = maximum, .green = maximum, .blue = maximum, .gray = maximum};
         png_set_expand(png);
         png_set_background_fixed(png, &white, PNG_BACKGROUND_GAMMA_SCREEN, 0, PNG_FP_1);
     } else if (depth == 2) {
@@ -246,7 +246,7 @@ void ChooseCompression(png_structp png, const PackedDib& image)
 
 QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const SaveOptions&)
 {
-    QByteArray bytes = RoomFor(int64_t(image.Bytes().size()));
+    QByteArray bytes = ReserveBuffer(int64_t(image.Bytes().size()));
     PngHandle file(true, &bytes, WriteBytes);
     file.Run([&] {
         png_set_user_limits(file.png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);

@@ -6,24 +6,24 @@
 
 namespace {
 
-// The header and, in the plain kinds, the pixels too are words in a text with comments.
-class Words {
+// The header and, in the plain kinds, the pixels too are tokens in a text with comments.
+class Tokenizer {
 public:
-    explicit Words(std::span<const uint8_t> bytes) : m_left(bytes) {}
+    explicit Tokenizer(std::span<const uint8_t> bytes) : m_left(bytes) {}
 
     QByteArrayView Next()
     {
         SkipSpace();
         const auto end = std::ranges::find_if(m_left, [](uint8_t byte) { return byte == '#' || IsSpace(byte); });
-        const QByteArrayView word(m_left.data(), end - m_left.begin());
-        m_left = m_left.subspan(size_t(word.size()));
-        return word;
+        const QByteArrayView token(m_left.data(), end - m_left.begin());
+        m_left = m_left.subspan(size_t(token.size()));
+        return token;
     }
-    int NextNumber(int largest)
+    int NextNumber(int maxValue)
     {
         bool isNumber = false;
         const int number = Next().toInt(&isNumber);
-        if (!isNumber || number < 0 || number > largest) ThrowDamaged();
+        if (!isNumber || number < 0 || number > maxValue) ThrowDamaged();
         return number;
     }
     int NextDigit() // they needn't stand apart
@@ -54,56 +54,55 @@ private:
 struct Header {
     int width = 0, height = 0;
     int channels = 1;
-    int largest = 1; // value of a sample
+    int maxValue = 1; // of a sample
     bool isPlain = false, isBits = false;
 
     int64_t RowSamples() const { return int64_t(width) * channels; }
-    int64_t RowSize() const // in the file; of plain kinds the least that it can be
+    int64_t RowSize() const // in the file; of plain kinds its minimum
     {
         if (isBits) return isPlain ? width : (int64_t(width) + 7) / 8;
-        return RowSamples() * (isPlain || largest > 255 ? 2 : 1);
+        return RowSamples() * (isPlain || maxValue > 255 ? 2 : 1);
     }
 };
 
-constexpr int kLargestSide = std::numeric_limits<int32_t>::max();
+constexpr int kMaxSide = std::numeric_limits<int32_t>::max();
 
-// The newest kind names its numbers.
-Header ReadNamedHeader(Words& words)
+Header ReadPamHeader(Tokenizer& tokens)
 {
     Header header;
-    for (QByteArrayView name = words.Next(); name != "ENDHDR"; name = words.Next()) {
+    for (QByteArrayView name = tokens.Next(); name != "ENDHDR"; name = tokens.Next()) {
         if (name == "WIDTH")
-            header.width = words.NextNumber(kLargestSide);
+            header.width = tokens.NextNumber(kMaxSide);
         else if (name == "HEIGHT")
-            header.height = words.NextNumber(kLargestSide);
+            header.height = tokens.NextNumber(kMaxSide);
         else if (name == "DEPTH")
-            header.channels = words.NextNumber(4);
+            header.channels = tokens.NextNumber(4);
         else if (name == "MAXVAL")
-            header.largest = words.NextNumber(65535);
-        else if (words.Next().isEmpty())
+            header.maxValue = tokens.NextNumber(65535);
+        else if (tokens.Next().isEmpty())
             ThrowDamaged();
     }
     return header;
 }
 
-Header ReadHeader(Words& words)
+Header ReadHeader(Tokenizer& tokens)
 {
-    const int kind = words.Next().last(1).toInt();
-    if (kind == 7) return ReadNamedHeader(words);
+    const int kind = tokens.Next().last(1).toInt();
+    if (kind == 7) return ReadPamHeader(tokens);
     Header header;
     header.isPlain = kind <= 3;
     header.isBits = kind % 3 == 1;
     header.channels = kind % 3 == 0 ? 3 : 1;
-    header.width = words.NextNumber(kLargestSide);
-    header.height = words.NextNumber(kLargestSide);
-    if (!header.isBits) header.largest = words.NextNumber(65535);
+    header.width = tokens.NextNumber(kMaxSide);
+    header.height = tokens.NextNumber(kMaxSide);
+    if (!header.isBits) header.maxValue = tokens.NextNumber(65535);
     return header;
 }
 
 // In these files a set bit is black.
 void ReadBits(std::span<const uint8_t> pixels, const Header& header, const TopRows& rows)
 {
-    Words words(pixels);
+    Tokenizer tokens(pixels);
     const size_t rowSize = (size_t(header.width) + 7) / 8;
     for (int y = 0; y < header.height; ++y) {
         uint8_t* row = rows[y];
@@ -114,18 +113,18 @@ void ReadBits(std::span<const uint8_t> pixels, const Header& header, const TopRo
         }
         std::memset(row, 0, rowSize);
         for (int x = 0; x < header.width; ++x)
-            if (words.NextDigit() == 0) row[x / 8] |= uint8_t(0x80 >> x % 8);
+            if (tokens.NextDigit() == 0) row[x / 8] |= uint8_t(0x80 >> x % 8);
     }
 }
 
 void ReadPlain(std::span<const uint8_t> pixels, const Header& header, int bitCount, const TopRows& rows)
 {
-    Words words(pixels);
+    Tokenizer tokens(pixels);
     std::vector<uint16_t> samples(size_t(header.RowSamples()));
     for (int y = 0; y < header.height; ++y) {
         for (uint16_t& sample : samples)
-            sample = uint16_t(words.NextNumber(header.largest));
-        StoreSamples(samples.data(), header.channels, header.largest, header.width, bitCount, rows[y]);
+            sample = uint16_t(tokens.NextNumber(header.maxValue));
+        StoreSamples(samples.data(), header.channels, header.maxValue, header.width, bitCount, rows[y]);
     }
 }
 
@@ -137,21 +136,21 @@ void ReadBinary(std::span<const uint8_t> pixels, const Header& header, int bitCo
         for (int64_t y = first; y < last; ++y) {
             const uint8_t* in = &pixels[size_t(y) * rowSize];
             for (size_t i = 0; i < samples.size(); ++i)
-                samples[i] = header.largest > 255 ? uint16_t(in[2 * i] << 8 | in[2 * i + 1]) : in[i];
-            StoreSamples(samples.data(), header.channels, header.largest, header.width, bitCount, rows[y]);
+                samples[i] = header.maxValue > 255 ? uint16_t(in[2 * i] << 8 | in[2 * i + 1]) : in[i];
+            StoreSamples(samples.data(), header.channels, header.maxValue, header.width, bitCount, rows[y]);
         }
     });
 }
 
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
 {
-    Words words(bytes);
-    const Header header = ReadHeader(words);
-    if (header.channels < 1 || header.largest < 1) ThrowDamaged();
-    const int bits = std::bit_width(unsigned(header.largest));
+    Tokenizer tokens(bytes);
+    const Header header = ReadHeader(tokens);
+    if (header.channels < 1 || header.maxValue < 1) ThrowDamaged();
+    const int bits = std::bit_width(unsigned(header.maxValue));
     const int bitCount = header.isBits ? 1 : BitCountFor(header.channels, bits);
     CheckPictureSize(header.width, header.height, bitCount);
-    const auto pixels = words.Left().subspan(header.isPlain || words.Left().empty() ? 0 : 1); // behind one space
+    const auto pixels = tokens.Left().subspan(header.isPlain || tokens.Left().empty() ? 0 : 1); // behind one space
     if (header.RowSize() > int64_t(pixels.size()) / header.height) ThrowDamaged();
 
     PackedDib image(header.width, header.height, bitCount);
@@ -166,7 +165,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
         header.isPlain ? ViewOf(pixels) : ViewOf(pixels.subspan(size_t(header.RowSize() * header.height)));
     return {.image = std::move(image),
             .losses = {.morePages = rest.contains('P'),
-                       .scaled = header.largest != SampleMax(bitCount),
+                       .scaled = header.maxValue != SampleMax(bitCount),
                        .converted = header.channels % 2 == 0,
                        .metadata = ViewOf(bytes.first(bytes.size() - pixels.size())).contains('#')}};
 }
@@ -198,13 +197,13 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras&, const SaveOpt
     const bool isDeep = HasDeepSamples(original);
     const PackedDib image = isDeep ? original : isGrayPalette ? ToIndexed8(original) : ToBgr24(original);
     const int channels = image.BitCount() < 24 ? 1 : 3;
-    const int largest = SampleMax(isGrayPalette ? original.BitCount() : image.BitCount());
+    const int maxValue = SampleMax(isGrayPalette ? original.BitCount() : image.BitCount());
 
     const QByteArray header = (channels == 1 ? "P5\n" : "P6\n") + QByteArray::number(image.Width()) + ' ' +
-                              QByteArray::number(image.Height()) + '\n' + QByteArray::number(largest) + '\n';
+                              QByteArray::number(image.Height()) + '\n' + QByteArray::number(maxValue) + '\n';
     const int64_t rowSize = int64_t(image.Width()) * channels * (isDeep ? 2 : 1);
     const int64_t size = header.size() + rowSize * image.Height();
-    QByteArray file = RoomFor(size).append(header);
+    QByteArray file = ReserveBuffer(size).append(header);
     file.resize(size);
     char* pixels = file.data() + header.size();
     ForEachBand(image.Height(), size / image.Height(), [&](int64_t first, int64_t last) {

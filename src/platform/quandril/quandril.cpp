@@ -13,7 +13,7 @@
 namespace {
 
 constexpr FormatInfo kFormats[] = {
-    // number, extension, description, written, for captures, EXIF, measurements, most bits of a sample
+    // number, extension, description, written, for captures, EXIF, measurements, maximum bits of a sample
     {ImageFormat::Bmp, "bmp", "BMP", true, true, false, true, 8},
     {ImageFormat::Jpeg, "jpg", "JPEG", true, true, true, true, 8},
     {ImageFormat::Png, "png", "PNG", true, true, true, true, 16},
@@ -85,7 +85,7 @@ const Codec& RecogniseCodec(std::span<const uint8_t> bytes, const QString& name)
     ThrowDamaged();
 }
 
-int64_t MostImageBytes()
+int64_t MaxImageBytes()
 {
     static const int64_t half = int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
     return half;
@@ -94,14 +94,14 @@ int64_t MostImageBytes()
 OpenedImage ApplyExif(Codec::Decoded decoded)
 {
     const ExifData exif = ParseExif(decoded.exif);
-    // Its fractions are more exact than what the formats around it have.
+    // EXIF's rationals are more exact than the container's own resolution.
     if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
     OpenedImage opened{std::move(decoded.image), {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
     opened.info.capture.mosaic = decoded.mosaic;
     opened.info.losses = decoded.losses;
     opened.info.losses.metadata |= exif.hasForeignTags;
     opened.info.storedBits = decoded.storedBits;
-    if (!decoded.mosaic) opened.image = TurnUpright(std::move(opened.image), exif.orientation);
+    if (!decoded.mosaic) opened.image = ApplyExifOrientation(std::move(opened.image), exif.orientation);
     return opened;
 }
 
@@ -135,8 +135,8 @@ int Quandril_GetExtFmt(const QString& path)
 void CheckPictureSize(int64_t width, int64_t height, int bitCount)
 {
     if (width <= 0 || height <= 0) ThrowDamaged();
-    const int64_t most = std::numeric_limits<int32_t>::max();
-    if (width > most || height > most || (width * bitCount + 31) / 32 * 4 > MostImageBytes() / height)
+    const int64_t maxSide = std::numeric_limits<int32_t>::max();
+    if (width > maxSide || height > maxSide || (width * bitCount + 31) / 32 * 4 > MaxImageBytes() / height)
         throw Failure("ids_imagetoobig");
 }
 
@@ -151,7 +151,7 @@ OpenedImage Quandril_Open(const QString& path, Progress* progress)
 {
     if (const auto stack = Quandril_GetExtFmt(path) == ImageFormat::CameraRaw ? nullptr : SparseTiff::Open(path))
         return ForFile(path, [&] { return ApplyExif(ReadTiff(stack->Source(), progress)); });
-    const FileBlock file(path, MostImageBytes());
+    const FileBlock file(path, MaxImageBytes());
     return Quandril_OpenMemory(file.Bytes(), path, progress);
 }
 
@@ -164,7 +164,7 @@ bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& option
 {
     const FormatInfo* info = Quandril_GetFmtInfo(format);
     if (!info || !info->canWrite) return false;
-    if (HasDeepSamples(image) && info->mostBits <= 8) return false;
+    if (HasDeepSamples(image) && info->maxSampleBits <= 8) return false;
     switch (format) {
     case ImageFormat::Jpeg:
         return false;
@@ -189,7 +189,7 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
     extras.raw = info.capture.raw;
     extras.mosaic = info.capture.mosaic;
     try {
-        return CodecOf(format).encode(row->mostBits > 8 ? image : To8BitSamples(image), extras, options);
+        return CodecOf(format).encode(row->maxSampleBits > 8 ? image : To8BitSamples(image), extras, options);
     } catch (const Failure& failure) {
         // What a library refuses to write isn't damaged: it is too wide, for instance.
         if (qstrcmp(failure.Key(), "ids_errordata") != 0) throw;

@@ -37,8 +37,8 @@ struct FormatInfo {
     bool canWrite;
     bool forCaptures; // offered as a type for captured images
     bool keepsExif;
-    bool keepsBlob; // can carry the attached measurements
-    int mostBits;   // of a sample that the format can hold when written; 8 or 16
+    bool keepsBlob;    // can carry the attached measurements
+    int maxSampleBits; // when written: 8 or 16
 };
 
 struct ExtensionRow {
@@ -56,9 +56,9 @@ struct OpenedImage {
     ImageInfo info;
 };
 
-// Which format it is, is seen in the file itself; its name only helps where that is not enough. The first picture is
-// taken from files that hold several. Pictures that a camera stored lying are turned upright. Of the raw pictures that
-// the program has written itself, the capture data tells the colour filters: they come as the sensor read them.
+// The format is told by the signature; the extension only helps where that is not enough. The first picture is
+// taken from files that hold several. The EXIF orientation is applied. Of the raw pictures that
+// the program has written itself, the capture data tells the Bayer pattern: they come without demosaicing.
 OpenedImage Quandril_Open(const QString& path, Progress* progress = nullptr);
 OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name = {}, Progress* progress = nullptr);
 
@@ -90,7 +90,7 @@ SaveOptions varno_get_default(int format);
 // Whether a format holds every bit of an image, or which it would lose.
 bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& options);
 
-// Writes the file in the format of its extension, beside the old one first. What the format can't hold is converted:
+// Writes the file in the format of its extension, atomically. What the format can't hold is converted:
 // deep samples to 8 bits where it has no more. When it is cancelled in time, the old file stays.
 void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
                    const Progress* progress = nullptr);

@@ -8,11 +8,11 @@
 namespace {
 
 enum class Content { None = 0, Indexed = 1, Color = 2, Gray = 3 };
-constexpr uint8_t kIsPacked = 8;                                // in the type, with one of the above
+constexpr uint8_t kIsRle = 8;                                   // in the type, with one of the above
 enum : uint8_t { kIsMirrored = 0x10, kIsTopDown = 0x20 };       // in the flags
 constexpr QByteArrayView kFooterEnd("TRUEVISION-XFILE.\0", 18); // the last bytes of files with a directory
 constexpr size_t kFooterSize = 26;
-constexpr uint16_t kBlobTag = 0x4D45; // in the directory for what programs add
+constexpr uint16_t kBlobTag = 0x4D45; // in the developer directory
 
 struct Header {
     uint8_t nameSize = 0;
@@ -24,8 +24,8 @@ struct Header {
     uint8_t pixelBits = 0;
     uint8_t flags = 0;
 
-    Content Kind() const { return Content(type & ~kIsPacked); }
-    bool IsPacked() const { return type & kIsPacked; }
+    Content Kind() const { return Content(type & ~kIsRle); }
+    bool IsRle() const { return type & kIsRle; }
     size_t PixelBytes() const { return size_t(pixelBits + 7) / 8; }
     bool HasAlpha() const { return flags & 15; }
     bool IsGrayAlpha() const { return Kind() == Content::Gray && pixelBits == 16; }
@@ -81,7 +81,7 @@ std::array<RgbQuad, 256> ReadPalette(ByteReader& reader, const Header& header)
     return palette;
 }
 
-// Gives the pixels one after the other. Packed ones come as runs of equal and of different pixels, each up to 128 long.
+// Gives the pixels one after the other. RLE has run packets and raw packets, each of up to 128 pixels.
 class PixelReader {
 public:
     PixelReader(ByteReader& reader, const Header& header) : m_reader(reader), m_header(header) {}
@@ -103,7 +103,7 @@ private:
     void StartRun(size_t wanted)
     {
         m_left = wanted;
-        if (!m_header.IsPacked()) return;
+        if (!m_header.IsRle()) return;
         const auto head = m_reader.Read<uint8_t>();
         m_left = (head % 128 + 1) * m_header.PixelBytes();
         m_equal = m_reader.Take(head & 0x80 ? m_header.PixelBytes() : 0);
@@ -197,18 +197,18 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
             .losses = {.converted = hasAlpha, .metadata = header.nameSize > 0}};
 }
 
-template <size_t pixelBytes> void PackRow(const uint8_t* row, int width, QByteArray& file)
+template <size_t pixelBytes> void EncodeRleRow(const uint8_t* row, int width, QByteArray& file)
 {
     const auto isSame = [row](int a, int b) {
         return std::memcmp(row + a * pixelBytes, row + b * pixelBytes, pixelBytes) == 0;
     };
     for (int x = 0; x < width;) {
-        const int most = std::min(128, width - x);
+        const int maxCount = std::min(128, width - x);
         int count = 1;
-        while (count < most && isSame(x, x + count))
+        while (count < maxCount && isSame(x, x + count))
             ++count;
         const bool isRun = count > 1;
-        while (!isRun && count < most && (x + count + 1 >= width || !isSame(x + count, x + count + 1)))
+        while (!isRun && count < maxCount && (x + count + 1 >= width || !isSame(x + count, x + count + 1)))
             ++count;
         file.append(char((isRun ? 0x80 : 0) | (count - 1)));
         file.append(QByteArrayView(row + x * pixelBytes, qsizetype(pixelBytes) * (isRun ? 1 : count)));
@@ -222,7 +222,7 @@ void AppendHeader(ByteWriter& file, const PackedDib& image, bool isGray)
     const Content kind = isGray ? Content::Gray : isIndexed ? Content::Indexed : Content::Color;
     file.Write(uint8_t(0));
     file.Write(uint8_t(isIndexed));
-    file.Write(uint8_t(uint8_t(kind) | kIsPacked));
+    file.Write(uint8_t(uint8_t(kind) | kIsRle));
     file.Write(uint16_t(0));
     file.Write(uint16_t(isIndexed ? image.Palette().size() : 0));
     file.Write(uint8_t(isIndexed ? 24 : 0));
@@ -242,10 +242,10 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const 
     const bool isGray = original.BitCount() == 8 && HasGrayPalette(original);
     ByteWriter header;
     AppendHeader(header, original, isGray);
-    QByteArray file = RoomFor(int64_t(original.Bytes().size())).append(header.Bytes());
+    QByteArray file = ReserveBuffer(int64_t(original.Bytes().size())).append(header.Bytes());
     const PackedDib image = original.Palette().empty() ? ToBgr24(original) : ToIndexed8(original);
     for (int y = 0; y < image.Height(); ++y)
-        (image.BitCount() == 8 ? PackRow<1> : PackRow<3>)(image.Row(y), image.Width(), file);
+        (image.BitCount() == 8 ? EncodeRleRow<1> : EncodeRleRow<3>)(image.Row(y), image.Width(), file);
 
     const qsizetype blob = file.size();
     file.append(extras.blob);

@@ -59,30 +59,30 @@ void FillRow(const PackedDib& image, int y, uint8_t* out)
     }
 }
 
-struct Packing {
+struct StripLayout {
     int64_t rowBytes, stripRows, strips;
     int compression;
-    bool hasPredictor; // neighbouring pixels are alike, so their differences pack better
+    bool hasPredictor; // neighbouring pixels are alike, so their differences compress better
 };
 
-Packing PackingFor(const PackedDib& image, TiffCompression compression)
+StripLayout StripLayoutFor(const PackedDib& image, TiffCompression compression)
 {
-    constexpr int64_t kStripBytes = 256 << 10; // enough to pack well, little enough to share out among the cores
+    constexpr int64_t kStripBytes = 256 << 10; // enough to compress well, little enough to share out among the cores
     constexpr int kSchemes[] = {COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE};
-    Packing packing;
-    packing.rowBytes = (int64_t(image.Width()) * Channels(image) * SampleBits(image) + 7) / 8;
-    packing.stripRows = compression == TiffCompression::None
-                            ? image.Height()
-                            : std::clamp<int64_t>(kStripBytes / packing.rowBytes, 1, image.Height());
-    packing.strips = (image.Height() + packing.stripRows - 1) / packing.stripRows;
-    packing.compression = kSchemes[int(compression)];
-    packing.hasPredictor = compression != TiffCompression::None && SampleBits(image) >= 8 &&
-                           (image.BitCount() != 8 || HasGrayPalette(image));
-    return packing;
+    StripLayout layout;
+    layout.rowBytes = (int64_t(image.Width()) * Channels(image) * SampleBits(image) + 7) / 8;
+    layout.stripRows = compression == TiffCompression::None
+                           ? image.Height()
+                           : std::clamp<int64_t>(kStripBytes / layout.rowBytes, 1, image.Height());
+    layout.strips = (image.Height() + layout.stripRows - 1) / layout.stripRows;
+    layout.compression = kSchemes[int(compression)];
+    layout.hasPredictor = compression != TiffCompression::None && SampleBits(image) >= 8 &&
+                          (image.BitCount() != 8 || HasGrayPalette(image));
+    return layout;
 }
 
-// Sets the library up to pack strips. Where they stand in the file is up to us.
-void PreparePacking(TiffHandle& file, const PackedDib& image, const Packing& packing)
+// Sets the library up to compress strips. Where they stand in the file is up to us.
+void PrepareCompression(TiffHandle& file, const PackedDib& image, const StripLayout& layout)
 {
     TIFFSetField(file, TIFFTAG_IMAGEWIDTH, image.Width());
     TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.Height());
@@ -90,25 +90,25 @@ void PreparePacking(TiffHandle& file, const PackedDib& image, const Packing& pac
     TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, Channels(image));
     TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(file, TIFFTAG_PHOTOMETRIC, Channels(image) == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
-    TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, uint32_t(packing.stripRows));
-    TIFFSetField(file, TIFFTAG_COMPRESSION, packing.compression);
-    if (packing.hasPredictor) TIFFSetField(file, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
+    TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, uint32_t(layout.stripRows));
+    TIFFSetField(file, TIFFTAG_COMPRESSION, layout.compression);
+    if (layout.hasPredictor) TIFFSetField(file, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
     file.TakeWritten(); // the header
 }
 
-std::vector<QByteArray> PackStrips(const PackedDib& image, const Packing& packing)
+std::vector<QByteArray> CompressStrips(const PackedDib& image, const StripLayout& layout)
 {
-    std::vector<QByteArray> strips(static_cast<size_t>(packing.strips));
-    ForEachBand(packing.strips, packing.rowBytes * image.Height() / packing.strips, [&](int64_t first, int64_t last) {
+    std::vector<QByteArray> strips(static_cast<size_t>(layout.strips));
+    ForEachBand(layout.strips, layout.rowBytes * image.Height() / layout.strips, [&](int64_t first, int64_t last) {
         TiffHandle file;
-        PreparePacking(file, image, packing);
-        std::vector<uint8_t> rows(size_t(packing.stripRows * packing.rowBytes));
+        PrepareCompression(file, image, layout);
+        std::vector<uint8_t> rows(size_t(layout.stripRows * layout.rowBytes));
         for (int64_t strip = first; strip < last; ++strip) {
-            const int64_t top = strip * packing.stripRows,
-                          bottom = std::min<int64_t>(top + packing.stripRows, image.Height());
+            const int64_t top = strip * layout.stripRows,
+                          bottom = std::min<int64_t>(top + layout.stripRows, image.Height());
             for (int64_t y = top; y < bottom; ++y)
-                FillRow(image, int(y), rows.data() + (y - top) * packing.rowBytes);
-            if (TIFFWriteEncodedStrip(file, uint32_t(strip), rows.data(), (bottom - top) * packing.rowBytes) < 0)
+                FillRow(image, int(y), rows.data() + (y - top) * layout.rowBytes);
+            if (TIFFWriteEncodedStrip(file, uint32_t(strip), rows.data(), (bottom - top) * layout.rowBytes) < 0)
                 file.ThrowError();
             strips[size_t(strip)] = file.TakeWritten();
         }
@@ -127,7 +127,7 @@ TiffEntry ColorMap(const PackedDib& image)
     return TiffShorts(TIFFTAG_COLORMAP, colors);
 }
 
-std::vector<TiffEntry> PictureEntries(const PackedDib& image, const Packing& packing)
+std::vector<TiffEntry> PictureEntries(const PackedDib& image, const StripLayout& layout)
 {
     const auto channels = uint16_t(Channels(image));
     const bool hasPalette = PaletteEntries(image.BitCount()) > 0 && !HasGrayPalette(image);
@@ -138,21 +138,21 @@ std::vector<TiffEntry> PictureEntries(const PackedDib& image, const Packing& pac
         TiffLongs(TIFFTAG_IMAGEWIDTH, {uint32_t(image.Width())}),
         TiffLongs(TIFFTAG_IMAGELENGTH, {uint32_t(image.Height())}),
         TiffShorts(TIFFTAG_BITSPERSAMPLE, std::vector(channels, uint16_t(SampleBits(image)))),
-        TiffShorts(TIFFTAG_COMPRESSION, {uint16_t(packing.compression)}),
+        TiffShorts(TIFFTAG_COMPRESSION, {uint16_t(layout.compression)}),
         TiffShorts(TIFFTAG_PHOTOMETRIC, {photometric}),
         TiffShorts(TIFFTAG_SAMPLESPERPIXEL, {channels}),
         TiffShorts(TIFFTAG_PLANARCONFIG, {PLANARCONFIG_CONTIG}),
-        TiffLongs(TIFFTAG_ROWSPERSTRIP, {uint32_t(packing.stripRows)}),
+        TiffLongs(TIFFTAG_ROWSPERSTRIP, {uint32_t(layout.stripRows)}),
     };
-    if (packing.hasPredictor) entries.push_back(TiffShorts(TIFFTAG_PREDICTOR, {PREDICTOR_HORIZONTAL}));
+    if (layout.hasPredictor) entries.push_back(TiffShorts(TIFFTAG_PREDICTOR, {PREDICTOR_HORIZONTAL}));
     if (hasPalette) entries.push_back(ColorMap(image));
     return entries;
 }
 
-// A file that grows from its header on. Its first directory comes last, when all places are known.
+// A file that grows from its header on. Its first directory comes last, when all offsets are known.
 class TiffFile {
 public:
-    TiffFile(int64_t expectedBytes, bool isBig) : m_bytes(RoomFor(expectedBytes)), m_isBig(isBig)
+    TiffFile(int64_t expectedBytes, bool isBig) : m_bytes(ReserveBuffer(expectedBytes)), m_isBig(isBig)
     {
         m_bytes += isBig ? QByteArray("II\x2B\0\x08\0\0\0", 8) : QByteArray("II\x2A\0", 4);
         m_bytes += QByteArray(isBig ? 8 : 4, '\0');
@@ -160,29 +160,29 @@ public:
 
     uint64_t AddSpace(int64_t size)
     {
-        const qsizetype place = (m_bytes.size() + 1) / 2 * 2;
-        m_bytes.resize(place + size);
-        return uint64_t(place);
+        const qsizetype offset = (m_bytes.size() + 1) / 2 * 2;
+        m_bytes.resize(offset + size);
+        return uint64_t(offset);
     }
-    uint8_t* At(uint64_t place) { return reinterpret_cast<uint8_t*>(m_bytes.data()) + place; }
+    uint8_t* At(uint64_t offset) { return reinterpret_cast<uint8_t*>(m_bytes.data()) + offset; }
     uint64_t Add(const QByteArray& bytes)
     {
-        const uint64_t place = AddSpace(bytes.size());
-        std::memcpy(At(place), bytes.constData(), size_t(bytes.size()));
-        return place;
+        const uint64_t offset = AddSpace(bytes.size());
+        std::memcpy(At(offset), bytes.constData(), size_t(bytes.size()));
+        return offset;
     }
     uint64_t Add(const std::vector<TiffEntry>& directory)
     {
         return Add(WriteTiffDirectory(directory, uint64_t(m_bytes.size() + 1) / 2 * 2, m_isBig));
     }
-    TiffEntry Places(uint16_t tag, const std::vector<uint64_t>& places) const
+    TiffEntry Offsets(uint16_t tag, const std::vector<uint64_t>& offsets) const
     {
-        return m_isBig ? TiffNumbers(tag, TiffType::Long8, places) : TiffLongs(tag, {places.begin(), places.end()});
+        return m_isBig ? TiffNumbers(tag, TiffType::Long8, offsets) : TiffLongs(tag, {offsets.begin(), offsets.end()});
     }
     QByteArray Finish(const std::vector<TiffEntry>& first)
     {
-        const uint64_t place = Add(first);
-        std::memcpy(At(m_isBig ? 8 : 4), &place, m_isBig ? 8 : 4);
+        const uint64_t offset = Add(first);
+        std::memcpy(At(m_isBig ? 8 : 4), &offset, m_isBig ? 8 : 4);
         return m_bytes;
     }
 
@@ -191,16 +191,16 @@ private:
     bool m_isBig;
 };
 
-// Rows that aren't packed go straight to their place.
-uint64_t AddPlainRows(TiffFile& file, const PackedDib& image, const Packing& packing)
+// They are converted straight into the file.
+uint64_t AddUncompressedRows(TiffFile& file, const PackedDib& image, const StripLayout& layout)
 {
-    const int64_t size = packing.rowBytes * image.Height();
-    const uint64_t place = file.AddSpace(size);
-    ForEachBand(image.Height(), packing.rowBytes, [&, start = file.At(place)](int64_t first, int64_t last) {
+    const int64_t size = layout.rowBytes * image.Height();
+    const uint64_t offset = file.AddSpace(size);
+    ForEachBand(image.Height(), layout.rowBytes, [&, start = file.At(offset)](int64_t first, int64_t last) {
         for (int64_t y = first; y < last; ++y)
-            FillRow(image, int(y), start + y * packing.rowBytes);
+            FillRow(image, int(y), start + y * layout.rowBytes);
     });
-    return place;
+    return offset;
 }
 
 // The capture data: what EXIF has in its first directory belongs to the picture's own, the others are put beside it.
@@ -210,7 +210,7 @@ std::vector<TiffEntry> AddExif(TiffFile& file, const QByteArray& exif)
     TiffDirectory first = structure.First();
     for (TiffEntry& entry : first.entries)
         if (entry.tag == TIFFTAG_EXIFIFD || entry.tag == TIFFTAG_GPSIFD)
-            entry = file.Places(entry.tag, {file.Add(structure.At(uint64_t(first.Number(entry.tag))).entries)});
+            entry = file.Offsets(entry.tag, {file.Add(structure.At(uint64_t(first.Number(entry.tag))).entries)});
     return first.entries;
 }
 
@@ -236,27 +236,27 @@ bool Matches(std::span<const uint8_t> bytes)
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
                      const std::vector<TiffEntry>& special)
 {
-    const Packing packing = PackingFor(image, compression);
+    const StripLayout layout = StripLayoutFor(image, compression);
     const std::vector<QByteArray> strips =
-        compression == TiffCompression::None ? std::vector<QByteArray>() : PackStrips(image, packing);
-    int64_t expected = extras.blob.size() + (1 << 20) + (strips.empty() ? packing.rowBytes * image.Height() : 0);
+        compression == TiffCompression::None ? std::vector<QByteArray>() : CompressStrips(image, layout);
+    int64_t expected = extras.blob.size() + (1 << 20) + (strips.empty() ? layout.rowBytes * image.Height() : 0);
     for (const QByteArray& strip : strips)
         expected += strip.size() + 1;
 
     TiffFile file(expected, expected > std::numeric_limits<uint32_t>::max());
-    std::vector<uint64_t> places, sizes;
+    std::vector<uint64_t> offsets, sizes;
     for (const QByteArray& strip : strips) {
-        places.push_back(file.Add(strip));
+        offsets.push_back(file.Add(strip));
         sizes.push_back(uint64_t(strip.size()));
     }
     if (strips.empty()) {
-        places.push_back(AddPlainRows(file, image, packing));
-        sizes.push_back(uint64_t(packing.rowBytes * image.Height()));
+        offsets.push_back(AddUncompressedRows(file, image, layout));
+        sizes.push_back(uint64_t(layout.rowBytes * image.Height()));
     }
     std::vector<TiffEntry> entries = AddExif(file, extras.exif);
-    std::ranges::copy(PictureEntries(image, packing), std::back_inserter(entries));
-    entries.push_back(file.Places(TIFFTAG_STRIPOFFSETS, places));
-    entries.push_back(file.Places(TIFFTAG_STRIPBYTECOUNTS, sizes));
+    std::ranges::copy(PictureEntries(image, layout), std::back_inserter(entries));
+    entries.push_back(file.Offsets(TIFFTAG_STRIPOFFSETS, offsets));
+    entries.push_back(file.Offsets(TIFFTAG_STRIPBYTECOUNTS, sizes));
     if (const QByteArray resources = WriteTiffResources({extras.blob, SignificantBitsOf(image)}); !resources.isEmpty())
         entries.push_back({TIFFTAG_PHOTOSHOP, TiffType::Byte, resources});
     for (const TiffEntry& entry : special) {

@@ -9,11 +9,11 @@
 struct TiffSource;
 Codec::Decoded ReadTiff(const TiffSource& source, Progress* progress);
 
-// special: entries that take the place of the usual ones or stand beside them.
+// special: entries that replace the usual ones or are added to them.
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
                      const std::vector<TiffEntry>& special = {});
 
-// Between the program's blue, green and red and the red, green and blue of files. inStep: bytes of a pixel that is
+// Between the program's BGR and the RGB of files. inStep: bytes of a pixel that is
 // read.
 inline void SwapColors(const uint8_t* in, int inStep, int64_t width, uint8_t* out)
 {

@@ -74,7 +74,7 @@ struct Layout {
     ThrowUnsupported(kind);
 }
 
-// A decoded piece of a row: all samples of its pixels, or one of each when the file keeps the colours apart.
+// A decoded piece of a row: all samples of its pixels, or one of each in a planar file.
 struct Piece {
     int64_t x, y, width;
     int plane;
@@ -167,15 +167,15 @@ void Unpack(const uint8_t* in, int bits, int64_t count, uint16_t* out)
 }
 
 // What becomes of each possible sample, so that the loop over the pixels knows nothing of kinds and depths.
-std::vector<uint16_t> SampleTable(const Layout& layout, int significantBits, int newLargest)
+std::vector<uint16_t> SampleTable(const Layout& layout, int significantBits, int newMax)
 {
-    const int dropped = layout.bits - significantBits, largest = (1 << significantBits) - 1;
+    const int dropped = layout.bits - significantBits, maxValue = (1 << significantBits) - 1;
     std::vector<uint16_t> table(size_t(1) << layout.bits);
     for (size_t sample = 0; sample < table.size(); ++sample) {
         const int64_t value =
             int64_t(layout.photometric == PHOTOMETRIC_MINISWHITE ? table.size() - 1 - sample : sample);
-        const bool asItIs = largest == newLargest || layout.photometric == PHOTOMETRIC_PALETTE;
-        table[sample] = uint16_t(asItIs ? value >> dropped : ((value >> dropped) * newLargest + largest / 2) / largest);
+        const bool asItIs = maxValue == newMax || layout.photometric == PHOTOMETRIC_PALETTE;
+        table[sample] = uint16_t(asItIs ? value >> dropped : ((value >> dropped) * newMax + maxValue / 2) / maxValue);
     }
     return table;
 }
@@ -300,7 +300,7 @@ Codec::Decoded ReadNumbers(const TiffSource& source, const Layout& layout, Progr
 
 // ---- all else that the library can show in 8-bit RGB: CMYK, YCbCr, L*a*b*, LogLuv
 
-PackedDib ReadByLibrary(TiffHandle& file, const Layout& layout)
+PackedDib ReadAsRgba(TiffHandle& file, const Layout& layout)
 {
     char reason[1024];
     TIFFRGBAImage converter{};
@@ -349,7 +349,7 @@ Codec::Decoded ReadPicture(const TiffSource& source, int significantBits, Progre
     const bool isNumber = layout.format != SAMPLEFORMAT_UINT && layout.format != SAMPLEFORMAT_VOID;
     const bool isByStrip = layout.compression == COMPRESSION_JBIG; // it can't be read by scanlines
     if (isByStrip || !(isPalette || layout.IsGray() || layout.IsColor()) || layout.samples < layout.Channels())
-        return {.image = ReadByLibrary(file, layout), .losses = {.scaled = layout.bits > 8, .converted = true}};
+        return {.image = ReadAsRgba(file, layout), .losses = {.scaled = layout.bits > 8, .converted = true}};
 
     Codec::Decoded decoded;
     if (isNumber || layout.bits > 16)

@@ -67,8 +67,8 @@ TiffStructure::TiffStructure(const QByteArray& block) : m_block(block)
 {
     if (!block.startsWith("II") && !block.startsWith("MM")) return;
     if (block[0] == 'M') m_order = ByteOrder::Big;
-    m_isBig = NumberAt<uint16_t>(block, 2, m_order) == 43;
-    m_first = m_isBig ? NumberAt<uint64_t>(block, 8, m_order) : NumberAt<uint32_t>(block, 4, m_order);
+    m_isBigTiff = NumberAt<uint16_t>(block, 2, m_order) == 43;
+    m_first = m_isBigTiff ? NumberAt<uint64_t>(block, 8, m_order) : NumberAt<uint32_t>(block, 4, m_order);
 }
 
 TiffDirectory TiffStructure::At(uint64_t offset) const
@@ -76,53 +76,54 @@ TiffDirectory TiffStructure::At(uint64_t offset) const
     TiffDirectory directory;
     directory.order = m_order;
     const auto size = uint64_t(m_block.size());
-    const int offsetBytes = m_isBig ? 8 : 4, entryBytes = 4 + 2 * offsetBytes;
+    const int offsetBytes = m_isBigTiff ? 8 : 4, entryBytes = 4 + 2 * offsetBytes;
     if (offset < 8 || offset >= size) return directory;
     const auto readOffset = [&](qsizetype position) {
-        return m_isBig ? NumberAt<uint64_t>(m_block, position, m_order)
-                       : NumberAt<uint32_t>(m_block, position, m_order);
+        return m_isBigTiff ? NumberAt<uint64_t>(m_block, position, m_order)
+                           : NumberAt<uint32_t>(m_block, position, m_order);
     };
 
-    auto position = qsizetype(offset) + (m_isBig ? 8 : 2);
+    auto position = qsizetype(offset) + (m_isBigTiff ? 8 : 2);
     const uint64_t claimed =
-        m_isBig ? readOffset(qsizetype(offset)) : NumberAt<uint16_t>(m_block, qsizetype(offset), m_order);
+        m_isBigTiff ? readOffset(qsizetype(offset)) : NumberAt<uint16_t>(m_block, qsizetype(offset), m_order);
     const auto count = std::min(claimed, (size - offset) / uint64_t(entryBytes));
     for (uint64_t i = 0; i < count; ++i, position += entryBytes) {
         const auto type = TiffType(NumberAt<uint16_t>(m_block, position + 2, m_order));
         const uint64_t values = readOffset(position + 4);
         if (values > size) continue;
         const uint64_t bytes = values * uint64_t(TypeBytes(type));
-        const uint64_t place = bytes <= uint64_t(offsetBytes) ? uint64_t(position) + 4 + uint64_t(offsetBytes)
-                                                              : readOffset(position + 4 + offsetBytes);
-        if (bytes == 0 || place > size || bytes > size - place) continue;
+        const uint64_t valueOffset = bytes <= uint64_t(offsetBytes) ? uint64_t(position) + 4 + uint64_t(offsetBytes)
+                                                                    : readOffset(position + 4 + offsetBytes);
+        if (bytes == 0 || valueOffset > size || bytes > size - valueOffset) continue;
         directory.entries.push_back({NumberAt<uint16_t>(m_block, position, m_order), type,
-                                     QByteArray::fromRawData(m_block.constData() + place, qsizetype(bytes))});
+                                     QByteArray::fromRawData(m_block.constData() + valueOffset, qsizetype(bytes))});
     }
     return directory;
 }
 
-QByteArray WriteTiffDirectory(std::vector<TiffEntry> entries, uint64_t position, bool isBig)
+QByteArray WriteTiffDirectory(std::vector<TiffEntry> entries, uint64_t position, bool isBigTiff)
 {
     std::ranges::sort(entries, {}, &TiffEntry::tag);
     ByteWriter directory;
     QByteArray values; // those that have no room in their entry
     const auto writeOffset = [&](uint64_t number) {
-        if (isBig)
+        if (isBigTiff)
             directory.Write(number);
         else
             directory.Write(uint32_t(number));
     };
 
-    if (isBig)
+    if (isBigTiff)
         directory.Write(uint64_t(entries.size()));
     else
         directory.Write(uint16_t(entries.size()));
-    const uint64_t valuesPosition = position + directory.Size() + entries.size() * (isBig ? 20 : 12) + (isBig ? 8 : 4);
+    const uint64_t valuesPosition =
+        position + directory.Size() + entries.size() * (isBigTiff ? 20 : 12) + (isBigTiff ? 8 : 4);
     for (const TiffEntry& entry : entries) {
         directory.Write(entry.tag);
         directory.Write(entry.type);
         writeOffset(uint64_t(entry.values.size() / TypeBytes(entry.type)));
-        if (entry.values.size() <= (isBig ? 8 : 4)) {
+        if (entry.values.size() <= (isBigTiff ? 8 : 4)) {
             uint64_t value = 0;
             std::memcpy(&value, entry.values.constData(), size_t(entry.values.size()));
             writeOffset(value);
@@ -130,7 +131,7 @@ QByteArray WriteTiffDirectory(std::vector<TiffEntry> entries, uint64_t position,
         }
         writeOffset(valuesPosition + uint64_t(values.size()));
         values += entry.values;
-        if (values.size() % 2) values += '\0'; // every value begins at an even place
+        if (values.size() % 2) values += '\0'; // every value begins at an even offset
     }
     writeOffset(0); // no directory follows
     return directory.Bytes() + values;

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// Numbered entries in directories: what TIFF files and EXIF blocks consist of.
+// Tagged entries in directories (IFDs): what TIFF files and EXIF blocks consist of.
 
 enum class TiffType : uint16_t {
     Byte = 1,
@@ -41,9 +41,9 @@ inline TiffEntry TiffLongs(uint16_t tag, const std::vector<uint32_t>& numbers)
 {
     return TiffNumbers(tag, TiffType::Long, numbers);
 }
-inline TiffEntry TiffRationals(uint16_t tag, const std::vector<uint32_t>& fractions) // numerator, denominator, ...
+inline TiffEntry TiffRationals(uint16_t tag, const std::vector<uint32_t>& rationals) // numerator, denominator, ...
 {
-    return TiffNumbers(tag, TiffType::Rational, fractions);
+    return TiffNumbers(tag, TiffType::Rational, rationals);
 }
 inline TiffEntry TiffText(uint16_t tag, const QString& text)
 {
@@ -62,7 +62,7 @@ struct TiffDirectory {
 };
 
 // Reads the directories of a block whose author can't be trusted: what lies outside or makes no sense isn't there. The
-// entries show into the block, so it has to stay.
+// entries point into the block, so it has to stay.
 class TiffStructure {
 public:
     explicit TiffStructure(const QByteArray& block);
@@ -73,9 +73,9 @@ public:
 private:
     QByteArray m_block;
     ByteOrder m_order = ByteOrder::Little;
-    bool m_isBig = false; // for files beyond 4 GB: offsets and counts of 64 bits
+    bool m_isBigTiff = false; // for files beyond 4 GB: offsets and counts of 64 bits
     uint64_t m_first = 0;
 };
 
 // A directory as it stands at a position of a little-endian file, with its values behind it.
-QByteArray WriteTiffDirectory(std::vector<TiffEntry> entries, uint64_t position, bool isBig = false);
+QByteArray WriteTiffDirectory(std::vector<TiffEntry> entries, uint64_t position, bool isBigTiff = false);

@@ -70,5 +70,5 @@ PackedDib ImageMaker::Make(const AVFrame& picture)
     for (int y = 0; y < picture.height; ++y)
         std::memcpy(bits + (picture.height - 1 - y) * stride, m_output->data[0] + int64_t(y) * m_output->linesize[0],
                     bytes);
-    return TurnUpright(std::move(image), m_orientation);
+    return ApplyExifOrientation(std::move(image), m_orientation);
 }

@@ -16,7 +16,7 @@ class Shell;
 class CBatchSaveDlg : public QDialog {
     Q_OBJECT
 public:
-    explicit CBatchSaveDlg(Shell& shell, bool raw = false); // raw: for what a sensor reads
+    explicit CBatchSaveDlg(Shell& shell, bool raw = false); // raw: for raw frames
     void accept() override;
 
     // After OK.

@@ -32,20 +32,20 @@ CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
     rows->addLayout(buttons);
     setFocusProxy(m_list);
 
-    connect(m_list, &QTreeWidget::currentItemChanged, this, &CRawHeaderEdit::ShowState);
-    connect(m_up, &QPushButton::clicked, this, [this] { Move(-1); });
-    connect(m_down, &QPushButton::clicked, this, [this] { Move(1); });
+    connect(m_list, &QTreeWidget::currentItemChanged, this, &CRawHeaderEdit::UpdateControls);
+    connect(m_up, &QPushButton::clicked, this, [this] { MoveCurrentRow(-1); });
+    connect(m_down, &QPushButton::clicked, this, [this] { MoveCurrentRow(1); });
     connect(reset, &QPushButton::clicked, this, [this] {
         m_header = kNoRawHeader;
-        Fill(0);
+        FillHeaderList(0);
     });
-    Fill(0);
+    FillHeaderList(0);
     m_list->setFixedHeight(m_list->header()->sizeHint().height() +
                            int(m_header.size()) * m_list->visualItemRect(m_list->topLevelItem(0)).height() +
                            2 * m_list->frameWidth());
 }
 
-void CRawHeaderEdit::Fill(int current)
+void CRawHeaderEdit::FillHeaderList(int current)
 {
     m_list->clear();
     for (size_t row = 0; row < m_header.size(); ++row) {
@@ -54,7 +54,7 @@ void CRawHeaderEdit::Fill(int current)
         m_list->setItemWidget(item, 1, SizeBox(int(row)));
     }
     m_list->setCurrentItem(m_list->topLevelItem(current));
-    ShowState();
+    UpdateControls();
 }
 
 QWidget* CRawHeaderEdit::SizeBox(int row)
@@ -66,19 +66,19 @@ QWidget* CRawHeaderEdit::SizeBox(int row)
     box->setCurrentIndex(std::max(0, box->findData(entry.size)));
     connect(box, &QComboBox::currentIndexChanged, this, [this, box, &entry] {
         entry.size = uint8_t(box->currentData().toInt());
-        ShowState();
+        UpdateControls();
     });
     return box;
 }
 
-void CRawHeaderEdit::Move(int by)
+void CRawHeaderEdit::MoveCurrentRow(int by)
 {
     const int row = m_list->indexOfTopLevelItem(m_list->currentItem());
     std::swap(m_header[size_t(row)], m_header[size_t(row + by)]);
-    Fill(row + by);
+    FillHeaderList(row + by);
 }
 
-void CRawHeaderEdit::ShowState()
+void CRawHeaderEdit::UpdateControls()
 {
     const int row = m_list->indexOfTopLevelItem(m_list->currentItem());
     m_up->setEnabled(row > 0);

@@ -8,7 +8,7 @@ class QLabel;
 class QPushButton;
 class QTreeWidget;
 
-// The numbers at the beginning of a RAW file: which of them, in which order, and how many bytes each takes.
+// The header fields of a RAW file: which of them, in which order, and how many bytes each takes.
 class CRawHeaderEdit : public QWidget {
     Q_OBJECT
 public:
@@ -16,10 +16,10 @@ public:
     const RawHeader& Header() const { return m_header; }
 
 private:
-    void Fill(int current);
+    void FillHeaderList(int current);
     QWidget* SizeBox(int row);
-    void Move(int by); // the current row
-    void ShowState();
+    void MoveCurrentRow(int by);
+    void UpdateControls();
 
     RawHeader m_header;
     QTreeWidget* m_list;

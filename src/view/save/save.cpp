@@ -72,7 +72,7 @@ SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
     return {path, AutomaticSaveOptions(shell.GetServices().profile, format->id)};
 }
 
-// The name as the user wants it; empty when he thought better of saving.
+// The name as the user wants it; empty for Cancel.
 QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
 {
     Naming& naming = shell.GetNaming();

@@ -10,7 +10,7 @@ class Shell;
 struct Picture;
 
 // All ways to keep the picture of a view. Each returns whether it was saved; false after a failure that was shown, or
-// when the user thought better of it, and for a live picture that the camera is still taking.
+// when the user cancelled, and for a live picture that the camera is still taking.
 bool CanSave(const CScopeView& view);
 bool Save(Shell& shell, CScopeView& view);      // to its file; asks for one when it has none
 bool SaveAs(Shell& shell, CScopeView& view);    // always asks

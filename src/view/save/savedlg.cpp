@@ -171,11 +171,11 @@ CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoice
     glossan_dialog(this, "IDD_SAVE");
 }
 
-void CSaveDlg::AddWarning(QVBoxLayout& rows, const QString& words)
+void CSaveDlg::AddWarning(QVBoxLayout& rows, const QString& warning)
 {
     auto* icon = new QLabel;
     icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(fontMetrics().height() * 2));
-    auto* text = new QLabel(words);
+    auto* text = new QLabel(warning);
     text->setWordWrap(true);
     text->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     auto* row = new QHBoxLayout;

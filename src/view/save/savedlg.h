@@ -31,7 +31,7 @@ std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& imag
 std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, const ImageInfo& info,
                                           const QString& path);
 
-// The options of a format, and a plain word when the format would lose something of the picture, with the better
+// The options of a format, and a warning when the format would lose something of the picture, with the better
 // choice beside it.
 class CSaveDlg : public QDialog {
     Q_OBJECT
@@ -43,7 +43,7 @@ public:
     SaveOptions Options() const;
 
 private:
-    void AddWarning(QVBoxLayout& rows, const QString& words);
+    void AddWarning(QVBoxLayout& rows, const QString& warning);
     void AddChoices(QFormLayout& form);
     void AddQuality(QFormLayout& form);
     void AddCompression(QFormLayout& form, const QStringList& names, int chosen);

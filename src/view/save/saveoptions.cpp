@@ -103,8 +103,8 @@ QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
     QStringList losses;
     const QString name = QString::fromUtf8(row->description);
     const int bits = SampleBits(image);
-    if (bits > row->mostBits)
-        losses << glossan_string("ids_losesbits", {name, QString::number(row->mostBits), QString::number(bits)});
+    if (bits > row->maxSampleBits)
+        losses << glossan_string("ids_losesbits", {name, QString::number(row->maxSampleBits), QString::number(bits)});
     else if (Quandril_GetFmtInfo(format) && !ChoicesOf(format).quality && !KeepsEveryBit(format, image, {}))
         losses << glossan_string("ids_losescolors", {name});
     if (!row->keepsBlob && !info.measurementBlob.isEmpty() && !info.onlyScale)

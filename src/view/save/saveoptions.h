@@ -14,7 +14,7 @@ struct FormatChoices {
     bool compression = false; // of TIFF
     bool fitsCompression = false;
     bool zeroPadding = false; // of grey that doesn't fill its 16 bits
-    bool rawLayout = false;   // the order of bytes, and a header
+    bool rawLayout = false;   // byte order and header
     bool Any() const { return quality || lossless || compression || fitsCompression || zeroPadding || rawLayout; }
 };
 FormatChoices ChoicesOf(int format);
@@ -27,11 +27,11 @@ void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options);
 // For a picture that is saved without asking. FITS files aren't compressed then: many programs don't read them so.
 SaveOptions AutomaticSaveOptions(const Profile& profile, int format);
 
-// What a picture would lose in a format, in words for the user; empty when nothing is lost but what the quality costs.
+// What a picture would lose in a format, as texts for the user; empty when nothing is lost but what the quality costs.
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info);
 
 // The formats that pictures can be written in: FITS in the astronomy edition, then those of the image file library.
-// What a sensor read stays what it is only in a few.
+// Only a few hold raw frames.
 QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw = false);
 
 // The format of a path by its extension; null when such pictures can't be written in it.

@@ -111,7 +111,7 @@ TEST(Quandril, TurnsPicturesUpright)
 TEST(Quandril, TurnsLargePicturesWhole)
 {
     const PackedDib image = TestPicture(1501, 1003, 24);
-    const PackedDib turned = TurnUpright(image, 6);
+    const PackedDib turned = ApplyExifOrientation(image, 6);
     ASSERT_EQ(turned.Width(), 1003);
     for (int y = 0; y < 1003; y += 7)
         for (int x = 0; x < 1501; x += 11)

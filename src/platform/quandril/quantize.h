@@ -3,4 +3,4 @@
 #include "base/packeddib.h"
 
 // A 24-bit image as an 8-bit one with the palette that suits it best. Up to 256 colours are kept exactly.
-PackedDib ToCommonPalette(const PackedDib& image);
+PackedDib QuantizeColors(const PackedDib& image);

@@ -1,4 +1,4 @@
-#include "platform/quandril/commonpalette.h"
+#include "platform/quandril/quantize.h"
 #include "base/parallel.h"
 
 #include "platform/quandril/codec.h"
@@ -117,7 +117,7 @@ uint32_t ColorNumber(const uint8_t* bgr)
     return uint32_t(bgr[0] | bgr[1] << 8 | bgr[2] << 16);
 }
 
-// The places of all colours in a palette, or nothing when there are too many.
+// The indices of all colours in a palette, or nothing when there are too many.
 std::unordered_map<uint32_t, uint8_t> FindFewColors(const PackedDib& image)
 {
     std::unordered_map<uint32_t, uint8_t> places;
@@ -132,7 +132,7 @@ std::unordered_map<uint32_t, uint8_t> FindFewColors(const PackedDib& image)
     return places;
 }
 
-// The image with each pixel's place in the palette.
+// The image with each pixel's index in the palette.
 template <class Find> PackedDib MapPixels(const PackedDib& image, const std::vector<RgbQuad>& palette, Find find)
 {
     PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
@@ -149,7 +149,7 @@ template <class Find> PackedDib MapPixels(const PackedDib& image, const std::vec
 
 } // namespace
 
-PackedDib ToCommonPalette(const PackedDib& image)
+PackedDib QuantizeColors(const PackedDib& image)
 {
     std::vector<RgbQuad> palette(kColors);
     if (const auto places = FindFewColors(image); !places.empty()) {
