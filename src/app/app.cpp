@@ -4,6 +4,8 @@
 #include "app/program.h"
 #include "app/settings.h"
 #include "app/singleinstance.h"
+#include "app/termination.h"
+#include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
@@ -88,7 +90,14 @@ int CApp::Run()
         ShowMessage(nullptr, FailureText(failure), MessageKind::Error);
         return EXIT_FAILURE;
     }
+    bool exiting = false;
+    const TerminationWatch termination([&] {
+        if (exiting) return;
+        m_program->Camera().Close(); // ends a recording and a time-lapse, whose files are then completed
+        QApplication::exit();
+    });
     const int code = QApplication::exec();
+    exiting = true;
     ExitInstance();
     return code;
 }

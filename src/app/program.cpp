@@ -3,7 +3,6 @@
 #include "app/mainframe.h"
 #include "app/shellcommands.h"
 #include "camera/register.h"
-#include "capture/live/livecamera.h"
 #include "capture/register.h"
 #include "measure/calibration/register.h"
 #include "measure/document/blob.h"
@@ -14,14 +13,15 @@
 #include "view/frames/register.h"
 #include "view/register.h"
 
-Program::Program(Services& services)
+Program::Program(Services& services, CameraOpener opener)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
-      m_camera(std::make_unique<LiveCamera>(services)), m_commands(services.Astronomy())
+      m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
+      m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)), m_commands(services.Astronomy())
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     RegisterRows();
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
-    AttachLiveWindow(*m_frame, *m_camera);
+    AttachLiveWindow(*m_frame, *m_camera, *m_runs);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
 }
 
@@ -35,9 +35,9 @@ void Program::RegisterRows()
     RegisterShellCommands(m_commands);
 
     RegisterCaptureCommands(m_commands, *m_camera);
-    RegisterPlayback(m_commands);
-    RegisterRecordCommands(m_commands, *m_camera);
-    RegisterTimelapseCommands(m_commands, *m_camera, WriteScaleBlob);
+    RegisterPlayback(m_commands, m_camera->Taps());
+    RegisterRecordCommands(m_commands, *m_camera, m_runs->batch);
+    RegisterTimelapseCommands(m_commands, *m_camera, *m_runs, WriteScaleBlob);
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
     RegisterCameraPane(m_commands, *m_camera);
@@ -61,7 +61,9 @@ void Program::Load()
 
 void Program::Exit()
 {
+    m_camera->Close();
     m_frame.reset();
+    m_runs.reset();   // saves the shots that wait
     m_camera.reset(); // closes the file of a recording
     m_services.jobs.Stop();
     m_naming.Store();

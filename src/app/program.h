@@ -1,21 +1,22 @@
 #pragma once
 
 #include "base/services.h"
+#include "capture/live/livecamera.h"
 #include "files/formats/naming.h"
 #include "view/commands.h"
 
 #include <memory>
 
 class Calibration;
+struct CaptureRuns;
 class CMainFrame;
-class LiveCamera;
 class Measuring;
 
 // All folders put together: their shared state, their rows and the main window. The start-up makes one, and so do the
 // tests that use the program as a whole. What is made last goes first.
 class Program {
 public:
-    explicit Program(Services& services);
+    explicit Program(Services& services, CameraOpener opener = {}); // tests may bring their own cameras
     ~Program();
 
     void Load(); // the user's own files; called once the window is there to tell of damaged ones
@@ -34,6 +35,7 @@ private:
     std::unique_ptr<Calibration> m_calibration;
     std::unique_ptr<Measuring> m_measuring; // not in the astronomy edition
     std::unique_ptr<LiveCamera> m_camera;
+    std::unique_ptr<CaptureRuns> m_runs;
     CommandTable m_commands;
     std::unique_ptr<CMainFrame> m_frame;
 };

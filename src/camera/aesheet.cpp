@@ -107,8 +107,8 @@ CAeSheet::CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(
 {
     setWindowTitle(glossan_string("ids_aeo"));
     auto* layout = new QVBoxLayout(this);
-    auto* tabs = new QTabWidget;
-    tabs->setTabBarAutoHide(true);
+    m_tabs = new QTabWidget(this);
+    m_tabs->setTabBarAutoHide(true);
     const CameraLayout cameraLayout = LayoutOf(camera);
     const bool isSheet = shell.GetServices().profile.Get(kAsSheet);
     for (const PageRow& row : Pages()) {
@@ -122,14 +122,18 @@ CAeSheet::CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(
         page->UpdateFromCamera();
         connect(&camera, &LiveCamera::OptionChanged, page, &Page::OnOptionChanged);
         if (isSheet) {
-            tabs->addTab(page, glossan_string(row.title));
+            m_tabs->addTab(page, glossan_string(row.title));
         } else {
             auto* group = new QGroupBox(glossan_string(row.title));
             (new QVBoxLayout(group))->addWidget(page);
             layout->addWidget(group);
         }
     }
-    if (isSheet) layout->addWidget(tabs);
+    layout->addWidget(m_tabs);
+    m_tabs->setVisible(isSheet);
+
+    for (CValueRow* row : findChildren<CValueRow*>())
+        row->KeepInvalidInput();
 
     QDialogButtonBox* buttons = MakeOkCancel(this);
     connect(buttons->addButton(u"Defaults"_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
@@ -144,6 +148,21 @@ void CAeSheet::PutDefaults()
 {
     for (const auto& [option, value] : m_before)
         if (const auto range = m_camera.Range(option)) m_camera.Put(option, range->defaultValue);
+}
+
+void CAeSheet::accept()
+{
+    Guarded([this] {
+        for (CValueRow* row : findChildren<CValueRow*>()) {
+            try {
+                row->Commit();
+            } catch (const Failure&) {
+                if (m_tabs->isAncestorOf(row)) m_tabs->setCurrentWidget(row->parentWidget());
+                throw;
+            }
+        }
+        QDialog::accept();
+    });
 }
 
 void CAeSheet::reject()

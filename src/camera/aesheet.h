@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <map>
 
+class QTabWidget;
 class Shell;
 
 // How auto exposure works and how far it may go. The camera follows at once; Cancel brings back what it had. The pages
@@ -13,11 +14,13 @@ class CAeSheet : public QDialog {
     Q_OBJECT
 public:
     CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent);
+    void accept() override; // refuses invalid input
     void reject() override;
     static bool Fits(const CameraLayout& layout); // whether there is anything to set
 
 private:
     void PutDefaults();
     LiveCamera& m_camera;
+    QTabWidget* m_tabs;
     std::map<CameraOptionCode, int> m_before;
 };

@@ -49,6 +49,7 @@ CCameraList::Row CCameraList::MakeRow(const CameraDevice& device)
     });
 
     auto* close = new QToolButton;
+    close->setObjectName(QStringLiteral("close"));
     close->setIcon(ProgramIcon("media-eject"));
     close->setToolTip(glossan_string("ids_closecamera"));
     connect(close, &QToolButton::clicked, this, [this] { Guarded([&] { m_camera.Close(); }); });

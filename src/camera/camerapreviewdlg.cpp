@@ -48,10 +48,11 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     buttons->addWidget(m_record);
     m_form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     m_form->addRow(buttons);
-    m_resolutions = AddList(u"Live:"_s, [this](int index) { Camera().OnSetLiveResolution(index); });
-    m_stills = AddList(u"Snap:"_s, [this](int index) { Camera().SetStillSize(index); });
-    m_formats = AddList(u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
-    m_depths = AddList(u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOptionCode::BitDepth, depth); });
+    m_resolutions = AddList("live", u"Live:"_s, [this](int index) { Camera().OnSetLiveResolution(index); });
+    m_stills = AddList("snap", u"Snap:"_s, [this](int index) { Camera().SetStillSize(index); });
+    m_formats = AddList("format", u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
+    m_depths =
+        AddList("depth", u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOptionCode::BitDepth, depth); });
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
         FillSizes();
         FillCaptureFormats();
@@ -60,9 +61,11 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     glossan_dialog(this, kName);
 }
 
-QComboBox* CCameraPreviewDlg::AddList(const QString& name, std::function<void(int value)> choose)
+QComboBox* CCameraPreviewDlg::AddList(const char* objectName, const QString& name,
+                                      std::function<void(int value)> choose)
 {
     auto* list = new QComboBox;
+    list->setObjectName(QLatin1String(objectName));
     list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_form->addRow(name, list);
     connect(list, &QComboBox::activated, this,

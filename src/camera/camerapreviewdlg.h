@@ -18,7 +18,7 @@ public:
 
 private:
     QPushButton* MakeButton(const QString& text, const Command* command);
-    QComboBox* AddList(const QString& name, std::function<void(int value)> choose);
+    QComboBox* AddList(const char* objectName, const QString& name, std::function<void(int value)> choose);
     void FillSizes();
     void FillCaptureFormats();
 

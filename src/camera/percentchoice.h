@@ -5,7 +5,7 @@
 #include <QWidget>
 
 class QButtonGroup;
-class QSpinBox;
+class CNumEdit;
 
 // A camera option with several modes, the last of which takes a percentage.
 struct PercentModes {
@@ -29,5 +29,5 @@ private:
     Profile& m_profile;
     const PercentModes m_modes;
     QButtonGroup* m_buttons;
-    QSpinBox* m_percent;
+    CNumEdit* m_percent;
 };

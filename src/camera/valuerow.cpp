@@ -86,6 +86,7 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString&
 {
     auto* label = new QLabel(name);
     label->setBuddy(m_edit);
+    m_edit->setObjectName(name);
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins({});
     grid->setVerticalSpacing(0);
@@ -136,15 +137,33 @@ void CValueRow::OnSlider(int position)
     Guarded([&] { m_camera.Put(m_option, FromPosition(position)); });
 }
 
-void CValueRow::OnTyped(const QString& text, bool entered)
+int CValueRow::Parse(const QString& text) const
 {
     const std::optional<int> value = TextToValue(text, m_unit);
-    const bool isInRange = value && *value >= m_range.min && *value <= m_range.max;
-    if (!isInRange && !entered) return; // the value that counts is in sight again
+    if (!value) throw Failure("ids_inputv");
+    if (*value < m_range.min || *value > m_range.max)
+        throw Failure("ids_outofrange", {ValueToText(m_range.min, m_unit), ValueToText(m_range.max, m_unit)});
+    return *value;
+}
+
+void CValueRow::OnTyped(const QString& text, bool entered)
+{
     Guarded([&] {
-        if (!value) throw Failure("ids_inputv");
-        if (!isInRange)
-            throw Failure("ids_outofrange", {ValueToText(m_range.min, m_unit), ValueToText(m_range.max, m_unit)});
-        m_camera.Put(m_option, *value);
+        int value = 0;
+        try {
+            value = Parse(text);
+        } catch (const Failure&) {
+            if (m_keepsInvalid) m_edit->ShowTyped(text); // else the value in force is shown again
+            if (entered) throw;
+            return;
+        }
+        m_camera.Put(m_option, value);
     });
+}
+
+void CValueRow::Commit()
+{
+    if (!m_edit->isModified()) return;
+    m_edit->setFocus();
+    m_camera.Put(m_option, Parse(m_edit->text()));
 }

@@ -34,9 +34,14 @@ public:
     void SetEditable(bool editable);
     void SetUnit(Unit unit) { m_unit = unit; }
 
+    // For dialogs. Invalid input then stays when the field is left, and Commit takes the focus and throws for it.
+    void KeepInvalidInput() { m_keepsInvalid = true; }
+    void Commit();
+
 private:
     int ToPosition(int value) const;
     int FromPosition(int position) const;
+    int Parse(const QString& text) const; // throws a Failure
     void OnSlider(int position);
     void OnTyped(const QString& text, bool entered);
 
@@ -44,6 +49,7 @@ private:
     const CameraOptionCode m_option;
     Unit m_unit;
     OptionRange m_range;
+    bool m_keepsInvalid = false;
     CValueEdit* m_edit;
     QSlider* m_slider;
 };

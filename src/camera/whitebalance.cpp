@@ -1,13 +1,13 @@
 #include "camera/panels.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QSpinBox>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -86,10 +86,9 @@ void CCameraWBBaseDlg::AskForPeriod()
 {
     QDialog dialog(this);
     dialog.setWindowTitle(u"White Balance"_s);
-    auto* period = new QSpinBox;
-    period->setRange(kPeriod.min, kPeriod.max);
-    period->setSuffix(u" ms"_s);
-    period->setValue(Camera().Get(WhiteBalancePeriod));
+    auto* period = new CNumEdit(kPeriod.min, kPeriod.max, CNumEdit::Policy::Refuse);
+    period->SetSuffix(u"ms"_s);
+    period->SetValue(Camera().Get(WhiteBalancePeriod));
     auto* group = new QGroupBox(kContinuous);
     (new QFormLayout(group))->addRow(u"Time interval:"_s, period);
     auto* layout = new QVBoxLayout(&dialog);
@@ -98,6 +97,6 @@ void CCameraWBBaseDlg::AskForPeriod()
     glossan_dialog(&dialog, "IDD_WBOPTION");
     dialog.setMinimumWidth(fontMetrics().averageCharWidth() * 45);
     if (dialog.exec() != QDialog::Accepted) return;
-    GetShell().GetServices().profile.Set(kPeriod, period->value());
-    Camera().Put(WhiteBalancePeriod, period->value());
+    GetShell().GetServices().profile.Set(kPeriod, period->GetInt());
+    Camera().Put(WhiteBalancePeriod, period->GetInt());
 }

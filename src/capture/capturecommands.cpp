@@ -23,11 +23,12 @@ void CaptureImage(Shell& shell, const LiveCamera& camera)
             SavePictureAs(shell, view, picture);
             return;
         }
-        const bool isFrame = camera.StillSize() < 0; // others are much larger
+        // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
+        const bool keepsZoom = !view.IsZoomFitting() && !camera.HasStillResolution();
         shell.OpenImageWindow({.image = picture.image,
                                .info = picture.info,
                                .scale = picture.scale,
-                               .zoom = isFrame ? std::optional(view.CurrentZoom()) : std::nullopt,
+                               .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
                                .activate = profile.Get(ViewSettings::kFocusNew)});
     });
 }
@@ -50,7 +51,8 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
-    table.Add(ToolWidget{630, [](Shell& shell) { return new CTargetBox(shell); }, Editions::Astronomy});
-    table.Add(ToolWidget{640, [](Shell& shell) { return new CImageTypeBox(shell); }, Editions::Astronomy});
+    table.Add(ToolWidget{630, [&camera](Shell& shell) { return new CTargetBox(shell, camera); }, Editions::Astronomy});
+    table.Add(
+        ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});
     table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
 }

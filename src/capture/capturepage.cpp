@@ -4,15 +4,16 @@
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "widgets/settingbox.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
-CCapturePage::CCapturePage(Shell& shell) : m_shell(shell), m_dpi(new QSpinBox)
+CCapturePage::CCapturePage(Shell& shell)
+    : m_shell(shell), m_dpi(MakeSettingBox(shell.GetServices().profile, ViewSettings::kCaptureDpi))
 {
     const Profile& profile = shell.GetServices().profile;
     auto* form = new QFormLayout(this);
@@ -38,19 +39,18 @@ CCapturePage::CCapturePage(Shell& shell) : m_shell(shell), m_dpi(new QSpinBox)
         connect(m_measurements, &QComboBox::currentIndexChanged, this, &CCapturePage::Modified);
         form->addRow(u"Capture with &measurements:"_s, m_measurements);
     }
-    m_dpi->setRange(ViewSettings::kCaptureDpi.min, ViewSettings::kCaptureDpi.max);
-    m_dpi->setSpecialValueText(glossan_string("ids_none"));
-    m_dpi->setValue(profile.Get(ViewSettings::kCaptureDpi));
-    connect(m_dpi, &QSpinBox::valueChanged, this, &CCapturePage::Modified);
-    form->addRow(u"&DPI of captured images:"_s, m_dpi);
+    connect(m_dpi, &CNumEdit::TextEdited, this, &CCapturePage::Modified);
+    connect(m_dpi, &CNumEdit::ValueChanged, this, &CCapturePage::Modified);
+    form->addRow(u"&DPI of captured images (0: none):"_s, m_dpi);
     glossan_dialog(this, "IDD_CAPTURE");
 }
 
 void CCapturePage::Apply()
 {
+    CommitNumbers(this);
     Profile& profile = m_shell.GetServices().profile;
     for (const auto& [setting, box] : m_switches)
         profile.Set(*setting, box->isChecked());
     if (m_measurements) profile.Set(ViewSettings::kCaptureWithMeasurement, m_measurements->currentIndex());
-    profile.Set(ViewSettings::kCaptureDpi, m_dpi->value());
+    profile.Set(ViewSettings::kCaptureDpi, m_dpi->GetInt());
 }

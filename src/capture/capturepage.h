@@ -5,7 +5,7 @@
 
 class QCheckBox;
 class QComboBox;
-class QSpinBox;
+class CNumEdit;
 
 // The page of the preferences for captured images.
 class CCapturePage : public CPreferencePage {
@@ -22,5 +22,5 @@ private:
     Shell& m_shell;
     std::vector<Switch> m_switches;
     QComboBox* m_measurements = nullptr; // not in the astronomy edition
-    QSpinBox* m_dpi;
+    CNumEdit* m_dpi;
 };

@@ -5,9 +5,7 @@
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/videoframe.h"
-#include "capture/record/batchrecord.h"
 #include "capture/record/finishfiles.h"
-#include "capture/record/timelapse.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/save.h"
 
@@ -23,13 +21,14 @@ constexpr BoolSetting kCelsius{"Settings", "Centigrade", true};
 // Keeps window and camera together: the window is there while a camera is open, and closing either closes the other.
 class LiveWindow : public QObject {
 public:
-    LiveWindow(Shell& shell, LiveCamera& camera);
+    LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs);
 
 private:
     void OnOpened();
     void OnClosed();
     void OnRecordEnded(const RecordStatus& status);
     void OnBatchChanged();
+    void OnTimeLapseFinished(int saved, const QString& path, bool isVideo);
     void CloseWindow();
     void UpdateLiveStatusText();
     void UpdateCaptureStatusText();
@@ -45,9 +44,9 @@ private:
     std::unique_ptr<StayAwake> m_awake; // while one is open
 };
 
-LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera)
-    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_batch(BatchRecord::Of(shell, camera)),
-      m_timelapse(Timelapse::Of(shell, camera)), m_space(shell.GetServices().jobs, nullptr)
+LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
+    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_batch(runs.batch), m_timelapse(runs.timelapse),
+      m_space(shell.GetServices().jobs, nullptr)
 {
     connect(&camera, &LiveCamera::Opened, this, &LiveWindow::OnOpened);
     connect(&camera, &LiveCamera::Closed, this, &LiveWindow::OnClosed);
@@ -55,6 +54,10 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera)
     connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateLiveStatusText);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&m_batch, &BatchRecord::Changed, this, &LiveWindow::OnBatchChanged);
+    connect(&m_timelapse, &Timelapse::Finished, this, &LiveWindow::OnTimeLapseFinished);
+    connect(&m_timelapse, &Timelapse::Progressed, this, [this](const QString& text, const QString& path) {
+        if (!(m_camera.State() & Recording)) ShowNotice(m_shell, text, true, path); // else the field is taken
+    });
     connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateLiveStatusText);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { FinishFiles(m_timelapse, m_camera); });
 }
@@ -115,6 +118,17 @@ void LiveWindow::OnBatchChanged()
     if (!m_batch.IsRunning() && !(m_camera.State() & Recording)) ShowNotice(m_shell, {}); // it told of the pause
 }
 
+void LiveWindow::OnTimeLapseFinished(int saved, const QString& path, bool isVideo)
+{
+    if (!isVideo)
+        ShowNotice(m_shell, glossan_string("ids_tlended", {QString::number(saved), path}), false, path);
+    else if (saved > 0)
+        ShowSaved(m_shell, path);
+    else
+        ShowNotice(m_shell, {}); // there is no file
+    m_shell.UpdateCommandUi();
+}
+
 void LiveWindow::UpdateLiveStatusText()
 {
     if (!m_frame || !m_camera.IsOpen()) return;
@@ -143,7 +157,7 @@ void LiveWindow::UpdateCaptureStatusText()
 
 } // namespace
 
-void AttachLiveWindow(Shell& shell, LiveCamera& camera)
+void AttachLiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
 {
-    new LiveWindow(shell, camera); // belongs to the main window
+    new LiveWindow(shell, camera, runs); // belongs to the main window
 }

@@ -4,8 +4,8 @@ namespace {
 constexpr size_t kAhead = 3; // frames: enough to even out those that take longer
 }
 
-PlaybackFeed::PlaybackFeed(std::shared_ptr<VideoFile> file, std::function<void()> ready)
-    : m_file(std::move(file)), m_ready(std::move(ready)), m_thread([this] { Run(); })
+PlaybackFeed::PlaybackFeed(std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps, std::function<void()> ready)
+    : m_file(std::move(file)), m_taps(std::move(taps)), m_ready(std::move(ready)), m_thread([this] { Run(); })
 {
 }
 
@@ -87,5 +87,13 @@ VideoFrame PlaybackFeed::Read(std::optional<int64_t> seek)
     auto frame = m_file->Next();
     if (!frame) return {{}, m_endTime};
     m_endTime = frame->time + m_file->FrameTime();
+    RunPlaybackTaps(*m_taps, *frame);
     return std::move(*frame);
+}
+
+void RunPlaybackTaps(TapList& taps, VideoFrame& frame)
+{
+    CameraFrame picture{.image = std::move(frame.image), .timestamp = uint64_t(frame.time)};
+    taps.Run(picture, TapPicture::Playback);
+    frame.image = std::move(picture.image);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/trelm/taps.h"
 #include "platform/trelm/videofile.h"
 
 #include <condition_variable>
@@ -11,7 +12,7 @@
 class PlaybackFeed {
 public:
     // ready is called on the feed's thread when a frame becomes available.
-    PlaybackFeed(std::shared_ptr<VideoFile> file, std::function<void()> ready);
+    PlaybackFeed(std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps, std::function<void()> ready);
     ~PlaybackFeed();
 
     // What comes next: a frame without image is the end of the video. Nothing while it isn't decoded yet.
@@ -25,6 +26,7 @@ private:
     VideoFrame Read(std::optional<int64_t> seek);
 
     const std::shared_ptr<VideoFile> m_file; // of the feed's thread, like the time
+    const std::shared_ptr<TapList> m_taps;
     const std::function<void()> m_ready;
     int64_t m_endTime = 0;
 
@@ -38,3 +40,5 @@ private:
 
     std::thread m_thread; // last: it uses all of the above
 };
+
+void RunPlaybackTaps(TapList& taps, VideoFrame& frame);

@@ -25,11 +25,12 @@ QString TimeText(int64_t time)
 
 } // namespace
 
-CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, VideoFrame first, QWidget* parent)
+CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps,
+                               VideoFrame first, QWidget* parent)
     : CPlayerFrame(WindowKind::Playback, shell, new CScopeView(ViewKind::Playback, std::make_unique<PlaybackSource>()),
                    parent),
       m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
-      m_place(new QLabel), m_feed(file, [self = QPointer(this), &jobs = shell.GetServices().jobs] {
+      m_place(new QLabel), m_feed(file, std::move(taps), [self = QPointer(this), &jobs = shell.GetServices().jobs] {
           jobs.Post([self] {
               if (self) self->Poll();
           });
@@ -138,14 +139,17 @@ void CPlaybackFrame::Show(const VideoFrame& frame)
     ShowPosition(int(std::min<int64_t>(m_time / 1000, INT_MAX)));
 }
 
-void RegisterPlayback(CommandTable& table)
+void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
 {
-    table.Add(FileWindowRow{VideoExtensions(), [](const QString& path) -> FileWindowRow::MakeWindow {
-                                auto file = std::make_shared<VideoFile>(path);
-                                return [file, first = file->Next()](Shell& shell) {
-                                    auto* frame = new CPlaybackFrame(shell, file, *first);
-                                    frame->Play(true);
-                                    return frame;
-                                };
-                            }});
+    const auto read = [taps](const QString& path) -> FileWindowRow::MakeWindow {
+        auto file = std::make_shared<VideoFile>(path);
+        VideoFrame first = *file->Next();
+        RunPlaybackTaps(*taps, first);
+        return [file, taps, first](Shell& shell) {
+            auto* frame = new CPlaybackFrame(shell, file, taps, first);
+            frame->Play(true);
+            return frame;
+        };
+    };
+    table.Add(FileWindowRow{VideoExtensions(), read});
 }

@@ -14,7 +14,8 @@ class CPlaybackFrame : public CPlayerFrame {
     Q_OBJECT
 public:
     // first is the frame that was read from the file already.
-    CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, VideoFrame first, QWidget* parent = nullptr);
+    CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps, VideoFrame first,
+                   QWidget* parent = nullptr);
 
     QString Path() const override { return m_path; }
     void Step(int frames) override;

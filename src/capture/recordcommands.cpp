@@ -21,19 +21,17 @@ std::optional<QString> AskForName(Shell& shell, const QString& name)
     return dialog.Name();
 }
 
-void ToggleRecord(Shell& shell, LiveCamera& camera)
+void ToggleRecord(Shell& shell, LiveCamera& camera, BatchRecord& batch)
 {
     if (camera.State() & Recording) return camera.StopRecord();
-    BatchRecord& batch = BatchRecord::Of(shell, camera);
     if (batch.IsRunning()) return batch.SkipPause();
     const auto file =
         shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
     if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
 }
 
-void ToggleBatchRecord(Shell& shell, LiveCamera& camera)
+void ToggleBatchRecord(Shell& shell, BatchRecord& batch)
 {
-    BatchRecord& batch = BatchRecord::Of(shell, camera);
     if (batch.IsRunning()) return batch.Stop();
     CBatchRecordDlg dialog(shell);
     if (dialog.exec() == QDialog::Accepted) batch.Start(dialog.Number(), dialog.Pause());
@@ -41,15 +39,15 @@ void ToggleBatchRecord(Shell& shell, LiveCamera& camera)
 
 } // namespace
 
-void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
+void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord& batch)
 {
     const auto isRecording = [&camera](const Target&) { return (camera.State() & Recording) != 0; };
-    const auto isBatch = [&camera](const Target& target) { return BatchRecord::Of(target.shell, camera).IsRunning(); };
+    const auto isBatch = [&batch](const Target&) { return batch.IsRunning(); };
     table.Add(Command{.id = CaptureCommands::kRecord,
                       .text = "ids_menustartrecord",
                       .menu = "capture",
                       .order = 110,
-                      .run = [&camera](const Target& target) { ToggleRecord(target.shell, camera); },
+                      .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch); },
                       .enabled = [&camera](const Target&) { return camera.IsOpen(); },
                       .checked = isRecording,
                       .label =
@@ -63,7 +61,7 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera)
                 .text = "ids_menustartbatchrecord",
                 .menu = "capture",
                 .order = 115,
-                .run = [&camera](const Target& target) { ToggleBatchRecord(target.shell, camera); },
+                .run = [&](const Target& target) { ToggleBatchRecord(target.shell, batch); },
                 .enabled =
                     [=, &camera](const Target& target) {
                         return camera.IsOpen() && (isBatch(target) || !(camera.State() & (Recording | TimeLapse)));

@@ -20,6 +20,9 @@ COpenBroadcastDlg::COpenBroadcastDlg(Profile& profile, QWidget* parent)
     : QDialog(parent), m_profile(profile), m_address(new QComboBox), m_name(new QLineEdit), m_password(new QLineEdit)
 {
     setWindowTitle(u"Open Broadcast"_s);
+    m_address->setObjectName(u"address"_s);
+    m_name->setObjectName(u"name"_s);
+    m_password->setObjectName(u"password"_s);
     m_address->setEditable(true);
     m_address->addItems(profile.Get(kLastAddresses).split(u'\n', Qt::SkipEmptyParts));
     m_address->setMinimumWidth(fontMetrics().averageCharWidth() * 60);

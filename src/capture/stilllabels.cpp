@@ -1,8 +1,11 @@
 #include "capture/stilllabels.h"
 
+#include "capture/live/livecamera.h"
 #include "capture/live/settings.h"
+#include "files/formats/capturedata.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/save.h"
 #include "view/scopeview.h"
 
 #include <QLineEdit>
@@ -23,7 +26,7 @@ constexpr struct {
 
 } // namespace
 
-CTargetBox::CTargetBox(Shell& shell, QWidget* parent)
+CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
     : QComboBox(parent), m_shell(shell),
       m_targets(shell.GetServices().profile.Get(kLastTargets).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
 {
@@ -40,6 +43,7 @@ CTargetBox::CTargetBox(Shell& shell, QWidget* parent)
     connect(this, &QComboBox::editTextChanged, this, [this](const QString& text) {
         m_shell.GetNaming().SetTarget(text == glossan_string("ids_notarget") ? QString() : text);
     });
+    connect(this, &QComboBox::editTextChanged, &camera, &LiveCamera::MetadataChanged);
     connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::Remember);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
         if (CScopeView* view = m_shell.GetFrontView().Get()) view->setFocus();
@@ -60,6 +64,8 @@ void CTargetBox::Remember()
 {
     const QString target = m_shell.GetNaming().currentTarget;
     if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_notarget"));
+    if (const QString written = QString::fromLatin1(FitsText(target)); written != target)
+        ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
     if (m_targets.value(0) == target) return;
     m_targets.removeAll(target);
     m_targets.prepend(target);
@@ -68,7 +74,7 @@ void CTargetBox::Remember()
     Fill(m_targets);
 }
 
-CImageTypeBox::CImageTypeBox(Shell& shell, QWidget* parent) : QComboBox(parent)
+CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QComboBox(parent)
 {
     Profile& profile = shell.GetServices().profile;
     for (const auto& row : kImageTypes)
@@ -77,4 +83,5 @@ CImageTypeBox::CImageTypeBox(Shell& shell, QWidget* parent) : QComboBox(parent)
     setCurrentIndex(std::max(0, findData(profile.Get(CaptureSettings::kImageType))));
     connect(this, &QComboBox::currentIndexChanged, this,
             [this, &profile] { profile.Set(CaptureSettings::kImageType, currentData().toString()); });
+    connect(this, &QComboBox::currentIndexChanged, &camera, &LiveCamera::MetadataChanged);
 }

@@ -4,13 +4,15 @@
 
 #include <QComboBox>
 
+class LiveCamera;
+
 // The capture metadata that the astronomy edition takes from the main toolbar.
 
 // The target: a recent one, or a new name.
 class CTargetBox : public QComboBox {
     Q_OBJECT
 public:
-    explicit CTargetBox(Shell& shell, QWidget* parent = nullptr);
+    CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 
 private:
     void Fill(const QStringList& targets);
@@ -24,5 +26,5 @@ private:
 class CImageTypeBox : public QComboBox {
     Q_OBJECT
 public:
-    explicit CImageTypeBox(Shell& shell, QWidget* parent = nullptr);
+    CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 };

@@ -2,7 +2,6 @@
 
 #include "capture/commandids.h"
 #include "capture/live/stills.h"
-#include "capture/record/batchrecord.h"
 #include "capture/record/timelapsedlg.h"
 #include "image/convert.h"
 #include "platform/glossan/glossan.h"
@@ -27,28 +26,25 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
 {
     const Services& services = shell.GetServices();
     const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
-    Naming naming = shell.GetNaming();
-    QString& extension = raw ? naming.automatic.rawExtension : naming.automatic.imageExtension;
-    int format = GetFileTypeCode(extension, services.Astronomy());
-    if (!raw && !LossesOf(format, SampleShot(camera), {}).isEmpty()) { // nobody is asked at each shot
-        format = kCompleteFormat;
-        extension = QStringLiteral("tif");
-    }
-    return std::make_shared<ShotSeries>(
-        ShotSeries{.naming = naming,
-                   .name = {.folder = dialog.Folder(), .raw = raw, .number = dialog.FirstNumber()},
-                   .options = AutomaticSaveOptions(services.profile, format),
-                   .metadata = CMetadataStore(services),
-                   .eightBits = SavesEightBits(camera),
-                   .timestampFile = services.profile.Get(kTimestampFile),
-                   .scale = writeScale(camera.Scale())});
+    const Naming& naming = shell.GetNaming();
+    const QString extension =
+        raw ? naming.automatic.rawExtension
+            : LosslessExtension(naming.automatic.imageExtension, SampleShot(camera), {}, services.Astronomy());
+    return std::make_shared<ShotSeries>(ShotSeries{
+        .naming = naming,
+        .name = {.folder = dialog.Folder(), .raw = raw, .number = dialog.FirstNumber(), .extension = extension},
+        .options = AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy())),
+        .metadata = CMetadataStore(services),
+        .eightBits = SavesEightBits(camera),
+        .timestampFile = services.profile.Get(kTimestampFile),
+        .writeScale = writeScale});
 }
 
-void ToggleTimeLapse(Shell& shell, LiveCamera& camera, const ScaleBlobWriter& writeScale)
+void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, const ScaleBlobWriter& writeScale)
 {
-    Timelapse& timelapse = Timelapse::Of(shell, camera);
     if (timelapse.IsRunning()) return timelapse.StopTimeLapse();
     CTimelapseDlg dialog(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
+    dialog.SetSamplePicture(SampleShot(camera));
     if (dialog.exec() != QDialog::Accepted) return;
     if (dialog.Video())
         timelapse.Start(dialog.Settings(), *dialog.Video());
@@ -64,7 +60,7 @@ const char* Label(const Target& target, bool running)
 
 } // namespace
 
-void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, ScaleBlobWriter writeScale)
+void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureRuns& runs, ScaleBlobWriter writeScale)
 {
     const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraStateBits::TimeLapse) != 0; };
     table.Add(Command{
@@ -72,11 +68,11 @@ void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, ScaleBlo
         .text = "ids_videostarttimelapse",
         .menu = "capture",
         .order = 120,
-        .run = [&camera, writeScale](const Target& target) { ToggleTimeLapse(target.shell, camera, writeScale); },
+        .run = [&, writeScale](
+                   const Target& target) { ToggleTimeLapse(target.shell, camera, runs.timelapse, writeScale); },
         .enabled =
-            [=, &camera](const Target& target) {
-                return isRunning(target) || (camera.IsOpen() && !Timelapse::Of(target.shell, camera).IsBusy() &&
-                                             !BatchRecord::Of(target.shell, camera).IsRunning());
+            [&, isRunning](const Target& target) {
+                return isRunning(target) || (camera.IsOpen() && !runs.timelapse.IsBusy() && !runs.batch.IsRunning());
             },
         .checked = isRunning,
         .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },

@@ -34,12 +34,15 @@ public:
     virtual PackedDib Copy(CaptureInfo* info = nullptr) const = 0;
 
     // Takes another picture than the present one, where that is what the user keeps of this source. It is handed over
-    // when it comes. False: there is no other.
-    using StillCallback = std::function<void(const PackedDib& image, const CaptureInfo& capture)>;
+    // when it comes, with the map of the present picture's points into it. False: there is no other.
+    using StillCallback = std::function<void(const PackedDib& image, const CaptureInfo& capture, const ViewMap& map)>;
     virtual bool TakeStill(const StillCallback&) { return false; }
 
 signals:
     void Changed(SourceChange change);
+    // Of a live picture, after its change of size.
+    void Moved(const QTransform& moved); // cropped, binned or turned: where its points are now
+    void Restarted(); // another camera or resolution: what was drawn on it no longer applies
 };
 
 // How sources paint an image that they hold: scaled for exactly the pixels of the screen that the clip shows.

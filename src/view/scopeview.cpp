@@ -23,6 +23,7 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
     if (m_still) connect(&m_still->History(), &ImageHistory::Moved, this, &CScopeView::OnImageMoved);
+    connect(m_source.get(), &ImageSource::Moved, this, &CScopeView::OnImageMoved);
 }
 
 CScopeView::~CScopeView() = default;
@@ -272,7 +273,7 @@ PackedDib CScopeView::ExportImageWithMeasurements(const ExportOptions& options) 
     return BurnMeasurements(m_source->Copy(), options);
 }
 
-PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOptions& options) const
+PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOptions& options, const ViewMap& map) const
 {
     const auto isBurnt = [&options](const auto& layer) {
         return options.layers.empty() ? layer->HasSavedMarks() : std::ranges::count(options.layers, layer->Order()) > 0;
@@ -282,7 +283,6 @@ PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOpt
     QImage canvas =
         deep ? ImageFromDib(picture).convertToFormat(QImage::Format_RGBX64) : ImageFromDib(ExpandDibTo24(picture));
     QPainter painter(&canvas);
-    const ViewMap map{.scale = double(picture.Width()) / std::max(1, m_source->Size().width())};
     for (const auto& layer : m_layers | std::views::filter(isBurnt)) {
         painter.save();
         layer->Paint(painter, map, &options);

@@ -63,6 +63,7 @@ public:
     Zoom CurrentZoom() const { return m_zoom; }
     void SetZoomRatio(Zoom zoom, std::optional<QPointF> fixed = std::nullopt);
     void ZoomToFit();
+    bool IsZoomFitting() const { return m_fit != Fit::None; }
     void ZoomToRect(const QRectF& image);
     void ScrollTo(QPointF image); // brings an image point to the centre
     const ViewMap& Map() const { return m_map; }
@@ -80,9 +81,9 @@ public:
     void SetGrid(GridMode mode);
 
     // The picture with everything that layers paint into saved pictures, in its full resolution; and the same for
-    // another picture of what is shown, of any size.
+    // another picture of what is shown, into which the map leads.
     PackedDib ExportImageWithMeasurements(const ExportOptions& options = {}) const;
-    PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {}) const;
+    PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {}, const ViewMap& map = {}) const;
 
 signals:
     void ViewChanged(); // zoom, scroll position or size of the widget

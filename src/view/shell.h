@@ -8,6 +8,7 @@
 
 #include <QList>
 #include <QString>
+#include <QTimer>
 #include <optional>
 
 class CommandTable;
@@ -56,6 +57,12 @@ signals:
     void PreferencesChanged();              // the profile holds the new values
 };
 
+// The state of ShowNotice.
+struct StatusNotice {
+    QString file; // that the notice names
+    QTimer expiry;
+};
+
 // A picture that is to open in a window of its own.
 struct NewImage {
     PackedDib image;
@@ -95,9 +102,11 @@ public:
     ShellEvents& Events() { return m_events; }
     FrontView& GetFrontView() { return m_frontView; }
     RulerUnit& GetRulerUnit() { return m_rulerUnit; }
+    StatusNotice& GetNotice() { return m_notice; }
 
 private:
     ShellEvents m_events;
     FrontView m_frontView;
     RulerUnit m_rulerUnit;
+    StatusNotice m_notice;
 };

@@ -1,15 +1,14 @@
 #pragma once
 
 #include "base/profile.h"
+#include "widgets/numedit.h"
 
-#include <QSpinBox>
-
-// A box to type a number of the settings into, with its range and its value.
-inline QSpinBox* MakeSettingBox(const Profile& profile, const IntSetting& setting, const QString& unit = {})
+// The field for a numeric setting, with its range, its value and its name. It refuses what is out of range.
+inline CNumEdit* MakeSettingBox(const Profile& profile, const IntSetting& setting, const QString& unit = {})
 {
-    auto* box = new QSpinBox;
-    box->setRange(setting.min, setting.max);
-    box->setValue(profile.Get(setting));
-    box->setSuffix(unit);
+    auto* box = new CNumEdit(setting.min, setting.max, CNumEdit::Policy::Refuse);
+    box->setObjectName(QLatin1String(setting.name));
+    box->SetValue(profile.Get(setting));
+    if (!unit.isEmpty()) box->SetSuffix(unit);
     return box;
 }

@@ -10,14 +10,14 @@
 // The whole program with its main window, in a temporary folder of its own.
 class MainWindow {
 public:
-    explicit MainWindow(const QString& folder, bool astronomy = false)
+    explicit MainWindow(const QString& folder, bool astronomy = false, CameraOpener opener = {})
         : m_edition{.features = {.astronomy = astronomy}, .branding = {QStringLiteral("Test"), QStringLiteral("Test")}},
           m_paths(QStringLiteral("/nowhere/test"), m_edition.branding, folder),
           m_profile(m_paths.ProfileFile(), astronomy)
     {
         glossan_init(SourcePath("lang"), QStringLiteral("en"));
         SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
-        program = std::make_unique<Program>(m_services);
+        program = std::make_unique<Program>(m_services, std::move(opener));
         frame = &program->Frame();
         program->Load();
     }

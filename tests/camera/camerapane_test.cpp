@@ -110,9 +110,10 @@ TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
     EXPECT_TRUE(live.IsOpen());
     EXPECT_TRUE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
 
-    QTest::mouseClick(
-        Find<QAbstractButton>("Simulated astronomy camera")->parentWidget()->findChildren<QAbstractButton*>()[1],
-        Qt::LeftButton);
+    QTest::mouseClick(Find<QAbstractButton>("Simulated astronomy camera")
+                          ->parentWidget()
+                          ->findChild<QAbstractButton*>(QStringLiteral("close")),
+                      Qt::LeftButton);
     EXPECT_FALSE(live.IsOpen());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
 }

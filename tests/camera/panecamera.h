@@ -64,7 +64,7 @@ protected:
         RegisterMenus(m_commands);
         RegisterSaveCommands(m_commands);
         RegisterCaptureCommands(m_commands, live);
-        RegisterRecordCommands(m_commands, live);
+        RegisterRecordCommands(m_commands, live, m_batch);
         MakePane();
     }
 
@@ -104,5 +104,6 @@ protected:
     std::unique_ptr<CCameraPane> pane;
 
 private:
+    BatchRecord m_batch{shell.GetNaming(), live};
     CommandTable m_commands{false};
 };

@@ -1,10 +1,10 @@
 #include "camera/aesheet.h"
 #include "camera/panecamera.h"
+#include "widgets/numedit.h"
 
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRadioButton>
-#include <QSpinBox>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -229,7 +229,7 @@ TEST_F(Panels, CaptureFormatsFitTheCamera)
         camera->formats = row.can;
         camera->settings = {{BitDepth, {{8, 12, 8}, row.depth}}};
         Open();
-        auto* formats = pane->findChildren<QComboBox*>()[2];
+        auto* formats = pane->findChild<QComboBox*>(u"format"_s);
         QStringList list;
         for (int i = 0; i < formats->count(); ++i)
             list << formats->itemText(i);
@@ -258,7 +258,7 @@ TEST_F(Panels, StillsMayHaveSizesOfTheirOwn)
 {
     camera->model.stills = {{640, 480}, {1280, 960}};
     Open();
-    auto* stills = pane->findChildren<QComboBox*>()[1];
+    auto* stills = pane->findChild<QComboBox*>(u"snap"_s);
     EXPECT_EQ(stills->currentText(), u"640 × 480"_s);
     EXPECT_EQ(live.StillSize(), -1) << "the frames have that size";
     QTest::keyClick(stills, Qt::Key_Down);
@@ -286,21 +286,43 @@ TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
     }
 }
 
+TEST_F(Panels, OkRefusesInvalidInput)
+{
+    OpenPanel(nullptr, {{AutoExposureThreshold, {{2, 15, 5}, 5}}});
+    CAeSheet dialog(shell, live, nullptr);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    auto* edit = dialog.findChild<QLineEdit*>(u"Threshold:"_s);
+    const auto typeAndAccept = [&](const QString& text) {
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, text);
+        edit->clearFocus(); // as the click on OK does
+        dialog.accept();
+        return std::exchange(shell.failures, {}).join(u' ');
+    };
+    EXPECT_EQ(typeAndAccept(u"99"_s), u"ids_outofrange"_s);
+    EXPECT_EQ(typeAndAccept(u"many"_s), u"ids_inputv"_s);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(typeAndAccept(u"12"_s), QString());
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(camera->get_Option(AutoExposureThreshold), 12);
+}
+
 TEST_F(Panels, OverexposureMayBeMetWithAPercentage)
 {
     OpenPanel(nullptr, {{OverExposurePolicy, {{0, 1000, 0}, 1}}});
     CAeSheet dialog(shell, live, nullptr);
-    const auto buttons = dialog.findChildren<QRadioButton*>();
-    auto* percent = dialog.findChild<QSpinBox*>();
-    EXPECT_TRUE(buttons[1]->isChecked());
-    EXPECT_EQ(percent->value(), 50);
+    auto* percent = dialog.findChild<CNumEdit*>(u"OverPolicy"_s);
+    EXPECT_TRUE(dialog.findChild<QRadioButton*>(u"Ratio"_s)->isChecked());
+    EXPECT_EQ(percent->GetInt(), 50);
     EXPECT_FALSE(percent->isEnabled());
-    buttons[2]->click();
-    percent->setValue(35);
+    dialog.findChild<QRadioButton*>(u"Percent"_s)->click();
+    percent->SetValue(35);
     EXPECT_EQ(camera->get_Option(OverExposurePolicy), 350);
-    buttons[0]->click();
+    dialog.findChild<QRadioButton*>(u"Minimum"_s)->click();
     EXPECT_EQ(camera->get_Option(OverExposurePolicy), 0);
-    EXPECT_EQ(percent->value(), 35) << "kept for the next time";
+    EXPECT_EQ(percent->GetInt(), 35) << "kept for the next time";
 }
 
 TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
@@ -312,7 +334,7 @@ TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
             if (button->isEnabled()) angles << button->text();
         return angles.join(u' ');
     };
-    auto* sizes = pane->findChild<QComboBox*>();
+    auto* sizes = pane->findChild<QComboBox*>(u"live"_s);
     EXPECT_EQ(canBeChosen(), u"0° 90° 180° 270°"_s);
     live.BroadcastCameraState(true, Recording);
     EXPECT_EQ(canBeChosen(), u"90° 270°"_s);

@@ -2,7 +2,9 @@
 
 #include "testprogram.h"
 
+#include <QDBusPendingCallWatcher>
 #include <QProcess>
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -43,7 +45,11 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
     };
     auto awake = std::make_unique<StayAwake>(true, program);
     EXPECT_TRUE(waitFor({u"on"_s}));
-    QTest::qWait(50); // for the answer
+    // Answers arrive in order: with that to this call, the first one is in.
+    QDBusPendingCallWatcher ping(program.asyncCall(
+        QDBusMessage::createMethodCall(u"org.freedesktop.ScreenSaver"_s, u"/org/freedesktop/ScreenSaver"_s,
+                                       u"org.freedesktop.DBus.Peer"_s, u"Ping"_s)));
+    EXPECT_TRUE(QSignalSpy(&ping, &QDBusPendingCallWatcher::finished).wait());
     awake.reset();
     EXPECT_TRUE(waitFor({u"on"_s, u"off 77"_s}));
 

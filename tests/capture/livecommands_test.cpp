@@ -79,7 +79,7 @@ TEST(ScaleBar, StandsInCaptures)
 {
     CommandProgram program;
     program.shell.GetRulerUnit().Set(1000, u"mm"_s);
-    program.live.UpdateLiveCalibration(200'000);
+    program.live.UpdateLiveCalibration({200'000});
     program.live.Put(CameraOptionCode::DigitalBin, 2);
     program.Send();
     CScopeView& view = *program.frame->View();

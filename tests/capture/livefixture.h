@@ -11,7 +11,7 @@
 // Cameras that do what a test tells them, by their names. One that isn't there can't be opened.
 class PluggedCamera : public ScriptedCamera {
 public:
-    const CameraModelInfo& Model() const override { return m_model; }
+    const CameraModelInfo& Model() const override { return model; }
     void SendFrame(uint8_t level)
     {
         PackedDib image(64, 48, 8);
@@ -31,14 +31,22 @@ public:
         SendStill({.image = image, .timestamp = m_time, .mosaic = MosaicPattern::Rggb});
     }
     std::optional<int> rawLevel;
+    CameraModelInfo model{
+        .name = QStringLiteral("Plugged"), .serialNumber = QStringLiteral("7"), .resolutions = {{64, 48}}};
 
 private:
     static bool IsRaw(const StillRequest& request) { return request.format == CaptureFormat::Raw; }
 
-    const CameraModelInfo m_model{
-        .name = QStringLiteral("Plugged"), .serialNumber = QStringLiteral("7"), .resolutions = {{64, 48}}};
     uint64_t m_time = 0;
 };
+
+// Returns when all that other threads have posted to the window's thread so far has run.
+inline void RunPosted(JobRunner& jobs)
+{
+    const auto done = std::make_shared<bool>(false);
+    jobs.Post([done] { *done = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return *done; }));
+}
 
 struct LiveFixture {
     FakeShell shell;

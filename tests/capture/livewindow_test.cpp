@@ -16,14 +16,15 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct LiveProgram : LiveFixture {
+    CaptureRuns runs{shell.GetServices(), shell.GetNaming(), *live};
     CommandTable table{false};
 
     LiveProgram()
     {
         RegisterCaptureCommands(table, *live);
         RegisterLiveCommands(table, *live);
-        RegisterRecordCommands(table, *live);
-        AttachLiveWindow(shell, *live);
+        RegisterRecordCommands(table, *live, runs.batch);
+        AttachLiveWindow(shell, *live, runs);
         shell.GetNaming().recordFolder = shell.Folder();
         shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
     }
@@ -80,7 +81,6 @@ TEST(LiveWindow, WaitsForOpenDialogs)
     dialog.open();
     camera.Send(CameraEvent{CameraEvent::Lost});
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }));
-    QTest::qWait(250);
     EXPECT_NE(program.Window(), nullptr);
     dialog.close();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.Window(); }));
@@ -92,7 +92,7 @@ TEST(LiveWindow, CapturesWhatItShows)
     PluggedCamera& camera = program.Show(10);
     program.RunCommand(CaptureCommands::kFreeze);
     camera.SendFrame(20);
-    QTest::qWait(20);
+    RunPosted(program.shell.GetServices().jobs);
     EXPECT_EQ(program.Level(), 10) << "frozen";
 
     program.Window()->View()->SetSelection(QRectF(4, 8, 60, 20)); // up to the edge
@@ -143,7 +143,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     record();
     camera.Send(CameraEvent{CameraEvent::Lost});
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
-    QTest::qWait(50);
+    RunPosted(program.shell.GetServices().jobs);
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordstopped"_s)) << "the camera isn't told of twice";
     EXPECT_EQ(program.Files(u"*.ser"_s).size(), 3) << "what was recorded is kept";
 }

@@ -20,17 +20,18 @@ protected:
         const QString path = shell.Folder() + QStringLiteral("/sample.MP4");
         MakeSampleVideo(path, kFrames, kFrameTime);
         CommandTable table(false);
-        RegisterPlayback(table);
+        RegisterPlayback(table, taps);
         frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
         shell.CreateChildFrame(frame);
     }
-    int GetLiveImageSize() const { return SampleNumber(frame->View()->Source().Copy()); }
+    int Shown() const { return SampleNumber(frame->View()->Source().Copy()); }
     bool Shows(int number) const
     {
-        return QTest::qWaitFor([&] { return GetLiveImageSize() == number; });
+        return QTest::qWaitFor([&] { return Shown() == number; });
     }
 
     FakeShell shell;
+    const std::shared_ptr<TapList> taps = std::make_shared<TapList>();
     CPlaybackFrame* frame = nullptr;
 };
 
@@ -76,12 +77,23 @@ TEST_F(Playback, PlaysAtItsOwnRate)
     clock.start();
     frame->Play(true);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
-    EXPECT_EQ(GetLiveImageSize(), kFrames - 1);
+    EXPECT_EQ(Shown(), kFrames - 1);
     EXPECT_GE(clock.elapsed(), (kFrames - 1) * kFrameTime / 1000);
 
     frame->SetLoop(true);
     frame->Play(true); // from the start again
     EXPECT_TRUE(Shows(kFrames - 1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return GetLiveImageSize() < kFrames / 2; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown() < kFrames / 2; }));
     EXPECT_TRUE(frame->IsPlaying());
+}
+
+TEST_F(Playback, PassesTheTapsThatTakeIt)
+{
+    const auto replace = [](int width) {
+        return [width](CameraFrame& picture) { picture.image = PackedDib(width, 8, 24); };
+    };
+    const auto first = taps->Add(TapOrder::Correction, TapPicture::Live | TapPicture::Playback, replace(12));
+    const auto second = taps->Add(TapOrder::Display, TapPicture::Live, replace(16));
+    frame->Seek(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame->View()->Source().Size() == QSize(12, 8); }));
 }

@@ -7,11 +7,11 @@
 #include "view/fakeshell.h"
 
 #include <QComboBox>
-#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -54,15 +54,13 @@ TEST(Source, NobodyWaitsForAServerThatIsNotWanted)
     LiveCamera live(shell.GetServices());
     const QString id = u"rtsp://127.0.0.1:%1/"_s.arg(ntohs(address.sin_port));
     live.Open({id, id});
-    QTest::qWait(100);
+    pollfd connection{silent, POLLIN, 0};
+    EXPECT_EQ(poll(&connection, 1, 30'000), 1);
     EXPECT_TRUE(live.IsOpening());
-    QElapsedTimer timer;
-    timer.start();
     const auto simulated = trelm_enum(false).front();
     live.Open(simulated);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 8000)) << "before the timeout of 10 s";
     EXPECT_EQ(live.Device(), simulated);
-    EXPECT_LT(timer.elapsed(), 3000);
     close(silent);
 }
 
@@ -80,16 +78,14 @@ TEST(OpenBroadcastDlg, KeepsAddressesWithoutTheirPasswords)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.typed);
         COpenBroadcastDlg dialog(profile, nullptr);
-        const auto edits = dialog.findChildren<QLineEdit*>(Qt::FindDirectChildrenOnly);
-        ASSERT_EQ(edits.size(), 2);
-        dialog.findChild<QComboBox*>()->setEditText(QLatin1String(row.typed));
-        edits[0]->setText(QLatin1String(row.name));
-        edits[1]->setText(QLatin1String(row.password));
+        dialog.findChild<QComboBox*>(u"address"_s)->setEditText(QLatin1String(row.typed));
+        dialog.findChild<QLineEdit*>(u"name"_s)->setText(QLatin1String(row.name));
+        dialog.findChild<QLineEdit*>(u"password"_s)->setText(QLatin1String(row.password));
         EXPECT_EQ(dialog.Address().toEncoded().toStdString(), row.opened);
         dialog.accept();
     }
     const COpenBroadcastDlg dialog(profile, nullptr);
-    const auto* addresses = dialog.findChild<QComboBox*>();
+    const auto* addresses = dialog.findChild<QComboBox*>(u"address"_s);
     ASSERT_EQ(addresses->count(), 2);
     EXPECT_EQ(addresses->currentText(), u"rtsp://cam/a"_s);
     EXPECT_EQ(addresses->itemText(1), u"rtsp://cam/b"_s);

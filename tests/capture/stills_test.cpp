@@ -1,8 +1,10 @@
-#include "capture/commandids.h"
 #include "capture/live/stills.h"
 
 #include "base/audit.h"
+#include "capture/commandids.h"
+#include "capture/live/livesource.h"
 #include "capture/live/settings.h"
+#include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
@@ -24,7 +26,14 @@ namespace {
 // Reads 16 bits for each color, has stills of twice the size and keeps what it is asked for.
 class StillCamera : public PluggedCamera {
 public:
-    const CameraModelInfo& Model() const override { return model; }
+    StillCamera()
+    {
+        model = {.name = u"Stills"_s,
+                 .serialNumber = u"12"_s,
+                 .resolutions = {{64, 48}},
+                 .pixelWidth = 2.5,
+                 .pixelHeight = 2.5};
+    }
     std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
         return options.contains(option) ? std::optional(OptionRange{INT_MIN, INT_MAX}) : std::nullopt;
@@ -42,13 +51,12 @@ public:
         return image;
     }
 
-    CameraModelInfo model{
-        .name = u"Stills"_s, .serialNumber = u"12"_s, .resolutions = {{64, 48}}, .pixelWidth = 2.5, .pixelHeight = 2.5};
     std::map<CameraOptionCode, int> options;
     std::vector<StillRequest> asked;
 };
 
 struct StillProgram : LiveFixture {
+    CaptureRuns runs{shell.GetServices(), shell.GetNaming(), *live};
     CommandTable table;
     std::shared_ptr<StillCamera> camera = std::make_shared<StillCamera>();
     QStringList audit;
@@ -57,7 +65,7 @@ struct StillProgram : LiveFixture {
     {
         cameras[u"a"_s] = camera;
         RegisterCaptureCommands(table, *live);
-        AttachLiveWindow(shell, *live);
+        AttachLiveWindow(shell, *live, runs);
         Settings().WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
         SetAuditWriter([this](const char* key, const QString& path) {
             if (std::string_view(key) == "ids_snap") audit << path;
@@ -142,13 +150,19 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         // Captured, the user is asked for the file.
         const QString name = astronomy ? u"mine.fits"_s : u"mine.raw"_s;
         const WithDialogs<QFileDialog> names([&](QFileDialog& dialog) {
-            dialog.findChild<QLineEdit*>()->setText(program.shell.Folder() + u'/' + name);
+            dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(program.shell.Folder() + u'/' + name);
             static_cast<QDialog&>(dialog).accept();
         });
         const WithDialogs<CSaveDlg> agrees([](CSaveDlg& dialog) { dialog.accept(); });
         program.Capture();
         EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 2; }));
         EXPECT_TRUE(program.audit.last().endsWith(name));
+
+        // What is frozen is a developed frame.
+        CurrentVideoFrame(program.shell)->Live().Freeze(true);
+        EXPECT_FALSE(QuickSave(program.shell, *program.Live()));
+        EXPECT_EQ(std::exchange(program.shell.failures, {}), QStringList(u"ids_frozenraw"_s));
+        CurrentVideoFrame(program.shell)->Live().Freeze(false);
 
         camera.rawLevel = -1;
         program.Capture();
@@ -231,7 +245,10 @@ TEST(Stills, SayWhatTheCameraKnows)
         program.shell.GetNaming().SetTarget(u" M 42 "_s);
         program.Settings().Set(CaptureSettings::kImageType, u"Dark"_s);
         program.Open();
-        CaptureInfo info = program.live->Describe({.exposureTime = 20'000, .gain = 150}, row.still);
+        const LiveGeometry frames = program.live->Geometry();
+        CaptureInfo info = program.live->Context().Describe(
+            {.exposureTime = 20'000, .gain = 150},
+            row.still < 0 ? frames : frames.OfStill(row.model.stills[size_t(row.still)]));
         EXPECT_EQ(info.binning, row.expected.binning);
         if (row.expected.model.isEmpty()) continue;
         EXPECT_EQ(info.exposureNumerator, 20'000);
@@ -241,6 +258,7 @@ TEST(Stills, SayWhatTheCameraKnows)
         info.exposureNumerator = info.exposureDenominator = info.gain = 0;
         info.originalTime = info.digitisedTime = QString();
         info.writeImageId = false;
+        info.sensorRatio = 0;
         EXPECT_EQ(info, row.expected);
     }
 }

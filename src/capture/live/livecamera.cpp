@@ -2,10 +2,7 @@
 
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
-#include "files/formats/capturedata.h"
 #include "files/formats/naming.h"
-
-#include <QDateTime>
 
 using namespace Qt::StringLiterals;
 
@@ -111,8 +108,9 @@ void LiveCamera::OpenPending()
     m_channel = std::make_shared<EventChannel>(*this, m_services.jobs);
     m_openJob = m_services.jobs.Run(
         this,
-        [opener = m_opener, id = m_device.id, callbacks = m_channel->Callbacks()](Progress& progress) {
+        [opener = m_opener, taps = m_taps, id = m_device.id, callbacks = m_channel->Callbacks()](Progress& progress) {
             TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
+            trelm_put_taps(handle, taps);
             trelm_start(handle, callbacks);
             return handle;
         },
@@ -136,6 +134,7 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
     m_camera = trelm_get_interface(handle);
     m_opening = false;
     m_geometry = ReadLiveGeometry(*m_camera);
+    m_geometries = {m_geometry};
     m_stillSize = Model().stills.empty() ? -1 : 0;
     RefreshCaptureFormats();
     UpdateCameraRoiOverlays();
@@ -216,8 +215,7 @@ void LiveCamera::ApplyLiveRoi(const QRect& shown)
     QRect roi;
     if (!shown.isNull()) {
         constexpr int kMinSize = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
-        const QRect video = m_geometry.ToVideo(shown);
-        roi = {video.x() & kEven, video.y() & kEven, video.width() & kEven, video.height() & kEven};
+        roi = m_geometry.ToVideo({shown.x() & kEven, shown.y() & kEven, shown.width() & kEven, shown.height() & kEven});
         if (roi.width() < kMinSize || roi.height() < kMinSize) throw Failure("ids_roitosmall");
     }
     m_camera->put_Roi(roi);
@@ -261,7 +259,10 @@ void LiveCamera::SetupLiveSizes()
 {
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
     if (geometry == m_geometry) return;
+    constexpr size_t kRemembered = 16;
     m_geometry = geometry;
+    m_geometries.insert(m_geometries.begin(), geometry);
+    if (m_geometries.size() > kRemembered) m_geometries.pop_back();
     UpdateCameraRoiOverlays();
     emit GeometryChanged();
     emit AreasChanged();
@@ -286,9 +287,9 @@ void LiveCamera::UpdateCameraRoiOverlays()
     }
 }
 
-void LiveCamera::UpdateLiveCalibration(double scale)
+void LiveCamera::UpdateLiveCalibration(const LiveCalibration& calibration)
 {
-    if (std::exchange(m_sensorScale, scale) != scale) emit ScaleChanged();
+    if (std::exchange(m_calibration, calibration) != calibration) emit CalibrationChanged();
 }
 
 void LiveCamera::BroadcastCameraState(bool set, CameraStateBits bits)
@@ -314,48 +315,24 @@ std::optional<CameraFrame> LiveCamera::GrabFrame() const
     return m_handle ? trelm_grab(m_handle) : std::nullopt;
 }
 
-// How many pixels of the sensor are one of the picture, in each direction; 0 when that is no whole number.
-static int TotalBin(const LiveGeometry& geometry, QSize resolution)
-{
-    const int ratio = resolution.isEmpty() ? 0 : geometry.sensor.width() / resolution.width();
-    const bool whole = ratio * resolution.width() == geometry.sensor.width();
-    return whole ? ratio * geometry.Bin() : 0;
-}
-
-void DescribeFrame(CaptureInfo& info, const CameraFrame& frame)
-{
-    constexpr int kMicroseconds = 1'000'000;
-    info.exposureNumerator = frame.exposureTime;
-    info.exposureDenominator = frame.exposureTime > 0 ? kMicroseconds : 0;
-    info.gain = frame.gain;
-    info.timestamp = frame.timestamp;
-    info.frameNumber = frame.number;
-    info.mosaic = frame.mosaic;
-    info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
-}
-
-CaptureInfo LiveCamera::Describe(const CameraFrame& frame, int stillSize) const
+CaptureContext LiveCamera::Context() const
 {
     const CameraModelInfo& model = Model();
     const auto celsius = [this](CameraOptionCode option) {
         return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
     };
-    const bool isStill = stillSize >= 0 && size_t(stillSize) < model.stills.size();
-    CaptureInfo info{.binning = TotalBin(m_geometry, isStill ? model.stills[size_t(stillSize)] : m_geometry.video),
-                     .pixelWidth = float(model.pixelWidth),
+    CaptureInfo info{.pixelWidth = float(model.pixelWidth),
                      .pixelHeight = float(model.pixelHeight),
                      .model = model.name,
                      .serialNumber = model.serialNumber,
                      .monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0};
-    DescribeFrame(info, frame);
     if (m_services.Astronomy()) {
         info.sensorTemperature = celsius(CameraOptionCode::SensorTemperature);
         info.targetTemperature = celsius(CameraOptionCode::CoolingTarget);
         info.object = m_services.profile.Get(kCurrentTarget);
         info.imageType = m_services.profile.Get(CaptureSettings::kImageType);
     }
-    FillCaptureInfo(info, CMetadataStore(m_services)); // what the user wants told of it
-    return info;
+    return {m_geometries, m_calibration, info, CMetadataStore(m_services)};
 }
 
 std::vector<CaptureFormat> LiveCamera::Formats() const

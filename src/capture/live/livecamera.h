@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/imageinfo.h"
 #include "base/services.h"
-#include "capture/live/livegeometry.h"
+#include "capture/live/capturecontext.h"
+#include "platform/trelm/taps.h"
 #include "platform/trelm/trelm.h"
 
 #include <QObject>
@@ -47,6 +47,8 @@ public:
     const CameraDevice& Device() const { return m_device; }  // also while it opens
     const CameraModelInfo& Model() const;                    // of no camera: empty
 
+    ISarnixCamera* Interface() const { return m_camera.get(); } // to reach its optional interfaces; null when closed
+
     std::optional<OptionRange> Range(CameraOptionCode option) const;
     int Get(CameraOptionCode option) const; // 0 for what the camera doesn't have
     void Put(CameraOptionCode option, int value);
@@ -67,9 +69,8 @@ public:
     const LiveGeometry& Geometry() const { return m_geometry; }
     bool IsSizeLocked() const { return (m_state & (Recording | TimeLapse)) != 0; } // what changes the size must wait
 
-    // Pixels per metre; 0 without calibration. It is made for the whole sensor, and the live picture's follows from it.
-    void UpdateLiveCalibration(double scale);
-    double Scale() const { return m_sensorScale * m_geometry.ScaleOfSensor(); }
+    void UpdateLiveCalibration(const LiveCalibration& calibration);
+    const LiveCalibration& GetCalibration() const { return m_calibration; }
 
     uint32_t State() const { return m_state; }
     void BroadcastCameraState(bool set, CameraStateBits bits);
@@ -78,13 +79,14 @@ public:
     // The newest frame and what is known about how it was taken.
     std::optional<CameraFrame> TakeFrame();
     std::optional<CameraFrame> GrabFrame() const;
-    CaptureInfo Describe(const CameraFrame& frame, int stillSize = -1) const; // of a still of its own: its StillSize
+    CaptureContext Context() const;
 
     // What a still is to be, as the user has chosen it. The format is kept for the next camera, if that can take it.
     CaptureFormat GetCaptureFormat() const { return m_format; }
     std::vector<CaptureFormat> Formats() const; // that the camera can take now
     void SetFormat(CaptureFormat format);
     int StillSize() const; // index into the model's stills; -1: as the frames
+    bool HasStillResolution() const { return StillSize() >= 0; }
     void SetStillSize(int index);
 
     // Requests a separate still; StillTaken delivers it. One at a time.
@@ -97,7 +99,8 @@ public:
     RecordStatus RecordingStatus() const;
     const RecordTarget& RecordingTarget() const { return m_recordTarget; }
 
-    const TrelmHandle& Handle() const { return m_handle; } // for taps
+    // Taps stay from one camera to the next, and played videos pass them too.
+    const std::shared_ptr<TapList>& Taps() const { return m_taps; }
 
 signals:
     void DevicesChanged();
@@ -106,7 +109,8 @@ signals:
     void OptionChanged(CameraOptionCode option);
     void RangesChanged();
     void GeometryChanged();
-    void ScaleChanged();
+    void CalibrationChanged();
+    void MetadataChanged(); // the target or the frame type; emitted by whoever sets them
     void StateChanged();
     void AreasChanged();                       // one of them, or which are shown
     void StillChoiceChanged();                 // format or size
@@ -139,7 +143,9 @@ private:
     std::shared_ptr<Progress> m_openJob;
     CameraDevice m_device;
     LiveGeometry m_geometry;
-    double m_sensorScale = 0;
+    std::vector<LiveGeometry> m_geometries; // the present one and a few before it
+    LiveCalibration m_calibration;
+    const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     RecordTarget m_recordTarget;
     CaptureFormat m_format = CaptureFormat::Rgb24;
     int m_stillSize = -1;
@@ -148,6 +154,3 @@ private:
     bool m_opening = false;
     bool m_busy = false; // a job opens or stops a camera
 };
-
-// Fills in the per-frame fields. Any thread may call it.
-void DescribeFrame(CaptureInfo& info, const CameraFrame& frame);

@@ -39,7 +39,8 @@ QRect Binned(const QRect& rect, int bin)
 QSize LiveGeometry::ReadOut() const
 {
     const QSize size = RoiOn() ? roi.size() : video;
-    return {size.width() / Bin(), size.height() / Bin()};
+    const int even = digitalBin > 1 ? ~1 : ~0;
+    return {size.width() / Bin() & even, size.height() / Bin() & even};
 }
 
 QSize LiveGeometry::GetLiveImageSize() const
@@ -50,6 +51,29 @@ QSize LiveGeometry::GetLiveImageSize() const
 double LiveGeometry::ScaleOfSensor() const
 {
     return sensor.isEmpty() ? 0 : double(video.width()) / sensor.width() / Bin();
+}
+
+LiveGeometry LiveGeometry::OfStill(QSize resolution) const
+{
+    LiveGeometry still = *this;
+    still.video = resolution;
+    still.roi = {};
+    return still;
+}
+
+QTransform LiveGeometry::SensorToPicture() const
+{
+    const QSize size = ReadOut();
+    const double scale = ScaleOfSensor();
+    const QTransform read(scale, 0, 0, scale, -double(roi.x()) / Bin(), -double(roi.y()) / Bin());
+    const QTransform turned = QTransform().rotate(rotation).scale(flipHorizontal ? -1 : 1, flipVertical ? -1 : 1);
+    const QPointF corner = turned.mapRect(QRectF(QPointF(), size)).topLeft();
+    return read * turned * QTransform::fromTranslate(-corner.x(), -corner.y());
+}
+
+QTransform LiveGeometry::TransformTo(const LiveGeometry& other) const
+{
+    return *this == other ? QTransform() : SensorToPicture().inverted() * other.SensorToPicture();
 }
 
 QRect LiveGeometry::ToVideo(const QRect& shown) const

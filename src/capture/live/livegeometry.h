@@ -4,6 +4,7 @@
 
 #include <QRect>
 #include <QSize>
+#include <QTransform>
 
 // How the live picture lies on the sensor. A plain value: other threads get a copy.
 struct LiveGeometry {
@@ -25,10 +26,14 @@ struct LiveGeometry {
     QRect ToVideo(const QRect& shown) const;
     QRect MapCameraRect(const QRect& video) const;
 
+    LiveGeometry OfStill(QSize resolution) const; // a still shows the whole sensor, binned and turned as the frames are
+    QTransform TransformTo(const LiveGeometry& other) const; // where the points of this picture lie in the other
+
     bool operator==(const LiveGeometry&) const = default;
 
 private:
     QSize ReadOut() const;
+    QTransform SensorToPicture() const;
 };
 
 LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera);

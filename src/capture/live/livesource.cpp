@@ -5,7 +5,7 @@
 LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
 {
     connect(&camera, &LiveCamera::FrameReady, this, &LiveSource::OnFrameReady);
-    connect(&camera, &LiveCamera::ScaleChanged, this, [this] { emit Changed(SourceChange::Calibration); });
+    connect(&camera, &LiveCamera::CalibrationChanged, this, [this] { emit Changed(SourceChange::Calibration); });
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] {
         if (m_frozen) Freeze(false);
     });
@@ -14,7 +14,7 @@ LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
 
 double LiveSource::Scale() const
 {
-    return m_camera.Scale();
+    return m_camera.GetCalibration().ScaleOf(m_shown.geometry);
 }
 
 void LiveSource::OnFrameReady()
@@ -22,12 +22,25 @@ void LiveSource::OnFrameReady()
     if (m_frozen) return;
     const std::optional<CameraFrame> frame = m_camera.TakeFrame();
     if (!frame) return;
-    const QSize before = Size();
-    m_image = frame->image;
-    m_info = m_camera.Describe(*frame);
-    m_display.SetImage(m_image);
-    const bool newPicture = std::exchange(m_otherCamera, false) || Size() != before;
-    emit Changed(newPicture ? SourceChange::Size : SourceChange::Pixels);
+    const LiveImage before = std::exchange(m_shown, DescribeLiveImage(m_camera.Context(), *frame));
+    m_display.SetImage(m_shown.image);
+    const bool otherCamera = std::exchange(m_otherCamera, false);
+    if (otherCamera || m_shown.geometry != before.geometry)
+        NotifyNewGeometry(before.geometry, otherCamera);
+    else
+        emit Changed(SourceChange::Pixels);
+    if (m_shown.image.BitCount() != before.image.BitCount()) emit Changed(SourceChange::State);
+}
+
+void LiveSource::NotifyNewGeometry(const LiveGeometry& before, bool otherCamera)
+{
+    const LiveGeometry& now = m_shown.geometry;
+    emit Changed(SourceChange::Size);
+ if (otherCamera || now.video != before.video || now.hwBin != before.hwBin)
+        emit Restarted();
+    else
+        emit Moved(before.TransformTo(now));
+    emit Changed(SourceChange::Calibration);
 }
 
 void LiveSource::Paint(QPainter& painter, const ViewMap& map, const QRectF& clip)
@@ -37,13 +50,17 @@ void LiveSource::Paint(QPainter& painter, const ViewMap& map, const QRectF& clip
 
 PackedDib LiveSource::Copy(CaptureInfo* info) const
 {
-    if (info) *info = m_info;
-    return m_image;
+    if (info) *info = m_shown.capture;
+    return m_shown.image;
 }
 
 bool LiveSource::TakeStill(const StillCallback& handOver)
 {
-    m_stills.GrabLiveImage(m_image, m_info, m_frozen, handOver);
+    m_stills.GrabLiveImage(m_shown, m_frozen, [this, handOver](const LiveImage& taken) {
+        const LiveGeometry& shown = m_shown.geometry;
+        const double scale = shown == taken.geometry ? 1 : taken.geometry.ScaleOfSensor() / shown.ScaleOfSensor();
+        handOver(taken.image, taken.capture, {scale, shown.TransformTo(taken.geometry).map(QPointF())});
+    });
     return true;
 }
 

@@ -12,7 +12,7 @@ class LiveSource : public ImageSource {
 public:
     explicit LiveSource(LiveCamera& camera);
 
-    QSize Size() const override { return {m_image.Width(), m_image.Height()}; }
+    QSize Size() const override { return {m_shown.image.Width(), m_shown.image.Height()}; }
     double Scale() const override;
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override;
     PackedDib Copy(CaptureInfo* info = nullptr) const override;
@@ -24,11 +24,11 @@ public:
 
 private:
     void OnFrameReady();
+    void NotifyNewGeometry(const LiveGeometry& before, bool otherCamera);
 
     LiveCamera& m_camera;
     StillTaker m_stills;
-    PackedDib m_image;
-    CaptureInfo m_info; // of this very frame
+    LiveImage m_shown; // its geometry follows the camera's only with the frames
     DisplayImage m_display;
     bool m_frozen = false;
     bool m_otherCamera = false; // since the picture that is shown

@@ -35,9 +35,10 @@ void ScaleBarLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOpt
     if (!HasSavedMarks()) return;
     // In a capture it stands in the part that is kept, and grows with the picture so that it can be read in print.
     const QRectF image(QPointF(), m_view.Source().Size());
-    const QRectF part = saved && m_view.Selection() ? *m_view.Selection() : image;
-    const QRectF place = map.ToClient(part) & QRectF(painter.viewport());
-    const double size = saved ? std::max(1.0, image.height() * map.scale / 768) : 1;
+    const QRectF canvas(painter.viewport());
+    const QRectF kept = m_view.Selection() ? map.ToClient(*m_view.Selection()) : canvas;
+    const QRectF place = (saved ? kept : map.ToClient(image)) & canvas;
+    const double size = saved ? std::max(1.0, canvas.height() / 768) : 1;
     const double pixelsPerUnit = m_view.Source().Scale() / m_unit.Factor() * map.scale;
     const ScaleBar bar = ComputeLiveScaleBar(pixelsPerUnit, m_unit, size);
 

@@ -23,33 +23,42 @@ bool IsFrame(const StillRequest& wanted, const PackedDib& shown)
 
 } // namespace
 
+LiveImage DescribeLiveImage(const CaptureContext& context, const CameraFrame& frame, QSize still)
+{
+    const LiveGeometry geometry = context.GeometryOf(frame.image, still);
+    return {frame.image, context.Describe(frame, geometry), geometry};
+}
+
 StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
 {
     connect(&camera, &LiveCamera::StillTaken, this, &StillTaker::OnStill);
-    connect(&camera, &LiveCamera::Closed, this, [this] { m_handOver = nullptr; });
+    connect(&camera, &LiveCamera::Closed, this, [this] { m_receiver = nullptr; });
 }
 
-void StillTaker::GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld,
-                               ImageSource::StillCallback handOver)
+void StillTaker::GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver)
 {
-    const StillRequest wanted = ChosenStill(m_camera);
-    if (isHeld || IsFrame(wanted, shown))
-        return handOver(SavesEightBits(m_camera) ? WithEightBits(shown) : shown, capture);
+    const StillRequest chosen = ChosenStill(m_camera);
+    if (isFrozen && chosen.format == CaptureFormat::Raw) throw Failure("ids_frozenraw");
+    if (isFrozen || IsFrame(chosen, shown.image)) {
+        if (SavesEightBits(m_camera)) shown.image = WithEightBits(shown.image);
+        return receiver(shown);
+    }
     if (!CanCaptureImage(m_camera)) throw Failure("ids_nostillnow");
-    m_request = wanted;
-    m_handOver = std::move(handOver);
-    m_camera.SnapStill(wanted);
+    m_request = chosen;
+    m_receiver = std::move(receiver);
+    m_camera.SnapStill(chosen);
 }
 
 void StillTaker::OnStill(const CameraFrame& still)
 {
-    const ImageSource::StillCallback handOver = std::exchange(m_handOver, nullptr);
-    if (!handOver) return; // somebody else's
+    const Receiver receiver = std::exchange(m_receiver, nullptr);
+    if (!receiver) return; // somebody else's
     Guarded([&] {
         if (still.image.IsNull()) throw Failure("ids_nostill");
-        CaptureInfo capture = m_camera.Describe(still, m_request.size);
-        capture.raw = m_request.format == CaptureFormat::Raw;
-        handOver(still.image, capture);
+        const QSize resolution = m_request.size < 0 ? QSize() : m_camera.Model().stills[size_t(m_request.size)];
+        LiveImage picture = DescribeLiveImage(m_camera.Context(), still, resolution);
+        picture.capture.raw = m_request.format == CaptureFormat::Raw;
+        receiver(picture);
     });
 }
 
@@ -64,6 +73,6 @@ bool CanCaptureImage(const LiveCamera& camera)
 {
     if (!camera.IsOpen() || (camera.State() & TakingStill)) return false;
     const StillRequest wanted = ChosenStill(camera);
-    const bool changesSize = wanted.size >= 0 && (camera.State() & (Recording | TimeLapse));
+    const bool changesSize = camera.HasStillResolution() && camera.IsSizeLocked();
     return !changesSize && camera.CanTakeStill(wanted);
 }

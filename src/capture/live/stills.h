@@ -1,28 +1,35 @@
 #pragma once
 
 #include "capture/live/livecamera.h"
-#include "view/imagesource.h"
 
-// Gets the picture that the user keeps: the frame that shows, or one that the camera takes for it, where he wants
-// another format or size.
+// A picture of the camera, with what is known about it.
+struct LiveImage {
+    PackedDib image;
+    CaptureInfo capture;
+    LiveGeometry geometry;
+};
+LiveImage DescribeLiveImage(const CaptureContext& context, const CameraFrame& frame, QSize still = {});
+
+// Gets the picture that the user keeps: the frame on the screen, or a separate still where he has chosen another format
+// or size.
 class StillTaker : public QObject {
 public:
+    using Receiver = std::function<void(const LiveImage&)>;
     explicit StillTaker(LiveCamera& camera);
 
-    // isHeld: the picture is frozen, and no other will do. Throws a Failure while another picture is being taken.
-    void GrabLiveImage(const PackedDib& shown, const CaptureInfo& capture, bool isHeld,
-                       ImageSource::StillCallback handOver);
+    // Of a frozen picture no other is taken. Throws a Failure while a still is under way, and for RAW when frozen.
+    void GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver);
 
 private:
     void OnStill(const CameraFrame& still);
 
     LiveCamera& m_camera;
     StillRequest m_request;
-    ImageSource::StillCallback m_handOver; // while the camera takes one for it
+    Receiver m_receiver; // while its still is under way
 };
 
-// Where the user has the choice between all bits and 8, he gets those that he chose.
+// Whether the user could have all bits, and has chosen 8.
 bool SavesEightBits(const LiveCamera& camera);
 
-// Whether a picture can be taken now, as the user wants it.
+// Whether a picture can be taken now, in the chosen format and size.
 bool CanCaptureImage(const LiveCamera& camera);

@@ -1,15 +1,8 @@
 #include "capture/record/batchrecord.h"
 
 #include "files/formats/naming.h"
-#include "view/shell.h"
 
-BatchRecord& BatchRecord::Of(Shell& shell, LiveCamera& camera)
-{
-    auto* batch = shell.Window()->findChild<BatchRecord*>(QString(), Qt::FindDirectChildrenOnly);
-    return batch ? *batch : *new BatchRecord(shell, camera);
-}
-
-BatchRecord::BatchRecord(Shell& shell, LiveCamera& camera) : QObject(shell.Window()), m_shell(shell), m_camera(camera)
+BatchRecord::BatchRecord(Naming& naming, LiveCamera& camera) : m_naming(naming), m_camera(camera)
 {
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { Guarded([this] { Record(); }); });
@@ -29,7 +22,7 @@ void BatchRecord::Start(int number, int pause)
 void BatchRecord::Record()
 {
     try {
-        const auto file = m_shell.GetNaming().MakeRecordFilePath({});
+        const auto file = m_naming.MakeRecordFilePath({});
         m_camera.Record(file->path, file->limitTime, file->limitFrame);
         emit Changed();
     } catch (...) {

@@ -4,13 +4,13 @@
 
 #include <QTimer>
 
-class Shell;
+struct Naming;
 
-// A series of recordings with a pause after each. One object of the main window.
+// A series of recordings with a pause after each. Owned by the program.
 class BatchRecord : public QObject {
     Q_OBJECT
 public:
-    static BatchRecord& Of(Shell& shell, LiveCamera& camera); // made when it is first needed
+    BatchRecord(Naming& naming, LiveCamera& camera);
 
     // The first recording starts at once. Throws a Failure when it can't.
     void Start(int number, int pause); // in seconds
@@ -27,12 +27,11 @@ signals:
     void Changed();
 
 private:
-    BatchRecord(Shell& shell, LiveCamera& camera);
     void Record();
     void OnRecordEnded(const RecordStatus& status);
     void End();
 
-    Shell& m_shell;
+    Naming& m_naming;
     LiveCamera& m_camera;
     int m_number = 0; // 0: none runs
     int m_done = 0;

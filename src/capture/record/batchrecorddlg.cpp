@@ -27,7 +27,7 @@ CBatchRecordDlg::CBatchRecordDlg(Shell& shell) : QDialog(shell.Window()), m_shel
     auto* form = new QFormLayout(this);
     m_number = MakeSettingBox(profile, kNumber);
     form->addRow(u"&Number of recordings:"_s, m_number);
-    m_pause = MakeSettingBox(profile, kPause, u" s"_s);
+    m_pause = MakeSettingBox(profile, kPause, u"s"_s);
     form->addRow(u"&Pause between them:"_s, m_pause);
     m_limits = new RecordLimitRows(form, shell.GetNaming().record);
     m_hint = new QLabel(u"Without a limit, each recording goes on until you stop it."_s);
@@ -50,12 +50,12 @@ void CBatchRecordDlg::ShowHint()
 
 int CBatchRecordDlg::Number() const
 {
-    return m_number->value();
+    return m_number->GetInt();
 }
 
 int CBatchRecordDlg::Pause() const
 {
-    return m_pause->value();
+    return m_pause->GetInt();
 }
 
 void CBatchRecordDlg::accept()

@@ -3,7 +3,7 @@
 #include <QDialog>
 
 class QLabel;
-class QSpinBox;
+class CNumEdit;
 class RecordLimitRows;
 class Shell;
 
@@ -20,8 +20,8 @@ private:
     void ShowHint();
 
     Shell& m_shell;
-    QSpinBox* m_number;
-    QSpinBox* m_pause;
+    CNumEdit* m_number;
+    CNumEdit* m_pause;
     RecordLimitRows* m_limits;
     QLabel* m_hint;
 };

@@ -4,7 +4,8 @@
 
 class QCheckBox;
 class QFormLayout;
-class QSpinBox;
+class CNumEdit;
+struct IntSetting;
 struct RecordSettings;
 
 // Rows of a dialog: after how long, and after how many frames, each recording ends by itself.
@@ -20,9 +21,9 @@ signals:
 private:
     struct Row {
         QCheckBox* on;
-        QSpinBox* limit;
+        CNumEdit* limit;
     };
-    Row AddRow(QFormLayout* form, const QString& label, int min, int max, bool on, int limit);
+    Row AddRow(QFormLayout* form, const QString& label, const IntSetting& setting, bool on, int limit);
 
     Row m_time;
     Row m_frames;

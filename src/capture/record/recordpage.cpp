@@ -6,6 +6,7 @@
 #include "view/save/outputnames.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -37,16 +38,21 @@ void CRecordPage::AddRows()
 {
     auto* form = new QFormLayout(this);
     m_folder = new CPathEdit(CPathEdit::Kind::Folder);
+    m_folder->setObjectName(QStringLiteral("folder"));
     m_folder->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     form->addRow(u"&Folder:"_s, m_folder);
     m_subfolder = new QComboBox;
+    m_subfolder->setObjectName(QStringLiteral("subfolder"));
     form->addRow(u"&Sub-folder:"_s, m_subfolder);
     m_title = new QLineEdit;
+    m_title->setObjectName(QStringLiteral("prefix"));
     form->addRow(u"File &prefix:"_s, m_title);
     m_nameFormat = new QComboBox;
+    m_nameFormat->setObjectName(QStringLiteral("nameFormat"));
     m_nameFormat->addItems(NameFormats());
     form->addRow(u"&Name format:"_s, m_nameFormat);
     m_container = new QComboBox;
+    m_container->setObjectName(QStringLiteral("type"));
     m_container->addItems({u"SER"_s, u"AVI"_s, u"MP4"_s}); // by RecordSettings::ext
     form->addRow(u"File t&ype:"_s, m_container);
     m_sample = new QLabel;
@@ -92,6 +98,7 @@ void CRecordPage::ShowSample()
 
 void CRecordPage::Apply()
 {
+    CommitNumbers(this);
     Naming& naming = m_shell.GetNaming();
     RecordSettings settings = naming.record;
     m_folder->setFocus();

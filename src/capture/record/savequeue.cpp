@@ -23,6 +23,7 @@ QString ReserveName(const SaveQueueItem& shot)
 {
     ShotSeries& series = *shot.series;
     series.name.taken = shot.taken;
+    series.naming.currentTarget = shot.target;
     for (;;) {
         const QString path = series.naming.BuildAutoSavePath(series.name);
         if (ReserveFile(path)) {
@@ -48,9 +49,12 @@ void AddTimestampLine(const SaveQueueItem& shot, const QString& path)
 void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 {
     try {
-        const ImageInfo info{.capture = shot.capture, .hasCapture = true, .measurementBlob = shot.series->scale};
-        const PackedDib image = shot.series->eightBits ? WithEightBits(shot.image) : shot.image;
-        SaveImageFile(path, image, info, shot.series->options, nullptr, &shot.series->metadata);
+        const ShotSeries& series = *shot.series;
+        ImageInfo info{.capture = shot.capture, .hasCapture = true, .onlyScale = true};
+        if (shot.scale > 0) info.measurementBlob = series.writeScale(shot.scale, shot.calibrationName);
+        PackedDib image = series.eightBits ? WithEightBits(shot.image) : shot.image;
+        if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
+        SaveImageFile(path, image, info, series.options, nullptr, &series.metadata);
     } catch (...) {
         DropReservedFile(path);
         throw;

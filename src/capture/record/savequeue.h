@@ -3,11 +3,16 @@
 #include "files/formats/metadatastore.h"
 #include "files/formats/naming.h"
 #include "platform/quandril/quandril.h"
+#include "view/save/captureoptions.h"
 
 #include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <thread>
+
+// Makes the attachment by which a saved picture keeps its scale, in pixels per metre, and the calibration's name.
+// Measuring knows its format. Called on the queue's threads.
+using ScaleBlobWriter = std::function<QByteArray(double scale, const QString& calibrationName)>;
 
 // The progress of a series.
 struct ShotCounts {
@@ -25,8 +30,8 @@ struct ShotSeries {
     CMetadataStore metadata;
     bool eightBits = false;     // reduce deeper images to 8 bits per sample
     bool timestampFile = false; // each shot adds a line to a text file beside it
-    QByteArray scale;           // as images have it attached; empty: not calibrated
-    ShotCounts counts;          // kept by the queue: ask there
+    ScaleBlobWriter writeScale{};
+    ShotCounts counts{}; // kept by the queue: ask there
 };
 
 struct SaveQueueItem {
@@ -34,6 +39,10 @@ struct SaveQueueItem {
     PackedDib image;
     CaptureInfo capture;
     QDateTime taken;
+    double scale = 0; // pixels per metre; 0: not calibrated
+    QString calibrationName{};
+    QString target{}; // may name the sub-folder
+    CaptureOptions options{};
 };
 
 // Saves pictures that come faster than they can be written. They get their names in the order in which they came, and

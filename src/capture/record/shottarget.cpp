@@ -1,13 +1,20 @@
 #include "capture/record/shottarget.h"
 
-#include "capture/live/livecamera.h"
+#include "capture/live/stills.h"
 
-bool ImageShots::Add(const CameraFrame& frame, const CaptureInfo& camera)
+bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
 {
-    SaveQueueItem shot{
-        .series = m_series, .image = frame.image, .capture = camera, .taken = QDateTime::currentDateTime()};
-    DescribeFrame(shot.capture, frame);
-    return m_queue.EnqueueCapture(std::move(shot));
+    LiveImage shot = DescribeLiveImage(context.capture, frame);
+    shot.capture.raw = context.raw;
+    const LiveCalibration& calibration = context.capture.calibration;
+    return m_queue.EnqueueCapture({.series = m_series,
+                                   .image = shot.image,
+                                   .capture = shot.capture,
+                                   .taken = QDateTime::currentDateTime(),
+                                   .scale = calibration.ScaleOf(shot.geometry),
+                                   .calibrationName = calibration.name,
+                                   .target = context.capture.camera.object,
+                                   .options = context.options});
 }
 
 ShotProgress ImageShots::GetProgress() const
@@ -34,7 +41,7 @@ VideoShots::~VideoShots()
     if (!error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {m_path}, error));
 }
 
-bool VideoShots::Add(const CameraFrame& frame, const CaptureInfo&)
+bool VideoShots::Add(const CameraFrame& frame, const ShotContext&)
 {
     CameraFrame shot = frame;
     shot.timestamp = uint64_t(m_added) * 1'000'000 / uint64_t(m_framesPerSecond);

@@ -1,7 +1,15 @@
 #pragma once
 
+#include "capture/live/capturecontext.h"
 #include "capture/record/savequeue.h"
 #include "platform/trelm/recording.h"
+
+// What applies to the shots at this moment. The window's thread replaces it whole.
+struct ShotContext {
+    CaptureContext capture;
+    CaptureOptions options{};
+    bool raw = false;
+};
 
 struct ShotProgress {
     int waiting = 0; // for the disk
@@ -16,7 +24,7 @@ public:
     virtual ~ShotTarget() = default; // returns when everything is written
 
     // On the camera's thread. Never waits for the disk; false when too many wait already.
-    virtual bool Add(const CameraFrame& frame, const CaptureInfo& camera) = 0;
+    virtual bool Add(const CameraFrame& frame, const ShotContext& context) = 0;
 
     virtual void End() {} // no more shots come. Returns at once
     virtual ShotProgress GetProgress() const = 0;
@@ -28,7 +36,7 @@ public:
 class ImageShots : public ShotTarget {
 public:
     ImageShots(SaveQueue& queue, std::shared_ptr<ShotSeries> series) : m_queue(queue), m_series(std::move(series)) {}
-    bool Add(const CameraFrame& frame, const CaptureInfo& camera) override;
+    bool Add(const CameraFrame& frame, const ShotContext& context) override;
     ShotProgress GetProgress() const override;
     QString Path() const override { return m_series->name.folder; }
     bool IsVideo() const override { return false; }
@@ -49,7 +57,7 @@ class VideoShots : public ShotTarget {
 public:
     explicit VideoShots(const ShotVideo& video); // makes the file; throws a Failure
     ~VideoShots() override;                      // reports its errors
-    bool Add(const CameraFrame& frame, const CaptureInfo& camera) override;
+    bool Add(const CameraFrame& frame, const ShotContext& context) override;
     void End() override { m_recording.End(); }
     ShotProgress GetProgress() const override;
     QString Path() const override { return m_path; }

@@ -3,8 +3,6 @@
 #include "base/audit.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
-#include "view/save/save.h"
-#include "view/shell.h"
 
 #include <QFileInfo>
 
@@ -17,31 +15,31 @@ void ShotTaker::TimeLapseStep(const CameraFrame& frame)
 
 void ShotTaker::Take(const CameraFrame& frame)
 {
-    CaptureInfo camera;
-    {
-        std::lock_guard lock(m_mutex);
-        camera = m_camera;
-    }
-    const bool accepted = m_target.Add(frame, camera);
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
+    const std::shared_ptr<const ShotContext> context = m_context;
+    lock.unlock();
+    const bool accepted = m_target.Add(frame, *context);
+    lock.lock();
     ++(accepted ? m_counts.taken : m_counts.missed);
 }
 
-// Shots keep a fixed schedule from the first one. A camera that is slower gives every frame.
+// The first shot comes after one interval, and the others keep that schedule. A camera that is slower gives every
+// frame.
 bool ShotTaker::IsTime(uint64_t timestamp)
 {
     if (m_settings.everyFrame) return true;
     const uint64_t interval = uint64_t(m_settings.interval) * 1'000'000;
-    if (!m_next) m_next = timestamp;
+    if (!m_next) m_next = timestamp + interval;
     if (timestamp < *m_next) return false;
     *m_next += ((timestamp - *m_next) / interval + 1) * interval;
     return true;
 }
 
-void ShotTaker::SetCamera(const CaptureInfo& camera)
+void ShotTaker::SetContext(ShotContext context)
 {
+    auto shared = std::make_shared<const ShotContext>(std::move(context));
     std::lock_guard lock(m_mutex);
-    m_camera = camera;
+    m_context.swap(shared);
 }
 
 ShotTaker::Counts ShotTaker::GetCounts() const
@@ -50,18 +48,14 @@ ShotTaker::Counts ShotTaker::GetCounts() const
     return m_counts;
 }
 
-Timelapse& Timelapse::Of(Shell& shell, LiveCamera& camera)
-{
-    auto* timelapse = shell.Window()->findChild<Timelapse*>(QString(), Qt::FindDirectChildrenOnly);
-    return timelapse ? *timelapse : *new Timelapse(shell, camera);
-}
-
-Timelapse::Timelapse(Shell& shell, LiveCamera& camera)
-    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_space(shell.GetServices().jobs, nullptr)
+Timelapse::Timelapse(Services& services, LiveCamera& camera)
+    : m_services(services), m_camera(camera), m_space(services.jobs, nullptr)
 {
     connect(&camera, &LiveCamera::Closed, this, &Timelapse::StopTimeLapse);
-    connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::DescribeCamera);
-    connect(&camera, &LiveCamera::GeometryChanged, this, &Timelapse::DescribeCamera);
+    connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::UpdateContext);
+    for (const auto signal :
+         {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged})
+        connect(&camera, signal, this, &Timelapse::UpdateContext);
     connect(&camera, &LiveCamera::StillTaken, this, [this](const CameraFrame& still) {
         if (std::exchange(m_requested, false) && m_running) Guarded([&] { OnStill(still); });
     });
@@ -96,14 +90,16 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTar
     m_running = true;
     m_still = {.format = format};
     m_camera.BroadcastCameraState(true, CameraStateBits::TimeLapse);
-    DescribeCamera();
+    UpdateContext();
     m_clock.start(200);
     if (format == CaptureFormat::Rgb24) {
-        m_tap = trelm_add_tap(m_camera.Handle(), TapOrder::Capture,
-                              [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
-    } else {
-        if (!settings.everyFrame) m_intervalTimer.start(std::chrono::seconds(settings.interval));
+        m_tap =
+            m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
+                                 [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
+    } else if (settings.everyFrame) {
         RequestStill();
+    } else {
+        m_intervalTimer.start(std::chrono::seconds(settings.interval));
     }
 }
 
@@ -120,12 +116,11 @@ void Timelapse::StopTimeLapse()
     Poll();
 }
 
-void Timelapse::DescribeCamera()
+void Timelapse::UpdateContext()
 {
-    if (!m_running) return;
-    CaptureInfo camera = m_camera.Describe({});
-    camera.raw = m_still.format == CaptureFormat::Raw;
-    m_taker->SetCamera(camera);
+    if (m_running)
+        m_taker->SetContext(
+            {m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format == CaptureFormat::Raw});
 }
 
 void Timelapse::RequestStill()
@@ -156,24 +151,16 @@ void Timelapse::Poll()
     const ShotProgress progress = m_target->GetProgress();
     if (m_running && (m_taker->IsDone() || progress.failed)) return StopTimeLapse();
     if (!m_running && progress.waiting == 0) return Finish();
-    const bool fieldIsFree = !(m_camera.State() & Recording);
-    if (fieldIsFree) ShowNotice(m_shell, StatusText(), true, m_target->Path());
+    UpdateContext(); // changes of the preferences aren't signalled
+    emit Progressed(StatusText(), m_target->Path());
 }
 
 void Timelapse::Finish()
 {
     m_clock.stop();
-    const int saved = m_target->GetProgress().saved;
-    const QString path = m_target->Path();
-    if (!m_target->IsVideo())
-        ShowNotice(m_shell, glossan_string("ids_tlended", {QString::number(saved), path}), false, path);
-    else if (saved > 0)
-        ShowSaved(m_shell, path);
-    else
-        ShowNotice(m_shell, {}); // there is no file
     m_taker.reset();
-    m_target.reset(); // reports its errors
-    m_shell.UpdateCommandUi();
+    const std::unique_ptr<ShotTarget> target = std::move(m_target); // reports its errors when it goes
+    emit Finished(target->GetProgress().saved, target->Path(), target->IsVideo());
 }
 
 QString Timelapse::StatusText()

@@ -6,8 +6,6 @@
 
 #include <QTimer>
 
-class Shell;
-
 struct TimeLapseSettings {
     bool everyFrame = false;
     int interval = 6; // seconds between two shots, without everyFrame
@@ -21,7 +19,7 @@ public:
     ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
     void TimeLapseStep(const CameraFrame& frame); // takes it when it is time for one
     void Take(const CameraFrame& frame);          // in any case
-    void SetCamera(const CaptureInfo& camera);    // what is known of it for the shots to come
+    void SetContext(ShotContext context);         // for the shots to come; needed before the first
 
     struct Counts {
         int taken = 0;
@@ -39,15 +37,15 @@ private:
     std::optional<uint64_t> m_next; // when the next shot is due; of the camera's thread
 
     mutable std::mutex m_mutex; // guards what follows
-    CaptureInfo m_camera;
+    std::shared_ptr<const ShotContext> m_context;
     Counts m_counts;
 };
 
-// The time-lapse of the live camera. One object of the main window, which saves what it has taken before it goes.
+// The time-lapse of the live camera. Owned by the program; its destructor saves what was taken.
 class Timelapse : public QObject {
     Q_OBJECT
 public:
-    static Timelapse& Of(Shell& shell, LiveCamera& camera); // made when it is first needed
+    Timelapse(Services& services, LiveCamera& camera);
 
     // Starting does nothing while one runs or its last shots are being saved.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images); // in the camera's still format
@@ -58,19 +56,22 @@ public:
     bool IsRunning() const { return m_running; }
     bool IsBusy() const { return m_target != nullptr; } // runs, or saves its last shots
     int Waiting() const;                                // shots that are still to be written
-    QString StatusText();
+
+signals:
+    void Progressed(const QString& text, const QString& path);   // the folder or the video
+    void Finished(int saved, const QString& path, bool isVideo); // the last shot is written
 
 private:
-    Timelapse(Shell& shell, LiveCamera& camera);
     // format: of the shots, when that isn't what the frames are.
     void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format);
-    void DescribeCamera();
+    QString StatusText();
+    void UpdateContext();
     void RequestStill();
     void OnStill(const CameraFrame& still);
     void Poll();
     void Finish();
 
-    Shell& m_shell;
+    Services& m_services;
     LiveCamera& m_camera;
     DiskSpace m_space;
     QTimer m_clock; // runs until the last shot is saved

@@ -66,11 +66,15 @@ void CTimelapseDlg::AddRows()
     const Keys& keys = KeysOf(m_shell);
     auto* form = static_cast<QFormLayout*>(layout());
     m_everyInterval = new QRadioButton(u"One image &every:"_s);
-    m_interval = MakeSettingBox(profile, keys.interval, u" s"_s);
+    m_everyInterval->setObjectName(QStringLiteral("everyInterval"));
+    m_interval = MakeSettingBox(profile, keys.interval, u"s"_s);
     m_everyFrame = new QRadioButton(u"Every frame of the &camera"_s);
+    m_everyFrame->setObjectName(QStringLiteral("everyFrame"));
     m_limited = new QCheckBox(u"N&umber of images:"_s);
+    m_limited->setObjectName(QStringLiteral("limited"));
     m_shots = MakeSettingBox(profile, keys.shots);
     m_kind = new QComboBox;
+    m_kind->setObjectName(QStringLiteral("kind"));
     m_kind->addItems({u"Single images"_s, u"One video (AVI)"_s});
     int row = 0;
     form->insertRow(row++, m_everyInterval, m_interval);
@@ -87,11 +91,13 @@ void CTimelapseDlg::AddVideoRows()
     const Profile& profile = m_shell.GetServices().profile;
     auto* form = static_cast<QFormLayout*>(layout());
     m_file = new CPathEdit(CPathEdit::Kind::SaveFile);
+    m_file->setObjectName(QStringLiteral("file"));
     m_file->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     const QString folder = m_shell.GetNaming().GetSaveFolder(u"Auto"_s, false);
     m_file->SetPath(QDir(folder).filePath(FormatTimestamp(1) + u".avi"_s));
     m_compressed = new QCheckBox(u"Com&press the images, quality:"_s);
-    m_quality = MakeSettingBox(profile, kQuality, u" %"_s);
+    m_compressed->setObjectName(QStringLiteral("compressed"));
+    m_quality = MakeSettingBox(profile, kQuality, u"%"_s);
     m_rate = MakeSettingBox(profile, kRate);
     int row = m_firstVideoRow;
     form->insertRow(row++, u"&File:"_s, m_file);
@@ -153,8 +159,8 @@ void CTimelapseDlg::accept()
             if (!AskYesNo(this, glossan_string("ids_savedlgreplace", {path}))) return;
             if (!QFile::remove(path)) throw Failure("ids_savefilefail2", {path});
         }
-        m_result = ShotVideo{.path = path, .framesPerSecond = m_rate->value()};
-        if (m_compressed->isChecked()) m_result->quality = m_quality->value();
+        m_result = ShotVideo{.path = path, .framesPerSecond = m_rate->GetInt()};
+        if (m_compressed->isChecked()) m_result->quality = m_quality->GetInt();
         Store();
         QDialog::accept();
     });
@@ -166,19 +172,19 @@ void CTimelapseDlg::Store()
     const Keys& keys = KeysOf(m_shell);
     profile.Set(keys.everyFrame, m_everyFrame->isChecked());
     profile.Set(keys.limited, m_limited->isChecked());
-    profile.Set(keys.interval, m_interval->value());
-    profile.Set(keys.shots, m_shots->value());
+    profile.Set(keys.interval, m_interval->GetInt());
+    profile.Set(keys.shots, m_shots->GetInt());
     if (m_shell.GetServices().Astronomy()) return;
     profile.Set(kVideo, m_result.has_value());
     if (!m_result) return;
     profile.Set(kCompressed, m_compressed->isChecked());
-    profile.Set(kQuality, m_quality->value());
-    profile.Set(kRate, m_rate->value());
+    profile.Set(kQuality, m_quality->GetInt());
+    profile.Set(kRate, m_rate->GetInt());
 }
 
 TimeLapseSettings CTimelapseDlg::Settings() const
 {
     return {.everyFrame = m_everyFrame->isChecked(),
-            .interval = m_interval->value(),
-            .shots = m_limited->isChecked() ? m_shots->value() : 0};
+            .interval = m_interval->GetInt(),
+            .shots = m_limited->isChecked() ? m_shots->GetInt() : 0};
 }

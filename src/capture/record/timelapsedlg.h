@@ -6,7 +6,7 @@
 class QCheckBox;
 class QComboBox;
 class QRadioButton;
-class QSpinBox;
+class CNumEdit;
 
 // Before a time-lapse: when and how often a picture is taken, and below that what is asked before all automatic saves,
 // or in its place what one video needs.
@@ -31,13 +31,13 @@ private:
     QComboBox* m_kind;
     QRadioButton* m_everyFrame;
     QRadioButton* m_everyInterval;
-    QSpinBox* m_interval;
+    CNumEdit* m_interval;
     QCheckBox* m_limited;
-    QSpinBox* m_shots;
+    CNumEdit* m_shots;
     CPathEdit* m_file;
     QCheckBox* m_compressed;
-    QSpinBox* m_quality;
-    QSpinBox* m_rate;
+    CNumEdit* m_quality;
+    CNumEdit* m_rate;
     int m_firstVideoRow;
     int m_firstImageRow;
 };

@@ -135,6 +135,27 @@ const char* KeywordOf(const char* field)
 }
 } // namespace
 
+QByteArray FitsText(const QString& text)
+{
+    static constexpr const char* kGreek[] = {"alpha",   "beta", "gamma", "delta",  "epsilon", "zeta", "eta",
+                                             "theta",   "iota", "kappa", "lambda", "mu",      "nu",   "xi",
+                                             "omicron", "pi",   "rho",   "sigma",  "sigma",   "tau",  "upsilon",
+                                             "phi",     "chi",  "psi",   "omega"};
+    QByteArray ascii;
+    for (const QChar character : text.normalized(QString::NormalizationForm_KD)) {
+        const char16_t code = character.unicode(), lower = character.toLower().unicode();
+        if (code >= ' ' && code <= '~') {
+            ascii += char(code);
+        } else if (lower >= u'α' && lower <= u'ω') {
+            const QByteArray name = kGreek[lower - u'α'];
+            ascii += code == lower ? name : name.first(1).toUpper() + name.sliced(1);
+        } else if (!character.isMark()) {
+            ascii += character.isSpace() ? ' ' : '?';
+        }
+    }
+    return ascii;
+}
+
 void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
 {
     const auto field = [&](const char* key) -> const TMetadataField& {

@@ -13,18 +13,6 @@ void CheckWritten(int status)
     if (status != 0) throw Failure("ids_savefilefail2", {}, FitsErrorText(status));
 }
 
-// Headers have no other characters than those of ASCII. A letter with an accent becomes the bare one.
-QByteArray AsciiOf(const QString& text)
-{
-    QByteArray ascii;
-    for (const QChar character : text.normalized(QString::NormalizationForm_KD))
-        if (!character.isMark())
-            ascii += character.unicode() >= ' ' && character.unicode() <= '~' ? char(character.unicode())
-                     : character.isSpace()                                    ? ' '
-                                                                              : '?';
-    return ascii;
-}
-
 // The library reallocates it when it has to.
 struct ReallocBuffer {
     explicit ReallocBuffer(size_t first) : bytes(std::malloc(first)), size(first)
@@ -70,7 +58,7 @@ private:
 
 void FitsWriter::Add(const FitsKeyword& keyword)
 {
-    if (const auto* text = std::get_if<QString>(&keyword.value)) return AddText(keyword, AsciiOf(*text));
+    if (const auto* text = std::get_if<QString>(&keyword.value)) return AddText(keyword, FitsText(*text));
     const QByteArray name = keyword.name.toLatin1();
     int status = 0;
     if (const auto* number = std::get_if<double>(&keyword.value))

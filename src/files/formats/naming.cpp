@@ -102,7 +102,7 @@ QString NumberName(const QString& prefix, unsigned number)
 }
 
 // Numbers are never given out twice in a run, and those of files from earlier runs are left out.
-QString NextNumberName(const QString& folder, const QString& prefix, const QString& extension, unsigned& counter)
+QString NextNumberName(const QString& folder, const QString& prefix, const QString& extension, auto& counter)
 {
     QString name;
     do
@@ -222,14 +222,15 @@ QString Naming::BuildAutoSavePath(const StillName& name)
                                   : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
 
     const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
-    const QString& extension = name.raw ? automatic.rawExtension : automatic.imageExtension;
+    const QString& chosen = name.raw ? automatic.rawExtension : automatic.imageExtension;
+    const QString& extension = name.extension.isEmpty() ? chosen : name.extension;
     QString file = title;
     if (automatic.nameFormat != kNumbered)
         file += FormatTimestamp(automatic.nameFormat, taken);
     else if (name.number)
         file = NumberName(title, *name.number);
     else
-        file = NextNumberName(folder, title, extension, automatic.counter);
+        file = NextNumberName(folder, title, extension, *automatic.counter);
     return NewPath(Joined(folder, file + u'.' + extension));
 }
 

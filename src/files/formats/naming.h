@@ -6,7 +6,9 @@
 #include <QDateTime>
 #include <QString>
 #include <QStringList>
+#include <atomic>
 #include <functional>
+#include <memory>
 #include <optional>
 
 // How captured images and recordings find their folder and their name.
@@ -19,8 +21,9 @@ struct AutoNamingSettings {
     QString rawExtension;   // of raw captures
     QString title;          // before the time stamp or number
     int nameFormat = 0;     // 0..5 a pattern of FormatTimestamp, 6 a number of four digits
-    unsigned counter = 0;   // last number given out in this run
     int dateFolderMode = 0; // 0 none, 1 compact date, 2 nested date; microscope edition
+    // The last number given out in this run. Copies share it, so that a series in the background takes no number twice.
+    std::shared_ptr<std::atomic<unsigned>> counter = std::make_shared<std::atomic<unsigned>>(0);
 };
 
 struct RecordSettings {
@@ -83,6 +86,7 @@ struct Naming {
         bool raw = false;
         std::optional<unsigned> number; // in place of the running one
         std::optional<QDateTime> taken; // now, without it
+        QString extension{};            // in place of the chosen one
     };
     QString BuildAutoSavePath(const StillName& name);
 

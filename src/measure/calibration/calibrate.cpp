@@ -44,9 +44,10 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
     return dialog;
 }
 
-int PixelRatio(const StillImage& picture)
+double PixelRatio(const StillImage& picture)
 {
-    return std::max(1, picture.Info().capture.binning);
+    const CaptureInfo& capture = picture.Info().capture;
+    return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
 }
 
 void CloseCalibrationDialogs(Shell& shell)

@@ -14,4 +14,4 @@ void CloseCalibrationDialogs(Shell& shell);
 
 // How many pixels of the camera's full resolution one pixel of a picture is, in each direction; 1 when that isn't
 // known. Calibrations hold for the full resolution.
-int PixelRatio(const StillImage& picture);
+double PixelRatio(const StillImage& picture);

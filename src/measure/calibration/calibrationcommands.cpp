@@ -99,7 +99,7 @@ void RegisterCalibration(CommandTable& table, Calibration& calibration, LiveCame
                 .checked = [](const Target& target) { return target.view && target.view->FindLayer<GrayLayer>(); },
                 .editions = kEdition});
     table.Add(ToolWidget{700, [&](Shell& shell) { return new CMagnificationBox(shell, calibration); }, kEdition});
-    table.Add(ToolWidget{710, [&](Shell&) { return new CUnitBox(calibration); }, kEdition});
+    table.Add(ToolWidget{710, [&](Shell& shell) { return new CUnitBox(shell, calibration); }, kEdition});
     table.Add(StatusField{kCalibrationField, kViews, "",
                           [&](const Target& target) { return CalibrationText(target, calibration); }, kEdition});
 }
@@ -110,7 +110,8 @@ void AttachCalibration(Shell& shell, Calibration& calibration, LiveCamera& camer
         const UnitTable& units = calibration.Units();
         shell.GetRulerUnit().Set(std::max(0.0, units.Current().factor), units.Current().abbreviation,
                                  units.unitSpacing);
-        camera.UpdateLiveCalibration(calibration.GetCurrentCalibrationScale());
+        camera.UpdateLiveCalibration(
+            {calibration.GetCurrentCalibrationScale(), calibration.GetCurrentCalibrationName()});
         shell.UpdateCommandUi();
     };
     QObject::connect(&calibration, &Calibration::Changed, shell.Window(), follow);

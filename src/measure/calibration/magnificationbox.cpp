@@ -3,16 +3,35 @@
 #include "measure/calibration/calibrate.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/saverun.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
 #include "widgets/messages.h"
 
 #include <QWheelEvent>
 
-CToolBarChoice::CToolBarChoice(const char* tip)
+CToolBarChoice::CToolBarChoice(Shell& shell, Calibration& calibration, const char* tip)
+    : m_shell(shell), m_calibration(calibration)
 {
     setToolTip(glossan_string(tip));
     setSizeAdjustPolicy(AdjustToContents);
     setFocusPolicy(Qt::TabFocus);
+    connect(&calibration, &Calibration::Changed, this, &CToolBarChoice::Fill);
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CToolBarChoice::FollowView);
+}
+
+void CToolBarChoice::FollowView(CScopeView* view)
+{
+    disconnect(m_following);
+    if (view)
+        m_following = connect(&view->Source(), &ImageSource::Changed, this, [this](SourceChange change) {
+            if (change == SourceChange::Calibration) Fill();
+        });
+    Fill();
+}
+
+const CScopeView* CToolBarChoice::ViewInFront() const
+{
+    return m_shell.GetFrontView().Get();
 }
 
 void CToolBarChoice::Refill(const QStringList& items, int current)
@@ -28,9 +47,8 @@ void CToolBarChoice::wheelEvent(QWheelEvent* event)
 }
 
 CMagnificationBox::CMagnificationBox(Shell& shell, Calibration& calibration)
-    : CToolBarChoice("ids_magnification"), m_shell(shell), m_calibration(calibration)
+    : CToolBarChoice(shell, calibration, "ids_magnification")
 {
-    connect(&calibration, &Calibration::Changed, this, &CMagnificationBox::Fill);
     connect(this, &QComboBox::activated, this, &CMagnificationBox::OnChosen);
     Fill();
 }
@@ -38,8 +56,19 @@ CMagnificationBox::CMagnificationBox(Shell& shell, Calibration& calibration)
 void CMagnificationBox::Fill()
 {
     const QStringList choices = m_calibration.Choices();
-    const int current = m_calibration.CurrentChoice();
-    Refill(choices + QStringList(glossan_string("ids_notcalibrated")), current < 0 ? int(choices.size()) : current);
+    const int none = int(choices.size());
+    int current = m_calibration.CurrentChoice() < 0 ? none : m_calibration.CurrentChoice();
+    if (const CScopeView* view = ViewInFront(); view && view->Kind() != ViewKind::Live) {
+        const double scale = view->Source().Scale() * (view->Still() ? PixelRatio(*view->Still()) : 1);
+        if (scale <= 0) {
+            current = none;
+        } else if (!qFuzzyCompare(scale, m_calibration.GetCurrentCalibrationScale())) {
+            const QString name = view->CalibrationName();
+            setPlaceholderText(name.isEmpty() ? glossan_string("ids_ownscale") : name);
+            current = -1;
+        }
+    }
+    Refill(choices + QStringList(glossan_string("ids_notcalibrated")), current);
 }
 
 // A picture keeps the scale that it was taken with. One that has none takes what is chosen while it is in front;
@@ -48,7 +77,7 @@ void CMagnificationBox::OnChosen(int item)
 {
     Guarded([&] {
         m_calibration.Choose(item < count() - 1 ? item : -1);
-        const CScopeView* view = m_shell.GetFrontView().Get();
+        const CScopeView* view = ViewInFront();
         StillImage* still = view ? DocumentOf(*view) : nullptr;
         if (!still) return;
         const double scale = m_calibration.GetCurrentCalibrationScale() / PixelRatio(*still);
@@ -56,11 +85,11 @@ void CMagnificationBox::OnChosen(int item)
         if (still->Scale() <= 0 || AskYesNo(m_shell.Window(), glossan_string("ids_otherscale", {still->Title()})))
             still->SetCalibrationScale(scale);
     });
+    Fill();
 }
 
-CUnitBox::CUnitBox(Calibration& calibration) : CToolBarChoice("ids_unit"), m_calibration(calibration)
+CUnitBox::CUnitBox(Shell& shell, Calibration& calibration) : CToolBarChoice(shell, calibration, "ids_unit")
 {
-    connect(&calibration, &Calibration::Changed, this, &CUnitBox::Fill);
     connect(this, &QComboBox::activated, &calibration, &Calibration::SetCurrentUnit);
     Fill();
 }
@@ -71,5 +100,7 @@ void CUnitBox::Fill()
     QStringList names;
     for (const LengthUnit& unit : table.units)
         names << (unit.abbreviation.isEmpty() ? unit.name : unit.abbreviation);
-    Refill(names, table.currentUnit);
+    const bool hasScale = !ViewInFront() || ViewInFront()->Source().Scale() > 0;
+    Refill(names, hasScale ? table.currentUnit : 0);
+    setEnabled(hasScale);
 }

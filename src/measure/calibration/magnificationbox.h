@@ -4,37 +4,46 @@
 
 #include <QComboBox>
 
+class CScopeView;
 class Shell;
 
-// A choice on the toolbar that nobody changes by the way: the wheel and the keys stay with the image.
+// A choice on the toolbar that follows the calibration and the image in front. The wheel and the keys stay with the
+// image, so that nobody changes it by accident.
 class CToolBarChoice : public QComboBox {
     Q_OBJECT
 protected:
-    explicit CToolBarChoice(const char* tip); // "ids_" key
+    CToolBarChoice(Shell& shell, Calibration& calibration, const char* tip); // "ids_" key
+    virtual void Fill() = 0;
     void Refill(const QStringList& items, int current);
+    const CScopeView* ViewInFront() const;
     void wheelEvent(QWheelEvent* event) override;
+
+    Shell& m_shell;
+    Calibration& m_calibration;
+
+private:
+    void FollowView(CScopeView* view);
+    QMetaObject::Connection m_following;
 };
 
-// The calibration in force, on the toolbar: objectives first, then the calibrations by name, then none.
+// Chooses the calibration in force: objectives first, then the calibrations by name, then none. Over an image that
+// has a scale of its own, or none, it shows that instead.
 class CMagnificationBox : public CToolBarChoice {
     Q_OBJECT
 public:
     CMagnificationBox(Shell& shell, Calibration& calibration);
 
 private:
-    void Fill();
+    void Fill() override;
     void OnChosen(int item);
-    Shell& m_shell;
-    Calibration& m_calibration;
 };
 
-// The unit in which lengths are shown, on the toolbar.
+// The unit in which lengths are shown. An image without a scale has only pixels.
 class CUnitBox : public CToolBarChoice {
     Q_OBJECT
 public:
-    explicit CUnitBox(Calibration& calibration);
+    CUnitBox(Shell& shell, Calibration& calibration);
 
 private:
-    void Fill();
-    Calibration& m_calibration;
+    void Fill() override;
 };

@@ -274,12 +274,12 @@ QByteArray WriteBlob(const CMeasureDoc& doc, BlobContent content)
     return MeasureBlob::Write(doc, content);
 }
 
-QByteArray WriteScaleBlob(double pixelsPerMetre)
+QByteArray WriteScaleBlob(double pixelsPerMetre, const QString& calibrationName)
 {
     if (pixelsPerMetre <= 0) return {};
     const MeasureSettings settings;
     CMeasureDoc doc(settings);
-    doc.SetCalibrationScale(pixelsPerMetre, {});
+    doc.SetCalibrationScale(pixelsPerMetre, calibrationName);
     return WriteBlob(doc, BlobContent::Calibration);
 }
 

@@ -6,7 +6,8 @@
 enum class BlobContent { All, Calibration };
 QByteArray WriteBlob(const CMeasureDoc& doc, BlobContent content = BlobContent::All);
 
-QByteArray WriteScaleBlob(double pixelsPerMetre); // of a picture without measurements; empty for 0
+// Of a picture without measurements; empty for a scale of 0. Any thread may call it.
+QByteArray WriteScaleBlob(double pixelsPerMetre, const QString& calibrationName = {});
 
 // Reads every version there ever was. Throws a Failure for anything that isn't whole; the document is then as before.
 void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes);

@@ -68,6 +68,7 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     Guarded([this] { LoadAttached(); });
     ShareScale();
 
+    connect(&view.Source(), &ImageSource::Restarted, this, &MeasureLayer::DiscardObjects);
     connect(&m_doc, &CMeasureDoc::Changed, this, &MeasureLayer::OnDocumentChanged);
     connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
@@ -174,6 +175,14 @@ QString MeasureLayer::CalibrationName(double scale) const
     const double inForce = calibration.GetCurrentCalibrationScale() / (still ? PixelRatio(*still) : 1);
     const bool isLive = m_view.Kind() == ViewKind::Live;
     return isLive || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
+}
+
+// What leaves the picture is written to the log, as when its window closes.
+void MeasureLayer::DiscardObjects()
+{
+    Abort();
+    Guarded([this] { m_measuring.Log().WriteAll(m_doc); });
+    m_doc.ClearLayers();
 }
 
 void MeasureLayer::OnSourceChanged(SourceChange change)

@@ -57,6 +57,7 @@ private:
     void LoadAttached();
     void AttachPixels();
     void ShareScale();
+    void DiscardObjects();
     QString CalibrationName(double scale) const;
     QByteArray BlobFor(const QTransform& toPicture, BlobContent content) const;
 

@@ -78,7 +78,12 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
     const QSize resolution =
         isFrame ? m_model.info.resolutions[size_t(settings.resolution)] : m_model.info.stills[size_t(still.size)];
     Aim(settings, seconds, resolution);
-    m_part = PartOf(isFrame && !settings.region.isEmpty() ? settings.region : QRect(QPoint(), resolution));
+    QRect read = isFrame && !settings.region.isEmpty() ? settings.region : QRect(QPoint(), resolution);
+    if (settings[DigitalBin] > 1) { // gives even sizes
+        const int pair = 2 * settings[HardwareBin] * settings[DigitalBin];
+        read.setSize({read.width() / pair * pair, read.height() / pair * pair});
+    }
+    m_part = PartOf(read);
     m_shot = MakeShot(settings, still.format);
     PackedDib image = m_sensor.Read(m_turned, m_part, m_shot);
     if (m_model.info.monochrome) return image;

@@ -4,6 +4,7 @@
 #include "platform/sarnix/framemaker.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <condition_variable>
@@ -69,6 +70,7 @@ public:
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
+    void StopDrift() override { m_drifts = false; }
     void DropNextFrame() override;
 
 private:
@@ -90,6 +92,7 @@ private:
 
     const SimulatedModel& m_model;
     const Clock::time_point m_opened = Clock::now();
+    std::atomic<bool> m_drifts = true;
 
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
     std::condition_variable m_changed;
@@ -350,7 +353,7 @@ void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
 CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still)
 {
     const bool isMosaic = still.format == CaptureFormat::Raw && !m_model.info.monochrome;
-    const double seconds = Seconds(now - m_opened);
+    const double seconds = m_drifts ? Seconds(now - m_opened) : 0;
     return {.image = still.size < 0 ? m_maker.Take(settings, seconds, still)
                                     : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
             .number = m_number,

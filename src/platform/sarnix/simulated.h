@@ -19,5 +19,6 @@ class SimulatorControl {
 public:
     virtual ~SimulatorControl() = default;
     virtual void Unplug() = 0;
+    virtual void StopDrift() = 0;     // the scene stands still in its middle from now on
     virtual void DropNextFrame() = 0; // as a transfer error does
 };

@@ -15,6 +15,7 @@ constexpr AVRational kVideoTicks{1, 90'000};
 
 struct VideoKind {
     const char* container;
+    const char* muxerOptions;
     const char* codec;
     const char* options; // of the codec
     int quality;         // 0: the options say it; else 1 is the best
@@ -22,9 +23,13 @@ struct VideoKind {
     AVColorRange range;
     bool frameTimes; // else the container knows only one rate for all frames
 };
-constexpr VideoKind kMp4{"mp4", "libx264", "preset=superfast:crf=20", 0, AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
-constexpr VideoKind kAvi{"avi", "mjpeg", "", 3, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, false};
-constexpr VideoKind kPlainAvi{"avi", "rawvideo", "", 0, AV_PIX_FMT_BGR24, AVCOL_RANGE_UNSPECIFIED, false};
+// MP4 in fragments of a second, each playable once it is written: a program that is killed loses only the last.
+constexpr const char* kFragments = "movflags=empty_moov+default_base_moof+frag_keyframe:frag_duration=1000000";
+constexpr VideoKind kMp4{"mp4", kFragments,         "libx264",        "preset=superfast:crf=20",
+                         0,     AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
+constexpr VideoKind kAvi{"avi", "", "mjpeg", "", 3, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, false};
+constexpr VideoKind kPlainAvi{"avi", "flipped_raw_rgb=1", "rawvideo", "", 0, AV_PIX_FMT_BGR24, AVCOL_RANGE_UNSPECIFIED,
+                              false};
 
 // The codec's scale, 1 to 31, for a quality in percent as other programs mean it.
 int ScaleOfQuality(int percent)
@@ -71,6 +76,7 @@ private:
     std::vector<Picture> m_pictures; // the codec works on several at once
     int m_sent = 0, m_written = 0;   // frames: some are still with the codec
     int64_t m_time = -1;             // of the last frame given, in microseconds
+    int64_t m_heldBytes = 0;         // at most: the fragment that the muxer has not written yet
     int64_t m_packetTime = 0;        // of the last one written, in ticks of the stream
 };
 
@@ -81,7 +87,7 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
     OpenFormat();
     OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25);
     m_file.Reserve(kTrailerBytes);
-    if (m_kind.pixels == AV_PIX_FMT_BGR24) Check(av_opt_set_int(m_format->priv_data, "flipped_raw_rgb", 1, 0));
+    Check(av_set_options_string(m_format->priv_data, m_kind.muxerOptions, "=", ":"));
     Check(avformat_write_header(m_format.get(), nullptr));
     m_packetTime = -av_rescale_q(1, av_inv_q(m_codec->framerate), m_format->streams[0]->time_base);
 }
@@ -184,8 +190,12 @@ void CodecWriter::WritePackets()
         Check(result);
         av_packet_rescale_ts(m_packet.get(), m_codec->time_base, m_format->streams[0]->time_base);
         m_packet->duration = m_packet->dts - std::exchange(m_packetTime, m_packet->dts); // the last one needs it
-        m_file.Reserve(m_packet->size + kBuffer + kTrailerBytes + kTrailerBytesPerFrame * m_written);
+        const int64_t sizeBefore = m_file.Size(), packetBytes = m_packet->size;
+        m_file.Reserve(m_heldBytes + packetBytes + kBuffer + kTrailerBytes + kTrailerBytesPerFrame * m_written);
         Check(av_write_frame(m_format.get(), m_packet.get()));
+        avio_flush(m_format->pb);
+        Check(m_format->pb->error);
+        m_heldBytes = (m_file.Size() == sizeBefore ? m_heldBytes : 0) + packetBytes;
         ++m_written;
     }
 }

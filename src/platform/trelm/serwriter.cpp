@@ -59,19 +59,26 @@ public:
             m_chunk.clear();
         }
         m_stamps.push_back(m_start + int64_t(frame.timestamp - m_firstStamp) * 10);
+        WriteFrameCount(); // so that the file stays valid if the program is killed
     }
 
     void Finish() override
     {
-        m_file.Seek(kHeaderBytes + m_frameBytes * Frames());
+        WriteFrameCount();
         m_file.Write(BytesOf(m_stamps));
-        m_file.Seek(kFrameCountAt);
-        m_file.Write(BytesOf(std::array{int32_t(Frames())}));
     }
 
     int Frames() const override { return int(m_stamps.size()); }
 
 private:
+    // Leaves the position behind the last whole frame.
+    void WriteFrameCount()
+    {
+        m_file.Seek(kFrameCountAt);
+        m_file.Write(BytesOf(std::array{int32_t(Frames())}));
+        m_file.Seek(kHeaderBytes + m_frameBytes * Frames());
+    }
+
     RecordFile& m_file;
     const uint64_t m_firstStamp;
     int64_t m_start = 0;

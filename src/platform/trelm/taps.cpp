@@ -2,39 +2,39 @@
 
 #include "base/failure.h"
 
-std::shared_ptr<TapHold> TapList::Add(TapOrder order, FrameTap work)
+std::shared_ptr<TapHold> TapList::Add(TapOrder order, TapPictures pictures, FrameTap work)
 {
-    auto tap = std::make_shared<Tap>(Tap{order, std::move(work)});
+    auto tap = std::make_shared<Tap>(Tap{order, pictures, std::move(work)});
     std::lock_guard lock(m_mutex);
     m_taps.insert(std::ranges::upper_bound(m_taps, order, {}, [](const auto& other) { return other->order; }), tap);
     return std::make_shared<TapHold>(shared_from_this(), std::move(tap));
 }
 
-void TapList::Run(CameraFrame& frame)
+void TapList::Run(CameraFrame& frame, TapPicture kind)
 {
+    std::vector<std::shared_ptr<Tap>> taps; // a copy, as they may come and go meanwhile; destroyed after the lock
     std::unique_lock lock(m_mutex);
-    if (m_taps.empty()) return;
-    const auto taps = m_taps; // they may come and go meanwhile
-    m_thread = std::this_thread::get_id();
+    taps = m_taps;
     for (const auto& tap : taps) {
-        if (!tap->work) continue;
-        m_running = tap.get();
+        if (!tap->pictures.testFlag(kind)) continue;
+        m_finished.wait(lock, [&] { return tap->runner == std::thread::id(); });
+        if (tap->removed) continue;
+        tap->runner = std::this_thread::get_id();
         lock.unlock();
         Guarded([&] { tap->work(frame); });
         lock.lock();
-        m_running = nullptr;
+        tap->runner = {};
         m_finished.notify_all();
     }
 }
 
 void TapList::Remove(const std::shared_ptr<Tap>& tap)
 {
-    FrameTap work; // goes after the lock: it may hold what takes locks of its own
+    FrameTap work; // destroyed after the lock: it may hold what takes locks of its own
     std::unique_lock lock(m_mutex);
     std::erase(m_taps, tap);
-    // A tap that removes itself is left to its end, and then forgotten.
-    if (m_running == tap.get() && m_thread == std::this_thread::get_id()) return;
-    m_finished.wait(lock, [&] { return m_running != tap.get(); });
+    tap->removed = true;
+    if (tap->runner == std::this_thread::get_id()) return; // it removes itself, and runs to its end
+    m_finished.wait(lock, [&] { return tap->runner == std::thread::id(); });
     work.swap(tap->work);
-    lock.unlock();
 }

@@ -1,32 +1,54 @@
 #pragma once
 
-#include "platform/trelm/trelm.h"
+#include "platform/sarnix/camera.h"
 
+#include <QFlags>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
 
-// The taps of a stream. The camera's thread runs them; any thread adds and removes them.
+// A tap may change the picture and copies what it keeps. It never waits for the window. It runs on the thread that
+// brings the picture, but never twice at once. Pictures of every kind may be grey or colour, with 8 to 16 bits a
+// sample.
+using FrameTap = std::function<void(CameraFrame& frame)>;
+
+enum class TapOrder { Correction, Stacking, Display, Capture };
+
+// Which pictures a tap takes.
+enum class TapPicture {
+    Live = 1,     // the frames of the stream, which are also recorded, and captured where no still is needed
+    Still = 2,    // separate stills, RGB24 or RGB48
+    RawStill = 4, // undeveloped sensor data: for corrections, not for marks
+    Playback = 8, // the frames of a video file in its own window
+};
+using TapPictures = QFlags<TapPicture>;
+Q_DECLARE_OPERATORS_FOR_FLAGS(TapPictures)
+
+class TapHold;
+
+// An ordered list of taps. Any thread may add, remove and run them.
 class TapList : public std::enable_shared_from_this<TapList> {
 public:
-    std::shared_ptr<TapHold> Add(TapOrder order, FrameTap tap);
-    void Run(CameraFrame& frame);
+    [[nodiscard]] std::shared_ptr<TapHold> Add(TapOrder order, TapPictures pictures, FrameTap tap);
+    void Run(CameraFrame& frame, TapPicture kind);
 
 private:
     friend class TapHold;
     struct Tap {
         TapOrder order;
-        FrameTap work; // empty once it is removed
+        TapPictures pictures;
+        FrameTap work;
+        bool removed = false;
+        std::thread::id runner{}; // none while it is idle
     };
     void Remove(const std::shared_ptr<Tap>& tap);
 
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards the list and the state of its taps
     std::condition_variable m_finished;
     std::vector<std::shared_ptr<Tap>> m_taps;
-    Tap* m_running = nullptr;
-    std::thread::id m_thread; // that runs it
 };
 
+// Removes a tap when it is destroyed, and returns once the tap no longer runs, unless the tap removes itself.
 class TapHold {
 public:
     TapHold(std::shared_ptr<TapList> list, std::shared_ptr<TapList::Tap> tap)

@@ -45,16 +45,18 @@ public:
     std::shared_ptr<Recording> CurrentRecording() const;
 
     const std::shared_ptr<ISarnixCamera> camera;
-    const std::shared_ptr<TapList> taps = std::make_shared<TapList>();
+    std::shared_ptr<TapList> taps = std::make_shared<TapList>(); // replaced only before the start
 
     mutable std::mutex mutex; // guards what follows
     std::optional<CameraFrame> last;
     bool fresh = false; // nobody has taken it
     FrameClock clock;
-    bool wantsStill = false; // the next frame is one
+    bool wantsStill = false;                  // the next frame serves as one
+    TapPicture stillKind = TapPicture::Still; // of the one that was requested
 
 private:
     void OnFrame(CameraFrame frame);
+    void OnStill(CameraFrame still);
     void OnEvent(const CameraEvent& event);
 
     std::shared_ptr<Recording> m_recording; // the running or the last one; guarded as well
@@ -76,7 +78,7 @@ void TrelmSource::Start(TrelmCallbacks newCallbacks)
     }
     camera->Start({[this](CameraFrame frame) { OnFrame(std::move(frame)); },
                    [this](const CameraEvent& event) { OnEvent(event); },
-                   [this](CameraFrame still) { m_callbacks.still(std::move(still)); }});
+                   [this](CameraFrame still) { OnStill(std::move(still)); }});
     m_running = true;
 }
 
@@ -90,27 +92,39 @@ void TrelmSource::Stop()
 
 void TrelmSource::OnFrame(CameraFrame frame)
 {
-    taps->Run(frame);
+    std::unique_lock lock(mutex);
+    const bool isStill = std::exchange(wantsStill, false);
+    lock.unlock();
+    if (isStill) OnStill(frame);
+    taps->Run(frame, TapPicture::Live);
     if (const auto recording = CurrentRecording()) recording->Add(frame);
-    {
-        std::unique_lock lock(mutex);
-        if (std::exchange(wantsStill, false)) {
-            lock.unlock();
-            m_callbacks.still(frame);
-            lock.lock();
-        }
-        clock.Tick();
-        last = std::move(frame);
-        if (std::exchange(fresh, true)) return;
-    }
+
+    lock.lock();
+    clock.Tick();
+    last = std::move(frame);
+    if (std::exchange(fresh, true)) return;
+    lock.unlock();
     if (m_callbacks.frameReady) m_callbacks.frameReady();
+}
+
+void TrelmSource::OnStill(CameraFrame still)
+{
+    std::unique_lock lock(mutex);
+    const TapPicture kind = stillKind;
+    lock.unlock();
+    if (still.image) taps->Run(still, kind);
+    m_callbacks.still(std::move(still));
 }
 
 void TrelmSource::TakeStill(const StillRequest& request)
 {
-    if (camera->CanTakeStill(request)) return camera->TakeStill(request);
-    std::lock_guard lock(mutex);
-    wantsStill = true;
+    const bool isSeparate = camera->CanTakeStill(request);
+    {
+        std::lock_guard lock(mutex);
+        stillKind = request.format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
+        wantsStill = !isSeparate;
+    }
+    if (isSeparate) camera->TakeStill(request);
 }
 
 void TrelmSource::OnEvent(const CameraEvent& event)
@@ -189,9 +203,14 @@ double trelm_get_framerate(const TrelmHandle& handle)
     return handle->clock.Rate();
 }
 
-std::shared_ptr<TapHold> trelm_add_tap(const TrelmHandle& handle, TapOrder order, FrameTap tap)
+void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps)
 {
-    return handle->taps->Add(order, std::move(tap));
+    handle->taps = std::move(taps);
+}
+
+std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle)
+{
+    return handle->taps;
 }
 
 void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit)

@@ -48,11 +48,11 @@ void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); /
 
 double trelm_get_framerate(const TrelmHandle& handle); // of the last seconds
 
-// A tap may change the frame and copies what it keeps. It never waits for the window.
-enum class TapOrder { Correction, Stacking, Display, Capture };
-using FrameTap = std::function<void(CameraFrame& frame)>;
-class TapHold; // removes the tap when it goes; by then the tap doesn't run any more, unless it removes itself
-std::shared_ptr<TapHold> trelm_add_tap(const TrelmHandle& handle, TapOrder order, FrameTap tap);
+// Frames and stills pass the stream's taps (taps.h). A stream begins with an empty list of its own; before it starts it
+// can be given one that outlives it.
+class TapList;
+void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps);
+std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle);
 
 // Recording. Frames wait in a queue of limited size for their writer: a slow disk loses frames of the recording, never
 // of the picture.

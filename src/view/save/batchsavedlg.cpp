@@ -5,6 +5,7 @@
 #include "platform/glossan/glossan.h"
 #include "platform/quandril/quandril.h"
 #include "view/save/outputnames.h"
+#include "view/save/saveoptions.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
@@ -19,8 +20,11 @@ namespace {
 
 constexpr IntSetting kStart{.section = "Auto", .name = "SeqStart", .defaultValue = 1, .min = 0};
 constexpr BoolSetting kStartsWith{"Auto", "SeqEnable"};
-constexpr IntSetting kSubfolder{"Auto", "Subdir"};
-constexpr TextSetting kFolder{"Auto", "Path"};
+
+QString SectionOf(bool astronomy)
+{
+    return astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
+}
 
 } // namespace
 
@@ -44,6 +48,7 @@ void CBatchSaveDlg::AddRows()
 {
     auto* form = new QFormLayout(this);
     m_folderEdit = new CPathEdit(CPathEdit::Kind::Folder);
+    m_folderEdit->setObjectName(QStringLiteral("folder"));
     m_folderEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     form->addRow(QStringLiteral("&Folder:"), m_folderEdit);
     m_subfolder = new QComboBox;
@@ -62,6 +67,7 @@ void CBatchSaveDlg::AddRows()
                            : ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
     form->addRow(QStringLiteral("File &type:"), m_type);
     m_sample = new QLabel;
+    m_sample->setObjectName(QStringLiteral("sample"));
     m_sample->setTextFormat(Qt::PlainText);
     m_sample->setWordWrap(true);
     m_sample->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -74,8 +80,7 @@ void CBatchSaveDlg::ShowValues()
     Naming& naming = m_shell.GetNaming();
     const Profile& profile = m_shell.GetServices().profile;
     const QString folder = m_astronomy ? naming.autoastro.folder : QString();
-    const QString section = m_astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
-    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(section, true) : folder);
+    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(SectionOf(m_astronomy), true) : folder);
     m_subfolder->setCurrentIndex(m_astronomy ? naming.autoastro.subfolderMode : naming.automatic.dateFolderMode);
     m_prefix->setText(naming.automatic.title);
     m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
@@ -100,6 +105,12 @@ QString CBatchSaveDlg::Extension() const
     return StripFormatDescription(m_type->currentText());
 }
 
+void CBatchSaveDlg::SetSamplePicture(const PackedDib& picture)
+{
+    m_samplePicture = picture;
+    ShowSample();
+}
+
 // The path that the first image would get.
 void CBatchSaveDlg::ShowSample()
 {
@@ -116,7 +127,11 @@ void CBatchSaveDlg::ShowSample()
     const int mode = m_subfolder->currentIndex();
     const QString base = m_folderEdit->Path();
     const QString folder = m_astronomy ? naming.AppendOutputSubfolder(base, mode) : naming.AppendDateFolder(base, mode);
-    m_sample->setText(QStringLiteral("%1/%2%3.%4").arg(folder, prefix, name, Extension()));
+    const QString extension =
+        m_samplePicture && !m_raw ? LosslessExtension(Extension(), m_samplePicture, {}, m_astronomy) : Extension();
+    QString text = QStringLiteral("%1/%2%3.%4").arg(folder, prefix, name, extension);
+    if (extension != Extension()) text += u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});
+    m_sample->setText(text);
 }
 
 void CBatchSaveDlg::accept()
@@ -142,8 +157,8 @@ void CBatchSaveDlg::Store()
             profile.Set(kStart, m_start->GetInt());
         }
     }
-    profile.Set(kSubfolder, m_subfolder->currentIndex());
-    profile.Set(kFolder, m_folder);
+    profile.WriteProfileInt(SectionOf(m_astronomy), QStringLiteral("Subdir"), m_subfolder->currentIndex());
+    profile.WriteProfileString(SectionOf(m_astronomy), QStringLiteral("Path"), m_folder);
 
     naming.automatic.title = m_prefix->text().trimmed();
     naming.automatic.nameFormat = m_nameFormat->currentIndex();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/packeddib.h"
+
 #include <QDialog>
 #include <optional>
 
@@ -19,6 +21,9 @@ public:
     explicit CBatchSaveDlg(Shell& shell, bool raw = false); // raw: for raw frames
     void accept() override;
 
+    // A picture like those to come: the sample name shows the type that they will really get.
+    void SetSamplePicture(const PackedDib& picture);
+
     // After OK.
     const QString& Folder() const { return m_folder; }
     std::optional<unsigned> FirstNumber() const { return m_firstNumber; } // only when the user gives one
@@ -35,6 +40,7 @@ private:
     Shell& m_shell;
     const bool m_astronomy;
     const bool m_raw;
+    PackedDib m_samplePicture;
     QString m_folder;
     std::optional<unsigned> m_firstNumber;
 

@@ -16,7 +16,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QProcess>
-#include <QTimer>
 #include <QUrl>
 
 namespace {
@@ -60,16 +59,17 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 
-// A format that holds all of the picture, where the chosen one doesn't: nobody is asked about an automatic name.
-SavePlace AutomaticPlace(Shell& shell, const Picture& picture, QString path)
+// The next automatic name, in a format that holds all of the picture.
+SavePlace AutomaticPlace(Shell& shell, const Picture& picture, Naming::StillName name)
 {
     const bool astronomy = shell.GetServices().Astronomy();
-    const FormatInfo* format = WritableFormatOf(path, astronomy, picture.info.capture.raw);
-    if (!format || !LossesOf(format->id, picture.image, picture.info).isEmpty()) {
-        format = Quandril_GetFmtInfo(kCompleteFormat);
-        path = FreePath(WithExtensionOf(path, *format, astronomy));
-    }
-    return {path, AutomaticSaveOptions(shell.GetServices().profile, format->id)};
+    Naming& naming = shell.GetNaming();
+    name.raw = picture.info.capture.raw;
+    name.extension = LosslessExtension(name.raw ? naming.automatic.rawExtension : naming.automatic.imageExtension,
+                                       picture.image, picture.info, astronomy);
+    const QString path = naming.BuildAutoSavePath(name);
+    const FormatInfo* format = WritableFormatOf(path, astronomy, name.raw);
+    return {path, AutomaticSaveOptions(shell.GetServices().profile, format ? format->id : kCompleteFormat)};
 }
 
 // The name as the user wants it; empty for Cancel.
@@ -112,8 +112,7 @@ QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
 {
     Naming& naming = shell.GetNaming();
     const QString folder = naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
-    const QString path = naming.BuildAutoSavePath({.folder = folder, .raw = picture.info.capture.raw});
-    SavePlace place = AutomaticPlace(shell, picture, path);
+    SavePlace place = AutomaticPlace(shell, picture, {.folder = folder});
     place.path = ShowQuickSaveRenameDialog(shell, place.path);
     if (place.path.isEmpty()) return {};
     SaveRun run(shell, 1);
@@ -154,26 +153,19 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
     }
 }
 
-constexpr char kNoticeFile[] = "noticeFile"; // a property of the main window
-
 } // namespace
 
 void ShowNotice(Shell& shell, const QString& text, bool stays, const QString& file)
 {
-    constexpr int kWhile = 10000;
-    const QString name = QStringLiteral("SaveNotice");
-    delete shell.Window()->findChild<QTimer*>(name, Qt::FindDirectChildrenOnly); // of the notice before
+    constexpr std::chrono::seconds kDuration(10);
+    StatusNotice& notice = shell.GetNotice();
     shell.SetStatusText(kSaveNoticeField, text);
-    shell.Window()->setProperty(kNoticeFile, file);
-    if (stays) return;
-    auto* timer = new QTimer(shell.Window());
-    timer->setObjectName(name);
-    timer->setSingleShot(true);
-    timer->callOnTimeout([&shell] {
-        shell.SetStatusText(kSaveNoticeField, {});
-        shell.Window()->setProperty(kNoticeFile, {});
-    });
-    timer->start(kWhile);
+    notice.file = file;
+    notice.expiry.stop();
+    notice.expiry.disconnect();
+    if (stays || text.isEmpty()) return;
+    notice.expiry.callOnTimeout([&shell] { ShowNotice(shell, {}); });
+    notice.expiry.start(kDuration);
 }
 
 void ShowSavedNotice(Shell& shell, const QString& path)
@@ -188,7 +180,7 @@ void OpenFolder(const QString& folder)
 
 void OpenNoticeFolder(Shell& shell)
 {
-    const QString file = shell.Window()->property(kNoticeFile).toString();
+    const QString file = shell.GetNotice().file;
     if (!file.isEmpty()) OpenFolder(QFileInfo(file).isDir() ? file : QFileInfo(file).path());
 }
 
@@ -257,8 +249,7 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
         SaveRun run(shell, int(views.size()));
         for (CScopeView* view : views) {
             const Picture picture(*view);
-            const QString path = shell.GetNaming().BuildAutoSavePath({.folder = dialog.Folder(), .number = number});
-            SavePlace place = AutomaticPlace(shell, picture, path);
+            SavePlace place = AutomaticPlace(shell, picture, {.folder = dialog.Folder(), .number = number});
             WriteNewFile(run, *view, picture, place);
             if (number) ++*number;
         }

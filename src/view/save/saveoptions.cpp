@@ -112,6 +112,12 @@ QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
     return losses;
 }
 
+QString LosslessExtension(const QString& extension, const PackedDib& image, const ImageInfo& info, bool astronomy)
+{
+    const FormatInfo* format = WritableFormatOf(u'.' + extension, astronomy, info.capture.raw);
+    return format && LossesOf(format->id, image, info).isEmpty() ? extension : QStringLiteral("tif");
+}
+
 QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw)
 {
     if (raw) return RawFormats(astronomy);

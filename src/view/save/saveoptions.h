@@ -30,6 +30,10 @@ SaveOptions AutomaticSaveOptions(const Profile& profile, int format);
 // What a picture would lose in a format, as texts for the user; empty when nothing is lost but what the quality costs.
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info);
 
+// For automatic names, about which nobody is asked: the given extension if its format holds all of the picture, else
+// that of kCompleteFormat.
+QString LosslessExtension(const QString& extension, const PackedDib& image, const ImageInfo& info, bool astronomy);
+
 // The formats that pictures can be written in: FITS in the astronomy edition, then those of the image file library.
 // Only a few hold raw frames.
 QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw = false);

@@ -6,12 +6,11 @@
 #include "files/formats/savetypes.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/captureoptions.h"
 #include "view/scopeview.h"
-#include "view/settings.h"
 #include "view/shell.h"
 
 #include <QFileInfo>
-#include <cmath>
 
 namespace {
 
@@ -34,36 +33,23 @@ private:
     ViewLayer* m_layer;
 };
 
-// The selection in a picture of another size than the one on which it was drawn.
-QRect Scaled(const QRect& part, QSize from, QSize to)
-{
-    const auto x = [&](int value) { return int(int64_t(value) * to.width() / from.width()); };
-    const auto y = [&](int value) { return int(int64_t(value) * to.height() / from.height()); };
-    const QPoint corner(x(part.x()), y(part.y()));
-    return {corner, QSize(std::max(1, x(part.x() + part.width()) - corner.x()),
-                          std::max(1, y(part.y() + part.height()) - corner.y()))};
-}
-
 // What is kept of a picture of the camera: all of it, or what is selected.
-QRect KeptPart(const CScopeView& view, const PackedDib& image)
+QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& map)
 {
-    const QSize size(image.Width(), image.Height());
-    const auto part = view.SelectedPixels();
-    return part ? Scaled(*part, view.Source().Size(), size) : QRect(QPoint(), size);
+    const QRect whole(0, 0, image.Width(), image.Height());
+    const auto selection = view.SelectedPixels();
+    const QRect part = selection ? map.ToClient(QRectF(*selection)).toRect() & whole : QRect();
+    return part.isEmpty() ? whole : part;
 }
 
-PackedDib FinishCapture(const Profile& profile, const CScopeView& view, const PackedDib& image, bool monochrome)
+// Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.
+void BurnCaptureOverlays(Picture& picture, const CScopeView& view, const ViewMap& map)
 {
-    PackedDib picture = image;
-    if (monochrome && profile.Get(ViewSettings::kCaptureMono)) DibToGray(picture);
-    picture = view.BurnMeasurements(picture);
-    if (view.SelectedPixels()) picture = DibCopyRect(picture, KeptPart(view, image));
-    constexpr double kInch = 0.0254;
-    if (const int dpi = profile.Get(ViewSettings::kCaptureDpi); dpi > 0) {
-        const int density = int(std::lround(dpi / kInch));
-        picture.SetResolution(density, density);
-    }
-    return picture;
+    const QRect part = KeptPart(view, picture.image, map);
+    picture.image = view.BurnMeasurements(picture.image, {}, map);
+    if (view.SelectedPixels()) picture.image = DibCopyRect(picture.image, part);
+    const QPointF origin = map.origin - part.topLeft();
+    view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()));
 }
 
 } // namespace
@@ -96,19 +82,19 @@ Picture::Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPer
 void TakePicture(const Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep)
 {
     if (view.Kind() != ViewKind::Live) return keep(Picture(view));
-    const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture) {
-        const bool asItIs = capture.raw || image.IsNull();
-        const double enlarged = double(image.Width()) / std::max(1, view.Source().Size().width());
-        Picture picture(asItIs ? image : FinishCapture(profile, view, image, capture.monochrome), capture,
-                        view.Source().Scale() * enlarged);
-        const QPoint corner = KeptPart(view, image).topLeft();
-        if (!asItIs) view.AddLayerInfo(picture.info, QTransform(enlarged, 0, 0, enlarged, -corner.x(), -corner.y()));
+    const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture,
+                                                const ViewMap& map) {
+        Picture picture(image, capture, view.Source().Scale() * map.scale);
+        if (!capture.raw) {
+            picture.image = CaptureOptions::Read(profile).Apply(image, capture.monochrome);
+            BurnCaptureOverlays(picture, view, map);
+        }
         keep(picture);
     };
     if (view.Source().TakeStill(finish)) return;
     CaptureInfo capture;
     const PackedDib shown = view.Source().Copy(&capture);
-    finish(shown, capture);
+    finish(shown, capture, {});
 }
 
 SaveRun::SaveRun(Shell& shell, int count)

@@ -23,7 +23,8 @@ TEST(LiveCamera, TheLastChosenOneOpens)
     live.Close();
     live.Open({u"a"_s, u"a"_s});
     live.Close(); // while it opens
-    EXPECT_FALSE(QTest::qWaitFor([&] { return live.IsOpen(); }, 200));
+    program.Open(u"b"_s);
+    EXPECT_EQ(opened.size(), 3);
     EXPECT_TRUE(program.shell.failures.isEmpty());
 }
 
@@ -40,13 +41,13 @@ TEST(LiveCamera, SaysOnceWhyItCloses)
     camera.Send(CameraEvent{CameraEvent::Lost});
     camera.Send(CameraEvent{CameraEvent::Lost});
     EXPECT_TRUE(closed.wait());
-    QTest::qWait(50);
+    RunPosted(program.shell.GetServices().jobs);
     EXPECT_FALSE(live.IsOpen());
     EXPECT_EQ(program.shell.failures, QStringList({u"ids_nosuchcamera"_s, u"ids_cameralost"_s}));
     EXPECT_EQ(closed.size(), 2);
 }
 
-TEST(LiveCamera, TellsOfFramesUntilOneIsTaken)
+TEST(LiveCamera, SignalsOnceUntilAFrameIsTaken)
 {
     LiveFixture program;
     LiveCamera& live = *program.live;
@@ -54,8 +55,8 @@ TEST(LiveCamera, TellsOfFramesUntilOneIsTaken)
     QSignalSpy ready(&live, &LiveCamera::FrameReady);
     for (int level : {1, 2, 3})
         camera.SendFrame(uint8_t(level));
-    QTest::qWait(20);
-    EXPECT_EQ(ready.size(), 1) << "one look is enough for all of them";
+    RunPosted(program.shell.GetServices().jobs);
+    EXPECT_EQ(ready.size(), 1) << "one signal is enough for all of them";
     const auto frame = live.TakeFrame();
     ASSERT_TRUE(frame);
     EXPECT_EQ(frame->image.Bits()[0], 3);

@@ -99,27 +99,26 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
     live.Open(SimulatedCameras(false).front());
     ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
     live.OnSetLiveResolution(int(live.Model().resolutions.size()) - 1);
-    for (int lie = 0; lie < 16; ++lie) {
-        SCOPED_TRACE(testing::Message() << "rotation " << lie / 4 * 90 << ", flips " << lie % 4);
-        live.Put(CameraOptionCode::Rotation, lie / 4 * 90);
-        live.Put(CameraOptionCode::FlipHorizontal, lie & 1);
-        live.Put(CameraOptionCode::FlipVertical, lie >> 1 & 1);
-        live.Put(CameraOptionCode::DigitalBin, lie % 3 ? 1 : 2);
+    dynamic_cast<SimulatorControl&>(*live.Interface()).StopDrift();
+    for (int orientation = 0; orientation < 16; ++orientation) {
+        SCOPED_TRACE(testing::Message() << "rotation " << orientation / 4 * 90 << ", flips " << orientation % 4);
+        live.Put(CameraOptionCode::Rotation, orientation / 4 * 90);
+        live.Put(CameraOptionCode::FlipHorizontal, orientation & 1);
+        live.Put(CameraOptionCode::FlipVertical, orientation >> 1 & 1);
+        live.Put(CameraOptionCode::DigitalBin, orientation % 3 ? 1 : 2);
         const QRect first(60, 40, 200, 240), second(40, 20, 120, 160), selected = second.translated(first.topLeft());
-        PackedDib picture, read;
-        // The slide drifts, so a busy machine may need another look.
-        for (int look = 0; look < 5 && (!read || MeanDifference(read, DibCopyRect(picture, selected)) >= 12); ++look) {
-            live.ApplyLiveRoi({});
-            const QSize whole = live.Geometry().GetLiveImageSize();
-            Catch(live, whole); // may have been taken before the flips
-            Catch(live, whole);
-            picture = Catch(live, whole);
-            live.ApplyLiveRoi(first);
-            live.ApplyLiveRoi(second);
-            ASSERT_EQ(live.Geometry().GetLiveImageSize(), selected.size());
-            read = Catch(live, selected.size());
-            ASSERT_TRUE(picture && read);
-        }
+        live.ApplyLiveRoi({});
+        const QSize whole = live.Geometry().GetLiveImageSize();
+        Catch(live, whole); // may have been taken before the flips
+        Catch(live, whole);
+        const PackedDib picture = Catch(live, whole);
+        const LiveGeometry before = live.Geometry();
+        live.ApplyLiveRoi(first);
+        live.ApplyLiveRoi(second);
+        ASSERT_EQ(live.Geometry().GetLiveImageSize(), selected.size());
+        EXPECT_EQ(live.Geometry().TransformTo(before).mapRect(QRectF(QPointF(), selected.size())), QRectF(selected));
+        const PackedDib read = Catch(live, selected.size());
+        ASSERT_TRUE(picture && read);
         EXPECT_LT(MeanDifference(read, DibCopyRect(picture, selected)), 12);
         EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
             << "it sees a difference";

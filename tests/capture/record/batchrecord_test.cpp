@@ -8,23 +8,24 @@
 #include "modal.h"
 #include "view/commands.h"
 #include "view/save/save.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QDir>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 struct BatchProgram : LiveFixture {
+    CaptureRuns runs{shell.GetServices(), shell.GetNaming(), *live};
     CommandTable table{false};
     PluggedCamera* camera;
 
     BatchProgram()
     {
-        RegisterRecordCommands(table, *live);
-        AttachLiveWindow(shell, *live);
+        RegisterRecordCommands(table, *live, runs.batch);
+        AttachLiveWindow(shell, *live, runs);
         shell.GetNaming().recordFolder = Folder();
         shell.GetNaming().record.ext = 0;
         camera = &Open();
@@ -36,11 +37,10 @@ struct BatchProgram : LiveFixture {
     void Start(int number, int pause)
     {
         const WithDialogs<CBatchRecordDlg> user([&](CBatchRecordDlg& dialog) {
-            const auto numbers = dialog.findChildren<QSpinBox*>();
-            numbers[0]->setValue(number);
-            numbers[1]->setValue(pause);
-            dialog.findChildren<QCheckBox*>()[1]->setChecked(true);
-            numbers[3]->setValue(4);
+            dialog.findChild<CNumEdit*>(u"Number"_s)->SetValue(number);
+            dialog.findChild<CNumEdit*>(u"Inteval"_s)->SetValue(pause);
+            dialog.findChild<QCheckBox*>(u"LimitFrameOn"_s)->setChecked(true);
+            dialog.findChild<CNumEdit*>(u"LimitFrame"_s)->SetValue(4);
             dialog.accept();
         });
         EXPECT_TRUE(Run(CaptureCommands::kBatchRecord));
@@ -55,7 +55,7 @@ struct BatchProgram : LiveFixture {
         });
     }
 
-    BatchRecord& Batch() { return BatchRecord::Of(shell, *live); }
+    BatchRecord& Batch() { return runs.batch; }
     QString Folder() const { return shell.Folder() + u"/videos"_s; }
     QStringList Files() const { return QDir(Folder()).entryList(QDir::Files, QDir::Name); }
     QString Status() { return shell.status[kSaveNoticeField]; }

@@ -6,12 +6,13 @@
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
 #include <QLabel>
-#include <QSpinBox>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -24,19 +25,22 @@ TEST(RecordPage, SaysWhereAndAsWhatRecordingsAreSaved)
         shell.GetServices().profile.WriteProfileString(section, u"Path"_s, shell.Folder());
         CRecordPage page(shell);
         page.findChild<CPathEdit*>()->SetPath(u"night"_s); // beside the automatic images
-        const auto boxes = page.findChildren<QComboBox*>();
-        boxes[0]->setCurrentIndex(boxes[0]->findText(u"Date(YYYYMMDD)"_s));
-        boxes[1]->setCurrentIndex(6); // numbers
-        boxes[2]->setCurrentIndex(1); // AVI
-        auto* title = page.findChildren<QLineEdit*>()[1];
+        page.findChild<QComboBox*>(u"subfolder"_s)->setCurrentText(u"Date(YYYYMMDD)"_s);
+        page.findChild<QComboBox*>(u"nameFormat"_s)->setCurrentIndex(6); // numbers
+        page.findChild<QComboBox*>(u"type"_s)->setCurrentText(u"AVI"_s);
+        auto* title = page.findChild<QLineEdit*>(u"prefix"_s);
         title->setText(u"a/b"_s);
         EXPECT_THROW(page.Apply(), Failure);
         EXPECT_EQ(shell.GetNaming().record.ext, astronomy ? 0 : 2) << "nothing counts yet";
 
         title->setText(u"Moon"_s);
-        const auto limits = page.findChildren<QCheckBox*>();
-        limits[1]->setChecked(true);
-        page.findChildren<QSpinBox*>()[0]->setValue(90);
+        page.findChild<QCheckBox*>(u"LimitTimeOn"_s)->setChecked(true);
+        auto* limit = page.findChild<CNumEdit*>(u"LimitTime"_s);
+        limit->selectAll();
+        QTest::keyClicks(limit, u"90000"_s);
+        EXPECT_THROW(page.Apply(), Failure) << "it must not become 9000";
+        limit->selectAll();
+        QTest::keyClicks(limit, u"90"_s);
         page.Apply();
         const auto next = Naming(shell.GetServices()).MakeRecordFilePath({}); // as the next start reads it
         const QString today = QDate::currentDate().toString(u"yyyyMMdd"_s);
@@ -69,10 +73,9 @@ TEST(RecordDialogs, Ranges)
         shell.GetServices().profile.WriteProfileInt(QLatin1String(row.section), QLatin1String(row.name), row.stored);
         CBatchRecordDlg batch(shell);
         CTimelapseDlg timelapse(shell, false);
-        const auto numbers = batch.findChildren<QSpinBox*>() + timelapse.findChildren<QSpinBox*>();
-        const auto isShown = [&](const QSpinBox* number) {
-            return number->value() == row.shown && (number->minimum() == row.shown || number->maximum() == row.shown);
-        };
-        EXPECT_TRUE(std::ranges::any_of(numbers, isShown));
+        auto* number = batch.findChild<CNumEdit*>(QLatin1String(row.name));
+        if (!number) number = timelapse.findChild<CNumEdit*>(QLatin1String(row.name));
+        EXPECT_EQ(number->GetInt(), row.shown);
+        EXPECT_FALSE(number->SetValue(row.stored));
     }
 }

@@ -1,31 +1,40 @@
 #include "capture/record/timelapsedlg.h"
 
 #include "capture/commandids.h"
+#include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
 #include "capture/register.h"
+#include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
 #include "view/commands.h"
 #include "view/save/save.h"
+#include "view/settings.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QLabel>
 #include <QProcess>
 #include <QRadioButton>
-#include <QSpinBox>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 struct TimelapseProgram : LiveFixture {
+    std::optional<CaptureRuns> runs{std::in_place, shell.GetServices(), shell.GetNaming(), *live};
     CommandTable table{false};
-    PluggedCamera& camera;
+    PluggedCamera& camera = *cameras[u"a"_s];
+    QString sample; // the name that the dialog promised
 
-    TimelapseProgram() : camera((RegisterTimelapseCommands(table, *live, [](double) { return QByteArray(); }), Open()))
+    explicit TimelapseProgram(bool astronomy = false) : LiveFixture({u"a"_s}, astronomy)
     {
+        RegisterTimelapseCommands(table, *live, *runs, [](double, const QString&) { return QByteArray(); });
+        AttachLiveWindow(shell, *live, *runs);
+        Open();
         shell.GetNaming().automatic.nameFormat = 6;
         shell.GetNaming().automatic.imageExtension = u"png"_s;
     }
@@ -38,22 +47,33 @@ struct TimelapseProgram : LiveFixture {
     void Start(bool everyFrame, int shots, const QString& video = {}, std::optional<int> quality = {})
     {
         const WithDialogs<CTimelapseDlg> user([&](CTimelapseDlg& dialog) {
-            dialog.findChildren<QRadioButton*>().at(everyFrame ? 1 : 0)->setChecked(true);
-            const auto boxes = dialog.findChildren<QCheckBox*>();
-            const auto numbers = dialog.findChildren<QSpinBox*>();
-            const auto paths = dialog.findChildren<CPathEdit*>();
-            boxes[1]->setChecked(shots > 0);
-            if (shots > 0) numbers[2]->setValue(shots);
-            paths[0]->SetPath(Folder());
-            paths[1]->SetPath(video);
-            dialog.findChildren<QComboBox*>().last()->setCurrentIndex(!video.isEmpty());
-            boxes[2]->setChecked(quality.has_value());
-            numbers[3]->setValue(30);
-            if (quality) numbers[4]->setValue(*quality);
+            const auto set = [&](const QString& name, int value) {
+                dialog.findChild<CNumEdit*>(name)->SetValue(value);
+            };
+            dialog.findChild<QRadioButton*>(everyFrame ? u"everyFrame"_s : u"everyInterval"_s)->setChecked(true);
+            dialog.findChild<QCheckBox*>(u"limited"_s)->setChecked(shots > 0);
+            if (shots > 0) set(shell.GetServices().Astronomy() ? u"AutoastroTimes"_s : u"Times"_s, shots);
+            dialog.findChild<CPathEdit*>(u"folder"_s)->SetPath(Folder());
+            dialog.findChild<CPathEdit*>(u"file"_s)->SetPath(video);
+            dialog.findChild<QComboBox*>(u"kind"_s)->setCurrentIndex(!video.isEmpty());
+            dialog.findChild<QCheckBox*>(u"compressed"_s)->setChecked(quality.has_value());
+            set(u"FrameRate"_s, 30);
+            if (quality) set(u"Quality"_s, *quality);
+            sample = dialog.findChild<QLabel*>(u"sample"_s)->text().section(u'\n', 0, 0);
             dialog.accept();
         });
         EXPECT_TRUE(Toggle());
         EXPECT_TRUE(live->State() & CameraStateBits::TimeLapse);
+    }
+
+    void EndProgram()
+    {
+        live->Close();
+        runs.reset();
+    }
+    bool Ends()
+    {
+        return QTest::qWaitFor([&] { return !runs->timelapse.IsBusy(); }, 60000);
     }
 
     QString Folder() const { return shell.Folder() + u"/shots"_s; }
@@ -87,11 +107,7 @@ TEST(Timelapse, MakesOneVideo)
         {"the user stops it", 0, 25, [](TimelapseProgram& program) { program.Toggle(); }, 40},
         {"the camera is pulled", 0, 100,
          [](TimelapseProgram& program) { program.camera.Send(CameraEvent{CameraEvent::Lost}); }, 40},
-        {"the program ends",
-         0,
-         {},
-         [](TimelapseProgram& program) { delete program.shell.Window()->findChild<Timelapse*>(); },
-         40},
+        {"the program ends", 0, {}, [](TimelapseProgram& program) { program.EndProgram(); }, 40},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
@@ -101,7 +117,7 @@ TEST(Timelapse, MakesOneVideo)
             program.camera.SendFrame(uint8_t(5 * frame));
         if (row.end) row.end(program);
         const QString path = program.Folder() + u"/night.avi"_s;
-        if (program.shell.Window()->findChild<Timelapse*>()) {
+        if (program.runs) {
             EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi"_s; }));
             EXPECT_FALSE(program.live->State() & CameraStateBits::TimeLapse);
         }
@@ -171,12 +187,81 @@ TEST(Timelapse, KeepsWhatItHasWhenItIsBrokenOff)
         for (int frame = 0; frame < 50; ++frame)
             program.camera.SendFrame(uint8_t(frame));
         row.end(program);
-        delete program.shell.Window()->findChild<Timelapse*>(); // as the main window does when it goes
+        program.EndProgram();
         program.camera.SendFrame(0);
         ASSERT_EQ(program.Files().size(), 50);
         for (const QString& file : program.Files())
             EXPECT_FALSE(OpenImageFile(program.Folder() + u'/' + file).image.IsNull());
     }
+}
+
+TEST(Timelapse, ReadsTargetAndFrameTypeForEachShot)
+{
+    TimelapseProgram program(true);
+    Services& services = program.shell.GetServices();
+    Naming& naming = program.shell.GetNaming();
+    naming.automatic.imageExtension = u"fit"_s;
+    naming.autoastro.subfolderMode = 1; // by the target
+    CTargetBox target(program.shell, *program.live);
+    CImageTypeBox type(program.shell, *program.live);
+
+    target.setEditText(u"M 42"_s);
+    program.Start(true, 2);
+    program.camera.SendFrame(1);
+    target.setEditText(u"α Ori"_s);
+    type.setCurrentText(u"Dark"_s);
+    program.camera.SendFrame(2);
+    ASSERT_TRUE(program.Ends());
+    const CaptureInfo first = OpenImageFile(program.Folder() + u"/M 42/0001.fit"_s).info.capture;
+    const CaptureInfo second = OpenImageFile(program.Folder() + u"/α Ori/0002.fit"_s).info.capture;
+    EXPECT_EQ(first.object + first.imageType, u"M 42Light"_s);
+    EXPECT_EQ(second.object + second.imageType, u"alpha OriDark"_s);
+    EXPECT_EQ(Naming(services).GetImageFolder(), program.Folder() + u"/α Ori"_s) << "as the next start reads it";
+}
+
+TEST(Timelapse, FollowsThePreferences)
+{
+    TimelapseProgram program;
+    Services& services = program.shell.GetServices();
+    services.profile.Set(ViewSettings::kCaptureDpi, 300);
+    services.profile.Set(ViewSettings::kCaptureMono, true);
+    CMetadataStore metadata(services);
+    for (TMetadataField& field : metadata.fields)
+        field.enabled = false;
+    metadata.SaveFields(services.profile);
+    program.camera.model.monochrome = true;
+    program.shell.GetNaming().automatic.imageExtension = u"tif"_s;
+    program.Start(true, 1);
+    PackedDib gray(64, 48, 24);
+    std::fill_n(gray.EditBits(), gray.Stride() * 48, uint8_t(90));
+    program.camera.Send(gray, 1);
+    ASSERT_TRUE(program.Ends());
+    const OpenedImage opened = OpenImageFile(program.sample);
+    EXPECT_EQ(opened.image.BitCount(), 8);
+    EXPECT_EQ(opened.image.Header().biXPelsPerMeter, 11811);
+    EXPECT_EQ(opened.info.capture.originalTime, QString());
+}
+
+TEST(Timelapse, PromisesTheNameThatItWritesAndTakesNoNumberTwice)
+{
+    TimelapseProgram program;
+    program.shell.GetNaming().automatic.imageExtension = u"jpg"_s;
+    program.shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, program.Folder());
+    PackedDib deep(64, 48, 48);
+    std::fill_n(deep.EditBits(), deep.Stride() * 48, uint8_t(90));
+    program.camera.Send(deep, 1);
+    program.Start(true, 2);
+    EXPECT_EQ(program.sample, program.Folder() + u"/0001.tif"_s);
+    program.camera.Send(deep, 2);
+    program.camera.Send(deep, 3);
+    ASSERT_TRUE(program.Ends());
+
+    CScopeView& view = *CurrentVideoFrame(program.shell)->View();
+    EXPECT_TRUE(QuickSave(program.shell, view));
+    program.camera.SendFrame(1); // of 8 bits
+    RunPosted(program.shell.GetServices().jobs);
+    EXPECT_TRUE(QuickSave(program.shell, view));
+    EXPECT_EQ(program.Files().join(u' '), u"0001.tif 0002.tif 0003.tif 0004.jpg"_s);
 }
 
 // Else one message would follow the other, faster than the user can stop it.
@@ -195,14 +280,14 @@ TEST(Timelapse, EndsWhenNothingCanBeSaved)
 
 namespace {
 struct AnyTarget : ShotTarget {
-    bool Add(const CameraFrame&, const CaptureInfo&) override { return true; }
+    bool Add(const CameraFrame&, const ShotContext&) override { return true; }
     ShotProgress GetProgress() const override { return {}; }
     QString Path() const override { return {}; }
     bool IsVideo() const override { return false; }
 };
 } // namespace
 
-TEST(Timelapse, KeepsTheBeat)
+TEST(Timelapse, KeepsItsSchedule)
 {
     const struct {
         const char* what;
@@ -211,14 +296,15 @@ TEST(Timelapse, KeepsTheBeat)
         int taken;
     } rows[] = {
         {"every frame", true, {0, 0.1, 0.2, 0.3, 0.4, 0.5}, 6},
-        {"the first, and the first after each interval", false, {5, 6.9, 7.1, 8.9, 9, 10.9}, 3},
-        {"a slow camera gives all", false, {0, 5, 10, 15, 20, 25}, 6},
-        {"nothing is made up for after a pause", false, {0, 11, 11.1, 11.2, 11.9, 12}, 3},
+        {"the first after each interval", false, {5, 6.9, 7.1, 8.9, 9, 10.9}, 2},
+        {"a slow camera gives all", false, {0, 5, 10, 15, 20, 25}, 5},
+        {"nothing is made up for after a pause", false, {0, 11, 11.1, 11.2, 11.9, 12}, 2},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         AnyTarget target;
         ShotTaker taker(target, {.everyFrame = row.everyFrame, .interval = 2});
+        taker.SetContext({LiveFixture().live->Context()});
         for (const double seconds : row.frames)
             taker.TimeLapseStep({.image = PackedDib(4, 4, 8), .timestamp = uint64_t(seconds * 1e6)});
         EXPECT_EQ(taker.GetCounts().taken, row.taken);

@@ -138,7 +138,8 @@ TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
 
 TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
 {
-    AttachLiveWindow(shell, *fixture.live);
+    CaptureRuns runs(shell.GetServices(), shell.GetNaming(), *fixture.live);
+    AttachLiveWindow(shell, *fixture.live, runs);
     fixture.Open().SendFrame(100);
     ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->Kind() == WindowKind::Live; }));
     ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->View()->HasImage(); }));
@@ -162,7 +163,8 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     EXPECT_FALSE(Find<CCalibrateDlg>());
     calibration.Choose(1);
     EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"#2"_s);
-    EXPECT_GT(fixture.live->Scale(), 0);
+    EXPECT_GT(fixture.live->GetCalibration().scale, 0);
+    fixture.live->Close();
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 

@@ -214,7 +214,8 @@ TEST(SimulatedCamera, StopEndsALongExposure)
     const auto camera = Open(SimulatedKind::Telescope);
     camera->put_Option(ExposureTime, 1'000'000'000);
     camera->Start(listener.Sink());
-    std::this_thread::sleep_for(20ms);
+    camera->put_Option(Gain, INT_MAX); // its answer shows that the thread runs
+    ASSERT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, Gain));
     camera->Stop();
     EXPECT_TRUE(listener.Frames().empty());
     camera->Start(listener.Sink());
@@ -231,10 +232,9 @@ TEST(SimulatedCamera, UnpluggingIsTheLastThingItTells)
     dynamic_cast<SimulatorControl&>(*camera).Unplug();
     ASSERT_TRUE(listener.WaitForEvent(CameraEvent::Lost));
     const size_t frames = listener.Frames().size();
-    std::this_thread::sleep_for(100ms);
-    EXPECT_EQ(listener.Frames().size(), frames);
     EXPECT_EQ(FailureKeyOf([&] { camera->Start(listener.Sink()); }), "ids_camerastart");
     camera->Stop();
+    EXPECT_EQ(listener.Frames().size(), frames);
 }
 
 TEST(SimulatedCamera, NoCallbackAfterStopWhoeverStartsAndStops)

@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QTest>
 #include <future>
 #include <sys/resource.h>
 
@@ -282,4 +283,21 @@ TEST_F(Record, StreamThatGoesClosesItsFile)
         camera->Send(Picture(24, {90, 90, 90}), i * 50'000);
     other.reset();
     EXPECT_EQ(Probe(path, u"nb_read_frames"_s), u"10"_s);
+}
+
+// What is on the disk while a recording runs is what a killed program leaves.
+TEST_F(Record, CanBePlayedBeforeItIsClosed)
+{
+    for (const QString& name : {u"killed.mp4"_s, u"killed.ser"_s, u"killed.avi"_s}) {
+        SCOPED_TRACE(qPrintable(name));
+        trelm_record(handle, Path(name), 0, 0);
+        for (int i = 0; i < 200; ++i)
+            camera->Send(Picture(24, {i, 20, 20}), uint64_t(i) * 100'000);
+        const int written = name.endsWith(u".ser"_s) ? 200 : 130; // a codec holds some frames back
+        ASSERT_TRUE(QTest::qWaitFor([&] { return trelm_get_record(handle).frames >= written; }, 30'000));
+        const QString copy = Path(u"copy-"_s + name);
+        ASSERT_TRUE(QFile::copy(Path(name), copy));
+        EXPECT_GE(Probe(copy, u"nb_read_frames"_s).toInt(), written - 11) << "all but the last second";
+        trelm_stop_record(handle);
+    }
 }

@@ -1,7 +1,9 @@
+#include "platform/trelm/taps.h"
 #include "platform/trelm/trelm.h"
 #include "scriptedcamera.h"
 #include "testprogram.h"
 
+#include <QTest>
 #include <atomic>
 #include <thread>
 
@@ -60,9 +62,9 @@ TEST_F(Stream, TapsChangeTheFrameInTheirOrder)
             bits[0] = uint8_t(bits[0] * 10 + digit);
         };
     };
-    const auto last = trelm_add_tap(handle, TapOrder::Capture, append(3));
-    const auto first = trelm_add_tap(handle, TapOrder::Correction, append(1));
-    auto middle = trelm_add_tap(handle, TapOrder::Display, append(2));
+    const auto last = trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, append(3));
+    const auto first = trelm_get_taps(handle)->Add(TapOrder::Correction, TapPicture::Live, append(1));
+    auto middle = trelm_get_taps(handle)->Add(TapOrder::Display, TapPicture::Live, append(2));
     const PackedDib source = Gray(0);
     camera->Send(source, 1);
     EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 123);
@@ -72,6 +74,32 @@ TEST_F(Stream, TapsChangeTheFrameInTheirOrder)
     EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 13);
 }
 
+TEST(Taps, TakeOnlyTheirPictures)
+{
+    struct StillCamera : ScriptedCamera {
+        bool CanTakeStill(const StillRequest& request) const override { return request.format != CaptureFormat::Rgb24; }
+        void TakeStill(const StillRequest&) override { SendStill({.image = Gray(0)}); }
+    };
+    const auto camera = std::make_shared<StillCamera>();
+    const TrelmHandle handle = trelm_device(camera);
+    int still = -1;
+    trelm_start(handle, {.still = [&](const CameraFrame& frame) { still = frame.image.Bits()[0]; }});
+    const auto add = [&](TapPictures pictures, uint8_t mark) {
+        return trelm_get_taps(handle)->Add(TapOrder::Display, pictures,
+                                           [mark](CameraFrame& frame) { frame.image.EditBits()[0] += mark; });
+    };
+    using enum TapPicture;
+    const auto holds = {add(Live, 1), add(Live | Still, 10), add(Still | RawStill, 100)};
+    for (const auto& [format, marks] :
+         {std::pair{CaptureFormat::Rgb24, 110}, {CaptureFormat::Rgb48, 110}, {CaptureFormat::Raw, 100}}) {
+        still = -1;
+        trelm_grab_still(handle, {format});
+        camera->Send(Gray(0), 1);
+        EXPECT_EQ(still, marks) << int(format);
+        EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 11);
+    }
+}
+
 TEST_F(Stream, RemovedTapRunsNoMore)
 {
     trelm_start(handle, {});
@@ -79,10 +107,11 @@ TEST_F(Stream, RemovedTapRunsNoMore)
     for (int i = 0; i < 200; ++i) {
         std::atomic<int> runs = 0;
         auto alive = std::make_unique<int>(0); // not atomic: a late run is a race, and a use after free
-        auto hold = trelm_add_tap(handle, TapOrder::Capture, [&runs, data = alive.get()](CameraFrame&) {
-            ++*data;
-            ++runs;
-        });
+        auto hold =
+            trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, [&runs, data = alive.get()](CameraFrame&) {
+                ++*data;
+                ++runs;
+            });
         while (runs == 0)
             std::this_thread::yield();
         hold.reset();
@@ -95,7 +124,7 @@ TEST_F(Stream, TapMayRemoveItself)
     trelm_start(handle, {});
     int runs = 0;
     std::shared_ptr<TapHold> hold;
-    hold = trelm_add_tap(handle, TapOrder::Capture, [&](CameraFrame&) {
+    hold = trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, [&](CameraFrame&) {
         ++runs;
         hold.reset();
     });
@@ -136,6 +165,5 @@ TEST_F(Stream, FrameRateFollowsTheCamera)
     EXPECT_EQ(trelm_get_framerate(handle), 0);
     const double rate = send(12, 40); // slow enough for a busy machine
     EXPECT_NEAR(trelm_get_framerate(handle), rate, rate / 4);
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    EXPECT_LE(trelm_get_framerate(handle), 2) << "no frame for half a second";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return trelm_get_framerate(handle) <= 2; })) << "no more frames come";
 }

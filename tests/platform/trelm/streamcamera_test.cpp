@@ -2,6 +2,7 @@
 
 #include "platform/trelm/networkstream.h"
 #include "platform/trelm/streamaddress.h"
+#include "platform/trelm/taps.h"
 #include "platform/trelm/trelm.h"
 #include "rtspserver.h"
 #include "samplevideo.h"
@@ -20,7 +21,7 @@ class Watched {
 public:
     explicit Watched(const TrelmHandle& handle) : m_handle(handle)
     {
-        m_tap = trelm_add_tap(handle, TapOrder::Display, [this](const CameraFrame& frame) {
+        m_tap = trelm_get_taps(handle)->Add(TapOrder::Display, TapPicture::Live, [this](const CameraFrame& frame) {
             std::lock_guard lock(m_mutex);
             m_frames.push_back(frame);
             m_changed.notify_all();

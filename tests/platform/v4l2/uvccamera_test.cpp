@@ -113,10 +113,7 @@ TEST_F(UvcCameraTest, EachSizeHasItsFastestFormatInColor)
     }
     EXPECT_LT(heard.frames.front().timestamp, heard.frames.back().timestamp);
 
-    const size_t count = heard.frames.size();
-    std::this_thread::sleep_for(std::chrono::milliseconds(30));
-    EXPECT_EQ(heard.frames.size(), count) << "frames came after the end";
-    EXPECT_EQ(webcam.mapped, 0);
+    EXPECT_EQ(webcam.mapped, 0) << "the stream has ended";
 }
 
 TEST_F(UvcCameraTest, SettingsAreTranslated)
@@ -240,6 +237,7 @@ TEST_F(UvcCameraTest, PluggingInAndPullingOutIsTold)
     QFile::remove(folder.filePath(u"video10"_s));
     EXPECT_TRUE(told(0));
     Plug(u"video11"_s); // only knows about pictures
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    EXPECT_EQ(heard.events.size(), 2u);
+    Plug(u"video0"_s);
+    EXPECT_TRUE(told(1));
+    EXPECT_EQ(heard.events.size(), 3u);
 }

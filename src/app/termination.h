@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QSocketNotifier>
+#include <functional>
+
+// Turns SIGTERM, SIGINT and SIGHUP into a call on the window's thread, so that the program can close its files; the
+// same signal a second time ends it at once. A write beyond the file size limit fails in place of ending the program.
+// One at a time.
+class TerminationWatch {
+public:
+    explicit TerminationWatch(std::function<void()> terminate);
+    ~TerminationWatch();
+    TerminationWatch(const TerminationWatch&) = delete;
+
+private:
+    QSocketNotifier m_notifier{QSocketNotifier::Read};
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/imageinfo.h"
+#include "capture/live/livegeometry.h"
+#include "files/formats/metadatastore.h"
+
+// A calibration as it applies to the camera's full resolution.
+struct LiveCalibration {
+    double scale = 0; // pixels per metre; 0: not calibrated
+    QString name;
+
+    // The scale of every picture of the camera comes from here.
+    double ScaleOf(const LiveGeometry& geometry) const { return scale * geometry.ScaleOfSensor(); }
+    bool operator==(const LiveCalibration&) const = default;
+};
+
+// All that describes the camera's pictures at one moment. A plain value: other threads get a copy.
+struct CaptureContext {
+    // The newest first. Pictures that were under way when the geometry changed still have an earlier one.
+    std::vector<LiveGeometry> geometries;
+    LiveCalibration calibration;
+    CaptureInfo camera; // the fields that don't depend on the picture
+    CMetadataStore metadata;
+
+    // With which a picture was taken. still: the resolution of a separate still; empty for that of the frames.
+    LiveGeometry GeometryOf(const PackedDib& image, QSize still = {}) const;
+    CaptureInfo Describe(const CameraFrame& frame, const LiveGeometry& geometry) const; // as the user's switches allow
+};

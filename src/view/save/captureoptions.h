@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/packeddib.h"
+
+class Profile;
+
+// What the preferences do to every captured picture, by whichever way it is kept. A plain value, for any thread.
+struct CaptureOptions {
+    static CaptureOptions Read(const Profile& profile);
+    PackedDib Apply(PackedDib picture, bool monochrome) const; // monochrome: taken by such a sensor, or in such a mode
+
+    bool singleChannel = false; // of monochrome pictures
+    int dpi = 0;                // 0: none
+};
