@@ -62,7 +62,10 @@ private:
         return DibFromImage(image.transformed(QTransform().rotate(m_options.at(Rotation))));
     }
 
-    const CameraModelInfo m_model{.name = u"Bar"_s, .resolutions = {kSensor, kSensor / 2, kSensor / 3}, .stills = {kSensor}, .roiSupported = true};
+    const CameraModelInfo m_model{.name = u"Bar"_s,
+                                  .resolutions = {kSensor, kSensor / 2, kSensor / 3},
+                                  .stills = {kSensor},
+                                  .roiSupported = true};
     std::map<CameraOptionCode, int> m_options{{DigitalBin, 1}, {Rotation, 0}, {FlipHorizontal, 0}};
     int m_resolution = 0;
     QRect m_roi;
@@ -85,7 +88,8 @@ CMeasureDoc& DocumentIn(const CScopeView& view)
 }
 
 // Rulers and measurements give the bar its true length.
-void ExpectTrueLength(const CScopeView& view, const char* road, const QString& calibration = u"40X"_s, double length = kBarLength)
+void ExpectTrueLength(const CScopeView& view, const char* road, const QString& calibration = u"40X"_s,
+                      double length = kBarLength)
 {
     SCOPED_TRACE(road);
     const QRect bar = BarIn(view);
@@ -116,7 +120,10 @@ protected:
         camera->SendFrame(frame);
         ASSERT_TRUE(QTest::qWaitFor([&] { return Live().Source().Copy().SharesWith(frame); }));
     }
-    bool RunCommand(CommandId id) { return Run(*window.Commands().Find(id), {*window.frame, CurrentVideoFrame(*window.frame), &Live()}); }
+    bool RunCommand(CommandId id)
+    {
+        return ::Run(*window.Commands().Find(id), {*window.frame, CurrentVideoFrame(*window.frame), &Live()});
+    }
 
     // The window that the action opens.
     CScopeView& Opened(const std::function<void()>& action)
@@ -202,7 +209,8 @@ TEST_F(Scale, AFeatureMeasuresTheSameOnEveryRoad)
     for (int row = 0; row < 24; ++row) {
         const int resolution = row % 3, bin = 1 + row / 3 % 2, rotation = row / 12 * 90 + row % 2 * 180;
         const bool roi = row / 6 % 2;
-        SCOPED_TRACE(testing::Message() << "resolution " << resolution << ", bin " << bin << ", ROI " << roi << ", rotation " << rotation);
+        SCOPED_TRACE(testing::Message() << "resolution " << resolution << ", bin " << bin << ", ROI " << roi
+                                        << ", rotation " << rotation);
         const PackedDib late = camera->Frame();
         live.OnSetLiveResolution(resolution);
         live.Put(DigitalBin, bin);
@@ -231,9 +239,11 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     live.OnSetLiveResolution(1);
     Show(camera->Frame());
     DrawLine();
-    const std::function<void()> changes[] = {
-        [&] { live.ApplyLiveRoi({120, 80, 240, 160}); }, [&] { live.Put(Rotation, 90); },
-        [&] { live.Put(FlipHorizontal, 1); }, [&] { live.Put(DigitalBin, 2); }, [&] { live.ApplyLiveRoi({}); }};
+    const std::function<void()> changes[] = {[&] {
+                                                 live.ApplyLiveRoi({120, 80, 240, 160});
+                                             },
+                                             [&] { live.Put(Rotation, 90); }, [&] { live.Put(FlipHorizontal, 1); },
+                                             [&] { live.Put(DigitalBin, 2); }, [&] { live.ApplyLiveRoi({}); }};
     for (const auto& change : changes) {
         SCOPED_TRACE(&change - changes);
         change();
@@ -243,7 +253,8 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
 
         Live().SetSelection(QRectF(BarIn(Live()).adjusted(-5, -5, 5, 5)));
         const CScopeView& part = Capture(0);
-        EXPECT_EQ(BarIn(part), QRect(QPoint(), part.Source().Size()).adjusted(10, 10, -10, -10));
+        const int margin = 10; // the still has twice the resolution
+        EXPECT_EQ(BarIn(part), QRect(QPoint(), part.Source().Size()).adjusted(margin, margin, -margin, -margin));
         ExpectLineOnBar(part, 6);
         ExpectTrueLength(part, "selection");
         Live().SetSelection(std::nullopt);
@@ -268,7 +279,9 @@ TEST_F(Scale, ATimeLapseFollowsTheCalibration)
 TEST_F(Scale, TheToolbarTellsOfTheImageInFront)
 {
     auto* magnification = window.frame->findChild<CMagnificationBox*>();
-    const auto shown = [&] { return magnification->currentText() + u' ' + window.frame->findChild<CUnitBox*>()->currentText(); };
+    const auto shown = [&] {
+        return magnification->currentText() + u' ' + window.frame->findChild<CUnitBox*>()->currentText();
+    };
     CMetadataStore metadata(window.GetServices());
     for (TMetadataField& field : metadata.fields)
         field.enabled = false; // the binning must not be needed

@@ -36,7 +36,8 @@ QImage LivePicture(const LiveGeometry& geometry)
 {
     const int bin = geometry.hwBin * geometry.digitalBin;
     const QRect read = geometry.RoiOn() ? geometry.roi : QRect(QPoint(), geometry.video);
-    QImage picture(read.width() / bin, read.height() / bin, QImage::Format_RGB32);
+    const int even = geometry.digitalBin > 1 ? ~1 : ~0;
+    QImage picture(read.width() / bin & even, read.height() / bin & even, QImage::Format_RGB32);
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x)
             picture.setPixel(x, y, qRgb(0, read.x() + x * bin, read.y() + y * bin));

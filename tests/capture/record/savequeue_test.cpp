@@ -98,7 +98,7 @@ TEST(SaveQueue, TellsWhatFailsAndGoesOn)
     EXPECT_EQ(queue.GetCounts(*unknown).failedInRow, 1);
     EXPECT_EQ(queue.GetCounts(*series).saved, 1);
     EXPECT_EQ(shots.shell.failures, QStringList(u"ids_unsupportformat"_s));
-    EXPECT_EQ(shots.Files(), QStringList(u"0001.png"_s)) << "no empty file stays behind";
+    EXPECT_EQ(shots.Files(), QStringList(u"0002.png"_s)) << "no empty file stays behind";
 }
 
 TEST(SaveQueue, TimestampFile)

@@ -95,7 +95,7 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_EQ(calibration.GetCurrentCalibrationScale(), 2e6);
     EXPECT_EQ(shell.GetRulerUnit().Name(), u"mm"_s);
     fixture.Open();
-    EXPECT_EQ(fixture.live->Scale(), 2e6);
+    EXPECT_EQ(fixture.live->GetCalibration().scale, 2e6);
     QTest::qWait(1);
     EXPECT_FALSE(Find<CCalibrateDlg>());
     EXPECT_TRUE(shell.failures.isEmpty());

@@ -141,7 +141,7 @@ TEST_F(Video, RefusesWhatIsNone)
 {
     const QString video = Path(u"video.mp4"_s);
     MakeSampleVideo(video, kFrames, kFrameTime);
-    const QByteArray whole = ReadWholeFile(video);
+    const QByteArray whole = ReadWholeFile(Make(u"-i %1 -c copy"_s.arg(video), u"unfragmented.mp4"_s));
 
     QByteArray huge = ReadWholeFile(Make(u"-i %1 -c:v rawvideo"_s.arg(video), u"raw.avi"_s));
     const int32_t size[] = {60000, 60000};
