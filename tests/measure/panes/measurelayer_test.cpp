@@ -34,7 +34,7 @@ public:
     PackedDib Copy(CaptureInfo*) const override { return Gray(100, 80); }
     bool TakeStill(const StillCallback& handOver) override
     {
-        handOver(Gray(200, 160), {});
+        handOver(Gray(200, 160), {}, {.scale = 2});
         return true;
     }
 };
