@@ -56,7 +56,7 @@ void Program::RegisterRows()
 void Program::Load()
 {
     Guarded([this] { m_calibration->Load(); });
-    if (m_measuring) Guarded([this] { m_measuring->Load(); });
+    if (m_measuring) Guarded([this] { m_measuring->InitMeasureSettings(); });
 }
 
 void Program::Exit()

@@ -171,7 +171,7 @@ void CCalibrateDlg::accept()
     Guarded([this] {
         const Resolution resolution = ComputeResolution();
         if (resolution.value <= 0) return m_length->setFocus();
-        m_magnification->setFocus(); // where most of what can go wrong is mended
+        m_magnification->setFocus(); // most errors concern the name
         const QString name =
             m_target.name.isEmpty() ? GetMagnificationName(m_magnification->currentText()) : m_target.name;
         if (name.isEmpty() || (m_target.name.isEmpty() && name.size() > MagnificationEntry::kMaxNameLength))

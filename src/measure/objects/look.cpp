@@ -4,6 +4,9 @@
 #include "measure/objects/properties.h"
 #include "platform/glossan/glossan.h"
 
+#include <QFont>
+#include <QGuiApplication>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -52,7 +55,7 @@ constexpr LookTypeRow kTypes[] = {
 // ---- Settings of the whole program
 
 constexpr IntSetting kFreehandSpacing{"layerdll", "POLY_Random_Connection", 4, 3, 10};
-constexpr IntSetting kLabelSize{"layerdll", "Label_FontSize", 11, 4, 144};
+constexpr IntSetting kLabelSize{"layerdll", "Label_FontSize", 0, 4, 144};
 constexpr IntSetting kLabelColor{"layerdll", "Label_Color", kRed};
 constexpr BoolSetting kAutoName{"layerdll", "Auto_Name", true};
 constexpr BoolSetting kHideMoving{"layerdll", "HideMoving", false};
@@ -62,7 +65,7 @@ constexpr BoolSetting kAllAngles{"layerdll", "ShowAllAngle", false};
 constexpr BoolSetting kBarNoTicks{"layerdll", "SCALEBAR_nohstyle", false}; // older, in place of another
 
 constexpr TextSetting kTextFace{"layerdll", "TEXT_logfont.lfFaceName"};
-constexpr IntSetting kTextHeight{"layerdll", "TEXT_logfont.lfHeight", -24}; // points, as a rule below 0
+constexpr IntSetting kTextHeight{"layerdll", "TEXT_logfont.lfHeight"}; // points, as a rule below 0
 constexpr IntSetting kTextWeight{"layerdll", "TEXT_logfont.lfWeight", 400};
 constexpr BoolSetting kTextItalic{"layerdll", "TEXT_logfont.lfItalic", false};
 constexpr int kBold = 700;
@@ -70,6 +73,20 @@ constexpr int kBold = 700;
 constexpr const char* kPrefixes[] = {"",   "Pt", "A",  "L",  "R",  "E",  "Py", "P",  "V", "C",
                                      "Ar", "An", "Tc", "Cv", "Pd", "Ch", "Ph", "Fr", "L", "P",
                                      "P",  "A",  "Cv", "Py", "L",  "P",  "V",  "Nc", "Nc"};
+
+// The factory sizes of labels and texts follow the font of the menus.
+int MenuFontPoints()
+{
+    constexpr int kFallback = 9;
+    const int points = qGuiApp ? QGuiApplication::font().pointSize() : 0;
+    return points > 0 ? points : kFallback;
+}
+
+IntSetting WithDefault(IntSetting setting, int defaultValue)
+{
+    setting.defaultValue = defaultValue;
+    return setting;
+}
 
 // Two items were once stored by another number.
 LabelItems ConvertLegacyMask(LookType type, LabelItems items)
@@ -84,7 +101,7 @@ LabelItems ConvertLegacyMask(LookType type, LabelItems items)
 void LoadFont(const Profile& profile, TextLook& text)
 {
     text.face = profile.Get(kTextFace);
-    text.size = std::clamp(std::abs(profile.Get(kTextHeight)), TextLook::kSmallest, TextLook::kLargest);
+    text.size = std::clamp(std::abs(profile.Get(WithDefault(kTextHeight, -text.size))), TextLook::kMinSize, TextLook::kMaxSize);
     text.bold = profile.Get(kTextWeight) == kBold;
     text.italic = profile.Get(kTextItalic);
 }
@@ -174,7 +191,8 @@ MeasureDefaults::MeasureDefaults()
     Of(LookType::Point).size = 8;
     Of(LookType::Circle).diameter = true;
     Of(LookType::Curve1).connectionPoints = Of(LookType::Curve2).connectionPoints = true;
-    text.size = -kTextHeight.defaultValue;
+    labelSize = MenuFontPoints() * 125 / 100;
+    text.size = 2 * qRound(MenuFontPoints() * 96.0 / 72); // as many points as twice its pixels
     text.color = scaleBar.textColor = labelColor = FromColorRef(kRed);
     scaleBar.background = FromColorRef(kWhite);
     std::ranges::transform(kPrefixes, namePrefixes.begin(), [](const char* prefix) { return QLatin1String(prefix); });
@@ -195,7 +213,7 @@ void MeasureDefaults::LoadMeasureSettings(const Profile& profile)
         SetAppearance(*this, type.type, appearance);
     });
     freehandSpacing = profile.Get(kFreehandSpacing);
-    labelSize = profile.Get(kLabelSize);
+    labelSize = profile.Get(WithDefault(kLabelSize, labelSize));
     labelColor = FromColorRef(uint32_t(profile.Get(kLabelColor)));
     autoName = profile.Get(kAutoName);
     showsAllAngles = profile.Get(kAllAngles);

@@ -45,7 +45,7 @@ struct ObjectLook {
 };
 
 struct TextLook {
-    static constexpr int kSmallest = 4, kLargest = 144;
+    static constexpr int kMinSize = 4, kMaxSize = 144;
     QString face; // empty: the program's own
     int size = 0; // points
     bool bold = false;
@@ -100,7 +100,7 @@ struct MeasureDefaults {
     TextLook text;
     ScaleBarLook scaleBar;
     int freehandSpacing = 4; // image pixels between the points of a freehand line
-    int labelSize = 11;      // points
+    int labelSize = 0;       // points
     QRgb labelColor = 0;
     bool autoName = true;                 // objects without a name get one from a prefix and a number
     bool showsAllAngles = false;          // in every unit, where there is room for it

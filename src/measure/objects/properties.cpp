@@ -45,7 +45,7 @@ constexpr SheetProperty::Access kFont{[](const Appearance& from) {
                                           const bool isOwn = font.family() == QFont().family();
                                           to.text.face = isOwn ? QString() : font.family();
                                           to.text.size =
-                                              std::clamp(font.pointSize(), TextLook::kSmallest, TextLook::kLargest);
+                                              std::clamp(font.pointSize(), TextLook::kMinSize, TextLook::kMaxSize);
                                           to.text.bold = font.bold();
                                           to.text.italic = font.italic();
                                       }};

@@ -7,7 +7,6 @@ Measuring::Measuring(Services& services, const Calibration& calibration)
     m_settings.custom = &m_ownValues;
     connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
     m_settings.units = calibration.Units();
-    m_settings.defaults.LoadMeasureSettings(services.profile);
     connect(&calibration, &Calibration::Changed, this, [this] {
         m_settings.units = m_calibration.Units();
         emit SettingsChanged();
@@ -21,8 +20,9 @@ void Measuring::SetDefaults(const MeasureDefaults& defaults)
     emit SettingsChanged();
 }
 
-void Measuring::Load()
+void Measuring::InitMeasureSettings()
 {
+    m_settings.defaults.LoadMeasureSettings(m_services.profile);
     m_definitions.Load();
 }
 

@@ -11,7 +11,7 @@ class Measuring : public QObject {
     Q_OBJECT
 public:
     Measuring(Services& services, const Calibration& calibration);
-    void Load(); // what the user has defined
+    void InitMeasureSettings(); // at start-up: the defaults, the options and the custom definitions
     void Save(); // after each change, and once more at exit
 
     const MeasureSettings& Settings() const { return m_settings; }

@@ -59,6 +59,15 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
     return icon;
 }
 
+QPixmap Swatch(const QWidget& widget, QRgb color)
+{
+    const int side = widget.fontMetrics().height() - 2;
+    QPixmap swatch(side, side);
+    swatch.fill(widget.palette().color(QPalette::Mid)); // a frame, for the colour of the background
+    QPainter(&swatch).fillRect(1, 1, side - 2, side - 2, QColor(color));
+    return swatch;
+}
+
 QString FontText(const QFont& font)
 {
     return u"%1, %2"_s.arg(font.family()).arg(font.pointSize());
@@ -97,7 +106,7 @@ PropertyRow MakeLabelRow(std::vector<LabelEntry> entries)
 
 class CPropertyGrid::Item : public QTreeWidgetItem {
 public:
-    void Set(PropertyRow row, bool isHeading, const QWidget& tree)
+    void Set(PropertyRow row, bool isHeading, const QWidget& grid)
     {
         setText(0, row.name);
         setToolTip(kValue, row.toolTip);
@@ -108,13 +117,13 @@ public:
             break;
         case Color:
             setText(kValue, QColor(value.toUInt()).name());
-            setData(kValue, Qt::DecorationRole, QColor(value.toUInt()));
+            if (value != m_row.value) setData(kValue, Qt::DecorationRole, Swatch(grid, value.toUInt()));
             break;
         case LineStyle:
         case Arrow:
         case ArrowHead:
             if (value != m_row.value || icon(kValue).isNull())
-                setIcon(kValue, SampleIcon(tree, row.editor, value.toInt()));
+                setIcon(kValue, SampleIcon(grid, row.editor, value.toInt()));
             break;
         case Choice:
             setText(kValue, row.options.value(value.toInt()));
@@ -123,21 +132,21 @@ public:
             setText(kValue, FontText(value.value<QFont>()));
             break;
         case Dialog:
-            setForeground(value.isValid() ? kValue : 0, tree.palette().link());
+            setForeground(value.isValid() ? kValue : 0, grid.palette().link());
             [[fallthrough]];
         default:
             setText(kValue, value.toString().simplified());
         }
         setFirstColumnSpanned((row.editor == None || row.editor == Dialog) && !value.isValid());
         if (isFirstColumnSpanned() && isHeading) {
-            QFont bold = tree.font();
+            QFont bold = grid.font();
             bold.setBold(true);
             setFont(0, bold);
         }
         m_row = std::move(row);
     }
     const PropertyRow& Row() const { return m_row; }
-    void Apply(const QVariant& value) const
+    void ApplyChangedProperty(const QVariant& value) const
     {
         const auto apply = m_row.apply; // the row may go by it
         Guarded([&] { apply(value); });
@@ -195,7 +204,7 @@ public:
         const QVariant value = ValueOf(*editor);
         if (value == editor->property(kKnown)) return;
         editor->setProperty(kKnown, value);
-        ItemAt(index).Apply(value);
+        ItemAt(index).ApplyChangedProperty(value);
     }
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -318,7 +327,7 @@ void CPropertyGrid::Edit(QTreeWidgetItem* item)
         EditColor(edited);
         break;
     case Dialog:
-        edited.Apply({});
+        edited.ApplyChangedProperty({});
         break;
     case Font: {
         bool chosen = false;
@@ -351,5 +360,5 @@ void CPropertyGrid::EditColor(Item& item)
 void CPropertyGrid::OnItemChanged(QTreeWidgetItem* item)
 {
     const auto& changed = static_cast<Item&>(*item);
-    if (changed.Row().editor == Boolean) changed.Apply(item->checkState(kValue) == Qt::Checked);
+    if (changed.Row().editor == Boolean) changed.ApplyChangedProperty(item->checkState(kValue) == Qt::Checked);
 }

@@ -115,8 +115,8 @@ public:
         auto* layout = new QHBoxLayout(this);
         layout->addWidget(m_list, 1);
         layout->addLayout(buttons);
-        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
+        m_list->header()->setSectionResizeMode(QHeaderView::Stretch);
+        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 85);
         glossan_dialog(this, "IDD_UNIT");
 
         connect(add, &QPushButton::clicked, this, [this] { Guarded([this] { OnAdd(); }); });
@@ -150,8 +150,12 @@ private:
         for (const LengthUnit& unit : m_units) {
             const QString factor = unit.factor > 0 ? QString::number(unit.factor).replace(u'.', DecimalSeparator())
                                                    : glossan_string("ids_na");
-            new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
+            auto* item = new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
                                          glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
+            for (int column = kCurrent + 1; column < m_list->columnCount(); ++column) {
+                item->setTextAlignment(column, Qt::AlignCenter);
+                m_list->headerItem()->setTextAlignment(column, Qt::AlignCenter);
+            }
         }
         ShowCurrent();
         if (selected >= 0) m_list->SelectRow(std::min(selected, int(m_units.size()) - 1));
