@@ -34,7 +34,7 @@ struct Desk : TestServices {
         if (i % 4 == 2) object->AddPoint(at + QPoint(5, 25), {});
         doc.AddObjectToCurrentLayer(std::move(object));
     }
-    ResultRows Rows() const { return {doc, *doc.CurrentLayer(), definitions.Get(), own}; }
+    ResultRowSet Rows() const { return {doc, *doc.CurrentLayer(), definitions.Get(), own}; }
 
     CustomDefinitions definitions{services};
     CustomValues own{definitions};
@@ -43,7 +43,7 @@ struct Desk : TestServices {
 };
 
 // What a window of the list shows at its end: objects, then the statistics.
-void Show(const ResultRows& rows)
+void Show(const ResultRowSet& rows)
 {
     for (int row = rows.Count() - kVisible; row < rows.Count(); ++row)
         for (int column = 0; column < int(rows.Columns().size()); ++column)
@@ -60,11 +60,11 @@ void Open(benchmark::State& state)
 void DragOne(benchmark::State& state)
 {
     Desk desk;
-    ResultRows rows = desk.Rows();
+    ResultRowSet rows = desk.Rows();
     Mobj& object = *desk.doc.CurrentLayer()->GetObjects().front();
     for (int step = 0; auto _ : state) {
         object.MoveBy({++step % 2 ? 1 : -1, 0});
-        rows.OnChanged({MeasureChangeKind::Values, 0, {&object}});
+        rows.OnDocChanged({MeasureChangeKind::Values, 0, {&object}});
         Show(rows);
     }
 }
@@ -72,10 +72,10 @@ void DragOne(benchmark::State& state)
 void AddOne(benchmark::State& state)
 {
     Desk desk;
-    ResultRows rows = desk.Rows();
+    ResultRowSet rows = desk.Rows();
     for (auto _ : state) {
         desk.Draw(0);
-        rows.OnChanged({MeasureChangeKind::Added, 0, {desk.doc.CurrentLayer()->GetObjects().back().get()}});
+        rows.OnDocChanged({MeasureChangeKind::Added, 0, {desk.doc.CurrentLayer()->GetObjects().back().get()}});
         Show(rows);
     }
 }
@@ -84,7 +84,7 @@ void ExportAsExcel(benchmark::State& state)
 {
     const Desk desk;
     for (auto _ : state)
-        MakeExcelTable(ResultsOf(desk.doc, desk.definitions.Get(), desk.own));
+        ExportRowSetsToExcel(BuildAllResultRows(desk.doc, desk.definitions.Get(), desk.own));
 }
 
 BENCHMARK(Open)->Unit(benchmark::kMillisecond);

@@ -25,7 +25,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 const QString kUi = u"Ui"_s;      // the section of the settings that keeps the user's arrangement
-constexpr int kLayoutVersion = 1; // counts up when a stored layout no longer fits
+constexpr int kLayoutVersion = 2; // counts up when a stored layout no longer fits
 
 // Says for a moment how to leave the full screen.
 QLabel* ShowWayBack(QWidget* window)
@@ -52,11 +52,10 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
                                  ChildWindow* window = m_area->Active();
                                  return Target{*this, window, window ? window->View() : nullptr};
                              })),
-      m_fields(*statusBar(), commands, *this)
+      m_fields(*statusBar(), commands, *this), m_panes(*this, *this, commands)
 {
     setCentralWidget(m_area);
     setAcceptDrops(true);
-    MakePanes();
     m_startPage->AddCommand(m_bars->ActionOf(kOpenImageCommand));
     connect(m_startPage, &CStartPage::FileRequested, this, [this](const QString& path) { OpenPath(path); });
     connect(m_area, &CWindowArea::ActiveChanged, this, &CMainFrame::UpdateCommandUi);
@@ -144,27 +143,6 @@ void CMainFrame::ComeToFront()
     activateWindow();
 }
 
-void CMainFrame::MakePanes()
-{
-    for (const PaneRow& row : m_commands.Panes()) {
-        auto* dock = new QDockWidget(glossan_string(row.title), this);
-        dock->setObjectName(u"pane%1"_s.arg(row.id)); // the stored layout knows it by this
-        dock->setWidget(row.create(*this));
-        dock->toggleViewAction()->setIcon(row.icon ? ProgramIcon(row.icon) : QIcon());
-        addDockWidget(row.area, dock);
-        dock->setVisible(row.shownAtFirst);
-        m_panes[row.id] = dock;
-    }
-}
-
-void CMainFrame::ShowPane(int id)
-{
-    const auto found = m_panes.find(id);
-    if (found == m_panes.end()) return;
-    found->second->show();
-    found->second->raise(); // where panes share a place
-}
-
 void CMainFrame::SetStatusText(int field, const QString& text)
 {
     m_fields.SetText(field, text);
@@ -208,7 +186,9 @@ void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
 void CMainFrame::RestoreLayout()
 {
     Profile& profile = m_services.profile;
-    resize(screen()->availableSize() * 0.8);
+    constexpr QSize kComfortable(1440, 900); // smaller screens are used whole
+    const QSize available = screen()->availableSize();
+    resize((available * 0.8).expandedTo(kComfortable).boundedTo(available));
     restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
     restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/dockpanes.h"
 #include "app/opener.h"
 #include "app/recentfiles.h"
 #include "app/statusfields.h"
@@ -11,7 +12,6 @@
 class CommandBars;
 class CStartPage;
 class CWindowArea;
-class QDockWidget;
 
 // The main window: puts the commands, fields and panes of all folders around the child windows, and does for them what
 // a Shell does.
@@ -32,7 +32,8 @@ public:
     bool CloseWindow(ChildWindow* window) override;
     ChildWindow* ActiveWindow() override;
     QList<ChildWindow*> Windows() override;
-    void ShowPane(int id) override;
+    void ShowPane(int id) override { m_panes.Show(id); }
+    void PinPane(int id) override { m_panes.Pin(id); }
     void SetStatusText(int field, const QString& text) override;
     void SetStatusProgress(int field, const QString& text, int percent) override;
     void UpdateCommandUi() override;
@@ -53,7 +54,6 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
-    void MakePanes();
     void RestoreLayout();
     void SaveLayout();
     void UpdateUi();
@@ -68,7 +68,7 @@ private:
     CWindowArea* m_area;
     CommandBars* m_bars;
     StatusFields m_fields;
-    std::map<int, QDockWidget*> m_panes;
+    DockPanes m_panes;
     bool m_updateAsked = false;
     QPointer<QLabel> m_wayBack;
 };

@@ -109,6 +109,7 @@ struct PaneRow {
     bool shownAtFirst;
     std::function<QWidget*(Shell&)> create;
     Editions editions = Editions::Both;
+    bool autoHide = false; // not shown at first, but a button at the window's edge stands for it
 };
 
 // A page of the preferences. Values count only once Apply has returned.

@@ -122,10 +122,10 @@ void CPathEdit::Browse()
         path = QFileDialog::getExistingDirectory(this, {}, Path());
         break;
     case Kind::OpenFile:
-        path = QFileDialog::getOpenFileName(this, {}, Path());
+        path = QFileDialog::getOpenFileName(this, {}, Path(), m_filter);
         break;
     case Kind::SaveFile:
-        path = QFileDialog::getSaveFileName(this, {}, Path());
+        path = QFileDialog::getSaveFileName(this, {}, Path(), m_filter);
         break;
     }
     if (!path.isEmpty()) SetPath(path);

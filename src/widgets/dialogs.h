@@ -65,6 +65,7 @@ public:
     explicit CPathEdit(Kind kind, QWidget* parent = nullptr);
     QString Path() const; // trimmed
     void SetPath(const QString& path);
+    void SetFilter(const QString& filter) { m_filter = filter; } // of its file dialog
 
 signals:
     void Changed();
@@ -72,6 +73,7 @@ signals:
 private:
     void Browse();
     Kind m_kind;
+    QString m_filter;
     QLineEdit* m_edit;
 };
 

@@ -125,9 +125,11 @@ void ShowMessage(QWidget* parent, const QString& text, MessageKind kind)
     Box(parent, IconOf(kind), text, QMessageBox::Ok).exec();
 }
 
-bool AskYesNo(QWidget* parent, const QString& question)
+bool AskYesNo(QWidget* parent, const QString& question, DefaultAnswer answer)
 {
-    return Box(parent, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No).exec() == QMessageBox::Yes;
+    Box box(parent, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No);
+    box.setDefaultButton(answer == DefaultAnswer::Yes ? QMessageBox::Yes : QMessageBox::No);
+    return box.exec() == QMessageBox::Yes;
 }
 
 SaveAnswer AskToSave(QWidget* parent, const QString& question)

@@ -8,7 +8,8 @@
 // The one way to tell the user something, and to ask. Titles are the program's name.
 enum class MessageKind { Information, Warning, Error };
 void ShowMessage(QWidget* parent, const QString& text, MessageKind kind = MessageKind::Information);
-bool AskYesNo(QWidget* parent, const QString& question);
+enum class DefaultAnswer { Yes, No };
+bool AskYesNo(QWidget* parent, const QString& question, DefaultAnswer answer = DefaultAnswer::Yes);
 
 enum class SaveAnswer { Save, Discard, Cancel };
 SaveAnswer AskToSave(QWidget* parent, const QString& question);

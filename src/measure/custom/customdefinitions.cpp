@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto kSection = "layerdll"_L1;
-constexpr BoolSetting kShowsMembers{"layerdll", "ShowSubobj"};
+constexpr BoolSetting kShowSubobj{"layerdll", "ShowSubobj", true};
 
 constexpr struct {
     QLatin1String name;
@@ -20,30 +20,31 @@ constexpr struct {
     {"MeasureListWidth"_L1, &StoredLayout::width},
 };
 
-// What new users see. The places of ends are long texts.
-ListLayout FirstLayout(const std::vector<CustomColumnType>& columns)
+// What stands in for a value that is missing or shorter. The columns of the two end points are hidden.
+StoredLayout StoredLayoutDefaults()
 {
     constexpr size_t kFirstEnd = 7, kSecondEnd = 8;
-    ListLayout layout = StandardLayout(columns);
-    layout[kFirstEnd].visible = layout[kSecondEnd].visible = false;
-    return layout;
+    StoredLayout stored = ToStoredLayout(DefaultLayout({}), {});
+    stored.visible[kFirstEnd] = stored.visible[kSecondEnd] = 0;
+    return stored;
 }
 
-ListLayout LoadLayout(const Profile& profile, const std::vector<CustomColumnType>& columns)
+MeasureListLayout LoadMeasureListLayout(const Profile& profile, const std::vector<CustomColumnType>& columns)
 {
-    StoredLayout stored;
+    constexpr qsizetype kSizes[] = {52, 80, 96, 100, 104, 108, 512}; // older versions wrote fewer columns
+    StoredLayout stored = StoredLayoutDefaults();
     for (const auto& [name, numbers] : kLayoutValues) {
         const QByteArray bytes = profile.GetProfileBinary(kSection, name);
-        if (bytes.isEmpty()) return FirstLayout(columns);
-        auto& target = stored.*numbers;
-        std::memcpy(target.data(), bytes.constData(), std::min(size_t(bytes.size()), sizeof target));
+        if (std::ranges::find(kSizes, bytes.size()) != std::end(kSizes))
+            std::memcpy((stored.*numbers).data(), bytes.constData(), size_t(bytes.size()));
     }
-    return ReadLayout(stored, columns).value_or(FirstLayout(columns));
+    stored.CompleteOrder();
+    return ApplyMeasureListLayout(stored, columns).value_or(DefaultLayout(columns));
 }
 
-void StoreLayout(Profile& profile, const DefinitionSet& set)
+void SaveMeasureListLayout(Profile& profile, const DefinitionSet& set)
 {
-    const StoredLayout stored = WriteLayout(set.layout, set.columns);
+    const StoredLayout stored = ToStoredLayout(set.layout, set.columns);
     for (const auto& [name, numbers] : kLayoutValues) {
         const auto& source = stored.*numbers;
         profile.WriteProfileBinary(kSection, name,
@@ -65,7 +66,7 @@ template <class Set, class Action> void ForEachList(Set& set, Action action)
 
 CustomDefinitions::CustomDefinitions(Services& services) : m_services(services)
 {
-    m_set.Tidy();
+    m_set.Normalize();
 }
 
 template <class Record> CustomDefinitions::ListFile& CustomDefinitions::FileOf(const std::vector<Record>&)
@@ -81,16 +82,16 @@ void CustomDefinitions::Load()
     ForEachList(m_set, [this](auto& list) { FileOf(list).file.Read(list, ReadDefinitions); });
     for (size_t i = 0; i < StatisticRows().size(); ++i)
         m_set.statistics[i] = profile.Get(StatisticRows()[i].isOn);
-    m_set.showsMembers = profile.Get(kShowsMembers);
-    m_set.Tidy();
-    m_set.layout = LoadLayout(profile, m_set.columns);
+    m_set.showSubobj = profile.Get(kShowSubobj);
+    m_set.Normalize();
+    m_set.layout = LoadMeasureListLayout(profile, m_set.columns);
     // What was dropped stays in its file until the user changes that list: the file that it refers to may come back.
     ForEachList(m_set, [this](const auto& list) { FileOf(list).bytes = WriteDefinitions(list); });
 }
 
 void CustomDefinitions::Set(DefinitionSet set)
 {
-    set.Tidy();
+    set.Normalize();
     if (set == m_set) return;
     ForEachList(set, [this](const auto& list) {
         ListFile& stored = FileOf(list);
@@ -101,15 +102,16 @@ void CustomDefinitions::Set(DefinitionSet set)
     });
     for (size_t i = 0; i < StatisticRows().size(); ++i)
         m_services.profile.Set(StatisticRows()[i].isOn, set.statistics[i]);
-    m_services.profile.Set(kShowsMembers, set.showsMembers);
-    StoreLayout(m_services.profile, set);
+    m_services.profile.Set(kShowSubobj, set.showSubobj);
+    SaveMeasureListLayout(m_services.profile, set);
     m_set = std::move(set);
     emit Changed();
 }
 
-void CustomDefinitions::KeepColumnWidths(std::span<const int> widths)
+void CustomDefinitions::SaveColumnWidth(const ListColumn& column, int width)
 {
-    for (size_t i = 0; i < std::min(widths.size(), m_set.layout.size()); ++i)
-        m_set.layout[i].width = std::clamp(widths[i], ListColumnSetting::Narrowest, ListColumnSetting::Widest);
-    StoreLayout(m_services.profile, m_set);
+    const auto setting = std::ranges::find(m_set.layout, column, &ListColumnSetting::column);
+    if (setting == m_set.layout.end()) return;
+    setting->width = std::clamp(width, ListColumnSetting::kMinWidth, ListColumnSetting::kMaxWidth);
+    SaveMeasureListLayout(m_services.profile, m_set);
 }

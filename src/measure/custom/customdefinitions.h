@@ -17,13 +17,11 @@ public:
     void Load(); // at start-up
 
     const DefinitionSet& Get() const { return m_set; }
-    void Set(DefinitionSet set); // is tidied, and stored before it counts; throws a Failure when that isn't possible
-
-    // As the user drags them in the list, which needn't hear of it.
-    void KeepColumnWidths(std::span<const int> widths); // from left to right
+    void Set(DefinitionSet set); // is normalized, and stored before it counts; throws a Failure when that fails
+    void SaveColumnWidth(const ListColumn& column, int width); // as dragged in the list, so without a signal
 
 signals:
-    void Changed(); // anything of it
+    void Changed();
 
 private:
     // The file of one of the lists, and what it holds.

@@ -35,11 +35,11 @@ QByteArray KeyOf(const LuaCodeObject& calculation, const std::vector<const Mobj*
         if (asksName) Append(key, object->GetDisplayName().toUtf8());
         if (asksRow) key.Write(int32_t(object->listRow));
     }
-    constexpr size_t kLongest = 256;
-    return key.Size() > kLongest ? QCryptographicHash::hash(key.Bytes(), QCryptographicHash::Sha256) : key.Bytes();
+    constexpr size_t kMaxKeySize = 256;
+    return key.Size() > kMaxKeySize ? QCryptographicHash::hash(key.Bytes(), QCryptographicHash::Sha256) : key.Bytes();
 }
 
-CustomValue ValueOf(const ScriptResult& result, CustomValueKind kind, const UnitTable& units)
+CustomValue FormatCustomValue(const ScriptResult& result, CustomValueKind kind, const UnitTable& units)
 {
     const double* number = std::get_if<double>(&result.value);
     if (number && std::isfinite(*number))
@@ -77,23 +77,23 @@ CustomValues::CustomValues(const CustomDefinitions& definitions) : m_definitions
     });
 }
 
-CustomValue CustomValues::Get(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+CustomValue CustomValues::GetCustomValue(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
 {
     if (objects.empty() || !std::ranges::all_of(objects, &Mobj::finished))
-        return {{}, glossan_string("ids_notavailable")};
+        return {{}, glossan_string("ids_na")};
     const QByteArray key = KeyOf(calculation, objects);
     const UnitTable& units = objects.front()->Scene().settings.units;
-    if (const ScriptResult* known = m_results.object(key)) return ValueOf(*known, calculation.kind, units);
+    if (const ScriptResult* known = m_results.object(key)) return FormatCustomValue(*known, calculation.kind, units);
     if (m_tooSlow.contains(calculation.guid)) return {{}, glossan_string("ids_scripttooslow")};
     const ScriptResult result = RunLuaMeasureScript(objects, calculation.code);
     if (result.wasTooSlow) m_tooSlow.insert(calculation.guid);
     m_results.insert(key, new ScriptResult(result));
-    return ValueOf(result, calculation.kind, units);
+    return FormatCustomValue(result, calculation.kind, units);
 }
 
-QString CustomValues::Text(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+QString CustomValues::GetCustomValueText(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
 {
-    const CustomValue value = Get(calculation, objects);
+    const CustomValue value = GetCustomValue(calculation, objects);
     if (!value.number) return value.text;
     const ObjectScene& scene = objects.front()->Scene();
     return scene.settings.units.FormatNumber(*value.number) + UnitOf(calculation.kind, scene);
@@ -111,14 +111,14 @@ std::vector<CustomLabelSource::Line> CustomValues::GetLabel(const std::vector<co
         const bool isShown =
             each.target == target && each.targetGuid == type && std::ranges::find(keys, each.guid) != keys.end();
         if (!isShown) continue;
-        lines.push_back({Definitions().Caption(each.column), Text(each, members)});
+        lines.push_back({Definitions().Caption(each.column), GetCustomValueText(each, members)});
     }
     return lines;
 }
 
 std::vector<QByteArray> CustomValues::GetCustomMeasureKeys(MeasureMode mode) const
 {
-    return Definitions().LabelKeysOf(mode);
+    return Definitions().GetLabelKeys(mode);
 }
 
 bool CustomValues::IsKnown(const QByteArray& key) const

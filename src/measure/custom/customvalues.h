@@ -8,13 +8,13 @@
 #include <QCache>
 #include <QSet>
 
-// What an own measure gives: a number in the current units, or a text in its place, which may say what went wrong.
+// What a custom calculation gives: a number in the current units, or a text in its place, which may say what went wrong.
 struct CustomValue {
     std::optional<double> number{};
     QString text{};
 };
 
-// The values of own measures. Each is calculated once and kept until one of its objects, the units or the definitions
+// The values of custom calculations. Each is calculated once and kept until one of its objects, the units or the definitions
 // change. A script that takes too long isn't run again before the definitions change, so that the window stays alive.
 // One for the whole program; belongs to the window's thread.
 class CustomValues : public QObject, public CustomLabelSource {
@@ -23,8 +23,8 @@ public:
     explicit CustomValues(const CustomDefinitions& definitions);
 
     // objects: the one, the members of a group in their order, or all of a layer; see LuaCodeObject::target.
-    CustomValue Get(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const;
-    QString Text(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const; // as labels show it
+    CustomValue GetCustomValue(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const;
+    QString GetCustomValueText(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const; // as labels show it
 
     std::vector<Line> GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
                                const std::vector<QByteArray>& keys) const override;
@@ -39,5 +39,5 @@ private:
 
     const CustomDefinitions& m_definitions;
     mutable QCache<QByteArray, ScriptResult> m_results{kMaxValues}; // by all that a script can see
-    mutable QSet<QByteArray> m_tooSlow;                              // own measures, by their GUIDs
+    mutable QSet<QByteArray> m_tooSlow;                              // calculations, by their GUIDs
 };

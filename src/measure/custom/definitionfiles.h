@@ -9,6 +9,6 @@ template <class Record> const char* DefinitionExtension();
 
 template <class Record> QByteArray WriteDefinitions(const std::vector<Record>& list);
 
-// Throws a Failure for what is damaged. What is whole may still refer to something that isn't there: see
-// DefinitionSet::Tidy.
+// Throws a Failure for what is damaged. What is intact may still refer to something that isn't there: see
+// DefinitionSet::Normalize.
 template <class Record> std::vector<Record> ReadDefinitions(const QByteArray& file);

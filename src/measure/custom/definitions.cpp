@@ -13,7 +13,7 @@ using M = MeasureMode;
 constexpr struct {
     const char* name;
     std::initializer_list<MeasureMode> modes;
-} kLabelGroups[] = {
+} kMeasureTypeNames[] = {
     {"point", {M::Point}},
     {"line", {M::Line, M::HorizontalLine, M::VerticalLine}},
     {"line3p", {M::Line3, M::HorizontalLine3, M::VerticalLine3}},
@@ -106,12 +106,12 @@ template <class List> auto* FindByGuid(List& list, const QByteArray& guid)
     return found == list.end() ? nullptr : &*found;
 }
 
-// Drops what has no GUID, or that of one before it, and what isn't whole.
-template <class Record, class IsWhole> void KeepWhole(std::vector<Record>& list, IsWhole isWhole)
+// Drops what has no GUID, or that of one before it, and what isn't valid.
+template <class Record, class IsValid> void RemoveInvalid(std::vector<Record>& list, IsValid isValid)
 {
     std::unordered_set<std::string> known;
     std::erase_if(list, [&](const Record& each) {
-        return each.guid.isEmpty() || !isWhole(each) || !known.insert(each.guid.toStdString()).second;
+        return each.guid.isEmpty() || !isValid(each) || !known.insert(each.guid.toStdString()).second;
     });
 }
 
@@ -120,21 +120,11 @@ template <class List> bool HasName(const List& list, const QString& name)
     return std::ranges::any_of(list, [&](const auto& each) { return each.name == name; });
 }
 
-QString CheckedName(const QString& typed, int longest, const std::function<bool(const QString&)>& isTaken)
-{
-    const QString name = typed.trimmed().left(longest);
-    if (name.isEmpty()) throw Failure("ids_errnullname");
-    if (isTaken(name)) throw Failure("ids_errsamename");
-    return name;
-}
-
 bool IsBuiltInCaption(const QString& name)
 {
     return std::ranges::any_of(BuiltInColumns(),
                                [&](const BuiltInColumn& column) { return glossan_string(column.captionKey) == name; });
 }
-
-constexpr int kLongestName = 127, kLongestPresetName = 255;
 
 // Keeps the entries of what can be shown, and adds what isn't among them yet.
 void Complete(std::vector<CustomLabelEntry>& label, const std::vector<QByteArray>& keys)
@@ -145,16 +135,11 @@ void Complete(std::vector<CustomLabelEntry>& label, const std::vector<QByteArray
         if (std::ranges::find(label, key, &CustomLabelEntry::key) == label.end()) label.push_back({key});
 }
 
-int KeptWidth(int width)
-{
-    return std::clamp(width, ListColumnSetting::Narrowest, ListColumnSetting::Widest);
-}
-
 } // namespace
 
 const char* LabelGroupOf(MeasureMode mode)
 {
-    for (const auto& group : kLabelGroups)
+    for (const auto& group : kMeasureTypeNames)
         if (std::ranges::find(group.modes, mode) != group.modes.end()) return group.name;
     return nullptr;
 }
@@ -180,26 +165,20 @@ std::span<const MeasureMode> CalculatedModes()
 
 void DefinitionSet::AddObjectType(const QString& name, const std::vector<MeasureMode>& members)
 {
-    const auto isTaken = [&](const QString& name) {
-        return HasName(objectTypes, name) ||
-               std::ranges::any_of(kCalculated, [&](MeasureMode mode) { return MeasureModeName(mode) == name; });
-    };
-    objectTypes.push_back({NewGuid(), CheckedName(name, kLongestName, isTaken), members});
-    Tidy();
+    objectTypes.push_back({NewGuid(), name, members});
+    Normalize();
 }
 
 void DefinitionSet::AddColumn(const QString& name)
 {
-    const auto isTaken = [&](const QString& name) { return HasName(columns, name) || IsBuiltInCaption(name); };
-    columns.push_back({NewGuid(), CheckedName(name, kLongestName, isTaken)});
-    Tidy();
+    columns.push_back({NewGuid(), name});
+    Normalize();
 }
 
 void DefinitionSet::AddRow(const QString& name)
 {
-    const auto isTaken = [&](const QString& name) { return HasName(rows, name) || IsBuiltInCaption(name); };
-    rows.push_back({NewGuid(), CheckedName(name, kLongestName, isTaken)});
-    Tidy();
+    rows.push_back({NewGuid(), name});
+    Normalize();
 }
 
 void DefinitionSet::AddCalculation(LuaCodeObject calculation)
@@ -209,36 +188,46 @@ void DefinitionSet::AddCalculation(LuaCodeObject calculation)
     calculation.guid = NewGuid();
     if (!IsValid(calculation)) throw Failure("ids_errordata");
     calculations.push_back(std::move(calculation));
-    Tidy();
+    Normalize();
 }
 
-void DefinitionSet::AddPreset(const QString& name)
+bool DefinitionSet::IsObjectTypeNameTaken(const QString& name) const
 {
-    const auto isTaken = [&](const QString& name) { return HasName(presets, name); };
-    presets.push_back({CheckedName(name, kLongestPresetName, isTaken), layout});
-    for (ListColumnSetting& each : presets.back().columns)
-        each.width = KeptWidth(each.width);
+    return HasName(objectTypes, name) ||
+           std::ranges::any_of(kCalculated, [&](MeasureMode mode) { return MeasureModeName(mode) == name; });
 }
 
-void DefinitionSet::ApplyPreset(const ColumnPreset& preset)
+bool DefinitionSet::IsColumnNameTaken(const QString& name) const
 {
-    ListLayout next = preset.columns;
-    std::erase_if(next, [](const ListColumnSetting& each) { return each.column.number >= ListColumn::BuiltInCount; });
-    FitLayout(next, columns, false);
+    return HasName(columns, name) || IsBuiltInCaption(name);
+}
+
+bool DefinitionSet::IsRowNameTaken(const QString& name) const
+{
+    return HasName(rows, name) || IsBuiltInCaption(name);
+}
+
+void DefinitionSet::ApplyColumnPreset(const ColumnPreset& preset)
+{
+    MeasureListLayout next = preset.columns;
+    std::erase_if(next, [this](const ListColumnSetting& each) {
+        const auto& [number, guid] = each.column;
+        return guid.isEmpty() ? number >= ListColumn::BuiltInCount : !FindByGuid(columns, guid);
+    });
     next.resize(std::min(next.size(), kMaxListColumns));
-    std::vector<ListColumn> known;
-    for (ListColumnSetting& each : next) {
-        each.width = KeptWidth(each.width);
-        if (std::ranges::find(known, each.column) != known.end()) throw Failure("ids_errordata");
-        known.push_back(each.column);
-    }
-    const bool startsRight =
-        known.size() >= 2 && known[0] == ListColumn{ListColumn::Index} && known[1] == ListColumn{ListColumn::Name};
-    if (!startsRight) throw Failure("ids_errordata");
+    const auto isDuplicate = [&](const ListColumnSetting& each) {
+        return std::ranges::count(next, each.column, &ListColumnSetting::column) > 1;
+    };
+    const bool startsRight = next.size() >= 2 && next[0].column == ListColumn{ListColumn::Index} &&
+                             next[1].column == ListColumn{ListColumn::Name};
+    if (!startsRight || std::ranges::any_of(next, isDuplicate)) throw Failure("ids_inputv");
+    for (ListColumnSetting& each : next)
+        each.width = std::clamp(each.width, ListColumnSetting::kMinWidth, ListColumnSetting::kMaxWidth);
+    FitLayout(next, columns, false);
     layout = std::move(next);
 }
 
-// ---- Order among them
+// ---- Consistency
 
 bool DefinitionSet::IsValid(const LuaCodeObject& calculation) const
 {
@@ -255,24 +244,25 @@ bool DefinitionSet::IsValid(const LuaCodeObject& calculation) const
     return std::ranges::find(kCalculated, target) != std::end(kCalculated);
 }
 
-void DefinitionSet::Tidy()
+void DefinitionSet::Normalize()
 {
-    KeepWhole(objectTypes, [](const auto& type) { return !type.name.isEmpty() && !type.members.empty(); });
-    KeepWhole(columns, [](const auto& column) { return !column.name.isEmpty(); });
-    KeepWhole(rows, [](const auto& row) { return !row.name.isEmpty() && !FindStatistic(row.guid); });
-    KeepWhole(calculations, [this](const auto& calculation) { return IsValid(calculation); });
+    RemoveInvalid(objectTypes, [](const auto& type) { return !type.name.isEmpty() && !type.members.empty(); });
+    RemoveInvalid(columns, [](const auto& column) { return !column.name.isEmpty(); });
+    RemoveInvalid(rows, [](const auto& row) { return !row.name.isEmpty() && !FindStatistic(row.guid); });
+    RemoveInvalid(calculations, [this](const auto& calculation) { return IsValid(calculation); });
     for (ColumnPreset& preset : presets)
         std::erase_if(preset.columns, [](const ListColumnSetting& each) {
             return each.width < 0 || each.column.number < 0 || each.column.number >= int(kMaxListColumns);
         });
     std::erase_if(presets, [](const ColumnPreset& each) { return each.name.isEmpty() || each.columns.empty(); });
-    TidyLabels();
+    PruneDrawDefLuaRefs();
+    PruneObjectDefLuaRefs();
     FitLayout(layout, columns);
 }
 
-void DefinitionSet::TidyLabels()
+void DefinitionSet::PruneDrawDefLuaRefs()
 {
-    for (const auto& group : kLabelGroups) {
+    for (const auto& group : kMeasureTypeNames) {
         auto list = std::ranges::find(labelLists, QByteArray(group.name), &LabelDisplayList::type);
         if (list == labelLists.end()) list = labelLists.insert(list, {group.name});
         std::vector<QByteArray> keys;
@@ -280,6 +270,10 @@ void DefinitionSet::TidyLabels()
             if (std::ranges::find(group.modes, each.target) != group.modes.end()) keys.push_back(each.guid);
         Complete(list->label, keys);
     }
+}
+
+void DefinitionSet::PruneObjectDefLuaRefs()
+{
     for (CustomObjectType& type : objectTypes) {
         std::vector<QByteArray> keys{kNameKey};
         for (const LuaCodeObject& each : calculations)
@@ -288,7 +282,7 @@ void DefinitionSet::TidyLabels()
     }
 }
 
-// ---- Questions
+// ---- Lookups
 
 const CustomObjectType* DefinitionSet::FindCustomObjectType(const QByteArray& guid) const
 {
@@ -304,7 +298,7 @@ const LuaCodeObject* DefinitionSet::FindCalculation(MeasureMode target, const QB
     return found == calculations.end() ? nullptr : &*found;
 }
 
-std::vector<CustomRowType> DefinitionSet::ListRows() const
+std::vector<CustomRowType> DefinitionSet::AllRowTypes() const
 {
     std::vector<CustomRowType> all;
     for (size_t i = 0; i < std::size(kStatistics); ++i)
@@ -320,7 +314,7 @@ QString DefinitionSet::Caption(const ListColumn& column) const
     return own ? own->name : QString();
 }
 
-std::vector<QByteArray> DefinitionSet::LabelKeysOf(MeasureMode mode) const
+std::vector<QByteArray> DefinitionSet::GetLabelKeys(MeasureMode mode) const
 {
     std::vector<QByteArray> keys;
     const char* group = LabelGroupOf(mode);

@@ -6,12 +6,12 @@
 
 #include <QHash>
 
-// What the user adds to the built-in measurements: kinds of objects that consist of several, columns and rows of the
-// measurement list, and own measures, which are calculated by scripts. All refer to each other by their GUIDs.
+// What the user adds to the built-in measurements: object types that consist of several objects, columns and rows of the
+// measurement list, and calculations, which are Lua scripts. All refer to each other by their GUIDs.
 
 // Whether a label shows a value.
 struct CustomLabelEntry {
-    QByteArray key; // the GUID of an own measure, or "name"
+    QByteArray key; // the GUID of a calculation, or "name"
     bool enable = true;
     bool operator==(const CustomLabelEntry&) const = default;
 };
@@ -32,18 +32,18 @@ struct CustomRowType {
     bool operator==(const CustomRowType&) const = default;
 };
 
-// An own measure: a Lua script that gives the values of one column for one kind of target.
+// A custom calculation: a Lua script that gives the values of one column for one kind of target.
 struct LuaCodeObject {
     CustomValueKind kind = CustomValueKind::Real;
     QByteArray guid;
     QByteArray code; // UTF-8
     ListColumn column;
     MeasureMode target = MeasureMode::None; // CustomObject and None: what targetGuid names
-    QByteArray targetGuid{};                // of an own kind of object, or of a row
+    QByteArray targetGuid{};                // of a custom object type, or of a custom row
     bool operator==(const LuaCodeObject&) const = default;
 };
 
-// Which own measures the labels of new objects show, for one group of kinds.
+// Which calculations the labels of new objects show, for one group of kinds.
 struct LabelDisplayList {
     QByteArray type; // see LabelGroupOf
     std::vector<CustomLabelEntry> label{};
@@ -54,7 +54,7 @@ const char* LabelGroupOf(MeasureMode mode); // null: its labels show none
 // A layout of the list that the user has saved under a name.
 struct ColumnPreset {
     QString name;
-    ListLayout columns;
+    MeasureListLayout columns;
     bool operator==(const ColumnPreset&) const = default;
 };
 
@@ -68,41 +68,45 @@ struct StatisticRow {
 std::span<const StatisticRow, 6> StatisticRows();
 std::optional<Statistic> FindStatistic(const QByteArray& guid); // of a row
 
-std::span<const MeasureMode> CalculatedModes(); // for which there can be own measures, in the order of menus
+std::span<const MeasureMode> CalculatedModes(); // that calculations can target, in the order of their dialogs
 
 // All of it. A plain value: dialogs work on a copy and hand it back to CustomDefinitions.
 struct DefinitionSet {
     std::vector<CustomObjectType> objectTypes;
     std::vector<CustomColumnType> columns;
-    std::vector<CustomRowType> rows; // the user's own
+    std::vector<CustomRowType> rows; // without the statistics
     std::vector<LuaCodeObject> calculations;
     std::vector<LabelDisplayList> labelLists;
     std::vector<ColumnPreset> presets;
     std::array<bool, 6> statistics{}; // by Statistic
-    bool showsMembers = false;        // of own kinds of objects, as rows of the list
-    ListLayout layout = StandardLayout({});
+    bool showSubobj = true; // the members of custom objects have rows of their own
+    MeasureListLayout layout = DefaultLayout({});
     bool operator==(const DefinitionSet&) const = default;
 
-    // What the user adds. Throws a Failure when the name is taken, or when there is such a measure already.
+    // What the user adds gets its GUID here. The editors refuse names that are taken, also by what is built in.
     void AddObjectType(const QString& name, const std::vector<MeasureMode>& members);
     void AddColumn(const QString& name);
     void AddRow(const QString& name);
-    void AddCalculation(LuaCodeObject calculation); // gets its GUID here
-    void AddPreset(const QString& name);            // of the layout
-    void ApplyPreset(const ColumnPreset& preset);   // throws a Failure when it can't be shown
+    void AddCalculation(LuaCodeObject calculation); // throws a Failure when its column and target have one already
+    bool IsObjectTypeNameTaken(const QString& name) const;
+    bool IsColumnNameTaken(const QString& name) const;
+    bool IsRowNameTaken(const QString& name) const;
+
+    void ApplyColumnPreset(const ColumnPreset& preset); // throws a Failure for an invalid one
 
     // After any change: removes what is incomplete or refers to something that is gone, and completes the labels and
     // the layout.
-    void Tidy();
+    void Normalize();
 
     const CustomObjectType* FindCustomObjectType(const QByteArray& guid) const; // null: there is none
     const LuaCodeObject* FindCalculation(MeasureMode target, const QByteArray& targetGuid,
                                          const ListColumn& column) const; // likewise
-    std::vector<CustomRowType> ListRows() const;                          // statistics that are on, then the user's
+    std::vector<CustomRowType> AllRowTypes() const; // the enabled statistics, then the custom rows
     QString Caption(const ListColumn& column) const;
-    std::vector<QByteArray> LabelKeysOf(MeasureMode mode) const; // own measures that new objects show
+    std::vector<QByteArray> GetLabelKeys(MeasureMode mode) const; // calculations that new objects show
 
 private:
     bool IsValid(const LuaCodeObject& calculation) const;
-    void TidyLabels();
+    void PruneDrawDefLuaRefs();
+    void PruneObjectDefLuaRefs();
 };

@@ -6,7 +6,7 @@ namespace {
 
 using enum CustomValueKind;
 
-constexpr BuiltInColumn kColumns[] = {
+constexpr BuiltInColumn kListColumnCaptions[] = {
     {"ids_index", {}},         {"ids_name", {}},       {"ids_sheet2", {}},
     {"ids_sheet3", Length},    {"ids_sheet4", Area},   {"ids_sheet5", Length},
     {"ids_angle", Angle},      {"ids_sheet7", {}},     {"ids_sheet8", {}},
@@ -18,9 +18,9 @@ constexpr BuiltInColumn kColumns[] = {
     {"ids_meanintensity", {}}, {"ids_ncr", {}},        {"ids_type", {}},
 };
 
-constexpr uint32_t kOwn = 0x80000000; // the user's columns in stored layouts
+constexpr uint32_t kCustomFlag = 0x80000000; // marks custom columns in stored layouts
 
-bool Has(const ListLayout& layout, const ListColumn& column)
+bool Has(const MeasureListLayout& layout, const ListColumn& column)
 {
     return std::ranges::find(layout, column, &ListColumnSetting::column) != layout.end();
 }
@@ -33,43 +33,43 @@ bool Has(const std::vector<CustomColumnType>& columns, const QByteArray& guid)
 std::optional<ListColumn> ReadColumn(uint32_t stored, const std::vector<CustomColumnType>& columns)
 {
     if (stored < ListColumn::BuiltInCount) return ListColumn{int(stored)};
-    const uint32_t place = stored - kOwn;
-    if (stored < kOwn || place >= columns.size()) return std::nullopt;
-    return ListColumn{0, columns[place].guid};
+    const uint32_t index = stored - kCustomFlag;
+    if (stored < kCustomFlag || index >= columns.size()) return std::nullopt;
+    return ListColumn{0, columns[index].guid};
 }
 
 uint32_t WriteColumn(const ListColumn& column, const std::vector<CustomColumnType>& columns)
 {
     if (column.guid.isEmpty()) return uint32_t(column.number);
     const auto found = std::ranges::find(columns, column.guid, &CustomColumnType::guid);
-    return found == columns.end() ? 0 : kOwn + uint32_t(found - columns.begin());
+    return found == columns.end() ? 0 : kCustomFlag + uint32_t(found - columns.begin());
 }
 
 int ReadWidth(uint32_t stored)
 {
     using Setting = ListColumnSetting;
     if (stored == 0) return Setting::kDefaultWidth;
-    return int(std::clamp(stored, uint32_t(Setting::Narrowest), uint32_t(Setting::Widest)));
+    return int(std::clamp(stored, uint32_t(Setting::kMinWidth), uint32_t(Setting::kMaxWidth)));
 }
 
 } // namespace
 
 std::span<const BuiltInColumn, ListColumn::BuiltInCount> BuiltInColumns()
 {
-    return kColumns;
+    return kListColumnCaptions;
 }
 
-ListLayout StandardLayout(const std::vector<CustomColumnType>& columns)
+MeasureListLayout DefaultLayout(const std::vector<CustomColumnType>& columns)
 {
     constexpr int kShown = 13;
-    ListLayout layout;
+    MeasureListLayout layout;
     for (int i = 0; i < ListColumn::BuiltInCount; ++i)
         layout.push_back({{i}, ListColumnSetting::kDefaultWidth, i < kShown});
     FitLayout(layout, columns);
     return layout;
 }
 
-void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns, bool showsNew)
+void FitLayout(MeasureListLayout& layout, const std::vector<CustomColumnType>& columns, bool showsNew)
 {
     std::erase_if(layout, [&](const ListColumnSetting& each) {
         return !each.column.guid.isEmpty() && !Has(columns, each.column.guid);
@@ -84,7 +84,13 @@ void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns,
         need({0, column.guid}, showsNew);
 }
 
-StoredLayout WriteLayout(const ListLayout& layout, const std::vector<CustomColumnType>& columns)
+void StoredLayout::CompleteOrder()
+{
+    for (uint32_t i = 1; i < ListColumn::BuiltInCount; ++i)
+        if (order[i] == 0) order[i] = i;
+}
+
+StoredLayout ToStoredLayout(const MeasureListLayout& layout, const std::vector<CustomColumnType>& columns)
 {
     StoredLayout stored;
     for (size_t i = 0; i < std::min(layout.size(), kMaxListColumns); ++i) {
@@ -95,7 +101,7 @@ StoredLayout WriteLayout(const ListLayout& layout, const std::vector<CustomColum
     return stored;
 }
 
-std::optional<ListLayout> ReadLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns)
+std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns)
 {
     const auto& order = stored.order;
     if (order[0] != ListColumn::Index || order[1] != ListColumn::Name) return std::nullopt;
@@ -104,12 +110,14 @@ std::optional<ListLayout> ReadLayout(const StoredLayout& stored, const std::vect
     const auto count = size_t(end - order.begin());
     if (std::unordered_set(order.begin(), end).size() != count) return std::nullopt;
 
-    ListLayout layout;
+    MeasureListLayout layout;
     for (size_t i = 0; i < count; ++i) {
         const auto column = ReadColumn(order[i], columns);
         if (!column) return std::nullopt;
         layout.push_back({*column, ReadWidth(stored.width[i]), stored.visible[i] != 0});
     }
+    const auto isListed = [&](const CustomColumnType& column) { return Has(layout, {0, column.guid}); };
+    if (count < kMaxListColumns && !std::ranges::all_of(columns, isListed)) return std::nullopt;
     FitLayout(layout, columns);
     return layout;
 }

@@ -9,7 +9,7 @@
 
 // The columns of the measurement list: which there are, and which are shown in what order.
 
-// How the result of an own measure is meant.
+// How the result of a custom calculation is meant.
 enum class CustomValueKind { Real, Length, Angle, Area, Percent, Bool, String };
 
 // A column that the user has added. Whatever refers to it does so by its GUID.
@@ -19,7 +19,7 @@ struct CustomColumnType {
     bool operator==(const CustomColumnType&) const = default;
 };
 
-// A column by its number, or one of the user's by its GUID.
+// A built-in column by its number, or a custom one by its GUID.
 struct ListColumn {
     enum Number { Index = 0, Name = 1, MeanIntensity = 24, BuiltInCount = 27 };
     int number = 0;
@@ -29,12 +29,12 @@ struct ListColumn {
 
 struct BuiltInColumn {
     const char* captionKey;
-    std::optional<CustomValueKind> calculated; // what own measures usually put there; empty: they can't
+    std::optional<CustomValueKind> calculated; // default kind of a custom calculation; empty: it takes none
 };
 std::span<const BuiltInColumn, ListColumn::BuiltInCount> BuiltInColumns(); // by number
 
 struct ListColumnSetting {
-    static constexpr int kDefaultWidth = 96, Narrowest = 16, Widest = 512; // pixels
+    static constexpr int kDefaultWidth = 96, kMinWidth = 16, kMaxWidth = 512; // pixels
     ListColumn column;
     int width = kDefaultWidth;
     bool visible = true;
@@ -42,20 +42,21 @@ struct ListColumnSetting {
 };
 
 // From left to right: the row number, the name, and the others in any order.
-using ListLayout = std::vector<ListColumnSetting>;
+using MeasureListLayout = std::vector<ListColumnSetting>;
 constexpr size_t kMaxListColumns = 128;
 
-ListLayout StandardLayout(const std::vector<CustomColumnType>& columns);
+MeasureListLayout DefaultLayout(const std::vector<CustomColumnType>& columns);
 
 // Removes columns that are gone and adds those that it lacks at the end, as long as there is room: built-in ones
-// hidden, the user's as asked.
-void FitLayout(ListLayout& layout, const std::vector<CustomColumnType>& columns, bool showsNew = true);
+// hidden, custom ones as asked.
+void FitLayout(MeasureListLayout& layout, const std::vector<CustomColumnType>& columns, bool showsNew = true);
 
-// As settings and bundles hold it. The user's columns are known there by their place among the definitions.
+// As settings and bundles hold it. Custom columns are known there by their index among the definitions.
 struct StoredLayout {
     using Numbers = std::array<uint32_t, kMaxListColumns>;
     Numbers order{}, width{}, visible{};
+    void CompleteOrder(); // of older versions, which knew fewer built-in columns
 };
-StoredLayout WriteLayout(const ListLayout& layout, const std::vector<CustomColumnType>& columns);
-// Nothing for what can't be. Older programs knew fewer columns.
-std::optional<ListLayout> ReadLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns);
+StoredLayout ToStoredLayout(const MeasureListLayout& layout, const std::vector<CustomColumnType>& columns);
+// Nothing for an invalid one. Built-in columns that it lacks are appended hidden.
+std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns);

@@ -24,12 +24,12 @@ template <class Record> Json ListToArray(const std::vector<Record>& list)
     return Json::Array(std::span(reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())));
 }
 
-std::vector<uint32_t> ToNumbers(const Json& bundle, const char* key, double largest)
+std::vector<uint32_t> ToNumbers(const Json& bundle, const char* key, double maximum)
 {
     std::vector<uint32_t> numbers;
     for (const Json& value : bundle[key].Items()) {
         const double number = value.ToDouble();
-        if (!(number >= 0 && number <= largest)) throw Failure("ids_errordata");
+        if (!(number >= 0 && number <= maximum)) throw Failure("ids_errordata");
         numbers.push_back(uint32_t(number));
     }
     return numbers;
@@ -51,6 +51,7 @@ StoredLayout ReadLayoutOf(const Json& bundle)
         if (all.size() != kMaxListColumns) throw Failure("ids_errordata");
         std::ranges::copy(all, (layout.*numbers).begin());
     }
+    layout.CompleteOrder();
     return layout;
 }
 
@@ -67,8 +68,8 @@ DefinitionSet ReadBundle(DefinitionSet set, const QByteArray& file)
     set.statistics.fill(false);
     for (const CustomRowType& row : set.rows)
         if (const auto statistic = FindStatistic(row.guid)) set.statistics[size_t(*statistic)] = true;
-    set.Tidy();
-    set.layout = ReadLayout(layout, set.columns).value_or(set.layout);
+    set.Normalize();
+    set.layout = ApplyMeasureListLayout(layout, set.columns).value_or(set.layout);
     return set;
 }
 
@@ -76,11 +77,11 @@ DefinitionSet ReadBundle(DefinitionSet set, const QByteArray& file)
 
 void ExportMeasureTable(const DefinitionSet& set, const QString& path)
 {
-    const StoredLayout layout = WriteLayout(set.layout, set.columns);
+    const StoredLayout layout = ToStoredLayout(set.layout, set.columns);
     Json bundle = Json::Object({
         {"meatype", ListToArray(set.objectTypes)},
         {"coltype", ListToArray(set.columns)},
-        {"rowtype", ListToArray(set.ListRows())},
+        {"rowtype", ListToArray(set.AllRowTypes())},
         {"luaobj", ListToArray(set.calculations)},
         {"colpreset", ListToArray(set.presets)},
     });
@@ -91,6 +92,6 @@ void ExportMeasureTable(const DefinitionSet& set, const QString& path)
 
 DefinitionSet ImportMeasureTable(const DefinitionSet& current, const QString& path)
 {
-    constexpr int64_t kLargest = 1 << 26;
-    return ForFile(path, [&] { return ReadBundle(current, ReadWholeFile(path, kLargest)); });
+    constexpr int64_t kMaxFileSize = 1 << 26;
+    return ForFile(path, [&] { return ReadBundle(current, ReadWholeFile(path, kMaxFileSize)); });
 }

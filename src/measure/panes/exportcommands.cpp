@@ -7,26 +7,27 @@
 #include "measure/results/tableexport.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QDesktopServices>
-#include <QFileDialog>
+#include <QDir>
+#include <QFileInfo>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-// Empty: the user has changed his mind.
-QString AskTarget(QWidget* parent, const char* kind, const QString& extension, QFileDialog::Options options = {})
+FileType CsvFile()
 {
-    QFileDialog dialog(parent, {}, {},
-                       u"%1 (*.%2);;%3 (*)"_s.arg(glossan_string(kind), extension, glossan_string("ids_allfiles")));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(extension);
-    dialog.setOptions(options);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first() : QString();
+    return {glossan_string("ids_csvfiles"), u"csv"_s};
+}
+
+FileType ExcelFile()
+{
+    return {glossan_string("ids_excelfiles"), u"xlsx"_s};
 }
 
 void Open(const QString& path, const char* problem)
@@ -38,38 +39,44 @@ void Open(const QString& path, const char* problem)
 void SaveAndOpen(const QString& path, const QByteArray& table)
 {
     ReplaceFile(path, table);
-    Open(path, "ids_savednoprogram");
+    Open(path, "ids_noexcel");
 }
 
-void ExportToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+std::vector<ResultRowSet> AllRows(const CMeasureDoc& doc, Measuring& measuring)
 {
-    const CLayer* layer = doc.CurrentLayer();
-    if (!layer || layer->GetObjects().empty()) return;
-    const QString path = AskTarget(shell.Window(), "ids_excelfiles", u"xlsx"_s);
-    if (path.isEmpty()) return;
-    const ResultRows rows(doc, *layer, measuring.Definitions().Get(), measuring.OwnValues());
-    SaveAndOpen(path, MakeExcelTable({&rows, 1}));
+    return BuildAllResultRows(doc, measuring.Definitions().Get(), measuring.GetCustomValues());
 }
 
-void ExportToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+void ExportCurrentLayerToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
-    const QString path = AskTarget(shell.Window(), "ids_csvfiles", u"csv"_s);
-    if (path.isEmpty()) return;
-    const bool marked = shell.GetServices().profile.Get(kMarksCsv);
-    ReplaceFile(path, MakeCsvTable(ResultsOf(doc, measuring.Definitions().Get(), measuring.OwnValues()), marked));
+    if (!doc.CurrentLayer() || doc.CurrentLayer()->GetObjects().empty()) return;
+    const ResultRowSet rows(doc, *doc.CurrentLayer(), measuring.Definitions().Get(), measuring.GetCustomValues(),
+                            ResultRowSet::Purpose::Export);
+    const QByteArray table = ExportRowSetsToExcel({&rows, 1}); // first: the image may close behind the dialog
+    const QString path = AskExportPath(shell, ExcelFile());
+    if (!path.isEmpty()) SaveAndOpen(path, table);
 }
 
-void ShowAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+{
+    const std::vector<ResultRowSet> layers = AllRows(doc, measuring);
+    if (std::ranges::none_of(layers, &ResultRowSet::Count)) return;
+    const QByteArray table = MakeCsvTable(layers, shell.GetServices().profile.Get(kCsvUtf8));
+    const QString path = AskExportPath(shell, CsvFile());
+    if (!path.isEmpty()) ReplaceFile(path, table);
+}
+
+void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
     const QString path = shell.GetServices().paths.CreateTempFileName() + u".html"_s;
-    ReplaceFile(path, MakeHtmlTable(ResultsOf(doc, measuring.Definitions().Get(), measuring.OwnValues())));
+    ReplaceFile(path, MakeHtmlTable(AllRows(doc, measuring)));
     Open(path, "ids_noprogram");
 }
 
 constexpr ExportRow kExports[] = {
-    {"text-html", "ids_toolbarhtml", ShowAsHtml},
-    {"application-vnd.ms-excel", "ids_exportexcel", ExportToExcel},
-    {"text-csv", "ids_exportcsv", ExportToCsv},
+    {"text-html", "ids_toolbarhtml", ShowMeasurementsAsHtml},
+    {"application-vnd.ms-excel", "ids_exportexcel", ExportCurrentLayerToExcel},
+    {"text-csv", "ids_exportcsv", ExportMeasurementsToCsv},
 };
 
 // ---- Lists of numbers
@@ -86,13 +93,13 @@ void CopyList(QWidget*, const std::vector<QString>& numbers)
 
 void SaveListAsCsv(QWidget* parent, const std::vector<QString>& numbers)
 {
-    const QString path = AskTarget(parent, "ids_csvfiles", u"csv"_s);
+    const QString path = AskSavePath(parent, CsvFile());
     if (!path.isEmpty()) ReplaceFile(path, AsCsv(numbers));
 }
 
 void SaveListAsExcel(QWidget* parent, const std::vector<QString>& numbers)
 {
-    const QString path = AskTarget(parent, "ids_excelfiles", u"xlsx"_s);
+    const QString path = AskSavePath(parent, ExcelFile());
     if (path.isEmpty()) return;
     Sheet sheet(int(numbers.front().section(DecimalSeparator(), 1).size()));
     for (const QString& text : numbers) {
@@ -112,6 +119,24 @@ constexpr ListExportRow kListExports[] = {
 
 } // namespace
 
+static QString ImagePath(Shell& shell)
+{
+    return shell.ActiveWindow() ? shell.ActiveWindow()->Path() : QString();
+}
+
+QString ImageFolder(Shell& shell)
+{
+    return ImagePath(shell).isEmpty() ? QString() : QFileInfo(ImagePath(shell)).absolutePath();
+}
+
+QString AskExportPath(Shell& shell, const FileType& type)
+{
+    const QString title = shell.ActiveWindow() ? shell.ActiveWindow()->windowTitle() : QString();
+    const QString name = ImagePath(shell).isEmpty() ? QString(title).remove(u"[*]"_s).replace(u'/', u'_')
+                                                    : QFileInfo(ImagePath(shell)).completeBaseName();
+    return AskSavePath(shell.Window(), type, QDir(ImageFolder(shell)).filePath(name + u'.' + type.extension));
+}
+
 std::span<const ExportRow> ExportRows()
 {
     return kExports;
@@ -122,10 +147,10 @@ std::span<const ListExportRow> ListExportRows()
     return kListExports;
 }
 
-void ToggleCsvLog(QWidget* parent, CsvLog& log)
+void ToggleCsvLog(Shell& shell, CsvLog& log)
 {
-    if (log.IsOn()) return log.Stop();
+    if (log.IsEnabled()) return log.Stop();
     // What is in the file already stays there.
-    const QString path = AskTarget(parent, "ids_csvfiles", u"csv"_s, QFileDialog::DontConfirmOverwrite);
+    const QString path = AskSavePath(shell.Window(), CsvFile(), ImageFolder(shell), ExistingFile::Accept);
     if (!path.isEmpty()) log.Start(path);
 }

@@ -6,6 +6,10 @@
 
 class QWidget;
 class Shell;
+struct FileType;
+
+QString ImageFolder(Shell& shell);                         // of the image in front; empty: it has no file
+QString AskExportPath(Shell& shell, const FileType& type); // proposes that folder and the image's name; empty: cancelled
 
 // Ways to take the results of an image to another program, which then shows them.
 struct ExportRow {
@@ -22,4 +26,4 @@ struct ListExportRow {
 };
 std::span<const ListExportRow> ListExportRows();
 
-void ToggleCsvLog(QWidget* parent, CsvLog& log); // asks for its file
+void ToggleCsvLog(Shell& shell, CsvLog& log); // asks for its file

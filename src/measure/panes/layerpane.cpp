@@ -1,7 +1,7 @@
 #include "measure/panes/layerpane.h"
 
-#include "base/failure.h"
-#include "measure/panes/layers.h"
+#include "measure/panes/layercommands.h"
+#include "measure/panes/layerdlgs.h"
 #include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
@@ -10,145 +10,170 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QSignalBlocker>
+#include <QMenu>
 #include <QToolBar>
-#include <QTreeWidget>
 #include <QVBoxLayout>
 
 namespace {
 
-enum Column { Shown, Current, Name };
+enum Column { Visible, Current, Name };
 
-bool IsOtherLayer(const CMeasureDoc& doc, int row)
-{
-    return row >= 1 && row - 1 != doc.CurrentIndex();
-}
-
-// The toolbar; what works on a single row is in its menu as well.
-constexpr struct {
-    const char* icon;
-    const char* text;
-    bool ofRow;
+// Row 0 is the image, row k the layer k - 1.
+struct RowAction {
+    const char* text; // "ids_" key
     void (*run)(QWidget* parent, CMeasureDoc& doc, int row);
     bool (*enabled)(const CMeasureDoc& doc, int row);
-} kActions[] = {
-    {"list-add", "ids_new", true, [](QWidget* parent, CMeasureDoc& doc, int) { PromptNewLayer(parent, doc); },
-     [](const CMeasureDoc&, int) { return true; }},
-    {"list-remove", "ids_remove", true,
-     [](QWidget* parent, CMeasureDoc& doc, int row) { PromptRemoveLayer(parent, doc, row - 1); }, IsOtherLayer},
-    {"edit-rename", "ids_rename", true,
-     [](QWidget* parent, CMeasureDoc& doc, int row) { PromptRenameLayer(parent, doc, row - 1); },
-     [](const CMeasureDoc&, int row) { return row >= 1; }},
-    {"view-visible", "ids_ltoolbarshow", true,
-     [](QWidget*, CMeasureDoc& doc, int row) { doc.ToggleLayerVisible(row - 1); }, IsOtherLayer},
-    {"dialog-ok", "ids_current", true, [](QWidget*, CMeasureDoc& doc, int row) { doc.SetCurrentLayer(row - 1); },
-     [](const CMeasureDoc& doc, int row) { return row >= 0 && row - 1 != doc.CurrentIndex(); }},
-    {"edit-clear-all", "ids_layerclearobjtip", false,
-     [](QWidget* parent, CMeasureDoc& doc, int) { PromptClearObjects(parent, doc); },
-     [](const CMeasureDoc& doc, int) { return doc.GetObjectCount() > 0; }},
-    {"edit-delete", "ids_layercleartip", false,
-     [](QWidget* parent, CMeasureDoc& doc, int) { PromptClearLayers(parent, doc); },
-     [](const CMeasureDoc& doc, int) { return !doc.Layers().empty(); }},
+    const char* icon = nullptr;
+};
+
+constexpr auto kNew = [](QWidget* parent, CMeasureDoc& doc, int) { PromptNewLayer(parent, doc); };
+constexpr auto kRemove = [](QWidget* parent, CMeasureDoc& doc, int row) { PromptRemoveLayer(parent, doc, row - 1); };
+constexpr auto kRename = [](QWidget* parent, CMeasureDoc& doc, int row) { PromptRenameLayer(parent, doc, row - 1); };
+constexpr auto kToggle = [](QWidget*, CMeasureDoc& doc, int row) { doc.ToggleLayerVisible(row - 1); };
+constexpr auto kMakeCurrent = [](QWidget*, CMeasureDoc& doc, int row) { doc.SetCurrentLayer(row - 1); };
+
+constexpr auto kAlways = [](const CMeasureDoc&, int) { return true; };
+constexpr auto kAnyRow = [](const CMeasureDoc&, int row) { return row >= 0; };
+constexpr auto kAnyLayer = [](const CMeasureDoc&, int row) { return row >= 1; };
+constexpr auto kOtherLayer = [](const CMeasureDoc& doc, int row) { return row >= 1 && row - 1 != doc.CurrentIndex(); };
+
+constexpr RowAction kToolbar[] = {
+    {"ids_new", kNew, kAlways, "list-add"},
+    {"ids_remove", kRemove, kOtherLayer, "list-remove"},
+    {"ids_rename", kRename, kAnyLayer, "edit-rename"},
+    {"ids_ltoolbarshow", kToggle, kOtherLayer, "view-visible"},
+    {"ids_current", kMakeCurrent, kAnyRow, "dialog-ok"},
+    {"ids_layercleartip", [](QWidget* parent, CMeasureDoc& doc, int) { ClearMeasureDocument(parent, doc, false); },
+     [](const CMeasureDoc& doc, int) { return !doc.Layers().empty(); }, "edit-delete"},
+    {"ids_layerclearobjtip", [](QWidget* parent, CMeasureDoc& doc, int) { ClearMeasureDocument(parent, doc, true); },
+     [](const CMeasureDoc& doc, int) { return doc.GetObjectCount() > 0; }, "edit-clear-all"},
+};
+
+constexpr RowAction kContextMenu[] = {
+    {"ids_menunewlayer", kNew, kAlways},
+    {"ids_rowremove", kRemove, kOtherLayer},
+    {"ids_rowcurrent", kMakeCurrent, kAnyRow},
+    {"ids_rowshowhide", kToggle, kAnyLayer},
+    {"ids_rowrename", kRename, kAnyLayer},
 };
 
 } // namespace
 
-CLayerPane::CLayerPane(Shell& shell) : m_list(new QTreeWidget)
+CLayerList::CLayerList()
 {
-    auto* bar = new QToolBar;
-    bar->setIconSize({16, 16});
-    for (const auto& row : kActions) {
-        QAction* action = bar->addAction(ProgramIcon(row.icon), glossan_string(row.text), this,
-                                         [this, &row] { Guarded([&] { row.run(this, *m_doc, Row()); }); });
-        m_actions.push_back(action);
-        if (row.ofRow) m_list->addAction(action);
-    }
-    m_list->setContextMenuPolicy(Qt::ActionsContextMenu);
-    m_list->setFrameShape(QFrame::NoFrame);
-    m_list->setRootIsDecorated(false);
-    m_list->setHeaderLabels({glossan_string("ids_layer0"), glossan_string("ids_current"), glossan_string("ids_name")});
-    m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    m_list->installEventFilter(this);
-
-    auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(bar);
-    layout->addWidget(m_list);
-
-    connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CLayerPane::UpdateActions);
-    connect(m_list, &QTreeWidget::itemChanged, this, &CLayerPane::OnChecked);
-    connect(m_list, &QTreeWidget::itemDoubleClicked, this, [this] { m_doc->SetCurrentLayer(Row() - 1); });
-    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CLayerPane::Follow);
-    Follow(shell.GetFrontView().Get());
+    setFrameShape(QFrame::NoFrame);
+    setRootIsDecorated(false);
+    setHeaderLabels({glossan_string("ids_layer0"), glossan_string("ids_current"), glossan_string("ids_name")});
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    connect(this, &QTreeWidget::itemSelectionChanged, this, &CLayerList::StateChanged);
+    connect(this, &QTreeWidget::itemChanged, this, &CLayerList::OnChecked);
+    connect(this, &QTreeWidget::itemDoubleClicked, this,
+            [this](QTreeWidgetItem* item) { m_doc->SetCurrentLayer(indexOfTopLevelItem(item) - 1); });
 }
 
-void CLayerPane::Follow(CScopeView* view)
+void CLayerList::ActivateMeasureDoc(CMeasureDoc* doc)
 {
-    auto* layer = view ? view->FindLayer<MeasureLayer>() : nullptr;
     if (m_doc) m_doc->disconnect(this);
-    m_doc = layer ? &layer->Document() : nullptr;
-    if (m_doc)
-        connect(m_doc, &CMeasureDoc::Changed, this, [this](const MeasureChange& change) {
-            if (change.kind <= MeasureChangeKind::Current) Fill();
-            if (change.kind == MeasureChangeKind::Added || change.kind == MeasureChangeKind::Removed) UpdateActions();
-        });
-    Fill();
+    m_doc = doc;
+    if (doc) connect(doc, &CMeasureDoc::Changed, this, &CLayerList::OnDocChanged);
+    clearSelection();
+    FillItems();
+    emit StateChanged();
 }
 
-// The rows stay where they are: this also runs while one of them is being clicked.
-void CLayerPane::Fill()
+void CLayerList::OnDocChanged(const MeasureChange& change)
 {
-    const QSignalBlocker blocker(m_list);
+    using Kind = MeasureChangeKind;
+    if (change.kind == Kind::Loaded || change.kind == Kind::Layers || change.kind == Kind::Current) FillItems();
+    emit StateChanged();
+}
+
+// The items stay: this also runs while one of them is being clicked.
+void CLayerList::FillItems()
+{
+    const QSignalBlocker blocker(this);
     const int rows = m_doc ? int(m_doc->Layers().size()) + 1 : 0;
-    while (m_list->topLevelItemCount() > rows)
-        delete m_list->takeTopLevelItem(m_list->topLevelItemCount() - 1);
-    while (m_list->topLevelItemCount() < rows)
-        m_list->addTopLevelItem(new QTreeWidgetItem);
+    const bool shrinks = topLevelItemCount() > rows;
+    while (topLevelItemCount() > rows)
+        delete takeTopLevelItem(topLevelItemCount() - 1);
+    if (shrinks) clearSelection(); // the selected row would stand for another layer
+    while (topLevelItemCount() < rows)
+        addTopLevelItem(new QTreeWidgetItem);
     for (int row = 0; row < rows; ++row) {
         const CLayer* layer = row > 0 ? m_doc->Layers()[size_t(row) - 1].get() : nullptr;
-        QTreeWidgetItem* item = m_list->topLevelItem(row);
-        item->setCheckState(Shown, !layer || layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
+        QTreeWidgetItem* item = topLevelItem(row);
+        item->setCheckState(Visible, !layer || layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
         item->setCheckState(Current, row - 1 == m_doc->CurrentIndex() ? Qt::Checked : Qt::Unchecked);
-        item->setText(Name, layer ? layer->GetDisplayName() : BackgroundLayerName());
+        item->setText(Name, layer ? layer->GetDisplayName() : GetBackgroundLayerName());
     }
-    UpdateActions();
 }
 
-void CLayerPane::OnChecked(QTreeWidgetItem* item, int column)
+void CLayerList::OnChecked(QTreeWidgetItem* item, int column)
 {
-    const int layer = m_list->indexOfTopLevelItem(item) - 1;
-    const bool isChecked = item->checkState(column) == Qt::Checked;
-    if (column == Shown && layer >= 0) m_doc->ToggleLayerVisible(layer);
-    if (column == Current && isChecked) m_doc->SetCurrentLayer(layer);
-    Fill(); // what can't be chosen is as before
+    const int layer = indexOfTopLevelItem(item) - 1;
+    column == Visible ? m_doc->ToggleLayerVisible(layer) : m_doc->SetCurrentLayer(layer);
+    FillItems(); // a box that can't change is as before
 }
 
-int CLayerPane::Row() const
+int CLayerList::SelectedRow() const
 {
-    const auto selected = m_list->selectedItems();
-    return selected.isEmpty() ? -1 : m_list->indexOfTopLevelItem(selected.first());
+    const auto selected = selectedItems();
+    return selected.isEmpty() ? -1 : indexOfTopLevelItem(selected.first());
 }
 
-void CLayerPane::UpdateActions()
+void CLayerList::contextMenuEvent(QContextMenuEvent* event)
 {
-    for (size_t i = 0; i < m_actions.size(); ++i)
-        m_actions[i]->setEnabled(m_doc && kActions[i].enabled(*m_doc, Row()));
+    if (!m_doc) return;
+    const int row = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()).row() : SelectedRow();
+    QMenu menu(this);
+    for (const RowAction& each : kContextMenu) {
+        const auto run = [&, doc = m_doc] {
+            if (doc) Guarded([&] { each.run(this, *doc, row); });
+        };
+        menu.addAction(glossan_string(each.text), this, run)->setEnabled(each.enabled(*m_doc, row));
+    }
+    menu.exec(event->globalPos());
 }
 
 // The Delete key is for the selected layer here, not for the objects on the image. With Shift nothing is asked.
-bool CLayerPane::eventFilter(QObject* watched, QEvent* event)
+bool CLayerList::event(QEvent* event)
 {
     const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
     const auto* key = isKey ? static_cast<QKeyEvent*>(event) : nullptr;
-    if (!key || key->key() != Qt::Key_Delete || !m_doc || Row() < 1) return QWidget::eventFilter(watched, event);
+    if (!key || key->key() != Qt::Key_Delete || !m_doc || SelectedRow() < 1) return QTreeWidget::event(event);
     event->accept();
     if (event->type() == QEvent::KeyPress)
         Guarded([&] {
             if (key->modifiers().testFlag(Qt::ShiftModifier))
-                m_doc->RemoveLayer(Row() - 1);
+                m_doc->RemoveLayer(SelectedRow() - 1);
             else
-                PromptRemoveLayer(this, *m_doc, Row() - 1);
+                PromptRemoveLayer(this, *m_doc, SelectedRow() - 1);
         });
     return true;
+}
+
+CLayerPane::CLayerPane(Shell& shell)
+{
+    auto* list = new CLayerList;
+    auto* bar = new QToolBar;
+    bar->setIconSize({16, 16});
+    for (const RowAction& each : kToolbar) {
+        QAction* action = bar->addAction(ProgramIcon(each.icon), glossan_string(each.text), this, [this, list, &each] {
+            Guarded([&] { each.run(this, *list->Doc(), list->SelectedRow()); });
+        });
+        action->setObjectName(QLatin1String(each.text));
+        connect(list, &CLayerList::StateChanged, action, [action, list, &each] {
+            action->setEnabled(list->Doc() && each.enabled(*list->Doc(), list->SelectedRow()));
+        });
+    }
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(list);
+    setFocusProxy(list);
+
+    const auto activate = [list, &shell] { list->ActivateMeasureDoc(CurrentMeasureDoc(shell)); };
+    connect(&shell.GetFrontView(), &FrontView::Changed, list, activate);
+    activate();
 }

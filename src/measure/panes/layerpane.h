@@ -3,33 +3,38 @@
 #include "measure/document/measuredoc.h"
 
 #include <QPointer>
-#include <QWidget>
+#include <QTreeWidget>
 
-class CScopeView;
-class QAction;
-class QTreeWidget;
-class QTreeWidgetItem;
 class Shell;
 
-// The layers of the image in front, below a row for the image itself: which are shown, and on which of them the mouse
-// works.
+// The layers of one image below a row for the image itself: which are visible, and which is the current one.
+class CLayerList : public QTreeWidget {
+    Q_OBJECT
+public:
+    CLayerList();
+    void ActivateMeasureDoc(CMeasureDoc* doc); // null: there is no image to measure on
+    CMeasureDoc* Doc() const { return m_doc; }
+    int SelectedRow() const; // 0 is the image, -1 none
+
+signals:
+    void StateChanged(); // of the document or the selection
+
+protected:
+    bool event(QEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void OnDocChanged(const MeasureChange& change);
+    void FillItems();
+    void OnChecked(QTreeWidgetItem* item, int column);
+
+    QPointer<CMeasureDoc> m_doc;
+};
+
+// The layer list of the image in front, with its toolbar.
 class CLayerPane : public QWidget {
     Q_OBJECT
 public:
     static constexpr int kId = 520;
     explicit CLayerPane(Shell& shell);
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
-private:
-    void Follow(CScopeView* view);
-    void Fill();
-    void OnChecked(QTreeWidgetItem* item, int column);
-    void UpdateActions();
-    int Row() const; // that is selected: 0 is the image, -1 none
-
-    QPointer<CMeasureDoc> m_doc;
-    std::vector<QAction*> m_actions;
-    QTreeWidget* m_list;
 };

@@ -1,8 +1,10 @@
 #include "base/files.h"
 #include "measure/document/blob.h"
 #include "measure/objects/scalebar.h"
+#include "measure/panes/exportcommands.h"
+#include "measure/panes/layercommands.h"
+#include "measure/panes/layerdlgs.h"
 #include "measure/panes/layerpane.h"
-#include "measure/panes/layers.h"
 #include "measure/panes/measurelayer.h"
 #include "measure/panes/objectdialogs.h"
 #include "measure/panes/register.h"
@@ -13,7 +15,6 @@
 #include "view/shell.h"
 #include "widgets/messages.h"
 
-#include <QFileDialog>
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
@@ -274,87 +275,69 @@ void AddObjectCommands(CommandTable& table, const Measuring& measuring)
 
 // ---- Layers
 
-// A submenu with the layers of the image; choose: what a click on one does, -1 for the image itself.
-void AddLayerMenu(CommandTable& table, int number, const char* text, int order,
-                  std::function<void(QAction&, CMeasureDoc&, int layer)> show,
-                  std::function<void(QWidget*, CMeasureDoc&, int layer)> choose)
+void OnLayerNew(const Target& target)
 {
-    table.Add(Command{.id = Id(number),
-                      .text = text,
-                      .menu = "measure.layer",
-                      .order = order,
-                      .windows = kMeasured,
-                      .enabled = HasLayers,
-                      .fill = [=](QMenu& menu, const Target& target) {
-                          CMeasureDoc& doc = DocOf(target);
-                          for (int layer = -1; layer < int(doc.Layers().size()); ++layer) {
-                              QString name =
-                                  layer < 0 ? BackgroundLayerName() : doc.Layers()[size_t(layer)]->GetDisplayName();
-                              QAction* action = menu.addAction(name.replace(u'&', u"&&"_s));
-                              QObject::connect(action, &QAction::triggered, &menu, [=, &doc] {
-                                  Guarded([&] { choose(target.shell.Window(), doc, layer); });
-                              });
-                              show(*action, doc, layer);
-                          }
-                      }});
+    PromptNewLayer(target.shell.Window(), DocOf(target));
+}
+
+void OnLayerCurrent(const Target& target)
+{
+    CLayerCurrentDlg dialog(target.shell.Window(), DocOf(target));
+    if (dialog.exec() == QDialog::Accepted) DocOf(target).SetCurrentLayer(dialog.Layer());
+}
+
+void OnLayerShowHide(const Target& target)
+{
+    CLayerManageDlg(target.shell.Window(), DocOf(target)).exec();
+}
+
+void OnLayerRemove(const Target& target)
+{
+    CLayerDeleteDlg dialog(target.shell.Window(), DocOf(target));
+    if (dialog.exec() == QDialog::Accepted) PromptRemoveLayer(target.shell.Window(), DocOf(target), dialog.Layer());
 }
 
 void AddLayerCommands(CommandTable& table)
 {
-    table.Add(Command{.id = Id(30505),
-                      .text = "ids_menunewlayer",
-                      .menu = "measure.layer",
-                      .order = 100,
-                      .windows = kMeasured,
-                      .run = [](const Target& target) { PromptNewLayer(target.shell.Window(), DocOf(target)); },
-                      .enabled = HasImage});
-    AddLayerMenu(
-        table, 31106, "ids_menucurrentlayer", 110,
-        [](QAction& action, CMeasureDoc& doc, int layer) {
-            action.setCheckable(true);
-            action.setChecked(layer == doc.CurrentIndex());
-        },
-        [](QWidget*, CMeasureDoc& doc, int layer) { doc.SetCurrentLayer(layer); });
-    AddLayerMenu(
-        table, 31104, "ids_menushowlayer", 120,
-        [](QAction& action, CMeasureDoc& doc, int layer) {
-            action.setVisible(layer >= 0);
-            action.setCheckable(true);
-            action.setChecked(layer >= 0 && doc.Layers()[size_t(layer)]->IsVisible());
-            action.setEnabled(layer != doc.CurrentIndex());
-        },
-        [](QWidget*, CMeasureDoc& doc, int layer) { doc.ToggleLayerVisible(layer); });
-    AddLayerMenu(
-        table, 31105, "ids_menuremovelayer", 130,
-        [](QAction& action, CMeasureDoc& doc, int layer) {
-            action.setVisible(layer >= 0);
-            action.setEnabled(layer != doc.CurrentIndex());
-        },
-        PromptRemoveLayer);
+    constexpr struct {
+        int number;
+        const char* text;
+        void (*run)(const Target&);
+        bool (*enabled)(const Target&);
+    } kCommands[] = {{30505, "ids_menunewlayer", OnLayerNew, HasImage},
+                     {31106, "ids_menucurrentlayer", OnLayerCurrent, HasLayers},
+                     {31104, "ids_menushowlayer", OnLayerShowHide, HasLayers},
+                     {31105, "ids_menuremovelayer", OnLayerRemove, HasLayers}};
+    for (int order = 100; const auto& row : kCommands)
+        table.Add(Command{.id = Id(row.number),
+                          .text = row.text,
+                          .menu = "measure.layer",
+                          .order = order++,
+                          .windows = kMeasured,
+                          .run = row.run,
+                          .enabled = row.enabled});
 }
 
 // ---- Files
 
-QString FileFilter()
+FileType MsmFile()
 {
-    return glossan_string("ids_measurementfile") + u" (*.msm);;"_s + glossan_string("ids_allfiles") + u" (*)"_s;
+    return {glossan_string("ids_measurementfile"), u"msm"_s};
 }
 
 void Import(const Target& target)
 {
     QWidget* parent = target.shell.Window();
     if (HasObjects(target) && !AskYesNo(parent, glossan_string("ids_importmeasurements"))) return;
-    const QString path = QFileDialog::getOpenFileName(parent, {}, {}, FileFilter());
+    const QString path = AskOpenPath(parent, MsmFile(), ImageFolder(target.shell));
     if (path.isEmpty()) return;
     ForFile(path, [&] { LayerOf(target)->Import(ReadWholeFile(path)); });
 }
 
 void ExportMsmFile(const Target& target)
 {
-    QFileDialog dialog(target.shell.Window(), {}, {}, FileFilter());
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(u"msm"_s);
-    if (dialog.exec() == QDialog::Accepted) ReplaceFile(dialog.selectedFiles().first(), WriteBlob(DocOf(target)));
+    const QString path = AskExportPath(target.shell, MsmFile());
+    if (!path.isEmpty()) ReplaceFile(path, WriteBlob(DocOf(target)));
 }
 
 void AddFileCommands(CommandTable& table)
@@ -388,7 +371,7 @@ void RegisterMeasurePanes(CommandTable& table, Measuring& measuring)
     AddObjectCommands(table, measuring);
     AddLayerCommands(table);
     AddFileCommands(table);
-    table.Add(PaneRow{CLayerPane::kId, "ids_layer", "dialog-layers", Qt::LeftDockWidgetArea, false,
+    table.Add(PaneRow{CLayerPane::kId, "ids_layer", "dialog-layers", Qt::LeftDockWidgetArea, true,
                       [](Shell& shell) { return new CLayerPane(shell); }});
     table.Add(LayerRow{kMeasured, [&measuring](Shell& shell, CScopeView& view) {
                            view.AddLayer<MeasureLayer>(shell, view, measuring);

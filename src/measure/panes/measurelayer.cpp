@@ -85,14 +85,14 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
 
 MeasureLayer::~MeasureLayer()
 {
-    Guarded([this] { m_measuring.Log().WriteAll(m_doc); });
+    Guarded([this] { m_measuring.Log().WriteCsvLog(m_doc); });
     m_doc.disconnect(this); // the tool may still throw away what it draws
 }
 
 // What closes is written to the log: it has to take it.
 bool MeasureLayer::MayClose()
 {
-    return m_doc.GetObjectCount() == 0 || Guarded([this] { m_measuring.Log().Check(); });
+    return m_doc.GetObjectCount() == 0 || Guarded([this] { m_measuring.Log().CheckWritable(); });
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
@@ -415,8 +415,8 @@ bool MeasureLayer::Ask(const char* question)
 bool MeasureLayer::MayDelete(bool asks)
 {
     const CsvLog& log = m_measuring.Log();
-    log.Write(m_doc, m_doc.Selected());
-    return log.IsOn() || MeasureHost::MayDelete(asks);
+    log.WriteCsvLog(m_doc, m_doc.Selected());
+    return log.IsEnabled() || MeasureHost::MayDelete(asks);
 }
 
 QCursor MeasureLayer::DrawingCursor()
@@ -427,4 +427,11 @@ QCursor MeasureLayer::DrawingCursor()
 void MeasureLayer::Edit(Mobj& object)
 {
     if (EditProperties(m_shell.Window(), m_measuring.Settings().units, object)) m_doc.NotifyChanged(object);
+}
+
+CMeasureDoc* CurrentMeasureDoc(Shell& shell)
+{
+    const CScopeView* view = shell.GetFrontView().Get();
+    auto* layer = view ? view->FindLayer<MeasureLayer>() : nullptr;
+    return layer ? &layer->Document() : nullptr;
 }

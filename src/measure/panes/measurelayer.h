@@ -75,3 +75,5 @@ private:
     QImage m_staticPicture;
     std::vector<const Mobj*> m_moving; // those that aren't in it
 };
+
+CMeasureDoc* CurrentMeasureDoc(Shell& shell); // of the image in front, which the panes show; null: there is none

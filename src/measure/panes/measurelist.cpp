@@ -1,140 +1,93 @@
 #include "measure/panes/measurelist.h"
 
-#include "measure/panes/exportcommands.h"
-#include "measure/panes/listcolumns.h"
-#include "measure/panes/measurelayer.h"
-#include "measure/panes/measureoptions.h"
-#include "measure/panes/register.h"
+#include "measure/panes/columnpresets.h"
 #include "platform/glossan/glossan.h"
-#include "view/commands.h"
-#include "view/scopeview.h"
-#include "view/shell.h"
-#include "widgets/icons.h"
+#include "widgets/messages.h"
 
 #include <QApplication>
 #include <QClipboard>
-#include <QHBoxLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScopedValueRollback>
-#include <QToolBar>
+#include <QScrollBar>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
-CMeasurementPane::CMeasurementPane(Shell& shell, const CommandTable& table, Measuring& measuring)
-    : m_shell(shell), m_table(table), m_measuring(measuring), m_model(new MeasureListModel(measuring, this)),
-      m_list(new QTableView)
+CMeasureList::CMeasureList(Measuring& measuring) : m_measuring(measuring), m_model(new MeasureListModel(measuring, this))
 {
-    m_list->setModel(m_model);
-    m_list->setFrameShape(QFrame::NoFrame);
-    m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
-    m_list->setAlternatingRowColors(true);
-    m_list->setWordWrap(false);
-    m_list->setTabKeyNavigation(false);
-    m_list->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
-    m_list->verticalHeader()->hide();
-    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().height() + 6);
-    m_list->installEventFilter(this);
-    QHeaderView* header = m_list->horizontalHeader();
+    setModel(m_model);
+    setFrameShape(QFrame::NoFrame);
+    setSelectionBehavior(QAbstractItemView::SelectRows);
+    setAlternatingRowColors(true);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+    verticalHeader()->hide();
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    QHeaderView* header = horizontalHeader();
     header->setHighlightSections(false);
-    header->setMinimumSectionSize(ListColumnSetting::Narrowest);
-    header->setMaximumSectionSize(ListColumnSetting::Widest);
+    header->setMinimumSectionSize(ListColumnSetting::kMinWidth);
+    header->setMaximumSectionSize(ListColumnSetting::kMaxWidth);
+    header->setResizeContentsPrecision(0); // only the rows on the screen
     header->setContextMenuPolicy(Qt::CustomContextMenu);
 
-    auto* bar = new QToolBar;
-    bar->setOrientation(Qt::Vertical);
-    bar->setIconSize({16, 16});
-    AddActions(*bar);
-    auto* layout = new QHBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(bar);
-    layout->addWidget(m_list);
-
-    connect(header, &QWidget::customContextMenuRequested, this, &CMeasurementPane::ShowHeaderMenu);
-    connect(header, &QHeaderView::sectionResized, this, &CMeasurementPane::KeepWidths);
-    connect(m_model, &QAbstractItemModel::modelReset, this, &CMeasurementPane::ShowColumns);
-    connect(m_list->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CMeasurementPane::SelectObjects);
-    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CMeasurementPane::Follow);
-    Follow(shell.GetFrontView().Get());
+    m_fitTimer.setSingleShot(true);
+    m_fitTimer.callOnTimeout(this, &CMeasureList::FitColumns);
+    const auto fitSoon = [this] { m_fitTimer.start(0); };
+    connect(m_model, &QAbstractItemModel::dataChanged, this, fitSoon);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, fitSoon);
+    connect(m_model, &QAbstractItemModel::modelReset, this, &CMeasureList::InitColumns);
+    connect(header, &QWidget::customContextMenuRequested, this, &CMeasureList::ShowHeaderMenu);
+    connect(header, &QHeaderView::sectionResized, this, &CMeasureList::SaveColumnWidth);
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &CMeasureList::SelectObjects);
 }
 
-void CMeasurementPane::AddActions(QToolBar& bar)
+void CMeasureList::ActivateMeasureDoc(CMeasureDoc* doc)
 {
-    const auto add = [&](const char* icon, const char* text, std::function<void()> run) {
-        return bar.addAction(ProgramIcon(icon), glossan_string(text), this, [run = std::move(run)] { Guarded(run); });
-    };
-    add("configure", "ids_settings", [this] { ShowOptions(); });
-    for (const ExportRow& row : ExportRows())
-        m_exports.push_back(add(row.icon, row.text, [this, &row] { row.run(m_shell, *m_model->Doc(), m_measuring); }));
-
-    const auto addSwitch = [&](const char* icon, const char* text, std::function<void()> toggle,
-                               std::function<bool()> isOn) {
-        QAction* action = add(icon, text, std::move(toggle));
-        action->setCheckable(true);
-        const auto show = [action, isOn = std::move(isOn)] { action->setChecked(isOn()); };
-        connect(action, &QAction::triggered, action, show); // it may not have come to it
-        connect(&m_measuring.Definitions(), &CustomDefinitions::Changed, action, show);
-        show();
-    };
-    addSwitch(
-        "document-export-table", "ids_csvplus", [this] { ToggleCsvLog(this, m_measuring.Log()); },
-        [this] { return m_measuring.Log().IsOn(); });
-    addSwitch(
-        "view-list-tree", "ids_showsub",
-        [this] {
-            DefinitionSet set = m_measuring.Definitions().Get();
-            set.showsMembers = !set.showsMembers;
-            m_measuring.Definitions().Set(std::move(set));
-        },
-        [this] { return m_measuring.Definitions().Get().showsMembers; });
-}
-
-void CMeasurementPane::Follow(CScopeView* view)
-{
-    auto* layer = view ? view->FindLayer<MeasureLayer>() : nullptr;
     if (m_model->Doc()) disconnect(m_model->Doc(), nullptr, this, nullptr);
-    m_model->Follow(layer ? &layer->Document() : nullptr);
-    const auto enable = [this] {
-        const bool hasObjects = m_model->Doc() && m_model->Doc()->GetObjectCount() > 0;
-        for (QAction* each : m_exports)
-            each->setEnabled(hasObjects);
-    };
-    enable();
-    if (!layer) return;
-    connect(&layer->Document(), &CMeasureDoc::Changed, this, [this, enable](const MeasureChange& change) {
-        enable();
-        if (change.kind != MeasureChangeKind::Values) SelectRows();
+    m_model->SetDoc(doc);
+    if (!doc) return;
+    connect(doc, &CMeasureDoc::Changed, this, [this](const MeasureChange& change) {
+        using enum MeasureChangeKind;
+        if (change.kind != Values && change.kind != Scale) ShowSelectedObjectRow();
     });
-    SelectRows();
 }
 
 // ---- Columns
 
-void CMeasurementPane::ShowColumns()
+void CMeasureList::InitColumns()
 {
     {
-        const QScopedValueRollback following(m_isFollowing, true);
-        const ListLayout& columns = m_model->Columns();
-        for (size_t i = 0; i < columns.size(); ++i)
-            m_list->setColumnWidth(int(i), columns[i].width);
+        const QScopedValueRollback updating(m_isUpdating, true);
+        for (int column = 0; const ListColumnSetting& each : m_model->Columns())
+            setColumnWidth(column++, each.width);
     }
-    SelectRows();
+    m_fitTimer.start(0);
+    ShowSelectedObjectRow();
 }
 
-void CMeasurementPane::KeepWidths()
+// A column that the user hasn't sized grows with its texts: a pair of coordinates never fits the default width.
+void CMeasureList::FitColumns()
 {
-    if (m_isFollowing) return;
-    std::vector<int> widths;
-    int shown = 0;
-    for (const ListColumnSetting& each : m_measuring.Definitions().Get().layout)
-        widths.push_back(each.visible ? m_list->columnWidth(shown++) : each.width);
-    m_measuring.Definitions().KeepColumnWidths(widths);
+    if (!isVisible()) return;
+    const QScopedValueRollback updating(m_isUpdating, true);
+    const MeasureListLayout columns = VisibleColumns(m_measuring.Definitions().Get().layout);
+    for (int column = 0; column < int(columns.size()); ++column) {
+        if (columns[size_t(column)].width != ListColumnSetting::kDefaultWidth) continue;
+        const int needed = std::max(sizeHintForColumn(column), horizontalHeader()->sectionSizeHint(column));
+        if (needed > columnWidth(column)) setColumnWidth(column, needed);
+    }
 }
 
-void CMeasurementPane::HideColumn(int column)
+void CMeasureList::SaveColumnWidth(int column)
+{
+    if (!m_isUpdating)
+        m_measuring.Definitions().SaveColumnWidth(m_model->Columns()[size_t(column)].column, columnWidth(column));
+}
+
+void CMeasureList::HideColumn(int column)
 {
     DefinitionSet set = m_measuring.Definitions().Get();
     for (ListColumnSetting& each : set.layout)
@@ -142,57 +95,58 @@ void CMeasurementPane::HideColumn(int column)
     m_measuring.Definitions().Set(std::move(set));
 }
 
-void CMeasurementPane::ShowHeaderMenu(QPoint at)
+void CMeasureList::ShowHeaderMenu(QPoint at)
 {
     QMenu menu;
-    const int column = m_list->horizontalHeader()->logicalIndexAt(at);
+    const int column = horizontalHeader()->logicalIndexAt(at);
     menu.addAction(glossan_string("ids_menuhide"), this, [this, column] { Guarded([&] { HideColumn(column); }); })
         ->setEnabled(column >= 0);
-    menu.addAction(glossan_string("ids_menuselect"), this, &CMeasurementPane::ShowOptions);
+    menu.addAction(glossan_string("ids_menuselect"), this, &CMeasureList::OptionsWanted);
     menu.addSeparator();
     ColumnPresets presets(m_measuring.Definitions());
-    presets.Fill(*menu.addMenu(glossan_string("ids_menupreset")), this);
-    menu.exec(m_list->horizontalHeader()->mapToGlobal(at));
-}
-
-void CMeasurementPane::ShowOptions()
-{
-    ShowMeasureOptions(m_shell, m_table, kMeasureListPage);
+    presets.FillMenu(*menu.addMenu(glossan_string("ids_menupreset")), this);
+    menu.exec(horizontalHeader()->mapToGlobal(at));
 }
 
 // ---- Selecting
 
-void CMeasurementPane::SelectObjects()
+std::vector<int> CMeasureList::SelectedRows() const
 {
-    if (m_isFollowing || m_model->IsChanging() || !m_model->Rows()) return;
-    const auto& rows = m_model->Rows()->Objects().Get();
+    std::vector<int> rows;
+    for (const QModelIndex& index : selectionModel()->selectedRows())
+        rows.push_back(index.row());
+    std::ranges::sort(rows);
+    return rows;
+}
+
+// On the image an object is selected with its group. The rows stay as the user chose them, since Delete takes just those.
+void CMeasureList::SelectObjects()
+{
+    const ResultRowSet* rows = m_model->Rows();
+    if (m_isUpdating || m_model->IsChanging() || !rows) return;
     std::vector<Mobj*> objects;
     std::unordered_set<const MeasureGroup*> groups;
-    for (const QModelIndex& index : m_list->selectionModel()->selectedRows()) {
-        if (size_t(index.row()) >= rows.size()) continue; // statistics stand for no object
-        const auto& [object, ownGroup] = rows[size_t(index.row())];
-        const MeasureGroup* group = ownGroup ? ownGroup : m_model->Rows()->Layer().FindGroupOf(object);
+    for (int row : SelectedRows()) {
+        const ListRowItem* item = rows->GetListRowItem(row);
+        if (!item) continue;
+        const MeasureGroup* group = item->group ? item->group : rows->Layer().FindGroupOf(item->object);
         if (!group)
-            objects.push_back(object);
+            objects.push_back(item->object);
         else if (groups.insert(group).second)
             objects.insert(objects.end(), group->members.begin(), group->members.end());
     }
-    {
-        const QScopedValueRollback following(m_isFollowing, true);
-        m_model->Doc()->Select(objects);
-    }
-    if (!groups.empty()) SelectRows(); // of the other members
+    const QScopedValueRollback updating(m_isUpdating, true);
+    if (!objects.empty()) m_model->Doc()->Select(objects);
 }
 
-void CMeasurementPane::SelectRows()
+void CMeasureList::ShowSelectedObjectRow()
 {
-    if (m_isFollowing || !m_model->Rows()) return;
-    const QScopedValueRollback following(m_isFollowing, true);
-    const ListRows& rows = m_model->Rows()->Objects();
+    if (m_isUpdating || !m_model->Rows()) return;
+    const QScopedValueRollback updating(m_isUpdating, true);
     QItemSelection selection;
     int last = -1;
     for (const Mobj* object : m_model->Doc()->Selected()) {
-        const int row = rows.Find(*object).Row();
+        const int row = m_model->Rows()->GetListRowOfObject(*object);
         if (row < 0 || row == last) continue;
         last = row;
         if (!selection.isEmpty() && selection.back().bottom() == row - 1)
@@ -200,56 +154,66 @@ void CMeasurementPane::SelectRows()
         else
             selection.append(QItemSelectionRange(m_model->index(row, 0)));
     }
-    m_list->selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    if (last >= 0) m_list->scrollTo(m_model->index(last, std::max(0, m_list->columnAt(0))));
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    if (last >= 0) scrollTo(m_model->index(last, std::max(0, columnAt(0))));
 }
 
 // ---- Keys
 
-bool CMeasurementPane::eventFilter(QObject* watched, QEvent* event)
+bool CMeasureList::event(QEvent* event)
 {
-    const bool isAsked = event->type() == QEvent::ShortcutOverride; // before the key is taken for the menus
-    if (!isAsked && event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
-    const auto* key = static_cast<QKeyEvent*>(event);
-    const bool copies = key->matches(QKeySequence::Copy), deletes = key->key() == Qt::Key_Delete;
-    if (isAsked && (copies || deletes || key->matches(QKeySequence::SelectAll))) {
-        event->accept();
-        return true;
-    }
-    if (isAsked || (!copies && !deletes)) return QWidget::eventFilter(watched, event);
-    copies ? CopyRows() : DeleteObjects();
+    if (event->type() == QEvent::Show || event->type() == QEvent::Resize) m_fitTimer.start(0);
+    // These keys are for the rows here, not for the commands of the Edit menu.
+    const auto* key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (!key || !(key->matches(QKeySequence::Copy) || key->matches(QKeySequence::SelectAll) || key->key() == Qt::Key_Delete))
+        return QTableView::event(event);
+    event->accept();
     return true;
 }
 
-void CMeasurementPane::CopyRows() const
+void CMeasureList::keyPressEvent(QKeyEvent* event)
 {
-    QModelIndexList rows = m_list->selectionModel()->selectedRows();
-    if (rows.isEmpty()) return;
-    std::sort(rows.begin(), rows.end());
+    if (event->matches(QKeySequence::Copy))
+        CopySelectedRows();
+    else if (event->key() == Qt::Key_Delete)
+        Guarded([&] { DeleteObjectsAt(SelectedRows(), !event->modifiers().testFlag(Qt::ShiftModifier)); });
+    else
+        QTableView::keyPressEvent(event);
+}
+
+void CMeasureList::CopySelectedRows() const
+{
+    const std::vector<int> rows = SelectedRows();
+    if (rows.empty()) return;
     const auto line = [this](auto textOf) {
         QStringList cells;
         for (int column = 0; column < m_model->columnCount(); ++column)
             cells << textOf(column);
         return cells.join(u'\t');
     };
-    QStringList lines{line([this](int column) { return m_model->Rows()->TitleWithUnit(column); })};
-    for (const QModelIndex& row : rows)
-        lines << line([&](int column) { return m_model->Rows()->Text(row.row(), column); });
+    QStringList lines{line([this](int column) { return m_model->Title(column); })};
+    for (int row : rows)
+        lines << line([&](int column) { return m_model->Rows()->Text(row, column); });
     QApplication::clipboard()->setText(lines.join("\r\n"_L1));
 }
 
-void CMeasurementPane::DeleteObjects()
+// The row of a custom object stands for all its members. Other members of an object's group stay, ungrouped.
+void CMeasureList::DeleteObjectsAt(const std::vector<int>& rows, bool asks)
 {
-    CScopeView* view = m_shell.GetFrontView().Get();
-    auto* layer = view ? view->FindLayer<MeasureLayer>() : nullptr;
-    if (layer) Guarded([&] { layer->Edit(EditAction::Delete); });
-}
-
-void RegisterMeasureList(CommandTable& table, Measuring& measuring)
-{
-    constexpr Editions kEdition = Editions::Microscope;
-    table.Add(PaneRow{CMeasurementPane::kId, "ids_sheet", "view-list-details", Qt::BottomDockWidgetArea, false,
-                      [&](Shell& shell) { return new CMeasurementPane(shell, table, measuring); }, kEdition});
-    table.Add(PreferenceRow{kMeasureListPage, 400, [&](Shell& shell) { return MakeMeasureListPage(shell, measuring); },
-                            kEdition, kMeasureOptions});
+    const auto objectsOfRows = [&] {
+        std::vector<Mobj*> objects;
+        std::unordered_set<const Mobj*> known;
+        for (int row : rows)
+            if (const ListRowItem* item = m_model->Rows() ? m_model->Rows()->GetListRowItem(row) : nullptr)
+                std::ranges::copy_if(item->Objects(), std::back_inserter(objects),
+                                     [&](const Mobj* each) { return known.insert(each).second; });
+        return objects;
+    };
+    const std::vector<Mobj*> objects = objectsOfRows();
+    if (objects.empty()) return;
+    const CsvLog& log = m_measuring.Log();
+    if (asks && !log.IsEnabled() && !AskYesNo(this, glossan_string("ids_removeitem"))) return;
+    if (objectsOfRows() != objects) return; // another image came to the front during the question
+    log.WriteCsvLog(*m_model->Doc(), objects);
+    m_model->Doc()->DeleteObjects(objects);
 }

@@ -3,40 +3,37 @@
 #include "measure/panes/measurelistmodel.h"
 
 #include <QTableView>
+#include <QTimer>
 
-class CScopeView;
-class CommandTable;
-class Shell;
-
-// The values of the current layer of the image in front, with what exports and logs them beside it. Rows and objects
-// are selected together.
-class CMeasurementPane : public QWidget {
+// The results of the current layer of one image. Selecting rows selects their objects, and the other way round.
+class CMeasureList : public QTableView {
     Q_OBJECT
 public:
-    static constexpr int kId = 541;
-    CMeasurementPane(Shell& shell, const CommandTable& table, Measuring& measuring);
+    explicit CMeasureList(Measuring& measuring);
+    void ActivateMeasureDoc(CMeasureDoc* doc); // null: there is no image to measure on
+
+signals:
+    void OptionsWanted();
 
 protected:
-    bool eventFilter(QObject* watched, QEvent* event) override; // keys of the list
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void AddActions(class QToolBar& bar);
-    void Follow(CScopeView* view);
-    void ShowColumns();
-    void ShowHeaderMenu(QPoint at);
-    void ShowOptions();
+    void InitColumns();
+    void FitColumns();
+    void SaveColumnWidth(int column);
     void HideColumn(int column);
-    void KeepWidths();
-    void SelectObjects(); // of the selected rows
-    void SelectRows();    // of the selected objects
-    void CopyRows() const;
-    void DeleteObjects();
+    void ShowHeaderMenu(QPoint at);
 
-    Shell& m_shell;
-    const CommandTable& m_table;
+    std::vector<int> SelectedRows() const; // ascending
+    void SelectObjects();                  // of the selected rows
+    void ShowSelectedObjectRow();
+    void CopySelectedRows() const;
+    void DeleteObjectsAt(const std::vector<int>& rows, bool asks);
+
     Measuring& m_measuring;
     MeasureListModel* m_model;
-    QTableView* m_list;
-    std::vector<QAction*> m_exports;
-    bool m_isFollowing = false; // what happens in the list isn't the user's doing
+    QTimer m_fitTimer;
+    bool m_isUpdating = false; // what happens in the list isn't the user's doing
 };

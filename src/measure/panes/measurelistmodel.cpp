@@ -6,48 +6,48 @@
 MeasureListModel::MeasureListModel(Measuring& measuring, QObject* parent)
     : QAbstractTableModel(parent), m_measuring(measuring)
 {
-    connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &MeasureListModel::Reset);
+    connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &MeasureListModel::RebuildRows);
 }
 
-void MeasureListModel::Follow(CMeasureDoc* doc)
+void MeasureListModel::SetDoc(CMeasureDoc* doc)
 {
     if (m_doc) disconnect(m_doc, nullptr, this, nullptr);
     m_doc = doc;
     if (doc) {
-        connect(doc, &CMeasureDoc::Changed, this, &MeasureListModel::OnChanged);
-        connect(doc, &QObject::destroyed, this, &MeasureListModel::Reset);
+        connect(doc, &CMeasureDoc::Changed, this, &MeasureListModel::OnDocChanged);
+        connect(doc, &QObject::destroyed, this, &MeasureListModel::RebuildRows);
     }
-    Reset();
+    RebuildRows();
 }
 
-void MeasureListModel::Reset()
+void MeasureListModel::RebuildRows()
 {
     beginResetModel();
     const CLayer* layer = m_doc ? m_doc->CurrentLayer() : nullptr;
     m_rows =
-        layer ? std::make_unique<ResultRows>(*m_doc, *layer, m_measuring.Definitions().Get(), m_measuring.OwnValues())
+        layer ? std::make_unique<ResultRowSet>(*m_doc, *layer, m_measuring.Definitions().Get(), m_measuring.GetCustomValues())
               : nullptr;
-    m_columns = ShownColumns(m_measuring.Definitions().Get().layout);
+    m_columns = VisibleColumns(m_measuring.Definitions().Get().layout);
     m_count = m_rows ? m_rows->Count() : 0;
     endResetModel();
 }
 
-void MeasureListModel::OnChanged(const MeasureChange& change)
+void MeasureListModel::OnDocChanged(const MeasureChange& change)
 {
     if (change.kind == MeasureChangeKind::Selection) return;
     const CLayer* layer = m_rows ? &m_rows->Layer() : nullptr;
-    if (change.kind == MeasureChangeKind::Loaded || layer != m_doc->CurrentLayer()) return Reset();
+    if (change.kind == MeasureChangeKind::Loaded || layer != m_doc->CurrentLayer()) return RebuildRows();
     if (!m_rows) return;
-    m_rows->OnChanged(change);
+    m_rows->OnDocChanged(change);
     {
         const QScopedValueRollback changing(m_isChanging, true);
-        ShowCount();
+        AddMissingRows();
     }
     if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
     if (change.kind == MeasureChangeKind::Scale) emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
 }
 
-void MeasureListModel::ShowCount()
+void MeasureListModel::AddMissingRows()
 {
     const int count = m_rows->Count();
     if (count > m_count) {
@@ -70,8 +70,8 @@ QVariant MeasureListModel::data(const QModelIndex& index, int role) const
 {
     if (role == Qt::TextAlignmentRole)
         return int(Qt::AlignVCenter | (index.column() == 0 ? Qt::AlignLeft : Qt::AlignHCenter));
-    const bool isBelow = index.row() >= int(m_rows->Objects().Get().size());
-    if (role == Qt::FontRole && isBelow) {
+    const bool isSummary = index.row() >= m_rows->GetListRowCount();
+    if (role == Qt::FontRole && isSummary) {
         QFont font;
         font.setItalic(true);
         return font;
@@ -81,7 +81,12 @@ QVariant MeasureListModel::data(const QModelIndex& index, int role) const
 
 QVariant MeasureListModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
-    if (m_rows) return m_rows->TitleWithUnit(section);
-    return m_measuring.Definitions().Get().Caption(m_columns[size_t(section)].column);
+    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? Title(section) : QVariant();
+}
+
+QString MeasureListModel::Title(int column) const
+{
+    const QString caption = m_measuring.Definitions().Get().Caption(m_columns[size_t(column)].column);
+    const QString unit = m_rows ? m_rows->Unit(column).trimmed() : QString();
+    return unit.isEmpty() ? caption : QStringLiteral("%1 (%2)").arg(caption, unit);
 }

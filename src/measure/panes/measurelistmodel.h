@@ -12,10 +12,11 @@ class MeasureListModel : public QAbstractTableModel {
 public:
     MeasureListModel(Measuring& measuring, QObject* parent);
 
-    void Follow(CMeasureDoc* doc); // null: there is no image to measure on
+    void SetDoc(CMeasureDoc* doc); // null: there is no image to measure on
     CMeasureDoc* Doc() const { return m_doc; }
-    const ResultRows* Rows() const { return m_rows.get(); } // null: there is no layer
-    const ListLayout& Columns() const { return m_columns; }
+    const ResultRowSet* Rows() const { return m_rows.get(); } // null: there is no layer
+    const MeasureListLayout& Columns() const { return m_columns; }
+    QString Title(int column) const; // with the unit of its numbers
     bool IsChanging() const { return m_isChanging; } // rows come and go with their objects
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }
@@ -24,14 +25,14 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    void Reset();
-    void OnChanged(const MeasureChange& change);
-    void ShowCount(); // adds or removes rows at the end
+    void RebuildRows();
+    void OnDocChanged(const MeasureChange& change);
+    void AddMissingRows(); // or removes surplus ones, at the end
 
     Measuring& m_measuring;
     QPointer<CMeasureDoc> m_doc;
-    std::unique_ptr<ResultRows> m_rows;
-    ListLayout m_columns;
+    std::unique_ptr<ResultRowSet> m_rows;
+    MeasureListLayout m_columns;
     int m_count = 0;
     bool m_isChanging = false;
 };

@@ -1,10 +1,10 @@
 #include "measure/panes/measuring.h"
 
 Measuring::Measuring(Services& services, const Calibration& calibration)
-    : m_services(services), m_calibration(calibration), m_definitions(services), m_ownValues(m_definitions),
-      m_log(services.profile, m_definitions, m_ownValues)
+    : m_services(services), m_calibration(calibration), m_definitions(services), m_customValues(m_definitions),
+      m_log(services.profile, m_definitions, m_customValues)
 {
-    m_settings.custom = &m_ownValues;
+    m_settings.custom = &m_customValues;
     connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
     m_settings.units = calibration.Units();
     connect(&calibration, &Calibration::Changed, this, [this] {

@@ -18,7 +18,7 @@ public:
     void SetDefaults(const MeasureDefaults& defaults);
     const Calibration& GetCalibration() const { return m_calibration; }
     CustomDefinitions& Definitions() { return m_definitions; }
-    const CustomValues& OwnValues() const { return m_ownValues; }
+    const CustomValues& GetCustomValues() const { return m_customValues; }
     CsvLog& Log() { return m_log; }
     ToolMode& Tool() { return m_tool; }
 
@@ -29,7 +29,7 @@ private:
     Services& m_services;
     const Calibration& m_calibration;
     CustomDefinitions m_definitions;
-    CustomValues m_ownValues;
+    CustomValues m_customValues;
     CsvLog m_log;
     MeasureSettings m_settings;
     ToolMode m_tool;

@@ -33,7 +33,7 @@ void FillUnitMenu(QMenu& menu, Calibration& calibration, const Command& customiz
 void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibration& calibration)
 {
     constexpr Editions kEdition = Editions::Microscope;
-    table.Add(PaneRow{CPropertyPane::kId, "ids_properties", "document-properties", Qt::RightDockWidgetArea, false,
+    table.Add(PaneRow{CPropertyPane::kId, "ids_measurement", "document-properties", Qt::LeftDockWidgetArea, true,
                       [&](Shell& shell) { return new CPropertyPane(shell, measuring); }, kEdition});
 
     const struct {

@@ -68,7 +68,7 @@ void AppendCustomRows(ObjectValues& values, Measuring& measuring, const std::vec
     const DefinitionSet& definitions = measuring.Definitions().Get();
     for (const LuaCodeObject& each : definitions.calculations) {
         if (each.target != target || each.targetGuid != type) continue;
-        const CustomValue value = measuring.OwnValues().Get(each, members);
+        const CustomValue value = measuring.GetCustomValues().GetCustomValue(each, members);
         const QString text = value.number ? measuring.Settings().units.FormatNumber(*value.number) : value.text;
         if (text.isEmpty() && !type.isEmpty()) continue;
         values.results.push_back({definitions.Caption(each.column), text.isEmpty() ? glossan_string("ids_na") : text});

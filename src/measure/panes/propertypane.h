@@ -11,7 +11,7 @@ class Shell;
 class CPropertyPane : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int kId = 551;
+    static constexpr int kId = 535;
     CPropertyPane(Shell& shell, Measuring& measuring);
     QSize sizeHint() const override { return {280, 400}; }
 

@@ -93,3 +93,11 @@ CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int col
     if (row == std::end(kColumns) || (row->only.size() > 0 && !Has(row->only, shape))) return {};
     return {row->get(object, values), {}, row->isCounted && !Has(row->notCounted, shape)};
 }
+
+bool CountsCustomValue(const Mobj& object, int column)
+{
+    constexpr int kLength = 5, kPerimeter = 20, kCurveLength = 21;
+    const auto row = std::ranges::find(kColumns, column, [](const auto& each) { return each.column; });
+    if (column == kLength) return !Has(row->notCounted, object.GetShapeKind());
+    return (column != kPerimeter && column != kCurveLength) || Has(row->only, object.GetShapeKind());
+}

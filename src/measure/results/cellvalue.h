@@ -7,7 +7,7 @@
 struct CellValue {
     ShownValue value;
     QString text{};         // in place of a number
-    bool isCounted = false; // by statistics, which take the first number
+    bool isCounted = false; // statistics take its first number
 
     bool IsEmpty() const { return !value.first && text.isEmpty(); }
     bool IsNumber() const { return value.first && !value.second && text.isEmpty(); }
@@ -16,3 +16,6 @@ struct CellValue {
 
 // What is measured of an object for one of the built-in columns behind the name. values: those of the object.
 CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int column);
+
+// Whether statistics fall back on an object's custom calculation where the column has no measured value that counts.
+bool CountsCustomValue(const Mobj& object, int column);

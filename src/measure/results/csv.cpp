@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 
 // Spreadsheet programs would calculate a text that looks like a formula, whoever it came from. As the result of one it
 // stays the text that it is.
-static QString KeptAsText(const QString& field)
+static QString EscapeFormula(const QString& field)
 {
     static constexpr QStringView kStarts = u"=+-@\t";
     double number = 0;
@@ -17,7 +17,7 @@ static QString KeptAsText(const QString& field)
 static QString CsvField(const QString& text)
 {
     static constexpr QStringView kNeedQuotes = u",\"\r\n";
-    QString field = KeptAsText(text);
+    QString field = EscapeFormula(text);
     const bool needsQuotes = std::ranges::any_of(field, [](QChar each) { return kNeedQuotes.contains(each); });
     return needsQuotes ? u'"' + field.replace(u'"', u"\"\""_s) + u'"' : field;
 }

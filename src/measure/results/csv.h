@@ -6,8 +6,8 @@
 
 // Tables of text, with commas between the fields.
 
-// By the mark at their beginning some programs know that they are UTF-8.
-inline constexpr const char* kUtf8Mark = "\xEF\xBB\xBF";
-inline constexpr BoolSetting kMarksCsv{"Settings", "CSVUTF8"};
+// Some programs read them as UTF-8 only behind a byte order mark.
+inline constexpr const char* kUtf8Bom = "\xEF\xBB\xBF";
+inline constexpr BoolSetting kCsvUtf8{"Settings", "CSVUTF8"};
 
 QByteArray CsvLine(const QStringList& fields); // UTF-8

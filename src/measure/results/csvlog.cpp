@@ -5,37 +5,37 @@
 
 #include <QFile>
 
-void CsvLog::Write(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const
+void CsvLog::WriteCsvLog(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const
 {
-    if (IsOn() && !objects.empty()) Append(LinesOf(doc, *doc.CurrentLayer(), objects));
+    if (IsEnabled() && !objects.empty()) Append(CsvWriteObjectRows(doc, *doc.CurrentLayer(), objects));
 }
 
-void CsvLog::WriteAll(const CMeasureDoc& doc) const
+void CsvLog::WriteCsvLog(const CMeasureDoc& doc) const
 {
-    if (!IsOn()) return;
+    if (!IsEnabled()) return;
     QByteArray lines;
     for (const auto& layer : doc.Layers()) {
         std::vector<Mobj*> objects;
         for (const auto& object : layer->GetObjects())
             objects.push_back(object.get());
-        lines += LinesOf(doc, *layer, objects);
+        lines += CsvWriteObjectRows(doc, *layer, objects);
     }
     Append(lines);
 }
 
-void CsvLog::Check() const
+void CsvLog::CheckWritable() const
 {
-    QFile file(m_path);
-    if (IsOn() && !file.open(QIODevice::WriteOnly | QIODevice::Append))
-        throw Failure("ids_savefilefail2", {m_path}, file.errorString());
+    QFile file(m_csvLogPath);
+    if (IsEnabled() && !file.open(QIODevice::WriteOnly | QIODevice::Append))
+        throw Failure("ids_savefilefail2", {m_csvLogPath}, file.errorString());
 }
 
-QByteArray CsvLog::LinesOf(const CMeasureDoc& doc, const CLayer& layer, const std::vector<Mobj*>& objects) const
+QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer, const std::vector<Mobj*>& objects) const
 {
     QByteArray lines;
-    const ResultRows rows(doc, layer, m_definitions.Get(), m_own);
+    const ResultRowSet rows(doc, layer, m_definitions.Get(), m_customValues);
     for (Mobj* object : objects) {
-        if (IsAnnotation(object->GetShapeKind())) continue;
+        if (!object->finished || IsAnnotation(object->GetShapeKind())) continue;
         QStringList texts;
         for (const ListColumnSetting& shown : rows.Columns()) {
             const auto& [number, guid] = shown.column;
@@ -51,12 +51,12 @@ QByteArray CsvLog::LinesOf(const CMeasureDoc& doc, const CLayer& layer, const st
 void CsvLog::Append(const QByteArray& lines) const
 {
     if (lines.isEmpty()) return;
-    QFile file(m_path);
+    QFile file(m_csvLogPath);
     const bool isOpen = file.open(QIODevice::WriteOnly | QIODevice::Append);
     const qint64 before = isOpen ? file.size() : 0;
-    const QByteArray bytes = before == 0 && m_profile.Get(kMarksCsv) ? kUtf8Mark + lines : lines;
+    const QByteArray bytes = before == 0 && m_profile.Get(kCsvUtf8) ? kUtf8Bom + lines : lines;
     if (isOpen && file.write(bytes) == bytes.size() && file.flush()) return;
     const QString reason = file.errorString();
     if (isOpen) file.resize(before);
-    throw Failure("ids_savefilefail2", {m_path}, reason);
+    throw Failure("ids_savefilefail2", {m_csvLogPath}, reason);
 }

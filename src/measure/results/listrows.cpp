@@ -1,32 +1,43 @@
 #include "measure/results/listrows.h"
 
-const MeasureGroup* OwnObjectOf(const CLayer& layer, const Mobj& object)
+// The group that makes an object part of a custom object; null: none does. One that is being drawn counts.
+static const MeasureGroup* TypedGroupOf(const CLayer& layer, const Mobj& object)
 {
     const MeasureGroup* group = layer.FindGroupOf(&object);
     return group && !group->type.isEmpty() ? group : nullptr;
 }
 
-ListRows::ListRows(const CLayer& layer, bool showsMembers)
+ListRowItems BuildListRowItems(const CLayer& layer, bool showSubobj, Unfinished unfinished)
 {
-    m_rows.reserve(layer.GetObjects().size());
+    ListRowItems rows;
+    rows.items.reserve(layer.GetObjects().size());
     for (const auto& object : layer.GetObjects()) {
         if (IsAnnotation(object->GetShapeKind())) continue;
-        const MeasureGroup* group = OwnObjectOf(layer, *object);
-        if (!group || showsMembers) {
-            m_places[object.get()].own = int(m_rows.size());
-            m_rows.push_back({object.get(), nullptr});
+        const MeasureGroup* group = TypedGroupOf(layer, *object);
+        const bool isFinished = object->finished && (!group || group->complete);
+        if (!isFinished && unfinished == Unfinished::LeftOut) continue;
+        if (!group || showSubobj) {
+            rows.rowsOfObjects[object.get()].own = int(rows.items.size());
+            rows.items.push_back({object.get(), nullptr});
         }
         if (!group || !group->complete || group->members.back() != object.get()) continue;
         for (const Mobj* member : group->members)
-            m_places[member].group = int(m_rows.size());
-        m_rows.push_back({nullptr, group});
+            rows.rowsOfObjects[member].group = int(rows.items.size());
+        rows.items.push_back({nullptr, group});
     }
     for (const auto& object : layer.GetObjects())
-        object->listRow = Find(*object).Row(); // scripts of own measures ask for it
+        object->listRow = rows.GetListRowOfObject(*object); // scripts ask for it
+    return rows;
 }
 
-ListRows::Place ListRows::Find(const Mobj& object) const
+ListRowItems::Rows ListRowItems::RowsOf(const Mobj& object) const
 {
-    const auto found = m_places.find(&object);
-    return found == m_places.end() ? Place() : found->second;
+    const auto found = rowsOfObjects.find(&object);
+    return found == rowsOfObjects.end() ? Rows() : found->second;
+}
+
+int ListRowItems::GetListRowOfObject(const Mobj& object) const
+{
+    const auto [own, group] = RowsOf(object);
+    return group < 0 ? own : group;
 }

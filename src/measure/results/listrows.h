@@ -4,32 +4,27 @@
 
 #include <unordered_map>
 
-// What a row of the measurement list stands for: an object, or a group that is one of the user's own kinds of objects.
-struct ListRow {
+// What a row of the measurement list stands for: an object, or the group of a custom object.
+struct ListRowItem {
     Mobj* object = nullptr;
     const MeasureGroup* group = nullptr;
-    bool operator==(const ListRow&) const = default;
+    bool operator==(const ListRowItem&) const = default;
+
+    std::vector<Mobj*> Objects() const { return group ? group->members : std::vector{object}; }
 };
 
-// The rows of a layer, in the order of its objects. Annotations have none, and members of own kinds of objects only
-// when they are wanted: their group then follows the last of them.
-class ListRows {
-public:
-    ListRows() = default;
-    ListRows(const CLayer& layer, bool showsMembers);
-
-    struct Place {
-        int own = -1, group = -1;                           // -1: it has none
-        int Row() const { return group < 0 ? own : group; } // that stands for it
+// The rows of a layer, in the order of its objects. Annotations have none, and the members of custom objects only with
+// showSubobj: their group then follows the last of them.
+struct ListRowItems {
+    struct Rows {
+        int own = -1, group = -1; // -1: it has none
     };
+    std::vector<ListRowItem> items;
+    std::unordered_map<const Mobj*, Rows> rowsOfObjects;
 
-    const std::vector<ListRow>& Get() const { return m_rows; }
-    Place Find(const Mobj& object) const;
-
-private:
-    std::vector<ListRow> m_rows;
-    std::unordered_map<const Mobj*, Place> m_places;
+    Rows RowsOf(const Mobj& object) const;
+    int GetListRowOfObject(const Mobj& object) const; // its group's, else its own; -1: none
 };
 
-// The group that makes an object part of one of the user's own kinds; null: none does. One that is being drawn counts.
-const MeasureGroup* OwnObjectOf(const CLayer& layer, const Mobj& object);
+enum class Unfinished { Listed, LeftOut }; // the object that is being drawn
+ListRowItems BuildListRowItems(const CLayer& layer, bool showSubobj, Unfinished unfinished);

@@ -2,137 +2,166 @@
 
 #include "measure/results/layerstatistics.h"
 
-using namespace Qt::StringLiterals;
-
-ListLayout ShownColumns(const ListLayout& layout)
+MeasureListLayout VisibleColumns(const MeasureListLayout& layout)
 {
-    ListLayout shown;
-    std::ranges::copy_if(layout, std::back_inserter(shown), &ListColumnSetting::visible);
-    return shown;
+    MeasureListLayout visible;
+    std::ranges::copy_if(layout, std::back_inserter(visible), &ListColumnSetting::visible);
+    return visible;
 }
 
-ResultRows::ResultRows(const CMeasureDoc& doc, const CLayer& layer, const DefinitionSet& definitions,
-                       const CustomValues& own)
-    : m_doc(doc), m_layer(layer), m_definitions(definitions), m_own(own), m_columns(ShownColumns(definitions.layout))
+ResultRowSet::ResultRowSet(const CMeasureDoc& doc, const CLayer& layer, const DefinitionSet& definitions,
+                           const CustomValues& customValues, Purpose purpose)
+    : m_doc(doc), m_layer(layer), m_definitions(definitions), m_customValues(customValues), m_purpose(purpose)
 {
-    Build();
+    MeasureListLayout layout = definitions.layout;
+    if (purpose == Purpose::Export) layout.front().visible = true;
+    m_columns = VisibleColumns(layout);
+    BuildResultRows();
 }
 
-void ResultRows::Build()
+void ResultRowSet::BuildResultRows()
 {
-    const ListRows before = std::exchange(m_rows, ListRows(m_layer, m_definitions.showsMembers));
-    m_below = m_rows.Get().empty() ? std::vector<CustomRowType>() : m_definitions.ListRows();
-    // New objects come last: what is known of the others stays.
-    const auto firstNew = std::ranges::mismatch(before.Get(), m_rows.Get()).in1;
-    m_numbers.resize(size_t(firstNew - before.Get().begin()));
-    m_numbers.resize(m_rows.Get().size());
-    ForgetLower();
+    const Unfinished unfinished = m_purpose == Purpose::List ? Unfinished::Listed : Unfinished::LeftOut;
+    const ListRowItems before = std::exchange(m_rows, BuildListRowItems(m_layer, m_definitions.showSubobj, unfinished));
+    m_summaryRows = m_rows.items.empty() ? std::vector<CustomRowType>() : m_definitions.AllRowTypes();
+    // New objects come last: the cached values of the others stay.
+    const auto firstNew = std::ranges::mismatch(before.items, m_rows.items).in1;
+    m_rowValues.resize(size_t(firstNew - before.items.begin()));
+    m_rowValues.resize(m_rows.items.size());
+    InvalidateSummary();
 }
 
-void ResultRows::ForgetLower()
+void ResultRowSet::InvalidateSummary()
 {
-    m_lower.assign(m_below.size() * m_columns.size(), std::nullopt);
+    m_summaryCells.assign(m_summaryRows.size() * m_columns.size(), std::nullopt);
 }
 
-void ResultRows::OnChanged(const MeasureChange& change)
+void ResultRowSet::OnDocChanged(const MeasureChange& change)
 {
     using enum MeasureChangeKind;
     if (change.kind == Selection) return;
     m_last = {};
     const bool isEverything =
         change.kind == Loaded || change.kind == Scale || (change.kind == Values && change.objects.empty());
-    if (isEverything) m_numbers.clear();
-    if (change.kind != Values) Build();
-    m_numbers.resize(m_rows.Get().size());
-    ForgetLower();
+    if (isEverything) m_rowValues.clear();
+    if (change.kind != Values) BuildResultRows();
+    m_rowValues.resize(m_rows.items.size());
+    InvalidateSummary();
     for (const Mobj* object : change.objects) {
-        const auto [own, group] = m_rows.Find(*object);
+        const auto [own, group] = m_rows.RowsOf(*object);
         for (int row : {own, group})
-            if (row >= 0) m_numbers[size_t(row)].clear();
+            if (row >= 0) m_rowValues[size_t(row)].clear();
     }
 }
 
-const ResultRows::RowNumbers& ResultRows::NumbersOf(int row) const
+const ListRowItem* ResultRowSet::GetListRowItem(int row) const
 {
-    RowNumbers& numbers = m_numbers[size_t(row)];
-    for (int column = int(numbers.size()); column < int(m_columns.size()); ++column) {
-        const CellValue cell = Get(row, column);
-        numbers.push_back(cell.isCounted ? cell.value.first : std::nullopt);
-    }
-    return numbers;
-}
-
-std::vector<double> ResultRows::Numbers(int column) const
-{
-    std::vector<double> all;
-    for (size_t row = 0; row < m_rows.Get().size(); ++row)
-        if (const auto number = NumbersOf(int(row))[size_t(column)]) all.push_back(*number);
-    return all;
+    return row >= 0 && row < GetListRowCount() ? &m_rows.items[size_t(row)] : nullptr;
 }
 
 // ---- Cells
 
-CellValue ResultRows::Get(int row, int column) const
+CellValue ResultRowSet::Get(int row, int column) const
 {
-    const ListColumn& shown = m_columns[size_t(column)].column;
-    if (shown == ListColumn{ListColumn::Index}) return {{double(row + 1), {}, ShownValue::Count}};
-    const auto index = size_t(row), objects = m_rows.Get().size();
-    if (index < objects) return Get(m_rows.Get()[index], shown);
-    std::optional<CellValue>& cell = m_lower[(index - objects) * m_columns.size() + size_t(column)];
-    if (!cell) cell = GetLowerCell(m_below[index - objects], column);
+    const ListColumn& id = m_columns[size_t(column)].column;
+    if (id == ListColumn{ListColumn::Index}) return {{double(row + 1), {}, ShownValue::Count}};
+    if (const ListRowItem* item = GetListRowItem(row)) return Get(*item, id);
+    const auto summary = size_t(row - GetListRowCount());
+    std::optional<CellValue>& cell = m_summaryCells[summary * m_columns.size() + size_t(column)];
+    if (!cell) cell = GetSummaryCell(m_summaryRows[summary], column);
     return *cell;
 }
 
-CellValue ResultRows::Get(const ListRow& row, const ListColumn& column) const
+CellValue ResultRowSet::Get(const ListRowItem& item, const ListColumn& column) const
 {
-    const bool isName = column == ListColumn{ListColumn::Name};
-    if (isName) return {{}, row.object ? row.object->GetDisplayName() : row.group->GetLabel(m_doc.Scene().settings)};
-    if (row.object && column.guid.isEmpty()) {
-        if (m_last.object != row.object) m_last = {row.object, row.object->GetValues()};
-        const CellValue cell = MeasuredCell(*row.object, m_last.values, column.number);
-        if (!cell.IsEmpty()) return cell;
-    }
-    if (row.object) return GetOwn(row.object->GetMeasureMode(), {}, column, {row.object});
-    return GetOwn(MeasureMode::CustomObject, row.group->type, column,
-                  {row.group->members.begin(), row.group->members.end()});
+    if (column == ListColumn{ListColumn::Name})
+        return {{}, item.object ? item.object->GetDisplayName() : item.group->GetLabel(m_doc.Scene().settings)};
+    const CellValue measured = GetMeasuredCell(item, column);
+    return measured.IsEmpty() ? FormatCustomCell(item, column) : measured;
 }
 
-// What the user's own measures put where nothing is built in.
-CellValue ResultRows::GetOwn(MeasureMode target, const QByteArray& targetGuid, const ListColumn& column,
-                             const std::vector<const Mobj*>& objects) const
+CellValue ResultRowSet::GetMeasuredCell(const ListRowItem& item, const ListColumn& column) const
 {
-    const LuaCodeObject* calculation = m_definitions.FindCalculation(target, targetGuid, column);
-    if (!calculation) return {};
-    const CustomValue value = m_own.Get(*calculation, objects);
+    if (!item.object || !column.guid.isEmpty()) return {};
+    if (m_last.object != item.object) m_last = {item.object, item.object->GetValues()};
+    return MeasuredCell(*item.object, m_last.values, column.number);
+}
+
+CellValue ResultRowSet::FormatCustomCell(const ListRowItem& item, const ListColumn& column) const
+{
+    if (item.object)
+        return Calculate(m_definitions.FindCalculation(item.object->GetMeasureMode(), {}, column), {item.object});
+    return Calculate(m_definitions.FindCalculation(MeasureMode::CustomObject, item.group->type, column),
+                     {item.group->members.begin(), item.group->members.end()});
+}
+
+CellValue ResultRowSet::Calculate(const LuaCodeObject* calculation, const std::vector<const Mobj*>& objects) const
+{
+    if (!calculation || objects.empty()) return {};
+    const CustomValue value = m_customValues.GetCustomValue(*calculation, objects);
     return {{value.number}, value.text, value.number.has_value()};
 }
 
-CellValue ResultRows::GetLowerCell(const CustomRowType& row, int column) const
+// ---- Statistics and custom rows
+
+CellValue ResultRowSet::GetSummaryCell(const CustomRowType& row, int column) const
 {
-    if (m_columns[size_t(column)].column == ListColumn{ListColumn::Name}) return {{}, row.name};
+    const ListColumn& id = m_columns[size_t(column)].column;
+    if (id == ListColumn{ListColumn::Name}) return {{}, row.name};
     const std::optional<Statistic> statistic = FindStatistic(row.guid);
-    if (statistic) return {GetStatistic(*statistic, Numbers(column))};
+    return statistic ? CellValue{GetStatistic(*statistic, CollectColumnValues(column))}
+                     : ComputeCustomStatistic(row, id);
+}
+
+CellValue ResultRowSet::ComputeCustomStatistic(const CustomRowType& row, const ListColumn& column) const
+{
+    const LuaCodeObject* calculation = m_definitions.FindCalculation(MeasureMode::None, row.guid, column);
+    if (!calculation) return {};
     std::vector<const Mobj*> objects;
     for (const auto& object : m_layer.GetObjects())
-        if (!IsAnnotation(object->GetShapeKind())) objects.push_back(object.get());
-    return GetOwn(MeasureMode::None, row.guid, m_columns[size_t(column)].column, objects);
+        if (object->finished && !IsAnnotation(object->GetShapeKind())) objects.push_back(object.get());
+    return Calculate(calculation, objects);
+}
+
+std::optional<double> ResultRowSet::GetColumnValue(const ListRowItem& item, const ListColumn& column) const
+{
+    if (item.object && !item.object->finished) return std::nullopt;
+    const CellValue measured = GetMeasuredCell(item, column);
+    if (measured.isCounted && measured.value.first) return measured.value.first;
+    if (item.object && column.guid.isEmpty() && !CountsCustomValue(*item.object, column.number)) return std::nullopt;
+    return FormatCustomCell(item, column).value.first;
+}
+
+const ResultRowSet::RowValues& ResultRowSet::ValuesOf(int row) const
+{
+    RowValues& values = m_rowValues[size_t(row)];
+    if (values.empty())
+        for (const ListColumnSetting& each : m_columns)
+            values.push_back(GetColumnValue(m_rows.items[size_t(row)], each.column));
+    return values;
+}
+
+std::vector<double> ResultRowSet::CollectColumnValues(int column) const
+{
+    std::vector<double> values;
+    for (int row = 0; row < GetListRowCount(); ++row)
+        if (const auto value = ValuesOf(row)[size_t(column)]) values.push_back(*value);
+    return values;
 }
 
 // ---- Titles
 
-QString ResultRows::Title(int column) const
+QString ResultRowSet::Title(int column) const
 {
     return m_definitions.Caption(m_columns[size_t(column)].column);
 }
 
-QString ResultRows::TitleWithUnit(int column) const
+QString ResultRowSet::Unit(int column) const
 {
     const auto& [number, guid] = m_columns[size_t(column)].column;
     const auto kind = guid.isEmpty() ? BuiltInColumns()[size_t(number)].calculated : std::nullopt;
-    const bool isCalibrated = m_doc.Scene().IsCalibrated();
-    const QString unit = kind == CustomValueKind::Angle                    ? Units().AppendAngleUnitSymbol({})
-                         : kind == CustomValueKind::Length && isCalibrated ? Units().AppendUnitLabel({}, true)
-                         : kind == CustomValueKind::Area && isCalibrated   ? Units().AppendAreaUnitLabel({}, true)
-                                                                           : QString();
-    return unit.isEmpty() ? Title(column) : u"%1 (%2)"_s.arg(Title(column), unit.trimmed());
+    if (kind == CustomValueKind::Angle) return Units().AppendAngleUnitSymbol({});
+    if (!m_doc.Scene().IsCalibrated()) return {};
+    if (kind == CustomValueKind::Length) return Units().AppendUnitLabel({}, true);
+    return kind == CustomValueKind::Area ? Units().AppendAreaUnitLabel({}, true) : QString();
 }

@@ -5,52 +5,62 @@
 #include "measure/results/cellvalue.h"
 #include "measure/results/listrows.h"
 
-ListLayout ShownColumns(const ListLayout& layout);
+MeasureListLayout VisibleColumns(const MeasureListLayout& layout);
 
-// The measurement list of one layer: a row for each object, then the statistics and the user's own rows. What shows or
-// exports results reads them here. Whoever keeps it passes on the changes of the document, and makes a new one for
-// another layer or other definitions.
-class ResultRows {
+// The results of one layer: a row for each object or custom object, then the statistics and the custom rows. The list
+// and the exports read them here. Cells are computed on demand. Whoever keeps a set passes on the changes of the
+// document, and makes a new one for another layer or other definitions.
+class ResultRowSet {
 public:
-    ResultRows(const CMeasureDoc& doc, const CLayer& layer, const DefinitionSet& definitions, const CustomValues& own);
+    enum class Purpose { List, Export }; // an export always has the row numbers, and nothing that is being drawn
+    ResultRowSet(const CMeasureDoc& doc, const CLayer& layer, const DefinitionSet& definitions,
+                 const CustomValues& customValues, Purpose purpose = Purpose::List);
 
     const CMeasureDoc& Doc() const { return m_doc; }
     const CLayer& Layer() const { return m_layer; }
-    const ListRows& Objects() const { return m_rows; } // the first rows
-    int Count() const { return int(m_rows.Get().size() + m_below.size()); }
 
-    const ListLayout& Columns() const { return m_columns; } // those that are shown, from left to right
+    int Count() const { return GetListRowCount() + int(m_summaryRows.size()); }
+    int GetListRowCount() const { return int(m_rows.items.size()); } // the first rows, which stand for objects
+    const ListRowItem* GetListRowItem(int row) const;                // null for a statistic or a custom row
+    int GetListRowOfObject(const Mobj& object) const { return m_rows.GetListRowOfObject(object); }
+
+    const MeasureListLayout& Columns() const { return m_columns; } // the visible ones, from left to right
     QString Title(int column) const;
-    QString TitleWithUnit(int column) const; // where its numbers have one
+    QString Unit(int column) const; // of its numbers; empty: none, or the user wants none shown
 
     CellValue Get(int row, int column) const;
-    CellValue Get(const ListRow& row, const ListColumn& column) const; // also of objects that have no row
+    CellValue Get(const ListRowItem& item, const ListColumn& column) const; // also of objects that have no row
     QString Text(int row, int column) const { return Get(row, column).Text(Units()); }
 
-    void OnChanged(const MeasureChange& change);
+    void OnDocChanged(const MeasureChange& change);
 
 private:
     const UnitTable& Units() const { return m_doc.Scene().settings.units; }
-    void Build();
-    void ForgetLower();                            // all cells below the objects
-    std::vector<double> Numbers(int column) const; // that statistics count
-    CellValue GetLowerCell(const CustomRowType& row, int column) const;
-    CellValue GetOwn(MeasureMode target, const QByteArray& targetGuid, const ListColumn& column,
-                     const std::vector<const Mobj*>& objects) const;
+    void BuildResultRows();
+    void InvalidateSummary();
+    CellValue GetMeasuredCell(const ListRowItem& item, const ListColumn& column) const;
+    CellValue FormatCustomCell(const ListRowItem& item, const ListColumn& column) const;
+    CellValue Calculate(const LuaCodeObject* calculation, const std::vector<const Mobj*>& objects) const;
+
+    CellValue GetSummaryCell(const CustomRowType& row, int column) const;
+    CellValue ComputeCustomStatistic(const CustomRowType& row, const ListColumn& column) const;
+    std::optional<double> GetColumnValue(const ListRowItem& item, const ListColumn& column) const; // for statistics
+    std::vector<double> CollectColumnValues(int column) const;
 
     const CMeasureDoc& m_doc;
     const CLayer& m_layer;
     const DefinitionSet& m_definitions;
-    const CustomValues& m_own;
-    ListLayout m_columns;
-    ListRows m_rows;
-    std::vector<CustomRowType> m_below;
+    const CustomValues& m_customValues;
+    Purpose m_purpose;
+    MeasureListLayout m_columns;
+    ListRowItems m_rows;
+    std::vector<CustomRowType> m_summaryRows; // statistics and custom rows
 
-    // What statistics count in a row, column by column. Kept until its object changes, so that they can follow a drag.
-    using RowNumbers = std::vector<std::optional<double>>;
-    const RowNumbers& NumbersOf(int row) const;
-    mutable std::vector<RowNumbers> m_numbers; // empty: not known
-    mutable std::vector<std::optional<CellValue>> m_lower;
+    // The column values of each row, cached until its object changes so that statistics can follow a drag.
+    using RowValues = std::vector<std::optional<double>>;
+    const RowValues& ValuesOf(int row) const;
+    mutable std::vector<RowValues> m_rowValues; // empty: not computed
+    mutable std::vector<std::optional<CellValue>> m_summaryCells;
 
     struct Measured {
         const Mobj* object = nullptr;

@@ -28,18 +28,18 @@ Sheet::~Sheet()
     if (m_book) lxw_workbook_free(m_book);
 }
 
-void Sheet::Widen(qsizetype letters)
+void Sheet::Widen(qsizetype characters)
 {
     m_widths.resize(std::max(m_widths.size(), size_t(m_column)));
-    m_widths[m_column - 1u] = std::max(m_widths[m_column - 1u], letters);
+    m_widths[m_column - 1u] = std::max(m_widths[m_column - 1u], characters);
 }
 
 void Sheet::AddText(const QString& text)
 {
-    constexpr qsizetype kLongest = 32767; // that a cell takes
+    constexpr qsizetype kMaxCellLength = 32767;
     const uint16_t column = m_column++;
     if (text.isEmpty()) return;
-    Check(worksheet_write_string(m_sheet, m_row, column, text.left(kLongest).toUtf8().constData(), nullptr));
+    Check(worksheet_write_string(m_sheet, m_row, column, text.left(kMaxCellLength).toUtf8().constData(), nullptr));
     Widen(text.size());
 }
 
@@ -68,9 +68,9 @@ void Sheet::NextRow()
 
 QByteArray Sheet::Finish()
 {
-    constexpr qsizetype kWidest = 60;
+    constexpr qsizetype kMaxWidth = 60;
     for (size_t i = 0; i < m_widths.size(); ++i)
-        Check(worksheet_set_column(m_sheet, lxw_col_t(i), lxw_col_t(i), double(std::min(m_widths[i], kWidest)) + 2,
+        Check(worksheet_set_column(m_sheet, lxw_col_t(i), lxw_col_t(i), double(std::min(m_widths[i], kMaxWidth)) + 2,
                                    nullptr));
     Check(workbook_close(std::exchange(m_book, nullptr)));
     return ReadWholeFile(m_folder.filePath(u"table.xlsx"_s));

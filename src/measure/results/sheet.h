@@ -13,7 +13,7 @@ struct lxw_worksheet;
 // there is no room for more.
 class Sheet {
 public:
-    explicit Sheet(int decimals = 0); // that are shown of numbers
+    explicit Sheet(int decimals = 0); // of the number format
     ~Sheet();
     Sheet(const Sheet&) = delete;
 
@@ -25,7 +25,7 @@ public:
 
 private:
     void Add(double number, lxw_format* format);
-    void Widen(qsizetype letters); // the column, for what it holds
+    void Widen(qsizetype characters); // the column, for what it holds
 
     QTemporaryDir m_folder;
     lxw_workbook* m_book = nullptr;
@@ -34,6 +34,6 @@ private:
     lxw_format* m_count = nullptr;
     uint32_t m_row = 0;
     uint16_t m_column = 0;
-    std::vector<qsizetype> m_widths; // letters
+    std::vector<qsizetype> m_widths; // characters
     int m_decimals;
 };

@@ -10,12 +10,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The places of the columns that say something.
-std::vector<int> FilledColumns(std::span<const ResultRows> layers)
+// The indices of the columns that remain.
+std::vector<int> HideEmptyColumns(std::span<const ResultRowSet> layers)
 {
     std::vector<int> empty(layers.empty() ? 0 : layers.front().Columns().size()), filled;
     std::iota(empty.begin(), empty.end(), 0);
-    for (const ResultRows& rows : layers)
+    for (const ResultRowSet& rows : layers)
         for (int row = 0; row < rows.Count() && !empty.empty(); ++row)
             std::erase_if(empty, [&](int column) {
                 const bool isFilled = !rows.Get(row, column).IsEmpty();
@@ -26,7 +26,7 @@ std::vector<int> FilledColumns(std::span<const ResultRows> layers)
     return filled;
 }
 
-QStringList TextsOf(const ResultRows& rows, int row, const std::vector<int>& columns)
+QStringList TextsOf(const ResultRowSet& rows, int row, const std::vector<int>& columns)
 {
     QStringList texts;
     for (int column : columns)
@@ -34,7 +34,7 @@ QStringList TextsOf(const ResultRows& rows, int row, const std::vector<int>& col
     return texts;
 }
 
-QStringList TitlesOf(const ResultRows& rows, const std::vector<int>& columns)
+QStringList TitlesOf(const ResultRowSet& rows, const std::vector<int>& columns)
 {
     QStringList titles;
     for (int column : columns)
@@ -42,19 +42,25 @@ QStringList TitlesOf(const ResultRows& rows, const std::vector<int>& columns)
     return titles;
 }
 
-const UnitTable& UnitsOf(const ResultRows& rows)
+const UnitTable& UnitsOf(const ResultRowSet& rows)
 {
     return rows.Doc().Scene().settings.units;
 }
 
-// The sides of what has many.
-std::vector<double> SegmentsOf(const ResultRows& rows, int row)
+// Of polygons and curves.
+std::vector<double> SegmentsOf(const ResultRowSet& rows, int row)
 {
     constexpr int kWithSegments[] = {6, 17, 19};
-    const auto& objects = rows.Objects().Get();
-    const Mobj* object = row < int(objects.size()) ? objects[size_t(row)].object : nullptr;
+    const ListRowItem* item = rows.GetListRowItem(row);
+    const Mobj* object = item ? item->object : nullptr;
     const bool has = object && std::ranges::find(kWithSegments, object->GetShapeKind()) != std::end(kWithSegments);
     return has ? object->GetValues().segments : std::vector<double>();
+}
+
+QString ExcelTitle(const ResultRowSet& rows, int column)
+{
+    const QString unit = rows.Unit(column);
+    return unit.isEmpty() ? rows.Title(column) : u"%1(%2)"_s.arg(rows.Title(column), unit);
 }
 
 QString HtmlRow(const QStringList& cells)
@@ -65,7 +71,7 @@ QString HtmlRow(const QStringList& cells)
     return row + u"</tr>\r\n"_s;
 }
 
-QString HtmlFooter(const ResultRows& rows, qsizetype columns)
+QString HtmlFooter(const ResultRowSet& rows, qsizetype columns)
 {
     constexpr const char* kAngleUnits[] = {"ids_angle0", "ids_angle1", "ids_angle2"};
     const UnitTable& units = UnitsOf(rows);
@@ -77,28 +83,28 @@ QString HtmlFooter(const ResultRows& rows, qsizetype columns)
 
 } // namespace
 
-std::vector<ResultRows> ResultsOf(const CMeasureDoc& doc, const DefinitionSet& definitions, const CustomValues& own)
+std::vector<ResultRowSet> BuildAllResultRows(const CMeasureDoc& doc, const DefinitionSet& definitions, const CustomValues& customValues)
 {
-    std::vector<ResultRows> layers;
+    std::vector<ResultRowSet> layers;
     for (const auto& layer : doc.Layers())
-        layers.emplace_back(doc, *layer, definitions, own);
+        layers.emplace_back(doc, *layer, definitions, customValues, ResultRowSet::Purpose::Export);
     return layers;
 }
 
-QByteArray MakeCsvTable(std::span<const ResultRows> layers, bool marked)
+QByteArray MakeCsvTable(std::span<const ResultRowSet> layers, bool withBom)
 {
-    QByteArray file = marked ? kUtf8Mark : "";
-    const std::vector<int> columns = FilledColumns(layers);
+    QByteArray file = withBom ? kUtf8Bom : "";
+    const std::vector<int> columns = HideEmptyColumns(layers);
     if (!layers.empty()) file += CsvLine(TitlesOf(layers.front(), columns));
-    for (const ResultRows& rows : layers)
+    for (const ResultRowSet& rows : layers)
         for (int row = 0; row < rows.Count(); ++row)
             file += CsvLine(TextsOf(rows, row, columns));
     return file;
 }
 
-QByteArray MakeHtmlTable(std::span<const ResultRows> layers)
+QByteArray MakeHtmlTable(std::span<const ResultRowSet> layers)
 {
-    const std::vector<int> columns = FilledColumns(layers);
+    const std::vector<int> columns = HideEmptyColumns(layers);
     QString page = u"<html><head>\r\n"
                    "<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\r\n"
                    "</head><body><br>\r\n"
@@ -108,7 +114,7 @@ QByteArray MakeHtmlTable(std::span<const ResultRows> layers)
     for (const QString& title : layers.empty() ? QStringList() : TitlesOf(layers.front(), columns))
         page += u"<th>"_s + title.toHtmlEscaped() + u"</th>"_s;
     page += u"</tr>\r\n"_s;
-    for (const ResultRows& rows : layers)
+    for (const ResultRowSet& rows : layers)
         for (int row = 0; row < rows.Count(); ++row) {
             page += rowStart;
             if (row == 0)
@@ -120,17 +126,17 @@ QByteArray MakeHtmlTable(std::span<const ResultRows> layers)
     return (page + u"</table></body></html>"_s).toUtf8();
 }
 
-QByteArray MakeExcelTable(std::span<const ResultRows> layers)
+QByteArray ExportRowSetsToExcel(std::span<const ResultRowSet> layers)
 {
-    std::vector<int> columns = FilledColumns(layers);
+    std::vector<int> columns = HideEmptyColumns(layers);
     if (layers.empty() || columns.empty()) return Sheet().Finish();
     const auto& layout = layers.front().Columns();
     std::erase_if(columns, [&](int each) { return layout[size_t(each)].column == ListColumn{ListColumn::Index}; });
 
     Sheet sheet(UnitsOf(layers.front()).decimals);
     for (int column : columns)
-        sheet.AddText(layers.front().TitleWithUnit(column));
-    for (const ResultRows& rows : layers)
+        sheet.AddText(ExcelTitle(layers.front(), column));
+    for (const ResultRowSet& rows : layers)
         for (int row = 0; row < rows.Count(); ++row) {
             sheet.NextRow();
             for (int column : columns) {

@@ -313,6 +313,6 @@ void RegisterViewCommands(CommandTable& table)
     table.Add(FileWindowRow{{QStringLiteral("ser")}, [](const QString& path) {
                                 return [path](Shell& shell) { return new CSerFrame(shell, path); };
                             }});
-    table.Add(PaneRow{CHistoryPane::kId, "ids_history", "view-history", Qt::RightDockWidgetArea, true,
+    table.Add(PaneRow{CHistoryPane::kId, "ids_history", "view-history", Qt::LeftDockWidgetArea, true,
                       [](Shell& shell) { return new CHistoryPane(shell); }});
 }

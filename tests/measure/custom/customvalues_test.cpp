@@ -17,7 +17,7 @@ using Kind = CustomValueKind;
 
 class OwnValues : public testing::Test {
 protected:
-    OwnValues() { desk.settings.custom = &values; }
+    GetCustomValues() { desk.settings.custom = &values; }
 
     void Define(std::vector<LuaCodeObject> calculations)
     {
@@ -29,7 +29,7 @@ protected:
     }
     std::string TextOf(const Mobj& object) const
     {
-        const CustomValue value = values.Get(definitions.Get().calculations[0], {&object});
+        const CustomValue value = values.GetCustomValue(definitions.Get().calculations[0], {&object});
         return value.number ? desk.settings.units.FormatNumber(*value.number).toStdString() : value.text.toStdString();
     }
 
@@ -63,7 +63,7 @@ TEST_F(OwnValues, AreShownByTheirKind)
         EXPECT_EQ(TextOf(*object), row.text);
     }
     object->finished = false;
-    EXPECT_EQ(TextOf(*object), "N/A");
+    EXPECT_EQ(TextOf(*object), "n/a");
 }
 
 TEST_F(OwnValues, FollowWhatTheyDependOn)
@@ -94,7 +94,7 @@ TEST_F(OwnValues, DontWaitTwiceForASlowScript)
     for (const auto& object : objects)
         EXPECT_EQ(TextOf(*object), "The script takes too long");
     EXPECT_LT(timer.elapsed(), 3000);
-    EXPECT_EQ(values.Get(definitions.Get().calculations[1], {objects[0].get()}).number, 1);
+    EXPECT_EQ(values.GetCustomValue(definitions.Get().calculations[1], {objects[0].get()}).number, 1);
 }
 
 TEST_F(OwnValues, StandInLabels)

@@ -40,7 +40,7 @@ protected:
         std::swap(set.layout[5], set.layout.back());
         set.layout[4].visible = false;
         set.layout[3].width = 200;
-        set.AddPreset(u"Short"_s);
+        set.presets.push_back({u"Short"_s, set.layout});
         return set;
     }
     QString Path(const char* extension) const { return m_test.paths.GetUserDataFilePath(QLatin1String(extension)); }
@@ -72,7 +72,8 @@ TEST_F(Definitions, AreThereAgainAtTheNextStart)
         QObject::connect(&definitions, &CustomDefinitions::Changed, [&] { ++changes; });
         definitions.Set(Everything());
         definitions.Set(definitions.Get());
-        definitions.KeepColumnWidths(std::array{50, 5, 5000});
+        definitions.SaveColumnWidth({1}, 5);
+        definitions.SaveColumnWidth({2}, 5000);
     }
     EXPECT_EQ(changes, 1);
     CustomDefinitions again(m_test.services);
@@ -84,8 +85,8 @@ TEST_F(Definitions, AreThereAgainAtTheNextStart)
     DefinitionSet set = again.Get();
     EXPECT_EQ(set.calculations.size(), 3u);
     EXPECT_EQ(set.layout.size(), 29u);
-    ASSERT_EQ(set.ListRows().size(), 3u);
-    EXPECT_EQ(set.ListRows()[1].name, u"Minimum");
+    ASSERT_EQ(set.AllRowTypes().size(), 3u);
+    EXPECT_EQ(set.AllRowTypes()[1].name, u"Minimum");
 
     // Without anything in it, a list has no file.
     for (const char* extension : {".joj", ".jco", ".jro", ".jlu", ".jct", ".jdw"})
@@ -199,12 +200,12 @@ TEST_F(Definitions, GoWithWhatTheyReferTo)
     for (const auto& row : rows) {
         DefinitionSet set = all;
         row.change(set);
-        set.Tidy();
+        set.Normalize();
         EXPECT_EQ(set.calculations.size(), row.left) << row.what;
     }
     DefinitionSet set = all;
     set.columns.erase(set.columns.begin());
-    set.Tidy();
+    set.Normalize();
     ASSERT_EQ(set.layout.size(), 28u);
     EXPECT_EQ(set.layout[3].width, 200);
     EXPECT_FALSE(set.layout[4].visible);
@@ -216,11 +217,9 @@ TEST_F(Definitions, RefuseWhatIsThereAlready)
 {
     DefinitionSet set = Everything();
     const QByteArray type = set.objectTypes[0].guid;
-    EXPECT_EQ(FailureKeyOf([&] { set.AddObjectType(u" Line "_s, {M::Line}); }), "ids_errsamename");
-    EXPECT_EQ(FailureKeyOf([&] { set.AddObjectType(set.objectTypes[0].name, {M::Line}); }), "ids_errsamename");
-    EXPECT_EQ(FailureKeyOf([&] { set.AddColumn(u"Area"_s); }), "ids_errsamename");
-    EXPECT_EQ(FailureKeyOf([&] { set.AddRow(u"  "_s); }), "ids_errnullname");
-    EXPECT_EQ(FailureKeyOf([&] { set.AddPreset(u"Short"_s); }), "ids_errsamename");
+    EXPECT_TRUE(set.IsObjectTypeNameTaken(set.objectTypes[0].name));
+    EXPECT_TRUE(set.IsRowNameTaken(u"Anteil"_s) && set.IsRowNameTaken(u"Area"_s));
+    EXPECT_FALSE(set.IsRowNameTaken(u"Ratio"_s)) << "that is a column";
     EXPECT_EQ(FailureKeyOf([&] { set.AddCalculation({{}, {}, "x", {4}, M::Line}); }), "ids_sameluaerr");
     EXPECT_EQ(FailureKeyOf([&] { set.AddCalculation({{}, {}, "x", {4}, M::Arc}); }), "nothing failed");
     EXPECT_EQ(FailureKeyOf([&] { set.AddCalculation({{}, {}, "x", {4}, M::CustomObject, type}); }), "nothing failed");
@@ -232,11 +231,11 @@ TEST_F(Definitions, ChooseWhatLabelsOfNewObjectsShow)
     set.AddCalculation({{}, {}, "x", {4}, M::Ellipse2});
     set.AddCalculation({{}, {}, "x", {5}, M::Ellipse2});
     const QByteArray first = set.calculations[0].guid, second = set.calculations[1].guid;
-    EXPECT_EQ(set.LabelKeysOf(M::Ellipse2), (std::vector{first, second}));
-    EXPECT_TRUE(set.LabelKeysOf(M::Ellipse3).empty());
+    EXPECT_EQ(set.GetLabelKeys(M::Ellipse2), (std::vector{first, second}));
+    EXPECT_TRUE(set.GetLabelKeys(M::Ellipse3).empty());
     std::ranges::find(set.labelLists, "ellipse", &LabelDisplayList::type)->label[0].enable = false;
-    set.Tidy();
-    EXPECT_EQ(set.LabelKeysOf(M::Ellipse2), std::vector{second});
+    set.Normalize();
+    EXPECT_EQ(set.GetLabelKeys(M::Ellipse2), std::vector{second});
 }
 
 TEST_F(Definitions, LayOutTheList)
@@ -245,28 +244,30 @@ TEST_F(Definitions, LayOutTheList)
     for (int i = 0; i < 110; ++i) // more than there is room for
         set.AddColumn(u"Column %1"_s.arg(i));
     EXPECT_EQ(set.layout.size(), kMaxListColumns);
-    EXPECT_EQ(ReadLayout(WriteLayout(set.layout, set.columns), set.columns), set.layout);
+    EXPECT_EQ(ApplyMeasureListLayout(ToStoredLayout(set.layout, set.columns), set.columns), set.layout);
 
     const std::vector<CustomColumnType> columns{{"a", u"A"_s}, {"b", u"B"_s}};
+    constexpr uint32_t a = 0x80000000, b = a + 1;
     const struct {
         const char* what;
         std::vector<uint32_t> order;
         int third; // the column there; -1: refused
     } rows[] = {
-        {"own columns by their place", {0, 1, 0x80000001, 4}, 0},
-        {"of an older program", {0, 1, 5, 4, 3, 2}, 5},
-        {"the name isn't first", {0, 2, 1}, -1},
-        {"twice", {0, 1, 5, 5}, -1},
-        {"a gap", {0, 1, 0, 4}, -1},
-        {"unknown", {0, 1, 27}, -1},
-        {"an own column that isn't there", {0, 1, 0x80000002}, -1},
+        {"custom columns by their index", {0, 1, b, 4, a}, 0},
+        {"a custom column is missing", {0, 1, b, 4}, -1},
+        {"of an older program", {0, 1, 5, 4, 3, 2, a, b}, 5},
+        {"the name isn't first", {0, 2, 1, a, b}, -1},
+        {"twice", {0, 1, 5, 5, a, b}, -1},
+        {"a gap", {0, 1, a, b, 0, 4}, -1},
+        {"unknown", {0, 1, 27, a, b}, -1},
+        {"a custom column that isn't there", {0, 1, a, b, b + 1}, -1},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         StoredLayout stored;
         std::ranges::copy(row.order, stored.order.begin());
         stored.width = {0, 4, 10000, uint32_t(-1)};
-        const auto layout = ReadLayout(stored, columns);
+        const auto layout = ApplyMeasureListLayout(stored, columns);
         ASSERT_EQ(layout.has_value(), row.third >= 0);
         if (!layout) continue;
         EXPECT_EQ(layout->size(), 29u);
@@ -277,13 +278,26 @@ TEST_F(Definitions, LayOutTheList)
     }
 
     set = Everything();
-    const ListLayout saved = set.layout;
-    set.layout = StandardLayout(set.columns);
+    const MeasureListLayout saved = set.layout;
+    set.layout = DefaultLayout(set.columns);
     set.AddColumn(u"New"_s);
-    set.ApplyPreset(set.presets[0]);
+    set.ApplyColumnPreset(set.presets[0]);
     EXPECT_TRUE(std::ranges::equal(saved, std::span(set.layout).first(saved.size())));
     EXPECT_FALSE(set.layout.back().visible); // the preset doesn't know it
-    EXPECT_EQ(FailureKeyOf([&] { set.ApplyPreset({u"p"_s, {{{1}}, {{0}}}}); }), "ids_errordata");
+    for (const MeasureListLayout& invalid : {MeasureListLayout{{{1}}, {{0}}}, {{{0}}}, {{{0}}, {{1}}, {{5}}, {{5}}}})
+        EXPECT_EQ(FailureKeyOf([&] { set.ApplyColumnPreset({u"p"_s, invalid}); }), "ids_inputv");
+}
+
+TEST_F(Definitions, ReadTheShorterLayoutOfOlderVersions)
+{
+    const uint32_t order[13] = {0, 1, 12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2};
+    m_test.profile.WriteProfileBinary(u"layerdll"_s, u"MeasureListOrder"_s,
+                                      QByteArray(reinterpret_cast<const char*>(order), sizeof order));
+    m_test.profile.WriteProfileBinary(u"layerdll"_s, u"MeasureListVisible"_s, QByteArray(60, 0)); // never that size
+    CustomDefinitions definitions(m_test.services);
+    definitions.Load();
+    EXPECT_EQ(definitions.Get().layout[2], ListColumnSetting{{12}});
+    EXPECT_EQ(definitions.Get().layout[13], (ListColumnSetting{{13}, 96, false}));
 }
 
 TEST_F(Definitions, MoveToAnotherMachine)

@@ -1,13 +1,17 @@
 #include "measure/panes/measurelist.h"
 
+#include "base/files.h"
+#include "measure/panes/measurementpane.h"
 #include "measure/panes/measuretest.h"
 #include "modal.h"
+#include "widgets/dialogs.h"
 
 #include <QApplication>
 #include <QClipboard>
+#include <QHeaderView>
+#include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QToolBar>
 
 using M = MeasureMode;
 
@@ -42,6 +46,19 @@ protected:
         return rows;
     }
 
+    void Trigger(const char* action) const { pane.findChild<QAction*>(QLatin1String(action))->trigger(); }
+    // Opens the menu of a column's header and chooses an item, also of its submenu.
+    void ChooseInHeaderMenu(int column, const QString& text) const
+    {
+        QTimer::singleShot(0, [&] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            for (QAction* action : menu->findChildren<QAction*>())
+                if (action->text() == text) action->trigger();
+            menu->close();
+        });
+        emit list->horizontalHeader()->customContextMenuRequested({list->columnViewportPosition(column) + 5, 5});
+    }
+
     CMeasurementPane pane{shell, table, measuring};
     QTableView* list = pane.findChild<QTableView*>();
     CMeasureDoc* doc = nullptr;
@@ -60,14 +77,73 @@ TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
     doc->CombineSelection(true);
     list->selectRow(0);
     EXPECT_EQ(doc->Selected(), (std::vector<Mobj*>{&a, &c})) << "what belongs together is selected together";
-    EXPECT_EQ(SelectedRows(), (std::vector{0, 2}));
-
     QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
-    EXPECT_TRUE(QApplication::clipboard()->text().contains(u"\r\n3\tL3\t"));
-    const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
-    QTest::keyClick(list, Qt::Key_Delete);
-    EXPECT_EQ(list->model()->rowCount(), 1);
-    EXPECT_EQ(Cell(0, 1), "L1");
+    EXPECT_TRUE(QApplication::clipboard()->text().contains(u"\r\n1\tL1\t"));
+}
+
+TEST_F(MeasureListTest, DeletesTheClickedRowAndNotItsGroup)
+{
+    Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0});
+    doc->Select({&a, &b});
+    doc->CombineSelection(true);
+    pane.show();
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(0, 1)).center());
+    for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+        const WithDialogs<QMessageBox> user([=](QMessageBox& box) { box.done(answer); });
+        QTest::keyClick(list, Qt::Key_Delete);
+        EXPECT_EQ(doc->GetObjectCount(), answer == QMessageBox::No ? 2 : 1);
+    }
+    EXPECT_EQ(Cell(0, kLength), "20.00");
+    list->selectRow(0);
+    QTest::keyClick(list, Qt::Key_Delete, Qt::ShiftModifier); // asks nothing
+    EXPECT_EQ(doc->GetObjectCount(), 0);
+}
+
+TEST_F(MeasureListTest, WidensAColumnForItsTextsUnlessTheUserHasSizedIt)
+{
+    constexpr int kCenter = 2;
+    pane.resize(1400, 200);
+    pane.show();
+    Line({100000, 100000}, {200000, 200000});
+    const int needed = list->fontMetrics().horizontalAdvance(QString::fromStdString(Cell(0, kCenter)));
+    ASSERT_GT(needed, ListColumnSetting::kDefaultWidth);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list->columnWidth(kCenter) > needed; }));
+    EXPECT_EQ(measuring.Definitions().Get().layout[kCenter].width, ListColumnSetting::kDefaultWidth);
+
+    list->setColumnWidth(kCenter, 40);
+    Line({100000, 100000}, {200000, 200000});
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list->columnWidth(kCenter), 40);
+    EXPECT_EQ(measuring.Definitions().Get().layout[kCenter].width, 40);
+}
+
+TEST_F(MeasureListTest, APresetBringsBackAHiddenColumn)
+{
+    pane.show();
+    const int columns = list->model()->columnCount();
+    const WithDialogs<CNameDlg> user([](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>()->setText(QStringLiteral("All"));
+        dialog.accept();
+    });
+    ChooseInHeaderMenu(1, QStringLiteral("&Save..."));
+    ChooseInHeaderMenu(1, QStringLiteral("&Hide"));
+    EXPECT_EQ(list->model()->columnCount(), columns - 1);
+    EXPECT_FALSE(measuring.Definitions().Get().layout[1].visible);
+    ChooseInHeaderMenu(1, QStringLiteral("All"));
+    EXPECT_EQ(list->model()->columnCount(), columns);
+}
+
+TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
+{
+    const QTemporaryDir folder;
+    CScopeView& view = Open({.image = PackedDib(200, 100, 8), .path = folder.filePath(QStringLiteral("cells 1.5.tif"))});
+    shell.GetFrontView().Set(nullptr);
+    shell.GetFrontView().Set(&view);
+    doc = &DocOf(view);
+    Line({0, 0}, {10, 0});
+    const WithDialogs<QFileDialog> user([](QDialog& dialog) { dialog.accept(); });
+    Trigger("ids_exportcsv");
+    EXPECT_TRUE(ReadWholeFile(folder.filePath(QStringLiteral("cells 1.5.csv"))).contains("\r\n1,L1,"));
 }
 
 TEST_F(MeasureListTest, KeepsTheSelectionWhenAnotherObjectGoes)
@@ -100,7 +176,7 @@ TEST_F(MeasureListTest, FollowsTheImageInFront)
     EXPECT_GT(list->model()->columnCount(), 0) << "its titles stay";
 }
 
-TEST_F(MeasureListTest, ShowsTheMembersOfOwnObjectsOnDemand)
+TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
 {
     DefinitionSet set = measuring.Definitions().Get();
     set.AddObjectType(QStringLiteral("Pair"), {M::Line, M::Line});
@@ -109,9 +185,9 @@ TEST_F(MeasureListTest, ShowsTheMembersOfOwnObjectsOnDemand)
     pair->type = set.objectTypes[0].guid;
     pair->members = {&Line({0, 0}, {10, 0}), &Line({0, 0}, {20, 0})};
     doc->AddGroup(std::move(pair));
-    EXPECT_EQ(list->model()->rowCount(), 1);
-    QAction* members = pane.findChild<QToolBar*>()->actions().back();
-    for (int rows : {3, 1}) {
+    EXPECT_EQ(list->model()->rowCount(), 3);
+    QAction* members = pane.findChild<QAction*>(QStringLiteral("ids_showsub"));
+    for (int rows : {1, 3}) {
         members->trigger();
         EXPECT_EQ(list->model()->rowCount(), rows);
         EXPECT_EQ(members->isChecked(), rows == 3);

@@ -300,7 +300,7 @@ TEST_F(Properties, LabelsOfNewObjectsShowOwnMeasures)
     measuring.Definitions().Set(definitions);
     EXPECT_EQ(Row(*page, half)->checkState(1), Qt::Unchecked);
     page->Apply();
-    EXPECT_TRUE(measuring.Definitions().Get().LabelKeysOf(MeasureMode::Line).empty());
+    EXPECT_TRUE(measuring.Definitions().Get().GetLabelKeys(MeasureMode::Line).empty());
     EXPECT_EQ(measuring.Definitions().Get().columns.size(), 2u);
 }
 

@@ -4,7 +4,7 @@
 
 using M = MeasureMode;
 
-TEST(ResultRows, ShowWhatEachKindMeasures)
+TEST(ResultRowSet, ShowWhatEachKindMeasures)
 {
     // Shape kinds that share a column with others are told apart here: what doesn't apply is empty.
     const struct {
@@ -36,7 +36,7 @@ TEST(ResultRows, ShowWhatEachKindMeasures)
     }
 }
 
-TEST(ResultRows, CountWhatIsShown)
+TEST(ResultRowSet, CountWhatIsShown)
 {
     Bench bench;
     bench.Show({3, 5, 6});
@@ -57,11 +57,14 @@ TEST(ResultRows, CountWhatIsShown)
                                     "9|Sample standard deviation||28.06|63.64");
 }
 
-TEST(ResultRows, OwnObjectsAreOneRow)
+TEST(ResultRowSet, CustomObjectsAreOneRow)
 {
     Bench bench;
     bench.Show({5});
-    bench.Define([](DefinitionSet& set) { set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line}); });
+    bench.Define([](DefinitionSet& set) {
+        set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line});
+        set.showSubobj = false;
+    });
     Mobj& first = bench.Draw(M::Line, {{0, 0}, {10, 0}});
     Mobj& second = bench.Draw(M::Line, {{0, 0}, {20, 0}});
     Mobj& alone = bench.Draw(M::Line, {{0, 0}, {30, 0}});
@@ -75,16 +78,16 @@ TEST(ResultRows, OwnObjectsAreOneRow)
     group->members = {&first, &second};
     bench.doc.AddGroup(std::move(group));
     EXPECT_EQ(TextOf(bench.Rows()), "1|Cell1|\n2|L3|30.00");
-    EXPECT_EQ(bench.Rows().Objects().Find(first).Row(), 0);
-    EXPECT_EQ(bench.Rows().Objects().Find(alone).Row(), 1);
+    EXPECT_EQ(bench.Rows().GetListRowOfObject(first), 0);
+    EXPECT_EQ(bench.Rows().GetListRowOfObject(alone), 1);
 
-    bench.Define([](DefinitionSet& set) { set.showsMembers = true; });
+    bench.Define([](DefinitionSet& set) { set.showSubobj = true; });
     EXPECT_EQ(TextOf(bench.Rows()), "1|L1|10.00\n2|L2|20.00\n3|Cell1|\n4|L3|30.00");
-    EXPECT_EQ(bench.Rows().Objects().Find(first).Row(), 2);
+    EXPECT_EQ(bench.Rows().GetListRowOfObject(first), 2);
 }
 
-// An own measure stands where nothing is built in, and counts.
-TEST(ResultRows, ShowOwnMeasures)
+// A custom calculation stands where nothing is built in, and counts.
+TEST(ResultRowSet, ShowCustomCalculations)
 {
     Bench bench;
     bench.Define([](DefinitionSet& set) {
@@ -104,8 +107,24 @@ TEST(ResultRows, ShowOwnMeasures)
     EXPECT_EQ(TextOf(bench.Rows()), "1|L1|10.00|20.00\n2|L2|20.00|40.00\n3|Mean|15.00|30.00\n4|Objects||2.00");
 }
 
+// A ring's pair of diameters doesn't count, but a calculation for it does; a line has no perimeter to count.
+TEST(ResultRowSet, FallBackOnCalculationsWhereTheColumnAllowsIt)
+{
+    Bench bench;
+    bench.Show({3, 20});
+    bench.Define([](DefinitionSet& set) {
+        const QByteArray seven = "function main() return 7 end";
+        set.AddCalculation({.code = seven, .column = {3}, .target = M::Annulus});
+        set.AddCalculation({.code = seven, .column = {20}, .target = M::Line});
+        set.statistics[size_t(Statistic::Min)] = true;
+    });
+    bench.Draw(M::Annulus, {{50, 50}, {60, 50}, {70, 50}});
+    bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    EXPECT_EQ(TextOf(bench.Rows()), "1|An1|20.00, 40.00|62.83, 125.66\n2|L1||7.00\n3|Minimum|7.00|62.83");
+}
+
 // Rows that are kept while things change show the same as new ones.
-TEST(ResultRows, FollowEveryChange)
+TEST(ResultRowSet, FollowEveryChange)
 {
     Bench bench;
     bench.Define([](DefinitionSet& set) {
@@ -115,8 +134,8 @@ TEST(ResultRows, FollowEveryChange)
     });
     Mobj& line = bench.Draw(M::Line, {{0, 0}, {10, 0}});
     Mobj& circle = bench.Draw(M::Circle1, {{50, 50}, {60, 50}});
-    ResultRows kept = bench.Rows();
-    QObject::connect(&bench.doc, &CMeasureDoc::Changed, [&](const MeasureChange& change) { kept.OnChanged(change); });
+    ResultRowSet kept = bench.Rows();
+    QObject::connect(&bench.doc, &CMeasureDoc::Changed, [&](const MeasureChange& change) { kept.OnDocChanged(change); });
     const struct {
         const char* what;
         std::function<void()> change;

@@ -45,11 +45,11 @@ struct Bench : TestServices {
         });
     }
 
-    ResultRows Rows() { return {doc, doc.EnsureCurrentLayer(), definitions.Get(), own}; }
+    ResultRowSet Rows() { return {doc, doc.EnsureCurrentLayer(), definitions.Get(), own}; }
 };
 
 // "1|L1|5.00" for each row.
-inline std::string TextOf(const ResultRows& rows)
+inline std::string TextOf(const ResultRowSet& rows)
 {
     QStringList lines;
     for (int row = 0; row < rows.Count(); ++row) {

@@ -23,7 +23,7 @@ struct Tables : testing::Test {
         for (const char16_t* name : kNames)
             bench.Draw(M::Line, {{0, 0}, {10, 0}}).name = QString::fromUtf16(name);
     }
-    std::vector<ResultRows> Results() { return ResultsOf(bench.doc, bench.definitions.Get(), bench.own); }
+    std::vector<ResultRowSet> Results() { return BuildAllResultRows(bench.doc, bench.definitions.Get(), bench.own); }
     Bench bench;
 };
 
@@ -66,6 +66,19 @@ TEST_F(Tables, AsCsvKeepEveryText)
     EXPECT_EQ(MakeCsvTable(Results(), true), "\xEF\xBB\xBF" + expected);
 }
 
+TEST_F(Tables, KeepTheirNumbersAndLeaveOutWhatIsBeingDrawn)
+{
+    bench.Define([](DefinitionSet& set) {
+        set.layout[0].visible = false;
+        set.statistics[size_t(Statistic::Count)] = true;
+    });
+    bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    bench.Draw(M::Line, {{0, 0}, {20, 0}}).finished = false;
+    EXPECT_EQ(TextOf(bench.Rows()), "L1|10.00|\nL2|20.00|\nCount|1|");
+    EXPECT_EQ(MakeCsvTable(Results(), false), "No.,Name,Length\r\n1,L1,10.00\r\n2,Count,1\r\n");
+    EXPECT_TRUE(MakeHtmlTable(Results()).contains("<th>No.</th><th>Name</th>"));
+}
+
 TEST_F(Tables, AsHtmlHaveTheLayersBeside)
 {
     bench.Draw(M::Line, {{0, 0}, {10, 0}}).name = u"<b>&"_s;
@@ -84,7 +97,7 @@ TEST_F(Tables, AsExcelHoldNumbersAndTextsButNoFormulas)
 {
     DrawAll();
     bench.Draw(M::Curve2, {{0, 0}, {3, 0}, {3, 4}, {3, 4}});
-    const QByteArray file = MakeExcelTable(Results());
+    const QByteArray file = ExportRowSetsToExcel(Results());
     const QByteArray sheet = Unzipped(file, "xl/worksheets/sheet1.xml"), texts = Unzipped(file, "xl/sharedStrings.xml");
     EXPECT_TRUE(sheet.contains("<c r=\"B2\" s=\"1\"><v>10</v></c>")) << sheet.constData();
     EXPECT_TRUE(sheet.contains("<c r=\"C8\" s=\"1\"><v>3</v></c><c r=\"D8\" s=\"1\"><v>4</v></c>")) << "its sides";
@@ -98,20 +111,20 @@ TEST_F(Tables, LogWhatGoes)
     const QString path = bench.folder.filePath(u"log.csv"_s);
     CsvLog log(bench.profile, bench.definitions, bench.own);
     Mobj& line = bench.Draw(M::Line, {{0, 0}, {10, 0}});
-    log.Write(bench.doc, {&line});
+    log.WriteCsvLog(bench.doc, {&line});
     EXPECT_FALSE(QFile::exists(path)) << "it is off";
 
-    bench.profile.Set(kMarksCsv, true);
+    bench.profile.Set(kCsvUtf8, true);
     log.Start(path);
-    log.Write(bench.doc, {&line});
+    log.WriteCsvLog(bench.doc, {&line});
     bench.Draw(M::Text, {{0, 0}, {10, 10}});
     bench.doc.AddLayer();
     bench.Draw(M::Line, {{0, 0}, {20, 0}});
-    log.WriteAll(bench.doc);
+    log.WriteCsvLog(bench.doc);
     EXPECT_EQ(ReadWholeFile(path), "\xEF\xBB\xBF"
                                    "10.00,\r\n10.00,\r\n20.00,\r\n");
 
     log.Start(bench.folder.path()); // can't be written
-    EXPECT_EQ(FailureKeyOf([&] { log.WriteAll(bench.doc); }), "ids_savefilefail2");
-    EXPECT_EQ(FailureKeyOf([&] { log.Check(); }), "ids_savefilefail2");
+    EXPECT_EQ(FailureKeyOf([&] { log.WriteCsvLog(bench.doc); }), "ids_savefilefail2");
+    EXPECT_EQ(FailureKeyOf([&] { log.CheckWritable(); }), "ids_savefilefail2");
 }

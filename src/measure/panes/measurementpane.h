@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+class CMeasureDoc;
+class CMeasureList;
+class CommandTable;
+class Measuring;
+class QToolBar;
+class Shell;
+struct MeasureChange;
+
+// The measurement list of the image in front, with a toolbar for its exports and options.
+class CMeasurementPane : public QWidget {
+    Q_OBJECT
+public:
+    static constexpr int kId = 541;
+    CMeasurementPane(Shell& shell, const CommandTable& table, Measuring& measuring);
+    QSize sizeHint() const override;
+
+private:
+    void AddActions(QToolBar& bar);
+    void ActivateMeasureDoc();
+    void OnDocChanged(const MeasureChange& change);
+    void EnableExports();
+    void ShowOptions();
+    void ToggleShowSubobj();
+    void WhenToolRests(const std::function<void()>& action);
+
+    Shell& m_shell;
+    const CommandTable& m_table;
+    Measuring& m_measuring;
+    QPointer<CMeasureDoc> m_doc;
+    CMeasureList* m_list;
+    std::vector<QAction*> m_exports;
+};
