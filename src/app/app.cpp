@@ -133,7 +133,7 @@ std::optional<int> CApp::InitInstance()
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
-    frame.show();
+    frame.ShowAtStart();
     m_program->Load();
     for (const QString& file : m_commandLine.files)
         frame.OpenPath(file);

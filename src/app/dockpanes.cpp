@@ -44,6 +44,8 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
         dock->setObjectName(u"pane%1"_s.arg(row.id)); // the stored layout knows it by this
         dock->setWidget(row.create(shell));
         dock->toggleViewAction()->setIcon(row.icon ? ProgramIcon(row.icon) : QIcon());
+        if (row.area == Qt::BottomDockWidgetArea) // a title above it would take height from the picture
+            dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
         window.addDockWidget(row.area, dock);
         if (QDockWidget* neighbour = std::exchange(lastOfSide[row.area], dock)) window.tabifyDockWidget(neighbour, dock);
         dock->setVisible(row.shownAtFirst);

@@ -186,11 +186,16 @@ void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
 void CMainFrame::RestoreLayout()
 {
     Profile& profile = m_services.profile;
-    constexpr QSize kComfortable(1440, 900); // smaller screens are used whole
-    const QSize available = screen()->availableSize();
-    resize((available * 0.8).expandedTo(kComfortable).boundedTo(available));
+    resize(screen()->availableSize() * 0.8);
     restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
     restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
+}
+
+void CMainFrame::ShowAtStart()
+{
+    constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
+    const bool isFirstStart = m_services.profile.GetProfileBinary(kUi, u"Geometry"_s).isEmpty();
+    isFirstStart && screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
 }
 
 void CMainFrame::SaveLayout()

@@ -45,6 +45,7 @@ public:
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
     void ActivateNext(int step);
     void SetFullScreen(bool on);
+    void ShowAtStart();
     void ComeToFront();
 
 protected:

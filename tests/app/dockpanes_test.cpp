@@ -13,14 +13,16 @@ constexpr int kCamera = 407, kLayers = 520, kProperties = 535, kList = 541;
 struct Desk : MainWindow {
     explicit Desk(const QString& folder) : MainWindow(folder)
     {
-        frame->resize(1366, 700);
         frame->show();
+        frame->resize(1366, 748); // without its title
         view = frame->OpenImageWindow({.image = PackedDib(200, 100, 8), .unsaved = false});
+        EXPECT_TRUE(QTest::qWaitFor([this] { return view->width() > frame->width() / 2; }));
     }
     QDockWidget& Pane(int id) const { return *frame->findChild<QDockWidget*>(QStringLiteral("pane%1").arg(id)); }
     bool IsInFront(int id) const { return !Pane(id).visibleRegion().isEmpty(); }
     void Click(QPointF image) const
     {
+        QCoreApplication::processEvents(); // a pane that has come or gone moves the picture
         const QPoint at = view->Map().ToClient(image).toPoint();
         QTest::mouseMove(view->viewport(), at);
         QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, at);
@@ -29,6 +31,12 @@ struct Desk : MainWindow {
     {
         view->FindLayer<MeasureLayer>()->Measure(MeasureMode::Line);
         Click({10, 10});
+    }
+    void EndLine() const
+    {
+        Click({50, 30});
+        const CMeasureDoc& doc = view->FindLayer<MeasureLayer>()->Document();
+        EXPECT_TRUE(doc.GetObjectCount() > 0 && !doc.ToolObject());
     }
     // For showing that a pane does not open: it would from a shorter timer.
     static void LetTimersRun() { QTest::qWait(150); }
@@ -49,14 +57,14 @@ TEST(DockPanes, LeaveHalfOfASmallWindowToThePicture)
     desk.BeginLine();
     Desk::LetTimersRun();
     EXPECT_TRUE(desk.Pane(kList).isHidden()) << "the picture would move under the tool";
-    desk.Click({50, 10});
+    desk.EndLine();
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
-    const QSize picture = desk.view->size(), window = desk.frame->size();
-    EXPECT_GE(2 * picture.width() * picture.height(), window.width() * window.height());
+    EXPECT_GE(2 * desk.view->height(), desk.frame->height());
+    EXPECT_GE(4 * desk.view->width(), 3 * desk.frame->width());
 
     desk.Pane(kList).close();
     desk.BeginLine();
-    desk.Click({50, 30});
+    desk.EndLine();
     Desk::LetTimersRun();
     EXPECT_TRUE(desk.Pane(kList).isHidden()) << "the user has closed it";
 }
@@ -67,12 +75,12 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     Desk desk(folder.path());
     desk.Pane(kProperties).close();
     desk.BeginLine();
-    desk.Click({50, 10});
+    desk.EndLine();
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
     EXPECT_TRUE(desk.Pane(kProperties).isHidden());
 
     desk.GetServices().profile.Set(BoolSetting{"Settings", "AutoMeasurePane"}, true);
     desk.BeginLine();
-    desk.Click({50, 30});
+    desk.EndLine();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
 }

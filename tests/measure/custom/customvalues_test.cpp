@@ -15,9 +15,9 @@ namespace {
 using M = MeasureMode;
 using Kind = CustomValueKind;
 
-class OwnValues : public testing::Test {
+class Calculations : public testing::Test {
 protected:
-    GetCustomValues() { desk.settings.custom = &values; }
+    Calculations() { desk.settings.custom = &values; }
 
     void Define(std::vector<LuaCodeObject> calculations)
     {
@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(OwnValues, AreShownByTheirKind)
+TEST_F(Calculations, AreShownByTheirKind)
 {
     const auto object = desk.Draw(M::Line, {{10, 10}, {40, 50}});
     const struct {
@@ -66,7 +66,7 @@ TEST_F(OwnValues, AreShownByTheirKind)
     EXPECT_EQ(TextOf(*object), "n/a");
 }
 
-TEST_F(OwnValues, FollowWhatTheyDependOn)
+TEST_F(Calculations, FollowWhatTheyDependOn)
 {
     const auto object = desk.Draw(M::Line, {{10, 10}, {40, 50}});
     Define({{Kind::Length, {}, "function main(o, u) return o[1].length .. u.unitabbr .. o[1].name end", {5}, M::Line}});
@@ -82,7 +82,7 @@ TEST_F(OwnValues, FollowWhatTheyDependOn)
 }
 
 // One script that never ends must not stop the window once for each object.
-TEST_F(OwnValues, DontWaitTwiceForASlowScript)
+TEST_F(Calculations, DontWaitTwiceForASlowScript)
 {
     Define({{Kind::Length, {}, "function main() while true do end end", {5}, M::Line},
             {Kind::Length, {}, "function main() return 1 end", {4}, M::Line}});
@@ -97,7 +97,7 @@ TEST_F(OwnValues, DontWaitTwiceForASlowScript)
     EXPECT_EQ(values.GetCustomValue(definitions.Get().calculations[1], {objects[0].get()}).number, 1);
 }
 
-TEST_F(OwnValues, StandInLabels)
+TEST_F(Calculations, StandInLabels)
 {
     Define({{Kind::Area, {}, "function main(o) return o[1].length * 2 end", {4}, M::Line},
             {Kind::Percent, {}, "function main(o) return 7 end", {17}, M::Line}});
@@ -117,7 +117,7 @@ TEST_F(OwnValues, StandInLabels)
     EXPECT_TRUE(FromRecord(record, desk.scene)->labelKeys.empty());
 }
 
-TEST_F(OwnValues, BelongToOwnKindsOfObjects)
+TEST_F(Calculations, BelongToOwnKindsOfObjects)
 {
     DefinitionSet set;
     set.AddObjectType(u"Cell"_s, {M::Line, M::Line});
@@ -133,7 +133,7 @@ TEST_F(OwnValues, BelongToOwnKindsOfObjects)
     EXPECT_EQ(BuildGroupLabelText(group), u"A=2.50");
 }
 
-TEST_F(OwnValues, GoWithTheirKindOfObject)
+TEST_F(Calculations, GoWithTheirKindOfObject)
 {
     DefinitionSet set;
     set.AddObjectType(u"Cell"_s, {M::Line, M::Line});

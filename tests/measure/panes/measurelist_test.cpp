@@ -46,6 +46,11 @@ protected:
         return rows;
     }
 
+    void SelectRow(int row) const
+    {
+        list->selectionModel()->select(list->model()->index(row, 0),
+                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    }
     void Trigger(const char* action) const { pane.findChild<QAction*>(QLatin1String(action))->trigger(); }
     // Opens the menu of a column's header and chooses an item, also of its submenu.
     void ChooseInHeaderMenu(int column, const QString& text) const
@@ -70,12 +75,12 @@ constexpr int kLength = 5;
 TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
 {
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0}), &c = Line({0, 0}, {30, 0});
-    list->selectRow(1);
+    SelectRow(1);
     EXPECT_EQ(doc->Selected(), std::vector<Mobj*>{&b});
     doc->Select({&a, &c});
     EXPECT_EQ(SelectedRows(), (std::vector{0, 2}));
     doc->CombineSelection(true);
-    list->selectRow(0);
+    SelectRow(0);
     EXPECT_EQ(doc->Selected(), (std::vector<Mobj*>{&a, &c})) << "what belongs together is selected together";
     QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains(u"\r\n1\tL1\t"));
@@ -94,7 +99,7 @@ TEST_F(MeasureListTest, DeletesTheClickedRowAndNotItsGroup)
         EXPECT_EQ(doc->GetObjectCount(), answer == QMessageBox::No ? 2 : 1);
     }
     EXPECT_EQ(Cell(0, kLength), "20.00");
-    list->selectRow(0);
+    SelectRow(0);
     QTest::keyClick(list, Qt::Key_Delete, Qt::ShiftModifier); // asks nothing
     EXPECT_EQ(doc->GetObjectCount(), 0);
 }
@@ -200,14 +205,14 @@ TEST_F(MeasureListTest, LogsWhatIsDeletedWithoutAsking)
     QTemporaryDir folder;
     measuring.Log().Start(folder.filePath(QStringLiteral("log.csv")));
     Line({0, 0}, {10, 0});
-    list->selectRow(0);
+    SelectRow(0);
     QTest::keyClick(list, Qt::Key_Delete);
     EXPECT_EQ(doc->GetObjectCount(), 0);
     EXPECT_GT(QFileInfo(folder.filePath(QStringLiteral("log.csv"))).size(), 0);
 
     measuring.Log().Start(folder.path()); // can't be written
     Line({0, 0}, {10, 0});
-    list->selectRow(0);
+    SelectRow(0);
     QTest::keyClick(list, Qt::Key_Delete);
     EXPECT_EQ(doc->GetObjectCount(), 1) << "it stays";
     EXPECT_EQ(shell.failures, QStringList(QStringLiteral("ids_savefilefail2")));
