@@ -181,7 +181,7 @@ QString MeasureLayer::CalibrationName(double scale) const
 void MeasureLayer::DiscardObjects()
 {
     Abort();
-    Guarded([this] { m_measuring.Log().WriteAll(m_doc); });
+    Guarded([this] { m_measuring.Log().WriteCsvLog(m_doc); });
     m_doc.ClearLayers();
 }
 
