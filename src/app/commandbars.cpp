@@ -20,17 +20,19 @@ void SetText(QAction& action, const QString& text)
 }
 
 // The commands of a menu and its submenus. Their tips name their menu: "3 Points" alone says nothing on a toolbar.
-QList<QAction*> CommandsOf(const QMenu& menu)
+// Each menu takes the icon of its first command.
+QList<QAction*> PrepareCommands(QMenu& menu)
 {
     QList<QAction*> commands;
     for (QAction* action : menu.actions()) {
-        if (const QMenu* submenu = QMenu::menuInAction(action)) {
-            commands += CommandsOf(*submenu);
+        if (QMenu* submenu = QMenu::menuInAction(action)) {
+            commands += PrepareCommands(*submenu);
         } else if (!action->isSeparator()) {
             action->setToolTip(QStringLiteral("%1: %2").arg(menu.menuAction()->iconText(), action->iconText()));
             commands += action;
         }
     }
+    menu.setIcon(commands.first()->icon());
     return commands;
 }
 
@@ -44,7 +46,7 @@ void AddDropDownButton(QToolBar& bar, QMenu& menu, const char* name)
     button->setIconSize(bar.iconSize());
     button->setMenu(&menu);
     button->setPopupMode(QToolButton::MenuButtonPopup);
-    const QList<QAction*> commands = CommandsOf(menu);
+    const QList<QAction*> commands = PrepareCommands(menu);
     button->setDefaultAction(commands.first());
     for (QAction* action : commands)
         QObject::connect(action, &QAction::toggled, button, [button, action](bool checked) {

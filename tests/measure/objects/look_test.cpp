@@ -79,6 +79,8 @@ TEST(MeasureDefaults, ImpossibleSettingsAreBroughtIntoTheirRange)
         {"TEXT_format", 3, 1},
         {"SCALEBAR_logpen.lopnWidth.x.Percent", 500, 100},
         {"SCALEBAR_fontsizePercent", 500, 400},
+        {"SCALEBAR_fontsizePercent", -5, 400},
+        {"SCALEBAR_fontsizePercent", 10, 25},
         {"SCALEBAR_rotate", 9, 3},
         {"Cursor", 7, 3},
     };
