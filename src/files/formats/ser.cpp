@@ -80,7 +80,10 @@ double FrameRate(QFile& file, const SerHeader& header)
         return bytes.size() == 8 ? qFromLittleEndian<int64_t>(bytes.constData()) : 0;
     };
     const int64_t first = stamp(0), last = stamp(header.frameCount - 1);
-    if (first <= 0 || last <= first) return 0;
+    // Where a recording was broken off, a part of a frame stands in their place.
+    constexpr int kSecondsADay = 24 * 3600;
+    if (first <= 0 || last <= first || double(last - first) / header.frameCount > kTicksASecond * double(kSecondsADay))
+        return 0;
     return double(header.frameCount - 1) * kTicksASecond / double(last - first);
 }
 } // namespace
@@ -92,7 +95,7 @@ SerReader::SerReader(const QString& path) : m_file(path)
         m_header = ReadHeader(ByteReader(m_file.read(kHeaderBytes)));
         CheckHeader(m_header, m_file.size());
     });
-    // The number of frames is written last: where a recording was broken off it is missing.
+    // Many programs write the number of frames last: where a recording was broken off it is missing.
     const int64_t whole = std::min<int64_t>((m_file.size() - kHeaderBytes) / FrameBytes(m_header), INT32_MAX);
     if (m_header.frameCount <= 0 || m_header.frameCount > whole) m_header.frameCount = int(whole);
     m_header.frameRate = FrameRate(m_file, m_header);

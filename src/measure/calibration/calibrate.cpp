@@ -1,5 +1,6 @@
 #include "measure/calibration/calibrate.h"
 
+#include "base/text.h"
 #include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
@@ -32,9 +33,9 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
         };
     }
     const Zoom zoom = view.CurrentZoom();
-    if (zoom.num < zoom.den &&
-        !AskYesNo(shell.Window(), glossan_string("ids_videozoomint", {QString::number(zoom.Percent())})))
-        return nullptr;
+    const QString question = view.Still() ? glossan_string("ids_videozoomfloat", {NumberToText(zoom.Ratio() * 100, 1)})
+                                          : glossan_string("ids_videozoomint", {QString::number(zoom.Percent())});
+    if (zoom.num < zoom.den && !AskYesNo(shell.Window(), question, DefaultAnswer::No)) return nullptr;
     CloseCalibrationDialogs(shell);
     auto* dialog = new CCalibrateDlg(shell.Window(), view, units, shell.GetServices().profile, std::move(target));
     dialog->show();

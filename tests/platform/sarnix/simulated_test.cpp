@@ -243,7 +243,7 @@ TEST(SimulatedCamera, NoCallbackAfterStopWhoeverStartsAndStops)
     camera->put_Option(ExposureTime, 100);
     std::atomic<int> frames = 0, late = 0;
     const auto use = [&] {
-        for (int i = 0; i < 15; ++i) {
+        for (int i = 0; i < 15 || frames == 0; ++i) {
             const auto stopped = std::make_shared<std::atomic<bool>>(false);
             camera->Start({[&, stopped](CameraFrame) {
                                std::this_thread::sleep_for(2ms); // Stop comes in the middle of it
@@ -261,7 +261,6 @@ TEST(SimulatedCamera, NoCallbackAfterStopWhoeverStartsAndStops)
     for (int user = 0; user < 3; ++user)
         users.emplace_back(use);
     users.clear();
-    EXPECT_GT(frames, 0);
     EXPECT_EQ(late, 0);
 }
 
@@ -339,9 +338,13 @@ TEST(SimulatedCamera, ATriggerGivesTheFramesAskedFor)
     Listener listener;
     const auto camera = Open(u"simulated-trigger"_s);
     camera->put_Option(TriggerMode, 1);
+    camera->put_Resolution(2);
     camera->Start(listener.Sink());
-    const auto rest = [&] {
-        std::this_thread::sleep_for(150ms); // enough for several more
+    const auto rest = [&] { // each still takes a turn in which a frame could have come
+        for (int turn = 0; turn < 3; ++turn) {
+            camera->TakeStill({CaptureFormat::Raw});
+            EXPECT_TRUE(listener.TakeStill());
+        }
         return listener.Frames().size();
     };
     EXPECT_EQ(rest(), 0U);

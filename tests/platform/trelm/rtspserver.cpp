@@ -234,6 +234,7 @@ RtspServer::RtspServer(Manners manners) : m_manners(std::move(manners))
             pollfd waiting{m_listener, POLLIN, 0};
             if (poll(&waiting, 1, 20) <= 0) continue;
             Connection connection{m_manners, stop, {accept(m_listener, nullptr, nullptr)}};
+            m_asked = true;
             if (connection.Answer()) connection.Play();
         }
     });

@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <atomic>
 #include <thread>
 
 // A camera of the network on this machine: its video is red above and blue below, 25 frames a second.
@@ -23,6 +24,7 @@ public:
 
     // login as "name:password@". Callers by "http" get the same video as single pictures.
     QString Address(const QString& login = {}, const QString& protocol = QStringLiteral("rtsp")) const;
+    bool WasAsked() const { return m_asked; }
 
 private:
     struct Connection;
@@ -31,5 +33,6 @@ private:
     const Manners m_manners;
     int m_listener = -1;
     int m_port = 0;
+    std::atomic<bool> m_asked = false;
     std::jthread m_thread;
 };

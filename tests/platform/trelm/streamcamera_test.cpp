@@ -130,13 +130,11 @@ TEST(NetworkStream, StopsWaitingWhenNobodyWantsIt)
     const RtspServer silent({.isSilent = true});
     Progress progress;
     const std::jthread user([&] {
-        std::this_thread::sleep_for(100ms);
+        while (!silent.WasAsked())
+            std::this_thread::yield();
         progress.Cancel();
     });
-    QElapsedTimer timer;
-    timer.start();
-    EXPECT_THROW(trelm_device(silent.Address(), progress), Cancelled);
-    EXPECT_LT(timer.elapsed(), 2000);
+    EXPECT_THROW(StreamCamera(NetworkStream(StreamAddress(silent.Address()), 1h), progress), Cancelled);
 }
 
 TEST(StreamAddress, KeepsItsPasswordToItself)
