@@ -10,6 +10,7 @@
 
 #include <QDialog>
 #include <QDir>
+#include <QSignalSpy>
 
 using namespace Qt::StringLiterals;
 
@@ -112,6 +113,20 @@ TEST(LiveWindow, CapturesWhatItShows)
     const QStringList saved = program.Files(u"*.tif"_s);
     ASSERT_EQ(saved.size(), 1);
     EXPECT_EQ(OpenImageFile(program.shell.Folder() + u'/' + saved[0]).info.capture.model, u"Plugged"_s);
+}
+
+TEST(LiveWindow, AnotherBitDepthRenewsTheStatusBar)
+{
+    LiveProgram program;
+    PluggedCamera& camera = program.Show(10);
+    const QSignalSpy changed(program.Window(), &ChildWindow::StateChanged);
+    program.SendAndWait(camera, 11);
+    const qsizetype before = changed.size();
+    PackedDib deep(64, 48, 12);
+    std::fill_n(deep.EditBits(), deep.Stride() * 48, uint8_t(1));
+    camera.Send(deep, 1'000'000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Level() == 1; }));
+    EXPECT_GT(changed.size(), before);
 }
 
 TEST(LiveWindow, RecordingsEndWithTheirReason)

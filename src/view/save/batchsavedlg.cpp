@@ -132,6 +132,7 @@ void CBatchSaveDlg::ShowSample()
     QString text = QStringLiteral("%1/%2%3.%4").arg(folder, prefix, name, extension);
     if (extension != Extension()) text += u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});
     m_sample->setText(text);
+ if (isVisible()) m_sample->setMinimumHeight(m_sample->heightForWidth(m_sample->width())); // the dialog grows
 }
 
 void CBatchSaveDlg::accept()
