@@ -86,20 +86,20 @@ QByteArray AsCsv(const std::vector<QString>& numbers)
     return CsvLine(QStringList(numbers.begin(), numbers.end())).trimmed();
 }
 
-void CopyList(QWidget*, const std::vector<QString>& numbers)
+void CopyList(Shell&, const std::vector<QString>& numbers)
 {
     QApplication::clipboard()->setText(QString::fromUtf8(AsCsv(numbers)));
 }
 
-void SaveListAsCsv(QWidget* parent, const std::vector<QString>& numbers)
+void SaveListAsCsv(Shell& shell, const std::vector<QString>& numbers)
 {
-    const QString path = AskSavePath(parent, CsvFile());
+    const QString path = AskExportPath(shell, CsvFile());
     if (!path.isEmpty()) ReplaceFile(path, AsCsv(numbers));
 }
 
-void SaveListAsExcel(QWidget* parent, const std::vector<QString>& numbers)
+void SaveListAsExcel(Shell& shell, const std::vector<QString>& numbers)
 {
-    const QString path = AskSavePath(parent, ExcelFile());
+    const QString path = AskExportPath(shell, ExcelFile());
     if (path.isEmpty()) return;
     Sheet sheet(int(numbers.front().section(DecimalSeparator(), 1).size()));
     for (const QString& text : numbers) {

@@ -4,7 +4,6 @@
 
 #include <span>
 
-class QWidget;
 class Shell;
 struct FileType;
 
@@ -22,7 +21,7 @@ std::span<const ExportRow> ExportRows();
 // The same for a list of numbers, such as the sides of a polygon.
 struct ListExportRow {
     const char* text; // "ids_" key
-    void (*run)(QWidget* parent, const std::vector<QString>& numbers);
+    void (*run)(Shell& shell, const std::vector<QString>& numbers);
 };
 std::span<const ListExportRow> ListExportRows();
 

@@ -17,6 +17,7 @@
 namespace {
 
 enum Column { Visible, Current, Name };
+constexpr int kMinRowHeight = 20;
 
 // Row 0 is the image, row k the layer k - 1.
 struct RowAction {
@@ -104,6 +105,7 @@ void CLayerList::FillItems()
         QTreeWidgetItem* item = topLevelItem(row);
         item->setCheckState(Visible, !layer || layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
         item->setCheckState(Current, row - 1 == m_doc->CurrentIndex() ? Qt::Checked : Qt::Unchecked);
+        item->setSizeHint(Name, {0, std::max(kMinRowHeight, fontMetrics().height())});
         item->setText(Name, layer ? layer->GetDisplayName() : GetBackgroundLayerName());
     }
 }

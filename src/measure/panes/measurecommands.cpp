@@ -157,7 +157,7 @@ void AddTools(CommandTable& table, Measuring& measuring)
             .icon = row.icon});
 }
 
-// The user's own kinds of objects.
+// The custom object types.
 void AddOwnTools(CommandTable& table, Measuring& measuring)
 {
     const auto types = [&measuring]() -> const auto&

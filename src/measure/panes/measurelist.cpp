@@ -40,7 +40,7 @@ CMeasureList::CMeasureList(Measuring& measuring) : m_measuring(measuring), m_mod
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, fitSoon);
     connect(m_model, &QAbstractItemModel::modelReset, this, &CMeasureList::InitColumns);
     connect(header, &QWidget::customContextMenuRequested, this, &CMeasureList::ShowHeaderMenu);
-    connect(header, &QHeaderView::sectionResized, this, &CMeasureList::SaveColumnWidth);
+    connect(header, &QHeaderView::sectionResized, this, &CMeasureList::SaveColumnWidths);
     connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &CMeasureList::SelectObjects);
 }
 
@@ -81,7 +81,7 @@ void CMeasureList::FitColumns()
     }
 }
 
-void CMeasureList::SaveColumnWidth(int column)
+void CMeasureList::SaveColumnWidths(int column)
 {
     if (!m_isUpdating)
         m_measuring.Definitions().SaveColumnWidth(m_model->Columns()[size_t(column)].column, columnWidth(column));

@@ -22,7 +22,7 @@ protected:
 private:
     void InitColumns();
     void FitColumns();
-    void SaveColumnWidth(int column);
+    void SaveColumnWidths(int column); // the one that the user has dragged; fitted ones aren't stored
     void HideColumn(int column);
     void ShowHeaderMenu(QPoint at);
 

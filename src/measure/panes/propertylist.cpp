@@ -38,7 +38,7 @@ PropertyRow DialogRow(const char* key, const QString& text, std::function<void()
 }
 
 // The first segments or angles are listed below their name, then the ways to export all of them.
-void FillSegmentOptions(PropertyRow& row, const std::vector<QString>& parts, QWidget* window)
+void FillSegmentOptions(PropertyRow& row, const std::vector<QString>& parts, Shell& shell)
 {
     constexpr size_t kMaxListed = 10;
     row.value = parts.size() > 1 ? parts.front() + u" ..."_s : parts.front();
@@ -48,15 +48,15 @@ void FillSegmentOptions(PropertyRow& row, const std::vector<QString>& parts, QWi
     for (const ListExportRow& action : ListExportRows())
         row.children.push_back({.name = glossan_string(action.text),
                                 .editor = Dialog,
-                                .apply = [=, &action](const QVariant&) { action.run(window, parts); }});
+                                .apply = [parts, &action, &shell](const QVariant&) { action.run(shell, parts); }});
 }
 
-std::vector<PropertyRow> ValueRows(const std::vector<SheetResultRow>& values, QWidget* window)
+std::vector<PropertyRow> ValueRows(const std::vector<SheetResultRow>& values, Shell& shell)
 {
     std::vector<PropertyRow> rows;
     for (const SheetResultRow& value : values) {
         rows.push_back({.name = value.name, .value = value.text});
-        if (!value.parts.empty()) FillSegmentOptions(rows.back(), value.parts, window);
+        if (!value.parts.empty()) FillSegmentOptions(rows.back(), value.parts, shell);
     }
     return rows;
 }
@@ -82,7 +82,7 @@ PropertyRow GroupRow(const char* key, std::vector<PropertyRow> rows)
 
 } // namespace
 
-CPropertyList::CPropertyList(Measuring& measuring, QWidget* parent) : CPropertyGrid(parent), m_measuring(measuring)
+CPropertyList::CPropertyList(Shell& shell, Measuring& measuring) : m_shell(shell), m_measuring(measuring)
 {
     setFrameShape(QFrame::NoFrame);
     setContextMenuPolicy(Qt::PreventContextMenu);
@@ -165,7 +165,7 @@ CPropertyList::Groups CPropertyList::ShowObject(const Mobj& object)
 {
     ObjectValues values = FillSheet(object);
     AppendCustomRows(values, m_measuring, {&object}, object.GetMeasureMode(), {});
-    return {FillAppearanceGroup(object), ValueRows(values.results, window()), ValueRows(values.intensity, window()),
+    return {FillAppearanceGroup(object), ValueRows(values.results, m_shell), ValueRows(values.intensity, m_shell),
             FillCoordinateGroup(object.Scene().image, values)};
 }
 
@@ -173,7 +173,7 @@ CPropertyList::Groups CPropertyList::ShowPair(const Mobj& first, const Mobj& sec
 {
     ObjectValues values;
     AddRelationRows(values, first, second);
-    return {.geometry = ValueRows(values.results, window())};
+    return {.geometry = ValueRows(values.results, m_shell)};
 }
 
 CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
@@ -207,7 +207,7 @@ CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
                             .editor = Boolean,
                             .value = group.showsMemberLabels,
                             .apply = showMembers}},
-            .geometry = ValueRows(values.results, window())};
+            .geometry = ValueRows(values.results, m_shell)};
 }
 
 PropertyRow CPropertyList::LabelRow(const Mobj& object)

@@ -7,6 +7,7 @@
 #include <QTimer>
 
 class Measuring;
+class Shell;
 struct ObjectValues;
 
 // The grid of the property pane. Of one selected object it shows appearance, geometry, intensity and coordinates; of a
@@ -14,7 +15,7 @@ struct ObjectValues;
 class CPropertyList : public CPropertyGrid {
     Q_OBJECT
 public:
-    explicit CPropertyList(Measuring& measuring, QWidget* parent = nullptr);
+    CPropertyList(Shell& shell, Measuring& measuring);
     void SetDocument(CMeasureDoc* document); // null: the window in front has none
 
 protected:
@@ -45,6 +46,7 @@ private:
     void OnEditName();
     void OnEditDialog();
 
+    Shell& m_shell;
     Measuring& m_measuring;
     QPointer<CMeasureDoc> m_document;
     std::vector<Mobj*> m_shown; // only compared

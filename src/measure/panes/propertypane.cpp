@@ -7,7 +7,7 @@
 
 #include <QVBoxLayout>
 
-CPropertyPane::CPropertyPane(Shell& shell, Measuring& measuring) : m_list(new CPropertyList(measuring))
+CPropertyPane::CPropertyPane(Shell& shell, Measuring& measuring) : m_list(new CPropertyList(shell, measuring))
 {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
