@@ -87,6 +87,7 @@ void CustomDefinitions::Load()
     m_set.layout = LoadMeasureListLayout(profile, m_set.columns);
     // What was dropped stays in its file until the user changes that list: the file that it refers to may come back.
     ForEachList(m_set, [this](const auto& list) { FileOf(list).bytes = WriteDefinitions(list); });
+    emit Changed();
 }
 
 void CustomDefinitions::Set(DefinitionSet set)

@@ -200,6 +200,15 @@ TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
     EXPECT_EQ(shell.failures, QStringList());
 }
 
+// The pane is made before the settings are read.
+TEST_F(MeasureListTest, ShowsTheStoredSwitchAndColumnsAtTheStart)
+{
+    shell.GetServices().profile.Set(BoolSetting{"layerdll", "ShowSubobj", true}, false);
+    measuring.Load();
+    EXPECT_FALSE(pane.findChild<QAction*>(QStringLiteral("ids_showsub"))->isChecked());
+    EXPECT_EQ(list->model()->columnCount(), 11);
+}
+
 TEST_F(MeasureListTest, LogsWhatIsDeletedWithoutAsking)
 {
     QTemporaryDir folder;
