@@ -141,7 +141,8 @@ TEST_F(MeasureListTest, APresetBringsBackAHiddenColumn)
 TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
 {
     const QTemporaryDir folder;
-    CScopeView& view = Open({.image = PackedDib(200, 100, 8), .path = folder.filePath(QStringLiteral("cells 1.5.tif"))});
+    CScopeView& view =
+        Open({.image = PackedDib(200, 100, 8), .path = folder.filePath(QStringLiteral("cells 1.5.tif"))});
     shell.GetFrontView().Set(nullptr);
     shell.GetFrontView().Set(&view);
     doc = &DocOf(view);
@@ -204,7 +205,7 @@ TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
 TEST_F(MeasureListTest, ShowsTheStoredSwitchAndColumnsAtTheStart)
 {
     shell.GetServices().profile.Set(BoolSetting{"layerdll", "ShowSubobj", true}, false);
-    measuring.Load();
+    measuring.Definitions().Load();
     EXPECT_FALSE(pane.findChild<QAction*>(QStringLiteral("ids_showsub"))->isChecked());
     EXPECT_EQ(list->model()->columnCount(), 11);
 }
