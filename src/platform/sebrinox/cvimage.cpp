@@ -7,7 +7,6 @@
 namespace {
 constexpr int64_t kHeavyItem = 1 << 20; // bytes: an item that is worth a core of its own
 
-// OpenCV's loops run on the program's threads instead of a second pool, which would compete with them.
 class OwnThreads : public cv::parallel::ParallelForAPI {
 public:
     void parallel_for(int tasks, FN_parallel_for_body_cb_t body, void* data) override
@@ -38,10 +37,15 @@ int MatType(PixelKind kind)
 }
 } // namespace
 
+void ShareThreadsWithOpenCv()
+{
+    static std::once_flag first;
+    std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
+}
+
 const cv::Mat ReadMat(const PackedDib& image)
 {
-    static std::once_flag first; // all work with OpenCV begins here
-    std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
+    ShareThreadsWithOpenCv();
     return {image.Height(), image.Width(), MatType(image.Kind()), const_cast<uint8_t*>(image.Bits()),
             size_t(image.Stride())};
 }

@@ -7,6 +7,10 @@
 
 // For the code behind this folder's headers only: OpenCV stays out of those.
 
+// Lets OpenCV's loops run on the program's threads instead of a second pool, which would compete with them. Called
+// before any work with it; ReadMat does so.
+void ShareThreadsWithOpenCv();
+
 // The pixels of an image of 8 bits or more as a matrix, without a copy. Its first row is the bottom one of the picture.
 const cv::Mat ReadMat(const PackedDib& image);
 cv::Mat EditMat(PackedDib& image);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "image/pixels.h"
+#include "platform/sebrinox/runs.h"
+#include "platform/sebrinox/segmentation.h"
+
+// The pixels of a region that a method takes.
+PixelRuns FindPixels(const PackedDib& image, const QRect& region, const CountMethodParam& method);
+
+using Channels = std::array<int, 3>;
+
+// Value, saturation and hue, each from 0 to the maximum of the red, green and blue.
+inline Channels ToHsv(Channels rgb, int maximum)
+{
+    const auto [red, green, blue] = rgb;
+    const int value = std::max({red, green, blue}), chroma = value - std::min({red, green, blue});
+    if (chroma == 0) return {value, 0, 0};
+    const int sixths = value == red     ? green - blue + (green < blue ? 6 * chroma : 0)
+                       : value == green ? blue - red + 2 * chroma
+                                        : red - green + 4 * chroma;
+    return {value, int(float(chroma) * float(maximum) / float(value) + 0.5f),
+            int(float(sixths) * float(maximum) / float(6 * chroma) + 0.5f)};
+}
+
+template <class Pixel> int Brightness(Pixel pixel)
+{
+    return (4899 * pixel.red + 9617 * pixel.green + 1868 * pixel.blue + 8192) >> 14; // 0.299, 0.587, 0.114
+}
+
+// Calls routine(rows) with the typed rows of a colour image.
+template <class Routine> auto WithColorRows(const PackedDib& image, Routine routine)
+{
+    return image.BitCount() == 24 ? routine(ReadRows<Bgr<uint8_t>>(image)) : routine(ReadRows<Bgr<uint16_t>>(image));
+}

@@ -1,0 +1,133 @@
+#include "platform/sebrinox/shapes.h"
+
+#include "base/jobs.h"
+
+#include <numbers>
+#include <numeric>
+#include <opencv2/imgproc.hpp>
+
+namespace {
+
+// The pixels in a picture of their own, with a rim of one pixel. origin: where its corner lies.
+cv::Mat_<uint8_t> MaskOf(const PixelRuns& runs, QPoint& origin)
+{
+    const QRect bounds = Bounds(runs).adjusted(-1, -1, 1, 1);
+    origin = bounds.topLeft();
+    cv::Mat_<uint8_t> mask(bounds.height(), bounds.width(), uint8_t(0));
+    for (const PixelRun& run : runs)
+        std::fill_n(&mask(run.y - origin.y(), run.begin - origin.x()), run.end - run.begin, 1);
+    return mask;
+}
+
+// The places of all pixels above 0, the highest first.
+std::vector<int> HighestFirst(const cv::Mat_<float>& heights)
+{
+    constexpr float kLevels = 16; // for each pixel of distance
+    double top = 0;
+    cv::minMaxLoc(heights, nullptr, &top);
+    const auto level = [top = float(top)](float height) { return size_t((top - height) * kLevels); };
+    const std::span all(heights[0], heights.total());
+    std::vector<int> starts(level(0) + 2);
+    for (const float height : all)
+        if (height > 0) ++starts[level(height) + 1];
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    std::vector<int> order(size_t(starts.back()));
+    for (size_t at = 0; at < all.size(); ++at)
+        if (all[at] > 0) order[size_t(starts[level(all[at])]++)] = int(at);
+    return order;
+}
+
+// The watershed of a distance map, from its peaks down. Each pixel joins the neighbour to which it rises most steeply.
+// Where two hills meet, the lower one stays a grain of its own only when it stands out enough.
+class Hills {
+public:
+    Hills(const cv::Mat_<float>& heights, const Progress& progress) : m_hillOf(heights.total(), kNone)
+    {
+        const int row = heights.cols;
+        const std::array around{-1, 1, -row, row, -row - 1, -row + 1, row - 1, row + 1};
+        const float* height = heights[0];
+        for (size_t done = 0; const int at : HighestFirst(heights)) {
+            if (++done % 65536 == 0) progress.ThrowIfCancelled();
+            int own = kNone;
+            float steepest = -FLT_MAX;
+            for (size_t i = 0; i < around.size(); ++i) {
+                const float slope =
+                    (height[at + around[i]] - height[at]) * (i < 4 ? 1 : float(std::numbers::sqrt2 / 2));
+                if (const int hill = m_hillOf[size_t(at + around[i])]; hill != kNone && slope > steepest) {
+                    own = hill;
+                    steepest = slope;
+                }
+            }
+            if (own == kNone) {
+                own = m_sets.Add();
+                m_peaks.push_back(height[at]);
+            }
+            m_hillOf[size_t(at)] = own;
+            for (const int step : around)
+                if (const int hill = m_hillOf[size_t(at + step)]; hill != kNone && hill != own)
+                    Meet(own, hill, height[at]);
+        }
+    }
+
+    int At(int place) { return m_sets.Find(m_hillOf[size_t(place)]); }
+
+private:
+    static constexpr int kNone = -1;
+
+    void Meet(int a, int b, float saddle)
+    {
+        constexpr float kRoughness = 0.5f; // in pixels: of any outline on a grid
+        constexpr float kShallow = 0.1f;   // of a grain's radius: dents that are no neck
+        const float peak = m_peaks[size_t(std::max(m_sets.Find(a), m_sets.Find(b)))]; // the later is the lower
+        if (peak - saddle < std::max(kRoughness, kShallow * peak)) m_sets.Join(a, b);
+    }
+
+    std::vector<int> m_hillOf;
+    std::vector<float> m_peaks;
+    UnionFind m_sets;
+};
+
+} // namespace
+
+std::vector<PixelRuns> SeparateGrains(PixelRuns component, const Progress& progress)
+{
+    constexpr int kSmallest = 7; // pixels along the longer side: what is smaller has no neck to speak of
+    if (const QRect bounds = Bounds(component); std::max(bounds.width(), bounds.height()) < kSmallest)
+        return {std::move(component)};
+    QPoint origin;
+    cv::Mat_<float> distances;
+    cv::distanceTransform(MaskOf(component, origin), distances, cv::DIST_L2, cv::DIST_MASK_PRECISE);
+    Hills hills(distances, progress);
+
+    std::vector<PixelRuns> grains;
+    std::map<int, size_t> grainOf;
+    for (const PixelRun& run : component) {
+        const int row = (run.y - origin.y()) * distances.cols - origin.x();
+        for (int begin = run.begin, end = begin; begin < run.end; begin = end) {
+            const int hill = hills.At(row + begin);
+            while (end < run.end && hills.At(row + end) == hill)
+                ++end;
+            const auto [grain, isNew] = grainOf.try_emplace(hill, grains.size());
+            if (isNew) grains.emplace_back();
+            grains[grain->second].push_back({run.y, begin, end});
+        }
+    }
+    return grains;
+}
+
+double Perimeter(const PixelRuns& object)
+{
+    constexpr double kTolerance = 0.9; // straightens the steps of the grid
+    QPoint origin;
+    std::vector<std::vector<cv::Point>> contours;
+    cv::findContours(MaskOf(object, origin), contours, cv::RETR_LIST, cv::CHAIN_APPROX_SIMPLE);
+    double length = 0;
+    std::vector<cv::Point> corners;
+    for (const auto& contour : contours) {
+        cv::approxPolyDP(contour, corners, kTolerance, true);
+        // Contours pass through the centres of the object's pixels, half a pixel from its outline.
+        const bool hole = cv::contourArea(contour, true) > 0;
+        length += cv::arcLength(corners, true) + (hole ? -std::numbers::pi : std::numbers::pi);
+    }
+    return length;
+}
