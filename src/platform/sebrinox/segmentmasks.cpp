@@ -115,14 +115,26 @@ PixelRuns FindForeground(Gray gray, const QRect& region, size_t levels)
     if (!middle) return {};
     const PixelRuns brightSide = FindSide(gray, region, middle, true);
     const bool bright = LongestEdge(brightSide, region) <= LongestEdge(Complement(brightSide, region), region);
+    const int background = bright ? Median(counts, 0, *middle) : Median(counts, *middle + 1, int(levels) - 1);
+    const auto contrast = [=](int level) { return bright ? level - background : background - level; };
 
     // Objects differ far more among themselves than the background does, and a few strong ones would pull the
-    // threshold past the faint ones. The root of the contrast evens that out.
-    const int background = bright ? Median(counts, 0, *middle) : Median(counts, *middle + 1, int(levels) - 1);
-    const auto contrast = [&](int level) {
-        return std::sqrt(std::max(0, bright ? level - background : background - level));
-    };
-    return FindSide(gray, region, OtsuThreshold(counts, contrast), bright);
+    // threshold past the faint ones. A power below 1 evens that out.
+    const auto compressed = [&](int level) { return std::pow(std::max(0, contrast(level)), 0.75); };
+    const int faint = contrast(OtsuThreshold(counts, compressed).value_or(*middle)) + bright;
+
+    // That threshold takes in the glow around strong objects, which joins them. An edge lies at half the contrast of
+    // the object behind it; only beside a glaring spot that would cut into the object itself.
+    const int certain = contrast(*middle) * 3 / 2;
+    Gray peaks;
+    cv::morphologyEx(gray, peaks, bright ? cv::MORPH_DILATE : cv::MORPH_ERODE, cv::Mat::ones(7, 7, CV_8U));
+    return FindRuns(region, [&](int y, uint8_t* flags) {
+        const uint16_t *levelRow = gray[y - region.top()], *peakRow = peaks[y - region.top()];
+        for (int x = 0; x < gray.cols; ++x) {
+            const int own = contrast(levelRow[x]);
+            flags[x] = (own >= faint) & ((2 * own >= contrast(peakRow[x])) | (own > certain));
+        }
+    });
 }
 
 } // namespace
