@@ -11,10 +11,7 @@ template <class Formula> bool MapByTable(PackedDib& image, Formula formula)
 {
     if (!image) return false;
     const int max = ColorMax(image);
-    std::vector<uint16_t> table(TableSize(image), uint16_t(max));
-    for (int i = 0; i <= max; ++i)
-        table[i] = uint16_t(std::clamp<double>(formula(i, max), 0, max));
-    MapSamples(image, [values = table.data()](int sample, int) { return values[sample]; });
+    MapByTables(image, [=](int sample, Channel) { return int(formula(sample, max)); });
     return true;
 }
 

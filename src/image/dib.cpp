@@ -1,5 +1,6 @@
 #include "image/dib.h"
 
+#include "base/processor.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 
@@ -50,6 +51,22 @@ bool DibCrop(PackedDib& image, const QRect& rect)
     return true;
 }
 
+bool IsPaletteOr24(const PackedDib& image)
+{
+    return !image.Palette().empty() || image.Kind() == PixelKind::Bgr24;
+}
+
+FOR_EACH_PROCESSOR uint8_t NearestPaletteIndex(std::span<const RgbQuad> palette, RgbQuad color)
+{
+    int nearest = INT_MAX; // distance and index in one number, which is vectorised
+    for (int i = 0; i < int(palette.size()); ++i) {
+        const RgbQuad& entry = palette[size_t(i)];
+        const int red = entry.red - color.red, green = entry.green - color.green, blue = entry.blue - color.blue;
+        nearest = std::min(nearest, (red * red + green * green + blue * blue) << 8 | i);
+    }
+    return uint8_t(nearest);
+}
+
 bool DibIsColor(const PackedDib& image)
 {
     if (!image) return false;
@@ -88,7 +105,7 @@ bool HasBytes(const PackedDib& image)
 bool DibToGray(PackedDib& image)
 {
     if (!DibIsColor(image)) return false;
-    const auto gray = [](auto color) { return (30 * color.red + 59 * color.green + 11 * color.blue) / 100; };
+    const auto gray = [](auto color) { return Luminance(color); };
     if (HasBytes(image)) {
         image = ReduceTo8Bits(image, gray);
         return true;

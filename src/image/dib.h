@@ -28,5 +28,11 @@ PackedDib DibCopyRect(const PackedDib& image, const QRect& rect);
 // The image with another laid over a part of it, which must lie inside. Formats that differ meet in 24 bits.
 PackedDib DibWithPatch(const PackedDib& image, const PackedDib& patch, QPoint topLeft);
 
+// 1, 4, 8 or 24 bits: the formats of most adjustments.
+bool IsPaletteOr24(const PackedDib& image);
+
+// The entry that comes nearest to the colour; the first of several.
+uint8_t NearestPaletteIndex(std::span<const RgbQuad> palette, RgbQuad color);
+
 // Whether the image shows colour: palette images by their palette, others by their bit count.
 bool DibIsColor(const PackedDib& image);

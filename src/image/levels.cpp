@@ -1,6 +1,7 @@
 #include "image/dib.h"
 
 #include "image/pixels.h"
+#include "image/tone.h"
 
 #include <mutex>
 
@@ -97,29 +98,20 @@ std::vector<Bounds> FindBounds(const PackedDib& image, double lowFraction, doubl
     return result;
 }
 
+Bounds JointBounds(const std::vector<Bounds>& channels)
+{
+    return {std::ranges::min(channels, {}, &Bounds::black).black, std::ranges::max(channels, {}, &Bounds::white).white};
+}
+
 bool StretchChannels(PackedDib& image, const std::vector<Bounds>& channels)
 {
     const int max = ColorMax(image);
     if (std::ranges::none_of(channels, [max](Bounds bounds) { return bounds.Changes(max); })) return false;
-    std::vector<uint16_t> table(channels.size() * TableSize(image), uint16_t(max));
-    for (size_t channel = 0; channel < channels.size(); ++channel)
-        for (int value = 0; value <= max; ++value)
-            table[channel * TableSize(image) + size_t(value)] =
-                uint16_t(channels[channel].Changes(max) ? channels[channel].Stretch(value, max) : value);
-    MapSamples(image, [values = table.data(), size = int(TableSize(image))](int sample, int channel) {
-        return values[channel * size + sample];
+    MapByTables(image, [&](int sample, Channel channel) {
+        const Bounds bounds = channels[channel];
+        return bounds.Changes(max) ? bounds.Stretch(sample, max) : sample;
     });
     return true;
-}
-
-// The palette's colour that comes nearest; the first of several.
-uint8_t NearestIndex(std::span<const RgbQuad> palette, RgbQuad color)
-{
-    const auto distance = [color](RgbQuad entry) {
-        const int red = entry.red - color.red, green = entry.green - color.green, blue = entry.blue - color.blue;
-        return red * red + green * green + blue * blue;
-    };
-    return uint8_t(std::ranges::min_element(palette, {}, distance) - palette.begin());
 }
 
 // Palette images keep their palette here: each pixel gets the entry nearest to its new colour.
@@ -128,7 +120,7 @@ void StretchIndices(PackedDib& image, Bounds bounds)
     const auto stretch = [bounds](uint8_t sample) { return uint8_t(bounds.Stretch(sample, 255)); };
     std::array<uint8_t, 256> indices{};
     std::ranges::transform(image.Palette(), indices.begin(), [&](RgbQuad color) {
-        return NearestIndex(image.Palette(), {stretch(color.blue), stretch(color.green), stretch(color.red)});
+        return NearestPaletteIndex(image.Palette(), {stretch(color.blue), stretch(color.green), stretch(color.red)});
     });
     PackedDib result = image.NewLike();
     WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
@@ -151,10 +143,20 @@ bool DibAutoContrast(PackedDib& image, double lowFraction, double highFraction)
     if (!image) return false;
     const bool indexed = !image.Palette().empty(); // then white has to stay below its count, not only within it
     const auto channels = FindBounds(image, lowFraction, highFraction, indexed ? 1 : 0);
-    const Bounds all{std::ranges::min(channels, {}, &Bounds::black).black,
-                     std::ranges::max(channels, {}, &Bounds::white).white};
+    const Bounds all = JointBounds(channels);
     if (!indexed) return StretchChannels(image, std::vector(channels.size(), all));
     if (!all.Changes(255)) return false;
     StretchIndices(image, all);
     return true;
+}
+
+LevelRange DibAutoRange(const PackedDib& image)
+{
+    if (!IsPaletteOr24(image)) return {};
+    const int64_t pixels = int64_t(image.Width()) * image.Height();
+    std::vector<Bounds> channels;
+    for (const auto& counts : CountColors(image))
+        channels.push_back(FindBounds(counts, pixels * 5 / 1000, pixels * 995 / 1000));
+    const Bounds all = JointBounds(channels);
+    return all.white > all.black ? LevelRange{all.black, all.white} : LevelRange();
 }

@@ -25,7 +25,50 @@ template <size_t bytes> void CopyRun(uint8_t* to, const uint8_t* from, int64_t s
     std::memcpy(to, from, bytes);
 }
 
+// Four pixels of 24 bits at a time: fewer and wider accesses to memory make it twice as fast as byte by byte.
+void LookUpRow(const uint8_t* from, uint8_t* to, int64_t bytes, const uint8_t* tables)
+{
+    int64_t i = 0;
+    for (; i + 12 <= bytes; i += 12) {
+#pragma GCC unroll 3
+        for (int word = 0; word < 12; word += 4) {
+            uint32_t mapped = 0;
+#pragma GCC unroll 4
+            for (int byte = 0; byte < 4; ++byte)
+                mapped |= uint32_t(tables[(word + byte) % 3 * 256 + from[i + word + byte]]) << 8 * byte;
+            std::memcpy(to + i + word, &mapped, sizeof(mapped));
+        }
+    }
+    for (; i < bytes; ++i)
+        to[i] = tables[i % 3 * 256 + from[i]];
+}
+
+void LookUp24(PackedDib& image, const std::vector<uint8_t>& tables)
+{
+    PackedDib result = image.NewLike();
+    ForEachBand(image.Height(), image.Stride(),
+                [&, from = ReadRows<uint8_t>(image), to = EditRows<uint8_t>(result)](int64_t first, int64_t last) {
+                    for (int64_t y = last; y-- > first;) // as they lie in memory
+                        LookUpRow(from[y], to[y], 3 * int64_t(image.Width()), tables.data());
+                });
+    image = std::move(result);
+}
+
 } // namespace
+
+void MapByTables(PackedDib& image, const std::function<int(int sample, Channel channel)>& level)
+{
+    const int max = ColorMax(image), size = int(TableSize(image));
+    const int channels = image.Kind() == PixelKind::Gray16 ? 1 : 3;
+    std::vector<uint16_t> tables(size_t(channels * size), uint16_t(max));
+    ForEachBand(max + 1, 64, [&](int64_t first, int64_t last) {
+        for (int channel = 0; channel < channels; ++channel)
+            for (auto sample = int(first); sample < last; ++sample)
+                tables[size_t(channel * size + sample)] = uint16_t(std::clamp(level(sample, Channel(channel)), 0, max));
+    });
+    if (image.Kind() == PixelKind::Bgr24) return LookUp24(image, {tables.begin(), tables.end()});
+    MapSamples(image, [values = tables.data(), size](int sample, int channel) { return values[channel * size + sample]; });
+}
 
 PackedDib MovePixels(const PackedDib& image, int width, int height, const PixelPath& path)
 {

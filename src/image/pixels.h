@@ -120,6 +120,12 @@ struct ColorOf {
     const RgbQuad* palette;
 };
 
+// The grey of a colour, truncated.
+inline int Luminance(auto color)
+{
+    return (30 * color.red + 59 * color.green + 11 * color.blue) / 100;
+}
+
 // The largest value of a colour's sample: palettes have 8 bits, whatever the bits of an index.
 inline int ColorMax(const PackedDib& image)
 {
@@ -206,6 +212,10 @@ template <class Change> void MapSamples(PackedDib& image, Change change)
         return color;
     });
 }
+
+// The same through lookup tables, for what is too costly to compute for each sample: level(sample, channel) is asked
+// once for each, and brought into the image's range.
+void MapByTables(PackedDib& image, const std::function<int(int sample, Channel channel)>& level);
 
 // An image of the size made of pixels of this one: (x, y) there is what stands at origin + x * right + y * down here,
 // which must lie inside for all of them.

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/packeddib.h"
+#include "image/curves.h"
+
+// Curves, input range and threshold. All are for images of 1, 4, 8 and 24 bits; palette images change their palette.
+// They return false, and leave the image alone, for other formats.
+
+using CurveTables = std::array<CurveTable, 4>; // for all channels first, then red, green and blue
+
+// Grey palettes and those of 1 and 4 bits go through the first curve only.
+bool DibApplyCurves(PackedDib& image, const CurveTables& curves);
+
+struct LevelRange {
+    int low = 0, high = 255;
+    bool operator==(const LevelRange&) const = default;
+};
+
+// Stretches the range to 0..255. Where high equals low, it is raised by one.
+bool DibMapRange(PackedDib& image, LevelRange& range);
+
+// The range that cuts off half a percent of the pixels at each end; the full one when the image has nothing to stretch.
+LevelRange DibAutoRange(const PackedDib& image);
+
+// Into 1 bit: white where the luminance is above the threshold.
+bool DibBinarize(PackedDib& image, int threshold);
+int DibMedianLuminance(const PackedDib& image);
+
+enum class HistogramChannel { Red = 1, Green = 2, Blue = 3, Luminance = 4 };
+using LevelCounts = std::array<int64_t, 256>;
+LevelCounts DibChannelHistogram(const PackedDib& image, HistogramChannel channel);
