@@ -1,5 +1,5 @@
-// Tables, curves, resizing and turning of 20 megapixels on all cores, beside OpenCV with the same method; and auto level
-// of 48 bits beside 24. Prints the best of several runs, which alternate.
+// Tables, curves, resizing and turning of 20 megapixels on all cores, beside OpenCV with the same method; and auto
+// level of 48 bits beside 24. Prints the best of several runs, which alternate.
 //     ninja bench_opencv && bin/bench_opencv
 #include "image/adjust.h"
 #include "image/dib.h"
@@ -63,7 +63,9 @@ void CompareResampling(const PackedDib& picture, const std::string& name, Resize
         const QSize size = QSize(picture.Width(), picture.Height()) * percent / 100;
         Compare("resize " + name + " " + std::to_string(percent) + " %",
                 On(picture, [=](PackedDib& image, Progress& progress) { DibResize(image, size, method, progress); }),
-                [&] { cv::resize(ReadMat(picture), result, {size.width(), size.height()}, 0, 0, flag); });
+                [&] {
+                    cv::resize(ReadMat(picture), result, {size.width(), size.height()}, 0, 0, flag);
+                });
     }
     if (method > ResizeMethod::Bicubic) return;
     const auto quality = method == ResizeMethod::Bilinear ? Interpolation::Bilinear : Interpolation::Bicubic;
@@ -72,7 +74,9 @@ void CompareResampling(const PackedDib& picture, const std::string& name, Resize
     const QSize size = t.mapRect(whole).size();
     const cv::Matx23d matrix(t.m11(), t.m21(), t.dx(), t.m12(), t.m22(), t.dy());
     Compare("rotate " + name, On(picture, [=](PackedDib& image, Progress& p) { DibRotate(image, 30, quality, p); }),
-            [&] { cv::warpAffine(ReadMat(picture), result, matrix, {size.width(), size.height()}, flag); });
+            [&] {
+                cv::warpAffine(ReadMat(picture), result, matrix, {size.width(), size.height()}, flag);
+            });
 }
 
 } // namespace

@@ -59,8 +59,8 @@ struct Hsi {
     double saturation, intensity;
 };
 
-// The shifted hue of every colour. It depends only on the differences of the channels, so the arc cosine and the cosines
-// are computed a quarter of a million times and not for each pixel.
+// The shifted hue of every colour. It depends only on the differences of the channels, so the arc cosine and the
+// cosines are computed a quarter of a million times and not for each pixel.
 class HsiHues {
 public:
     explicit HsiHues(double shift) : m_hues(kSide * kSide)
@@ -111,7 +111,8 @@ void AdjustHsi(PackedDib& image, double hue, double saturation, double intensity
     const HsiHues hues(hue);
     MapByteColors(image, [&hues, saturation, intensity](Color color) {
         const Hsi hsi = RgbToHsi(color, hues);
-        return HsiToRgb({hsi.hue, Saturated(hsi.saturation, saturation), std::clamp(hsi.intensity + intensity, 0.0, 1.0)});
+        return HsiToRgb(
+            {hsi.hue, Saturated(hsi.saturation, saturation), std::clamp(hsi.intensity + intensity, 0.0, 1.0)});
     });
 }
 

@@ -55,8 +55,8 @@ std::vector<double> SplitAtExtremes(std::initializer_list<Cubic> cubics, double 
     return splits;
 }
 
-// The smallest t above from and up to to at which the cubic has the value. By bisection between its extremes: the closed
-// form loses all its digits on a segment that is nearly straight.
+// The smallest t above from and up to to at which the cubic has the value. By bisection between its extremes: the
+// closed form loses all its digits on a segment that is nearly straight.
 std::optional<double> FirstCrossing(const Cubic& cubic, double value, double from, double to)
 {
     for (double high : SplitAtExtremes({cubic}, from, to)) {

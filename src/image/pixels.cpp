@@ -67,7 +67,8 @@ void MapByTables(PackedDib& image, const std::function<int(int sample, Channel c
                 tables[size_t(channel * size + sample)] = uint16_t(std::clamp(level(sample, Channel(channel)), 0, max));
     });
     if (image.Kind() == PixelKind::Bgr24) return LookUp24(image, {tables.begin(), tables.end()});
-    MapSamples(image, [values = tables.data(), size](int sample, int channel) { return values[channel * size + sample]; });
+    MapSamples(image,
+               [values = tables.data(), size](int sample, int channel) { return values[channel * size + sample]; });
 }
 
 PackedDib MovePixels(const PackedDib& image, int width, int height, const PixelPath& path)

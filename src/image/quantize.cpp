@@ -14,7 +14,7 @@ using Color = Bgr<uint8_t>;
 // The constants of the published algorithm, for a sample factor of 10.
 constexpr int kSampleFactor = 10;
 constexpr int kCycles = 100;
-constexpr int kColorShift = 4; // colours are learnt with that many more bits
+constexpr int kColorShift = 4;  // colours are learnt with that many more bits
 constexpr int kUnity = 1 << 16; // of frequencies and biases
 constexpr int kBetaShift = 10, kGammaShift = 10;
 constexpr int kInitialAlpha = 1024, kAlphaDecay = 30 + (kSampleFactor - 1) / 3;
@@ -139,7 +139,8 @@ uint8_t QuantNetwork::FindColor(Color color) const
     int best = 1000, result = 0;
     const auto visit = [&](const Entry& entry, int greenDistance) {
         if (greenDistance >= best) return false;
-        const int distance = std::abs(greenDistance) + std::abs(entry.blue - color.blue) + std::abs(entry.red - color.red);
+        const int distance =
+            std::abs(greenDistance) + std::abs(entry.blue - color.blue) + std::abs(entry.red - color.red);
         if (distance < best) std::tie(best, result) = std::pair(distance, entry.index);
         return true;
     };

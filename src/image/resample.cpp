@@ -43,7 +43,8 @@ template <int kTaps> INLINED Float4 Weights(float fraction)
 }
 
 // Truncates; the slack keeps a flat area from losing a level to the rounding of its weights.
-template <class Sample> FOR_EACH_PROCESSOR void StoreSamples(const float* values, Sample* samples, int64_t count, int max)
+template <class Sample>
+FOR_EACH_PROCESSOR void StoreSamples(const float* values, Sample* samples, int64_t count, int max)
 {
     const float slack = float(max) * 2e-6f;
     for (int64_t i = 0; i < count; ++i)
@@ -86,7 +87,8 @@ private:
     {
         const uint32_t key = uint32_t(color.red << 16 | color.green << 8 | color.blue);
         Cached& cached = m_nearest[key * 2654435761u >> (32 - kCacheBits)];
-        if (cached.color != key) cached = {key, NearestPaletteIndex(m_image.Palette(), {color.blue, color.green, color.red})};
+        if (cached.color != key)
+            cached = {key, NearestPaletteIndex(m_image.Palette(), {color.blue, color.green, color.red})};
         return cached.index;
     }
 
@@ -280,8 +282,9 @@ PackedDib Rotated(const PackedDib& image, float angle, Interpolation quality, Pr
     PackedDib result = image.NewLike(rotation.to.width(), rotation.to.height(), image.BitCount());
     FillRows(result, progress, [&, bits = result.EditBits(), stride = result.Stride()](int y, RowWriter& writer) {
         std::memset(bits + y * stride, 0xff, size_t(stride));
-        const auto [first, last] = quality == Interpolation::Bilinear ? RotateRow<2>(source, rotation, y, writer.Values())
-                                                                      : RotateRow<4>(source, rotation, y, writer.Values());
+        const auto [first, last] = quality == Interpolation::Bilinear
+                                       ? RotateRow<2>(source, rotation, y, writer.Values())
+                                       : RotateRow<4>(source, rotation, y, writer.Values());
         writer.Store(y, first, last);
     });
     return result;

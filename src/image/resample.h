@@ -24,6 +24,6 @@ QTransform RotationTransform(QSize size, float angle);
 // An image for the resized pixels, which are still undefined. Its resolution keeps the size on paper.
 PackedDib NewResized(const PackedDib& image, QSize size);
 
-// Fills the target, which has the format of the source: 1, 4, 8, 24 bits or deep colour. Their bottom left pixels lie on
-// each other.
+// Fills the target, which has the format of the source: 1, 4, 8, 24 bits or deep colour. Their bottom left pixels lie
+// on each other.
 void DibResample(const PackedDib& source, PackedDib& target, Interpolation method, Progress& progress);
