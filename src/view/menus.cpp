@@ -14,6 +14,7 @@ void RegisterMenus(CommandTable& table)
              MenuRow{"image.rotate", "ids_menurotate", 100, "image"},
              MenuRow{"image.filter", "ids_menufilter", 200, "image"},
              MenuRow{"image.analyze", "ids_menuanalyze", 300, "image"},
+             MenuRow{"process", "ids_menuprocess", 500},
              MenuRow{"options", "ids_menuoptions", 800},
              MenuRow{"window", "ids_menuwindow", 900},
              MenuRow{"help", "ids_menuhelp", 1000},

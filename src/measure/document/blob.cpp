@@ -283,6 +283,19 @@ QByteArray WriteScaleBlob(double pixelsPerMetre, const QString& calibrationName)
     return WriteBlob(doc, BlobContent::Calibration);
 }
 
+double ReadScaleBlob(const QByteArray& bytes)
+{
+    if (bytes.isEmpty()) return 0;
+    const MeasureSettings settings;
+    CMeasureDoc doc(settings);
+    try {
+        ParseBlob(doc, bytes);
+    } catch (const Failure&) {
+        return 0;
+    }
+    return doc.Scene().scale;
+}
+
 void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes)
 {
     MeasureBlob::Parse(doc, {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())});

@@ -8,6 +8,7 @@ QByteArray WriteBlob(const CMeasureDoc& doc, BlobContent content = BlobContent::
 
 // Of a picture without measurements; empty for a scale of 0. Any thread may call it.
 QByteArray WriteScaleBlob(double pixelsPerMetre, const QString& calibrationName = {});
+double ReadScaleBlob(const QByteArray& bytes); // the scale in any blob; 0 without one, and when it is damaged
 
 // Reads every version there ever was. Throws a Failure for anything that isn't whole; the document is then as before.
 void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "view/chosenimage.h"
+
+#include <QWidget>
+#include <vector>
+
+class QListWidget;
+class QPushButton;
+
+// Two lists: the open images, and those that the user takes from them, in the order of taking. Its dialog translates
+// it.
+class ImageChooser : public QWidget {
+    Q_OBJECT
+public:
+    struct Labels {
+        QString available, selected, addAll, remove;
+    };
+    enum class Sizes { Any, Same }; // Same: one that differs from the first is refused with a message
+
+    ImageChooser(std::vector<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent = nullptr);
+
+    int Count() const { return int(m_chosen.size()); }
+    std::vector<ChosenImage> Chosen() const;
+
+signals:
+    void Changed();
+
+private:
+    void Add(bool all);
+    void Remove(bool all);
+    void UpdateButtons();
+
+    std::vector<ChosenImage> m_candidates;
+    std::vector<int> m_chosen; // indexes of candidates
+    Sizes m_sizes;
+    QListWidget *m_available, *m_selected;
+    QPushButton *m_add, *m_addAll, *m_remove, *m_clear;
+};
