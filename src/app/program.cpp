@@ -9,6 +9,7 @@
 #include "measure/panes/measuring.h"
 #include "measure/panes/register.h"
 #include "measure/units/calibration.h"
+#include "process/analysis/register.h"
 #include "process/register.h"
 #include "view/frames/register.h"
 #include "view/register.h"
@@ -50,6 +51,7 @@ void Program::RegisterRows()
     }
 
     RegisterImageCommands(m_commands);
+    RegisterAnalysis(m_commands, *m_camera);
     RegisterEnhanceCommands(m_commands);
 }
 

@@ -1,0 +1,79 @@
+#include "image/samplecounts.h"
+
+#include "image/pixels.h"
+
+#include <algorithm>
+#include <functional>
+#include <mutex>
+#include <numeric>
+
+namespace {
+
+// Calls count(bins, colour) for every pixel. Each band of rows has bins of its own, which are added to the total.
+template <class Count> void CountPixels(const PackedDib& image, std::span<uint32_t> total, bool oneCore, Count count)
+{
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        const auto countRows = [&](uint32_t* bins, int64_t first, int64_t last) {
+            const auto rows = ReadRows<Pixel>(image);
+            const ColorOf colorOf(image);
+            const Count local = count;
+            for (int64_t y = first, width = image.Width(); y < last; ++y) {
+                const auto row = rows[y];
+                for (int64_t x = 0; x < width; ++x)
+                    local(bins, colorOf(row[x]));
+            }
+        };
+        if (oneCore) return countRows(total.data(), 0, image.Height());
+        std::mutex mutex;
+        ForEachBand(image.Height(), image.Stride() / 8, [&](int64_t first, int64_t last) {
+            std::vector<uint32_t> bins(total.size());
+            countRows(bins.data(), first, last);
+            std::lock_guard lock(mutex);
+            std::ranges::transform(total, bins, total.begin(), std::plus());
+        });
+    });
+}
+
+bool IsGray(const PackedDib& image)
+{
+    if (image.Palette().empty()) return image.Kind() == PixelKind::Gray16;
+    return std::ranges::all_of(image.Palette(), [](RgbQuad c) { return c.red == c.green && c.red == c.blue; });
+}
+
+} // namespace
+
+void CountSamples(const PackedDib& image, SampleCounts& result, CountOptions options)
+{
+    const size_t top = size_t(ColorMax(image)), bins = top + 1; // a sample of 16 bits may exceed what its image claims
+    result.bits = SurplusBits(image) + 8;
+    result.mono = options.asGray || IsGray(image);
+    result.counts.assign(bins * (result.mono ? 1 : 3), 0);
+    if (result.mono)
+        return CountPixels(image, result.counts, options.oneCore,
+                           [=](uint32_t* counts, auto color) { ++counts[std::min<size_t>(color.green, top)]; });
+    CountPixels(image, result.counts, options.oneCore, [=](uint32_t* counts, auto color) {
+        ++counts[std::min<size_t>(color.red, top)];
+        ++counts[bins + std::min<size_t>(color.green, top)];
+        ++counts[2 * bins + std::min<size_t>(color.blue, top)];
+    });
+}
+
+ImageHistograms ComputeImageHistograms(const PackedDib& image)
+{
+    ImageHistograms result;
+    if (image.Palette().empty() && image.Kind() != PixelKind::Bgr24) return result;
+    std::array<uint32_t, 4 * 256> all{};
+    CountPixels(image, all, false, [](uint32_t* counts, auto color) {
+        ++counts[(36 * color.red + 53 * color.green + 11 * color.blue) / 100];
+        ++counts[256 * ImageHistograms::Red + color.red];
+        ++counts[256 * ImageHistograms::Green + color.green];
+        ++counts[256 * ImageHistograms::Blue + color.blue];
+    });
+    for (size_t channel = 0; channel < 4; ++channel) {
+        ImageHistograms::Levels& counts = result.counts[channel];
+        std::copy_n(all.begin() + 256 * channel, 256, counts.begin());
+        std::partial_sum(counts.begin(), counts.end(), result.cumulative[channel].begin());
+        result.maximum[channel] = std::ranges::max(counts);
+    }
+    return result;
+}

@@ -1,0 +1,48 @@
+#include "process/analysis/register.h"
+
+#include "process/analysis/3ddlg.h"
+#include "process/analysis/hisdlg.h"
+#include "process/analysis/histogrampane.h"
+#include "process/analysis/profiledlg.h"
+#include "process/imagemenu.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+
+namespace {
+
+bool HasImage(const Target& target)
+{
+    return target.view->HasImage();
+}
+
+void OnHistogram(const Target& target)
+{
+    RunHistogramDialog(target.view->Source().Copy(), target.shell.Window());
+}
+
+void OnSurfacePlot(const Target& target)
+{
+    const PackedDib image = target.view->Source().Copy();
+    if (image.BitCount() != 24) throw Failure("ids_3ddepth");
+    C3DDlg(image, target.shell.GetServices().profile, target.shell.Window()).exec();
+}
+
+} // namespace
+
+void RegisterAnalysis(CommandTable& table, LiveCamera& camera)
+{
+    constexpr const char* kMenu = "image.analyze";
+    AddImageCommands(table,
+                     {{30954, "ids_imagehistogram", kMenu, 100, OnHistogram, "office-chart-area", nullptr, HasImage},
+                      {30915, "ids_surfaceplot", kMenu, 120, OnSurfacePlot, "draw-cuboid", nullptr, HasImage}});
+    table.Add(Command{.id = {CommandOwner::View, 30916},
+                      .text = "ids_lineprofile",
+                      .menu = kMenu,
+                      .order = 110,
+                      .windows = WindowKinds::Views(),
+                      .run = [](const Target& target) { ShowProfileDialog(target.shell, target.view); },
+                      .icon = "office-chart-line",
+                      .editions = Editions::Microscope}); // its line is a measurement
+    table.Add(PaneRow{CHistogramPane::kId, "ids_histogram", "view-object-histogram-linear", Qt::BottomDockWidgetArea,
+                      false, [&camera](Shell& shell) { return new CHistogramPane(shell, camera); }});
+}

@@ -1,0 +1,188 @@
+#include "process/analysis/hisdlg.h"
+
+#include "base/text.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/plot.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <qdrawutil.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Fills the inside of a sunken frame with a column for each level.
+void DrawColumns(QPainter& painter, const QWidget& widget, const std::function<void(QRect column, int level)>& draw)
+{
+    const QRect inside = widget.rect().adjusted(1, 1, -1, -1);
+    for (int i = 0; i < inside.width(); ++i)
+        draw({inside.x() + i, inside.y(), 1, inside.height()}, i * 256 / inside.width());
+    qDrawShadePanel(&painter, widget.rect(), widget.palette(), true);
+}
+
+} // namespace
+
+class CHisDlg::CHisGraph : public CPlot {
+public:
+    explicit CHisGraph(CHisDlg& dialog) : m_dialog(dialog)
+    {
+        setObjectName(u"graph"_s);
+        setCursor(Qt::CrossCursor);
+        setMinimumSize(258, 100); // a column for every level
+    }
+    QSize sizeHint() const override { return {514, 240}; }
+
+protected:
+    QMargins PlotMargins() const override { return {1, 1, 1, 1}; }
+    PlotView View() const override { return {0, 255, 0, double(m_dialog.m_histograms.maximum[m_dialog.Channel()])}; }
+
+    void DrawPlot(QPainter& painter) override
+    {
+        if (View().top == 0) painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_hisdepth"));
+        const ImageHistograms::Levels& counts = m_dialog.m_histograms.counts[m_dialog.Channel()];
+        DrawColumns(painter, *this, [&](QRect bar, int level) {
+            bar.setTop(Y(double(counts[size_t(level)])));
+            if (bar.height() > 0) painter.fillRect(bar, TextColor());
+        });
+        if (!m_drag) return;
+        const auto [left, right] = std::minmax(m_drag->fromX, m_drag->toX);
+        painter.setCompositionMode(QPainter::CompositionMode_Difference);
+        painter.fillRect(QRect(left, 0, right - left + PlotRect().width() / 255, height()) & PlotRect(), Qt::white);
+    }
+
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        if (event->button() != Qt::LeftButton) return;
+        const int x = event->pos().x(), level = LevelAt(x);
+        m_drag = Drag{x, x, level, level, level};
+        m_dialog.ShowRange(level, level);
+        update();
+    }
+
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        const int level = LevelAt(event->pos().x());
+        if (!m_drag) return m_dialog.ShowLevel(level);
+        m_drag->toX = event->pos().x();
+        (level < m_drag->anchor ? m_drag->low : m_drag->high) = level;
+        m_dialog.ShowRange(m_drag->low, m_drag->high);
+        update();
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        if (event->button() != Qt::LeftButton) return;
+        m_drag.reset();
+        m_dialog.ClearValues();
+        update();
+    }
+
+    void leaveEvent(QEvent*) override { m_dialog.ClearValues(); }
+
+private:
+    struct Drag {
+        int fromX, toX;
+        int anchor, low, high; // each end stays where the mouse last was on its side of the anchor
+    };
+    int LevelAt(int x) const { return std::clamp(x * 255 / PlotRect().width(), 0, 255); }
+
+    CHisDlg& m_dialog;
+    std::optional<Drag> m_drag;
+};
+
+// The colours of the levels, under the graph.
+class CHisDlg::CRefGraph : public QWidget {
+public:
+    explicit CRefGraph(CHisDlg& dialog) : m_dialog(dialog) { setFixedHeight(14); }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        constexpr QRgb kMasks[] = {0xffffff, 0xff0000, 0x00ff00, 0x0000ff};
+        QPainter painter(this);
+        DrawColumns(painter, *this, [&](QRect column, int level) {
+            painter.fillRect(column, QColor(qRgb(level, level, level) & kMasks[m_dialog.Channel()]));
+        });
+    }
+
+private:
+    CHisDlg& m_dialog;
+};
+
+CHisDlg::CHisDlg(const PackedDib& image, QWidget* parent)
+    : QDialog(parent), m_histograms(ComputeImageHistograms(image)), m_total(int64_t(image.Width()) * image.Height()),
+      m_channel(new QComboBox)
+{
+    setWindowTitle(u"Histogram"_s);
+    for (const char* name : {"ids_pdluminosity", "ids_red", "ids_green", "ids_blue"})
+        m_channel->addItem(glossan_string(name));
+    connect(m_channel, &QComboBox::currentIndexChanged, this, [this] { update(); });
+
+    auto* group = new QGroupBox(u"Channel"_s);
+    auto* graphs = new QVBoxLayout(group);
+    graphs->addWidget(m_channel);
+    graphs->addWidget(new CHisGraph(*this), 1);
+    graphs->addWidget(new CRefGraph(*this));
+
+    auto* values = new QGridLayout;
+    const auto addValue = [&](const char* name, const QString& label, int row, int column) {
+        auto* value = new QLabel;
+        value->setObjectName(QLatin1String(name));
+        value->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // nothing moves while the numbers change
+        values->addWidget(new QLabel(label), row, 2 * column);
+        values->addWidget(value, row, 2 * column + 1);
+        values->setColumnStretch(2 * column + 1, 1);
+        return value;
+    };
+    m_level = addValue("level", u"Level:"_s, 0, 0);
+    m_count = addValue("count", u"Count:"_s, 1, 0);
+    addValue("pixels", u"Pixels:"_s, 0, 1)->setText(QString::number(m_total));
+    m_percentile = addValue("percentile", u"Percentile:"_s, 1, 1);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(group, 1);
+    layout->addLayout(values);
+    glossan_dialog(this, "IDD_HISTOGRAM");
+}
+
+ImageHistograms::Channel CHisDlg::Channel() const
+{
+    return ImageHistograms::Channel(m_channel->currentIndex());
+}
+
+void CHisDlg::ShowLevel(int level)
+{
+    ShowValues(QString::number(level), m_histograms.counts[Channel()][size_t(level)],
+               m_histograms.cumulative[Channel()][size_t(level)]);
+}
+
+void CHisDlg::ShowRange(int low, int high)
+{
+    const ImageHistograms::Levels& upTo = m_histograms.cumulative[Channel()];
+    const int64_t count = upTo[size_t(high)] - (low > 0 ? upTo[size_t(low - 1)] : 0);
+    ShowValues(u"%1...%2"_s.arg(low).arg(high), count, count);
+}
+
+void CHisDlg::ShowValues(const QString& level, int64_t count, int64_t partOfTotal)
+{
+    m_level->setText(level);
+    m_count->setText(QString::number(count));
+    m_percentile->setText(NumberToText(100. * double(partOfTotal) / double(m_total), 2) + u" %"_s);
+}
+
+void CHisDlg::ClearValues()
+{
+    for (QLabel* value : {m_level, m_count, m_percentile})
+        value->clear();
+}
+
+void RunHistogramDialog(const PackedDib& image, QWidget* parent)
+{
+    CHisDlg(image, parent).exec();
+}
