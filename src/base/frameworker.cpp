@@ -5,7 +5,8 @@
 #include <utility>
 
 FrameWorker::FrameWorker(Work work, std::chrono::milliseconds pause)
-    : m_thread([this, work = std::move(work), pause](std::stop_token stop) { Guarded([&] { Loop(stop, work, pause); }); })
+    : m_thread(
+          [this, work = std::move(work), pause](std::stop_token stop) { Guarded([&] { Loop(stop, work, pause); }); })
 {
 }
 

@@ -12,7 +12,7 @@
 // queued. The destructor returns once the work no longer runs.
 class FrameWorker {
 public:
-    using Work = std::function<void(const PackedDib& frame)>; // a failure is shown, and ends the thread
+    using Work = std::function<void(const PackedDib& frame)>;              // a failure is shown, and ends the thread
     explicit FrameWorker(Work work, std::chrono::milliseconds pause = {}); // pause: after each frame
 
     void Offer(const PackedDib& frame); // from any thread; never waits for the work

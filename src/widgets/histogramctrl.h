@@ -16,7 +16,7 @@ public:
 
     explicit CHistogramCtrl(QWidget* parent = nullptr);
 
-    void SetFormat(int bits, bool mono, bool live); // empties it and resets the view; bits 0: no format
+    void SetFormat(int bits, bool mono, bool live);       // empties it and resets the view; bits 0: no format
     void PushHistogram(std::span<const uint32_t> counts); // of a still, in that format
 
     // From any thread. A histogram of another format is dropped, and the control takes that format for the next one.

@@ -56,7 +56,8 @@ TEST(SampleAlong, TakesEachPixelOnTheWayOnce)
 {
     PackedDib image(10, 10, 8); // a pixel's value is its row and its column
     for (int y = 0; y < 10; ++y)
-        std::iota(image.EditBits() + (9 - y) * image.Stride(), image.EditBits() + (9 - y) * image.Stride() + 10, 10 * y);
+        std::iota(image.EditBits() + (9 - y) * image.Stride(), image.EditBits() + (9 - y) * image.Stride() + 10,
+                  10 * y);
     const struct {
         ProfileLine line;
         std::vector<int> expected;

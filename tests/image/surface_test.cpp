@@ -71,12 +71,17 @@ TEST(HeightField, LightsSlopesThatFaceTheLampInEveryMode)
         int perColumn, perRow;
         QVector3D toLight;
         int expected; // 0.4 x 0.4 x 0.8 of 255 where the light falls straight
-    } rows[] = {{0, 0, {0, 1, 0}, 33},  {1, 0, {-1, 1, 0}, 33}, {1, 0, {1, 1, 0}, 0},
-                {0, 1, {0, 1, 1}, 33},  {0, 1, {0, 1, -1}, 0},  {0, 1, {0, 1, 0}, 23}};
+    } rows[] = {{0, 0, {0, 1, 0}, 33}, {1, 0, {-1, 1, 0}, 33}, {1, 0, {1, 1, 0}, 0},
+                {0, 1, {0, 1, 1}, 33}, {0, 1, {0, 1, -1}, 0},  {0, 1, {0, 1, 0}, 23}};
     for (const auto mode : {SurfaceRenderMode::Line, SurfaceRenderMode::Quads, SurfaceRenderMode::Triangle})
         for (const auto& row : rows) {
-            const SurfaceLook look{.rowStep = 1, .columnStep = 1, .mode = mode, .lighting = true, .ambient = 0,
-                                   .specular = 0, .light = QVector3D(1, 102, -1) + 50 * row.toLight};
+            const SurfaceLook look{.rowStep = 1,
+                                   .columnStep = 1,
+                                   .mode = mode,
+                                   .lighting = true,
+                                   .ambient = 0,
+                                   .specular = 0,
+                                   .light = QVector3D(1, 102, -1) + 50 * row.toLight};
             EXPECT_EQ(MeshOf(Slope(row.perColumn, row.perRow), look).vertices[4].color[0], row.expected);
         }
     const SurfaceLook all{.rowStep = 1, .columnStep = 1, .lighting = true, .light = {1, 200, -1}, .eye = {1, 200, -1}};
@@ -85,11 +90,12 @@ TEST(HeightField, LightsSlopesThatFaceTheLampInEveryMode)
 
 TEST(HeightField, ShowsFalseColorsByTheBrightestChannel)
 {
-    const std::pair<int, Color> rows[] = {{63, {51, 51, 51, 255}},  {64, {0, 51, 179, 255}}, {85, {0, 153, 128, 255}},
-                                          {128, {255, 0, 0, 255}},  {191, {255, 0, 0, 255}}, {192, {255, 255, 0, 255}}};
+    const std::pair<int, Color> rows[] = {{63, {51, 51, 51, 255}}, {64, {0, 51, 179, 255}}, {85, {0, 153, 128, 255}},
+                                          {128, {255, 0, 0, 255}}, {191, {255, 0, 0, 255}}, {192, {255, 255, 0, 255}}};
     for (const auto& [blue, color] : rows)
-        EXPECT_EQ(MeshOf(HeightField(OneColor(24, 0, 0, blue)), {.trueColor = false, .lighting = true}).vertices[0].color,
-                  color);
+        EXPECT_EQ(
+            MeshOf(HeightField(OneColor(24, 0, 0, blue)), {.trueColor = false, .lighting = true}).vertices[0].color,
+            color);
 }
 
 TEST(HeightField, CoarsensOnlyWhatIsTooFine)

@@ -44,7 +44,8 @@ protected:
 
     void DrawPlot(QPainter& painter) override
     {
-        if (View().top == 0) painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_hisdepth"));
+        if (View().top == 0)
+            painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_hisdepth"));
         const ImageHistograms::Levels& counts = m_dialog.m_histograms.counts[m_dialog.Channel()];
         DrawColumns(painter, *this, [&](QRect bar, int level) {
             bar.setTop(Y(double(counts[size_t(level)])));

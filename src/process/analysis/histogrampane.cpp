@@ -219,5 +219,6 @@ void CHistogramPane::EditOptions()
 void CHistogramPane::Export()
 {
     const QByteArray text = HistogramText(m_control->Current()); // as it is now: a camera goes on meanwhile
-    if (const QString path = AskSavePath(this, {glossan_string("ids_histogramfiles"), u"txt"_s}); !path.isEmpty()) ReplaceFile(path, text);
+    if (const QString path = AskSavePath(this, {glossan_string("ids_histogramfiles"), u"txt"_s}); !path.isEmpty())
+        ReplaceFile(path, text);
 }
