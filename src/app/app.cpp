@@ -1,10 +1,14 @@
 #include "app/app.h"
 
+#include "app/machinesettings.h"
 #include "app/mainframe.h"
 #include "app/program.h"
 #include "app/settings.h"
 #include "app/singleinstance.h"
+#include "app/splashwnd.h"
 #include "app/termination.h"
+#include "app/visualstyle.h"
+#include "base/debuglog.h"
 #include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
@@ -109,6 +113,7 @@ std::optional<int> CApp::InitInstance()
         return Print(stderr, glossan_string("ids_unknownoption", {m_commandLine.unknown}));
 
     m_edition = LoadOwnEdition(m_module);
+    const int logLevel = ReadMachineSettings(MachineSettingsFile(m_edition->branding), m_edition->features);
     const QString product = m_edition->branding.app;
     const bool astronomy = m_edition->features.astronomy;
     QApplication::setApplicationDisplayName(product);
@@ -116,6 +121,8 @@ std::optional<int> CApp::InitInstance()
     QApplication::setWindowIcon(ProgramIcon(astronomy ? "orvalen-astro" : "orvalen"));
 
     m_paths.emplace(m_module, m_edition->branding);
+    if (logLevel > 0) OpenDebugLog(m_paths->GetUserDataFilePath(u".log"_s), logLevel);
+    DebugPrint(1, "%s %s starts", qPrintable(product), ProgramVersionText);
     m_profile.emplace(m_paths->ProfileFile(), astronomy);
     glossan_init(m_paths->LanguageFolder(), m_profile->Get(ShellSettings::kLanguageName));
 
@@ -127,6 +134,18 @@ std::optional<int> CApp::InitInstance()
                          [this](const QStringList& files) { OnStartedAgain(files); });
     }
 
+    CreateMainFrame();
+    for (const QString& file : m_commandLine.files + std::exchange(m_forwardedFiles, {}))
+        m_program->Frame().OpenPath(file);
+    return std::nullopt;
+}
+
+void CApp::CreateMainFrame()
+{
+    ApplyVisualStyle(VisualStyle(m_profile->Get(ShellSettings::kVisualStyle)));
+    std::optional<CSplashWnd> splash;
+    if (m_profile->Get(ShellSettings::kSplashWnd)) splash.emplace(*m_edition).ShowNow();
+
     m_jobs = std::make_unique<JobRunner>();
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
     m_program = std::make_unique<Program>(*m_services);
@@ -134,10 +153,8 @@ std::optional<int> CApp::InitInstance()
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
     frame.ShowAtStart();
+    splash.reset(); // it would cover a message
     m_program->Load();
-    for (const QString& file : m_commandLine.files)
-        frame.OpenPath(file);
-    return std::nullopt;
 }
 
 void CApp::ExitInstance()
@@ -145,10 +162,12 @@ void CApp::ExitInstance()
     m_program->Exit();
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
+    DebugPrint(1, "exits");
 }
 
 void CApp::OnStartedAgain(const QStringList& files)
 {
+    if (!m_program) return m_forwardedFiles.append(files);
     Guarded([&] {
         m_program->Frame().ComeToFront();
         for (const QString& file : files)

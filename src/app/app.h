@@ -22,12 +22,14 @@ public:
 
 private:
     std::optional<int> InitInstance(); // an exit code when there is nothing to run
+    void CreateMainFrame();
     void ExitInstance();
     void OnStartedAgain(const QStringList& files);
 
     QApplication m_application;
     const QString m_module;
     const CommandLine m_commandLine;
+    QStringList m_forwardedFiles; // by later starts, before there is a window
 
     std::optional<Edition> m_edition;
     std::optional<ProgramPaths> m_paths;

@@ -1,10 +1,10 @@
 #include "app/dockpanes.h"
 
+#include "app/dockablepaneex.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "widgets/icons.h"
 
-#include <QDockWidget>
 #include <QLayout>
 #include <QMainWindow>
 #include <QToolBar>
@@ -40,14 +40,15 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
     window.setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
     std::map<Qt::DockWidgetArea, QDockWidget*> lastOfSide, frontOfSide;
     for (const PaneRow& row : commands.Panes()) {
-        auto* dock = new QDockWidget(glossan_string(row.title), &window);
+        auto* dock = new CDockablePaneEx(glossan_string(row.title), &window);
         dock->setObjectName(u"pane%1"_s.arg(row.id)); // the stored layout knows it by this
         dock->setWidget(row.create(shell));
         dock->toggleViewAction()->setIcon(row.icon ? ProgramIcon(row.icon) : QIcon());
         if (row.area == Qt::BottomDockWidgetArea) // a title above it would take height from the picture
             dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
         window.addDockWidget(row.area, dock);
-        if (QDockWidget* neighbour = std::exchange(lastOfSide[row.area], dock)) window.tabifyDockWidget(neighbour, dock);
+        if (QDockWidget* neighbour = std::exchange(lastOfSide[row.area], dock))
+            window.tabifyDockWidget(neighbour, dock);
         dock->setVisible(row.shownAtFirst);
         if (row.shownAtFirst) frontOfSide[row.area] = dock;
         m_panes[row.id] = {dock, row.autoHide ? MakeAutoHideBar(window, *dock, row.area) : nullptr};

@@ -44,6 +44,7 @@ CFilefmtPage::CFilefmtPage(Shell& shell) : m_shell(shell), m_extensions(new QLis
     layout->addWidget(new QLabel(u"File types that are opened and listed:"_s));
     layout->addWidget(m_extensions);
     layout->addLayout(buttons);
+    m_extensions->setObjectName(QStringLiteral("filefmt"));
     glossan_dialog(this, "IDD_FILEFMTPAGE");
 }
 

@@ -52,9 +52,10 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
                                  ChildWindow* window = m_area->Active();
                                  return Target{*this, window, window ? window->View() : nullptr};
                              })),
-      m_fields(*statusBar(), commands, *this), m_panes(*this, *this, commands)
+      m_fields(new StatusFields(commands, *this)), m_panes(*this, *this, commands)
 {
     setCentralWidget(m_area);
+    statusBar()->addPermanentWidget(m_fields, 1);
     setAcceptDrops(true);
     m_startPage->AddCommand(m_bars->ActionOf(kOpenImageCommand));
     connect(m_startPage, &CStartPage::FileRequested, this, [this](const QString& path) { OpenPath(path); });
@@ -145,12 +146,12 @@ void CMainFrame::ComeToFront()
 
 void CMainFrame::SetStatusText(int field, const QString& text)
 {
-    m_fields.SetText(field, text);
+    m_fields->SetText(field, text);
 }
 
 void CMainFrame::SetStatusProgress(int field, const QString& text, int percent)
 {
-    m_fields.SetText(field, text, percent);
+    m_fields->SetText(field, text, percent);
 }
 
 // Many things change at once; the window looks at them together, after the event that changed them.
@@ -168,7 +169,7 @@ void CMainFrame::UpdateUi()
     setWindowTitle(window ? window->windowTitle() : QString()); // the program's name is added by Qt
     setWindowModified(window && window->isWindowModified());
     m_bars->Update();
-    m_fields.Update({*this, window, window ? window->View() : nullptr});
+    m_fields->Update({*this, window, window ? window->View() : nullptr});
 }
 
 void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
@@ -195,7 +196,7 @@ void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
     const bool isFirstStart = m_services.profile.GetProfileBinary(kUi, u"Geometry"_s).isEmpty();
-    isFirstStart && screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
+    isFirstStart&& screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
 }
 
 void CMainFrame::SaveLayout()

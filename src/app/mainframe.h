@@ -68,7 +68,7 @@ private:
     CStartPage* m_startPage;
     CWindowArea* m_area;
     CommandBars* m_bars;
-    StatusFields m_fields;
+    StatusFields* m_fields;
     DockPanes m_panes;
     bool m_updateAsked = false;
     QPointer<QLabel> m_wayBack;

@@ -1,71 +1,212 @@
 #include "app/miscpage.h"
 
 #include "app/settings.h"
+#include "app/visualstyle.h"
+#include "camera/camerapanel.h"
+#include "camera/settings.h"
+#include "capture/live/settings.h"
 #include "files/formats/naming.h"
 #include "measure/calibration/graylayer.h"
+#include "measure/panes/measurementpane.h"
+#include "measure/panes/measuring.h"
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
-#include "view/shell.h"
 #include "widgets/dialogs.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
+#include <QGroupBox>
 #include <QLabel>
+#include <QListWidget>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
-CMiscPage::CMiscPage(Shell& shell)
-    : m_shell(shell), m_language(new QComboBox), m_external(new CPathEdit(CPathEdit::Kind::OpenFile)),
-      m_renameQuickSave(new QCheckBox(u"Ask for the &name at each quick save"_s)),
-      m_graySum(new QCheckBox(u"Show the &sum in gray calibrations"_s)),
-      m_grayDeviation(new QCheckBox(u"Show the standard &deviation in gray calibrations"_s))
+namespace {
+QStringList Texts(std::initializer_list<const char*> keys)
 {
-    const Profile& profile = shell.GetServices().profile;
-    auto* form = new QFormLayout(this);
+    QStringList texts;
+    for (const char* key : keys)
+        texts += glossan_string(key);
+    return texts;
+}
+} // namespace
 
-    m_language->addItem(u"As the system"_s, u"auto"_s);
-    const QStringList languages = glossan_list();
-    for (const QString& language : languages)
-        m_language->addItem(glossan_name(language), language);
-    m_language->setCurrentIndex(std::max(0, m_language->findData(profile.Get(ShellSettings::kLanguageName))));
-    if (languages.size() > 1) {
-        form->addRow(u"&Language:"_s, m_language);
-        form->addRow(QString(), new QLabel(u"Another language appears with the next start."_s));
+CMiscPage::CMiscPage(Shell& shell, Measuring* measuring)
+    : m_shell(shell), m_profile(shell.GetServices().profile), m_external(new CPathEdit(CPathEdit::Kind::OpenFile))
+{
+    auto* left = new QVBoxLayout;
+    left->addWidget(MakeGeneralGroup());
+    if (measuring) {
+        left->addWidget(MakeMeasuringGroup(*measuring));
+        left->addWidget(MakeGrayGroup());
     }
-
-    m_external->SetPath(profile.Get(ViewSettings::kExternalProgram));
-    m_external->setToolTip(u"Images are opened with it by Open in External Program"_s);
-    form->addRow(u"&External program:"_s, m_external);
-    m_renameQuickSave->setChecked(shell.GetNaming().renameQuickSave);
-    form->addRow(QString(), m_renameQuickSave);
-    const int gray = profile.Get(kGrayLabelSetting);
-    m_graySum->setChecked(gray & GraySum);
-    m_grayDeviation->setChecked(gray & GrayDeviation);
-    for (QCheckBox* box : {m_graySum, m_grayDeviation}) {
-        form->addRow(QString(), box);
-        form->setRowVisible(box, !shell.GetServices().Astronomy());
-    }
+    left->addStretch();
+    auto* columns = new QHBoxLayout(this);
+    columns->addLayout(left, 1);
+    columns->addWidget(MakeCameraGroup(), 1);
     glossan_dialog(this, "IDD_MISCPAGE");
+}
 
-    connect(m_language, &QComboBox::currentIndexChanged, this, &CMiscPage::Modified);
+QWidget* CMiscPage::MakeGeneralGroup()
+{
+    auto* group = new QGroupBox(u"General"_s);
+    auto& form = *new QFormLayout(group);
+    AddLanguage(form);
+    const auto setStyle = [this](int style) {
+        m_profile.Set(ShellSettings::kVisualStyle, style);
+        ApplyVisualStyle(VisualStyle(style));
+    };
+    AddList(form, u"&Visual style:"_s, Texts({"ids_assystem", "ids_stylelight", "ids_styledark"}),
+            m_profile.Get(ShellSettings::kVisualStyle), setStyle)
+        ->setObjectName(u"style"_s);
+
+    m_external->SetPath(m_profile.Get(ViewSettings::kExternalProgram));
+    m_external->setToolTip(u"Images are opened with it by Open in External Program"_s);
     connect(m_external, &CPathEdit::Changed, this, &CMiscPage::Modified);
-    for (const QCheckBox* box : {m_renameQuickSave, m_graySum, m_grayDeviation})
-        connect(box, &QCheckBox::toggled, this, &CMiscPage::Modified);
+    form.addRow(u"&External program:"_s, m_external);
+
+    Naming& naming = m_shell.GetNaming();
+    AddCheck(form, u"Ask for the &name at each quick save"_s, naming.renameQuickSave,
+             [&naming](bool ask) { naming.renameQuickSave = ask; });
+    AddCheck(form, u"Show the s&plash window at the start"_s, ShellSettings::kSplashWnd);
+    return group;
+}
+
+void CMiscPage::AddLanguage(QFormLayout& form)
+{
+    const QStringList languages = glossan_list();
+    if (languages.size() < 2) return;
+    QStringList names{glossan_string("ids_assystem")};
+    for (const QString& language : languages)
+        names += glossan_name(language);
+    AddList(form, u"&Language:"_s, names, int(languages.indexOf(m_profile.Get(ShellSettings::kLanguageName))) + 1,
+            [this, languages](int index) {
+                m_profile.Set(ShellSettings::kLanguageName, languages.value(index - 1, u"auto"_s));
+            });
+    form.addRow(new QLabel(u"Another language appears with the next start."_s));
+}
+
+QWidget* CMiscPage::MakeMeasuringGroup(Measuring& measuring)
+{
+    auto* group = new QGroupBox(u"Measuring"_s);
+    auto& form = *new QFormLayout(group);
+    AddList(form, u"C&ursor:"_s, Texts({"ids_cursorcross", "ids_cursorthin", "ids_cursordot", "ids_none"}),
+            measuring.ExchangeCursorSetting(), [&measuring](int cursor) { measuring.ExchangeCursorSetting(cursor); })
+        ->setObjectName(u"Cursor"_s);
+    AddCheck(form, u"Show the &measurement pane automatically"_s, kAutoMeasurePane);
+    return group;
+}
+
+QWidget* CMiscPage::MakeGrayGroup()
+{
+    auto* group = new QGroupBox(glossan_string("ids_toolbargray"));
+    auto& form = *new QFormLayout(group);
+    AddCheck(form, glossan_string("ids_mean"), true, [](bool) {})->setEnabled(false); // always shown
+    for (const auto& [text, flag] : {std::pair("ids_sum", GraySum), std::pair("ids_starddev", GrayDeviation)})
+        AddCheck(form, glossan_string(text), m_profile.Get(kGrayLabelSetting) & flag, [this, bit = flag](bool on) {
+            const int others = m_profile.Get(kGrayLabelSetting) & ~bit;
+            m_profile.Set(kGrayLabelSetting, on ? others | bit : others);
+        });
+    return group;
+}
+
+QWidget* CMiscPage::MakeCameraGroup()
+{
+    auto* group = new QGroupBox(u"Camera"_s);
+    auto& form = *new QFormLayout;
+    AddList(form, u"&Gain:"_s, Texts({"ids_gainpercent", "ids_gainmultiple", "ids_gaindecibel"}),
+            CameraSettings::kGainShow);
+    AddList(form, u"&Temperature:"_s, Texts({"ids_ufahrenheit", "ids_ucelsius"}),
+            m_profile.Get(CaptureSettings::kCentigrade),
+            [this](int celsius) { m_profile.Set(CaptureSettings::kCentigrade, celsius != 0); })
+        ->setObjectName(u"Centigrade"_s);
+    AddList(form, u"Video &interpolation:"_s,
+            Texts({"ids_default", "ids_scalenearest", "ids_scalelinear", "ids_scalecubic", "ids_scalearea",
+                   "ids_scalelanczos"}),
+            CaptureSettings::kVideoInterp);
+    AddList(form, u"&Quick save button:"_s, Texts({"ids_none", "ids_insteadofrecord", "ids_insteadofsnap"}),
+            QuickSaveButtonSetting(m_shell.GetServices().edition));
+
+    auto* label = new QLabel(u"Groups of the &camera pane:"_s);
+    label->setBuddy(MakePaneGroupList());
+    auto* layout = new QVBoxLayout(group);
+    layout->addLayout(&form);
+    layout->addWidget(label);
+    layout->addWidget(label->buddy(), 1);
+    return group;
+}
+
+QWidget* CMiscPage::MakePaneGroupList()
+{
+    auto* list = new QListWidget;
+    list->setObjectName(u"CameraSidebar"_s);
+    for (const PanelRow& row : CameraPanels()) {
+        auto* item = new QListWidgetItem(glossan_string(row.title), list);
+        item->setCheckState(IsCameraPaneGroupEnabled(m_shell.GetServices(), row) ? Qt::Checked : Qt::Unchecked);
+        if (!CanHideCameraPaneGroup(row)) item->setFlags(Qt::NoItemFlags);
+        Track([item] { return item->checkState() == Qt::Checked; },
+              [this, &row](int enabled) { EnableCameraPaneGroup(m_profile, row, enabled); });
+    }
+    connect(list, &QListWidget::itemChanged, this, &CMiscPage::Modified);
+    return list;
+}
+
+QCheckBox* CMiscPage::AddCheck(QFormLayout& form, const QString& text, bool value, std::function<void(bool)> store)
+{
+    auto* box = new QCheckBox(text);
+    box->setChecked(value);
+    connect(box, &QCheckBox::toggled, this, &CMiscPage::Modified);
+    form.addRow(box);
+    Track([box] { return box->isChecked(); }, std::move(store));
+    return box;
+}
+
+QCheckBox* CMiscPage::AddCheck(QFormLayout& form, const QString& text, const BoolSetting& setting)
+{
+    QCheckBox* box = AddCheck(form, text, m_profile.Get(setting), [=, this](bool on) { m_profile.Set(setting, on); });
+    box->setObjectName(QLatin1String(setting.name));
+    return box;
+}
+
+QComboBox* CMiscPage::AddList(QFormLayout& form, const QString& label, const QStringList& items, int index,
+                              std::function<void(int)> store)
+{
+    auto* list = new QComboBox;
+    list->addItems(items);
+    list->setCurrentIndex(index);
+    connect(list, &QComboBox::currentIndexChanged, this, &CMiscPage::Modified);
+    form.addRow(label, list);
+    Track([list] { return list->currentIndex(); }, std::move(store));
+    return list;
+}
+
+QComboBox* CMiscPage::AddList(QFormLayout& form, const QString& label, const QStringList& items,
+                              const IntSetting& setting)
+{
+    QComboBox* list = AddList(form, label, items, m_profile.Get(setting) - setting.min,
+                              [=, this](int index) { m_profile.Set(setting, setting.min + index); });
+    list->setObjectName(QLatin1String(setting.name));
+    return list;
+}
+
+void CMiscPage::Track(std::function<int()> value, std::function<void(int)> store)
+{
+    m_stores.push_back([stored = value(), value, store = std::move(store)]() mutable {
+        if (std::exchange(stored, value()) != value()) store(stored);
+    });
 }
 
 void CMiscPage::Apply()
 {
     const QString program = m_external->Path();
-    if (!program.isEmpty() && QStandardPaths::findExecutable(program).isEmpty()) {
+    const bool isNew = program != m_profile.Get(ViewSettings::kExternalProgram);
+    if (isNew && !program.isEmpty() && QStandardPaths::findExecutable(program).isEmpty()) {
         m_external->setFocus();
         throw Failure("ids_notaprogram", {program});
     }
-    Profile& profile = m_shell.GetServices().profile;
-    profile.Set(ShellSettings::kLanguageName, m_language->currentData().toString());
-    profile.Set(ViewSettings::kExternalProgram, program);
-    m_shell.GetNaming().renameQuickSave = m_renameQuickSave->isChecked();
-    profile.Set(kGrayLabelSetting,
-                (m_graySum->isChecked() ? GraySum : 0) | (m_grayDeviation->isChecked() ? GrayDeviation : 0));
+    m_profile.Set(ViewSettings::kExternalProgram, program);
+    for (auto& store : m_stores)
+        store();
 }

@@ -33,7 +33,7 @@ void Program::RegisterRows()
     RegisterMenus(m_commands);
     RegisterViewCommands(m_commands);
     RegisterSaveCommands(m_commands);
-    RegisterShellCommands(m_commands);
+    RegisterShellCommands(m_commands, m_measuring.get());
 
     RegisterCaptureCommands(m_commands, *m_camera);
     RegisterPlayback(m_commands, m_camera->Taps());

@@ -6,7 +6,6 @@
 #include "app/mainframe.h"
 #include "app/miscpage.h"
 #include "app/openfiles.h"
-#include "app/shellcommands.h"
 #include "platform/glossan/glossan.h"
 #include "view/preferencessheet.h"
 
@@ -166,7 +165,7 @@ void AddWindowCommands(CommandTable& table)
                       .fill = FillWindows});
 }
 
-void AddPreferences(CommandTable& table)
+void AddPreferences(CommandTable& table, Measuring* measuring)
 {
     table.Add(Command{.id = Id(57606),
                       .text = "ids_menupreferences",
@@ -177,15 +176,15 @@ void AddPreferences(CommandTable& table)
                       .keys = {QKeySequence(u"Ctrl+,"_s)}});
     table.Add(PreferenceRow{"ids_pagegrid", 500, [](Shell& shell) { return new CGridPage(shell); }});
     table.Add(PreferenceRow{"ids_pagefilefmt", 600, [](Shell& shell) { return new CFilefmtPage(shell); }});
-    table.Add(PreferenceRow{"ids_pagemisc", 900, [](Shell& shell) { return new CMiscPage(shell); }});
+    table.Add(PreferenceRow{"ids_pagemisc", 900, [=](Shell& shell) { return new CMiscPage(shell, measuring); }});
 }
 } // namespace
 
-void RegisterShellCommands(CommandTable& table)
+void RegisterShellCommands(CommandTable& table, Measuring* measuring)
 {
     AddFileCommands(table);
     AddWindowCommands(table);
-    AddPreferences(table);
+    AddPreferences(table, measuring);
     table.Add(Command{
         .id = Id(57664),
         .text = "ids_about",

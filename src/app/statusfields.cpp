@@ -3,41 +3,75 @@
 #include "base/failure.h"
 
 #include <QPainter>
-#include <QStatusBar>
+#include <QStyle>
+#include <numeric>
+
+namespace {
+int Sum(const std::vector<int>& widths)
+{
+    return std::accumulate(widths.begin(), widths.end(), 0);
+}
+
+// Widths that fit into the room. needed: for the present texts; reserved: no less than that.
+std::vector<int> ShareWidth(std::vector<int> needed, const std::vector<int>& reserved, int room)
+{
+    const int spare = room - Sum(needed), reserve = Sum(reserved) - Sum(needed);
+    if (spare >= reserve) return reserved;
+    if (spare >= 0) {
+        for (size_t i = 0; i < needed.size(); ++i)
+            needed[i] += (reserved[i] - needed[i]) * spare / reserve;
+        return needed;
+    }
+    std::vector<size_t> narrowestFirst(needed.size());
+    std::iota(narrowestFirst.begin(), narrowestFirst.end(), 0);
+    std::ranges::stable_sort(narrowestFirst, {}, [&needed](size_t i) { return needed[i]; });
+    for (int left = int(needed.size()); const size_t i : narrowestFirst) {
+        needed[i] = std::min(needed[i], room / left--);
+        room -= needed[i];
+    }
+    return needed;
+}
+} // namespace
+
+CStatusLabel::CStatusLabel(QWidget* parent) : QLabel(parent)
+{
+    setTextFormat(Qt::PlainText);
+}
 
 void CStatusLabel::SetPercent(int percent)
 {
     if (std::exchange(m_percent, percent) != percent) update();
 }
 
-void CStatusLabel::paintEvent(QPaintEvent* event)
+int CStatusLabel::WidthFor(const QString& text) const
 {
+    return text.isEmpty() ? 0 : fontMetrics().horizontalAdvance(text) + 2 * Padding();
+}
+
+void CStatusLabel::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
     if (m_percent > 0) {
         QColor color = palette().color(QPalette::Highlight);
         color.setAlphaF(0.35); // the text stays readable
-        QPainter(this).fillRect(0, 0, width() * m_percent / 100, height(), color);
+        painter.fillRect(0, 0, width() * m_percent / 100, height(), color);
     }
-    QLabel::paintEvent(event);
+    const QRect inner = rect().adjusted(Padding(), 0, -Padding(), 0);
+    painter.drawText(inner, Qt::AlignVCenter | Qt::AlignLeading | Qt::TextDontClip,
+                     IsElided() ? fontMetrics().elidedText(text(), Qt::ElideRight, inner.width()) : text());
 }
 
-StatusFields::StatusFields(QStatusBar& bar, const CommandTable& table, Shell& shell)
+StatusFields::StatusFields(const CommandTable& table, Shell& shell)
 {
     for (const StatusField& row : table.StatusFields()) {
-        auto* label = new CStatusLabel(&bar);
-        label->setMinimumWidth(
-            label->fontMetrics().horizontalAdvance(QLatin1String(row.sampleText) + QLatin1String("  ")));
+        auto* label = new CStatusLabel(this);
+        label->setObjectName(QStringLiteral("field%1").arg(row.id));
         label->hide();
         if (row.doubleClick)
-            QObject::connect(label, &CStatusLabel::DoubleClicked,
-                             [&row, &shell] { Guarded([&] { row.doubleClick(shell); }); });
-        if (row.isPrompt) {
-            label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long one never widens the window
-            bar.addWidget(label, 1);
-        } else {
-            bar.addPermanentWidget(label);
-        }
+            connect(label, &CStatusLabel::DoubleClicked, [&row, &shell] { Guarded([&] { row.doubleClick(shell); }); });
         m_fields.push_back({&row, label});
     }
+    std::ranges::stable_partition(m_fields, [](const Field& field) { return field.row->isPrompt; });
 }
 
 void StatusFields::Update(const Target& target)
@@ -48,14 +82,35 @@ void StatusFields::Update(const Target& target)
         if (shown && field.row->text) field.label->setText(field.row->text(target));
         field.label->setVisible(shown);
     }
+    Arrange();
 }
 
 void StatusFields::SetText(int id, const QString& text, int percent)
 {
     for (const Field& field : m_fields)
         if (field.row->id == id) {
-            field.label->setText(text);
             field.label->SetPercent(percent);
-            field.label->setToolTip(text); // in a narrow window there is no room for all of it
+            if (text == field.label->text()) continue;
+            field.label->setText(text);
+            Arrange();
         }
+}
+
+// Prompts stand at the left, the others at the right.
+void StatusFields::Arrange()
+{
+    std::vector<int> needed, reserved;
+    for (const auto& [row, label] : m_fields) {
+        const bool shown = !label->isHidden();
+        needed.push_back(shown ? label->WidthFor(label->text()) : 0);
+        reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
+    }
+    const std::vector<int> widths = ShareWidth(needed, reserved, width());
+    int x = 0, gap = width() - Sum(widths);
+    for (size_t i = 0; const auto& [row, label] : m_fields) {
+        if (!row->isPrompt) x += std::exchange(gap, 0);
+        label->setGeometry(QStyle::visualRect(layoutDirection(), rect(), {x, 0, widths[i], height()}));
+        label->setToolTip(label->IsElided() ? label->text() : QString());
+        x += widths[i++];
+    }
 }

@@ -1,5 +1,6 @@
 #include "base/failure.h"
 
+#include "base/debuglog.h"
 #include "base/text.h"
 
 #include <QDebug>
@@ -33,6 +34,7 @@ void SetFailureReporter(FailureReporter newReporter)
 
 void ReportFailure(const Failure& failure)
 {
+    DebugPrint(1, "failure: %s", failure.what());
     FailureReporter report;
     {
         std::lock_guard lock(reporterMutex);

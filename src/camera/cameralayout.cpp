@@ -4,8 +4,27 @@ using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr IntSetting kType{"CameraPane", "DeviceType", 0, 0, 15};
+constexpr IntSetting kType{"CameraPane", "DeviceType", -1};
 constexpr TextSetting kOptions{"CameraPane", "Options"}; // hexadecimal
+
+// As the edition file names them, by CameraDeviceType.
+const QStringList kTypeNames{u""_s,         u"uvc"_s,          u"dravel"_s,     u"dravelcheck"_s,
+                             u"netuvc"_s,   u"fbs"_s,          u"dravelgain"_s, u"dravelcheckgain"_s,
+                             u"trigger1"_s, u"uvcwithoutwb"_s, u"nxp"_s,        u"4k"_s,
+                             u"sam"_s,      u"trigger2"_s,     u"his"_s,        u"gh"_s};
+
+// That of the last camera, where this edition has such cameras; else the edition's own.
+CameraDeviceType LoadDeviceType(const Services& services)
+{
+    using enum CameraDeviceType;
+    const int stored = services.profile.Get(kType);
+    if (stored >= 0 && stored < kTypeNames.size()) {
+        const auto type = CameraDeviceType(stored);
+        const bool isSdk = type == Standard || type == Trigger || type == TriggerStills || type == TriggerNoGain;
+        if (isSdk || !services.Astronomy()) return type;
+    }
+    return CameraDeviceType(std::max<qsizetype>(0, kTypeNames.indexOf(services.edition.cameraPane.sidebar)));
+}
 
 // Before any camera was there.
 uint64_t UsualOptions(bool astronomy)
@@ -38,7 +57,7 @@ CameraLayout LoadLayout(const Services& services)
 {
     bool isKept = false;
     const uint64_t options = services.profile.Get(kOptions).toULongLong(&isKept, 16);
-    return {CameraDeviceType(services.profile.Get(kType)), isKept ? options : UsualOptions(services.Astronomy())};
+    return {LoadDeviceType(services), isKept ? options : UsualOptions(services.Astronomy())};
 }
 
 void SaveLayout(Profile& profile, const CameraLayout& layout)

@@ -3,6 +3,8 @@
 #include "camera/cameralist.h"
 #include "camera/panelgroup.h"
 #include "camera/register.h"
+#include "camera/settings.h"
+#include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
@@ -18,9 +20,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-// Settings by the panel's id: whether its group is shown, and whether it is closed.
-const QString kShown = u"CameraSidebar"_s, kState = u"CameraPane"_s;
-constexpr int kExposure = 1; // always shown
+const QString kState = u"CameraPane"_s; // has for each group whether it is collapsed
 
 // Lets the wheel scroll the pane, instead of changing a setting that it happens to pass.
 class WheelFilter : public QObject {
@@ -36,6 +36,13 @@ public:
 private:
     QScrollBar& m_bar;
 };
+
+std::array<int, 3> PanelPreferences(const Services& services)
+{
+    const Profile& profile = services.profile;
+    return {profile.Get(CameraSettings::kGainShow), profile.Get(CaptureSettings::kCentigrade),
+            profile.Get(QuickSaveButtonSetting(services.edition))};
+}
 
 QString ClosedName(int id)
 {
@@ -56,7 +63,8 @@ void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
 
 CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent)
     : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands),
-      m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelFilter(*this))
+      m_layout(LoadLayout(shell.GetServices())), m_preferences(PanelPreferences(shell.GetServices())),
+      m_wheel(new WheelFilter(*this))
 {
     setFrameShape(NoFrame);
     setWidgetResizable(true);
@@ -74,6 +82,7 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
         AddPanelGroup(row);
     layout->addStretch();
 
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CCameraPane::ApplyPreferencesToCameraPanels);
     connect(&camera, &LiveCamera::Opened, this, &CCameraPane::SetCamera);
     connect(&camera, &LiveCamera::Closed, this, &CCameraPane::SetCamera);
     connect(&camera, &LiveCamera::RangesChanged, this, &CCameraPane::SetCamera);
@@ -107,9 +116,16 @@ void CCameraPane::AddPanelGroup(const PanelRow& row)
     });
 }
 
-bool CCameraPane::IsEnabledByUser(const PanelRow& row) const
+// Panels keep nothing, so those that were built for other units or buttons are simply built again.
+void CCameraPane::ApplyPreferencesToCameraPanels()
 {
-    return row.id == kExposure || m_shell.GetServices().profile.GetProfileInt(kShown, QString::number(row.id), 1);
+    const auto preferences = PanelPreferences(m_shell.GetServices());
+    if (std::exchange(m_preferences, preferences) != preferences)
+        for (const auto& group : m_groups) {
+            group->panel = nullptr;
+            group->box->SetContent(nullptr);
+        }
+    RebuildTaskGroups();
 }
 
 bool CCameraPane::IsExpanded(const Group& group) const
@@ -136,7 +152,8 @@ void CCameraPane::SetCamera()
 void CCameraPane::RebuildTaskGroups()
 {
     for (const auto& group : m_groups) {
-        group->box->setVisible(IsEnabledByUser(group->row) && group->row.fits(m_layout));
+        group->box->setVisible(IsCameraPaneGroupEnabled(m_shell.GetServices(), group->row) &&
+                               group->row.fits(m_layout));
         ShowPanel(*group);
     }
     ShowAreas();
@@ -179,13 +196,13 @@ void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
     QMenu menu;
     for (const auto& group : m_groups) {
         const PanelRow& row = group->row;
-        if (!row.fits(m_layout) || row.id == kExposure) continue;
+        if (!row.fits(m_layout) || !CanHideCameraPaneGroup(row)) continue;
         QAction* action = menu.addAction(glossan_string(row.title), this, [this, &row](bool shown) {
-            m_shell.GetServices().profile.WriteProfileInt(kShown, QString::number(row.id), shown);
+            EnableCameraPaneGroup(m_shell.GetServices().profile, row, shown);
             RebuildTaskGroups();
         });
         action->setCheckable(true);
-        action->setChecked(IsEnabledByUser(row));
+        action->setChecked(IsCameraPaneGroupEnabled(m_shell.GetServices(), row));
     }
     menu.addSeparator();
     const auto setAll = [this](bool open) {

@@ -3,6 +3,7 @@
 #include "camera/camerapanel.h"
 
 #include <QScrollArea>
+#include <array>
 
 class CPanelGroup;
 
@@ -30,13 +31,14 @@ private:
     void ShowAreas();
     void ShowPanel(Group& group);
     void NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify);
-    bool IsEnabledByUser(const PanelRow& row) const;
+    void ApplyPreferencesToCameraPanels();
     bool IsExpanded(const Group& group) const;
 
     Shell& m_shell;
     LiveCamera& m_camera;
     const CommandTable& m_commands;
-    CameraLayout m_layout; // of the open camera or, without one, of the last
-    QObject* m_wheel;      // keeps it from changing settings
+    CameraLayout m_layout;            // of the open camera or, without one, of the last
+    std::array<int, 3> m_preferences; // with which the panels were built
+    QObject* m_wheel;                 // keeps it from changing settings
     std::vector<std::unique_ptr<Group>> m_groups;
 };

@@ -41,6 +41,7 @@ struct PanelArea {
 // One row makes a panel: the pane builds the groups from these, in their order, and shows those that fit the camera.
 struct PanelRow {
     int id;            // settings keep by it whether the group is shown and open
+    const char* key;   // by which the edition file hides the group; null: it can't
     const char* title; // "ids_" key
     const char* icon;
     std::function<bool(const CameraLayout&)> fits;

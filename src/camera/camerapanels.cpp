@@ -32,15 +32,16 @@ const std::vector<PanelRow>& CameraPanels()
         return new CCameraPreviewDlg(shell, camera, commands);
     };
     static const std::vector<PanelRow> rows{
-        {0, "ids_capres", "camera-photo", always, makePreview, {}, true},
-        {1, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureBaseDlg>,
+        {0, nullptr, "ids_capres", "camera-photo", always, makePreview, {}, true},
+        {1, nullptr, "ids_expandgain", "contrast", Has({ExposureTime, Gain}), Make<CCameraExposureBaseDlg>,
          PanelArea{CameraArea::AutoExposure, MeasuresExposure}},
-        {3, "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature, RedGain}), Make<CCameraWBBaseDlg>,
-         PanelArea{CameraArea::WhiteBalance, MeasuresBalance}},
-        {4, "ids_coloradjust", "adjustrgb", Has({Hue, Saturation, Brightness, Contrast, Gamma}), Make<CCameraHSBDlg>},
-        {8, "ids_flip", "object-flip-horizontal", Has({FlipHorizontal, FlipVertical}), Make<CCameraFlipDlg>},
-        {9, "ids_rotate", "transform-rotate", Has({Rotation}), Make<CCameraRotateDlg>},
-        {17, "ids_cool", "temperature-cold", Has({Cooling}), Make<CCameraCoolDlg>},
+        {3, "whitebalance", "ids_whitebalance", "color-picker-white", Has({WhiteBalanceTemperature, RedGain}),
+         Make<CCameraWBBaseDlg>, PanelArea{CameraArea::WhiteBalance, MeasuresBalance}},
+        {4, "coloradjust", "ids_coloradjust", "adjustrgb", Has({Hue, Saturation, Brightness, Contrast, Gamma}),
+         Make<CCameraHSBDlg>},
+        {8, "flip", "ids_flip", "object-flip-horizontal", Has({FlipHorizontal, FlipVertical}), Make<CCameraFlipDlg>},
+        {9, "rotate", "ids_rotate", "transform-rotate", Has({Rotation}), Make<CCameraRotateDlg>},
+        {17, "cool", "ids_cool", "temperature-cold", Has({Cooling}), Make<CCameraCoolDlg>},
     };
     return rows;
 }

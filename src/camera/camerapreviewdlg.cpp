@@ -1,5 +1,6 @@
 #include "camera/camerapreviewdlg.h"
 
+#include "camera/settings.h"
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
@@ -16,10 +17,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr const char* kName = "IDD_CAMERATRIGGER";
-
-// One of the two buttons may save the live picture at once.
-constexpr IntSetting kQuickSave{"CameraSidebar", "button", 0, 0, 2};
-enum QuickSaveButton { NoButton, SecondButton, FirstButton };
 
 QString SizeText(const QSize& size)
 {
@@ -38,11 +35,13 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     const Command* snap = commands.Find(CaptureCommands::kCaptureImage);
     const Command* record = commands.Find(CaptureCommands::kRecord);
     const Command* save = commands.Find(kQuickSaveCommand);
-    const int quickSave = shell.GetServices().profile.Get(kQuickSave);
-    m_snap = quickSave == FirstButton ? MakeButton(glossan_string("ids_quicksave"), save) : MakeButton(u"Snap"_s, snap);
-    m_record =
-        quickSave == SecondButton ? MakeButton(glossan_string("ids_quicksave"), save) : MakeButton(u"Record"_s, record);
-    m_savesAtOnce = quickSave == SecondButton;
+    const Services& services = shell.GetServices();
+    const auto quickSave = QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition)));
+    m_snap = quickSave == QuickSaveButton::Snap ? MakeButton(glossan_string("ids_quicksave"), save)
+                                                : MakeButton(u"Snap"_s, snap);
+    m_record = quickSave == QuickSaveButton::Record ? MakeButton(glossan_string("ids_quicksave"), save)
+                                                    : MakeButton(u"Record"_s, record);
+    m_savesAtOnce = quickSave == QuickSaveButton::Record;
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(m_snap);
     buttons->addWidget(m_record);

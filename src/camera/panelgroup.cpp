@@ -68,7 +68,8 @@ CPanelGroup::CPanelGroup(const QString& title, const QIcon& icon, QWidget* paren
 
 void CPanelGroup::SetContent(QWidget* content)
 {
-    m_content = content;
+    delete std::exchange(m_content, content);
+    if (!content) return;
     m_layout->addWidget(content);
     content->setVisible(IsOpen());
 }

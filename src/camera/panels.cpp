@@ -85,11 +85,12 @@ void CCameraRotateDlg::EnableControls()
 CCameraCoolDlg::CCameraCoolDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
     AddSwitch(CameraOptionCode::Cooling, u"Cool the Sensor"_s);
-    AddValue(CameraOptionCode::CoolingTarget, u"Target Temperature:"_s, Unit::Celsius);
+    const Unit unit = TemperatureUnit(shell.GetServices().profile);
+    AddValue(CameraOptionCode::CoolingTarget, u"Target Temperature:"_s, unit);
     auto* now = new QLabel;
-    AddWidget(CameraOptionCode::SensorTemperature, now, [this, now] {
+    AddWidget(CameraOptionCode::SensorTemperature, now, [this, now, unit] {
         const int temperature = Camera().Get(CameraOptionCode::SensorTemperature);
-        now->setText(glossan_string("ids_sensortemperature", {ValueToText(temperature, Unit::Celsius)}));
+        now->setText(glossan_string("ids_sensortemperature", {ValueToText(temperature, unit)}));
     });
     glossan_dialog(this, "IDD_CAMERACOOL");
 }

@@ -2,7 +2,9 @@
 
 #include "base/text.h"
 #include "camera/exposure.h"
+#include "camera/settings.h"
 #include "camera/valueedit.h"
+#include "capture/live/settings.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -15,15 +17,17 @@ namespace {
 // Units in which a value is a plain number with something behind it. The others have functions of their own.
 struct PlainUnit {
     Unit unit;
-    int parts; // of one, that the camera counts
+    double parts; // of one, that the camera counts
     int decimals;
     const char16_t* sign;
+    int offset = 0; // what the camera's 0 reads
 };
 constexpr PlainUnit kPlainUnits[] = {
     {Unit::Number, 1, 0, u""},
     {Unit::Percent, 1, 0, u"%"},
     {Unit::Times, 100, 2, u""},
     {Unit::Celsius, 10, 1, u" °C"},
+    {Unit::Fahrenheit, 10 / 1.8, 1, u" °F", 32},
 };
 
 const PlainUnit& Plain(Unit unit)
@@ -39,13 +43,17 @@ bool IsTime(Unit unit)
 const QString kDecibel = u"dB"_s;
 
 // Gains as a part of the sensor's own, as a multiple of it, or in decibels.
-constexpr IntSetting GainShow{"Settings", "GainShow", 0, 0, 2, 1};
 constexpr Unit kGainUnits[] = {Unit::Percent, Unit::Times, Unit::Decibels};
 } // namespace
 
 Unit GainUnit(const Profile& profile)
 {
-    return kGainUnits[profile.Get(GainShow)];
+    return kGainUnits[profile.Get(CameraSettings::kGainShow)];
+}
+
+Unit TemperatureUnit(const Profile& profile)
+{
+    return profile.Get(CaptureSettings::kCentigrade) ? Unit::Celsius : Unit::Fahrenheit;
 }
 
 QString ValueToText(int value, Unit unit)
@@ -64,7 +72,7 @@ QString ValueToText(int value, Unit unit)
     }
     if (unit == Unit::Decibels) return NumberToText(10 * std::log10(value / 100.0), 2) + kDecibel;
     const PlainUnit& plain = Plain(unit);
-    return NumberToText(double(value) / plain.parts, plain.decimals) + QString::fromUtf16(plain.sign);
+    return NumberToText(value / plain.parts + plain.offset, plain.decimals) + QString::fromUtf16(plain.sign);
 }
 
 std::optional<int> TextToValue(const QString& text, Unit unit)
@@ -75,7 +83,7 @@ std::optional<int> TextToValue(const QString& text, Unit unit)
     digits.remove(isLog ? kDecibel : QString::fromUtf16(Plain(unit).sign).trimmed(), Qt::CaseInsensitive);
     double number = 0;
     if (!TextToNumber(digits, &number)) return std::nullopt;
-    number = isLog ? 100 * std::pow(10, number / 10) : number * Plain(unit).parts;
+    number = isLog ? 100 * std::pow(10, number / 10) : (number - Plain(unit).offset) * Plain(unit).parts;
     if (std::abs(number) > INT32_MAX) return std::nullopt;
     return int(std::lround(number));
 }

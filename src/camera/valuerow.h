@@ -17,10 +17,12 @@ enum class Unit {
     Percent,
     Times,
     Decibels,
-    Celsius
+    Celsius,
+    Fahrenheit
 };
 
 Unit GainUnit(const Profile& profile); // the user's display mode for gains
+Unit TemperatureUnit(const Profile& profile);
 
 QString ValueToText(int value, Unit unit);
 std::optional<int> TextToValue(const QString& text, Unit unit); // empty when it doesn't parse

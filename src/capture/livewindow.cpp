@@ -4,6 +4,7 @@
 #include "capture/awake.h"
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
+#include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
 #include "capture/record/finishfiles.h"
 #include "platform/glossan/glossan.h"
@@ -16,7 +17,6 @@
 namespace {
 
 constexpr BoolSetting kScreenStaysOn{"Settings", "ScreenSaver", true};
-constexpr BoolSetting kCelsius{"Settings", "Centigrade", true};
 
 // Keeps window and camera together: the window is there while a camera is open, and closing either closes the other.
 class LiveWindow : public QObject {
@@ -137,8 +137,9 @@ void LiveWindow::UpdateLiveStatusText()
     m_shell.SetStatusText(kFrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
     const bool warm = m_camera.Range(CameraOptionCode::SensorTemperature).has_value();
     const int tenths = m_camera.Get(CameraOptionCode::SensorTemperature);
-    m_shell.SetStatusText(kTemperatureField,
-                          warm ? TemperatureText(tenths, m_shell.GetServices().profile.Get(kCelsius)) : QString());
+    m_shell.SetStatusText(
+        kTemperatureField,
+        warm ? TemperatureText(tenths, m_shell.GetServices().profile.Get(CaptureSettings::kCentigrade)) : QString());
     UpdateCaptureStatusText();
 }
 

@@ -1,5 +1,6 @@
 #include "capture/playbackframe.h"
 
+#include "capture/live/videoframe.h"
 #include "capture/playbacksource.h"
 #include "capture/register.h"
 #include "files/formats/savetypes.h"
@@ -38,6 +39,7 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, st
 {
     setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
     AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
+    ApplyLiveInterpolation(shell, *View(), m_source.Display());
     m_timer.setSingleShot(true);
     m_timer.setTimerType(Qt::PreciseTimer);
     connect(&m_timer, &QTimer::timeout, this, &CPlaybackFrame::Poll);

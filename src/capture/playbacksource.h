@@ -21,6 +21,7 @@ public:
         m_display.SetImage(image);
         emit Changed(Size() == before ? SourceChange::Pixels : SourceChange::Size);
     }
+    DisplayImage& Display() { return m_display; }
 
 private:
     PackedDib m_image;

@@ -4,6 +4,9 @@
 #include "image/pixels.h"
 
 #include <cmath>
+#include <numbers>
+#include <numeric>
+#include <optional>
 
 namespace {
 
@@ -62,8 +65,8 @@ std::vector<int> PixelsUnder(const Axis& axis)
     return pixels;
 }
 
-// Screen pixels that are no larger than the image's.
-void Enlarge(const PackedDib& image, const Axis& across, const Axis& down, PixelRows<uint32_t, uint8_t> output)
+// Each screen pixel is the image pixel under its middle.
+void PickNearest(const PackedDib& image, const Axis& across, const Axis& down, PixelRows<uint32_t, uint8_t> output)
 {
     const std::vector<int> columns = PixelsUnder(across), rows = PixelsUnder(down);
     const int left = columns.front(), count = columns.back() - left + 1, width = across.screen;
@@ -73,7 +76,7 @@ void Enlarge(const PackedDib& image, const Axis& across, const Axis& down, Pixel
             uint32_t* out = output[y];
             if (y > first && rows[y] == rows[y - 1]) {
                 std::copy_n(output[y - 1], width, out);
-            } else if (count == width) {
+            } else if (count == width && across.step <= 1 + 1e-6) {
                 ScreenColors(image, left, rows[y], count, out);
             } else {
                 ScreenColors(image, left, rows[y], count, colors.data());
@@ -149,6 +152,91 @@ void Reduce(const PackedDib& image, const Axis& across, const Axis& down, PixelR
     });
 }
 
+// A separable filter: its radius in pixels, and its weight at a distance within that.
+struct Kernel {
+    int radius;
+    double (*weight)(double distance);
+};
+
+double Sinc(double x)
+{
+    return x == 0 ? 1 : std::sin(std::numbers::pi * x) / (std::numbers::pi * x);
+}
+
+std::optional<Kernel> KernelOf(DisplayInterpolation interpolation)
+{
+    switch (interpolation) {
+    case DisplayInterpolation::Bilinear:
+        return Kernel{1, [](double x) { return 1 - x; }};
+    case DisplayInterpolation::Bicubic: // Catmull-Rom
+        return Kernel{2,
+                      [](double x) { return x < 1 ? (1.5 * x - 2.5) * x * x + 1 : ((2.5 - 0.5 * x) * x - 4) * x + 2; }};
+    case DisplayInterpolation::Lanczos:
+        return Kernel{3, [](double x) { return Sinc(x) * Sinc(x / 3); }};
+    default:
+        return std::nullopt;
+    }
+}
+
+// The image pixels that a kernel mixes into each screen pixel. Those beyond the edge count as the outermost.
+struct Taps {
+    int count;                  // for each screen pixel
+    std::vector<int> first;     // the first of them
+    std::vector<float> weights; // count for each, 1 together
+
+    Taps(const Axis& axis, const Kernel& kernel)
+        : count(std::min(2 * kernel.radius, axis.image)), weights(size_t(count) * size_t(axis.screen))
+    {
+        for (int i = 0; i < axis.screen; ++i) {
+            const double centre = axis.start + (i + 0.5) * axis.step - 0.5;
+            const int begin = int(std::floor(centre)) - kernel.radius + 1;
+            first.push_back(std::clamp(begin, 0, axis.image - count));
+            const std::span mine(&weights[size_t(i) * size_t(count)], size_t(count));
+            for (int pixel = begin; pixel < begin + 2 * kernel.radius; ++pixel)
+                mine[std::clamp(pixel, 0, axis.image - 1) - first.back()] +=
+                    float(kernel.weight(std::abs(pixel - centre)));
+            const float total = std::accumulate(mine.begin(), mine.end(), 0.f);
+            for (float& weight : mine)
+                weight /= total;
+        }
+    }
+};
+
+void FilterRow(uint32_t* out, const float* sums, const Taps& columns, int left)
+{
+    const float* weights = columns.weights.data();
+    for (const int first : columns.first) {
+        const float* sum = sums + 4 * int64_t(first - left);
+        float color[4] = {0.5f, 0.5f, 0.5f, 0.5f};
+        for (int n = 0; n < columns.count; ++n, sum += 4, ++weights)
+            for (int c = 0; c < 4; ++c)
+                color[c] += *weights * sum[c];
+        const auto sample = [&](int c) { return uint32_t(std::clamp(int(color[c]), 0, 255)); };
+        *out++ = 0xff000000 | sample(2) << 16 | sample(1) << 8 | sample(0);
+    }
+}
+
+void Filter(const PackedDib& image, const Taps& columns, const Taps& rows, PixelRows<uint32_t, uint8_t> output)
+{
+    const int left = columns.first.front(), width = columns.first.back() + columns.count - left;
+    ForEachBand(
+        int64_t(rows.first.size()), int64_t(width + columns.first.size()) * 16, [&](int64_t first, int64_t last) {
+            std::vector<uint32_t> buffer;
+            std::vector<float> sums(4 * size_t(width));
+            for (int64_t y = first; y < last; ++y) {
+                std::ranges::fill(sums, 0.f);
+                for (int n = 0; n < rows.count; ++n) {
+                    const uint32_t* colors = ReadColors(image, left, rows.first[y] + n, width, buffer);
+                    std::transform(sums.begin(), sums.end(), reinterpret_cast<const uint8_t*>(colors), sums.begin(),
+                                   [weight = rows.weights[y * rows.count + n]](float sum, uint8_t sample) {
+                                       return sum + weight * sample;
+                                   });
+                }
+                FilterRow(output[y], sums.data(), columns, left);
+            }
+        });
+}
+
 } // namespace
 
 void DisplayImage::SetImage(const PackedDib& image)
@@ -188,9 +276,10 @@ const QImage& DisplayImage::Render(const QRectF& part, const QSize& size)
 
     const double stepX = part.width() / size.width(), stepY = part.height() / size.height();
     constexpr double kOne = 1 + 1e-6;
-    if (stepX < kOne && stepY < kOne) {
-        Enlarge(m_image, {part.x(), stepX, size.width(), m_image.Width()},
-                {part.y(), stepY, size.height(), m_image.Height()}, output);
+    const bool keepsSquares = m_interpolation == DisplayInterpolation::Automatic && stepX < kOne && stepY < kOne;
+    if (keepsSquares || m_interpolation == DisplayInterpolation::Nearest) {
+        PickNearest(m_image, {part.x(), stepX, size.width(), m_image.Width()},
+                    {part.y(), stepY, size.height(), m_image.Height()}, output);
         return m_output;
     }
     int halvings = 0;
@@ -199,7 +288,11 @@ const QImage& DisplayImage::Render(const QRectF& part, const QSize& size)
         ++halvings;
     const PackedDib& level = Level(halvings);
     const double scale = std::ldexp(1, -halvings);
-    Reduce(level, {part.x() * scale, stepX * scale, size.width(), level.Width()},
-           {part.y() * scale, stepY * scale, size.height(), level.Height()}, output);
+    const Axis across{part.x() * scale, stepX * scale, size.width(), level.Width()};
+    const Axis down{part.y() * scale, stepY * scale, size.height(), level.Height()};
+    if (const auto kernel = KernelOf(m_interpolation))
+        Filter(level, Taps(across, *kernel), Taps(down, *kernel), output);
+    else
+        Reduce(level, across, down, output);
     return m_output;
 }

@@ -7,6 +7,9 @@
 #include <QSize>
 #include <vector>
 
+// Automatic: enlarged pixels stay squares, reduced ones are averaged.
+enum class DisplayInterpolation { Automatic = -1, Nearest, Bilinear, Bicubic, Area, Lanczos };
+
 // Shows an image at any zoom. Only what is visible is scaled; for small zooms it works from half-size copies, made
 // when first needed and kept until the image changes. Deep images are mapped with their full range. Belongs to the
 // window's thread.
@@ -14,15 +17,16 @@ class DisplayImage {
 public:
     void SetImage(const PackedDib& image); // shares the image's block
     void Clear();
+    void SetInterpolation(DisplayInterpolation interpolation) { m_interpolation = interpolation; }
 
-    // The part of the image, in image pixels, scaled to the size. Enlarged pixels stay squares; reduced ones are
-    // averaged. The part may begin inside a pixel; what lies outside the image repeats its edge. The result is valid
-    // until the next call and opaque; it is null without an image.
+    // The part of the image, in image pixels, scaled to the size. The part may begin inside a pixel; what lies outside
+    // the image repeats its edge. The result is valid until the next call and opaque; it is null without an image.
     const QImage& Render(const QRectF& part, const QSize& size);
 
 private:
     const PackedDib& Level(int halvings);
     PackedDib m_image;
+    DisplayInterpolation m_interpolation = DisplayInterpolation::Automatic;
     std::vector<PackedDib> m_halves; // each half the size of the one before; kept for the next image of the same size
     int m_halvesMade = 0;            // how many of them show the present image
     PackedDib m_memory; // of the output, as large as ever needed: fresh memory would cost more than the painting

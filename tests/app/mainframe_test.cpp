@@ -4,6 +4,8 @@
 #include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
+#include "view/frames/status.h"
+#include "view/save/save.h"
 #include "view/scopeview.h"
 #include "widgets/icons.h"
 
@@ -88,6 +90,37 @@ TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
     m_frame.OpenPath(twelve);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shows(u"12 bits"_s); }));
     EXPECT_FALSE(shows(notice));
+}
+
+TEST_F(MainFrame, StatusFieldsShareTheWidthAndNeverWidenTheWindow)
+{
+    const auto minimum = [&] { return m_frame.statusBar()->minimumSizeHint().width(); };
+    const int bare = minimum();
+    m_frame.resize(1366, 700);
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    ProcessPostedEvents();
+    const auto field = [&](int id) { return m_frame.findChild<CStatusLabel*>(u"field%1"_s.arg(id)); };
+    const auto elided = [&] {
+        auto labels = m_frame.findChildren<CStatusLabel*>();
+        labels.removeIf([](const CStatusLabel* label) { return !label->isVisible() || !label->IsElided(); });
+        return labels;
+    };
+
+    // Longer than the room beside the reserves of the others.
+    QString text;
+    const int room = field(kSaveNoticeField)->x() + field(StatusIds::Pixel)->width() / 2;
+    while (field(kSaveNoticeField)->WidthFor(text) < room)
+        text += u'x';
+    m_frame.SetStatusText(kSaveNoticeField, text);
+    EXPECT_EQ(elided(), QList<CStatusLabel*>());
+
+    m_frame.SetStatusText(kSaveNoticeField, text + text);
+    ProcessPostedEvents();
+    EXPECT_EQ(elided(), QList({field(kSaveNoticeField)}));
+    EXPECT_EQ(field(kSaveNoticeField)->toolTip(), text + text);
+    EXPECT_LT(field(StatusIds::Depth)->geometry().right(), field(StatusIds::Depth)->parentWidget()->width());
+    EXPECT_EQ(minimum(), bare);
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)

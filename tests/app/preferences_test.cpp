@@ -1,16 +1,26 @@
 #include "testprogram.h"
 
 #include "app/mainwindow.h"
+#include "camera/camerapane.h"
+#include "camera/panelgroup.h"
+#include "capture/live/livecamera.h"
+#include "capture/live/livesource.h"
+#include "capture/live/settings.h"
+#include "capture/live/videoframe.h"
 #include "files/formats/savetypes.h"
+#include "modal.h"
 #include "view/preferencessheet.h"
+#include "view/scopeview.h"
 #include "view/settings.h"
 #include "widgets/dialogs.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +30,12 @@ protected:
     void Press(QDialogButtonBox::StandardButton button)
     {
         m_sheet.findChild<QDialogButtonBox*>()->button(button)->click();
+    }
+
+    void Choose(const char* list, int index)
+    {
+        m_sheet.findChild<QComboBox*>(QLatin1String(list))->setCurrentIndex(index);
+        Press(QDialogButtonBox::Apply);
     }
 
     const QTemporaryDir m_folder;
@@ -32,7 +48,7 @@ protected:
 TEST_F(Preferences, OnlyWhatWasChangedIsStored)
 {
     m_sheet.show();
-    auto* types = m_sheet.findChild<QListWidget*>();
+    auto* types = m_sheet.findChild<QListWidget*>(u"filefmt"_s);
     QListWidgetItem* png = types->findItems(u"png"_s, Qt::MatchStartsWith).value(0);
     ASSERT_TRUE(png);
     png->setCheckState(Qt::Unchecked);
@@ -61,4 +77,62 @@ TEST_F(Preferences, ARefusedValueKeepsTheSheetOpenAtItsField)
     Press(QDialogButtonBox::Ok);
     EXPECT_FALSE(m_sheet.isVisible());
     EXPECT_EQ(m_profile.Get(ViewSettings::kExternalProgram), u"/bin/sh"_s);
+}
+
+TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
+{
+    m_window.frame->show();
+    const auto shows = [&](const std::function<bool(QColor)>& isRight) {
+        return QTest::qWaitFor([&] { return isRight(m_window.frame->palette().color(QPalette::Window)); });
+    };
+    const QColor system = m_window.frame->palette().color(QPalette::Window);
+    Choose("style", 2);
+    EXPECT_TRUE(shows([](QColor color) { return color.lightness() < 80; }));
+    EXPECT_EQ(QIcon::themeName(), u"breeze-dark"_s);
+    Choose("style", 0);
+    EXPECT_TRUE(shows([&](QColor color) { return color == system; }));
+    EXPECT_EQ(QIcon::themeName(), u"breeze"_s);
+}
+
+TEST_F(Preferences, TheOpenCameraFollowsAtOnce)
+{
+    m_window.frame->show();
+    m_profile.Set(CaptureSettings::kEverySimulated, true);
+    LiveCamera& camera = m_window.program->Camera();
+    const auto devices = camera.Devices();
+    camera.Open(
+        *std::ranges::find_if(devices, [](const auto& device) { return device.name.contains(u"astronomy"_s); }));
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] { return m_window.frame->ActiveWindow() && m_window.frame->ActiveWindow()->View()->HasImage(); }));
+    const auto* pane = m_window.frame->findChild<CCameraPane*>();
+    for (auto* group : pane->findChildren<CPanelGroup*>())
+        group->SetOpen(true);
+    const auto shows = [pane](const QString& unit) {
+        return std::ranges::any_of(pane->findChildren<QLineEdit*>(),
+                                   [&](QLineEdit* edit) { return edit->isVisible() && edit->text().endsWith(unit); });
+    };
+    ASSERT_TRUE(shows(u"°C"_s) && !shows(u"dB"_s));
+    Choose("GainShow", 2);
+    Choose("Centigrade", 0);
+    EXPECT_TRUE(shows(u"°F"_s) && shows(u"dB"_s));
+
+    auto* groups = m_sheet.findChild<QListWidget*>(u"CameraSidebar"_s);
+    groups->findItems(glossan_string("ids_cool"), Qt::MatchExactly).at(0)->setCheckState(Qt::Unchecked);
+    Press(QDialogButtonBox::Apply);
+    EXPECT_FALSE(shows(u"°F"_s));
+
+    auto* live = CurrentVideoFrame(*m_window.frame);
+    live->Live().Freeze(true);
+    live->View()->SetZoomRatio({4, 1});
+    ProcessPostedEvents();
+    const QImage squares = live->View()->viewport()->grab().toImage();
+    Choose("videoInterp", 2);
+    EXPECT_NE(live->View()->viewport()->grab().toImage(), squares);
+}
+
+TEST_F(Preferences, TheCursorOfTheToolsIsKept)
+{
+    Choose("Cursor", 3);
+    CPreferencesSheet again(*m_window.frame, m_window.Commands(), m_window.frame);
+    EXPECT_EQ(again.findChild<QComboBox*>(u"Cursor"_s)->currentIndex(), 3);
 }

@@ -37,7 +37,9 @@ protected:
 TEST_F(EditionFile, ReadsSwitchesAndNames)
 {
     Write("<edition><ascom>no</ascom><account>TRUE</account><showaccount>1</showaccount><branding><app>A</app>"
-          "<company>C</company><ver>2</ver><pwd><minlen>8</minlen><digit>true</digit></pwd></branding></edition>");
+          "<company>C</company><ver>2</ver><pwd><minlen>8</minlen><digit>true</digit></pwd></branding>"
+          "<camerasidebar>uvc</camerasidebar><quicksave>2</quicksave><camerapane><g e='flip'/><g "
+          "e='cool'/></camerapane></edition>");
     const Edition edition = Load();
     EXPECT_FALSE(edition.features.astronomy);
     EXPECT_TRUE(edition.features.account && edition.features.showAccount);
@@ -45,6 +47,9 @@ TEST_F(EditionFile, ReadsSwitchesAndNames)
     EXPECT_EQ(edition.passwords.minLength, 8);
     EXPECT_TRUE(edition.passwords.digit);
     EXPECT_FALSE(edition.passwords.upper);
+    EXPECT_EQ(edition.cameraPane.sidebar, u"uvc"_qs);
+    EXPECT_EQ(edition.cameraPane.hiddenGroups, QStringList({u"flip"_qs, u"cool"_qs}));
+    EXPECT_EQ(edition.cameraPane.quickSaveButton, 2);
 
     Write("<edition><ascom>true</ascom><account>true</account></edition>");
     EXPECT_TRUE(Load().features.astronomy);

@@ -139,3 +139,33 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
     turn();
     EXPECT_LT(camera->get_Option(Gain), 500);
 }
+
+TEST_F(PaneFixture, TheEditionGivesDefaultsThatTheUserOverrules)
+{
+    shell.GetEdition().cameraPane = {.sidebar = u"sam"_s, .hiddenGroups = {u"flip"_s}, .quickSaveButton = 2};
+    MakePane();
+    EXPECT_EQ(LoadLayout(shell.GetServices()).type, CameraDeviceType::Sam);
+    EXPECT_FALSE(Find<QAbstractButton>("Flip"));
+    EXPECT_FALSE(Find<QAbstractButton>("Snap"));
+
+    Profile& profile = shell.GetServices().profile;
+    profile.WriteProfileInt(u"CameraSidebar"_s, u"8"_s, 1);
+    profile.WriteProfileInt(u"CameraSidebar"_s, u"button"_s, 0);
+    emit shell.Events().PreferencesChanged();
+    EXPECT_TRUE(Find<QAbstractButton>("Flip"));
+    EXPECT_TRUE(Find<QAbstractButton>("Snap"));
+
+    const struct {
+        int stored;
+        bool astronomy;
+        CameraDeviceType type;
+    } rows[] = {{1, false, CameraDeviceType::Uvc},
+                {16, false, CameraDeviceType::Sam},
+                {5, true, CameraDeviceType::Sam},
+                {8, true, CameraDeviceType::Trigger}};
+    for (const auto& row : rows) {
+        shell.GetEdition().features.astronomy = row.astronomy;
+        profile.WriteProfileInt(u"CameraPane"_s, u"DeviceType"_s, row.stored);
+        EXPECT_EQ(LoadLayout(shell.GetServices()).type, row.type) << row.stored;
+    }
+}

@@ -248,7 +248,7 @@ TEST_F(Panels, OneOfTheButtonsMaySaveAtOnce)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.button);
         shell.GetServices().profile.WriteProfileInt(u"CameraSidebar"_s, u"button"_s, row.button);
-        MakePane();
+        emit shell.Events().PreferencesChanged();
         EXPECT_TRUE(Find<QAbstractButton>(row.first));
         EXPECT_TRUE(Find<QAbstractButton>(row.second));
     }

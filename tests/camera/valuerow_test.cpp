@@ -14,6 +14,7 @@ TEST(ValueRow, WritesAndReadsEachUnit)
         {150, Unit::Times, "1.50", "1.5"},
         {150, Unit::Decibels, "1.76dB", "1.76 DB"},
         {-105, Unit::Celsius, "-10.5 °C", "-10.5"},
+        {-105, Unit::Fahrenheit, "13.1 °F", "13.1"},
         {-180, Unit::Number, "-180", "-180"},
         {1500, Unit::Time, "1.5ms", "1.5"},
         {31'250, Unit::Milliseconds, "31.250ms", "31.25"},

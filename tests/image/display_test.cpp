@@ -120,3 +120,31 @@ TEST(DisplayImage, FollowsTheImage)
     display.Clear();
     EXPECT_TRUE(display.Render(all, {8, 8}).isNull());
 }
+
+TEST(DisplayImage, InterpolatesAsItIsTold)
+{
+    PackedDib edge(12, 3, 8);
+    for (int y = 0; y < 3; ++y)
+        for (int x = 0; x < 12; ++x)
+            edge.EditBits()[y * edge.Stride() + x] = x < 6 ? 50 : 150;
+    const struct {
+        DisplayInterpolation interpolation;
+        std::vector<int> before; // the four screen pixels before the edge, at a zoom of 2
+    } rows[] = {
+        {DisplayInterpolation::Nearest, {50, 50, 50, 50}},  {DisplayInterpolation::Area, {50, 50, 50, 50}},
+        {DisplayInterpolation::Bilinear, {50, 50, 50, 75}}, {DisplayInterpolation::Bicubic, {50, 48, 43, 70}},
+        {DisplayInterpolation::Lanczos, {53, 44, 40, 71}},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(int(row.interpolation));
+        DisplayImage display;
+        display.SetImage(edge);
+        display.SetInterpolation(row.interpolation);
+        const QImage whole = display.Render({0, 0, 12, 3}, {24, 6}).copy();
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(qRed(whole.pixel(8 + i, 0)), row.before[size_t(i)]);
+        EXPECT_EQ(whole.pixel(23, 5), qRgb(150, 150, 150)) << "the border doesn't darken";
+        EXPECT_EQ(display.Render({5, 1, 2, 1}, {4, 2}), whole.copy(10, 2, 4, 2)) << "repainted parts leave no seam";
+        EXPECT_EQ(display.Render({0, 0, 12, 3}, {2, 1}).pixel(0, 0) & 0xf0, 0x30u) << "reduced";
+    }
+}

@@ -83,6 +83,7 @@ public:
     void UpdateCommandUi() override { ++updates; }
     void AddRecentFile(const QString& path) override { recent << path; }
 
+    Edition& GetEdition() { return m_edition; }
     QString Folder() const { return m_folder.path(); } // for the test's files
 
     QStringList opened, recent, failures;

@@ -1,5 +1,6 @@
 #include "capture/live/livesource.h"
 
+#include "base/debuglog.h"
 #include "capture/live/livecamera.h"
 
 LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
@@ -22,6 +23,8 @@ void LiveSource::OnFrameReady()
     if (m_frozen) return;
     const std::optional<CameraFrame> frame = m_camera.TakeFrame();
     if (!frame) return;
+    ++m_shownFrames;
+    DebugPrint(EventLogLevel(m_shownFrames), "live frame rate: %.1f, total = %u", m_camera.FrameRate(), m_shownFrames);
     const LiveImage before = std::exchange(m_shown, DescribeLiveImage(m_camera.Context(), *frame));
     m_display.SetImage(m_shown.image);
     const bool otherCamera = std::exchange(m_otherCamera, false);
@@ -36,7 +39,7 @@ void LiveSource::NotifyNewGeometry(const LiveGeometry& before, bool otherCamera)
 {
     const LiveGeometry& now = m_shown.geometry;
     emit Changed(SourceChange::Size);
- if (otherCamera || now.video != before.video || now.hwBin != before.hwBin)
+    if (otherCamera || now.video != before.video || now.hwBin != before.hwBin)
         emit Restarted();
     else
         emit Moved(before.TransformTo(now));

@@ -21,6 +21,7 @@ public:
     // Holds the picture while the camera, and a recording, go on; until the camera sends pictures of another kind.
     void Freeze(bool on);
     bool IsFrozen() const { return m_frozen; }
+    DisplayImage& Display() { return m_display; }
 
 private:
     void OnFrameReady();
@@ -30,6 +31,7 @@ private:
     StillTaker m_stills;
     LiveImage m_shown; // its geometry follows the camera's only with the frames
     DisplayImage m_display;
+    unsigned m_shownFrames = 0;
     bool m_frozen = false;
     bool m_otherCamera = false; // since the picture that is shown
 };

@@ -4,6 +4,7 @@
 #include "capture/live/livesign.h"
 #include "capture/live/livesource.h"
 #include "capture/live/scalebar.h"
+#include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
 
 CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
@@ -16,6 +17,7 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     View()->AddLayer<AreaLayer>(*View(), camera);
     connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnVideoSizeChanged);
     connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnVideoSizeChanged);
+    ApplyLiveInterpolation(shell, *View(), Live().Display());
     ShowCameraName();
 }
 
@@ -47,4 +49,14 @@ CVideoFrame* CurrentVideoFrame(Shell& shell)
     for (ChildWindow* window : shell.Windows())
         if (window->Kind() == WindowKind::Live) return static_cast<CVideoFrame*>(window);
     return nullptr;
+}
+
+void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display)
+{
+    const auto apply = [&] {
+        display.SetInterpolation(DisplayInterpolation(shell.GetServices().profile.Get(CaptureSettings::kVideoInterp)));
+        view.viewport()->update();
+    };
+    QObject::connect(&shell.Events(), &ShellEvents::PreferencesChanged, &view, apply);
+    apply();
 }

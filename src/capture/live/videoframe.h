@@ -3,6 +3,7 @@
 #include "capture/live/exposureprogress.h"
 #include "view/frames/scopeframe.h"
 
+class DisplayImage;
 class LiveSource;
 
 // The window of the live picture.
@@ -25,3 +26,6 @@ private:
 
 // The window of the live picture among those of the program; null while no camera is open.
 CVideoFrame* CurrentVideoFrame(Shell& shell);
+
+// Scales the video of a view as the preferences say, now and after each change of them.
+void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display);

@@ -17,7 +17,6 @@
 #include <QToolBar>
 
 // The property pane comes forward whenever an object is added or selected.
-static constexpr BoolSetting kAutoMeasurePane{"Settings", "AutoMeasurePane"};
 
 CMeasurementPane::CMeasurementPane(Shell& shell, const CommandTable& table, Measuring& measuring)
     : m_shell(shell), m_table(table), m_measuring(measuring), m_list(new CMeasureList(measuring))

@@ -1,7 +1,12 @@
 #pragma once
 
+#include "base/profile.h"
+
 #include <QPointer>
 #include <QWidget>
+
+// Whether the pane comes to the front when an object is added or selected.
+inline constexpr BoolSetting kAutoMeasurePane{"Settings", "AutoMeasurePane"};
 
 class CMeasureDoc;
 class CMeasureList;

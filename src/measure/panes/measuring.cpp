@@ -20,6 +20,14 @@ void Measuring::SetDefaults(const MeasureDefaults& defaults)
     emit SettingsChanged();
 }
 
+int Measuring::ExchangeCursorSetting(std::optional<int> cursor)
+{
+    MeasureDefaults defaults = m_settings.defaults;
+    const int before = std::exchange(defaults.cursor, cursor.value_or(defaults.cursor));
+    if (defaults.cursor != before) SetDefaults(defaults);
+    return before;
+}
+
 void Measuring::InitMeasureSettings()
 {
     m_settings.defaults.LoadMeasureSettings(m_services.profile);

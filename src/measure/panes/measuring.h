@@ -12,10 +12,11 @@ class Measuring : public QObject {
 public:
     Measuring(Services& services, const Calibration& calibration);
     void InitMeasureSettings(); // at start-up: the defaults, the options and the custom definitions
-    void Save(); // after each change, and once more at exit
+    void Save();                // after each change, and once more at exit
 
     const MeasureSettings& Settings() const { return m_settings; }
     void SetDefaults(const MeasureDefaults& defaults);
+    int ExchangeCursorSetting(std::optional<int> cursor = std::nullopt); // gives the one before
     const Calibration& GetCalibration() const { return m_calibration; }
     CustomDefinitions& Definitions() { return m_definitions; }
     const CustomValues& GetCustomValues() const { return m_customValues; }

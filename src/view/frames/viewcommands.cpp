@@ -2,6 +2,7 @@
 
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
+#include "view/frames/crosscircle.h"
 #include "view/frames/historypane.h"
 #include "view/frames/scopeframe.h"
 #include "view/frames/serframe.h"
@@ -309,6 +310,7 @@ void RegisterViewCommands(CommandTable& table)
     AddZoomCommands(table);
     AddRulerCommands(table);
     AddPlayerCommands(table);
+    RegisterCrossCircle(table);
     RegisterStatusFields(table);
     table.Add(FileWindowRow{{QStringLiteral("ser")}, [](const QString& path) {
                                 return [path](Shell& shell) { return new CSerFrame(shell, path); };

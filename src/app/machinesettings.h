@@ -1,0 +1,9 @@
+#pragma once
+
+#include "base/edition.h"
+
+// What an administrator or the service sets for all users of a machine, under [SYSTEM]. The program only reads it.
+QString MachineSettingsFile(const EditionBranding& branding); // below /etc/xdg
+
+// Puts the hidden modes into the features. Gives the level of the debug log.
+int ReadMachineSettings(const QString& file, EditionFeatures& features);

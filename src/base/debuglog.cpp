@@ -1,0 +1,67 @@
+#include "base/debuglog.h"
+
+#include <QDateTime>
+#include <QFile>
+#include <atomic>
+#include <cstdarg>
+#include <mutex>
+
+namespace {
+constexpr qint64 kMaxBytes = 64 << 20; // then the log begins anew, and the full one is kept as ".old"
+
+std::atomic<int> logLevel = 0;
+std::recursive_mutex logMutex; // writing may warn
+QtMessageHandler formerHandler = nullptr;
+
+QFile& LogFile()
+{
+    static QFile* const file = new QFile; // other threads may log while the program exits
+    return *file;
+}
+
+bool OpenFile(const QString& path)
+{
+    LogFile().setFileName(path);
+    return LogFile().open(QIODevice::Append | QIODevice::Unbuffered);
+}
+
+void WriteLine(const QString& text)
+{
+    const std::lock_guard lock(logMutex);
+    QFile& file = LogFile();
+    if (!file.isOpen()) return;
+    file.write((QDateTime::currentDateTime().toString(Qt::ISODateWithMs) + u' ' + text.trimmed() + u'\n').toUtf8());
+    if (file.pos() < kMaxBytes) return;
+    const QString path = file.fileName(), old = path + QStringLiteral(".old");
+    file.close();
+    QFile::remove(old);
+    if (QFile::rename(path, old)) OpenFile(path);
+}
+
+void LogQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text)
+{
+    WriteLine(text);
+    if (formerHandler) formerHandler(type, context, text);
+}
+} // namespace
+
+void OpenDebugLog(const QString& path, int level)
+{
+    const std::lock_guard lock(logMutex);
+    if (logLevel.exchange(0) > 0) qInstallMessageHandler(formerHandler);
+    LogFile().close();
+    if (level <= 0) return;
+    if (!OpenFile(path)) return qWarning("Can't write %s: %s", qPrintable(path), qPrintable(LogFile().errorString()));
+    formerHandler = qInstallMessageHandler(LogQtMessage);
+    logLevel = level;
+}
+
+void DebugPrint(int level, const char* format, ...)
+{
+    if (level > logLevel) return;
+    va_list arguments;
+    va_start(arguments, format);
+    const QString text = QString::vasprintf(format, arguments);
+    va_end(arguments);
+    WriteLine(text);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+// The debug log, for service people: off at level 0, statistics of every 100th event at level 1, every event at level
+// 2. While it is on, Qt's warnings go into it too. Any thread may write.
+void OpenDebugLog(const QString& path, int level); // appends; level 0 closes it
+
+[[gnu::format(printf, 2, 3)]] void DebugPrint(int level, const char* format, ...);
+
+// The level for the line about the nth of many equal events.
+inline int EventLogLevel(uint64_t count)
+{
+    return count % 100 == 0 ? 1 : 2;
+}

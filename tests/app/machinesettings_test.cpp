@@ -1,0 +1,31 @@
+#include "app/machinesettings.h"
+
+#include "base/files.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(MachineSettings, GiveTheLogLevelAndTheHiddenModes)
+{
+    const struct {
+        const char* values;
+        int level;
+        bool retry, service, several;
+    } rows[] = {
+        {"", 0, true, false, false},
+        {"AppLogLevel=7\ntriggerretry=0", 2, false, false, false},
+        {"ServiceMode=1\nTriggerRetry=1", 0, false, true, false},
+        {"SeveralInstances=1\nAppLogLevel=1", 1, true, false, true},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.values);
+        const QTemporaryDir folder;
+        const QString file = folder.filePath(QStringLiteral("machine.conf"));
+        ReplaceFile(file, QByteArray("[SYSTEM]\n") + row.values);
+        EditionFeatures features;
+        EXPECT_EQ(ReadMachineSettings(file, features), row.level);
+        EXPECT_EQ(features.triggerRetry, row.retry);
+        EXPECT_EQ(features.serviceMode, row.service);
+        EXPECT_EQ(features.severalInstances, row.several);
+    }
+}
