@@ -1,7 +1,7 @@
-# The edition files and the texts lie where a started program looks for them: above the folder of the programs. They
-# are linked, so a changed text is there at the next start.
+# The edition files, the texts and the dye table lie where a started program looks for them: above the folder of the
+# programs. They are linked, so a changed text is there at the next start.
 file(GLOB edition_files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/editions/*.xml ${CMAKE_SOURCE_DIR}/editions/*.xml.sig)
-foreach(file ${edition_files} ${CMAKE_SOURCE_DIR}/lang)
+foreach(file ${edition_files} ${CMAKE_SOURCE_DIR}/lang ${CMAKE_SOURCE_DIR}/resources/orvalen.dye)
     get_filename_component(name ${file} NAME)
     file(CREATE_LINK ${file} ${CMAKE_BINARY_DIR}/${name} SYMBOLIC)
 endforeach()

@@ -9,6 +9,7 @@
 #include "measure/panes/measuring.h"
 #include "measure/panes/register.h"
 #include "measure/units/calibration.h"
+#include "multi/composite/register.h"
 #include "process/analysis/register.h"
 #include "process/register.h"
 #include "view/frames/register.h"
@@ -53,6 +54,7 @@ void Program::RegisterRows()
     RegisterImageCommands(m_commands);
     RegisterAnalysis(m_commands, *m_camera);
     RegisterEnhanceCommands(m_commands);
+    RegisterCompositeCommands(m_commands, *m_camera);
 }
 
 void Program::Load()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "capture/live/exposuretime.h"
+
 #include <QString>
 #include <optional>
 
@@ -14,7 +16,6 @@ SliderEnds ExposureSliderEnds(int min, int max);
 int ExposureTimeToSliderPos(int time, int min, int max);
 int SliderPosToExposureTime(int position, int min, int max);
 
-QString FormatExposureTime(int time);               // "2s500ms"
 QString FormatMilliseconds(int time, int decimals); // "31.250ms"
 QString FormatShortTime(int time);                  // "1.2ms": milliseconds with the first decimal that counts
 

@@ -37,10 +37,15 @@ private:
 
 } // namespace
 
+QMimeData* MimeOfImage(const PackedDib& image)
+{
+    return new ImageMime(image);
+}
+
 void CopyToClipboard(const PackedDib& image)
 {
     if (image.IsNull()) throw Failure("ids_noimage");
-    QGuiApplication::clipboard()->setMimeData(new ImageMime(image));
+    QGuiApplication::clipboard()->setMimeData(MimeOfImage(image));
 }
 
 void Copy(const CScopeView& view)

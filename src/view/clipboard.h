@@ -17,5 +17,8 @@ void Copy(const CScopeView& view);
 // there is neither.
 void Paste(Shell& shell);
 
+// The same for a drag. The caller owns it.
+QMimeData* MimeOfImage(const PackedDib& image);
+
 // The picture in what another program or this one has copied; null when there is none.
 PackedDib ImageFromMime(const QMimeData& data);

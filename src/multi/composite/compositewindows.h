@@ -1,0 +1,37 @@
+#pragma once
+
+#include "view/shell.h"
+
+#include <QPointer>
+
+struct CompositeResult {
+    PackedDib image;
+    double scale = 0;
+    int storedBits = 0; // as in ImageInfo
+    bool keepVideoFocus = false;
+};
+
+// The image windows that belong to a composite: its sources, its result and the channels that were exported. While they
+// do, they can be neither edited nor closed.
+class CompositeWindows {
+public:
+    explicit CompositeWindows(Shell& shell) : m_shell(shell) {}
+
+    void Mark(CScopeView& view);
+    void UnmarkAll(); // the next result opens a new window
+
+    void Show(const CompositeResult& result); // in the result's window, which opens with the first
+    void Export(const CompositeResult& result);
+    void CloseResult();
+    void QuickSaveAll(bool close); // what couldn't be saved stays open
+
+private:
+    CScopeView* Open(const CompositeResult& result, const QString& title);
+    void Unmark(CScopeView& view);
+    void Close(CScopeView& view);
+
+    Shell& m_shell;
+    QPointer<CScopeView> m_resultView;
+};
+
+bool BelongsToComposite(const CScopeView& view);

@@ -1,0 +1,62 @@
+#include "multi/composite/composition.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+TintedChannel Tinted(const CompositeChannel& channel, const CompositeAdjustment& global)
+{
+    return {channel.image, channel.color, channel.adjustment.levels, channel.adjustment.offset + global.offset};
+}
+
+std::vector<TintedChannel> ComposedChannels(const Composition& composition, PackedDib liveFrame)
+{
+    std::vector<TintedChannel> composed;
+    for (const CompositeChannel& channel : composition.channels) {
+        if (!channel.IsComposed()) continue;
+        composed.push_back(Tinted(channel, composition.global));
+        if (!channel.image) composed.back().image = std::exchange(liveFrame, {});
+    }
+    return composed;
+}
+
+} // namespace
+
+void CompositeChannel::SetDye(QRgb dyeColor, const QString& dye, bool isBackground)
+{
+    background = isBackground;
+    color = background ? kUntinted : dyeColor;
+    dyeName = dye;
+}
+
+PackedDib Composition::Recompose(const PackedDib& liveFrame) const
+{
+    return ComposeChannels(size, bitCount, ComposedChannels(*this, liveFrame), global.levels);
+}
+
+CompositeLevels Composition::BestFit(const PackedDib& liveFrame) const
+{
+    std::vector<TintedChannel> composed = ComposedChannels(*this, liveFrame);
+    for (TintedChannel& channel : composed)
+        channel.levels = {};
+    return ComputeAutoLevels(ComposeChannels(size, bitCount, composed));
+}
+
+PackedDib Composition::ExportChannel(const CompositeChannel& channel) const
+{
+    PackedDib image = ComposeChannels(size, bitCount, {Tinted(channel, global)});
+    image.SetResolution(channel.image.Header().biXPelsPerMeter, channel.image.Header().biYPelsPerMeter);
+    return image;
+}
+
+double Composition::Scale() const
+{
+    const auto first = std::ranges::find_if(channels, &CompositeChannel::IsComposed);
+    return first == channels.end() ? 0 : first->scale;
+}
+
+bool Composition::HasBackground() const
+{
+    return std::ranges::any_of(channels, &CompositeChannel::background);
+}

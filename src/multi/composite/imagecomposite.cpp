@@ -1,0 +1,183 @@
+#include "multi/composite/imagecomposite.h"
+
+#include "files/formats/storeddepth.h"
+#include "multi/composite/adjustbox.h"
+#include "multi/composite/channellist.h"
+#include "multi/composite/selectcolordlg.h"
+#include "multi/composite/sourceorderdlg.h"
+#include "view/imagelist.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+#include "widgets/dialogs.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int StoredBitsOf(const CScopeView& view)
+{
+    return view.Still() ? view.Still()->Info().storedBits : 0;
+}
+
+// What sources must have in common. Files of 16 bits are shown with as few as they use, each with its own number.
+std::tuple<int, int, int> FormatOf(const PackedDib& image, int storedBits)
+{
+    return {image.Width(), image.Height(),
+            IsDeepColor(image.BitCount()) ? std::max(image.BitCount() / 3, storedBits) : 8};
+}
+
+// Back among the source images.
+void TakeOutOfList(CompositeChannel& channel)
+{
+    static_cast<CompositePresetChannel&>(channel) = {};
+    channel.inList = false;
+    channel.enabled = true;
+}
+
+} // namespace
+
+CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<CScopeView*>& views)
+{
+    Composition composition;
+    QList<CScopeView*> taken;
+    int storedBits = 0;
+    for (CScopeView* view : views) {
+        const PackedDib image = view->Source().Copy();
+        if (!IsCompositeSourceImage(image)) continue;
+        if (!taken.isEmpty() && FormatOf(image, StoredBitsOf(*view)) !=
+                                    FormatOf(composition.channels.front().image, StoredBitsOf(*taken.front())))
+            continue;
+        taken << view;
+        composition.size = {image.Width(), image.Height()};
+        composition.bitCount = std::max(composition.bitCount, image.BitCount());
+        composition.channels.push_back({{}, NameOf(*view), image, view->Source().Scale(), false});
+        storedBits = std::max(storedBits, StoredBitsOf(*view));
+    }
+    if (taken.isEmpty()) return nullptr;
+    for (CompositeChannel& channel : composition.channels)
+        channel.image = WithSampleBits(channel.image, composition.bitCount / 3);
+
+    auto* dialog = new ImageCompositeDlg(shell, std::move(composition), storedBits);
+    for (CScopeView* view : std::as_const(taken))
+        dialog->m_windows.Mark(*view);
+    return dialog;
+}
+
+ImageCompositeDlg::ImageCompositeDlg(Shell& shell, Composition composition, int storedBits)
+    : CDialogColorComposite(shell, Mode::Images, std::move(composition)), m_storedBits(storedBits),
+      m_sources(new QComboBox)
+{
+    m_sources->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    auto* label = new QLabel(u"S&ource Images:"_s);
+    label->setBuddy(m_sources);
+    auto* row = new QHBoxLayout;
+    row->addWidget(label);
+    row->addWidget(m_sources, 1);
+    QPushButton* order = AddButton(*row, "order", u"..."_s, [this] { OrderSources(); });
+    order->setToolTip(u"Order or remove the source images"_s);
+    order->setEnabled(m_composition.channels.size() > 1);
+    static_cast<QBoxLayout*>(layout())->insertLayout(0, row);
+    setTabOrder(m_sources, order);
+    m_add->setDefault(true);
+    Start();
+    m_sources->setFocus();
+}
+
+void ImageCompositeDlg::UpdateControls()
+{
+    const int current = m_sources->currentIndex();
+    m_sources->clear();
+    for (int index = 0; const CompositeChannel& channel : m_composition.channels) {
+        if (!channel.inList) m_sources->addItem(channel.name, index);
+        ++index;
+    }
+    m_sources->setCurrentIndex(std::min(std::max(current, 0), m_sources->count() - 1));
+    m_sources->setEnabled(m_sources->count() > 0);
+    m_add->setEnabled(m_sources->count() > 0);
+    const CompositeChannel* selected = GetSelectedChannel();
+    m_dye->setEnabled(selected && !selected->background);
+    CDialogColorComposite::UpdateControls();
+}
+
+void ImageCompositeDlg::OnAddChannel()
+{
+    CompositeChannel& channel = m_composition.channels[m_sources->currentData().toUInt()];
+    CDialogAddImage dialog(this, m_dyeFiles, {channel.color, channel.dyeName}, false, !m_composition.HasBackground());
+    if (dialog.exec() != QDialog::Accepted || !IsOpen()) return;
+    channel.SetDye(dialog.Choice().color, dialog.Choice().name, dialog.IsBackground());
+    channel.inList = true;
+    OnChannelsChanged();
+}
+
+void ImageCompositeDlg::OnDye()
+{
+    CompositeChannel& channel = *GetSelectedChannel();
+    const std::optional<DyeChoice> dye = SelectDyeColor(this, m_dyeFiles, {channel.color, channel.dyeName});
+    if (!dye || !IsOpen()) return;
+    channel.SetDye(dye->color, dye->name, false);
+    OnChannelsChanged();
+}
+
+void ImageCompositeDlg::OrderSources()
+{
+    QStringList names;
+    for (const CompositeChannel& channel : m_composition.channels)
+        names << channel.name;
+    CCompositeAvaDlg dialog(this, names);
+    if (dialog.exec() != QDialog::Accepted || !IsOpen()) return;
+    const std::vector<int> order = dialog.Order();
+    if (std::ssize(order) == names.size() && std::ranges::is_sorted(order)) return;
+
+    std::vector<CompositeChannel> ordered;
+    for (int index : order)
+        TakeOutOfList(ordered.emplace_back(m_composition.channels[size_t(index)]));
+    m_composition.channels = std::move(ordered);
+    m_sources->setCurrentIndex(0);
+    OnChannelsChanged();
+}
+
+void ImageCompositeDlg::FillItemMenu(QMenu& menu)
+{
+    AddItem(menu, u"&Delete"_s, HasOneSelected(), [this] {
+        TakeOutOfList(*GetSelectedChannel());
+        OnChannelsChanged();
+    });
+    AddItem(menu, u"E&xport"_s, HasOneSelected(), [this] { ExportChannel(*GetSelectedChannel()); });
+    AddItem(menu, u"&Reset"_s, m_list->topLevelItemCount() > 0, [this] { ResetAll(); });
+}
+
+void ImageCompositeDlg::ResetAll()
+{
+    std::ranges::for_each(m_composition.channels, TakeOutOfList);
+    m_composition.global = {};
+    m_list->Show({});
+    m_adjust->AdjustSelected();
+    m_sources->setCurrentIndex(0);
+    UpdateControls();
+    m_windows.CloseResult();
+}
+
+bool ImageCompositeDlg::CanLoadPreset(const CompositePreset& preset) const
+{
+    return preset.channels.size() == m_composition.channels.size();
+}
+
+void ImageCompositeDlg::RequestRecompose()
+{
+    SendResult(m_composition.Recompose());
+}
+
+void ImageCompositeDlg::BestFitAll()
+{
+    m_composition.global.levels = m_composition.BestFit();
+    OnChannelsChanged();
+}
+
+CompositeResult ImageCompositeDlg::ResultOf(PackedDib image, double scale) const
+{
+    return {.image = std::move(image), .scale = scale, .storedBits = m_storedBits};
+}
