@@ -10,13 +10,19 @@
 #include <QToolButton>
 
 namespace {
-// The text for the menu, and "Save (Ctrl+S)" as the tip on the toolbar.
+// "Save (Ctrl+S)", unless there is a hint.
+void SetTip(QAction& action, const QString& hint = {})
+{
+    const QString key = action.shortcut().toString(QKeySequence::NativeText);
+    const QString usual = key.isEmpty() ? action.iconText() : QStringLiteral("%1 (%2)").arg(action.iconText(), key);
+    action.setToolTip(hint.isEmpty() ? usual : hint);
+}
+
 void SetText(QAction& action, const QString& text)
 {
     if (text == action.text()) return;
     action.setText(text);
-    const QString key = action.shortcut().toString(QKeySequence::NativeText);
-    action.setToolTip(key.isEmpty() ? action.iconText() : QStringLiteral("%1 (%2)").arg(action.iconText(), key));
+    SetTip(action);
 }
 
 // The commands of a menu and its submenus. Their tips name their menu: "3 Points" alone says nothing on a toolbar.
@@ -115,8 +121,10 @@ bool CommandBars::BuildMenu(QMenu& menu, const char* name)
 {
     std::vector<PlacedItem> items;
     for (size_t i = 0; i < m_actions.size(); ++i)
-        if (const auto order = m_table.Commands()[i].OrderIn(name))
+        if (const auto order = m_table.Commands()[i].OrderIn(name)) {
             items.push_back({*order, [&menu, action = m_actions[i]] { menu.addAction(action); }});
+            if (m_table.Commands()[i].hint) menu.setToolTipsVisible(true);
+        }
     for (const MenuRow& row : m_table.Menus())
         if (qstrcmp(row.parent, name) == 0)
             items.push_back({row.order, [this, &menu, &row] {
@@ -171,6 +179,7 @@ void CommandBars::Update()
         m_actions[i]->setEnabled(IsEnabled(command, target));
         if (command.checked) m_actions[i]->setChecked(command.checked(target));
         if (command.label) SetText(*m_actions[i], command.label(target));
+        if (command.hint) SetTip(*m_actions[i], command.hint(target));
     }
 }
 

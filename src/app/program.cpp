@@ -4,6 +4,8 @@
 #include "app/shellcommands.h"
 #include "camera/register.h"
 #include "capture/register.h"
+#include "count/counting.h"
+#include "count/register.h"
 #include "measure/calibration/register.h"
 #include "measure/document/blob.h"
 #include "measure/panes/measuring.h"
@@ -21,6 +23,7 @@ Program::Program(Services& services, CameraOpener opener)
       m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)), m_commands(services.Astronomy())
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
+    if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
     RegisterRows();
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
     AttachLiveWindow(*m_frame, *m_camera, *m_runs);
@@ -50,6 +53,7 @@ void Program::RegisterRows()
         RegisterMeasureProperties(m_commands, *m_measuring, *m_calibration);
         RegisterMeasureList(m_commands, *m_measuring);
     }
+    if (m_counting) RegisterCounting(m_commands, *m_counting);
 
     RegisterImageCommands(m_commands);
     RegisterAnalysis(m_commands, *m_camera);

@@ -10,6 +10,7 @@
 class Calibration;
 struct CaptureRuns;
 class CMainFrame;
+class Counting;
 class Measuring;
 
 // All folders put together: their shared state, their rows and the main window. The start-up makes one, and so do the
@@ -34,6 +35,7 @@ private:
     Naming m_naming;
     std::unique_ptr<Calibration> m_calibration;
     std::unique_ptr<Measuring> m_measuring; // not in the astronomy edition
+    std::unique_ptr<Counting> m_counting;   // likewise
     std::unique_ptr<LiveCamera> m_camera;
     std::unique_ptr<CaptureRuns> m_runs;
     CommandTable m_commands;

@@ -66,6 +66,7 @@ struct Command {
     Editions editions = Editions::Both;
     std::function<void(QMenu&, const Target&)> fill; // makes this row a submenu, filled each time it opens
     std::vector<MenuPlace> alsoIn;                   // further menus; a context menu needs no MenuRow
+    std::function<QString(const Target&)> hint;      // why it is disabled, as its tip; may be empty
 
     std::optional<int> OrderIn(const char* menuName) const; // none when it isn't in that menu
 };

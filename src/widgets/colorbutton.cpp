@@ -39,6 +39,42 @@ QIcon Swatch(const QColor& color, const QWidget& widget, QSize size)
 }
 } // namespace
 
+void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<void(std::optional<QColor>)>& chosen)
+{
+    menu.clear();
+    const int side = menu.style()->pixelMetric(QStyle::PM_SmallIconSize);
+    const auto swatch = [&](const QColor& color) { return Swatch(color, menu, {side, side}); };
+    if (choice.automatic)
+        menu.addAction(swatch(*choice.automatic), glossan_string("ids_default"), &menu,
+                       [chosen] { chosen(std::nullopt); });
+
+    auto* palette = new QWidget;
+    auto* grid = new QGridLayout(palette);
+    grid->setSpacing(0);
+    const QList<QColor> colors = choice.palette.isEmpty() ? UsualColors() : choice.palette;
+    for (int i = 0; i < colors.size(); ++i) {
+        auto* button = new QToolButton;
+        button->setAutoRaise(true);
+        button->setIcon(swatch(colors[i]));
+        button->setToolTip(colors[i].name());
+        button->setDown(colors[i] == choice.current);
+        QObject::connect(button, &QToolButton::clicked, &menu, [&menu, chosen, color = colors[i]] {
+            menu.close();
+            chosen(color);
+        });
+        grid->addWidget(button, i / choice.columns, i % choice.columns);
+    }
+    auto* entry = new QWidgetAction(&menu);
+    entry->setDefaultWidget(palette);
+    menu.addAction(entry);
+
+    const QColor initial = choice.current.value_or(choice.automatic.value_or(Qt::white));
+    menu.addAction(glossan_string("ids_colorbuttonother"), &menu, [&menu, chosen, initial] {
+        const QColor color = QColorDialog::getColor(initial, menu.parentWidget());
+        if (color.isValid()) chosen(color);
+    });
+}
+
 CColorButton::CColorButton(QWidget* parent) : QToolButton(parent)
 {
     const int side = style()->pixelMetric(QStyle::PM_SmallIconSize);
@@ -46,62 +82,31 @@ CColorButton::CColorButton(QWidget* parent) : QToolButton(parent)
     auto* menu = new QMenu(this);
     setMenu(menu);
     setPopupMode(InstantPopup);
-    connect(menu, &QMenu::aboutToShow, this, &CColorButton::FillColorMenu);
+    connect(menu, &QMenu::aboutToShow, this,
+            [this, menu] { FillColorMenu(*menu, m_choice, [this](std::optional<QColor> color) { Choose(color); }); });
     ShowColor();
 }
 
 void CColorButton::SetAutomatic(std::optional<QColor> automatic)
 {
-    m_automatic = automatic;
+    m_choice.automatic = automatic;
     ShowColor();
 }
 
 void CColorButton::SetColor(std::optional<QColor> color)
 {
-    m_color = color;
+    m_choice.current = color;
     ShowColor();
 }
 
 void CColorButton::ShowColor()
 {
-    setIcon(Swatch(m_color.value_or(m_automatic.value_or(Qt::transparent)), *this, iconSize()));
+    setIcon(Swatch(m_choice.current.value_or(m_choice.automatic.value_or(Qt::transparent)), *this, iconSize()));
 }
 
 void CColorButton::Choose(std::optional<QColor> color)
 {
-    menu()->close();
-    if (color == m_color) return;
+    if (color == m_choice.current) return;
     SetColor(color);
     emit Changed();
-}
-
-void CColorButton::FillColorMenu()
-{
-    menu()->clear();
-    const int side = iconSize().height();
-    const auto swatch = [&](const QColor& color) { return Swatch(color, *this, {side, side}); };
-    if (m_automatic)
-        menu()->addAction(swatch(*m_automatic), glossan_string("ids_default"), this, [this] { Choose(std::nullopt); });
-
-    auto* palette = new QWidget;
-    auto* grid = new QGridLayout(palette);
-    grid->setSpacing(0);
-    const QList<QColor> colors = UsualColors();
-    for (int i = 0; i < colors.size(); ++i) {
-        auto* button = new QToolButton;
-        button->setAutoRaise(true);
-        button->setIcon(swatch(colors[i]));
-        button->setToolTip(colors[i].name());
-        button->setDown(colors[i] == m_color);
-        connect(button, &QToolButton::clicked, this, [this, color = colors[i]] { Choose(color); });
-        grid->addWidget(button, i / kColumns, i % kColumns);
-    }
-    auto* entry = new QWidgetAction(menu());
-    entry->setDefaultWidget(palette);
-    menu()->addAction(entry);
-
-    menu()->addAction(glossan_string("ids_colorbuttonother"), this, [this] {
-        const QColor color = QColorDialog::getColor(m_color.value_or(m_automatic.value_or(Qt::white)), this);
-        if (color.isValid()) Choose(color);
-    });
 }

@@ -77,6 +77,15 @@ private:
     QLineEdit* m_edit;
 };
 
+// What a popup of colours offers. Choosing its automatic entry gives no colour.
+struct ColorChoice {
+    std::optional<QColor> current{};
+    std::optional<QColor> automatic{}; // none: no such entry
+    QList<QColor> palette{};           // empty: the usual colours
+    int columns = 10;
+};
+void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<void(std::optional<QColor>)>& chosen);
+
 // A colour to choose. With an automatic colour there is an entry for it; no colour then means automatic.
 class CColorButton : public QToolButton {
     Q_OBJECT
@@ -84,15 +93,14 @@ public:
     explicit CColorButton(QWidget* parent = nullptr);
     void SetAutomatic(std::optional<QColor> automatic);
     void SetColor(std::optional<QColor> color);
-    std::optional<QColor> Color() const { return m_color; }
+    void SetColorPalette(const QList<QColor>& palette) { m_choice.palette = palette; }
+    std::optional<QColor> Color() const { return m_choice.current; }
 
 signals:
     void Changed();
 
 private:
-    void FillColorMenu();
     void Choose(std::optional<QColor> color);
     void ShowColor();
-    std::optional<QColor> m_automatic;
-    std::optional<QColor> m_color;
+    ColorChoice m_choice;
 };

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/listctrlcy.h"
+#include "widgets/messages.h"
 
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -13,14 +14,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// previous: the name that is being changed; empty for a new preset.
+// previous: the name that is being changed or is proposed; else empty.
 std::optional<QString> AskPresetName(QWidget* parent, const QList<Preset>& presets, int maxLength,
                                      const QString& previous = {})
 {
-    return AskName(parent,
-                   {.text = previous, .maxLength = maxLength, .isTaken = [&](const QString& name) {
-                        return name != previous && HasPreset(presets, name);
-                    }});
+    return AskName(parent, {.text = previous, .maxLength = maxLength, .isTaken = [&](const QString& name) {
+                                return name != previous && HasPreset(presets, name);
+                            }});
 }
 
 QStringList TitlesOf(const PresetManager& manager)
@@ -143,7 +143,11 @@ private:
             if (imported.isEmpty()) throw Failure("ids_errfileformat");
             return imported;
         });
+        const int maxCount = m_manager.file->maxCount;
+        const bool isCut = m_presets.size() > maxCount;
+        if (isCut) m_presets.resize(maxCount);
         FillList();
+        if (isCut) ShowMessage(this, glossan_string("ids_presetscut", {QString::number(maxCount)}));
     }
 
     void Export()
@@ -167,10 +171,14 @@ bool ManagePresets(QWidget* parent, PresetStore& store, const PresetManager& man
     return CPresetManDlg(parent, store, manager).exec() == QDialog::Accepted;
 }
 
-void SavePreset(QWidget* parent, PresetStore& store, const std::function<QByteArray()>& current)
+void SavePreset(QWidget* parent, PresetStore& store, const std::function<QByteArray()>& current,
+                const QString& proposed)
 {
     store.Reload();
-    if (const auto name = AskPresetName(parent, store.All(), store.MaxNameLength())) store.Add(*name, current());
+    const auto name = AskPresetName(parent, store.All(), store.MaxNameLength(), proposed);
+    if (!name) return;
+    if (*name == proposed && !store.IsFull()) return store.Replace(store.All() + QList{Preset{*name, current()}});
+    store.Add(*name, current());
 }
 
 void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets)
@@ -178,7 +186,9 @@ void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets)
     const auto add = [&](const QString& text, std::function<void()> action) {
         return menu.addAction(text, parent, [action = std::move(action)] { Guarded(action); });
     };
-    QAction* save = add(glossan_string("ids_presetsave"), [=] { SavePreset(parent, presets.store, presets.current); });
+    QAction* save = add(glossan_string("ids_presetsave"), [=] {
+        SavePreset(parent, presets.store, presets.current, presets.proposeName ? presets.proposeName() : QString());
+    });
     save->setEnabled(presets.current && !presets.store.IsFull());
     add(glossan_string("ids_presetmanage"), [=] { ManagePresets(parent, presets.store, presets.manager); });
     menu.addSeparator();

@@ -10,6 +10,7 @@ struct PresetFile {
     FileType type;
     std::function<QByteArray(const QList<Preset>&)> serialize;
     std::function<QList<Preset>(const QByteArray&)> parse; // throws a Failure; no presets count as a wrong format
+    int maxCount = INT_MAX;                                // a longer list is cut, and the user is told
 };
 
 // A column of the manager's list behind the name.
@@ -30,8 +31,10 @@ struct PresetManager {
 // Renames, removes, imports and exports on a copy, which OK stores. False: cancelled.
 bool ManagePresets(QWidget* parent, PresetStore& store, const PresetManager& manager);
 
-// Asks for a name that isn't taken and appends a preset. current is called once the name is confirmed.
-void SavePreset(QWidget* parent, PresetStore& store, const std::function<QByteArray()>& current);
+// Asks for a name that isn't taken and appends a preset. current is called once the name is confirmed. The proposed
+// name is accepted even when it is taken.
+void SavePreset(QWidget* parent, PresetStore& store, const std::function<QByteArray()>& current,
+                const QString& proposed = {});
 
 struct PresetMenu {
     PresetStore& store; // outlives the menu
@@ -40,6 +43,7 @@ struct PresetMenu {
     std::function<void(const QByteArray&)> apply;   // loads a preset
     std::function<bool(const Preset&)> isListed{};  // empty function: all are
     std::function<bool(const Preset&)> isEnabled{}; // likewise
+    std::function<QString()> proposeName{};         // comes first in Save: a Failure of it saves nothing
 };
 // Appends Save, Management and the presets to load. Call it each time that the menu opens.
 void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets);

@@ -51,7 +51,16 @@ double PixelRatio(const StillImage& picture)
     return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
 }
 
+static constexpr const char* kToolDialog = "toolDialog";
+
+void MarkToolDialog(QDialog& dialog)
+{
+    dialog.setProperty(kToolDialog, true);
+}
+
 void CloseCalibrationDialogs(Shell& shell)
 {
     qDeleteAll(shell.Window()->findChildren<CCalibrateDlg*>());
+    for (QDialog* dialog : shell.Window()->findChildren<QDialog*>())
+        if (dialog->property(kToolDialog).toBool()) dialog->reject();
 }

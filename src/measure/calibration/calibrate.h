@@ -10,6 +10,8 @@ class Shell;
 QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
                        CalibrationTarget target);
 
+// Of the dialogs that work with the mouse on an image, one is open at a time. Those of other folders are marked for it.
+void MarkToolDialog(QDialog& dialog);
 void CloseCalibrationDialogs(Shell& shell);
 
 // How many pixels of the camera's full resolution one pixel of a picture is, in each direction; 1 when that isn't

@@ -20,26 +20,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-FileType CsvFile()
-{
-    return {glossan_string("ids_csvfiles"), u"csv"_s};
-}
-
-FileType ExcelFile()
-{
-    return {glossan_string("ids_excelfiles"), u"xlsx"_s};
-}
-
 void Open(const QString& path, const char* problem)
 {
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure(problem, {path});
-}
-
-// The user keeps the file, whether or not there is a program that shows it.
-void SaveAndOpen(const QString& path, const QByteArray& table)
-{
-    ReplaceFile(path, table);
-    Open(path, "ids_noexcel");
 }
 
 std::vector<ResultRowSet> AllRows(const CMeasureDoc& doc, Measuring& measuring)
@@ -118,6 +101,22 @@ constexpr ListExportRow kListExports[] = {
 };
 
 } // namespace
+
+FileType CsvFile()
+{
+    return {glossan_string("ids_csvfiles"), u"csv"_s};
+}
+
+FileType ExcelFile()
+{
+    return {glossan_string("ids_excelfiles"), u"xlsx"_s};
+}
+
+void SaveAndOpen(const QString& path, const QByteArray& table)
+{
+    ReplaceFile(path, table);
+    Open(path, "ids_noexcel");
+}
 
 static QString ImagePath(Shell& shell)
 {

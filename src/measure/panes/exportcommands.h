@@ -7,8 +7,14 @@
 class Shell;
 struct FileType;
 
-QString ImageFolder(Shell& shell);                         // of the image in front; empty: it has no file
-QString AskExportPath(Shell& shell, const FileType& type); // proposes that folder and the image's name; empty: cancelled
+FileType CsvFile();
+FileType ExcelFile();
+// The user keeps the file, whether or not there is a program that shows it.
+void SaveAndOpen(const QString& path, const QByteArray& table);
+
+QString ImageFolder(Shell& shell); // of the image in front; empty: it has no file
+QString AskExportPath(Shell& shell,
+                      const FileType& type); // proposes that folder and the image's name; empty: cancelled
 
 // Ways to take the results of an image to another program, which then shows them.
 struct ExportRow {

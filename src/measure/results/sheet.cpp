@@ -2,7 +2,9 @@
 
 #include "base/files.h"
 
+#include <QBuffer>
 #include <QFile>
+#include <QImage>
 #include <xlsxwriter.h>
 
 using namespace Qt::StringLiterals;
@@ -64,6 +66,21 @@ void Sheet::NextRow()
 {
     ++m_row;
     m_column = 0;
+}
+
+void Sheet::AddPicture(QImage picture, double scale)
+{
+    constexpr int kScreenDotsPerMeter = 3780; // its size on the sheet follows from its resolution
+    constexpr int kFastCompression = 80;
+    picture.setDotsPerMeterX(kScreenDotsPerMeter);
+    picture.setDotsPerMeterY(kScreenDotsPerMeter);
+    QBuffer png;
+    if (!picture.save(&png, "PNG", kFastCompression)) throw Failure("ids_tablefail");
+    lxw_image_options options{};
+    options.x_scale = options.y_scale = scale;
+    Check(worksheet_insert_image_buffer_opt(m_sheet, m_row, m_column,
+                                            reinterpret_cast<const unsigned char*>(png.data().constData()),
+                                            size_t(png.size()), &options));
 }
 
 QByteArray Sheet::Finish()

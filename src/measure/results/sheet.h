@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 #include <vector>
 
+class QImage;
 struct lxw_format;
 struct lxw_workbook;
 struct lxw_worksheet;
@@ -21,6 +22,7 @@ public:
     void AddNumber(double number);
     void AddCount(double count);
     void NextRow();
+    void AddPicture(QImage picture, double scale); // as PNG, with its corner in the next cell
     QByteArray Finish();
 
 private:

@@ -85,5 +85,5 @@ void CRawHeaderEdit::UpdateControls()
     m_down->setEnabled(row >= 0 && row + 1 < int(m_header.size()));
     const int total = std::accumulate(m_header.begin(), m_header.end(), 0,
                                       [](int sum, const RawHeaderEntry& entry) { return sum + entry.size; });
-    m_total->setText(glossan_string("ids_total", {QString::number(total)}));
+    m_total->setText(glossan_string("ids_headerbytes", {QString::number(total)}));
 }

@@ -1,0 +1,270 @@
+#include "count/countlayer.h"
+
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+
+#include <QKeyEvent>
+
+// The session and the mouse. Painting is in countlayerpaint.cpp.
+
+namespace {
+
+SegmentationCategory ForLibrary(const CountCategory& category)
+{
+    return {category.param, MakeCountFilterParam(category.color, category.filter)};
+}
+
+void Cancel(std::shared_ptr<Progress>& job)
+{
+    if (job) job->Cancel();
+    job.reset();
+}
+
+// Runs work in place of the job before it, whose result is dropped even if it is already on its way.
+template <class Work, class Done>
+void Restart(std::shared_ptr<Progress>& job, JobRunner& jobs, QObject* receiver, Work work, Done done)
+{
+    Cancel(job);
+    job = std::make_shared<Progress>();
+    jobs.Run(
+        receiver,
+        [progress = job, work](Progress&) {
+            progress->ThrowIfCancelled();
+            return work(*progress);
+        },
+        [&job, progress = job, done](auto result) {
+            if (progress != job) return;
+            job.reset();
+            done(result.Take());
+        });
+}
+
+} // namespace
+
+CountLayer::CountLayer(CScopeView& view, Counting& counting)
+    : ViewLayer(LayerOrder::CountMarks), m_view(view), m_counting(counting)
+{
+    connect(&counting.calibration, &Calibration::Changed, this, &ViewLayer::Repaint);
+    connect(&view, &CScopeView::ModeChanged, this, [this] {
+        if (m_view.Mode() != MouseMode::Pan) SetSplitMode(false);
+    });
+}
+
+CountLayer::~CountLayer()
+{
+    Cancel(m_job);
+    Cancel(m_previewJob);
+}
+
+int CountLayer::BitCount() const
+{
+    return m_view.Still() ? m_view.Still()->Image().BitCount() : 0;
+}
+
+bool CountLayer::IsCountable() const
+{
+    return BitCount() == 24 || IsDeepColor(BitCount());
+}
+
+bool CountLayer::CanStartCount() const
+{
+    return HasSession() || (m_view.CanEditImage() && IsCountable());
+}
+
+// ---- The session
+
+const SegmentationSession& CountLayer::StartSegmentation()
+{
+    if (HasSession()) return *m_session;
+    OpenSession();
+    const auto redo = [this] {
+        OpenSession();
+        OnCountRun();
+    };
+    m_view.Still()->History().PushHistoryStep(glossan_string("ids_objcount"), {[this] { EndSession(); }, redo});
+    return *m_session;
+}
+
+void CountLayer::OpenSession()
+{
+    m_session = SegmentationSession::dulex_segm_init(m_view.Still()->Image(), m_counting.settings.segmentation);
+    UpdateCountRoi();
+    emit m_counting.StateChanged();
+}
+
+void CountLayer::EndSession()
+{
+    m_session.reset();
+    Cancel(m_job);
+    EndPreview();
+    SetResult(nullptr, {});
+    SetSplitMode(false);
+    emit Ended();
+}
+
+void CountLayer::OnSourceChanged(SourceChange change)
+{
+    if (change == SourceChange::Calibration) {
+        emit Repaint();
+        emit ResultChanged();
+    }
+    if (change != SourceChange::Pixels && change != SourceChange::Size) return;
+    if (HasSession() ? !m_session->dulex_segm_inimg().SharesWith(m_view.Still()->Image()) : !IsCountable())
+        EndSession();
+    emit m_counting.StateChanged();
+}
+
+void CountLayer::ChangeSession(const std::function<void(SegmentationSession&, Progress&)>& change)
+{
+    if (!HasSession()) return;
+    Progress progress;
+    change(*m_session, progress);
+    OnCountRun();
+}
+
+void CountLayer::ApplyGlobalSettings()
+{
+    ChangeSession([this](auto& session, Progress& progress) {
+        session.dulex_segm_global(m_counting.settings.segmentation, progress);
+    });
+}
+
+void CountLayer::SetCountRoi(bool on)
+{
+    m_countRoi = on;
+    if (on && !m_view.Selection()) m_view.SetMode(MouseMode::ImageSelect);
+    UpdateCountRoi();
+    emit m_counting.StateChanged();
+}
+
+void CountLayer::UpdateCountRoi()
+{
+    const QRect region = m_countRoi ? m_view.SelectedPixels().value_or(QRect()) : QRect();
+    Progress progress;
+    if (HasSession() && m_session->dulex_segm_roi(region, progress)) OnCountRun();
+}
+
+// ---- Counting
+
+void CountLayer::SetCategories(std::vector<CountCategory> categories)
+{
+    m_categories = std::move(categories);
+    StartSegmentation();
+    OnCountRun();
+}
+
+void CountLayer::OnCountRun()
+{
+    std::vector<SegmentationCategory> categories;
+    std::ranges::transform(m_categories, std::back_inserter(categories), ForLibrary);
+    Restart(
+        m_job, m_counting.services.jobs, this,
+        [session = std::make_shared<SegmentationSession>(m_session->Clone()), categories](Progress& progress) {
+            session->dulex_segm_pro(categories, progress);
+            return session;
+        },
+        [this, counted = m_categories](auto session) { SetResult(std::move(session), counted); });
+}
+
+void CountLayer::SetResult(std::shared_ptr<const SegmentationSession> counted, std::vector<CountCategory> categories)
+{
+    m_counted = std::move(counted);
+    m_result = {m_counted ? m_counted->dulex_segm_result() : nullptr, std::move(categories)};
+    m_highlightedObjects.clear();
+    emit Repaint();
+    emit ResultChanged();
+}
+
+void CountLayer::RunSegmentation(const CountCategory& category)
+{
+    Restart(
+        m_previewJob, m_counting.services.jobs, this,
+        [session = std::make_shared<SegmentationSession>(StartSegmentation().Clone()), category = ForLibrary(category)](
+            Progress& progress) { return session->dulex_segm_render(category, progress); },
+        [this](SharedSegmentation preview) {
+            m_preview = std::move(preview);
+            emit Repaint();
+        });
+}
+
+void CountLayer::EndPreview()
+{
+    Cancel(m_previewJob);
+    m_preview.reset();
+    emit Repaint();
+}
+
+void CountLayer::Highlight(std::vector<int> ids)
+{
+    std::ranges::sort(ids);
+    if (ids == m_highlightedObjects) return;
+    m_highlightedObjects = std::move(ids);
+    emit Repaint();
+    if (m_highlightedObjects.size() != 1) return;
+    const QPointF centre = m_result.segmentation->objects[size_t(m_highlightedObjects[0]) - 1].centre;
+    if (!m_view.viewport()->rect().contains(m_view.Map().ToClient(centre).toPoint())) m_view.ScrollTo(centre);
+}
+
+// ---- Splitting
+
+void CountLayer::SetSplitMode(bool on)
+{
+    m_splitMode = on && HasSession();
+    if (m_splitMode) m_view.SetMode(MouseMode::Pan); // the other tools would take the mouse
+    emit m_counting.StateChanged();
+}
+
+void CountLayer::AddSplit(const QLine& line)
+{
+    const auto add = [this, line] {
+        ChangeSession([&](auto& session, Progress& progress) { session.dulex_segm_split_add(line, progress); });
+    };
+    const auto undo = [this] { ChangeSession(&SegmentationSession::dulex_segm_split_undo); };
+    add();
+    m_view.Still()->History().PushHistoryStep(glossan_string("ids_objsplit"), {undo, add});
+}
+
+bool CountLayer::MousePress(const LayerMouse& mouse)
+{
+    if (!m_splitMode || mouse.button != Qt::LeftButton) return false;
+    m_split = QLineF(mouse.image, mouse.image);
+    return true;
+}
+
+bool CountLayer::MouseMove(const LayerMouse& mouse)
+{
+    if (!m_split) return false;
+    m_split->setP2(mouse.image);
+    emit Repaint();
+    return true;
+}
+
+bool CountLayer::MouseRelease(const LayerMouse& mouse)
+{
+    if (!m_split || mouse.button != Qt::LeftButton) return false;
+    const QLine line(PixelOf(m_split->p1()), PixelOf(mouse.image));
+    Abort();
+    if (!line.isNull() && HasSession()) AddSplit(line);
+    return true;
+}
+
+bool CountLayer::KeyPress(QKeyEvent* event)
+{
+    if (!m_splitMode || event->key() != Qt::Key_Escape) return false;
+    m_split ? Abort() : SetSplitMode(false);
+    return true;
+}
+
+std::optional<QCursor> CountLayer::Cursor(const LayerMouse&)
+{
+    if (m_splitMode) return Qt::CrossCursor;
+    if (m_job) return Qt::BusyCursor;
+    return std::nullopt;
+}
+
+void CountLayer::Abort()
+{
+    m_split.reset();
+    emit Repaint();
+}

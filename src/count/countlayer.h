@@ -1,0 +1,85 @@
+#pragma once
+
+#include "count/counting.h"
+#include "count/counttable.h"
+#include "view/viewlayer.h"
+
+// The automatic count of one image: its categories, its session, and the objects that lie over it. The image's pixels
+// are never touched. Segmenting is a job that a newer one cancels; what was found before stays until it is done.
+//
+// The session is a step of the image's history. While it lasts the image can't be edited; undoing the step ends it.
+class CountLayer : public ViewLayer {
+    Q_OBJECT
+public:
+    CountLayer(CScopeView& view, Counting& counting);
+    ~CountLayer() override;
+
+    CScopeView& View() const { return m_view; }
+    Counting& GetCounting() const { return m_counting; }
+    int BitCount() const;
+    bool IsCountable() const; // by its pixel format
+    bool CanStartCount() const;
+    bool HasSession() const { return m_session.has_value(); }
+    const SegmentationSession& StartSegmentation(); // unless it has begun. It has no categories, and so no result
+
+    const std::vector<CountCategory>& Categories() const { return m_categories; }
+    void SetCategories(std::vector<CountCategory> categories); // and counts them
+    const CountResult& Result() const { return m_result; }
+    const std::shared_ptr<const SegmentationSession>& Counted() const { return m_counted; } // that gave the result
+    bool IsBusy() const { return m_job || m_previewJob; }
+
+    // Shows one category in place of the result.
+    void RunSegmentation(const CountCategory& category);
+    void EndPreview();
+
+    void ApplyGlobalSettings();
+    void Highlight(std::vector<int> ids); // a single object is also scrolled into view
+
+    bool IsSplitMode() const { return m_splitMode; }
+    void SetSplitMode(bool on); // a line drawn on the image splits the objects that it crosses
+    bool IsCountRoi() const { return m_countRoi; }
+    void SetCountRoi(bool on); // only the selection is counted
+
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
+    bool MousePress(const LayerMouse& mouse) override;
+    bool MouseMove(const LayerMouse& mouse) override;
+    bool MouseRelease(const LayerMouse& mouse) override;
+    bool KeyPress(QKeyEvent* event) override;
+    std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
+    void OnSourceChanged(SourceChange change) override;
+    void OnSelectionChanged() override { UpdateCountRoi(); }
+    void OnActivated(bool active) override { emit Activated(active); }
+    void Abort() override;
+    bool MayEdit() const override { return !HasSession(); }
+
+signals:
+    void ResultChanged(); // or the image's scale
+    void Activated(bool active);
+    void Ended(); // the session, or the image can no longer be counted
+
+private:
+    void OpenSession();
+    void EndSession();
+    void OnCountRun();
+    void SetResult(std::shared_ptr<const SegmentationSession> counted, std::vector<CountCategory> categories);
+    void UpdateCountRoi();
+    void AddSplit(const QLine& line);
+    void ChangeSession(const std::function<void(SegmentationSession&, Progress&)>& change);
+
+    void PaintObjects(QPainter& painter, const ViewMap& map, const SegmentationResult& objects) const;
+    void PaintLabels(QPainter& painter, const ViewMap& map) const;
+    QString LabelOf(const CountResultRecord& object) const;
+
+    CScopeView& m_view;
+    Counting& m_counting;
+    std::vector<CountCategory> m_categories;
+    // Settings, region and splits. Without categories they change at once; each job gives them to a clone.
+    std::optional<SegmentationSession> m_session;
+    std::shared_ptr<const SegmentationSession> m_counted;
+    CountResult m_result;
+    SharedSegmentation m_preview;
+    std::shared_ptr<Progress> m_job, m_previewJob;
+    std::vector<int> m_highlightedObjects; // ascending
+    bool m_splitMode = false, m_countRoi = false;
+    std::optional<QLineF> m_split; // that is being drawn
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "count/presetrecords.h"
+#include "view/zoom.h"
+
+#include <QFont>
+
+class QPainter;
+
+// What the user counts by hand: classes of marks, how they are drawn, and their presets.
+
+enum class ManualMarkShape : uint8_t { Square, Circle, Triangle0, Triangle1, Triangle2, Triangle3, Diamond };
+
+struct CountManualClass {
+    QString name;
+    QRgb color = 0;
+    uint8_t size = 3; // 1 to 7
+    ManualMarkShape shape = ManualMarkShape::Square;
+    std::vector<QPoint> marks{}; // image pixels, in the order of their numbers
+    bool operator==(const CountManualClass&) const = default;
+};
+using CountManualClasses = std::vector<CountManualClass>;
+
+QColor DefaultClassColor(size_t index);
+QString ShownName(const CountManualClass& markClass);
+size_t TotalMarks(const CountManualClasses& classes);
+
+struct MarkStyle {
+    bool showSequence = false;
+    QFont::Weight weight = QFont::Normal;
+    int percent = 100; // of the sizes
+};
+QPoint MarkCentre(QPoint mark, const ViewMap& map);
+void DrawShape(QPainter& painter, ManualMarkShape shape, QPoint centre, int radius, const QColor& color);
+void DrawMarks(QPainter& painter, const CountManualClasses& classes, const ViewMap& map, const MarkStyle& style);
+
+// The data of a preset: classes without their marks.
+struct CountManualSaveV2 {
+    CountManualClasses classes;
+    QByteArray ToBytes() const;
+    static CountManualSaveV2 FromBytes(const QByteArray& bytes);
+};
+extern const CountPresetKind kManualPresets;

@@ -1,0 +1,246 @@
+#include "count/manualdlg.h"
+
+#include "count/countexport.h"
+#include "count/countlistctrl.h"
+#include "count/countpreset.h"
+#include "count/manualdlgs.h"
+#include "measure/panes/exportcommands.h"
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/dialogs.h"
+#include "widgets/icons.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QGridLayout>
+#include <QMenu>
+
+using namespace Qt::StringLiterals;
+
+static constexpr BoolSetting kShowSequence{"CountManual", "showSeq"};
+static constexpr int kColorColumn = 2, kCountColumn = 3, kPercentColumn = 4;
+
+CCountManualDlg::CCountManualDlg(Shell& shell, Counting& counting, ManualCountLayer& layer)
+    : CCountToolDlg(shell.Window()), m_shell(shell),
+      m_counting(counting), m_tool{.showSequence = counting.services.profile.Get(kShowSequence)},
+      m_list(new CCountListCtrl({"ids_current", "ids_type", "ids_color", "ids_count", "ids_perct"}))
+{
+    setWindowTitle(u"Manual Count"_s);
+    auto* sequence = new QCheckBox(u"&Show the sequence"_s);
+    sequence->setChecked(m_tool.showSequence);
+    connect(sequence, &QCheckBox::toggled, this, [this](bool checked) {
+        m_counting.services.profile.Set(kShowSequence, m_tool.showSequence = checked);
+        OnChanged();
+    });
+    auto* layout = new QGridLayout(this);
+    layout->addWidget(m_list, 0, 0);
+    layout->addWidget(sequence, 1, 0);
+    layout->addLayout(MakeButtons(), 0, 1, 2, 1);
+    glossan_dialog(this, "IDD_COUNT_MANUAL");
+    ConnectList();
+    AttachView(layer);
+
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CCountManualDlg::FollowFrontView);
+}
+
+// ---- The image
+
+void CCountManualDlg::AttachView(ManualCountLayer& layer)
+{
+    m_layer = &layer;
+    if (layer.classes.empty()) layer.classes = m_counting.defaultManualClasses;
+    connect(&layer, &ManualCountLayer::MarksChanged, this, &CCountManualDlg::FillClassList);
+    // By then another image may have come to the front.
+    connect(&layer, &QObject::destroyed, this, &CCountManualDlg::FollowFrontView, Qt::QueuedConnection);
+    m_tool.currentClass = std::min(m_tool.currentClass, int(layer.classes.size()) - 1);
+    OnChanged();
+    emit m_counting.StateChanged();
+}
+
+void CCountManualDlg::DetachView()
+{
+    if (!m_layer) return;
+    m_layer->disconnect(this);
+    m_layer->SetTool(std::nullopt);
+    m_layer = nullptr;
+    emit m_counting.StateChanged();
+}
+
+void CCountManualDlg::FollowFrontView()
+{
+    const CScopeView* view = m_shell.GetFrontView().Get();
+    auto* front = view ? view->FindLayer<ManualCountLayer>() : nullptr;
+    if (front && front != m_layer && !IsClosed()) {
+        DetachView();
+        AttachView(*front);
+    }
+    if (!m_layer) reject();
+}
+
+void CCountManualDlg::done(int result)
+{
+    DetachView();
+    CCountToolDlg::done(result);
+}
+
+CountManualClasses& CCountManualDlg::Classes()
+{
+    if (!m_layer) throw Cancelled();
+    return m_layer->classes;
+}
+
+// ---- Controls
+
+QLayout* CCountManualDlg::MakeButtons()
+{
+    auto* column = new QVBoxLayout;
+    AddButton(*column, "add", u"&Add..."_s, [this] { OnAddClass(); });
+    m_delete = AddButton(*column, "delete", u"&Delete"_s, [this] { OnDeleteClass(); });
+    m_reset = AddButton(*column, "reset", u"&Reset"_s, [this] { OnResetClass(); });
+    m_erase = AddButton(*column, "erase", u"&Erase"_s, [this] { OnErase(); });
+    m_erase->setCheckable(true);
+    column->addWidget(new CCountPreset(kManualPresets, m_counting.services.profile,
+                                       {.current = [this] { return CountManualSaveV2{Classes()}.ToBytes(); },
+                                        .apply = [this](const QByteArray& data) { LoadPreset(data); },
+                                        .canSave = [this] { return !Classes().empty(); }}));
+    column->addWidget(m_export = MakeExportButton());
+    column->addStretch();
+    AddButton(*column, "close", u"&Close"_s, [this] { reject(); });
+    return column;
+}
+
+QPushButton* CCountManualDlg::MakeExportButton()
+{
+    auto* button = new QPushButton(u"E&xport"_s);
+    button->setObjectName(u"export"_s);
+    button->setAutoDefault(false);
+    auto* menu = new QMenu(button);
+    const auto add = [&](const QString& text, void (CCountManualDlg::*run)()) {
+        menu->addAction(text, this, [this, run] { Guarded([&] { (this->*run)(); }); });
+    };
+    add(u"Export to Microsoft &Excel"_s, &CCountManualDlg::ExportToExcel);
+    add(u"Export to &Clipboard"_s, &CCountManualDlg::ExportToClipboard);
+    add(u"Export to &Image"_s, &CCountManualDlg::ExportManualCountImage);
+    glossan_menu(menu);
+    button->setMenu(menu);
+    return button;
+}
+
+void CCountManualDlg::ConnectList()
+{
+    connect(m_list, &CCountListCtrl::Checked, this, [this](int row, bool checked) {
+        m_tool.currentClass = checked ? row : -1;
+        m_tool.erase = false;
+        OnChanged();
+    });
+    connect(m_list, &CCountListCtrl::Renamed, this, [this](int row, const QString& name) {
+        if (m_layer) m_layer->classes[size_t(row)].name = name;
+        OnChanged();
+    });
+    connect(m_list, &CCountListCtrl::ColorChosen, this, [this](int row, int, QRgb color) {
+        if (m_layer) m_layer->classes[size_t(row)].color = color;
+        OnChanged();
+    });
+}
+
+void CCountManualDlg::OnChanged()
+{
+    if (!m_layer) return;
+    m_counting.defaultManualClasses = m_layer->classes;
+    for (CountManualClass& each : m_counting.defaultManualClasses)
+        each.marks = {};
+    m_layer->SetTool(m_tool);
+    const bool hasCurrent = size_t(m_tool.currentClass) < m_layer->classes.size();
+    m_delete->setEnabled(hasCurrent);
+    m_reset->setEnabled(hasCurrent);
+    m_erase->setChecked(m_tool.erase);
+    m_erase->setIcon(ProgramIcon(m_tool.erase ? "draw-eraser-delete-objects" : "draw-eraser"));
+    m_export->setEnabled(!m_layer->classes.empty());
+    FillClassList();
+}
+
+void CCountManualDlg::FillClassList()
+{
+    const size_t total = TotalMarks(m_layer->classes);
+    std::vector<CCountListCtrl::Row> rows;
+    for (const CountManualClass& each : m_layer->classes)
+        rows.push_back({int(rows.size()) == m_tool.currentClass,
+                        each.name,
+                        ShownName(each),
+                        {{kColorColumn, {each.color, DefaultClassColor(rows.size())}}},
+                        {{kCountColumn, QString::number(each.marks.size())},
+                         {kPercentColumn, MarkPercentText(each.marks.size(), total)}}});
+    if (rows.size() > 1)
+        rows.push_back(
+            {.checked = std::nullopt,
+             .name = glossan_string("ids_total"),
+             .texts = {{kCountColumn, QString::number(total)}, {kPercentColumn, total > 0 ? u"100%"_s : QString()}}});
+    m_list->SetRows(std::move(rows));
+}
+
+// ---- Commands
+
+void CCountManualDlg::OnAddClass()
+{
+    CCountManualAddDlg dialog(this, m_counting.services.profile, DefaultClassColor(Classes().size()));
+    if (dialog.exec() != QDialog::Accepted) return;
+    m_tool.currentClass = int(Classes().size());
+    m_tool.erase = false;
+    Classes().push_back(dialog.Class());
+    OnChanged();
+}
+
+void CCountManualDlg::OnDeleteClass()
+{
+    Classes().erase(Classes().begin() + std::exchange(m_tool.currentClass, -1));
+    OnChanged();
+}
+
+void CCountManualDlg::OnResetClass()
+{
+    Classes()[size_t(m_tool.currentClass)].marks.clear();
+    OnChanged();
+}
+
+void CCountManualDlg::OnErase()
+{
+    m_tool.erase = !m_tool.erase;
+    m_tool.currentClass = -1;
+    OnChanged();
+}
+
+void CCountManualDlg::LoadPreset(const QByteArray& data)
+{
+    Classes() = CountManualSaveV2::FromBytes(data).classes;
+    OnChanged();
+}
+
+void CCountManualDlg::ExportToExcel()
+{
+    const QByteArray workbook = ManualCountsAsWorkbook(Classes());
+    const QString path = AskExportPath(m_shell, ExcelFile());
+    if (!path.isEmpty()) SaveAndOpen(path, workbook);
+}
+
+void CCountManualDlg::ExportToClipboard()
+{
+    QApplication::clipboard()->setText(ManualCountsAsText(Classes()));
+}
+
+// The picture is taken first: a live one goes on behind the dialog.
+void CCountManualDlg::ExportManualCountImage()
+{
+    const CountManualClasses classes = Classes();
+    const CScopeView& view = m_layer->View();
+    const StillImage* still = view.Still();
+    NewImage marked{.scale = view.Source().Scale(), .unsaved = !still || still->IsModified()};
+    const PackedDib picture = view.Source().Copy(&marked.info.capture);
+    marked.info.hasCapture = !still || still->Info().hasCapture;
+    CManualCountExportDlg dialog(this, m_counting.services.profile);
+    if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
+    marked.image = WithMarks(picture, classes, dialog.Style(picture.Height(), m_tool.showSequence));
+    m_shell.OpenImageWindow(std::move(marked));
+}

@@ -1,0 +1,123 @@
+#include "count/manualdlgs.h"
+
+#include "platform/glossan/glossan.h"
+#include "widgets/dialogs.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QSlider>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr IntSetting kSize{"CountManual", "size", 3, 1, 7};
+constexpr IntSetting kShape{"CountManual", "shape", 0, 0, 6};
+constexpr IntSetting kZoom{"ManualCountExport", "zoom", 100, 25, 400};
+constexpr IntSetting kWeight{"ManualCountExport", "weight", 1, 0, 2};
+
+QIcon ShapeIcon(ManualMarkShape shape, const QWidget& widget)
+{
+    constexpr int kSide = 16;
+    QIcon icon;
+    for (const auto& [mode, role] :
+         {std::pair(QIcon::Normal, QPalette::Text), {QIcon::Selected, QPalette::HighlightedText}}) {
+        QPixmap pixmap(QSize(kSide, kSide) * widget.devicePixelRatioF());
+        pixmap.setDevicePixelRatio(widget.devicePixelRatioF());
+        pixmap.fill(Qt::transparent);
+        QPainter painter(&pixmap);
+        DrawShape(painter, shape, {kSide / 2, kSide / 2}, kSide / 4, widget.palette().color(role));
+        painter.end();
+        icon.addPixmap(pixmap, mode);
+    }
+    return icon;
+}
+
+} // namespace
+
+CCountManualAddDlg::CCountManualAddDlg(QWidget* parent, Profile& profile, const QColor& defaultColor)
+    : QDialog(parent), m_profile(profile), m_defaultColor(defaultColor), m_name(new QLineEdit),
+      m_color(new CColorButton), m_size(new QComboBox), m_shape(new QComboBox)
+{
+    setWindowTitle(u"Add"_s);
+    m_color->SetAutomatic(defaultColor);
+    m_color->SetColorPalette(CountColorPopupColors());
+    for (const char* key :
+         {"ids_smallest", "ids_smaller", "ids_small", "ids_medium", "ids_large", "ids_larger", "ids_largest"})
+        m_size->addItem(glossan_string(key));
+    m_size->setCurrentIndex(profile.Get(kSize) - 1);
+    // Only the figures are seen; their names are for screen readers.
+    for (int index = 0;
+         const char* name : {"Square", "Circle", "Triangle0", "Triangle1", "Triangle2", "Triangle3", "Diamond"}) {
+        m_shape->addItem(ShapeIcon(ManualMarkShape(index), *this), {});
+        m_shape->setItemData(index++, QLatin1String(name), Qt::AccessibleTextRole);
+    }
+    m_shape->setCurrentIndex(profile.Get(kShape));
+
+    auto* form = new QFormLayout(this);
+    form->addRow(u"&Type:"_s, m_name);
+    form->addRow(u"Co&lor:"_s, m_color);
+    form->addRow(u"&Size:"_s, m_size);
+    form->addRow(u"S&hape:"_s, m_shape);
+    form->addRow(MakeOkCancel(this));
+    glossan_dialog(this, "IDD_COUNT_MANUAL_ADD");
+}
+
+CountManualClass CCountManualAddDlg::Class() const
+{
+    return {m_name->text(), m_color->Color().value_or(m_defaultColor).rgb(), uint8_t(m_size->currentIndex() + 1),
+            ManualMarkShape(m_shape->currentIndex())};
+}
+
+void CCountManualAddDlg::accept()
+{
+    m_profile.Set(kSize, Class().size);
+    m_profile.Set(kShape, int(Class().shape));
+    QDialog::accept();
+}
+
+CManualCountExportDlg::CManualCountExportDlg(QWidget* parent, Profile& profile)
+    : QDialog(parent), m_profile(profile), m_zoom(new QSlider(Qt::Horizontal)), m_weight(new QComboBox)
+{
+    setWindowTitle(u"Export Options"_s);
+    auto* percent = new QLabel;
+    percent->setMinimumWidth(fontMetrics().horizontalAdvance(u"400%"_s));
+    connect(m_zoom, &QSlider::valueChanged, percent, [percent](int value) { percent->setText(u"%1%"_s.arg(value)); });
+    m_zoom->setRange(kZoom.min, kZoom.max);
+    m_zoom->setValue(profile.Get(kZoom));
+    for (const char* key : {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"})
+        m_weight->addItem(glossan_string(key));
+    m_weight->setCurrentIndex(profile.Get(kWeight));
+
+    auto* size = new QHBoxLayout;
+    size->addWidget(m_zoom);
+    size->addWidget(percent);
+    auto* last = new QHBoxLayout;
+    AddButton(*last, "defaults", u"&Defaults"_s, [this] {
+        m_zoom->setValue(kZoom.defaultValue);
+        m_weight->setCurrentIndex(kWeight.defaultValue);
+    });
+    last->addWidget(MakeOkCancel(this));
+    auto* form = new QFormLayout(this);
+    form->addRow(u"Size:"_s, size);
+    form->addRow(u"Font &weight:"_s, m_weight);
+    form->addRow(last);
+    glossan_dialog(this, "IDD_EXPORTOPTIONS");
+}
+
+MarkStyle CManualCountExportDlg::Style(int imageHeight, bool showSequence) const
+{
+    constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
+    return {showSequence, kWeights[m_weight->currentIndex()],
+            int(m_zoom->value() * (imageHeight * 100LL / 1024) / 100)};
+}
+
+void CManualCountExportDlg::accept()
+{
+    m_profile.Set(kZoom, m_zoom->value());
+    m_profile.Set(kWeight, m_weight->currentIndex());
+    QDialog::accept();
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "count/manualclass.h"
+
+#include <QDialog>
+
+class CColorButton;
+class QComboBox;
+class QLineEdit;
+class QSlider;
+
+// The questions of manual counting. OK stores what is proposed the next time.
+
+class CCountManualAddDlg : public QDialog {
+    Q_OBJECT
+public:
+    CCountManualAddDlg(QWidget* parent, Profile& profile, const QColor& defaultColor);
+    CountManualClass Class() const;
+    void accept() override;
+
+private:
+    Profile& m_profile;
+    const QColor m_defaultColor;
+    QLineEdit* m_name;
+    CColorButton* m_color;
+    QComboBox *m_size, *m_shape;
+};
+
+// How marks are drawn into an exported image.
+class CManualCountExportDlg : public QDialog {
+    Q_OBJECT
+public:
+    CManualCountExportDlg(QWidget* parent, Profile& profile);
+    MarkStyle Style(int imageHeight, bool showSequence) const; // marks grow with the image
+    void accept() override;
+
+private:
+    Profile& m_profile;
+    QSlider* m_zoom;
+    QComboBox* m_weight;
+};

@@ -1,0 +1,59 @@
+#include "count/manuallayer.h"
+
+#include "count/counting.h"
+#include "view/scopeview.h"
+
+void ManualCountLayer::SetTool(std::optional<Tool> tool)
+{
+    m_tool = tool;
+    if (TakesClicks() && m_view.Mode() == MouseMode::ImageSelect) m_view.SetMode(MouseMode::Pan); // it would come first
+    emit Repaint();
+}
+
+void ManualCountLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
+{
+    if (m_tool && !saved) DrawMarks(painter, classes, map, {m_tool->showSequence});
+}
+
+bool ManualCountLayer::MousePress(const LayerMouse& mouse)
+{
+    if (!TakesClicks() || mouse.button != Qt::LeftButton) return false;
+    m_tool->erase ? EraseMark(mouse.client) : AddMark(mouse.client);
+    emit Repaint();
+    emit MarksChanged();
+    return true;
+}
+
+void ManualCountLayer::AddMark(QPointF client)
+{
+    const QPoint pixel = PixelOf(m_view.Map().ToImage(client));
+    if (QRect(QPoint(), m_view.Source().Size()).contains(pixel))
+        classes[size_t(m_tool->currentClass)].marks.push_back(pixel);
+}
+
+void ManualCountLayer::EraseMark(QPointF client)
+{
+    for (CountManualClass& each : classes) {
+        const auto hit = std::ranges::find_if(each.marks, [&](QPoint mark) {
+            return QLineF(MarkCentre(mark, m_view.Map()), client).length() <= std::clamp<int>(each.size, 2, 7);
+        });
+        if (hit == each.marks.end()) continue;
+        each.marks.erase(hit);
+        return;
+    }
+}
+
+std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)
+{
+    if (!TakesClicks()) return std::nullopt;
+    return m_tool->erase ? Qt::PointingHandCursor : Qt::CrossCursor;
+}
+
+// The marks stay on what they mark.
+void ManualCountLayer::OnImageMoved(const QTransform& moved)
+{
+    for (CountManualClass& each : classes)
+        for (QPoint& mark : each.marks)
+            mark = PixelOf(moved.map(QPointF(mark) + QPointF(0.5, 0.5)));
+    emit Repaint();
+}

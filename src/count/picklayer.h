@@ -1,0 +1,34 @@
+#pragma once
+
+#include "count/counting.h"
+#include "view/viewlayer.h"
+
+// Has the mouse before the tools of the image while a category is defined, and tells where it points and clicks.
+class CountPickLayer : public ViewLayer {
+    Q_OBJECT
+public:
+    enum class Mode { Off, Blocking, Picking };
+
+    CountPickLayer() : ViewLayer(LayerOrder::Pipette) {}
+    void SetMode(Mode mode) { m_mode = mode; }
+
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    bool MousePress(const LayerMouse& mouse) override
+    {
+        if (m_mode == Mode::Off || mouse.button != Qt::LeftButton) return false;
+        emit Clicked(PixelOf(mouse.image));
+        return true;
+    }
+    bool MouseDoubleClick(const LayerMouse& mouse) override { return MousePress(mouse); }
+    std::optional<QCursor> Cursor(const LayerMouse&) override
+    {
+        if (m_mode == Mode::Off) return std::nullopt;
+        return m_mode == Mode::Picking ? Qt::CrossCursor : Qt::ArrowCursor;
+    }
+
+signals:
+    void Clicked(QPoint pixel); // may lie outside
+
+private:
+    Mode m_mode = Mode::Off;
+};

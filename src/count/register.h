@@ -1,0 +1,6 @@
+#pragma once
+
+class CommandTable;
+class Counting;
+
+void RegisterCounting(CommandTable& table, Counting& counting);

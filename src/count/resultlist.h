@@ -1,0 +1,35 @@
+#pragma once
+
+#include "count/counttable.h"
+
+#include <QTableView>
+
+// Shows a CountTable. Each set of columns keeps its widths, as fractions of the list's.
+class CMFCListCtrlCountResult : public QTableView {
+    Q_OBJECT
+public:
+    explicit CMFCListCtrlCountResult(Profile& profile);
+
+    const CountTable& Table() const;
+    void FillRows(CountTable table, CountSort sort); // which it has been sorted by. Nothing is selected afterwards
+    std::vector<int> GetSelectedIds() const;
+
+signals:
+    void SortWanted(CountSort sort);
+    void SelectionChanged();
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    class Model;
+    int ColumnRoom() const;
+    QString WidthsName() const;
+    void ApplyColumnWidths();
+    void SaveColumnWidths();
+
+    Profile& m_profile;
+    Model* m_model;
+    CountSort m_sort;
+    bool m_applyingWidths = false;
+};

@@ -1,0 +1,37 @@
+#include "count/tooldlg.h"
+
+#include "measure/calibration/calibrate.h"
+#include "view/scopeview.h"
+
+#include <QApplication>
+#include <QTimer>
+
+CCountToolDlg::CCountToolDlg(QWidget* parent) : QDialog(parent)
+{
+    MarkToolDialog(*this);
+}
+
+void CCountToolDlg::ShowOver(const CScopeView& view)
+{
+    constexpr int kMargin = 24;
+    adjustSize();
+    move(view.mapToGlobal(QPoint(std::max(0, view.width() - width() - kMargin), 0)));
+    show();
+}
+
+void CCountToolDlg::done(int result)
+{
+    if (std::exchange(m_closed, true)) return;
+    QDialog::done(result);
+    DeleteWhenFree();
+}
+
+// Its image may go while a dialog or a popup that it has opened still runs.
+void CCountToolDlg::DeleteWhenFree()
+{
+    constexpr int kPollInterval = 100; // ms
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        QTimer::singleShot(kPollInterval, this, &CCountToolDlg::DeleteWhenFree);
+    else
+        deleteLater();
+}

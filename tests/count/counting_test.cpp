@@ -1,0 +1,350 @@
+#include "count/autodlg.h"
+#include "count/countlistctrl.h"
+#include "count/manualdlg.h"
+#include "count/manualdlgs.h"
+#include "count/optiondlgs.h"
+#include "count/register.h"
+#include "count/resultlist.h"
+#include "image/convert.h"
+#include "modal.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+#include "widgets/dialogs.h"
+#include "widgets/numedit.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QMenu>
+#include <QMessageBox>
+#include <QPainter>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr CommandId kAuto{CommandOwner::View, 31672}, kManual{CommandOwner::View, 30237};
+
+// On white: a red bar of 60 x 20, a red square of 20 and a blue one of 10.
+PackedDib Specimen()
+{
+    QImage image(200, 100, QImage::Format_RGB888);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.fillRect(10, 10, 60, 20, QColor(120, 3, 3));
+    painter.fillRect(120, 40, 20, 20, QColor(120, 3, 3));
+    painter.fillRect(160, 70, 10, 10, QColor(0, 0, 250));
+    return DibFromImage(image);
+}
+
+// The action of a menu button, as its menu opens now.
+QAction* MenuItem(const QWidget& dialog, const char* button, const QString& text)
+{
+    QMenu* menu = dialog.findChild<QPushButton*>(QLatin1String(button), Qt::FindDirectChildrenOnly)->menu();
+    emit menu->aboutToShow();
+    for (QAction* action : menu->actions())
+        if (action->iconText() == text) return action;
+    return nullptr;
+}
+
+QPushButton* OkOf(const QWidget& dialog)
+{
+    return dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+}
+
+class CountingTest : public testing::Test {
+protected:
+    CountingTest()
+    {
+        counting.settings.segmentation.scene = CountScene::Particles;
+        RegisterCounting(table, counting);
+        pane.reset(table.Panes().front().create(shell));
+        list = pane->findChild<CMFCListCtrlCountResult*>();
+        shell.Window()->show();
+        view = Open(Specimen());
+        layer = view->FindLayer<CountLayer>();
+    }
+    ~CountingTest() override
+    {
+        shell.DeleteWindows();
+        ProcessPostedEvents();
+        EXPECT_EQ(shell.failures, QStringList());
+    }
+
+    CScopeView* Open(PackedDib image)
+    {
+        CScopeView* opened = shell.OpenImageWindow({.image = std::move(image), .unsaved = false, .activate = false});
+        for (const LayerRow& row : table.Layers())
+            row.attach(shell, *opened);
+        shell.Activate(shell.Windows().last());
+        ProcessPostedEvents();
+        return opened;
+    }
+    Target Front() { return {shell, shell.ActiveWindow(), shell.ActiveWindow()->View()}; }
+    bool Start(CommandId id) { return ::Run(*table.Find(id), Front()); }
+    QAction* PaneAction(const char* key) const { return pane->findChild<QAction*>(QLatin1String(key)); }
+    QPoint At(QPoint pixel) { return Front().view->Map().ToClient(QPointF(pixel)).toPoint(); }
+    void Click(QPoint pixel) { QTest::mouseClick(Front().view->viewport(), Qt::LeftButton, {}, At(pixel)); }
+    QColor ShownAt(QPoint pixel)
+    {
+        Wait();
+        return view->viewport()->grab().toImage().pixelColor(At(pixel));
+    }
+    void Wait()
+    {
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !layer->IsBusy(); }, 60000));
+        ProcessPostedEvents();
+    }
+    std::vector<double> Areas()
+    {
+        Wait();
+        std::vector<double> areas;
+        for (int row = 0; row < list->Table().ExportedRowCount(); ++row)
+            areas.push_back(std::get<double>(list->Table().At(row, 4)));
+        return areas;
+    }
+
+    CCountAutoDlg& AutoDialog() const { return *CCountAutoDlg::Of(*view); }
+    CCountMethodDlg& Add(const QString& method)
+    {
+        Start(kAuto);
+        ProcessPostedEvents();
+        MenuItem(AutoDialog(), "add", method)->trigger();
+        return *AutoDialog().findChild<CCountMethodDlg*>();
+    }
+    CCountManualDlg* ManualDialog() { return shell.Window()->findChild<CCountManualDlg*>(); }
+    void AddClass()
+    {
+        const WithDialogs<CCountManualAddDlg> answer(&QDialog::accept);
+        PressButton(*ManualDialog(), "add");
+    }
+
+    FakeShell shell;
+    Calibration calibration{shell.GetServices()};
+    Counting counting{shell.GetServices(), calibration};
+    CommandTable table{false};
+    std::unique_ptr<QWidget> pane;
+    CMFCListCtrlCountResult* list;
+    CScopeView* view;
+    CountLayer* layer;
+};
+
+using Numbers = std::vector<double>;
+
+TEST_F(CountingTest, ListsObjectsAndLeavesThePixelsAlone)
+{
+    Add(u"OTSU Dark"_s).accept();
+    EXPECT_EQ(Areas(), Numbers({1200, 400, 100}));
+    const QColor usual = ShownAt({12, 12}), other = ShownAt({122, 42});
+    EXPECT_NE(usual, QColor(120, 3, 3));
+    list->selectRow(0);
+    EXPECT_NE(ShownAt({12, 12}), usual);
+    EXPECT_EQ(ShownAt({122, 42}), other);
+    EXPECT_TRUE(SameImage(view->ExportImageWithMeasurements(), Specimen()));
+    EXPECT_FALSE(view->Still()->IsModified());
+
+    Open(Specimen());
+    EXPECT_EQ(Areas(), Numbers());
+    shell.CloseWindow(shell.ActiveWindow());
+    EXPECT_EQ(Areas().size(), 3u);
+}
+
+TEST_F(CountingTest, SplitsAndTheCountAreStepsOfTheHistory)
+{
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_objsplit")->trigger();
+    QTest::mousePress(view->viewport(), Qt::LeftButton, {}, At({30, 5}));
+    QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, At({30, 35}));
+    EXPECT_EQ(Areas(), Numbers({400, 780, 400, 100}));
+    ImageHistory& history = view->Still()->History();
+    history.Undo();
+    EXPECT_EQ(Areas().size(), 3u);
+    EXPECT_FALSE(view->CanEditImage());
+    history.Undo();
+    EXPECT_EQ(Areas().size(), 0u);
+    EXPECT_TRUE(view->CanEditImage());
+    history.GoTo(2);
+    EXPECT_EQ(Areas().size(), 4u);
+}
+
+TEST_F(CountingTest, RegionFollowsTheSelection)
+{
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_roi")->trigger();
+    EXPECT_EQ(view->Mode(), MouseMode::ImageSelect);
+    view->SetSelection(QRectF(100, 0, 100, 50));
+    EXPECT_EQ(Areas(), Numbers({200}));
+    EXPECT_EQ(list->Table().Text(0, 5), u"4.00");
+    PaneAction("ids_roi")->trigger();
+    EXPECT_EQ(Areas().size(), 3u);
+}
+
+TEST_F(CountingTest, ColorCubeTakesClicksAndCancelRestoresTheResult)
+{
+    CCountMethodDlg& cube = Add(u"Color Cube"_s);
+    Click({-20, 5});
+    EXPECT_FALSE(OkOf(cube)->isEnabled());
+    Click({165, 75});
+    PressButton(cube, "count-pipette-minus");
+    Click({20, 20});
+    const std::vector<CountColorSample> samples{{{0, 10, 0, 10, 240, 255}, false}, {{110, 130, 0, 13, 0, 13}, true}};
+    EXPECT_EQ(cube.Category().param.samples, samples);
+    OkOf(cube)->click();
+    EXPECT_EQ(Areas(), Numbers({100}));
+
+    CCountMethodDlg& second = Add(u"Color Cube"_s);
+    Click({20, 20});
+    EXPECT_NE(ShownAt({12, 12}), QColor(120, 3, 3));
+    AutoDialog().findChild<CCountListCtrl*>()->SelectRow(0);
+    EXPECT_FALSE(AutoDialog().findChild<QPushButton*>(u"delete"_s)->isEnabled());
+    second.reject();
+    EXPECT_EQ(ShownAt({12, 12}), QColor(120, 3, 3));
+    EXPECT_EQ(Areas(), Numbers({100}));
+}
+
+TEST_F(CountingTest, HistogramBoundsAreTypedPerChannel)
+{
+    CCountMethodDlg& dialog = Add(u"RGB Histogram"_s);
+    const auto type = [&](const char* name, const char* text) {
+        auto* edit = dialog.findChild<CNumEdit*>(QLatin1String(name));
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, QLatin1String(text));
+        QTest::keyClick(edit, Qt::Key_Return);
+    };
+    dialog.findChild<QComboBox*>(u"channel"_s)->setCurrentIndex(2);
+    EXPECT_FALSE(OkOf(dialog)->isEnabled());
+    type("high", "100");
+    type("low", "200");
+    ASSERT_TRUE(dialog.isVisible());
+    EXPECT_EQ(dialog.Category().param.box, (CountColorBox{100, 200, 0, 255, 0, 255}));
+    OkOf(dialog)->click();
+    EXPECT_EQ(Areas(), Numbers({1200, 400}));
+}
+
+TEST_F(CountingTest, OptionsFilterAndTheCheckBoxDisables)
+{
+    Add(u"OTSU Dark"_s).accept();
+    auto* categories = AutoDialog().findChild<CCountListCtrl*>();
+    categories->SelectRow(0);
+    const WithDialogs<CCountOptionDlg> answer([&](CCountOptionDlg& dialog) {
+        const auto edits = dialog.findChildren<QLineEdit*>();
+        EXPECT_FALSE(OkOf(dialog)->isEnabled());
+        edits[0]->setText(u"10 px"_s);
+        OkOf(dialog)->click();
+        EXPECT_EQ(std::exchange(shell.failures, {}), QStringList{u"ids_inputv"_s});
+        edits[0]->setText(u" 500,5 "_s);
+        edits[1]->setText(u"2e2"_s);
+        OkOf(dialog)->click();
+    });
+    Wait();
+    PressButton(AutoDialog(), "options");
+    EXPECT_EQ(Areas(), Numbers({400}));
+    categories->topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(Areas(), Numbers());
+}
+
+TEST_F(CountingTest, PresetsAreOfferedForTheirDepthAndImportsAreCut)
+{
+    QList<Preset> many;
+    for (int i = 0; i < 40; ++i)
+        many.append({QString::number(i),
+                     CountAutoSave{i ? 48 : 24, {{.param = {.method = CountMethod::OtsuDark}}}}.ToJson().Dump()});
+    QFile file(shell.Folder() + u"/many.capst"_s);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(kAutoPresets.ToFile(many));
+    file.close();
+
+    Start(kAuto);
+    int messages = 0;
+    const auto choose = ChooseFile(file.fileName());
+    const WithDialogs<QMessageBox> confirm([&](QMessageBox& box) { ++messages, box.accept(); });
+    const WithDialogs<QDialog> import([](QDialog& manager) {
+        if (!manager.findChild<QPushButton*>(u"import"_s)) return;
+        PressButton(manager, "import");
+        manager.accept();
+    });
+    MenuItem(AutoDialog(), "preset", u"Management"_s)->trigger();
+    EXPECT_EQ(messages, 1);
+    EXPECT_EQ(kAutoPresets.Storage(shell.GetServices().profile).load(), many.first(32));
+    EXPECT_FALSE(MenuItem(AutoDialog(), "preset", u"1"_s));
+    MenuItem(AutoDialog(), "preset", u"0"_s)->trigger();
+    EXPECT_EQ(Areas().size(), 3u);
+}
+
+TEST_F(CountingTest, SharesOfAreaCanBeExportedWhateverTheChoice)
+{
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_cate")->trigger();
+    const WithDialogs<CCountGlobalDlg> answer([](CCountGlobalDlg& dialog) {
+        dialog.findChild<QComboBox*>(u"scene"_s)->setCurrentIndex(2);
+        dialog.accept();
+    });
+    PaneAction("ids_settings")->trigger();
+    Wait();
+    QFile file(shell.Folder() + u"/shares.csv"_s);
+    const auto choose = ChooseFile(file.fileName());
+    PaneAction("ids_exportcsv")->trigger();
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), ",1700.00,8.50\r\nOthers,18300.00,91.50");
+}
+
+TEST_F(CountingTest, GrayImagesGetAHint)
+{
+    EXPECT_TRUE(table.Find(kAuto)->hint(Front()).isEmpty());
+    Open(PackedDib(20, 20, 8));
+    EXPECT_FALSE(Start(kAuto));
+    EXPECT_FALSE(table.Find(kAuto)->hint(Front()).isEmpty());
+}
+
+TEST_F(CountingTest, ImageMayCloseWhileItIsCounted)
+{
+    const QPointer<QDialog> dialog = &Add(u"HSV Histogram"_s);
+    shell.CloseWindow(shell.ActiveWindow());
+    ProcessPostedEvents();
+    EXPECT_FALSE(dialog);
+    EXPECT_FALSE(PaneAction("ids_auto")->isEnabled());
+}
+
+TEST_F(CountingTest, ManualMarksStayWithTheirImage)
+{
+    ASSERT_TRUE(Start(kManual));
+    EXPECT_FALSE(Start(kAuto));
+    const CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
+    AddClass();
+    for (QPoint pixel : {QPoint(90, 50), {91, 50}, {-9, 50}})
+        Click(pixel);
+    AddClass();
+    Click({90, 50});
+    EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
+    PressButton(*ManualDialog(), "erase");
+    Click({90, 52});
+    EXPECT_EQ(classes[0].marks, std::vector{QPoint(91, 50)});
+    EXPECT_EQ(ManualDialog()->findChild<CCountListCtrl*>()->topLevelItem(2)->text(3), u"2");
+
+    const CountManualClasses& fresh = Open(Specimen())->FindLayer<ManualCountLayer>()->classes;
+    EXPECT_EQ(fresh.size(), 2u);
+    EXPECT_EQ(TotalMarks(fresh), 0u);
+    shell.CloseWindow(shell.ActiveWindow());
+    ProcessPostedEvents();
+    EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
+    shell.CloseWindow(shell.ActiveWindow());
+    ProcessPostedEvents();
+    EXPECT_FALSE(ManualDialog());
+}
+
+TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
+{
+    Start(kManual);
+    AddClass();
+    Click({90, 50});
+    const WithDialogs<CManualCountExportDlg> answer(&QDialog::accept);
+    MenuItem(*ManualDialog(), "export", u"Export to Image"_s)->trigger();
+    ASSERT_NE(Front().view, view);
+    EXPECT_EQ(ImageFromDib(Front().view->Still()->Image()).pixelColor(90, 50), QColor(Qt::red));
+    EXPECT_TRUE(SameImage(view->Still()->Image(), Specimen()));
+}
+
+} // namespace
