@@ -58,7 +58,8 @@ void RegisterCounting(CommandTable& table, Counting& counting)
                       .windows = WindowKinds::Views(),
                       .run = [&](const Target& target) { OnCountManual(target, counting); },
                       .enabled = CanCountManual,
-                      .icon = "count-manual", .toolbar = 910});
+                      .icon = "count-manual",
+                      .toolbar = 910});
 
     const auto makePane = [&counting](Shell& shell) {
         QObject::connect(
