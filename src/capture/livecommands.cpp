@@ -1,6 +1,7 @@
 #include "capture/register.h"
 
 #include "capture/commandids.h"
+#include "capture/live/freezable.h"
 #include "capture/live/livesource.h"
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
@@ -26,6 +27,7 @@ bool CanFreeze(const Target& target)
 
 bool IsFrozen(const Target& target)
 {
+    if (const auto* window = dynamic_cast<Freezable*>(target.window)) return window->IsFrozen();
     if (const CPlayerFrame* player = PlayerInFront(target)) return !player->IsPlaying();
     CVideoFrame* frame = CurrentVideoFrame(target.shell);
     return frame && frame->Live().IsFrozen();
@@ -34,7 +36,9 @@ bool IsFrozen(const Target& target)
 void ToggleFreeze(const Target& target)
 {
     const bool freeze = !IsFrozen(target);
-    if (CPlayerFrame* player = PlayerInFront(target))
+    if (auto* window = dynamic_cast<Freezable*>(target.window))
+        window->Freeze(freeze);
+    else if (CPlayerFrame* player = PlayerInFront(target))
         player->Play(!freeze);
     else
         CurrentVideoFrame(target.shell)->Live().Freeze(freeze);

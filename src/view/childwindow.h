@@ -34,10 +34,13 @@ public:
     constexpr bool Has(WindowKind kind) const { return m_bits >> unsigned(kind) & 1; }
     static constexpr WindowKinds Any() { return WindowKinds(~0u); }
     static constexpr WindowKinds Stills() { return {WindowKind::Image}; }
-    static constexpr WindowKinds Views()
+    static constexpr WindowKinds Views() // whose picture can be kept; that of a live session can once it has stopped
     {
-        return {WindowKind::Image,    WindowKind::Ser,    WindowKind::Live,
-                WindowKind::Playback, WindowKind::Stitch, WindowKind::Edf};
+        return {WindowKind::Image, WindowKind::Ser, WindowKind::Live, WindowKind::Playback};
+    }
+    static constexpr WindowKinds Ruled() // all that show a picture between rulers
+    {
+        return WindowKinds(Views().m_bits | WindowKinds{WindowKind::Stitch, WindowKind::Edf}.m_bits);
     }
 
 private:

@@ -30,7 +30,7 @@ QList<CScopeView*> Shell::OpenViewList()
     QList<CScopeView*> views;
     for (ChildWindow* window : Windows()) {
         CScopeView* view = window->View();
-        if (view && view->Kind() != ViewKind::Live && view->Kind() != ViewKind::Playback) views << view;
+        if (view && view->Still()) views << view;
     }
     return views;
 }

@@ -6,6 +6,33 @@
 
 using enum CameraOptionCode;
 
+namespace {
+
+constexpr int kStageStep = 120; // the scene is drawn anew when the stage has gone so far
+
+// From 0 up to 1 and back, again and again.
+double BackAndForth(double phase)
+{
+    return std::abs(std::remainder(phase, 2));
+}
+
+// Outwards along a spiral whose turns overlap by a third, at an even speed, and back the same way.
+QPointF StagePlace(const SimulatedModel& model, double seconds)
+{
+    constexpr double kPitch = 0.65 / (2 * M_PI), kLength = 20; // in sensor widths
+    const double angle = std::sqrt(2 * kLength * BackAndForth(seconds * model.stageSpeed / kLength) / kPitch + 1) - 1;
+    const QSize sensor = model.info.resolutions.front();
+    return QPointF(sensor.width() * std::cos(angle), sensor.height() * std::sin(angle)) * kPitch * angle;
+}
+
+int FocusOffset(const SimulatedModel& model, double seconds)
+{
+    constexpr double kSweepSeconds = 6;
+    return int(model.focusSweep * (2 * BackAndForth(seconds / kSweepSeconds) - 1));
+}
+
+} // namespace
+
 FrameMaker::FrameMaker(const SimulatedModel& model) : m_model(model), m_sensor(model.sensor) {}
 
 QPointF FrameMaker::SceneOffset(double seconds, double exposure) const
@@ -33,7 +60,10 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
     m_pixel = sensor.width() / resolution.width();
     const int scale = m_pixel * settings[HardwareBin] * settings[DigitalBin];
 
-    const SceneView view{sensor, int(m_model.drift + m_model.shake) + 2 * scale, scale, settings[Focus]};
+    const QPointF stage = StagePlace(m_model, seconds);
+    const int margin = int(m_model.drift + m_model.shake) + 2 * scale + (m_model.stageSpeed > 0 ? kStageStep / 2 : 0);
+    const SceneView view{sensor, margin, scale, settings[Focus] + FocusOffset(m_model, seconds),
+                         (stage / kStageStep).toPoint() * kStageStep};
     const Orientation orientation{settings[FlipHorizontal] != 0, settings[FlipVertical] != 0, settings[Rotation]};
     if (m_turned.IsNull() || view != m_view || orientation != m_orientation) {
         m_turned = {}; // the new one takes its memory
@@ -42,7 +72,7 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
         m_view = view;
         m_orientation = orientation;
     }
-    m_offset = SceneOffset(seconds, settings[ExposureTime] * 1e-6);
+    m_offset = SceneOffset(seconds, settings[ExposureTime] * 1e-6) + stage - view.stage;
 }
 
 Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) const

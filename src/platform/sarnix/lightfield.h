@@ -33,6 +33,7 @@ struct SceneView {
     int margin = 0; // seen around the sensor, so that the scene can move
     int scale = 1;  // bin factor
     int focus = 0;
+    QPoint stage{}; // where the sensor's corner is on the slide, which has no end
     bool operator==(const SceneView&) const = default;
 
     QSize FieldSize() const;

@@ -124,6 +124,17 @@ SimulatedModel StandardCamera(CameraDeviceType type, const char* id, const char*
     return model;
 }
 
+// For live stitching and live depth of field.
+SimulatedModel MotorisedMicroscope(const char* id, const char* name, double stageSpeed, int focusSweep)
+{
+    SimulatedModel model = StandardCamera(CameraDeviceType::Standard, id, name, Join({kStandard, kStandardGain}));
+    model.info.resolutions = {kSlide / 2, kSlide / 4};
+    model.stageSpeed = stageSpeed;
+    model.focusSweep = focusSweep;
+    if (stageSpeed > 0) model.drift = 0;
+    return model;
+}
+
 SimulatedModel Telescope()
 {
     return {
@@ -178,6 +189,8 @@ std::vector<SimulatedModel> MakeModels()
                     balance),
         SlideCamera(Sam, "sam", "SAM camera", kHd, Join({kSam, kAutomatic, kBalanceModes}),
                     {CameraArea::AutoExposure, CameraArea::WhiteBalance}),
+        MotorisedMicroscope("stage", "microscope, moving stage", 0.3, 0),
+        MotorisedMicroscope("focus", "microscope, turning focus", 0, 200),
     };
     for (SimulatedModel& model : models) {
         if (model.info.type == TriggerStills || model.info.type == Network4K)

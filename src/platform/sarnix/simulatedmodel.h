@@ -26,6 +26,8 @@ struct SimulatedModel {
     LightField (*draw)(const SceneView& view) = DrawSlide;
     double drift = 40;              // pixels of the sensor that the scene moves from its middle
     double shake = 0;               // pixels of jitter from seeing
+    double stageSpeed = 0;          // sensor widths a second with which a motorised stage scans a spiral
+    int focusSweep = 0;             // steps by which a motorised focus turns to both sides
     double frameSeconds = 1 / 30.0; // the shortest time between two frames
     double rowSeconds = 0;          // to read out one row; a small region comes faster
 

@@ -25,10 +25,10 @@ struct Blob {
     float violet, pink;  // how much of the stains it takes
 };
 
-// The same slide at every start.
-std::vector<Blob> MakeBlobs()
+// The cells of one tile of the slide, the same at every start.
+std::vector<Blob> MakeBlobs(QPoint tile)
 {
-    std::mt19937 random(1871);
+    std::mt19937 random(tile.isNull() ? 1871 : HashGridPoint(uint32_t(tile.x()), uint32_t(tile.y()), 1871));
     const auto between = [&](double low, double high) {
         return float(low + (high - low) * double(random()) / double(std::mt19937::max()));
     };
@@ -64,6 +64,28 @@ std::vector<Blob> MakeBlobs()
             blobs.push_back(dense);
         }
     }
+    return blobs;
+}
+
+// Those that the view may show, placed from the sensor's corner.
+std::vector<Blob> BlobsAround(const SceneView& view)
+{
+    const int reach = view.margin + 2 * kSceneEdge;
+    const QRectF around = QRectF(QPointF(), view.sensor).adjusted(-reach, -reach, reach, reach);
+    const QSize pitch = kSlide + QSize(2 * kSceneEdge, 2 * kSceneEdge);
+    const auto tileAt = [&](QPointF point) {
+        point += view.stage + QPoint(kSceneEdge, kSceneEdge);
+        return QPoint(int(std::floor(point.x() / pitch.width())), int(std::floor(point.y() / pitch.height())));
+    };
+    const QRect tiles(tileAt(around.topLeft()), tileAt(around.bottomRight()));
+    std::vector<Blob> blobs;
+    for (int row = tiles.top(); row <= tiles.bottom(); ++row)
+        for (int column = tiles.left(); column <= tiles.right(); ++column)
+            for (Blob blob : MakeBlobs({column, row})) {
+                blob.x += float(column * pitch.width() - view.stage.x());
+                blob.y += float(row * pitch.height() - view.stage.y());
+                if (around.contains(blob.x, blob.y)) blobs.push_back(blob);
+            }
     return blobs;
 }
 
@@ -133,13 +155,13 @@ void Stain(const StainRow& row, uint16_t* out)
 
 LightField DrawSlide(const SceneView& view)
 {
-    static const std::vector<Blob> blobs = MakeBlobs();
+    const std::vector<Blob> blobs = BlobsAround(view);
     const QSize size = view.FieldSize();
     LightField field(size, 3);
 
     std::vector<float> positions;
     for (int x = 0; x < size.width(); ++x)
-        positions.push_back(float(view.ToSensor(x)));
+        positions.push_back(float(view.ToSensor(x) + view.stage.x()));
     const struct {
         Texture texture;
         double step;
@@ -158,7 +180,7 @@ LightField DrawSlide(const SceneView& view)
             row.violet.assign(size_t(size.width()), 0.0f);
             row.pink.assign(size_t(size.width()), 0.10f);
             for (const auto& [texture, step, strength] : fibres)
-                texture.AddRow(row.pink.data(), y, strength * float(std::exp(-std::pow(blur / step, 2))));
+                texture.AddRow(row.pink.data(), y + view.stage.y(), strength * float(std::exp(-std::pow(blur / step, 2))));
             for (const SeenBlob& blob : seen)
                 AddBlob(row, blob, view, float(y));
             Stain(row, field.Row(int(line)));

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr WindowKinds kWindows = WindowKinds::Views();
+constexpr WindowKinds kWindows = WindowKinds::Ruled();
 
 QString SizeText(QSize size)
 {
@@ -78,6 +78,7 @@ QString FormatPixelReadout(const CScopeView& view, QPointF image)
     const int x = int(std::floor(image.x() + kAlmost)), y = int(std::floor(image.y() + kAlmost));
     if (!QRect(QPoint(), view.Source().Size()).contains(x, y)) return {};
     const PackedDib picture = view.Source().Copy();
+    if (!picture) return {};
     const PixelValue pixel = PixelAt(picture, x, y);
     QStringList parts{QString::number(x), QString::number(y)};
     if (!DibIsColor(picture)) return glossan_string("ids_pixelgray", parts << QString::number(pixel.green));

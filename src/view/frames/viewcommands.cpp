@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr WindowKinds kViews = WindowKinds::Views();
+constexpr WindowKinds kViews = WindowKinds::Views(), kRuled = WindowKinds::Ruled();
 constexpr WindowKinds kPlayers{WindowKind::Ser, WindowKind::Playback};
 
 // In a comparison the front view stands for all: the others follow its zoom.
@@ -242,7 +242,7 @@ void AddRulerCommands(CommandTable& table)
                       .text = "ids_rulers",
                       .menu = "view",
                       .order = 200,
-                      .windows = kViews,
+                      .windows = kRuled,
                       .run = [](const Target& target) { ShowRulers(target.shell, !RulersShown(target)); },
                       .checked = RulersShown,
                       .icon = "view-object-rulers"});
@@ -260,7 +260,7 @@ void AddRulerCommands(CommandTable& table)
                     .text = text,
                     .menu = "view.grid",
                     .order = 100 + int(mode),
-                    .windows = kViews,
+                    .windows = kRuled,
                     .run = [mode](const Target& target) { target.view->SetGrid(mode); },
                     .checked = [mode](const Target& target) { return target.view && target.view->Grid() == mode; }});
 }

@@ -1,0 +1,140 @@
+#include "platform/sebrinox/cvimage.h"
+#include "platform/sebrinox/liveedf.h"
+#include "platform/sebrinox/livestitch.h"
+
+#include <future>
+#include <gtest/gtest.h>
+#include <opencv2/imgproc.hpp>
+
+namespace {
+
+constexpr QSize kFrame(320, 240);
+
+// Structure of several sizes, rows from the top.
+cv::Mat Specimen(cv::Size size, int seed = 1)
+{
+    cv::RNG random(seed);
+    cv::Mat sum(size, CV_32FC3, cv::Scalar::all(128));
+    for (const int grain : {2, 7, 25}) {
+        cv::Mat noise(size / grain, CV_32FC3);
+        random.fill(noise, cv::RNG::NORMAL, 0, 22);
+        cv::resize(noise, noise, size, 0, 0, cv::INTER_CUBIC);
+        sum += noise;
+    }
+    sum.convertTo(sum, CV_8U);
+    return sum;
+}
+
+cv::Mat FromTop(const PackedDib& image)
+{
+    cv::Mat rows;
+    cv::flip(ReadMat(image), rows, 0);
+    return rows;
+}
+
+// What a camera sees of the specimen, with its noise.
+PackedDib FrameAt(const cv::Mat& specimen, QPointF corner, double blur = 0)
+{
+    cv::Mat seen, noise(kFrame.height(), kFrame.width(), CV_16SC3);
+    cv::getRectSubPix(specimen, noise.size(),
+                      cv::Point2d(corner.x() + (kFrame.width() - 1) / 2.0, corner.y() + (kFrame.height() - 1) / 2.0),
+                      seen);
+    if (blur > 0) cv::GaussianBlur(seen, seen, {}, blur);
+    cv::randn(noise, cv::Scalar::all(0), cv::Scalar::all(2));
+    cv::add(seen, noise, seen, {}, CV_8U);
+    PackedDib frame(kFrame.width(), kFrame.height(), 24);
+    cv::flip(seen, EditMat(frame), 0);
+    return frame;
+}
+
+class LiveStitching : public testing::Test {
+protected:
+    static constexpr QPoint kStart{700, 500};
+    StitchStatus Show(QPointF place, double blur = 0)
+    {
+        session->Add(FrameAt(specimen, kStart + place, blur));
+        return session->Status();
+    }
+    const cv::Mat specimen = Specimen({1720, 1240});
+    const std::unique_ptr<LiveStitchSession> session = sebrinox_stitch_newV3(kFrame, {StitchBackground::Black});
+};
+
+} // namespace
+
+TEST_F(LiveStitching, RebuildsASpiralWithinAPixelAndGrowsToAllSides)
+{
+    const QRect first = session->Status().canvas;
+    QRect covered;
+    for (double angle = 0; angle < 19; angle += 0.4 / (1 + angle / 4)) {
+        const QPointF place(34 * angle * std::cos(angle), 27 * angle * std::sin(angle));
+        const StitchStatus status = Show(place);
+        ASSERT_LE(std::max(std::abs(status.frame.x() - place.x()), std::abs(status.frame.y() - place.y())), 1) << angle;
+        ASSERT_EQ(status.quality, angle > 0 ? StitchQuality::Good : StitchQuality::None);
+        covered |= QRect(status.frame, kFrame);
+    }
+    EXPECT_TRUE(session->Status().canvas.contains(first, true));
+
+    const cv::Mat panorama = FromTop(session->Panorama(true));
+    EXPECT_NEAR(panorama.cols, covered.width(), 16);
+    EXPECT_NEAR(panorama.rows, covered.height(), 16);
+    const cv::Mat middle = FromTop(session->sebrinox_stitch_readdata({-250, -200, 800, 600}, {800, 600}));
+    EXPECT_GT(cv::PSNR(middle, specimen({kStart.x() - 250, kStart.y() - 200, 800, 600})), 28); // a pixel off gives 23
+    EXPECT_EQ(session->Panorama(false).Width(), session->Status().canvas.width());
+}
+
+TEST_F(LiveStitching, SaysWhenItIsLostAndFindsItsPlaceAgain)
+{
+    session->Add(FrameAt(cv::Mat(specimen.size(), CV_8UC3, cv::Scalar::all(200)), kStart)); // no slide yet
+    for (int x = 0; x <= 600; x += 40)
+        Show(QPoint(x, 0));
+    const PackedDib before = session->Panorama(true);
+    EXPECT_EQ(before.Width(), 920);
+
+    EXPECT_EQ(Show({-600, 450}).quality, StitchQuality::Lost);
+    EXPECT_EQ(Show({600, 20}, 2.5).quality, StitchQuality::Blurred);
+    EXPECT_TRUE(SameImage(session->Panorama(true), before));
+
+    const StitchStatus back = Show({50, 30});
+    EXPECT_EQ(back.quality, StitchQuality::Good);
+    EXPECT_EQ(back.frame, QPoint(50, 30));
+}
+
+// Each strip of the specimen lies at another depth, and the stage creeps.
+TEST(LiveEdf, ASweepIsAsSharpEverywhereAsItsBestFrame)
+{
+    const cv::Mat specimen = Specimen({400, 300});
+    constexpr int kStrips = 4, kSteps = 25;
+    for (const int method : {0, 1, 2}) {
+        const auto session = sebrinox_edf_new(method, kFrame);
+        for (int step = 0; step < kSteps; ++step) {
+            cv::Mat seen = specimen.clone();
+            for (int strip = 0; strip < kStrips; ++strip) {
+                const cv::Rect part(strip * 100, 0, 100, 300);
+                if (const double blur = 0.2 * std::abs(step - 3 - strip * 6))
+                    cv::GaussianBlur(specimen(part), seen(part), {}, blur);
+            }
+            session->Add(FrameAt(seen, QPoint(40 + step / 3, 30 - step / 5)));
+        }
+        const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
+        for (int strip = 0; strip < kStrips; ++strip) {
+            const cv::Rect part(strip == 0 ? 20 : strip * 100 - 20, 10, 24, 210);
+            EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 34) << method << ", " << strip;
+        }
+    }
+}
+
+TEST(LiveSession, WorksOnItsOwnThreadAndTakesEveryFormatOfItsSize)
+{
+    const auto session = sebrinox_edf_new(0, {5, 3});
+    session->Add(PackedDib(6, 3, 24));
+    EXPECT_FALSE(session->sebrinox_edf_readdata());
+
+    std::promise<std::thread::id> worker;
+    session->Start({.changed = [&] { worker.set_value(std::this_thread::get_id()); }});
+    PackedDib deep(5, 3, 12);
+    EditMat(deep) = 4095;
+    session->Feed(deep);
+    EXPECT_NE(worker.get_future().get(), std::this_thread::get_id());
+    session->Stop();
+    EXPECT_EQ(ReadMat(session->sebrinox_edf_readdata()).at<cv::Vec3b>(1, 2), cv::Vec3b(255, 255, 255));
+}
