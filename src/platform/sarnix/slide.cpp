@@ -180,7 +180,8 @@ LightField DrawSlide(const SceneView& view)
             row.violet.assign(size_t(size.width()), 0.0f);
             row.pink.assign(size_t(size.width()), 0.10f);
             for (const auto& [texture, step, strength] : fibres)
-                texture.AddRow(row.pink.data(), y + view.stage.y(), strength * float(std::exp(-std::pow(blur / step, 2))));
+                texture.AddRow(row.pink.data(), y + view.stage.y(),
+                               strength * float(std::exp(-std::pow(blur / step, 2))));
             for (const SeenBlob& blob : seen)
                 AddBlob(row, blob, view, float(y));
             Stain(row, field.Row(int(line)));

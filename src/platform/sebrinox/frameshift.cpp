@@ -115,9 +115,8 @@ std::optional<FrameSignature::Match> FrameSignature::Refine(const FrameSignature
             {at, at + cv::Point(1, 0), at - cv::Point(1, 0), at + cv::Point(0, 1), at - cv::Point(0, 1)}, {}, score);
         if (std::exchange(at, higher) != higher) continue;
         if (score(at) <= 0) break;
-        const cv::Point2d peak = cv::Point2d(start + at) + SubpixelPeak([&](int x, int y) {
-                                     return score(at + cv::Point(x, y));
-                                 });
+        const cv::Point2d peak =
+            cv::Point2d(start + at) + SubpixelPeak([&](int x, int y) { return score(at + cv::Point(x, y)); });
         return Match{peak * m_fineStep, score(at), Steepness(others) / Steepness(own(inner + at))};
     }
     return std::nullopt;

@@ -16,9 +16,9 @@ constexpr double kSafeMargin = 0.2; // above the threshold, for a good match
 constexpr double kMinOverlap = 0.2; // with which a frame is still placed
 constexpr double kKeyOverlap = 0.7; // a frame that shares less with every key frame becomes one
 constexpr double kMinSharpness = 0.7, kSharper = 1.15;
-constexpr int kSearched = 16;            // key frames that one frame of a lost stage is compared with
-constexpr int kExpandingFrames = 15;     // so long the status tells of a growth
-constexpr int64_t kMaxPixels = 1 << 30;  // of a panorama
+constexpr int kSearched = 16;           // key frames that one frame of a lost stage is compared with
+constexpr int kExpandingFrames = 15;    // so long the status tells of a growth
+constexpr int64_t kMaxPixels = 1 << 30; // of a panorama
 
 struct KeyFrame {
     FrameSignature signature;
@@ -35,8 +35,8 @@ class LiveStitch : public LiveStitchSession {
 public:
     LiveStitch(QSize size, const LiveStitchOptions& options)
         : LiveStitchSession(size), m_workingWidth(kWorkingWidths[std::clamp(options.precision, 0, 4)]),
-          m_threshold(kThresholds[std::clamp(options.threshold, 0, 4)]), m_canvas(options.background),
-          m_status{.canvas = {QPoint(-2 * size.width(), -size.height()), size * 4}}
+          m_threshold(kThresholds[std::clamp(options.threshold, 0, 4)]),
+          m_canvas(options.background), m_status{.canvas = {QPoint(-2 * size.width(), -size.height()), size * 4}}
     {
     }
 
@@ -106,8 +106,9 @@ std::vector<Placement> LiveStitch::MatchAll(const std::vector<KeyFrame*>& keys, 
     Progress progress;
     ForEachItem(int(keys.size()), progress, [&](int index) {
         KeyFrame& key = *keys[size_t(index)];
-        const auto match = near ? key.signature.Refine(signature, {near->x() - key.place.x(), key.place.y() - near->y()})
-                                : key.signature.Find(signature, kMinOverlap);
+        const auto match = near
+                               ? key.signature.Refine(signature, {near->x() - key.place.x(), key.place.y() - near->y()})
+                               : key.signature.Find(signature, kMinOverlap);
         if (match)
             placements[size_t(index)] = {&key, key.place + QPointF(match->shift.x, -match->shift.y), match->score,
                                          match->sharpness};
