@@ -37,7 +37,7 @@ void AddMenuButton(QLayout& layout, const char* name, const QString& text, std::
 
 CDialogColorComposite::CDialogColorComposite(Shell& shell, Mode mode, Composition composition)
     : QDialog(shell.Window()), m_shell(shell), m_dyeFiles(DyeFiles::Of(shell.GetServices().paths)),
-      m_composition(std::move(composition)), m_windows(shell),
+      m_composition(std::move(composition)), m_windows(shell, *this),
       m_list(new ChannelList(mode == Mode::Live ? "ids_imag" : "ids_name")), m_adjust(new AdjustBox), m_mode(mode),
       m_dyeTable(ReadDyeList(m_dyeFiles)), m_presets(CompositePresetStorage(shell.GetServices().profile), kMaxPresets)
 {

@@ -63,7 +63,10 @@ CScopeView* CompositeWindows::Open(const CompositeResult& result, const QString&
     image.info.storedBits = result.storedBits;
     CScopeView* view = m_shell.OpenImageWindow(std::move(image));
     Mark(*view);
-    if (video) m_shell.Activate(video);
+    if (video)
+        m_shell.Activate(video);
+    else
+        m_dialog.activateWindow(); // the new window has taken the keyboard from it
     return view;
 }
 

@@ -15,7 +15,7 @@ struct CompositeResult {
 // do, they can be neither edited nor closed.
 class CompositeWindows {
 public:
-    explicit CompositeWindows(Shell& shell) : m_shell(shell) {}
+    CompositeWindows(Shell& shell, QWidget& dialog) : m_shell(shell), m_dialog(dialog) {}
 
     void Mark(CScopeView& view);
     void UnmarkAll(); // the next result opens a new window
@@ -31,6 +31,7 @@ private:
     void Close(CScopeView& view);
 
     Shell& m_shell;
+    QWidget& m_dialog;
     QPointer<CScopeView> m_resultView;
 };
 
