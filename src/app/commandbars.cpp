@@ -4,8 +4,11 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
+#include <QAbstractSpinBox>
+#include <QApplication>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QPointer>
 #include <QToolBar>
 #include <QToolButton>
 
@@ -67,6 +70,15 @@ void AddButton(QToolBar& bar, QAction* action)
     auto* button = qobject_cast<QToolButton*>(bar.widgetForAction(action));
     if (button && action->menu()) button->setPopupMode(QToolButton::InstantPopup);
 }
+
+// Shortcuts, menus and toolbars leave the focus where it is, but a command must see the number that is being typed.
+void CommitFocusedField()
+{
+    const QPointer<QWidget> field = qobject_cast<QAbstractSpinBox*>(QApplication::focusWidget());
+    if (!field) return;
+    field->clearFocus();
+    if (field) (field->isVisible() ? field.get() : field->parentWidget())->setFocus(); // a grid closes its editor
+}
 } // namespace
 
 CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target)
@@ -97,6 +109,7 @@ QAction* CommandBars::MakeAction(const Command& command)
         });
     } else {
         connect(action, &QAction::triggered, this, [this, &command] {
+            CommitFocusedField();
             Run(command, m_target());
             emit Triggered();
         });

@@ -1,9 +1,12 @@
 #include "app/mainwindow.h"
 #include "measure/panes/measurelayer.h"
+#include "modal.h"
 #include "view/scopeview.h"
+#include "widgets/numedit.h"
 
 #include <QDockWidget>
 #include <QTest>
+#include <QTreeWidget>
 #include <gtest/gtest.h>
 
 namespace {
@@ -83,4 +86,32 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     desk.BeginLine();
     desk.EndLine();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
+}
+
+TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    desk.frame->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(desk.frame));
+    desk.BeginLine();
+    desk.EndLine();
+    auto* grid = desk.Pane(kProperties).findChild<QTreeWidget*>();
+    const auto rows = [&] { return grid->findItems(QStringLiteral(".X"), Qt::MatchEndsWith | Qt::MatchRecursive); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return rows().size() == 2 && desk.IsInFront(kList); }));
+    grid->setCurrentItem(rows()[0], 1);
+    emit grid->itemActivated(rows()[0], 1);
+    auto* field = qobject_cast<CNumEdit*>(QApplication::focusWidget());
+    ASSERT_TRUE(field);
+    field->selectAll();
+    QTest::keyClicks(field, QStringLiteral("77"));
+
+    const Mobj& line = *desk.view->FindLayer<MeasureLayer>()->Document().CurrentLayer()->GetObjects().at(0);
+    int seen = 0;
+    const WithDialogs<QDialog> saveAs([&](QDialog& dialog) {
+        seen = line.Points()[0].x();
+        dialog.reject();
+    });
+    QTest::keyClick(field, Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(seen, 77);
 }

@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr const char* kNameKey = "name";
+constexpr std::chrono::milliseconds kTimeSlice(30); // for scripts
+constexpr std::chrono::milliseconds kPause(10);     // for the window, between two slices
 
 void Append(ByteWriter& key, const QByteArray& text)
 {
@@ -73,25 +75,44 @@ CustomValues::CustomValues(const CustomDefinitions& definitions) : m_definitions
 {
     connect(&definitions, &CustomDefinitions::Changed, this, [this] {
         m_results.clear();
-        m_tooSlow.clear();
+        m_timedOut.clear();
+    });
+    m_sliceEnd.setSingleShot(true);
+    m_sliceEnd.setInterval(kPause);
+    connect(&m_sliceEnd, &QTimer::timeout, this, [this] {
+        m_spent = {};
+        if (std::exchange(m_deferredBeforeSlice, m_deferredCount) != m_deferredCount) emit Deferred();
     });
 }
 
-CustomValue CustomValues::GetCustomValue(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+CustomValue CustomValues::Placeholder()
 {
-    if (objects.empty() || !std::ranges::all_of(objects, &Mobj::finished))
-        return {{}, glossan_string("ids_na")};
+    return {{}, u"\u2026"_s};
+}
+
+CustomValue CustomValues::GetCustomValue(const LuaCodeObject& calculation,
+                                         const std::vector<const Mobj*>& objects) const
+{
+    if (objects.empty() || !std::ranges::all_of(objects, &Mobj::finished)) return {{}, glossan_string("ids_na")};
     const QByteArray key = KeyOf(calculation, objects);
     const UnitTable& units = objects.front()->Scene().settings.units;
     if (const ScriptResult* known = m_results.object(key)) return FormatCustomValue(*known, calculation.kind, units);
-    if (m_tooSlow.contains(calculation.guid)) return {{}, glossan_string("ids_scripttooslow")};
-    const ScriptResult result = RunLuaMeasureScript(objects, calculation.code);
-    if (result.wasTooSlow) m_tooSlow.insert(calculation.guid);
+    if (m_timedOut.contains(calculation.guid)) return {{}, glossan_string("ids_scripttooslow")};
+    if (m_deferring > 0 && m_spent >= kTimeSlice) {
+        ++m_deferredCount;
+        return Placeholder();
+    }
+    const auto start = std::chrono::steady_clock::now();
+    const ScriptResult result = m_bridge.RunLuaMeasureScript(objects, calculation.code);
+    m_spent += std::chrono::steady_clock::now() - start;
+    m_sliceEnd.start();
+    if (result.timedOut) m_timedOut.insert(calculation.guid);
     m_results.insert(key, new ScriptResult(result));
     return FormatCustomValue(result, calculation.kind, units);
 }
 
-QString CustomValues::GetCustomValueText(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const
+QString CustomValues::GetCustomValueText(const LuaCodeObject& calculation,
+                                         const std::vector<const Mobj*>& objects) const
 {
     const CustomValue value = GetCustomValue(calculation, objects);
     if (!value.number) return value.text;
@@ -101,8 +122,9 @@ QString CustomValues::GetCustomValueText(const LuaCodeObject& calculation, const
 
 // ---- Labels
 
-std::vector<CustomLabelSource::Line> CustomValues::GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
-                                                      const std::vector<QByteArray>& keys) const
+std::vector<CustomLabelSource::Line> CustomValues::GetLabel(const std::vector<const Mobj*>& members,
+                                                            const QByteArray& type,
+                                                            const std::vector<QByteArray>& keys) const
 {
     const MeasureMode target = type.isEmpty() ? members.front()->GetMeasureMode() : MeasureMode::CustomObject;
     std::vector<Line> lines;

@@ -3,148 +3,99 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "measure/custom/luaobjects.h"
-#include "measure/custom/luapatterns.h"
-#include "measure/custom/scriptlimits.h"
+#include "measure/objects/mobj.h"
 #include "platform/glossan/glossan.h"
 
+#include <QCoreApplication>
+#include <QProcess>
 #include <QStringDecoder>
-#include <lua.hpp>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
-// What Lua's own versions do where nothing can interrupt them is done here where it can.
-constexpr char kPrelude[] = R"(
-local pcall, sort, insert, select, error = pcall, table.sort, table.insert, select, error
-local function handle(handler, done, ...)
-    if done then return done, ... end
-    return done, handler((...))
-end
-function xpcall(action, handler, ...) return handle(handler, pcall(action, ...)) end
-function table.sort(list, before)
-    return sort(list, before and function(a, b) return before(a, b) end or function(a, b) return a < b end)
-end
-function table.insert(list, ...)
-    if select('#', ...) > 1 and (...) < 1 then error('position out of bounds') end
-    return insert(list, ...)
-end
-function print() end
-)";
+constexpr int kReplyTimeout = 20'000; // ms; the runner limits each script itself, so this only catches a stopped runner
 
-// They read files, load what can't be checked, or work while nothing can stop them.
-constexpr const char* kForbidden[] = {"dofile", "loadfile", "load", "loadstring", "newproxy"};
-
-constexpr lua_CFunction kLibraries[] = {luaopen_base, luaopen_math, luaopen_string, luaopen_table};
-
-// One run. What needs memory of ours is there before Lua begins, since its errors leave functions without clearing up.
-struct Run {
-    const QByteArray& code;
-    const std::vector<LuaObject>& objects;
-    const ObjectScene* scene; // null: the script is only checked
-    QByteArray unit{};
-    ScriptLimits limits{};
-    ScriptResult result{};
-};
-
-void OpenLibraries(lua_State* state)
+void PushUnits(LuaStack& stack, const ObjectScene& scene)
 {
-    for (lua_CFunction library : kLibraries) {
-        lua_pushcfunction(state, library);
-        lua_call(state, 0, 0);
-    }
-    for (const char* name : kForbidden) {
-        lua_pushnil(state);
-        lua_setglobal(state, name);
-    }
-    OpenPatterns(state);
-    if (luaL_loadbufferx(state, kPrelude, sizeof kPrelude - 1, "=prelude", "t") != 0) lua_error(state);
-    lua_call(state, 0, 0);
+    const UnitTable& units = scene.settings.units;
+    stack.PushTable();
+    stack.PushString(units.Current().abbreviation.toUtf8());
+    stack.SetField("unitabbr");
+    stack.PushNumber(scene.scale);
+    stack.SetField("resolution");
+    stack.PushNumber(units.decimals); // its name says something else, but scripts rely on it
+    stack.SetField("unitratio");
+    stack.PushNumber(units.Current().factor);
+    stack.SetField("unitfactor");
 }
 
-void PushUnits(lua_State* state, const Run& run)
+// The reply comes from where a script has run: nothing in it is trusted.
+QString TextOf(const LuaReply& reply)
 {
-    const UnitTable& units = run.scene->settings.units;
-    lua_createtable(state, 0, 4);
-    lua_pushlstring(state, run.unit.constData(), size_t(run.unit.size()));
-    lua_setfield(state, -2, "unitabbr");
-    lua_pushnumber(state, run.scene->scale);
-    lua_setfield(state, -2, "resolution");
-    lua_pushinteger(state, units.decimals); // its name says something else, but scripts rely on it
-    lua_setfield(state, -2, "unitratio");
-    lua_pushnumber(state, units.Current().factor);
-    lua_setfield(state, -2, "unitfactor");
-}
-
-QString TextOf(lua_State* state)
-{
-    constexpr size_t kLongest = 511;
-    size_t size = 0;
-    const char* text = lua_tolstring(state, -1, &size);
-    return text ? QString::fromUtf8(text, qsizetype(std::min(size, kLongest))) : QString();
-}
-
-void TakeResult(lua_State* state, ScriptResult& result)
-{
-    if (lua_type(state, -1) == LUA_TBOOLEAN)
-        result.value = lua_toboolean(state, -1) != 0;
-    else if (lua_isnumber(state, -1))
-        result.value = double(lua_tonumber(state, -1));
-    else if (lua_isstring(state, -1))
-        result.value = TextOf(state);
-}
-
-int Work(lua_State* state)
-{
-    Run& run = *static_cast<Run*>(lua_touserdata(state, 1));
-    OpenLibraries(state);
-    run.limits.Start(state);
-    if (luaL_loadbufferx(state, run.code.constData(), size_t(run.code.size()), "=script", "t") != 0) lua_error(state);
-    lua_call(state, 0, 0);
-    if (!run.scene) return 0;
-    lua_getglobal(state, "main");
-    lua_createtable(state, int(run.objects.size()), 0);
-    for (int i = 0; const LuaObject& object : run.objects) {
-        object.PushLua(state);
-        lua_rawseti(state, -2, ++i);
-    }
-    PushUnits(state, run);
-    lua_call(state, 2, 1);
-    TakeResult(state, run.result);
-    return 0;
-}
-
-// The error that ended it; empty: none did.
-QString Execute(Run& run)
-{
-    const std::unique_ptr<lua_State, decltype(&lua_close)> state(run.limits.NewState(), lua_close);
-    const bool isDone = lua_cpcall(state.get(), Work, &run) == 0;
-    run.result.wasTooSlow = run.limits.IsOver();
-    if (run.result.wasTooSlow) return glossan_string("ids_scripttooslow");
-    if (isDone) return {};
-    const QString error = TextOf(state.get());
-    return error.isEmpty() ? glossan_string("ids_scriptfailed") : error;
+    if (reply.kind == LuaReply::TimedOut) return glossan_string("ids_scripttooslow");
+    if (reply.kind == LuaReply::Crashed) return glossan_string("ids_scriptfailed");
+    return QString::fromUtf8(reply.text, qsizetype(std::min(size_t(reply.textSize), sizeof reply.text)));
 }
 
 } // namespace
 
-ScriptResult RunLuaMeasureScript(const std::vector<const Mobj*>& objects, const QByteArray& code)
+LuaBridge::LuaBridge() : m_runner(std::make_unique<QProcess>())
 {
-    std::vector<LuaObject> tables;
-    for (const Mobj* object : objects) {
-        auto table = LuaObject::From(*object);
-        if (!table) return {};
-        tables.push_back(std::move(*table));
+    m_runner->setProgram(QCoreApplication::applicationDirPath() + u"/orvalen-lua"_s);
+    m_runner->setStandardErrorFile(QProcess::nullDevice());
+}
+
+LuaBridge::~LuaBridge()
+{
+    m_runner->close();
+}
+
+LuaReply LuaBridge::Run(const QByteArray& code, const QByteArray& arguments)
+{
+    if (m_runner->state() == QProcess::NotRunning) m_runner->start();
+    if (!m_runner->waitForStarted(kReplyTimeout)) return {LuaReply::Crashed};
+    const LuaRequest request{uint32_t(code.size()), uint32_t(arguments.size())};
+    m_runner->write(QByteArray(reinterpret_cast<const char*>(&request), sizeof request) + code + arguments);
+
+    LuaReply reply;
+    while (m_runner->bytesAvailable() < qint64(sizeof reply))
+        if (!m_runner->waitForReadyRead(kReplyTimeout)) {
+            m_runner->close();
+            return {LuaReply::Crashed};
+        }
+    m_runner->read(reinterpret_cast<char*>(&reply), sizeof reply);
+    return reply;
+}
+
+ScriptResult LuaBridge::RunLuaMeasureScript(const std::vector<const Mobj*>& objects, const QByteArray& code)
+{
+    if (objects.empty()) return {};
+    LuaStack arguments;
+    arguments.PushTable();
+    for (int index = 0; const Mobj* object : objects) {
+        if (!PushLua(arguments, *object)) return {};
+        arguments.SetIndex(++index);
     }
-    if (tables.empty()) return {};
-    const ObjectScene& scene = objects.front()->Scene();
-    Run run{code, tables, &scene, scene.settings.units.Current().abbreviation.toUtf8()};
-    if (const QString error = Execute(run); !error.isEmpty()) run.result.value = error;
-    return run.result;
+    PushUnits(arguments, objects.front()->Scene());
+
+    switch (const LuaReply reply = Run(code, arguments.Bytes()); reply.kind) {
+    case LuaReply::LoadFailed:
+    case LuaReply::Nothing:
+        return {};
+    case LuaReply::Boolean:
+        return {reply.number != 0};
+    case LuaReply::Number:
+        return {reply.number};
+    default:
+        return {TextOf(reply), reply.kind == LuaReply::TimedOut};
+    }
 }
 
 QByteArray ReadScriptFile(const QString& path)
 {
-    constexpr int64_t kLargest = 1 << 20;
-    QByteArray code = ReadWholeFile(path, kLargest);
+    constexpr int64_t kMaxSize = 1 << 20;
+    QByteArray code = ReadWholeFile(path, kMaxSize);
     if (const qsizetype end = code.indexOf('\0'); end >= 0) code.truncate(end);
     if (code.trimmed().isEmpty()) throw Failure("ids_errfileformat", {path});
     QStringDecoder utf8(QStringDecoder::Utf8);
@@ -155,6 +106,6 @@ QByteArray ReadScriptFile(const QString& path)
 
 void CheckScript(const QByteArray& code)
 {
-    Run run{code, {}, nullptr};
-    if (const QString error = Execute(run); !error.isEmpty()) throw Failure("ids_scripterror", {error});
+    const LuaReply reply = LuaBridge().Run(code, {});
+    if (reply.kind != LuaReply::Nothing) throw Failure("ids_scripterror", {TextOf(reply)});
 }

@@ -1,160 +1,155 @@
 #include "measure/custom/luaobjects.h"
 
-#include <lua.hpp>
-
-// Errors of Lua leave functions without clearing up: nothing here owns memory while it calls Lua.
+#include "measure/objects/mobj.h"
 
 namespace {
 
-using Source = LuaObject::Source;
+struct Source {
+    const Mobj& object;
+    MeasuredValues values;
+};
+
 using Values = MeasuredValues;
 using M = MeasureMode;
 
-// ---- Values of fields. Each puts one on Lua's stack; nil stands for a field that is absent.
+// ---- Values of fields. Each puts one on the stack; nil stands for a field that is absent.
 
-void PushNumber(lua_State* state, Values::Value number)
+void PushNumber(LuaStack& stack, Values::Value number)
 {
     if (number)
-        lua_pushnumber(state, *number);
+        stack.PushNumber(*number);
     else
-        lua_pushnil(state);
+        stack.PushNil();
 }
 
-void PushPair(lua_State* state, double first, double second)
+void PushPair(LuaStack& stack, double first, double second)
 {
-    lua_createtable(state, 2, 0);
-    lua_pushnumber(state, first);
-    lua_rawseti(state, -2, 1);
-    lua_pushnumber(state, second);
-    lua_rawseti(state, -2, 2);
+    stack.PushTable();
+    stack.PushNumber(first);
+    stack.SetIndex(1);
+    stack.PushNumber(second);
+    stack.SetIndex(2);
 }
 
-void PushPlace(lua_State* state, Values::Place place)
+void PushPlace(LuaStack& stack, Values::Place place)
 {
     if (place)
-        PushPair(state, place->x(), place->y());
+        PushPair(stack, place->x(), place->y());
     else
-        lua_pushnil(state);
+        stack.PushNil();
 }
 
-void PushPoints(lua_State* state, std::span<const QPoint> points)
+void PushPoints(LuaStack& stack, std::span<const QPoint> points)
 {
-    lua_createtable(state, int(points.size()), 0);
+    stack.PushTable();
     for (int i = 0; const QPoint& point : points) {
-        lua_createtable(state, 0, 2);
-        lua_pushinteger(state, point.x());
-        lua_setfield(state, -2, "x");
-        lua_pushinteger(state, point.y());
-        lua_setfield(state, -2, "y");
-        lua_rawseti(state, -2, ++i);
+        stack.PushTable();
+        stack.PushNumber(point.x());
+        stack.SetField("x");
+        stack.PushNumber(point.y());
+        stack.SetField("y");
+        stack.SetIndex(++i);
     }
 }
 
-template <auto Value> void Number(lua_State* state, const Source& source)
+template <auto Value> void Number(LuaStack& stack, const Source& source)
 {
-    PushNumber(state, source.values.*Value);
+    PushNumber(stack, source.values.*Value);
 }
 
-template <auto First, auto Second> void Pair(lua_State* state, const Source& source)
+template <auto First, auto Second> void Pair(LuaStack& stack, const Source& source)
 {
     const Values::Value first = source.values.*First, second = source.values.*Second;
     if (first && second)
-        PushPair(state, *first, *second);
+        PushPair(stack, *first, *second);
     else
-        lua_pushnil(state);
+        stack.PushNil();
 }
 
 // Of the smaller and the larger of two values.
 template <auto First, auto Second, double (*Ratio)(double smaller, double larger)>
-void RatioOf(lua_State* state, const Source& source)
+void RatioOf(LuaStack& stack, const Source& source)
 {
     const Values::Value first = source.values.*First, second = source.values.*Second;
     if (first && second)
-        lua_pushnumber(state, Ratio(std::min(*first, *second), std::max(*first, *second)));
+        stack.PushNumber(Ratio(std::min(*first, *second), std::max(*first, *second)));
     else
-        lua_pushnil(state);
+        stack.PushNil();
 }
 
-template <auto List> void Numbers(lua_State* state, const Source& source)
+template <auto List> void Numbers(LuaStack& stack, const Source& source)
 {
-    lua_createtable(state, int((source.values.*List).size()), 0);
+    stack.PushTable();
     for (int i = 0; double number : source.values.*List) {
-        lua_pushnumber(state, number);
-        lua_rawseti(state, -2, ++i);
+        stack.PushNumber(number);
+        stack.SetIndex(++i);
     }
 }
 
-template <auto List> void Deviation(lua_State* state, const Source& source)
+template <auto List> void Deviation(LuaStack& stack, const Source& source)
 {
-    PushNumber(state, StandardDeviation(source.values.*List));
+    PushNumber(stack, StandardDeviation(source.values.*List));
 }
 
-void Points(lua_State* state, const Source& source)
+void Points(LuaStack& stack, const Source& source)
 {
-    PushPoints(state, source.object.Points());
+    PushPoints(stack, source.object.Points());
 }
 
-void TwoPoints(lua_State* state, const Source& source)
+void TwoPoints(LuaStack& stack, const Source& source)
 {
-    PushPoints(state, std::span(source.object.Points()).first(2));
+    PushPoints(stack, std::span(source.object.Points()).first(2));
 }
 
-void Corners(lua_State* state, const Source& source)
+void Rings(LuaStack& stack, const Source& source)
 {
-    const QRect box = BoxOf(source.object.Points()).toRect();
-    const QPoint corners[] = {box.topLeft(), box.topLeft() + QPoint(box.width(), box.height())};
-    PushPoints(state, corners);
+    const ShapeInfo shape = source.object.FillShapeInfo();
+    stack.PushTable();
+    PushPoints(stack, shape.points);
+    stack.SetIndex(1);
+    PushPoints(stack, shape.innerPoints);
+    stack.SetIndex(2);
 }
 
-void Rings(lua_State* state, const Source& source)
+void Center(LuaStack& stack, const Source& source)
 {
-    const std::span points = source.object.Points();
-    lua_createtable(state, 2, 0);
-    PushPoints(state, points.first(source.outer));
-    lua_rawseti(state, -2, 1);
-    PushPoints(state, points.subspan(source.outer));
-    lua_rawseti(state, -2, 2);
+    PushPlace(stack, source.values.center);
 }
 
-void Center(lua_State* state, const Source& source)
+void CenterInPixels(LuaStack& stack, const Source& source)
 {
-    PushPlace(state, source.values.center);
+    PushPlace(stack, *source.values.center * source.object.Scene().GetPixelsPerUnit());
 }
 
-void CenterInPixels(lua_State* state, const Source& source)
+void PushPlaces(LuaStack& stack, QPointF first, QPointF second)
 {
-    PushPlace(state, *source.values.center * source.object.Scene().GetPixelsPerUnit());
+    stack.PushTable();
+    PushPlace(stack, first);
+    stack.SetIndex(1);
+    PushPlace(stack, second);
+    stack.SetIndex(2);
 }
 
-void PushPlaces(lua_State* state, QPointF first, QPointF second)
+void Centers(LuaStack& stack, const Source& source)
 {
-    lua_createtable(state, 2, 0);
-    PushPlace(state, first);
-    lua_rawseti(state, -2, 1);
-    PushPlace(state, second);
-    lua_rawseti(state, -2, 2);
+    PushPlaces(stack, *source.values.firstCenter, *source.values.secondCenter);
 }
 
-void Centers(lua_State* state, const Source& source)
-{
-    PushPlaces(state, *source.values.firstCenter, *source.values.secondCenter);
-}
-
-void Foot(lua_State* state, const Source& source)
+void Foot(LuaStack& stack, const Source& source)
 {
     const QPoint foot = (*source.values.start * source.object.Scene().GetPixelsPerUnit()).toPoint();
-    PushPair(state, foot.x(), foot.y());
+    PushPair(stack, foot.x(), foot.y());
 }
 
 // Of an ellipse, in pixels. The lower one comes first.
-void Foci(lua_State* state, const Source& source)
+void Foci(LuaStack& stack, const Source& source)
 {
     const Values& values = source.values;
     const double a = *values.radius, b = *values.secondRadius;
     const double distance = std::sqrt(std::max(a * a - b * b, 0.0)) * (*values.angle > 0 ? -1 : 1);
     const QPointF way = QPointF(std::cos(*values.angle), -std::sin(*values.angle)) * distance;
     const double pixels = source.object.Scene().GetPixelsPerUnit();
-    PushPlaces(state, (*values.center + way) * pixels, (*values.center - way) * pixels);
+    PushPlaces(stack, (*values.center + way) * pixels, (*values.center - way) * pixels);
 }
 
 double Percent(double smaller, double larger)
@@ -172,19 +167,19 @@ double Remainder(double smaller, double larger)
     return smaller / (larger - smaller);
 }
 
-void Flatness(lua_State* state, const Source& source)
+void Flatness(LuaStack& stack, const Source& source)
 {
-    lua_pushnumber(state, *source.values.length / *source.values.secondLength);
+    stack.PushNumber(*source.values.length / *source.values.secondLength);
 }
 
 // ---- Fields
 
 struct Field {
     const char* name;
-    void (*push)(lua_State* state, const Source& source);
+    void (*push)(LuaStack& stack, const Source& source);
 };
 
-constexpr Field kPoints{"pt", Points}, kTwoPoints{"pt", TwoPoints}, kCorners{"pt", Corners}, kRings{"pt", Rings};
+constexpr Field kPoints{"pt", Points}, kTwoPoints{"pt", TwoPoints}, kRings{"pt", Rings};
 constexpr Field kCenter{"center", Center}, kCenterInPixels{"center", CenterInPixels}, kCenters{"center", Centers};
 constexpr Field kArea{"area", Number<&Values::area>};
 constexpr Field kAreas{"area", Pair<&Values::area, &Values::secondArea>};
@@ -206,24 +201,22 @@ constexpr Field kProfileDegree{"profiledegree", RatioOf<&Values::length, &Values
 constexpr Field kFlatness{"flatnessratio", Flatness};
 constexpr Field kFoot{"foot", Foot}, kFoci{"f", Foci};
 
-} // namespace
-
-struct LuaObject::Type {
+struct Type {
     std::initializer_list<MeasureMode> modes;
     const char* name;
     std::initializer_list<Field> fields;
-    Values::Value Values::*needed = nullptr; // without which scripts can't use it
+    Values::Value Values::*required = nullptr; // without which scripts can't use it
 };
 
-const LuaObject::Type* LuaObject::FindType(MeasureMode mode)
+const Type* FindType(MeasureMode mode)
 {
     constexpr auto kTwo = &Values::secondRadius;
     static constexpr Type kTypes[] = {
         {{M::Text, M::ScaleBar}, nullptr, {}},
         {{M::Point}, "point", {kPoints}},
         {{M::Angle3, M::Angle4}, "angle", {kPoints, kAngle}},
-        {{M::Rectangle2}, "rect", {kCorners, kWidth, kHeight, kArea, kLength}},
-        {{M::Ellipse2}, "ellipse2p", {kCorners, kArea, kLength, kEccentricity, kRadii}},
+        {{M::Rectangle2}, "rect", {kTwoPoints, kWidth, kHeight, kArea, kLength}},
+        {{M::Ellipse2}, "ellipse2p", {kTwoPoints, kArea, kLength, kEccentricity, kRadii}},
         {{M::Line, M::VerticalLine, M::HorizontalLine, M::Line3, M::VerticalLine3, M::HorizontalLine3},
          "line",
          {kTwoPoints, kLength}},
@@ -257,30 +250,58 @@ const LuaObject::Type* LuaObject::FindType(MeasureMode mode)
     return nullptr;
 }
 
-std::optional<LuaObject> LuaObject::From(const Mobj& object)
+} // namespace
+
+void LuaStack::PushNumber(double number)
 {
-    const Type* type = FindType(object.GetMeasureMode());
-    if (!type || !object.IsComplete()) return std::nullopt;
-    const MeasuredValues values = object.GetValues();
-    if (type->needed && !(values.*type->needed)) return std::nullopt;
-    const auto outer = std::ranges::count(object.GetHandles(), 0, &ObjectHandle::part);
-    return LuaObject(*type, {object, object.GetDisplayName().toUtf8(), values, size_t(outer)});
+    Append(LuaOp::Number);
+    Append(number);
 }
 
-void LuaObject::PushLua(lua_State* state) const
+void LuaStack::PushString(const QByteArray& text)
 {
-    lua_createtable(state, 0, int(m_type->fields.size()) + 3);
-    lua_pushlstring(state, m_source.name.constData(), size_t(m_source.name.size()));
-    lua_setfield(state, -2, "name");
-    if (m_source.object.listRow >= 0) {
-        lua_pushinteger(state, m_source.object.listRow);
-        lua_setfield(state, -2, "group");
+    Append(LuaOp::String);
+    AppendText(text);
+}
+
+void LuaStack::SetField(const QByteArray& name)
+{
+    Append(LuaOp::SetField);
+    AppendText(name);
+}
+
+void LuaStack::SetIndex(int index)
+{
+    Append(LuaOp::SetIndex);
+    Append(int32_t(index));
+}
+
+void LuaStack::AppendText(const QByteArray& text)
+{
+    Append(uint32_t(text.size()));
+    m_bytes += text;
+}
+
+bool PushLua(LuaStack& stack, const Mobj& object)
+{
+    const Type* type = FindType(object.GetMeasureMode());
+    if (!type || !object.IsComplete()) return false;
+    const Source source{object, object.GetValues()};
+    if (type->required && !(source.values.*type->required)) return false;
+
+    stack.PushTable();
+    stack.PushString(object.GetDisplayName().toUtf8());
+    stack.SetField("name");
+    if (object.listRow >= 0) {
+        stack.PushNumber(object.listRow);
+        stack.SetField("group");
     }
-    if (!m_type->name) return;
-    lua_pushstring(state, m_type->name);
-    lua_setfield(state, -2, "type");
-    for (const Field& field : m_type->fields) {
-        field.push(state, m_source);
-        lua_setfield(state, -2, field.name);
+    if (!type->name) return true;
+    stack.PushString(type->name);
+    stack.SetField("type");
+    for (const Field& field : type->fields) {
+        field.push(stack, source);
+        stack.SetField(field.name);
     }
+    return true;
 }

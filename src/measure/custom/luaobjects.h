@@ -1,31 +1,34 @@
 #pragma once
 
-#include "measure/objects/mobj.h"
+#include "measure/custom/luaprotocol.h"
 
-struct lua_State;
+#include <QByteArray>
 
-// An object as scripts see it: a table with its name, its type and its values. What these fields are called and how
-// they look is what the users' scripts are written against.
-class LuaObject {
+class Mobj;
+
+// Records the values that a script gets, in the manner of Lua's stack; the script runner replays them.
+class LuaStack {
 public:
-    // Nothing for what scripts can't use: arrows, some kinds of polygons, and what isn't complete.
-    static std::optional<LuaObject> From(const Mobj& object);
+    void PushNil() { Append(LuaOp::Nil); }
+    void PushNumber(double number);
+    void PushString(const QByteArray& text);
+    void PushTable() { Append(LuaOp::Table); }
+    void SetField(const QByteArray& name); // pops a value into the table below it
+    void SetIndex(int index);              // likewise, counted from 1
 
-    void PushLua(lua_State* state) const;
-
-    // For its fields.
-    struct Source {
-        const Mobj& object;
-        QByteArray name;
-        MeasuredValues values;
-        size_t outer; // the number of points in the first ring
-    };
+    const QByteArray& Bytes() const { return m_bytes; }
 
 private:
-    struct Type;
-    static const Type* FindType(MeasureMode mode);
-    LuaObject(const Type& type, Source source) : m_type(&type), m_source(std::move(source)) {}
+    template <class Value> void Append(Value value)
+    {
+        m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+    }
+    void AppendText(const QByteArray& text);
 
-    const Type* m_type;
-    Source m_source;
+    QByteArray m_bytes;
 };
+
+// Pushes an object as scripts see it: a table with its name, its type and its values. The names and shapes of these
+// fields are what the users' scripts are written against. False for what scripts can't use: arrows, some kinds of
+// polygons, and incomplete objects.
+bool PushLua(LuaStack& stack, const Mobj& object);

@@ -1,127 +1,106 @@
 #include "measure/custom/meaobjtool.h"
 
-#include <unordered_set>
-
 CMeaobjTool::CMeaobjTool(CMeasureDoc& doc, MeasureHost& host, CustomObjectType type)
     : CTool(doc, host), m_type(std::move(type))
 {
-    QObject::connect(&doc, &CMeasureDoc::Changed, &m_listener,
-                     [this](const MeasureChange& change) { OnChanged(change); });
     BeginMember();
 }
 
 CMeaobjTool::~CMeaobjTool()
 {
-    m_member.reset(); // lets go of what it draws
-    Cancel();
+    m_member.reset();
+    m_doc.AbandonCustomObject();
+}
+
+size_t CMeaobjTool::PlacedCount() const
+{
+    const CLayer* layer = m_doc.CurrentLayer();
+    const MeasureGroup* group = layer ? layer->UnfinishedCustomObject() : nullptr;
+    return group ? group->members.size() : 0;
 }
 
 void CMeaobjTool::BeginMember()
 {
-    m_member.reset();
-    m_member = MakeTool(m_type.members[m_placed.size()], m_doc, m_host);
-    m_drawn = nullptr;
+    m_member.reset(); // throws away what it draws
+    m_memberIndex = PlacedCount();
+    m_member = MakeTool(m_type.members[m_memberIndex], m_doc, m_host);
 }
 
-// Objects can go at any time, and the layer can change.
-void CMeaobjTool::OnChanged(const MeasureChange& change)
+bool CMeaobjTool::Forward(const std::function<bool(CTool&)>& event)
 {
-    const CLayer* layer = m_doc.CurrentLayer();
-    if (change.kind == MeasureChangeKind::Added) m_drawn = layer->GetObjects().back().get();
-    const bool mayBeGone = change.kind == MeasureChangeKind::Removed || change.kind == MeasureChangeKind::Loaded ||
-                           change.kind == MeasureChangeKind::Current;
-    if (!mayBeGone) return;
-    std::unordered_set<const Mobj*> there;
-    for (size_t i = 0; layer && i < layer->GetObjects().size(); ++i)
-        there.insert(layer->GetObjects()[i].get());
-    if (!there.contains(m_drawn)) m_drawn = nullptr;
-    if (std::erase_if(m_placed, [&](const Mobj* object) { return !there.contains(object); }) > 0) m_isBroken = true;
-}
-
-bool CMeaobjTool::Pass(const std::function<bool(CTool&)>& event)
-{
-    if (m_isBroken) Restart();
-    const bool wasDrawing = IsDrawing();
-    if (!wasDrawing) m_drawn = nullptr;
+    if (m_memberIndex != PlacedCount()) BeginMember(); // the document has dropped the unfinished object
+    Mobj* drawn = IsDrawing() ? m_doc.ToolObject() : nullptr;
+    const int count = m_doc.GetObjectCount();
     const bool taken = event(*m_member);
     if (IsDrawing()) return taken;
-    if (m_drawn)
-        AddMemberObject(*m_drawn);
-    else if (wasDrawing) // it was thrown away
-        Restart();
+    if (drawn && m_doc.GetObjectCount() < count)
+        Cancel();
+    else if (drawn)
+        AddMemberObject(*drawn);
+    else if (m_doc.GetObjectCount() > count) // a point needs one click only
+        AddMemberObject(*m_doc.CurrentLayer()->GetObjects().back());
     return taken;
 }
 
 void CMeaobjTool::AddMemberObject(Mobj& object)
 {
-    m_placed.push_back(&object);
-    if (m_placed.size() == m_type.members.size()) {
-        auto group = std::make_unique<MeasureGroup>();
-        group->type = m_type.guid;
-        group->showsMemberLabels = m_type.showSubLabel;
-        group->labelColor = m_doc.Scene().settings.defaults.labelColor;
-        for (const CustomLabelEntry& entry : m_type.label)
-            if (entry.enable) group->labelKeys.push_back(entry.key);
-        group->members = std::exchange(m_placed, {});
-        m_doc.AddGroup(std::move(group));
-        m_doc.Select(&object);
-    }
+    MeasureGroup prototype{.type = m_type.guid,
+                           .showsMemberLabels = m_type.showSubLabel,
+                           .labelColor = m_doc.Scene().settings.defaults.labelColor};
+    for (const CustomLabelEntry& entry : m_type.label)
+        if (entry.enable) prototype.labelKeys.push_back(entry.key);
+    const bool isLast = m_memberIndex + 1 == m_type.members.size();
+    m_doc.AddToCustomObject(object, prototype, isLast);
+    if (isLast) m_doc.Select(&object);
     BeginMember();
 }
 
 void CMeaobjTool::Cancel()
 {
-    m_doc.DeleteObjects(std::exchange(m_placed, {}));
+    m_hasEnded = PlacedCount() == 0;
+    AbortToolAction();
 }
 
-void CMeaobjTool::Restart()
+void CMeaobjTool::AbortToolAction()
 {
-    Cancel();
+    m_member->AbortToolAction();
+    m_doc.AbandonCustomObject();
     BeginMember();
-    m_isBroken = false;
 }
 
 // ---- Events
 
 void CMeaobjTool::OnLButtonDown(const ToolMouse& mouse)
 {
-    Pass([&](CTool& tool) { return tool.OnLButtonDown(mouse), true; });
+    Forward([&](CTool& tool) { return tool.OnLButtonDown(mouse), true; });
 }
 
 void CMeaobjTool::OnMouseMove(const ToolMouse& mouse, bool pressed)
 {
-    Pass([&](CTool& tool) { return tool.OnMouseMove(mouse, pressed), true; });
+    Forward([&](CTool& tool) { return tool.OnMouseMove(mouse, pressed), true; });
 }
 
 void CMeaobjTool::OnLButtonUp(const ToolMouse& mouse)
 {
-    Pass([&](CTool& tool) { return tool.OnLButtonUp(mouse), true; });
+    Forward([&](CTool& tool) { return tool.OnLButtonUp(mouse), true; });
 }
 
 bool CMeaobjTool::OnDoubleClick(const ToolMouse& mouse)
 {
-    return Pass([&](CTool& tool) { return tool.OnDoubleClick(mouse); });
+    return Forward([&](CTool& tool) { return tool.OnDoubleClick(mouse); });
 }
 
 bool CMeaobjTool::OnRButtonDown(const ToolMouse& mouse)
 {
-    if (IsDrawing()) return Pass([&](CTool& tool) { return tool.OnRButtonDown(mouse); });
-    if (m_placed.empty()) return false;
-    AbortToolAction();
+    if (IsDrawing()) return Forward([&](CTool& tool) { return tool.OnRButtonDown(mouse); });
+    Cancel();
     return true;
 }
 
 bool CMeaobjTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 {
-    const bool ends = key == Qt::Key_Delete || key == Qt::Key_Escape;
-    if (IsDrawing() || !ends || m_placed.empty())
-        return Pass([&](CTool& tool) { return tool.OnKeyDown(key, keys, count); });
-    AbortToolAction();
+    const bool cancels = !IsDrawing() && (key == Qt::Key_Delete || key == Qt::Key_Escape);
+    if (!cancels) return Forward([&](CTool& tool) { return tool.OnKeyDown(key, keys, count); });
+    Cancel();
     return true;
-}
-
-void CMeaobjTool::AbortToolAction()
-{
-    m_member->AbortToolAction();
-    Restart();
 }

@@ -3,8 +3,8 @@
 #include "measure/custom/definitions.h"
 #include "measure/document/tool.h"
 
-// Draws one of the user's own kinds of objects: its members one after the other, each with its own tool. With the last
-// of them they belong together, and the next object begins. What isn't drawn to its end goes as a whole.
+// Draws a custom object: its members one after the other, each with its own tool. With the last of them their group is
+// complete, and the next object begins. An unfinished one goes as a whole.
 class CMeaobjTool : public CTool {
 public:
     CMeaobjTool(CMeasureDoc& doc, MeasureHost& host, CustomObjectType type);
@@ -19,19 +19,17 @@ public:
     void AbortToolAction() override;
     void DrawRubberBand(ShapePainter& painter) const override { m_member->DrawRubberBand(painter); }
     std::optional<QCursor> Cursor(const ToolMouse& mouse) const override { return m_member->Cursor(mouse); }
+    bool HasEnded() const override { return m_hasEnded; }
 
 private:
+    size_t PlacedCount() const;
     void BeginMember();
-    bool Pass(const std::function<bool(CTool&)>& event); // to the member's tool, and see what became of it
+    bool Forward(const std::function<bool(CTool&)>& event); // to the member's tool, and sees what became of the member
     void AddMemberObject(Mobj& object);
-    void OnChanged(const MeasureChange& change);
-    void Cancel();
-    void Restart();
+    void Cancel(); // starts over; with no member placed, the tool ends
 
     const CustomObjectType m_type;
     std::unique_ptr<CTool> m_member;
-    std::vector<Mobj*> m_placed;
-    Mobj* m_drawn = nullptr; // the member that is drawn now
-    bool m_isBroken = false; // somebody has taken away a member
-    QObject m_listener;      // to the document
+    size_t m_memberIndex = 0; // that this tool is for
+    bool m_hasEnded = false;
 };

@@ -5,7 +5,6 @@
 #include "base/text.h"
 #include "measure/objects/record.h"
 
-#include <cstring>
 #include <unordered_map>
 
 namespace {
@@ -35,7 +34,7 @@ constexpr int kClipboardVersion = 21;
 int ReadCount(ByteReader& blob)
 {
     const auto count = blob.Read<int32_t>();
-    if (count < 0 || size_t(count) > blob.Left()) ThrowDamaged();
+    if (count < 0 || size_t(count) > blob.Left()) FailBlobRead();
     return count;
 }
 
@@ -60,13 +59,13 @@ Md5Digest DigestOf(std::span<const uint8_t> blob)
     return md5_final(context);
 }
 
-using Places = std::unordered_map<const Mobj*, int32_t>; // of objects in the order in which they are written
+using Positions = std::unordered_map<const Mobj*, int32_t>; // of objects in the order in which they are written
 
-void WriteGroupRecord(ByteWriter& blob, const MeasureGroup& group, const Places& places)
+void WriteRecord(ByteWriter& blob, const MeasureGroup& group, const Positions& positions)
 {
     blob.Write(int32_t(group.members.size()));
     for (const Mobj* member : group.members)
-        blob.Write(places.at(member));
+        blob.Write(positions.at(member));
     WriteShortBytes(blob, group.type);
     const QString label = group.label.left(255);
     blob.Write(uint8_t(label.size()));
@@ -84,18 +83,18 @@ void WriteGroupRecord(ByteWriter& blob, const MeasureGroup& group, const Places&
 // With the groups that are wholly among them.
 void WriteObjects(ByteWriter& blob, const std::vector<const Mobj*>& objects, const CLayer& layer)
 {
-    Places places;
+    Positions positions;
     for (const Mobj* object : objects) {
         object->SaveRecord(blob);
-        places.emplace(object, int32_t(places.size()));
+        positions.emplace(object, int32_t(positions.size()));
     }
     std::vector<const MeasureGroup*> groups;
     for (const auto& group : layer.Groups())
-        if (std::ranges::all_of(group->members, [&](const Mobj* member) { return places.contains(member); }))
+        if (std::ranges::all_of(group->members, [&](const Mobj* member) { return positions.contains(member); }))
             groups.push_back(group.get());
     blob.Write(int32_t(groups.size()));
     for (const MeasureGroup* group : groups)
-        WriteGroupRecord(blob, *group, places);
+        WriteRecord(blob, *group, positions);
 }
 
 // What a tool still draws isn't whole, and couldn't be read.
@@ -103,7 +102,7 @@ std::vector<const Mobj*> FinishedOf(const CLayer& layer)
 {
     std::vector<const Mobj*> objects;
     for (const auto& object : layer.GetObjects())
-        if (object->finished) objects.push_back(object.get());
+        if (layer.IsFinished(*object)) objects.push_back(object.get());
     return objects;
 }
 
@@ -141,13 +140,14 @@ std::unique_ptr<MeasureGroup> ReadGroupRecord(ByteReader& blob, int version, con
 class MeasureBlob {
 public:
     static QByteArray Write(const CMeasureDoc& doc, BlobContent content);
-    static void Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes);
+    static bool Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes);
     static void Paste(CMeasureDoc& doc, ByteReader& blob);
 
 private:
     static void WriteLayer(ByteWriter& blob, const CLayer& layer);
-    static std::unique_ptr<CLayer> ReadLayer(ByteReader& blob, int version, const ObjectScene& scene);
-    static void ReadObjects(ByteReader& blob, int count, int version, const ObjectScene& scene, CLayer& layer);
+    // False: not all of its groups could be kept.
+    static bool ReadLayer(ByteReader& blob, int version, const ObjectScene& scene, CLayer& layer);
+    static bool ReadObjects(ByteReader& blob, int count, int version, const ObjectScene& scene, CLayer& layer);
 };
 
 QByteArray MeasureBlob::Write(const CMeasureDoc& doc, BlobContent content)
@@ -184,37 +184,37 @@ void MeasureBlob::WriteLayer(ByteWriter& blob, const CLayer& layer)
     WriteObjects(blob, objects, layer);
 }
 
-void MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
+bool MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
 {
     ByteReader blob(bytes);
     const auto id = blob.Take(kIdSize);
+    const auto digest = blob.Take(kDigestEnd - kIdSize);
+    const auto size = blob.Read<uint32_t>();
+    if (size < kSizeEnd || size > bytes.size()) FailBlobRead();
     const QByteArray hex = QByteArray(reinterpret_cast<const char*>(id.data()), kIdSize).toHex();
     const auto format = std::ranges::find_if(kFormatIds, [&](const char* known) { return hex == known; });
     if (format == std::end(kFormatIds)) throw Failure("ids_errorfile");
     const int version = int(format - kFormatIds) + 1;
-
-    const auto digest = blob.Take(kDigestEnd - kIdSize);
-    const auto size = blob.Read<uint32_t>();
-    if (size < kSizeEnd || size > bytes.size() || !std::ranges::equal(digest, DigestOf(bytes.first(size))))
-        ThrowDamaged();
+    if (!std::ranges::equal(digest, DigestOf(bytes.first(size)))) FailBlobRead();
 
     blob = ByteReader(bytes.first(size));
     blob.Seek(kSizeEnd);
     const int count = ReadCount(blob);
     const auto current = blob.Read<int32_t>();
-    if (current < -1) ThrowDamaged();
+    if (current < -1) FailBlobRead();
     const auto reserved = blob.Read<int32_t>();
     const double scale = version >= 5 ? blob.Read<double>() : doc.m_scene.scale;
-    if (!std::isfinite(scale)) ThrowDamaged();
+    if (!std::isfinite(scale)) FailBlobRead();
     QString calibration;
     if (version >= 22) {
         const auto units = blob.Read<uint8_t>();
-        if (units > kMaxCalibrationName + 1) ThrowDamaged();
+        if (units > kMaxCalibrationName + 1) FailBlobRead();
         calibration = blob.TakeText16(std::max<size_t>(units, 1)); // the end stands there in any case
     }
     std::vector<std::unique_ptr<CLayer>> layers;
+    bool isWhole = true;
     for (int i = 0; i < count; ++i)
-        layers.push_back(ReadLayer(blob, version, doc.m_scene));
+        isWhole &= ReadLayer(blob, version, doc.m_scene, *layers.emplace_back(std::make_unique<CLayer>()));
 
     // Nothing below can fail.
     doc.m_toolObject = nullptr;
@@ -225,29 +225,32 @@ void MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
     doc.m_scene.scale = scale;
     doc.m_scene.calibration = calibration;
     doc.NotifyMeasurePanes({MeasureChangeKind::Loaded}, false);
+    return isWhole;
 }
 
-std::unique_ptr<CLayer> MeasureBlob::ReadLayer(ByteReader& blob, int version, const ObjectScene& scene)
+bool MeasureBlob::ReadLayer(ByteReader& blob, int version, const ObjectScene& scene, CLayer& layer)
 {
     constexpr size_t kOldNameBytes = 64, kOldFiller = 212;
-    auto layer = std::make_unique<CLayer>();
     const int count = ReadCount(blob);
-    layer->m_visible = blob.Read<int32_t>() != 0;
-    layer->m_name = (version >= 3 ? blob.TakeText16(kNameUnits) : FromWindows1252(blob.Take(kOldNameBytes)))
-                        .left(CLayer::kMaxNameLength);
+    layer.m_visible = blob.Read<int32_t>() != 0;
+    layer.m_name = (version >= 3 ? blob.TakeText16(kNameUnits) : FromWindows1252(blob.Take(kOldNameBytes)))
+                       .left(CLayer::kMaxNameLength);
     if (version == 1) blob.Skip(kOldFiller);
-    ReadObjects(blob, count, version, scene, *layer);
-    return layer;
+    return ReadObjects(blob, count, version, scene, layer);
 }
 
-void MeasureBlob::ReadObjects(ByteReader& blob, int count, int version, const ObjectScene& scene, CLayer& layer)
+bool MeasureBlob::ReadObjects(ByteReader& blob, int count, int version, const ObjectScene& scene, CLayer& layer)
 {
     for (int i = 0; i < count; ++i)
         layer.AddObject(CreateMobjFromRecord(blob, version, scene));
-    if (version < 9) return;
-    for (int i = ReadCount(blob); i > 0; --i)
-        if (auto group = ReadGroupRecord(blob, version, layer.m_objects, scene.settings))
-            layer.AddGroup(std::move(group));
+    if (version < 9) return true;
+    bool isWhole = true;
+    for (int i = ReadCount(blob); i > 0; --i) { // all are read, so that the next layer is found
+        auto group = ReadGroupRecord(blob, version, layer.m_objects, scene.settings);
+        isWhole &= group != nullptr;
+        if (isWhole) layer.AddGroup(std::move(group));
+    }
+    return isWhole;
 }
 
 void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
@@ -296,9 +299,9 @@ double ReadScaleBlob(const QByteArray& bytes)
     return doc.Scene().scale;
 }
 
-void ParseBlob(CMeasureDoc& doc, const QByteArray& bytes)
+bool ParseBlob(CMeasureDoc& doc, const QByteArray& bytes)
 {
-    MeasureBlob::Parse(doc, {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())});
+    return MeasureBlob::Parse(doc, {reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())});
 }
 
 QByteArray CopyToClipboard(const CMeasureDoc& doc)
@@ -306,7 +309,7 @@ QByteArray CopyToClipboard(const CMeasureDoc& doc)
     const CLayer* layer = doc.CurrentLayer();
     if (!layer) return {};
     std::vector<const Mobj*> objects(doc.Selected().begin(), doc.Selected().end());
-    std::erase_if(objects, [](const Mobj* object) { return !object->finished; });
+    std::erase_if(objects, [layer](const Mobj* object) { return !layer->IsFinished(*object); });
     if (objects.empty()) objects = FinishedOf(*layer);
     if (objects.empty()) return {};
 
@@ -319,8 +322,11 @@ QByteArray CopyToClipboard(const CMeasureDoc& doc)
 
 void PasteFromClipboard(CMeasureDoc& doc, const QByteArray& bytes)
 {
+    if (!bytes.startsWith(QByteArrayView(kClipboardId, sizeof kClipboardId))) return;
     ByteReader blob(bytes);
-    const auto id = blob.Take(sizeof kClipboardId);
-    if (std::memcmp(id.data(), kClipboardId, sizeof kClipboardId) != 0) return;
-    MeasureBlob::Paste(doc, blob);
+    blob.Skip(sizeof kClipboardId);
+    try {
+        MeasureBlob::Paste(doc, blob);
+    } catch (const Failure&) { // any program may have put it there; the layer is as before
+    }
 }

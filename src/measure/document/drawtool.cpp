@@ -15,10 +15,10 @@ void CDrawTool::OnLButtonDown(const ToolMouse& mouse)
     m_vertex = -1;
     if (IsDrawing())
         AddPoint(*m_doc.ToolObject(), mouse);
-    else if (Poly* polygon = EditedPolygon(mouse, Qt::ControlModifier))
-        InsertVertex(*polygon, mouse);
-    else
+    else if (!EditsVertices(mouse, Qt::ControlModifier))
         Start(mouse);
+    else if (Poly* polygon = SelectedPolygon())
+        InsertVertex(*polygon, mouse);
 }
 
 void CDrawTool::Start(const ToolMouse& mouse)
@@ -86,9 +86,9 @@ bool CDrawTool::OnDoubleClick(const ToolMouse& mouse)
 bool CDrawTool::OnRButtonDown(const ToolMouse& mouse)
 {
     if (!IsDrawing()) {
-        Poly* polygon = EditedPolygon(mouse, Qt::ControlModifier | Qt::ShiftModifier);
-        if (polygon) RemovePoint(*polygon, mouse);
-        return polygon;
+        if (!EditsVertices(mouse, Qt::ControlModifier | Qt::ShiftModifier)) return false;
+        if (Poly* polygon = SelectedPolygon()) RemovePoint(*polygon, mouse);
+        return true;
     }
     Mobj& object = *m_doc.ToolObject();
     switch (object.RemoveLastPoint()) {
@@ -107,8 +107,9 @@ bool CDrawTool::OnRButtonDown(const ToolMouse& mouse)
 
 bool CDrawTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 {
-    const bool ends = key == Qt::Key_Delete || key == Qt::Key_Escape;
-    if (!ends || !IsDrawing()) return CTool::OnKeyDown(key, keys, count);
+    const bool keepsSelection = KindOf(m_mode).objectClass == ObjectClass::Poly; // Delete only ends what it draws
+    const bool aborts = key == Qt::Key_Delete ? IsDrawing() || keepsSelection : key == Qt::Key_Escape && IsDrawing();
+    if (!aborts) return CTool::OnKeyDown(key, keys, count);
     AbortToolAction();
     return true;
 }
@@ -137,10 +138,14 @@ Poly* CDrawTool::FreehandLine() const
     return line && line->IsFreehand() ? line : nullptr;
 }
 
-Poly* CDrawTool::EditedPolygon(const ToolMouse& mouse, Qt::KeyboardModifiers keys) const
+bool CDrawTool::EditsVertices(const ToolMouse& mouse, Qt::KeyboardModifiers keys) const
 {
-    const bool alone = m_doc.Selected().size() == 1;
-    if (!alone || !(mouse.keys & keys)) return nullptr;
+    return KindOf(m_mode).objectClass == ObjectClass::Poly && !IsDrawing() && (mouse.keys & keys);
+}
+
+Poly* CDrawTool::SelectedPolygon() const
+{
+    if (m_doc.Selected().size() != 1) return nullptr;
     auto* polygon = dynamic_cast<Poly*>(m_doc.Selected().front());
     return polygon && polygon->HasEditableVertices() ? polygon : nullptr;
 }
@@ -149,7 +154,7 @@ Poly* CDrawTool::EditedPolygon(const ToolMouse& mouse, Qt::KeyboardModifiers key
 std::optional<QCursor> CDrawTool::Cursor(const ToolMouse& mouse) const
 {
     if (!IsPointOnImage(mouse)) return QCursor(Qt::ArrowCursor);
-    const Poly* polygon = IsDrawing() ? nullptr : EditedPolygon(mouse, Qt::ControlModifier | Qt::ShiftModifier);
+    const Poly* polygon = EditsVertices(mouse, Qt::ControlModifier | Qt::ShiftModifier) ? SelectedPolygon() : nullptr;
     if (polygon && polygon->GetHandleAt(mouse.image) >= 0) return QCursor(Qt::SizeAllCursor);
     return m_host.DrawingCursor();
 }

@@ -21,11 +21,12 @@ public:
 
 private:
     bool IsPointOnImage(const ToolMouse& mouse) const;
+    bool EditsVertices(const ToolMouse& mouse, Qt::KeyboardModifiers keys) const; // with any of these keys held
     void Start(const ToolMouse& mouse);
     void AddPoint(Mobj& object, const ToolMouse& mouse);
     void Finish(Mobj& object);
-    Poly* FreehandLine() const;                                                    // that is being drawn
-    Poly* EditedPolygon(const ToolMouse& mouse, Qt::KeyboardModifiers keys) const; // with any of these keys held
+    Poly* FreehandLine() const;    // that is being drawn
+    Poly* SelectedPolygon() const; // the only selected object, if its vertices can be edited
     void InsertVertex(Poly& polygon, const ToolMouse& mouse);
     void RemovePoint(Poly& polygon, const ToolMouse& mouse);
 

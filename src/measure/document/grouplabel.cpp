@@ -15,6 +15,14 @@ static QPoint ReferencePoint(const Mobj& object)
     return points[0];
 }
 
+static QPointF GetGroupLabelPos(const MeasureGroup& group)
+{
+    QPointF sum;
+    for (const Mobj* member : group.members)
+        sum += ReferencePoint(*member);
+    return sum / double(group.members.size()) + group.labelOffset;
+}
+
 QString BuildGroupLabelText(const MeasureGroup& group)
 {
     if (!group.complete || group.members.empty()) return {};
@@ -36,11 +44,7 @@ QRectF GroupLabelRect(const MeasureGroup& group, const QFont& font, double zoom,
 {
     const QString text = BuildGroupLabelText(group);
     if (text.isEmpty()) return {};
-    QPointF sum;
-    for (const Mobj* member : group.members)
-        sum += ReferencePoint(*member);
-    const QPointF anchor = sum / double(group.members.size()) + group.labelOffset;
-    return {anchor * zoom + origin, QFontMetricsF(font).size(0, text)};
+    return {GetGroupLabelPos(group) * zoom + origin, QFontMetricsF(font).size(0, text)};
 }
 
 void DrawGroupLabel(ShapePainter& painter, const MeasureGroup& group, const QFont& font)

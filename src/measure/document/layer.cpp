@@ -76,16 +76,33 @@ MeasureGroup* CLayer::FindGroupOf(const Mobj* object) const
     return found == m_groupOf.end() ? nullptr : found->second;
 }
 
+MeasureGroup* CLayer::UnfinishedCustomObject() const
+{
+    const auto found = std::ranges::find(m_groups, false, &MeasureGroup::complete);
+    return found == m_groups.end() ? nullptr : found->get();
+}
+
+bool CLayer::IsFinished(const Mobj& object) const
+{
+    const MeasureGroup* group = FindGroupOf(&object);
+    return object.finished && (!group || group->complete);
+}
+
+void CLayer::AddMember(MeasureGroup& group, Mobj& object)
+{
+    group.members.push_back(&object);
+    m_groupOf[&object] = &group;
+    object.hidesLabel = !group.showsMemberLabels;
+}
+
 void CLayer::AddGroup(std::unique_ptr<MeasureGroup> group)
 {
     const std::unordered_set<const Mobj*> members(group->members.begin(), group->members.end());
     const bool isTwice = members.size() < group->members.size();
     if (members.empty() || isTwice || std::ranges::any_of(members, [this](auto* each) { return FindGroupOf(each); }))
         return;
-    for (Mobj* member : group->members) {
-        m_groupOf[member] = group.get();
-        member->hidesLabel = !group->showsMemberLabels;
-    }
+    for (Mobj* member : std::exchange(group->members, {}))
+        AddMember(*group, *member);
     Number(*group);
     m_groups.push_back(std::move(group));
 }

@@ -9,17 +9,17 @@
 // Objects of a layer that belong together: selected, moved in the drawing order, named and listed as one. They stand
 // next to each other once one of them was moved in the order.
 struct MeasureGroup {
-    QByteArray type; // of an own kind of object, by its GUID text; empty: the user has combined them
-    bool complete = true;
+    QByteArray type;      // of a custom object, by its GUID text; empty: the user has combined them
+    bool complete = true; // false while the members of a custom object are being drawn
     bool showsMemberLabels = true;
     QString label; // its name; empty: none
     QPoint labelOffset;
     QRgb labelColor = 0;
     std::vector<Mobj*> members;
-    std::vector<QByteArray> labelKeys; // "name", and own measures
+    std::vector<QByteArray> labelKeys; // "name", and custom values
     int number = 0;                    // among those of its type; kept by the layer
 
-    QString GetLabel(const MeasureSettings& settings) const; // its own, or the automatic one of own kinds
+    QString GetLabel(const MeasureSettings& settings) const; // its own, or the automatic one of a custom object
 };
 
 // A sheet of objects. Their order is that in which they are drawn: the last is on top and is hit first. Only its
@@ -36,6 +36,10 @@ public:
     const std::vector<std::unique_ptr<MeasureGroup>>& Groups() const { return m_groups; }
     MeasureGroup* FindGroupOf(const Mobj* object) const; // null: it belongs to none
 
+    MeasureGroup* UnfinishedCustomObject() const; // the group whose members are being drawn; null: none
+    bool
+    IsFinished(const Mobj& object) const; // itself, and the custom object that it belongs to. Only those are results
+
     Mobj* HitTest(QPointF image) const; // the topmost there
 
 private:
@@ -43,14 +47,16 @@ private:
     friend class MeasureBlob;
 
     void AddObject(std::unique_ptr<Mobj> object);
-    void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
-    void SetOrder(const std::vector<Mobj*>& order);              // of all its objects
-    void AddGroup(std::unique_ptr<MeasureGroup> group);          // ignored if a member belongs to another already
+    void
+    RemoveObjects(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
+    void SetOrder(const std::vector<Mobj*>& order);                // of all its objects
+    void AddGroup(std::unique_ptr<MeasureGroup> group);            // ignored if a member belongs to another already
+    void AddMember(MeasureGroup& group, Mobj& object);
     void Dissolve(const std::function<bool(const MeasureGroup&)>& which);
     void NumberObjects(); // automatic names follow the order
     void Number(Mobj& object);
     void Number(MeasureGroup& group);
-    bool DropUnknownCustomKeys(const CustomLabelSource& custom); // groups of kinds that are gone, and keys of values that are
+    bool DropUnknownCustomKeys(const CustomLabelSource& custom); // groups of deleted types, keys of deleted values
 
     QString m_name;
     bool m_visible = true;

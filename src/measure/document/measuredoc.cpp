@@ -23,7 +23,7 @@ void CMeasureDoc::AttachImage(const PackedDib& image)
     m_scene.image = QRect(0, 0, image.Width(), image.Height());
     for (const auto& layer : m_layers)
         for (const auto& object : layer->m_objects)
-            object->Refresh();
+            object->InvalidateIntensity();
     NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 
@@ -66,9 +66,12 @@ void CMeasureDoc::OffsetObjects(const QTransform& moved)
 
 void CMeasureDoc::OnSettingsChanged()
 {
+    const CustomLabelSource* custom = m_scene.settings.custom;
+    const MeasureGroup* unfinished = CurrentLayer() ? CurrentLayer()->UnfinishedCustomObject() : nullptr;
+    if (custom && unfinished && custom->TypeName(unfinished->type).isEmpty()) AbandonCustomObject();
     bool isModified = false;
     for (const auto& layer : m_layers) {
-        if (m_scene.settings.custom) isModified |= layer->DropUnknownCustomKeys(*m_scene.settings.custom);
+        if (custom) isModified |= layer->DropUnknownCustomKeys(*custom);
         layer->NumberObjects();
     }
     NotifyMeasurePanes({MeasureChangeKind::Scale}, isModified);
@@ -86,6 +89,7 @@ void CMeasureDoc::SetCurrentLayer(int index)
     if (index < 0 || index >= int(m_layers.size())) index = -1;
     if (index == m_current) return;
     ForgetToolObject();
+    AbandonCustomObject();
     Select(nullptr);
     m_current = index;
     if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
@@ -191,6 +195,11 @@ void CMeasureDoc::Select(Mobj* object, bool add, Scope scope)
     SetSelected(std::move(objects));
 }
 
+ShapeInfo CMeasureDoc::GetSelectedShape() const
+{
+    return m_selected.empty() ? ShapeInfo() : m_selected.front()->FillShapeInfo();
+}
+
 void CMeasureDoc::SelectAll()
 {
     std::vector<Mobj*> objects;
@@ -237,7 +246,10 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
 {
     CLayer* layer = CurrentLayer();
     if (!layer || objects.empty()) return;
-    const std::unordered_set<const Mobj*> gone(objects.begin(), objects.end());
+    std::unordered_set<const Mobj*> gone(objects.begin(), objects.end());
+    const MeasureGroup* unfinished = layer->UnfinishedCustomObject();
+    if (unfinished && std::ranges::any_of(unfinished->members, [&](const Mobj* each) { return gone.contains(each); }))
+        gone.insert(unfinished->members.begin(), unfinished->members.end());
     if (gone.contains(m_toolObject)) m_toolObject = nullptr;
     std::vector<Mobj*> selected = m_selected;
     std::erase_if(selected, [&](const Mobj* object) { return gone.contains(object); });
@@ -327,7 +339,7 @@ void CMeasureDoc::ReorderSelection(Move move)
     std::vector<Mobj*> block = BlockOf(layer, m_selected.front());
 
     // Down is up in the reversed order.
-    const bool down = move == Move::Down || move == Move::Bottom;
+    const bool down = move == Move::MoveSelectedDown || move == Move::SendSelectedToBottom;
     const auto turn = [down](std::vector<Mobj*>& objects) {
         if (down) std::ranges::reverse(objects);
     };
@@ -337,7 +349,7 @@ void CMeasureDoc::ReorderSelection(Move move)
         return std::find_first_of(order.rbegin(), order.rend(), objects.begin(), objects.end()).base();
     };
     auto place = order.end();
-    if (move == Move::Up || move == Move::Down) {
+    if (move == Move::MoveSelectedUp || move == Move::MoveSelectedDown) {
         const auto next = behind(block);
         if (next == order.end()) return;
         place = behind(BlockOf(layer, *next)); // a group stays together
@@ -362,7 +374,8 @@ void CMeasureDoc::CombineSelection(bool combine)
         auto group = std::make_unique<MeasureGroup>();
         group->labelColor = m_scene.settings.defaults.labelColor;
         group->members = m_selected;
-        AddGroup(std::move(group));
+        CurrentLayer()->AddGroup(std::move(group));
+        NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
     } else if (!combine && CanUncombineSelection()) {
         const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
         CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
@@ -370,10 +383,29 @@ void CMeasureDoc::CombineSelection(bool combine)
     }
 }
 
-void CMeasureDoc::AddGroup(std::unique_ptr<MeasureGroup> group)
+void CMeasureDoc::AddToCustomObject(Mobj& member, const MeasureGroup& prototype, bool isLast)
 {
-    CurrentLayer()->AddGroup(std::move(group));
-    NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
+    CLayer& layer = *CurrentLayer();
+    if (MeasureGroup* group = layer.UnfinishedCustomObject()) {
+        layer.AddMember(*group, member);
+    } else {
+        auto first = std::make_unique<MeasureGroup>(prototype);
+        first->members = {&member};
+        layer.AddGroup(std::move(first));
+    }
+    layer.FindGroupOf(&member)->complete = isLast;
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current});
+}
+
+bool CMeasureDoc::HasUnfinishedObject() const
+{
+    return (m_toolObject && !m_toolObject->finished) || (CurrentLayer() && CurrentLayer()->UnfinishedCustomObject());
+}
+
+void CMeasureDoc::AbandonCustomObject()
+{
+    const MeasureGroup* group = CurrentLayer() ? CurrentLayer()->UnfinishedCustomObject() : nullptr;
+    if (group) DeleteObjects(std::vector(group->members));
 }
 
 bool CMeasureDoc::CanUncombineSelection() const
@@ -419,7 +451,7 @@ void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) 
     for (const auto& layer : m_layers) {
         if (!layer->m_visible && !painter.ForSaving()) continue;
         for (const auto& object : layer->m_objects) {
-            const bool isShown = object->finished || !painter.ForSaving();
+            const bool isShown = !painter.ForSaving() || layer->IsFinished(*object);
             if (!isShown || !isWanted(isMoving(object.get())) || !MayBeSeen(*object, visible, letter)) continue;
             const bool marked = object->selected && !painter.ForSaving();
             object->Draw(painter);

@@ -65,6 +65,7 @@ public:
     const std::vector<Mobj*>& Selected() const { return m_selected; }
     void Select(Mobj* object, bool add = false, Scope scope = Scope::Group); // null: nothing
     void Select(const std::vector<Mobj*>& objects) { SetSelected(objects); } // these alone, of the current layer
+    ShapeInfo GetSelectedShape() const; // of the first; its kind is -1 when nothing is selected
     void SelectAll();
     void SelectInRect(const QRectF& image, Scope scope);
 
@@ -78,14 +79,19 @@ public:
     void SetToolObject(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
     void ForgetToolObject();
 
+    // The custom object that is being drawn in the current layer. Unless its last member is added, it goes as a whole:
+    // when it is abandoned, when one of its members is deleted, and when another layer becomes the current one.
+    void AddToCustomObject(Mobj& member, const MeasureGroup& prototype, bool isLast); // prototype: without members
+    void AbandonCustomObject();
+    bool HasUnfinishedObject() const; // such a one, or one that a tool draws
+
     // The order in which they are drawn. A group moves as one.
-    enum class Move { Top, Bottom, Up, Down };
+    enum class Move { BringSelectedToTop, SendSelectedToBottom, MoveSelectedUp, MoveSelectedDown };
     bool CanReorderSelection() const;
     void ReorderSelection(Move move);
     bool CanCombine() const;
     bool CanUncombineSelection() const;
-    void CombineSelection(bool combine);                // false: uncombines
-    void AddGroup(std::unique_ptr<MeasureGroup> group); // of objects of the current layer that are in none yet
+    void CombineSelection(bool combine); // false: uncombines
 
     // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
     void NotifyChanged(const Mobj& object, MeasureChangeKind kind = MeasureChangeKind::Values);

@@ -12,21 +12,30 @@ CSelectTool::Target CSelectTool::Find(const ToolMouse& mouse) const
         if (const int handle = object->GetHandleAt(mouse.image); handle >= 0) return {Action::Handle, object, handle};
 
     Mobj* object = layer->HitTest(mouse.image);
-    if (!object) return HitTestLabels(*layer, mouse.image);
+    if (!object) {
+        const Target label = HitTestObjectLabels(*layer, mouse.image);
+        return label.object ? label : HitTestGroupLabels(*layer, mouse.image);
+    }
     const int part = object->HitTestPart(mouse.image);
     const bool isAlone = mouse.keys.testFlag(Qt::ControlModifier) && !layer->FindGroupOf(object);
     return {part >= 0 && (isAlone || object->MovesAlone(part)) ? Action::Part : Action::Move, object, part};
 }
 
-CSelectTool::Target CSelectTool::HitTestLabels(const CLayer& layer, QPointF at) const
+CSelectTool::Target CSelectTool::HitTestObjectLabels(const CLayer& layer, QPointF at) const
 {
     const double zoom = m_doc.Scene().zoom;
     at *= zoom;
     for (auto object = layer.GetObjects().rbegin(); object != layer.GetObjects().rend(); ++object)
         for (const PlacedLabel& label : PlaceLabels(**object, m_doc.LabelFont(), zoom, {}))
             if (label.rect.contains(at)) return {Action::Label, object->get(), label.offset};
+    return {};
+}
+
+CSelectTool::Target CSelectTool::HitTestGroupLabels(const CLayer& layer, QPointF at) const
+{
+    const double zoom = m_doc.Scene().zoom;
     for (auto group = layer.Groups().rbegin(); group != layer.Groups().rend(); ++group)
-        if (GroupLabelRect(**group, m_doc.LabelFont(), zoom, {}).contains(at))
+        if (GroupLabelRect(**group, m_doc.LabelFont(), zoom, {}).contains(at * zoom))
             return {Action::GroupLabel, (*group)->members.front()};
     return {};
 }

@@ -25,7 +25,8 @@ private:
         int index = -1;         // of the handle, the part or the label
     };
     Target Find(const ToolMouse& mouse) const;
-    Target HitTestLabels(const CLayer& layer, QPointF at) const;
+    Target HitTestObjectLabels(const CLayer& layer, QPointF at) const;
+    Target HitTestGroupLabels(const CLayer& layer, QPointF at) const;
     void Select(const Target& target, Qt::KeyboardModifiers keys);
     QPoint Drag(Mobj& object, QPoint to);
     QPoint DragLabel(Mobj& object, QPoint offset);

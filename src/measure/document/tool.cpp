@@ -19,6 +19,11 @@ bool CTool::IsDrawing() const
     return m_doc.ToolObject() && !m_doc.ToolObject()->finished;
 }
 
+void CTool::DeleteSelected(bool prompt)
+{
+    if (!m_doc.Selected().empty() && m_host.MayDelete(prompt)) m_doc.DeleteObjects(std::vector(m_doc.Selected()));
+}
+
 bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 {
     static const struct {
@@ -32,8 +37,7 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
             return true;
         }
     if (key == Qt::Key_Delete) {
-        const bool asks = !keys.testFlag(Qt::ShiftModifier);
-        if (!m_doc.Selected().empty() && m_host.MayDelete(asks)) m_doc.DeleteObjects(std::vector(m_doc.Selected()));
+        DeleteSelected(!keys.testFlag(Qt::ShiftModifier));
         return true;
     }
     if (key == Qt::Key_A && keys.testFlag(Qt::ControlModifier)) {
@@ -57,6 +61,13 @@ void ToolMode::SetMeasureMode(MeasureMode mode, const QByteArray& customType)
     if (m_mode > MeasureMode::Select) m_last = m_mode;
     m_mode = mode;
     emit Changed();
+}
+
+void ToolMode::ForgetCustomType()
+{
+    if (m_mode == MeasureMode::CustomObject) SetMeasureMode(MeasureMode::Select);
+    if (m_last == MeasureMode::CustomObject) m_last = MeasureMode::None;
+    m_customType.clear();
 }
 
 void ToolMode::Toggle()

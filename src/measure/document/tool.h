@@ -37,10 +37,14 @@ public:
     virtual bool OnDoubleClick(const ToolMouse&) { return false; } // false: it is another click
     virtual bool OnRButtonDown(const ToolMouse&) { return false; } // false: it had nothing to end or to cancel
     virtual bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count);
-    virtual void AbortToolAction(); // the mouse is taken away: a drag ends where it is, an object that isn't finished goes
+    virtual void
+    AbortToolAction(); // the mouse is taken away: a drag ends where it is, an object that isn't finished goes
     virtual void DrawRubberBand(ShapePainter&) const {} // a rubber band
     virtual std::optional<QCursor> Cursor(const ToolMouse& mouse) const = 0;
 
+    void DeleteSelected(bool prompt);
+    // The user has left it: selecting takes its place.
+    virtual bool HasEnded() const { return false; }
     bool IsDrawing() const; // an object that isn't finished
 
 protected:
@@ -59,6 +63,7 @@ public:
     void SetMeasureMode(MeasureMode mode) { SetMeasureMode(mode, m_customType); }
     void SetMeasureMode(MeasureMode mode, const QByteArray& customType);
     void Toggle();
+    void ForgetCustomType(); // it was deleted
 
 signals:
     void Changed();

@@ -49,6 +49,11 @@ std::optional<QPointF> Angle::Crossing() const
     return IntersectLines(sides[0], sides[1]);
 }
 
+ShapeInfo Angle::FillShapeInfo() const
+{
+    return IsComplete() ? Mobj::FillShapeInfo() : ShapeInfo();
+}
+
 void Angle::Measure(MeasuredValues& values) const
 {
     values.points.assign(m_points.begin(), m_points.end());

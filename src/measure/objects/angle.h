@@ -13,6 +13,7 @@ public:
     QRectF Extent() const override;
     void Draw(ShapePainter& painter) const override;
     std::vector<LabelSpot> GetLabels() const override;
+    ShapeInfo FillShapeInfo() const override;
 
 protected:
     void Measure(MeasuredValues& values) const override;

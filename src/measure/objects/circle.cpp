@@ -215,7 +215,8 @@ std::vector<LabelSpot> Circle::GetLabels() const
 {
     const Shape& shape = GetShape();
     const auto first = GetCircle(0), second = GetCircle(1);
-    const bool atPoint = look.labelPosition == 1 || GetMeasureMode() == M::Arc || GetMeasureMode() == M::CircleHollowness;
+    const bool atPoint =
+        look.labelPosition == 1 || GetMeasureMode() == M::Arc || GetMeasureMode() == M::CircleHollowness;
     QPointF anchor = first && !atPoint ? first->center : m_points[0];
     if (first && second && IsLinked()) anchor = (first->center + second->center) / 2;
     const LabelSpot::Place place = shape.isRing ? LabelSpot::Below : IsLinked() ? LabelSpot::Beside : LabelSpot::Above;
@@ -223,6 +224,18 @@ std::vector<LabelSpot> Circle::GetLabels() const
 }
 
 // ---- Values
+
+ShapeInfo Circle::FillShapeInfo() const
+{
+    if (GetMeasureMode() == M::Arc) return Mobj::IsComplete() ? Mobj::FillShapeInfo() : ShapeInfo();
+    const Shape& shape = GetShape();
+    const auto first = GetCircle(0), last = GetCircle(shape.isRing || shape.isPair ? 1 : 0);
+    if (!first || !last) return {};
+    ShapeInfo info{
+        .shapeKind = GetShapeKind(), .name = GetDisplayName(), .centers = {first->center}, .radius = last->radius};
+    if (shape.isPair) info.centers.push_back(last->center);
+    return info;
+}
 
 void Circle::Measure(MeasuredValues& values) const
 {
@@ -245,7 +258,7 @@ void Circle::Measure(MeasuredValues& values) const
     }
     if (!IsLinked()) return;
     values.distance = PointDistance(first->center, second->center);
-    values.angle = *values.distance > 0 ? LineAngle(first->center, second->center) : 0;
+    values.angle = *values.distance == 0 && GetShape().fromCenter ? 0 : LineAngle(first->center, second->center);
     values.start = second->center;
 }
 
@@ -308,7 +321,7 @@ void Circle::Load(ByteReader& record, int version, size_t)
     SetKind(ObjectClass::Circle, record.Read<int32_t>());
     std::vector<QPoint> places = ReadPoints(record, 3);
     const int number = record.Read<int32_t>(), count = Kind().points == 2 ? 2 : number;
-    if (count < 2 || count > Kind().points) ThrowDamaged();
+    if (count != std::min(Kind().points, version < 2 ? 3 : 6)) FailBlobRead(); // as many as that version holds
     if (version >= 2) std::ranges::copy(ReadPoints(record, 3), std::back_inserter(places));
     places.resize(6);
     for (int i = 0; i < count; ++i)

@@ -52,7 +52,10 @@ std::optional<FittedEllipse> EllipseOf(const Conic& conic)
     const double size = -sign * (one + (x * center.x() + y * center.y()) / 2);
     const double steep = (std::abs(sum) + std::hypot(xx - yy, xy)) / 2, flat = std::min(steep, determinant / 4 / steep);
     if (!(size > 0)) return std::nullopt;
-    const double angle = std::atan2(-sign * xy, sign * (yy - xx)) / 2;
+    // Rounding must not tilt a horizontal one: the slightest tilt downwards would read 180 degrees.
+    constexpr double kRoundingError = 1e-9;
+    const auto exact = [&](double value) { return std::abs(value) < kRoundingError * std::abs(sum) ? 0 : value; };
+    const double angle = std::atan2(exact(-sign * xy), exact(sign * (yy - xx))) / 2;
     return FittedEllipse{center, {std::cos(angle), std::sin(angle)}, std::sqrt(size / flat), std::sqrt(size / steep)};
 }
 

@@ -37,15 +37,30 @@ QPoint TruncateToPixel(QPointF place)
     return {cut(place.x()), cut(place.y())};
 }
 
+// Where the line through a point has the typed x, or y. Nothing for a line that runs along the other axis, or that gets
+// there only beyond any image.
+std::optional<QPoint> PointOnLine(QPoint through, QPointF direction, QPoint typed, bool isX)
+{
+    const double step = isX ? direction.x() : direction.y();
+    if (step == 0) return std::nullopt;
+    const QPointF point = through + direction * ((isX ? typed.x() - through.x() : typed.y() - through.y()) / step);
+    if (std::max(std::abs(point.x()), std::abs(point.y())) > Mobj::kMaxCoordinate) return std::nullopt;
+    return point.toPoint();
+}
+
 } // namespace
 
 const Line2::Shape& Line2::GetShape() const
 {
     static constexpr Shape kShapes[] = {
-        {M::Parallel2, Others::Parallel},       {M::Parallel4, Others::Parallel},
-        {M::Parallel3, Others::Parallel, true}, {M::ParallelAny, Others::Parallel, true},
-        {M::Vertical4, Others::Perpendicular},         {M::Vertical3, Others::Perpendicular, true},
-        {M::VerticalAny, Others::Perpendicular, true}, {M::ProfileDegree, Others::Free},
+        {M::Parallel2, Others::Parallel},
+        {M::Parallel4, Others::Parallel},
+        {M::Parallel3, Others::Parallel, true},
+        {M::ParallelAny, Others::Parallel, true},
+        {M::Vertical4, Others::Perpendicular},
+        {M::Vertical3, Others::Perpendicular, true},
+        {M::VerticalAny, Others::Perpendicular, true},
+        {M::ProfileDegree, Others::Free},
         {M::FlatnessRatio, Others::Free},
     };
     return *std::ranges::find(kShapes, GetMeasureMode(), &Shape::mode);
@@ -110,6 +125,34 @@ bool Line2::SlideFoot(QPoint to)
     m_points[2] = point;
     Refresh();
     return true;
+}
+
+// The typed coordinate is kept and the line keeps its direction: the other coordinate follows, or else the other end.
+void Line2::SetTypedPoint(int point, QPoint to)
+{
+    if (HasFoot() && point == 3) return SetTypedFoot(to);
+    if (size_t(point) >= m_points.size() || !IsComplete()) return;
+    if (GetShape().ofPoints || GetShape().others == Others::Free) return Mobj::SetTypedPoint(point, to);
+
+    QPoint &edited = m_points[size_t(point)], &partner = m_points[size_t(point ^ 1)];
+    if (to == edited) return;
+    const QPointF direction = Related(point, m_direction);
+    const bool isX = to.x() != edited.x();
+    if ((isX ? direction.x() : direction.y()) == 0) {
+        partner += to - edited;
+        edited = to;
+    } else if (const auto onLine = PointOnLine(partner, direction, to, isX)) {
+        edited = *onLine;
+    }
+}
+
+// The perpendicular slides along the first line.
+void Line2::SetTypedFoot(QPoint to)
+{
+    const auto foot = PointOnLine(m_points[0], m_points[1] - m_points[0], to, to.x() != m_foot.x());
+    if (!foot || to == m_foot) return;
+    m_points[2] += *foot - m_foot;
+    m_foot = *foot;
 }
 
 // The dimension line moves along its side and stays on the image.
@@ -376,10 +419,9 @@ void Line2::Load(ByteReader& record, int version, size_t)
     look.cumulative = version >= 18 && (record.Read<uint32_t>() & kCumulative);
 
     const bool endsWithFoot = GetMeasureMode() == M::Vertical3;
-    const size_t most = HasVariableCount() ? count : size_t(Kind().points + endsWithFoot);
-    if (count < 2 || count > most) ThrowDamaged();
+    if (HasVariableCount() ? count < 3 : count != uint32_t(Kind().points + endsWithFoot)) FailBlobRead();
     if (endsWithFoot) m_foot = m_points[3];
-    m_points.resize(endsWithFoot ? std::min(count, 3u) : count);
+    m_points.resize(count - endsWithFoot);
     TakeDirection();
 }
 

@@ -21,12 +21,14 @@ public:
     QRectF Extent() const override;
     void Draw(ShapePainter& painter) const override;
     std::vector<LabelSpot> GetLabels() const override;
+    ShapeInfo FillShapeInfo() const override;
 
 protected:
     void Measure(MeasuredValues& values) const override;
     int PartOf(int point) const override;
     bool IsInPart(int point, int part) const override;
     void ApplyConstraints(int moved, Qt::KeyboardModifiers keys) override;
+    void SetTypedPoint(int point, QPoint to) override;
     std::array<QPoint, 2> Corners() const override { return {m_points[0], m_points[0]}; }
     void Save(ByteWriter& record, QPoint origin) const override;
     void Load(ByteReader& record, int version, size_t size) override;
@@ -77,6 +79,7 @@ private:
     void RotateOtherLines(int moved);
     void TakeDirection();
     bool SlideFoot(QPoint to);
+    void SetTypedFoot(QPoint to);
     void TakeAuxiliaryLines(LookType type);
 
     QPointF m_direction; // of the first line: that of a short line is inexact in whole pixels

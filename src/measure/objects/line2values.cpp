@@ -12,6 +12,14 @@ static double AngleOf(const QLineF& line)
     return LineAngle(line.p1(), line.p2());
 }
 
+ShapeInfo Line2::FillShapeInfo() const
+{
+    ShapeInfo info = Mobj::FillShapeInfo();
+    if (HasFoot()) info.points.push_back(m_foot);
+    const bool isMadeOfLines = IsComplete() && (HasFoot() || !GetShape().ofPoints);
+    return isMadeOfLines ? info : ShapeInfo{.name = info.name};
+}
+
 void Line2::Measure(MeasuredValues& values) const
 {
     const bool isFree = GetShape().others == Others::Free, hasCenterLines = GetMeasureMode() == M::Parallel4;
@@ -46,6 +54,7 @@ void Line2::MeasurePoints(MeasuredValues& values) const
     if (HasVariableCount())
         for (const Distance& distance : distances)
             values.segments.push_back(distance.way.length());
+    if (values.segments.size() > 1) values.meanSegment = Mean(values.segments);
     if (GetMeasureMode() == M::VerticalAny && distances.size() > 1)
         values.distance = std::accumulate(values.segments.begin(), values.segments.end(), 0.0);
     if (GetMeasureMode() == M::ParallelAny || GetMeasureMode() == M::Parallel3)
@@ -63,7 +72,9 @@ std::vector<LabelSpot> Line2::GetLabels() const
 {
     const LabelItems items = MaskOf(GetShapeKind());
     const auto isWanted = [&](LabelItem item) { return (items & look.labelItems & Bit(item)) != 0; };
-    const auto textOf = [&](const QLineF& line) { return LengthText(*this, line.length() / Scene().GetPixelsPerUnit()); };
+    const auto textOf = [&](const QLineF& line) {
+        return LengthText(*this, line.length() / Scene().GetPixelsPerUnit());
+    };
     std::vector<LabelSpot> labels;
 
     if (GetMeasureMode() == M::Vertical4) { // each line has its own

@@ -205,11 +205,18 @@ void Mobj::Transform(const QTransform& moved)
 bool Mobj::SetPointFromSheet(int point, QPoint to)
 {
     to = {std::clamp(to.x(), -kMaxCoordinate, kMaxCoordinate), std::clamp(to.y(), -kMaxCoordinate, kMaxCoordinate)};
-    if (point < 0 || size_t(point) >= m_points.size() || m_points[size_t(point)] == to) return false;
-    m_points[size_t(point)] = to;
-    ApplyConstraints(point, {});
+    const std::vector<QPoint> before = m_points;
+    if (point >= 0) SetTypedPoint(point, to);
+    if (m_points == before) return false;
     Refresh();
     return true;
+}
+
+void Mobj::SetTypedPoint(int point, QPoint to)
+{
+    if (size_t(point) >= m_points.size()) return;
+    m_points[size_t(point)] = to;
+    ApplyConstraints(point, {});
 }
 
 QPoint Mobj::ClampToImage(QPoint point) const
@@ -234,6 +241,11 @@ QRectF Mobj::Extent() const
 }
 
 // ---- Values
+
+ShapeInfo Mobj::FillShapeInfo() const
+{
+    return {GetShapeKind(), GetDisplayName(), m_points};
+}
 
 MeasuredValues Mobj::GetValues() const
 {

@@ -32,8 +32,17 @@ struct LabelSpot {
     QString text;         // in place of their values
 };
 
-// An object that is drawn on an image to measure or to explain something. All its places are image pixels. It knows its
-// points and its look; the layer that owns it, the selection and the tools are outside.
+// The geometry of an object, for commands that work on the image beneath it. Image pixels.
+struct ShapeInfo {
+    int shapeKind = -1; // -1: it has no shape to offer
+    QString name;
+    std::vector<QPoint> points, innerPoints; // of what isn't made of full circles; the inner ring of a shape with two
+    std::vector<QPointF> centers;            // of a circle, an annulus or two circles
+    double radius = 0;                       // of the second circle, where there are two
+};
+
+// An object that is drawn on an image to measure or to annotate something. All its coordinates are image pixels. It
+// knows its points and its appearance; the layer that owns it, the selection and the tools are outside.
 //
 // A new kind of object is a row in MobjKinds, a class with what differs, and what its label can show.
 class Mobj {
@@ -69,7 +78,7 @@ public:
     bool MoveBy(QPoint offset);
     virtual bool MovePart(int part, QPoint offset);
     virtual void Transform(const QTransform& moved); // without a limit, as when the image is cropped or turned
-    bool SetPointFromSheet(int point, QPoint to);
+    bool SetPointFromSheet(int point, QPoint to);    // one coordinate was typed; point: its index in the sheet
 
     // Where it is hit. part: what Ctrl moves alone, -1 for none.
     virtual bool HitTest(QPointF at) const = 0;
@@ -81,10 +90,12 @@ public:
     virtual void Draw(ShapePainter& painter) const = 0;
     virtual std::vector<LabelSpot> GetLabels() const { return {}; }
 
+    virtual ShapeInfo FillShapeInfo() const;
     MeasuredValues GetValues() const;                                        // in the current unit
     const std::optional<IntensityStats>& GetIntensityStats() const;          // kept until Refresh
     bool HasMeasuredIntensity() const { return m_intensity && GetRegion(); } // since the last Refresh
-    void Refresh();                                                          // the object did, or the pixels below it
+    void Refresh();                                                          // after a change: drops the cached values
+    void InvalidateIntensity() { m_intensity.reset(); }                      // the pixels beneath it changed
     void MarkChanged();                                                      // its tool has finished it
     uint64_t Revision() const { return m_revision; } // of its values; no other object has the same
 
@@ -116,6 +127,8 @@ protected:
     // Called after points changed, so that what depends on them follows: parallels, feet, fitted curves. moved: the one
     // that was dragged, -1 for all together.
     virtual void ApplyConstraints(int /*moved*/, Qt::KeyboardModifiers) {}
+
+    virtual void SetTypedPoint(int point, QPoint to); // the point may be one that is derived, behind the others
 
     // What its record holds behind the part that all share, and the size of that; record.h has helpers. Load throws a
     // Failure for what can't be.

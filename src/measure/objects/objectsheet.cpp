@@ -54,7 +54,7 @@ template <int Point> QString PointPlace(const Source& from)
     return from.Text(QPointF(point) / from.object.Scene().GetPixelsPerUnit());
 }
 
-QString Angles(const Source& from)
+QString FormatAngle(const Source& from)
 {
     return GetShownValue(from.object, from.values, LabelItem::Angle).Text(from.units);
 }
@@ -117,27 +117,27 @@ QString LastSegment(const Source& from)
     return from.Text(PointDistance(ends[0], ends[1]) / from.object.Scene().GetPixelsPerUnit());
 }
 
-QString SegmentCount(const Source& from)
+QString FormatSegmentCount(const Source& from)
 {
     return QString::number(from.values.segments.size());
 }
 
-QString MeanSegment(const Source& from)
+QString FormatMeanSegment(const Source& from)
 {
-    return from.Text(Mean(from.values.segments));
+    return from.Text(from.values.meanSegment);
 }
 
-QString SegmentDeviation(const Source& from)
+QString FormatSegmentStdDev(const Source& from)
 {
     return from.Text(StandardDeviation(from.values.segments));
 }
 
-QString MeanVertexAngle(const Source& from)
+QString FormatMeanAngle(const Source& from)
 {
     return from.Text(Mean(from.values.vertexAngles), from.units.AngleFactor());
 }
 
-QString VertexAngleDeviation(const Source& from)
+QString FormatAngleStdDev(const Source& from)
 {
     return from.Text(StandardDeviation(from.values.vertexAngles), from.units.AngleFactor());
 }
@@ -198,26 +198,25 @@ constexpr Row kEccentricity{"ids_ecce", 0, Labelled<Eccentricity>};
 constexpr Row kHollowness{"ids_hollowness", 0, Labelled<Hollowness>};
 constexpr Row kCenter{"ids_sheet2", 0, Place<&V::center>};
 constexpr Row kCircleCenter{"ids_center", 0, Place<&V::center>};
-constexpr Row kAngle{"ids_angle", 0, Angles};
+constexpr Row kAngle{"ids_angle", 0, FormatAngle};
 constexpr Row kSlope{"ids_slope", 0, Slope};
 constexpr Row kTwoSlopes{"ids_slope", 0, TwoSlopes};
 constexpr Row kWidth{"ids_width", 0, Size<&V::width>};
 constexpr Row kHeight{"ids_height", 0, Size<&V::height>};
 constexpr Row kTotalDistance{"ids_ttldistance", 0, Labelled<TotalDistance>};
-constexpr Row kMeanDistance{"ids_avgdistance", 0, Labelled<MeanDistance>};
+constexpr Row kMeanDistance{"ids_avgdistance", 0, FormatMeanSegment};
 constexpr Row kTotalLength{"ids_ttllength", 0, Labelled<TotalLength>};
-constexpr Row kMeanLength{"ids_avglength", 0, MeanSegment};
-constexpr Row kDeviation{"ids_starddev", 0, SegmentDeviation};
-constexpr Row kMeanVertexAngle{"ids_avgang", 0, MeanVertexAngle};
-constexpr Row kAngleDeviation{"ids_starddev", 0, VertexAngleDeviation};
+constexpr Row kMeanLength{"ids_avglength", 0, FormatMeanSegment};
+constexpr Row kDeviation{"ids_starddev", 0, FormatSegmentStdDev};
+constexpr Row kMeanVertexAngle{"ids_avgang", 0, FormatMeanAngle};
+constexpr Row kAngleDeviation{"ids_starddev", 0, FormatAngleStdDev};
 constexpr Row kVertexAngles{"ids_angle", 0, nullptr, &V::vertexAngles, IsFinished};
-constexpr Row kSegmentCount{"ids_segts", 0, SegmentCount};
+constexpr Row kSegmentCount{"ids_segts", 0, FormatSegmentCount};
 constexpr Row kSegmentLengths{"ids_seglength", 0, nullptr, &V::segments, IsFinished};
 constexpr Row kLastSegment = If(IsUnfinished, {"ids_seglength", 0, LastSegment});
 constexpr Row kLastVertexAngle = If(IsUnfinished, kAngle);
 constexpr Row kSegmentDistances{"ids_segdistance", 0, nullptr, &V::segments};
-constexpr Row kDiameters[] = {{"ids_sheet3", 1, Number<&V::radius, 2>},
-                               {"ids_sheet3", 2, Number<&V::secondRadius, 2>}};
+constexpr Row kDiameters[] = {{"ids_sheet3", 1, Number<&V::radius, 2>}, {"ids_sheet3", 2, Number<&V::secondRadius, 2>}};
 constexpr Row kRadii[] = {{"ids_radius", 1, Number<&V::radius>}, {"ids_radius", 2, Number<&V::secondRadius>}};
 constexpr Row kAreas[] = {{"ids_sheet4", 1, Number<&V::area>}, {"ids_sheet4", 2, Number<&V::secondArea>}};
 
@@ -235,9 +234,12 @@ constexpr struct {
     {{M::Rectangle2}, {kWidth, kHeight, kPerimeter, kArea}},
     {{M::Rectangle3}, {kCenter, If(IsComplete, kPerimeter), If(IsComplete, kArea), If(IsComplete, kAngle)}},
     {{M::Ellipse2}, {kCenter, kAxes, kPerimeter, kArea, kEccentricity}},
-    {{M::Ellipse3, M::Ellipse5}, {kCenter, If(IsComplete, kAxes), If(IsComplete, kPerimeter), If(IsComplete, kArea), If(IsComplete, kEccentricity), If(IsComplete, kAngle)}},
+    {{M::Ellipse3, M::Ellipse5},
+     {kCenter, If(IsComplete, kAxes), If(IsComplete, kPerimeter), If(IsComplete, kArea), If(IsComplete, kEccentricity),
+      If(IsComplete, kAngle)}},
 
-    {{M::Circle1, M::Circle2, M::Circle3, M::Annulus, M::Annulus3}, {kCircleCenter, kDiameter, kRadius, kPerimeter, kArea}},
+    {{M::Circle1, M::Circle2, M::Circle3, M::Annulus, M::Annulus3},
+     {kCircleCenter, kDiameter, kRadius, kPerimeter, kArea}},
     {{M::Arc}, {kCircleCenter, kDiameter, kRadius, {"ids_arclength", 0, Labelled<Length>}, kAngle}},
     {{M::TwoCircles1, M::TwoCircles3},
      {{"ids_center", 1, Place<&V::firstCenter>},
@@ -260,24 +262,26 @@ constexpr struct {
     {{M::CircleHollowness}, {kDiameters[0], kDiameters[1], kRadii[0], kRadii[1], kAreas[0], kAreas[1], kHollowness}},
 
     {{M::Polygon},
-     {{"ids_edges", 0, SegmentCount},
+     {{"ids_edges", 0, FormatSegmentCount},
       kPerimeter,
       kArea,
-      {"ids_avgedge", 0, MeanSegment},
+      {"ids_avgedge", 0, FormatMeanSegment},
       kDeviation,
       {"ids_edgelen", 0, nullptr, &V::segments, IsFinished},
-If(IsUnfinished, {"ids_edgelen", 0, LastSegment}),
+      If(IsUnfinished, {"ids_edgelen", 0, LastSegment}),
       kMeanVertexAngle,
       kAngleDeviation,
-      kVertexAngles, kLastVertexAngle}},
+      kVertexAngles,
+      kLastVertexAngle}},
     {{M::Polygon2}, {kPerimeter, kArea}},
     {{M::PolygonHollowness}, {kArea, kHollowness}},
     {{M::Ncr1, M::Ncr2}, {kArea, {"ids_ncr", 0, Labelled<Ncr>}}},
     {{M::Curve1}, {kLength}},
     {{M::Curve2},
-     {kSegmentCount, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment, kMeanVertexAngle, kAngleDeviation,
-      kVertexAngles, kLastVertexAngle}},
-    {{M::LineMulti}, {kSegmentCount, kAngle, kSlope, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment}},
+     {kSegmentCount, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment, kMeanVertexAngle,
+      kAngleDeviation, kVertexAngles, kLastVertexAngle}},
+    {{M::LineMulti},
+     {kSegmentCount, kAngle, kSlope, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment}},
 
     {{M::Parallel2}, {kLength, kDistance, kAngle, kSlope}},
     {{M::Parallel3, M::Parallel4}, {kDistance, kAngle, kSlope}},
@@ -294,10 +298,10 @@ QString OrNotAvailable(const QString& text)
     return text.isEmpty() ? glossan_string("ids_na") : text;
 }
 
-void AddRow(ObjectValues& sheet, const Source& from, const Row& row)
+void AddResultRow(ObjectValues& sheet, const Source& from, const Row& row)
 {
     const QString name = row.number > 0 ? IndexedName(row.key, row.number) : glossan_string(row.key);
-    if (row.text == Angles)
+    if (row.text == FormatAngle)
         return sheet.AddAngleRows(from.object.Scene().settings, name, from.values.angle, from.values.secondAngle);
     if (row.text) return sheet.results.push_back({name, OrNotAvailable(row.text(from))});
     SheetResultRow list{name, {}};
@@ -311,10 +315,11 @@ void AddRow(ObjectValues& sheet, const Source& from, const Row& row)
 void AddResultRows(ObjectValues& sheet, const Mobj& object)
 {
     const Source from{object, object.GetValues(), object.Scene().settings.units};
-    const auto kind = std::ranges::find_if(kRows, [&](const auto& each) { return std::ranges::count(each.modes, object.GetMeasureMode()) > 0; });
+    const auto kind = std::ranges::find_if(
+        kRows, [&](const auto& each) { return std::ranges::count(each.modes, object.GetMeasureMode()) > 0; });
     if (kind == std::end(kRows)) return;
     for (const Row& row : kind->rows)
-        if (!row.isShown || row.isShown(object)) AddRow(sheet, from, row);
+        if (!row.isShown || row.isShown(object)) AddResultRow(sheet, from, row);
 }
 
 void AddIntensityTexts(ObjectValues& sheet, const Mobj& object)
@@ -323,11 +328,11 @@ void AddIntensityTexts(ObjectValues& sheet, const Mobj& object)
     if (!stats) return;
     const UnitTable& units = object.Scene().settings.units;
     sheet.intensity = {{glossan_string("ids_count"), QString::number(stats->count)},
-            {glossan_string("ids_mean"), units.FormatNumber(stats->mean)},
-            {glossan_string("ids_min"), QString::number(stats->min)},
-            {glossan_string("ids_max"), QString::number(stats->max)},
-            {glossan_string("ids_starddev"), units.FormatNumber(stats->stdDev)},
-            {glossan_string("ids_samstarddev"), units.FormatNumber(stats->sampleStdDev)}};
+                       {glossan_string("ids_mean"), units.FormatNumber(stats->mean)},
+                       {glossan_string("ids_min"), QString::number(stats->min)},
+                       {glossan_string("ids_max"), QString::number(stats->max)},
+                       {glossan_string("ids_starddev"), units.FormatNumber(stats->stdDev)},
+                       {glossan_string("ids_samstarddev"), units.FormatNumber(stats->sampleStdDev)}};
 }
 
 // ---- Points
@@ -377,7 +382,8 @@ void ObjectValues::AddAngleRows(const MeasureSettings& settings, const QString& 
         ShownValue shown{first, second};
         for (auto* angle : {&shown.first, &shown.second})
             if (*angle) **angle *= units.AngleFactor();
-        results.push_back({all ? u"%1 (%2)"_s.arg(name, glossan_string(key)) : name, OrNotAvailable(shown.Text(units))});
+        results.push_back(
+            {all ? u"%1 (%2)"_s.arg(name, glossan_string(key)) : name, OrNotAvailable(shown.Text(units))});
     }
 }
 

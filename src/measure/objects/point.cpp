@@ -8,6 +8,12 @@ bool Point::HitTest(QPointF at) const
     return Contains(Extent(), at);
 }
 
+bool Point::IsInsideRect(const QRectF& rect) const
+{
+    const QRectF cross = Extent();
+    return Contains(rect, cross.topLeft()) && Contains(rect, cross.bottomRight());
+}
+
 QRectF Point::Extent() const
 {
     const QPoint place = m_points[0], arm(look.size, look.size);

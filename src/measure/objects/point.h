@@ -8,6 +8,7 @@ public:
     using Mobj::Mobj;
 
     bool HitTest(QPointF at) const override;
+    bool IsInsideRect(const QRectF& rect) const override; // with its arms
     QRectF Extent() const override;
     void Draw(ShapePainter& painter) const override;
     std::vector<LabelSpot> GetLabels() const override;

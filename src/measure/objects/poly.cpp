@@ -19,7 +19,7 @@ int Lengthened(int16_t value, int low, int high)
 std::vector<QPoint> ReadRing(ByteReader& record, bool isShort, const std::array<QPoint, 2>& box)
 {
     const auto count = record.Read<uint32_t>();
-    if (count > Poly::kMaxPoints) ThrowDamaged();
+    if (count > Poly::kMaxPoints) FailBlobRead();
     if (!isShort) return ReadPoints(record, count);
     std::vector<QPoint> points(count);
     for (QPoint& point : points) {
@@ -303,5 +303,6 @@ void Poly::Load(ByteReader& record, int version, size_t)
     look.cross = options & kCross;
     if (GetMeasureMode() == M::Ellipse5 && (options & kThreePoints)) SetKind(M::Ellipse3);
     if (GetMeasureMode() == M::Rectangle3) record.Skip(sizeof(kPolyMark));
+    if (Kind().points > 0 ? int(m_points.size()) != Kind().points : !IsComplete()) FailBlobRead();
     ApplyConstraints(-1, {});
 }

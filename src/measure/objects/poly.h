@@ -30,6 +30,7 @@ public:
     QRectF Extent() const override;
     void Draw(ShapePainter& painter) const override;
     std::vector<LabelSpot> GetLabels() const override;
+    ShapeInfo FillShapeInfo() const override;
 
 protected:
     void Measure(MeasuredValues& values) const override;
@@ -55,7 +56,10 @@ private:
     };
     const Shape& GetShape() const;
     bool IsRectangle() const { return GetMeasureMode() == MeasureMode::Rectangle3 && m_points.size() > 2; }
-    bool IsEllipse() const { return GetMeasureMode() == MeasureMode::Ellipse3 || GetMeasureMode() == MeasureMode::Ellipse5; }
+    bool IsEllipse() const
+    {
+        return GetMeasureMode() == MeasureMode::Ellipse3 || GetMeasureMode() == MeasureMode::Ellipse5;
+    }
     bool IsFilled() const;
 
     Ring Outer() const { return Ring(m_points).first(std::min(m_innerFrom, m_points.size())); }

@@ -47,6 +47,12 @@ ObjectRegion EllipseRegion(const FittedEllipse& ellipse, const QRectF& image)
 
 } // namespace
 
+ShapeInfo Poly::FillShapeInfo() const
+{
+    const Ring outer = Outer(), inner = Inner();
+    return {GetShapeKind(), GetDisplayName(), {outer.begin(), outer.end()}, {inner.begin(), inner.end()}};
+}
+
 void Poly::Measure(MeasuredValues& values) const
 {
     const Ring outer = Outer(), inner = Inner();
@@ -71,6 +77,7 @@ void Poly::MeasureSides(MeasuredValues& values) const
     const bool isPolygon = GetMeasureMode() == M::Polygon;
     for (size_t i = 0; i + !isPolygon < count; ++i)
         values.segments.push_back(PointDistance(at(i), at(i + 1)));
+    values.meanSegment = Mean(values.segments);
 
     if (GetMeasureMode() == M::LineMulti) {
         values.angle = LineAngle(at(0), at(1));

@@ -30,7 +30,7 @@ const MobjKind& FindRecordKind(int recordKind, bool isPoly)
         if (kind.objectClass != ObjectClass::None && kind.objectClass != ObjectClass::Rect &&
             kind.shapeKind == recordKind)
             return kind;
-    ThrowDamaged();
+    FailBlobRead();
 }
 
 bool EndsWithPolyMark(ByteReader record, size_t end)
@@ -47,7 +47,7 @@ QByteArray ReadKey(ByteReader& record)
 
 } // namespace
 
-void ThrowDamaged()
+void FailBlobRead()
 {
     throw Failure("ids_errordata");
 }
@@ -56,13 +56,13 @@ QPoint ReadPoint(ByteReader& record)
 {
     const auto x = record.Read<int32_t>();
     const auto y = record.Read<int32_t>();
-    if (std::max(std::abs(int64_t(x)), std::abs(int64_t(y))) > Mobj::kMaxCoordinate) ThrowDamaged();
+    if (std::max(std::abs(int64_t(x)), std::abs(int64_t(y))) > Mobj::kMaxCoordinate) FailBlobRead();
     return {x, y};
 }
 
 std::vector<QPoint> ReadPoints(ByteReader& record, size_t count)
 {
-    if (count > record.Left() / 8) ThrowDamaged();
+    if (count > record.Left() / 8) FailBlobRead();
     std::vector<QPoint> points(count);
     for (QPoint& point : points)
         point = ReadPoint(record);
@@ -151,14 +151,14 @@ std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const 
 {
     const size_t start = blob.Position();
     const auto size = blob.Read<uint32_t>();
-    if (size < kFrameSize || size - 4 > blob.Left()) ThrowDamaged();
+    if (size < kFrameSize || size - 4 > blob.Left()) FailBlobRead();
     const int recordKind = blob.Read<int32_t>();
     const MobjKind& kind = FindRecordKind(recordKind, recordKind == 3 && EndsWithPolyMark(blob, start + size));
 
     std::unique_ptr<Mobj> object = MakeMobj(scene, kind.mode);
     object->LoadBase(blob, version);
     object->Load(blob, version, start + size - blob.Position());
-    if (version >= kCurrentLayout && blob.Position() != start + size) ThrowDamaged();
+    if (version >= kCurrentLayout && blob.Position() != start + size) FailBlobRead();
     object->look.labelItems = MaskPropertyFlagsForKind(object->look.labelItems, object->GetShapeKind());
     object->finished = true;
     return object;

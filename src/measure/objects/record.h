@@ -16,4 +16,4 @@ void WritePen(ByteWriter& record, const ObjectPen& pen);
 
 constexpr uint32_t kPolyMark = 0x594C4F50; // "POLY" at the end of a rectangle with three corners
 
-[[noreturn]] void ThrowDamaged();
+[[noreturn]] void FailBlobRead();

@@ -63,6 +63,7 @@ void Rect::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 void Rect::ApplyConstraints(int moved, Qt::KeyboardModifiers keys)
 {
     if (moved != 0 && moved != 1) return;
+    if (finished && GetShape() == Shape::Dimension) return; // their direction is held only while they are drawn
     QPoint &point = m_points[size_t(moved)], &other = m_points[size_t(1 - moved)];
     QPoint& follows = keys & Qt::ControlModifier ? other : point;
     const QPoint& leads = keys & Qt::ControlModifier ? point : other;
@@ -209,20 +210,21 @@ std::vector<LabelSpot> Rect::GetLabels() const
     case Shape::Line:
     case Shape::Arrow:
         if (look.labelPosition == 1) return above(m_points[0]);
+        if (IsHorizontal()) return above(middle);
         break;
     case Shape::Dimension:
         if (m_points.size() == 3) middle = DimensionLine().center();
         break;
     }
-    // Where the line doesn't run through it.
-    const QPoint along = m_points[1] - m_points[0];
-    if (std::abs(along.y()) >= std::abs(along.x()))
-        return {{middle + QPointF(kBesideLine, 0), LabelSpot::Beside, 0, items, {}}};
-    const bool rises = int64_t(along.x()) * along.y() < 0;
-    return {{middle, rises ? LabelSpot::Below : LabelSpot::Above, 0, items, {}}};
+    return {{middle + QPointF(kBesideLine, 0), LabelSpot::Beside, 0, items, {}}};
 }
 
 // ---- Values
+
+ShapeInfo Rect::FillShapeInfo() const
+{
+    return {GetShapeKind(), GetDisplayName(), {m_points[0], m_points[1]}};
+}
 
 void Rect::Measure(MeasuredValues& values) const
 {

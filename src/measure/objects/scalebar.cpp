@@ -159,6 +159,11 @@ void Scalebar::Draw(ShapePainter& painter) const
     canvas.restore();
 }
 
+ShapeInfo Scalebar::FillShapeInfo() const
+{
+    return {.name = GetDisplayName()};
+}
+
 void Scalebar::Measure(MeasuredValues& values) const
 {
     if (const int length = PixelLength()) values.length = length;
@@ -184,12 +189,12 @@ void Scalebar::Load(ByteReader& record, int version, size_t)
     bar.background = FromColorRef(record.Read<uint32_t>());
     lengthMetres = record.Read<double>();
     lengthPixels = record.Read<int32_t>();
-    if (!std::isfinite(lengthMetres) || lengthPixels > kLongest) ThrowDamaged();
+    if (!std::isfinite(lengthMetres) || lengthPixels > kLongest) FailBlobRead();
     SetFlags(bar, record.Read<uint32_t>());
     if (version >= 7) bar.rotation = record.Read<int32_t>() & 3;
     const int height = Scene().image.height();
     const bool isPercent = version >= 8;
     bar.sizePercent = std::clamp(isPercent ? size : PercentOf(size, kTextPart, height), kMinPercent, kMaxPercent);
-    look.pen.width = std::clamp(isPercent ? look.pen.width : PercentOf(look.pen.width, kWidthPart, height),
-                                kMinPercent, kMaxPercent);
+    look.pen.width = std::clamp(isPercent ? look.pen.width : PercentOf(look.pen.width, kWidthPart, height), kMinPercent,
+                                kMaxPercent);
 }

@@ -19,6 +19,7 @@ public:
     bool IsInsideRect(const QRectF& rect) const override;
     QRectF Extent() const override;
     void Draw(ShapePainter& painter) const override;
+    ShapeInfo FillShapeInfo() const override;
 
 protected:
     void Measure(MeasuredValues& values) const override;

@@ -51,9 +51,8 @@ ShownValue GetShownValue(const Mobj& object, const MeasuredValues& values, Label
     case LabelItem::TotalDistance:
         return {values.distance};
     case LabelItem::MeanLength:
-        return {values.meanSegment ? values.meanSegment : Mean(values.segments)};
     case LabelItem::MeanDistance:
-        return {values.segments.size() > 1 ? Mean(values.segments) : std::nullopt};
+        return {values.meanSegment};
     case LabelItem::Axes:
     case LabelItem::Diameter:
         return Times(2, values.radius, values.secondRadius);

@@ -104,6 +104,6 @@ void Text::Load(ByteReader& record, int version, size_t)
     textLook.color = FromColorRef(record.Read<uint32_t>());
     textLook.alignment = std::clamp(record.Read<int32_t>(), 0, 2);
     const auto size = record.Read<int32_t>();
-    if (size < 1 || size > kMaxTextLength + 1) ThrowDamaged();
+    if (size < 1 || size > kMaxTextLength + 1) FailBlobRead();
     SetText(wide ? record.TakeText16(size_t(size)) : FromWindows1252(record.Take(size_t(size))));
 }

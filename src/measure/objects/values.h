@@ -23,7 +23,7 @@ struct MeasuredValues {
     std::vector<QPointF> points;
     std::vector<double> segments;     // lengths or distances, in their order
     std::vector<double> vertexAngles; // radians
-    Value meanSegment;                // where it isn't the mean of the segments
+    Value meanSegment;                // of the segments, or of two lines
 
     void Divide(double pixelsPerUnit); // from pixels to units
 };

@@ -240,10 +240,10 @@ void AddObjectCommands(CommandTable& table, const Measuring& measuring)
         const char* text;
         CMeasureDoc::Move move;
         const char* icon;
-    } moves[] = {{30950, "ids_menutop", CMeasureDoc::Move::Top, "object-order-front"},
-                 {30951, "ids_menubottom", CMeasureDoc::Move::Bottom, "object-order-back"},
-                 {30952, "ids_menumoveup", CMeasureDoc::Move::Up, "object-order-raise"},
-                 {30953, "ids_menumovedown", CMeasureDoc::Move::Down, "object-order-lower"}};
+    } moves[] = {{30950, "ids_menutop", CMeasureDoc::Move::BringSelectedToTop, "object-order-front"},
+                 {30951, "ids_menubottom", CMeasureDoc::Move::SendSelectedToBottom, "object-order-back"},
+                 {30952, "ids_menumoveup", CMeasureDoc::Move::MoveSelectedUp, "object-order-raise"},
+                 {30953, "ids_menumovedown", CMeasureDoc::Move::MoveSelectedDown, "object-order-lower"}};
     for (const auto& row : moves)
         table.Add(Command{
             .id = Id(row.number),

@@ -75,6 +75,14 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     });
     connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
     connect(&measuring.Tool(), &ToolMode::Changed, this, [this] { m_shell.UpdateCommandUi(); });
+    connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, [this] {
+        if (m_measuring.Tool().GetMeasureMode() == MeasureMode::CustomObject) MakeTool(); // it has a copy of its type
+    });
+    connect(&m_actionView, &ToolActionView::Interrupted, this, &MeasureLayer::Abort);
+    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, [this] {
+        m_staticPicture = {};
+        Repaint();
+    });
     connect(&measuring, &Measuring::SettingsChanged, this, [this] {
         OnViewChanged(); // the labels may have another font
         OnSourceChanged(SourceChange::Calibration);
@@ -102,6 +110,7 @@ void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
                           std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsMoving(*each); });
     if (!isMoving) m_staticPicture = {};
     if (change.kind == MeasureChangeKind::Selection) m_shell.UpdateCommandUi();
+    if (!m_doc.HasUnfinishedObject()) m_actionView.Set(nullptr);
     Repaint();
 }
 
@@ -118,7 +127,19 @@ void MeasureLayer::MakeTool()
     const auto* type = isOwn ? m_measuring.Definitions().Get().FindCustomObjectType(mode.CustomType()) : nullptr;
     MeasureHost& host = *this;
     m_tool = type ? std::make_unique<CMeaobjTool>(m_doc, host, *type) : ::MakeTool(mode.GetMeasureMode(), m_doc, host);
+    UpdateToolActionView();
     Repaint();
+}
+
+void MeasureLayer::AfterToolEvent()
+{
+    if (m_tool->HasEnded()) m_measuring.Tool().ForgetCustomType();
+    UpdateToolActionView();
+}
+
+void MeasureLayer::UpdateToolActionView()
+{
+    m_actionView.Set(m_doc.HasUnfinishedObject() ? &m_view : nullptr);
 }
 
 void MeasureLayer::MeasureCustom(const QByteArray& type)
@@ -141,18 +162,20 @@ void MeasureLayer::LoadAttached()
     const StillImage* still = DocumentOf(m_view);
     if (!still || still->Info().measurementBlob.isEmpty()) return;
     try {
-        ParseBlob(m_doc, still->Info().measurementBlob);
+        if (ParseBlob(m_doc, still->Info().measurementBlob)) return;
     } catch (const Failure& failure) {
         m_isUnreadable = true;
         throw Failure("ids_measurementsdamaged", {still->Title()}, failure.Detail());
     }
+    throw Failure("ids_errorfile"); // groups were lost; the objects are there
 }
 
 void MeasureLayer::Import(const QByteArray& blob)
 {
-    ParseBlob(m_doc, blob);
+    const bool isWhole = ParseBlob(m_doc, blob);
     ShareScale();
     if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
+    if (!isWhole) throw Failure("ids_errorfile");
 }
 
 // The image and its measurements have the same scale: that which came with them, or else the image's own.
@@ -265,6 +288,8 @@ void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
 
 void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
+    std::optional<CustomValues::Deferring> deferring;
+    if (!saved) deferring.emplace(m_measuring.GetCustomValues());
     const bool isWorking = !saved && (m_isPressed || m_doc.ToolObject());
     if (isWorking)
         DrawStatic(painter, map);
@@ -294,10 +319,14 @@ bool MeasureLayer::MousePress(const LayerMouse& mouse)
     if (mouse.button == Qt::LeftButton) {
         m_isPressed = true;
         m_tool->OnLButtonDown(m_mouse);
+        AfterToolEvent();
         return true;
     }
     if (mouse.button != Qt::RightButton) return false;
-    if (m_tool->OnRButtonDown(m_mouse)) return true;
+    if (m_tool->OnRButtonDown(m_mouse)) {
+        AfterToolEvent();
+        return true;
+    }
     const MeasureMode before = m_measuring.Tool().GetMeasureMode();
     m_measuring.Tool().Toggle();
     return m_measuring.Tool().GetMeasureMode() != before;
@@ -307,7 +336,9 @@ bool MeasureLayer::MouseMove(const LayerMouse& mouse)
 {
     if (!IsOn()) return false;
     m_mouse = ToolMouseOf(mouse);
+    const CustomValues::Deferring deferring(m_measuring.GetCustomValues()); // labels are laid out to be hit
     m_tool->OnMouseMove(m_mouse, mouse.buttons.testFlag(Qt::LeftButton));
+    AfterToolEvent();
     return true;
 }
 
@@ -318,6 +349,7 @@ bool MeasureLayer::MouseRelease(const LayerMouse& mouse)
     if (mouse.button == Qt::LeftButton) {
         m_isPressed = false;
         m_tool->OnLButtonUp(ToolMouseOf(mouse));
+        AfterToolEvent();
         Repaint(); // what moved is back in its place among the others
     }
     return true;
@@ -327,11 +359,14 @@ void MeasureLayer::Abort()
 {
     m_isPressed = false;
     m_tool->AbortToolAction();
+    UpdateToolActionView();
 }
 
 bool MeasureLayer::MouseDoubleClick(const LayerMouse& mouse)
 {
-    return IsOn() && mouse.button == Qt::LeftButton && m_tool->OnDoubleClick(ToolMouseOf(mouse));
+    const bool taken = IsOn() && mouse.button == Qt::LeftButton && m_tool->OnDoubleClick(ToolMouseOf(mouse));
+    AfterToolEvent();
+    return taken;
 }
 
 bool MeasureLayer::KeyPress(QKeyEvent* event)
@@ -342,7 +377,10 @@ bool MeasureLayer::KeyPress(QKeyEvent* event)
         m_tool->OnMouseMove(m_mouse, QApplication::mouseButtons().testFlag(Qt::LeftButton));
         return false;
     }
-    if (m_tool->OnKeyDown(event->key(), event->modifiers(), event->count())) return true;
+    if (m_tool->OnKeyDown(event->key(), event->modifiers(), event->count())) {
+        AfterToolEvent();
+        return true;
+    }
     if (event->key() != Qt::Key_Escape) return false;
     OnEscape();
     return true;
@@ -360,6 +398,7 @@ void MeasureLayer::OnEscape()
 
 std::optional<QCursor> MeasureLayer::Cursor(const LayerMouse& mouse)
 {
+    const CustomValues::Deferring deferring(m_measuring.GetCustomValues());
     return IsOn() ? m_tool->Cursor(ToolMouseOf(mouse)) : std::nullopt;
 }
 
@@ -389,7 +428,10 @@ void MeasureLayer::Edit(EditAction action)
         Measure(MeasureMode::Select);
         break;
     case EditAction::Delete:
-        m_tool->OnKeyDown(Qt::Key_Delete, QApplication::keyboardModifiers(), 1);
+        if (m_doc.HasUnfinishedObject())
+            Abort();
+        else
+            m_tool->DeleteSelected(!QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier));
         break;
     case EditAction::SelectAll:
         m_doc.SelectAll();

@@ -2,6 +2,7 @@
 
 #include "measure/document/blob.h"
 #include "measure/panes/measuring.h"
+#include "measure/panes/toolactionview.h"
 #include "view/viewlayer.h"
 
 class Shell;
@@ -53,7 +54,9 @@ private:
     bool IsOn() const;
     bool KeepsAs(CapturedMeasurements way) const;
     void MakeTool();
-    void OnEscape(); // of what Escape goes back by
+    void AfterToolEvent();
+    void UpdateToolActionView();
+    void OnEscape(); // goes back by one step: the tool, the selection, measuring
     void LoadAttached();
     void AttachPixels();
     void ShareScale();
@@ -66,6 +69,7 @@ private:
     Measuring& m_measuring;
     CMeasureDoc m_doc;
     std::unique_ptr<CTool> m_tool;
+    ToolActionView m_actionView;
     ToolMouse m_mouse;           // as last seen
     bool m_isPressed = false;    // its left button, on this image
     bool m_isUnreadable = false; // what the image brought along: it stays with it until something is drawn

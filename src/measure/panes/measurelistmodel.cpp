@@ -7,6 +7,9 @@ MeasureListModel::MeasureListModel(Measuring& measuring, QObject* parent)
     : QAbstractTableModel(parent), m_measuring(measuring)
 {
     connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &MeasureListModel::RebuildRows);
+    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, [this] {
+        if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
+    });
 }
 
 void MeasureListModel::SetDoc(CMeasureDoc* doc)
@@ -24,9 +27,9 @@ void MeasureListModel::RebuildRows()
 {
     beginResetModel();
     const CLayer* layer = m_doc ? m_doc->CurrentLayer() : nullptr;
-    m_rows =
-        layer ? std::make_unique<ResultRowSet>(*m_doc, *layer, m_measuring.Definitions().Get(), m_measuring.GetCustomValues())
-              : nullptr;
+    m_rows = layer ? std::make_unique<ResultRowSet>(*m_doc, *layer, m_measuring.Definitions().Get(),
+                                                    m_measuring.GetCustomValues())
+                   : nullptr;
     m_columns = VisibleColumns(m_measuring.Definitions().Get().layout);
     m_count = m_rows ? m_rows->Count() : 0;
     endResetModel();
@@ -76,6 +79,7 @@ QVariant MeasureListModel::data(const QModelIndex& index, int role) const
         font.setItalic(true);
         return font;
     }
+    const CustomValues::Deferring deferring(m_measuring.GetCustomValues());
     return role == Qt::DisplayRole ? m_rows->Text(index.row(), index.column()) : QVariant();
 }
 

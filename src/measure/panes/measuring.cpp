@@ -5,7 +5,10 @@ Measuring::Measuring(Services& services, const Calibration& calibration)
       m_log(services.profile, m_definitions, m_customValues)
 {
     m_settings.custom = &m_customValues;
-    connect(&m_definitions, &CustomDefinitions::Changed, this, &Measuring::SettingsChanged);
+    connect(&m_definitions, &CustomDefinitions::Changed, this, [this] {
+        if (!m_definitions.Get().FindCustomObjectType(m_tool.CustomType())) m_tool.ForgetCustomType();
+        emit SettingsChanged();
+    });
     m_settings.units = calibration.Units();
     connect(&calibration, &Calibration::Changed, this, [this] {
         m_settings.units = m_calibration.Units();

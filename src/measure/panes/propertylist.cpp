@@ -88,6 +88,9 @@ CPropertyList::CPropertyList(Shell& shell, Measuring& measuring) : m_shell(shell
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_refresh.setSingleShot(true);
     connect(&m_refresh, &QTimer::timeout, this, [this] { Guarded([this] { RefreshSelection(); }); });
+    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, [this] {
+        if (!m_refresh.isActive()) m_refresh.start();
+    });
 }
 
 void CPropertyList::SetDocument(CMeasureDoc* document)
@@ -131,6 +134,7 @@ void CPropertyList::RefreshSelection()
     QElapsedTimer timer;
     timer.start();
     m_shown = m_document ? m_document->Selected() : std::vector<Mobj*>();
+    const CustomValues::Deferring deferring(m_measuring.GetCustomValues());
     Groups groups;
     if (const Mobj* object = ShownObject())
         groups = ShowObject(*object);

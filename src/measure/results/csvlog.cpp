@@ -30,12 +30,13 @@ void CsvLog::CheckWritable() const
         throw Failure("ids_savefilefail2", {m_csvLogPath}, file.errorString());
 }
 
-QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer, const std::vector<Mobj*>& objects) const
+QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer,
+                                      const std::vector<Mobj*>& objects) const
 {
     QByteArray lines;
     const ResultRowSet rows(doc, layer, m_definitions.Get(), m_customValues);
     for (Mobj* object : objects) {
-        if (!object->finished || IsAnnotation(object->GetShapeKind())) continue;
+        if (!layer.IsFinished(*object) || IsAnnotation(object->GetShapeKind())) continue;
         QStringList texts;
         for (const ListColumnSetting& shown : rows.Columns()) {
             const auto& [number, guid] = shown.column;

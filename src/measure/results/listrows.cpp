@@ -14,8 +14,7 @@ ListRowItems BuildListRowItems(const CLayer& layer, bool showSubobj, Unfinished 
     for (const auto& object : layer.GetObjects()) {
         if (IsAnnotation(object->GetShapeKind())) continue;
         const MeasureGroup* group = TypedGroupOf(layer, *object);
-        const bool isFinished = object->finished && (!group || group->complete);
-        if (!isFinished && unfinished == Unfinished::LeftOut) continue;
+        if (unfinished == Unfinished::LeftOut && !layer.IsFinished(*object)) continue;
         if (!group || showSubobj) {
             rows.rowsOfObjects[object.get()].own = int(rows.items.size());
             rows.items.push_back({object.get(), nullptr});

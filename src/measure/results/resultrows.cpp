@@ -68,8 +68,11 @@ CellValue ResultRowSet::Get(int row, int column) const
     if (const ListRowItem* item = GetListRowItem(row)) return Get(*item, id);
     const auto summary = size_t(row - GetListRowCount());
     std::optional<CellValue>& cell = m_summaryCells[summary * m_columns.size() + size_t(column)];
-    if (!cell) cell = GetSummaryCell(m_summaryRows[summary], column);
-    return *cell;
+    if (cell) return *cell;
+    const uint64_t deferred = m_customValues.DeferredCount();
+    const CellValue value = GetSummaryCell(m_summaryRows[summary], column);
+    if (m_customValues.DeferredCount() != deferred) return {{}, CustomValues::Placeholder().text};
+    return cell.emplace(value);
 }
 
 CellValue ResultRowSet::Get(const ListRowItem& item, const ListColumn& column) const
@@ -119,33 +122,35 @@ CellValue ResultRowSet::ComputeCustomStatistic(const CustomRowType& row, const L
     if (!calculation) return {};
     std::vector<const Mobj*> objects;
     for (const auto& object : m_layer.GetObjects())
-        if (object->finished && !IsAnnotation(object->GetShapeKind())) objects.push_back(object.get());
+        if (m_layer.IsFinished(*object) && !IsAnnotation(object->GetShapeKind())) objects.push_back(object.get());
     return Calculate(calculation, objects);
 }
 
 std::optional<double> ResultRowSet::GetColumnValue(const ListRowItem& item, const ListColumn& column) const
 {
-    if (item.object && !item.object->finished) return std::nullopt;
+    if (item.object && !m_layer.IsFinished(*item.object)) return std::nullopt;
     const CellValue measured = GetMeasuredCell(item, column);
     if (measured.isCounted && measured.value.first) return measured.value.first;
     if (item.object && column.guid.isEmpty() && !CountsCustomValue(*item.object, column.number)) return std::nullopt;
     return FormatCustomCell(item, column).value.first;
 }
 
-const ResultRowSet::RowValues& ResultRowSet::ValuesOf(int row) const
+bool ResultRowSet::CacheValuesOf(int row) const
 {
     RowValues& values = m_rowValues[size_t(row)];
-    if (values.empty())
-        for (const ListColumnSetting& each : m_columns)
-            values.push_back(GetColumnValue(m_rows.items[size_t(row)], each.column));
-    return values;
+    if (!values.empty()) return true;
+    const uint64_t deferred = m_customValues.DeferredCount();
+    for (const ListColumnSetting& each : m_columns)
+        values.push_back(GetColumnValue(m_rows.items[size_t(row)], each.column));
+    if (m_customValues.DeferredCount() != deferred) values.clear();
+    return !values.empty();
 }
 
 std::vector<double> ResultRowSet::CollectColumnValues(int column) const
 {
     std::vector<double> values;
-    for (int row = 0; row < GetListRowCount(); ++row)
-        if (const auto value = ValuesOf(row)[size_t(column)]) values.push_back(*value);
+    for (int row = 0; row < GetListRowCount() && CacheValuesOf(row); ++row)
+        if (const auto value = m_rowValues[size_t(row)][size_t(column)]) values.push_back(*value);
     return values;
 }
 

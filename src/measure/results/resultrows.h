@@ -58,7 +58,7 @@ private:
 
     // The column values of each row, cached until its object changes so that statistics can follow a drag.
     using RowValues = std::vector<std::optional<double>>;
-    const RowValues& ValuesOf(int row) const;
+    bool CacheValuesOf(int row) const;          // false: a script was deferred
     mutable std::vector<RowValues> m_rowValues; // empty: not computed
     mutable std::vector<std::optional<CellValue>> m_summaryCells;
 

@@ -21,9 +21,10 @@ TEST(MeaobjTool, DrawsOneMemberAfterTheOther)
     for (size_t count : {1, 2}) {
         cells.Click({50, 50});
         cells.Click({60, 50});
-        EXPECT_EQ(cells.Groups(), count - 1) << "its point is missing";
+        EXPECT_TRUE(cells.doc.HasUnfinishedObject()) << "its point is missing";
         cells.Click({50, 50});
         ASSERT_EQ(cells.Groups(), count);
+        EXPECT_FALSE(cells.doc.HasUnfinishedObject());
     }
     const MeasureGroup& cell = *cells.doc.CurrentLayer()->Groups()[1];
     EXPECT_EQ(cell.type, "cell");
@@ -65,5 +66,10 @@ TEST(MeaobjTool, ThrowsAwayWhatHasNoEnd)
         EXPECT_EQ(cells.Groups(), 0u);
     }
     Cells cells;
-    EXPECT_FALSE(cells.RightClick({90, 90})) << "there is nothing to throw away: the tool may go";
+    cells.Click({50, 50});
+    cells.Click({60, 50});
+    cells.RightClick({90, 90});
+    EXPECT_FALSE(cells.tool->HasEnded()) << "it starts over";
+    cells.RightClick({90, 90});
+    EXPECT_TRUE(cells.tool->HasEnded()) << "there was nothing to throw away";
 }

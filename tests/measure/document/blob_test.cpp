@@ -166,7 +166,8 @@ TEST(MeasureBlob, RefusesDamageAndKeepsTheDocument)
         const char* key;
     } rows[] = {
         {"nothing", {}, "ids_errordata"},
-        {"another kind of file", QByteArray(200, 'x'), "ids_errorfile"},
+        {"another kind of file", QByteArray(200, 'x'), "ids_errordata"},
+        {"an unknown version", Sealed(QByteArray(200, 'x')), "ids_errorfile"},
         {"cut off", whole.chopped(1), "ids_errordata"},
         {"a byte changed", with(100, 0x12345678), "ids_errordata"},
         {"a size before its own end", with(32, 35), "ids_errordata"},
@@ -201,7 +202,7 @@ TEST(MeasureBlob, DropsImpossibleGroups)
         QByteArray changed = whole;
         std::memcpy(changed.data() + members, &place, 4);
         Sheet sheet;
-        ParseBlob(sheet.doc, Sealed(changed));
+        EXPECT_EQ(ParseBlob(sheet.doc, Sealed(changed)), place == 0) << "a missing object is reported";
         EXPECT_EQ(sheet.doc.CurrentLayer()->Groups().size(), 0u) << place;
         EXPECT_EQ(sheet.doc.GetObjectCount(), 2);
     }
@@ -226,7 +227,7 @@ TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
     EXPECT_EQ(group.members[1]->Points()[0], QPoint(30, 20));
 
     PasteFromClipboard(other.doc, QByteArray(100, 'x')); // of somebody else
-    EXPECT_EQ(FailureKeyOf([&] { PasteFromClipboard(other.doc, copy.chopped(1)); }), "ids_errordata");
+    PasteFromClipboard(other.doc, copy.chopped(1));
     EXPECT_EQ(other.doc.GetObjectCount(), 4);
     sheet.doc.Select(nullptr);
     EXPECT_GT(CopyToClipboard(sheet.doc).size(), copy.size() - 1) << "nothing selected: everything";

@@ -42,14 +42,14 @@ TEST(MeasureDoc, MovesObjectsInTheirOrder)
         Move move;
         const char* after;
     } rows[] = {
-        {"ABCD", 'C', Move::Up, "ABDC"},       {"ABCD", 'C', Move::Down, "ACBD"},
-        {"ABCD", 'C', Move::Top, "ABDC"},      {"ABCD", 'C', Move::Bottom, "CABD"},
-        {"ABCD", 'D', Move::Up, "ABCD"},       {"ABCD", 'A', Move::Down, "ABCD"},
-        {"AB(GH)D", 'B', Move::Up, "AGHBD"},   {"AB(GH)D", 'D', Move::Down, "ABDGH"},
-        {"A(GH)B", 'G', Move::Up, "ABGH"},     {"A(GH)B", 'H', Move::Down, "GHAB"},
-        {"(GH)AB", 'G', Move::Top, "ABGH"},    {"AB(GH)", 'H', Move::Bottom, "GHAB"},
-        {"(G)AB(H)C", 'A', Move::Up, "GBAHC"}, {"(G)AB(H)C", 'B', Move::Up, "GAHBC"},
-        {"(G)AB(H)C", 'G', Move::Up, "ABCGH"}, {"(G)AB(H)C", 'A', Move::Down, "AGBHC"},
+        {"ABCD", 'C', Move::MoveSelectedUp, "ABDC"},       {"ABCD", 'C', Move::MoveSelectedDown, "ACBD"},
+        {"ABCD", 'C', Move::BringSelectedToTop, "ABDC"},   {"ABCD", 'C', Move::SendSelectedToBottom, "CABD"},
+        {"ABCD", 'D', Move::MoveSelectedUp, "ABCD"},       {"ABCD", 'A', Move::MoveSelectedDown, "ABCD"},
+        {"AB(GH)D", 'B', Move::MoveSelectedUp, "AGHBD"},   {"AB(GH)D", 'D', Move::MoveSelectedDown, "ABDGH"},
+        {"A(GH)B", 'G', Move::MoveSelectedUp, "ABGH"},     {"A(GH)B", 'H', Move::MoveSelectedDown, "GHAB"},
+        {"(GH)AB", 'G', Move::BringSelectedToTop, "ABGH"}, {"AB(GH)", 'H', Move::SendSelectedToBottom, "GHAB"},
+        {"(G)AB(H)C", 'A', Move::MoveSelectedUp, "GBAHC"}, {"(G)AB(H)C", 'B', Move::MoveSelectedUp, "GAHBC"},
+        {"(G)AB(H)C", 'G', Move::MoveSelectedUp, "ABCGH"}, {"(G)AB(H)C", 'A', Move::MoveSelectedDown, "AGBHC"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << row.before << ", " << row.selected << " " << int(row.move));
@@ -137,4 +137,35 @@ TEST(MeasureDoc, KeepsTheCurrentLayer)
     EXPECT_EQ(sheet.doc.CurrentLayer(), nullptr);
     sheet.Line({10, 10}, {50, 10});
     EXPECT_EQ(sheet.doc.CurrentIndex(), 0) << "a new object needs one";
+}
+
+TEST(MeasureDoc, GivesTheShapeOfTheSelection)
+{
+    using M = MeasureMode;
+    using Points = std::vector<QPoint>;
+    const struct {
+        M mode;
+        Points clicks;
+        int shapeKind;
+        Points points;
+        double radius = 0;
+    } rows[] = {
+        {M::Line, {{40, 50}, {10, 10}}, 2, {{40, 50}, {10, 10}}},
+        {M::Vertical3, {{10, 10}, {50, 10}, {30, 40}}, 9, {{10, 10}, {50, 10}, {30, 40}, {30, 10}}},
+        {M::Circle1, {{50, 50}, {60, 50}}, 10, {}, 10},
+        {M::Parallel3, {{10, 10}, {50, 10}, {30, 40}}, -1, {}},
+        {M::Angle3, {{10, 10}}, -1, {}}, // unfinished
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(int(row.mode));
+        Sheet sheet;
+        EXPECT_EQ(sheet.doc.GetSelectedShape().shapeKind, -1);
+        sheet.Use(row.mode);
+        for (QPoint click : row.clicks)
+            sheet.Click(click);
+        const ShapeInfo shape = sheet.doc.GetSelectedShape();
+        EXPECT_EQ(shape.shapeKind, row.shapeKind);
+        EXPECT_EQ(shape.points, row.points);
+        EXPECT_EQ(shape.radius, row.radius);
+    }
 }

@@ -79,19 +79,10 @@ TEST(Labels, StandBesideTheirAnchorAtEveryZoom)
     EXPECT_DOUBLE_EQ(beside.rect.center().y(), 70);
 }
 
-TEST(Labels, AreNotCrossedByTheirLine)
+TEST(Labels, StandAboveAHorizontalLineAndBesideOthers)
 {
     Desk desk;
-    for (const QPoint end : {QPoint(180, 50), QPoint(180, 70), QPoint(180, 30)})
-        for (const bool back : {false, true}) {
-            SCOPED_TRACE(testing::Message() << end.y() << back);
-            const QPoint start(20, 50);
-            const auto line = desk.Draw(MeasureMode::Line, {back ? end : start, back ? start : end});
-            const QRectF label = PlaceLabels(*line, QFont(), 1, {})[0].rect;
-            const double slope = double(end.y() - start.y()) / (end.x() - start.x());
-            for (const double x : {label.left(), label.right()}) {
-                const double y = start.y() + slope * (x - start.x());
-                EXPECT_FALSE(y > label.top() && y < label.bottom());
-            }
-        }
+    const LabelSpot flat = desk.Draw(MeasureMode::HorizontalLine, {{10, 50}, {90, 50}})->GetLabels().at(0);
+    EXPECT_EQ(flat.place, LabelSpot::Above);
+    EXPECT_EQ(desk.Draw(MeasureMode::Line, {{10, 50}, {90, 55}})->GetLabels().at(0).place, LabelSpot::Beside);
 }

@@ -201,3 +201,32 @@ TEST(ObjectRecord, BearsAnyBytes)
     }
     EXPECT_GT(read, 500);
 }
+
+// Whatever count a file gives, an object that loads has the points that its kind works with.
+TEST(ObjectRecord, RefusesCountsThatItsKindCannotHave)
+{
+    using M = MeasureMode;
+    const std::vector<QPoint> clicks{{10, 10}, {60, 20}, {50, 70}, {20, 60}, {15, 30}, {90, 40}, {95, 80}, {70, 90}};
+    Desk desk;
+    for (const auto& [mode, count] : {std::pair(M::Parallel2, 4),
+                                      {M::Parallel4, 8},
+                                      {M::Vertical4, 4},
+                                      {M::TwoCircles3, 6},
+                                      {M::Polygon, 5},
+                                      {M::Ellipse5, 5}}) {
+        SCOPED_TRACE(int(mode));
+        const QByteArray record = RecordOf(*desk.Draw(mode, {clicks.begin(), clicks.begin() + count}));
+        const auto bytesOf = [](int32_t number) { return QByteArray(reinterpret_cast<char*>(&number), 4); };
+        int refused = 0;
+        for (qsizetype at = 0; (at = record.indexOf(bytesOf(count), at)) >= 0; ++at)
+            for (int wrong : {0, 1, count - 1}) {
+                try {
+                    const auto object = FromRecord(QByteArray(record).replace(at, 4, bytesOf(wrong)), desk.scene);
+                    EXPECT_GE(int(object->Points().size()), std::max(1, object->Kind().points)) << wrong;
+                } catch (const Failure&) {
+                    ++refused;
+                }
+            }
+        EXPECT_GT(refused, 0);
+    }
+}

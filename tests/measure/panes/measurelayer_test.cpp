@@ -290,3 +290,58 @@ TEST_F(MeasureTest, AnUntouchedLengthStaysExact)
     dialog.accept();
     EXPECT_EQ(dialog.Metres(), 1.23456789e-3);
 }
+
+TEST_F(MeasureTest, OtherWindowsGetNoInputWhileAnObjectIsDrawn)
+{
+    CScopeView& view = Open({.image = Gray(200, 100), .unsaved = false});
+    QLineEdit other(shell.Window());
+    other.show();
+    const auto takesKeys = [&] {
+        other.clear();
+        QTest::keyClick(&other, Qt::Key_A);
+        return !other.text().isEmpty();
+    };
+    const struct {
+        const char* what;
+        std::function<void()> end;
+        int objects;
+    } rows[] = {
+        {"Escape", [&] { QTest::keyClick(&view, Qt::Key_Escape); }, 0},
+        {"a right click",
+         [&] {
+             Click(view, {50, 50}, Qt::RightButton);
+         },
+         0},
+        {"a message", [&] { QMessageBox(&other).open(); }, 0},
+        {"the last click",
+         [&] {
+             Click(view, {50, 50});
+         },
+         1},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        Start(DrawLine);
+        Click(view, {10, 10});
+        EXPECT_FALSE(takesKeys());
+        row.end();
+        EXPECT_TRUE(takesKeys());
+        EXPECT_EQ(DocOf(view).GetObjectCount(), row.objects);
+    }
+}
+
+TEST_F(MeasureTest, ACustomObjectGoesWithItsType)
+{
+    CScopeView& view = Open({.image = Gray(200, 100), .unsaved = false});
+    DefinitionSet set;
+    set.AddObjectType(u"Cell"_s, {MeasureMode::Point, MeasureMode::Line});
+    measuring.Definitions().Set(set);
+    view.FindLayer<MeasureLayer>()->MeasureCustom(set.objectTypes[0].guid);
+    Click(view, {10, 10});
+    ASSERT_TRUE(DocOf(view).HasUnfinishedObject());
+
+    measuring.Definitions().Set({});
+    EXPECT_EQ(measuring.Tool().GetMeasureMode(), MeasureMode::Select);
+    Click(view, {30, 30});
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+}

@@ -187,10 +187,9 @@ TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
     DefinitionSet set = measuring.Definitions().Get();
     set.AddObjectType(QStringLiteral("Pair"), {M::Line, M::Line});
     measuring.Definitions().Set(set);
-    auto pair = std::make_unique<MeasureGroup>();
-    pair->type = set.objectTypes[0].guid;
-    pair->members = {&Line({0, 0}, {10, 0}), &Line({0, 0}, {20, 0})};
-    doc->AddGroup(std::move(pair));
+    const MeasureGroup pair{.type = set.objectTypes[0].guid};
+    doc->AddToCustomObject(Line({0, 0}, {10, 0}), pair, false);
+    doc->AddToCustomObject(Line({0, 0}, {20, 0}), pair, true);
     EXPECT_EQ(list->model()->rowCount(), 3);
     QAction* members = pane.findChild<QAction*>(QStringLiteral("ids_showsub"));
     for (int rows : {1, 3}) {

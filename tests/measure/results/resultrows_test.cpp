@@ -1,5 +1,7 @@
 #include "measure/results/resultrows.h"
 
+#include <QTest>
+
 #include "resulttest.h"
 
 using M = MeasureMode;
@@ -73,10 +75,9 @@ TEST(ResultRowSet, CustomObjectsAreOneRow)
     EXPECT_EQ(bench.Rows().Count(), 3) << "what the user has combined stays apart";
     bench.doc.CombineSelection(false);
 
-    auto group = std::make_unique<MeasureGroup>();
-    group->type = bench.definitions.Get().objectTypes[0].guid;
-    group->members = {&first, &second};
-    bench.doc.AddGroup(std::move(group));
+    const MeasureGroup cell{.type = bench.definitions.Get().objectTypes[0].guid};
+    bench.doc.AddToCustomObject(first, cell, false);
+    bench.doc.AddToCustomObject(second, cell, true);
     EXPECT_EQ(TextOf(bench.Rows()), "1|Cell1|\n2|L3|30.00");
     EXPECT_EQ(bench.Rows().GetListRowOfObject(first), 0);
     EXPECT_EQ(bench.Rows().GetListRowOfObject(alone), 1);
@@ -135,7 +136,8 @@ TEST(ResultRowSet, FollowEveryChange)
     Mobj& line = bench.Draw(M::Line, {{0, 0}, {10, 0}});
     Mobj& circle = bench.Draw(M::Circle1, {{50, 50}, {60, 50}});
     ResultRowSet kept = bench.Rows();
-    QObject::connect(&bench.doc, &CMeasureDoc::Changed, [&](const MeasureChange& change) { kept.OnDocChanged(change); });
+    QObject::connect(&bench.doc, &CMeasureDoc::Changed,
+                     [&](const MeasureChange& change) { kept.OnDocChanged(change); });
     const struct {
         const char* what;
         std::function<void()> change;
@@ -155,7 +157,7 @@ TEST(ResultRowSet, FollowEveryChange)
          [&] {
              bench.Draw(M::Rectangle2, {{0, 0}, {30, 40}});
          }},
-        {"another order", [&] { bench.doc.ReorderSelection(CMeasureDoc::Move::Top); }},
+        {"another order", [&] { bench.doc.ReorderSelection(CMeasureDoc::Move::BringSelectedToTop); }},
         {"a calibration", [&] { bench.doc.SetCalibrationScale(2e6, {}); }},
         {"a unit",
          [&] {
@@ -175,4 +177,42 @@ TEST(ResultRowSet, FollowEveryChange)
         step.change();
         EXPECT_EQ(TextOf(kept), TextOf(bench.Rows()));
     }
+}
+
+TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
+{
+    constexpr int kObjects = 30, kColumn = 2;
+    Bench bench;
+    bench.Show({4});
+    bench.Define([](DefinitionSet& set) {
+        const char* slow = "function main(o) local s = 0 for i = 1, 3e6 do s = s + i end return o[1].length end";
+        set.AddCalculation({CustomValueKind::Real, {}, slow, {4}, M::Line});
+        set.statistics[size_t(Statistic::Mean)] = true;
+    });
+    for (int i = 1; i <= kObjects; ++i)
+        bench.Draw(M::Line, {{0, i}, {i, i}});
+    const ResultRowSet rows = bench.Rows();
+    const std::string placeholder = CustomValues::Placeholder().text.toStdString();
+    {
+        const CustomValues::Deferring deferring(bench.own);
+        EXPECT_NE(TextOf(rows).find(placeholder), std::string::npos);
+        EXPECT_EQ(rows.Text(kObjects, kColumn).toStdString(), placeholder) << "no statistic of a part";
+    }
+    int resumed = 0;
+    QObject::connect(&bench.own, &CustomValues::Deferred, [&] { ++resumed; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return resumed > 0; }));
+    EXPECT_NE(TextOf(rows).find("|15.50"), std::string::npos) << "the mean of all";
+    EXPECT_EQ(TextOf(rows).find(placeholder), std::string::npos);
+}
+
+TEST(ResultRows, ExportNothingOfAHalfDrawnCustomObject)
+{
+    Bench bench;
+    bench.Define([](DefinitionSet& set) { set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line}); });
+    bench.Draw(M::Line, {{0, 0}, {30, 0}});
+    bench.doc.AddToCustomObject(bench.Draw(M::Line, {{0, 0}, {10, 0}}),
+                                {.type = bench.definitions.Get().objectTypes[0].guid}, false);
+    const ResultRowSet rows(bench.doc, *bench.doc.CurrentLayer(), bench.definitions.Get(), bench.own,
+                            ResultRowSet::Purpose::Export);
+    EXPECT_EQ(rows.GetListRowCount(), 1);
 }
