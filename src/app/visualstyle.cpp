@@ -37,6 +37,11 @@ QPalette MakePalette(const StyleColors& colors)
     return palette;
 }
 
+bool IsDark(const QPalette& palette)
+{
+    return palette.color(QPalette::Window).lightness() < 128;
+}
+
 // Fusion, which follows any palette, as the styles of desktops don't. It outlines check boxes and radio buttons darker
 // than the window, so that they would vanish on a dark one.
 class PaletteStyle : public QProxyStyle {
@@ -48,7 +53,7 @@ public:
     {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton) return;
-        if (option->palette.color(QPalette::Window).lightness() >= 128) return;
+        if (!IsDark(option->palette)) return;
         const bool focused = option->state.testFlags(State_HasFocus | State_KeyboardFocusChange);
         const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
         painter->save();
@@ -61,6 +66,19 @@ public:
         else
             painter->drawEllipse(outline);
         painter->restore();
+    }
+
+    // Fusion only takes the colour out of a disabled icon, which leaves a white one as bright as it was.
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override
+    {
+        QPixmap generated = QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+        if (mode != QIcon::Disabled || !IsDark(option->palette)) return generated;
+        constexpr int kAlpha = 110;
+        QPainter painter(&generated);
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+        painter.fillRect(generated.rect(), QColor(0, 0, 0, kAlpha));
+        painter.end();
+        return generated;
     }
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
