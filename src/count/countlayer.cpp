@@ -195,7 +195,7 @@ void CountLayer::EndPreview()
     emit Repaint();
 }
 
-void CountLayer::Highlight(std::vector<int> ids)
+void CountLayer::ApplySegmentationResult(std::vector<int> ids)
 {
     std::ranges::sort(ids);
     if (ids == m_highlightedObjects) return;

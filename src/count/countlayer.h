@@ -33,7 +33,7 @@ public:
     void EndPreview();
 
     void ApplyGlobalSettings();
-    void Highlight(std::vector<int> ids); // a single object is also scrolled into view
+    void ApplySegmentationResult(std::vector<int> ids); // highlights them, and scrolls to a single one
 
     bool IsSplitMode() const { return m_splitMode; }
     void SetSplitMode(bool on); // a line drawn on the image splits the objects that it crosses
@@ -67,7 +67,7 @@ private:
     void ChangeSession(const std::function<void(SegmentationSession&, Progress&)>& change);
 
     void PaintObjects(QPainter& painter, const ViewMap& map, const SegmentationResult& objects) const;
-    void PaintLabels(QPainter& painter, const ViewMap& map) const;
+    void UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const; // the labels
     QString LabelOf(const CountResultRecord& object) const;
 
     CScopeView& m_view;

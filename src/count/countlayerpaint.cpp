@@ -10,7 +10,7 @@ void CountLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOption
         PaintObjects(painter, map, *m_preview);
     } else if (m_result.segmentation) {
         PaintObjects(painter, map, *m_result.segmentation);
-        PaintLabels(painter, map);
+        UpdateSegmentationOverlay(painter, map);
     }
     if (!m_split) return;
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
@@ -31,7 +31,7 @@ void CountLayer::PaintObjects(QPainter& painter, const ViewMap& map, const Segme
     painter.drawImage(visible.topLeft(), overlay);
 }
 
-void CountLayer::PaintLabels(QPainter& painter, const ViewMap& map) const
+void CountLayer::UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const
 {
     constexpr size_t kMaxLabels = 5000; // more would cover each other and slow the screen: they appear on zooming in
     const LabelMethod method = m_counting.settings.label;

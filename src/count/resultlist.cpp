@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -28,13 +29,12 @@ public:
     int columnCount(const QModelIndex& = {}) const override { return int(m_titles.size()); }
     QVariant data(const QModelIndex& index, int role) const override
     {
-        if (role == Qt::TextAlignmentRole) return int(Qt::AlignCenter);
         return role == Qt::DisplayRole ? m_table.Text(index.row(), index.column()) : QVariant();
     }
     QVariant headerData(int column, Qt::Orientation orientation, int role) const override
     {
         if (orientation != Qt::Horizontal || column >= columnCount()) return {};
-        if (role == Qt::DisplayRole) return m_titles[column];
+        if (role == Qt::DisplayRole) return QString(m_titles[column]).replace(" ("_L1, "\n("_L1); // columns are narrow
         if (role != Qt::ToolTipRole) return {};
         const QString unit = m_table.UnitOf(column);
         return unit.isEmpty() ? m_titles[column] : u"%1, %2"_s.arg(m_titles[column], unit);
@@ -58,7 +58,7 @@ CMFCListCtrlCountResult::CMFCListCtrlCountResult(Profile& profile) : m_profile(p
     QHeaderView* header = horizontalHeader();
     header->setHighlightSections(false);
     header->setMinimumSectionSize(kMinColumnWidth);
-    header->setTextElideMode(Qt::ElideRight);
+    header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     header->setSortIndicatorShown(true);
     disconnect(header, &QHeaderView::sectionPressed, this, nullptr); // a click sorts, and selects nothing
 
@@ -91,6 +91,15 @@ std::vector<int> CMFCListCtrlCountResult::GetSelectedIds() const
         for (int row = range.top(), last = range.bottom(); row <= last; ++row)
             if (const int id = Table().IdAt(row); id >= 0) ids.push_back(id);
     return ids;
+}
+
+// Here Select All is for the rows, not for the image.
+bool CMFCListCtrlCountResult::event(QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll))
+        return QTableView::event(event);
+    event->accept();
+    return true;
 }
 
 void CMFCListCtrlCountResult::resizeEvent(QResizeEvent* event)

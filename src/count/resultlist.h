@@ -19,6 +19,7 @@ signals:
     void SelectionChanged();
 
 protected:
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

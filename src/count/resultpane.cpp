@@ -41,7 +41,7 @@ CCountResultPane::CCountResultPane(Shell& shell, Counting& counting)
         RefreshResults();
     });
     connect(m_list, &CMFCListCtrlCountResult::SelectionChanged, this, [this] {
-        if (m_layer) m_layer->Highlight(m_list->GetSelectedIds());
+        if (m_layer) m_layer->ApplySegmentationResult(m_list->GetSelectedIds());
     });
     connect(&counting, &Counting::StateChanged, this, &CCountResultPane::UpdateActions);
     connect(&counting.calibration, &Calibration::Changed, this, &CCountResultPane::RefreshResults);

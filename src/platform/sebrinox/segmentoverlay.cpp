@@ -50,7 +50,8 @@ QImage SegmentationResult::Overlay(QSize size, QPointF origin, double zoom, std:
     std::vector<Look> looks;
     for (const QColor& color : colors)
         looks.push_back(LookOf(color, outline));
-    const Look highlight = LookOf(Qt::yellow, OutlineStyle::Filled);
+    const Look highlight{qRgb(255, 255, 0),
+                         qPremultiply(qRgba(255, 255, 0, 190))}; // an inverted label needs a light ground
     const auto lookOf = [&](int id) {
         if (id == 0) return Look();
         return std::ranges::binary_search(highlighted, id) ? highlight
