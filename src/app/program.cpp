@@ -12,6 +12,7 @@
 #include "measure/panes/register.h"
 #include "measure/units/calibration.h"
 #include "multi/composite/register.h"
+#include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/register.h"
 #include "view/frames/register.h"
@@ -56,6 +57,7 @@ void Program::RegisterRows()
     if (m_counting) RegisterCounting(m_commands, *m_counting);
 
     RegisterImageCommands(m_commands);
+    RegisterAdjustCommands(m_commands);
     RegisterAnalysis(m_commands, *m_camera);
     RegisterEnhanceCommands(m_commands);
     RegisterCompositeCommands(m_commands, *m_camera);

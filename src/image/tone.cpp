@@ -53,7 +53,7 @@ bool DibApplyCurves(PackedDib& image, const CurveTables& curves)
     return true;
 }
 
-bool DibMapRange(PackedDib& image, LevelRange& range)
+bool DibMapRange(PackedDib& image, LevelRange range)
 {
     if (!IsPaletteOr24(image)) return false;
     if (range.high == range.low) ++range.high;

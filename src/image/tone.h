@@ -17,7 +17,7 @@ struct LevelRange {
 };
 
 // Stretches the range to 0..255. Where high equals low, it is raised by one.
-bool DibMapRange(PackedDib& image, LevelRange& range);
+bool DibMapRange(PackedDib& image, LevelRange range);
 
 // The range that cuts off half a percent of the pixels at each end; the full one when the image has nothing to stretch.
 LevelRange DibAutoRange(const PackedDib& image);

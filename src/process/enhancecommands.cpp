@@ -6,7 +6,6 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
-#include "widgets/messages.h"
 
 #include <QButtonGroup>
 #include <QDialogButtonBox>
@@ -80,8 +79,7 @@ private:
 void RunEnhanceDialog(const Target& target, const EnhanceFilter& filter)
 {
     if (!filter.accepted.test(target.view->Still()->Image()))
-        return ShowMessage(target.shell.Window(),
-                           glossan_string("ids_unsupportformat") + u'\n' + glossan_string(filter.accepted.text));
+        return ShowFormatRefusal(target, filter.accepted.text);
     PreviewSession session(target.shell, *target.view);
     if (CEnhanceDlg(target.shell.Window(), filter, session).exec() == QDialog::Accepted)
         session.Apply(filter.stepKey ? glossan_string(filter.stepKey) : QString::fromLatin1(filter.title));

@@ -1,7 +1,11 @@
 #include "process/imagemenu.h"
 
+#include "image/dib.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/messages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,9 +14,20 @@ bool CanEditImage(const Target& target)
     return target.view->CanEditImage();
 }
 
-QString StepName(const char* text)
+bool CanEditColor(const Target& target)
 {
-    return glossan_string(text).remove(u'&').remove(u"..."_s);
+    return CanEditImage(target) && DibIsColor(target.view->Still()->Image());
+}
+
+void ShowFormatRefusal(const Target& target, const char* accepted)
+{
+    ShowMessage(target.shell.Window(), glossan_string("ids_unsupportformat") + u'\n' + glossan_string(accepted));
+}
+
+QString StepName(const char* text, const QString& values)
+{
+    const QString name = glossan_string(text).remove(u'&').remove(u"..."_s);
+    return values.isEmpty() ? name : name + u": "_s + values;
 }
 
 void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> rows)

@@ -6,9 +6,13 @@
 // "image.filter" and "image.analyze".
 
 bool CanEditImage(const Target& target);
+bool CanEditColor(const Target& target); // and it shows colour
 
-// Steps of the history are named like their commands: the text of the key without its & and its dots.
-QString StepName(const char* text);
+// Tells that a command can't take the image's format. accepted: the key of the text that says which ones it takes.
+void ShowFormatRefusal(const Target& target, const char* accepted);
+
+// Steps of the history are named like their commands: the text of the key without its & and its dots, then the values.
+QString StepName(const char* text, const QString& values = {});
 
 // A row of the Image menu that works on the still in front.
 struct ImageCommand {

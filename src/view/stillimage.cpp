@@ -6,10 +6,22 @@
 #include <cmath>
 #include <limits>
 
+namespace {
+
+// By how much lengths grow; exactly 1 for a turn, and for a resize that was undone.
+double ZoomOf(const QTransform& moved)
+{
+    const double zoom = std::sqrt(std::abs(moved.determinant()));
+    return qFuzzyCompare(zoom, 1) ? 1 : zoom;
+}
+
+} // namespace
+
 StillImage::StillImage(QObject* parent)
     : ImageSource(parent), m_history([this](const PackedDib& image) { Show(image); })
 {
     connect(&m_history, &ImageHistory::Changed, this, [this] { emit Changed(SourceChange::State); });
+    connect(&m_history, &ImageHistory::Moved, this, &StillImage::FollowMove);
 }
 
 QSize StillImage::Size() const
@@ -57,9 +69,30 @@ void StillImage::Show(PackedDib image)
 void StillImage::SetCalibrationScale(double pixelsPerMetre)
 {
     if (m_image.IsNull() || std::abs(pixelsPerMetre - m_scale) < std::numeric_limits<double>::epsilon()) return;
-    m_scale = pixelsPerMetre;
+    m_scale = m_calibratedScale = pixelsPerMetre;
+    m_sinceCalibration.reset();
     emit Changed(SourceChange::Calibration);
     MarkInfoModified();
+}
+
+double StillImage::ScaleAfter(const QTransform& moved, QSize size) const
+{
+    // A resize in proportion is off by up to a pixel, since sizes are whole numbers.
+    const QTransform all = m_sinceCalibration * moved;
+    const double tolerance = std::max(0.005, 1.0 / std::min(size.width(), size.height()));
+    const double zoom = ZoomOf(all), squares = all.m11() * all.m11() + all.m12() * all.m12() + all.m21() * all.m21() + all.m22() * all.m22();
+    const double stretch = std::sqrt(std::max(0.0, squares / (zoom * zoom) - 2)); // longest less shortest axis, by zoom
+    return stretch > tolerance ? 0 : m_calibratedScale * zoom;
+}
+
+void StillImage::FollowMove(const QTransform& moved)
+{
+    CaptureInfo& capture = m_info.capture;
+    if (const double zoom = ZoomOf(moved); zoom != 1)
+        capture.sensorRatio = (capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning)) / zoom;
+    const double scale = ScaleAfter(moved, Size());
+    m_sinceCalibration *= moved;
+    if (std::exchange(m_scale, scale) != scale) emit Changed(SourceChange::Calibration);
 }
 
 QString StillImage::Title() const

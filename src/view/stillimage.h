@@ -32,7 +32,9 @@ public:
     // Shows other pixels without a step: for previews, and for sources that go on by themselves.
     void Show(PackedDib image);
 
+    // The scale follows a resize, and its undoing. While the pixels aren't square, no scale holds and it is 0.
     void SetCalibrationScale(double pixelsPerMetre);
+    double ScaleAfter(const QTransform& moved, QSize size) const; // size: of the image afterwards
 
     QString Path() const { return m_path; } // empty: never saved
     QString Title() const;                  // the file's name, or the given one, or an untitled number
@@ -64,11 +66,15 @@ public:
     void MarkUnsaved();                            // a captured or computed picture that exists nowhere yet
 
 private:
+    void FollowMove(const QTransform& moved);
+
     PackedDib m_image;
     ImageInfo m_info;
     DisplayImage m_display;
     ImageHistory m_history;
     double m_scale = 0;
+    double m_calibratedScale = 0; // as it was set
+    QTransform m_sinceCalibration;
     QString m_path;
     QString m_title;
     SaveBack m_saveBack;

@@ -1,6 +1,7 @@
 #include "widgets/dialogs.h"
 
 #include "platform/glossan/glossan.h"
+#include "widgets/icons.h"
 
 #include <QColorDialog>
 #include <QGridLayout>
@@ -29,21 +30,13 @@ QList<QColor> UsualColors()
     return colors;
 }
 
-QIcon Swatch(const QColor& color, const QWidget& widget, QSize size)
-{
-    QPixmap pixmap(size * widget.devicePixelRatioF());
-    pixmap.setDevicePixelRatio(widget.devicePixelRatioF());
-    pixmap.fill(widget.palette().color(QPalette::Mid));
-    QPainter(&pixmap).fillRect(QRect(QPoint(1, 1), size - QSize(2, 2)), color);
-    return pixmap;
-}
 } // namespace
 
 void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<void(std::optional<QColor>)>& chosen)
 {
     menu.clear();
     const int side = menu.style()->pixelMetric(QStyle::PM_SmallIconSize);
-    const auto swatch = [&](const QColor& color) { return Swatch(color, menu, {side, side}); };
+    const auto swatch = [&](const QColor& color) { return ColorSwatch(color, menu, {side, side}); };
     if (choice.automatic)
         menu.addAction(swatch(*choice.automatic), glossan_string("ids_default"), &menu,
                        [chosen] { chosen(std::nullopt); });
@@ -101,7 +94,7 @@ void CColorButton::SetColor(std::optional<QColor> color)
 
 void CColorButton::ShowColor()
 {
-    setIcon(Swatch(m_choice.current.value_or(m_choice.automatic.value_or(Qt::transparent)), *this, iconSize()));
+    setIcon(ColorSwatch(m_choice.current.value_or(m_choice.automatic.value_or(Qt::transparent)), *this, iconSize()));
 }
 
 void CColorButton::Choose(std::optional<QColor> color)

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QIconEngine>
 #include <QPainter>
+#include <QWidget>
 #include <QPalette>
 #include <QStyle>
 #include <QStyleOption>
@@ -92,4 +93,13 @@ QIcon ProgramIcon(const char* name)
     if (const QByteArray own = OwnDrawing(file); !own.isEmpty())
         return QIcon(new OwnIcon(own, OwnDrawing(file + u"-16"_s)));
     return QIcon::fromTheme(file);
+}
+
+QIcon ColorSwatch(const QColor& color, const QWidget& widget, QSize size)
+{
+    QPixmap pixmap(size * widget.devicePixelRatioF());
+    pixmap.setDevicePixelRatio(widget.devicePixelRatioF());
+    pixmap.fill(widget.palette().color(QPalette::Mid));
+    QPainter(&pixmap).fillRect(QRect(QPoint(1, 1), size - QSize(2, 2)), color);
+    return pixmap;
 }

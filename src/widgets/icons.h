@@ -2,6 +2,11 @@
 
 #include <QIcon>
 
+class QWidget;
+
 // An icon by name: one of the program's own, from resources/icons, or one of the icon theme. It fits the light or dark
 // colours of the windows.
 QIcon ProgramIcon(const char* name);
+
+// A patch of colour with a frame that suits the widget.
+QIcon ColorSwatch(const QColor& color, const QWidget& widget, QSize size);

@@ -206,7 +206,7 @@ double CNumEdit::Commit()
         selectAll();
         double value = 0;
         const char* key = Parse(text(), &value) ? m_outOfRangeKey : m_notANumberKey;
-        if (QLatin1String(key) != "ids_intminmax"_L1) throw Failure(key);
+        if (QLatin1String(key) != "ids_intminmax"_L1 && QLatin1String(key) != "ids_outofrange"_L1) throw Failure(key);
         throw Failure(
             key, {NumberToText(m_minimum, DecimalsFor(m_minimum)), NumberToText(m_maximum, DecimalsFor(m_maximum))});
     }

@@ -31,7 +31,7 @@ public:
     void ShowSpinButtons(bool show); // at first shown
     void SetSuffix(const QString& unit);
     void SetVerbose(bool verbose) { m_verbose = verbose; } // an undone keystroke is explained in a message
-    // The keys of Commit's failures, at first both "ids_intminmax", which alone is given the bounds.
+    // The keys of Commit's failures, at first both "ids_intminmax". It and "ids_outofrange" are given the bounds.
     void SetFailureKeys(const char* outOfRange, const char* notANumber);
 
     bool SetValue(double value); // false, and no change, outside the range

@@ -1,16 +1,11 @@
-#include "image/adjust.h"
 #include "image/dib.h"
 #include "image/rotate.h"
-#include "modal.h"
 #include "process/register.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
-#include "widgets/numedit.h"
 
-#include <QDialog>
-#include <QMenu>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -84,54 +79,6 @@ TEST_F(ImageCommands, EachIsOneStep)
     }
 }
 
-TEST_F(ImageCommands, OneEntryForEachColor)
-{
-    const struct {
-        int number;
-        int entry;
-        QString step;
-        std::function<bool(PackedDib&)> routine;
-    } rows[] = {
-        {30894, 0, u"Extract Color: Red"_s, [](PackedDib& i) { return DibExtractColor(i, ColorChannel::Red); }},
-        {30894, 2, u"Extract Color: Blue"_s, [](PackedDib& i) { return DibExtractColor(i, ColorChannel::Blue); }},
-        {30893, 1, u"Filter Color: Green"_s, [](PackedDib& i) { return DibFilterColor(i, ColorChannel::Green); }},
-    };
-    for (const auto& row : rows) {
-        SCOPED_TRACE(row.number);
-        QMenu menu;
-        Find(row.number).fill(menu, Here());
-        ASSERT_EQ(menu.actions().size(), 3);
-        menu.actions()[row.entry]->trigger();
-        ExpectStep(row.step, row.routine);
-    }
-}
-
-TEST_F(ImageCommands, DialogsAdjustOnlyWhenAccepted)
-{
-    const struct {
-        int number;
-        double value;
-        QString step;
-        std::function<bool(PackedDib&)> routine;
-    } rows[] = {
-        {30889, 50, u"Brightness/Contrast"_s, [](PackedDib& image) { return DibBrightness(image, 50); }},
-        {30892, 1.7, u"Gamma: 1.7"_s, [](PackedDib& image) { return DibGamma(image, 1.7); }},
-    };
-    for (const auto& row : rows)
-        for (const bool accept : {false, true}) {
-            SCOPED_TRACE(row.number);
-            const WithDialogs<QDialog> user([&](QDialog& dialog) {
-                dialog.findChild<CNumEdit*>()->SetValue(row.value);
-                dialog.done(accept);
-            });
-            ASSERT_TRUE(::Run(Find(row.number), Here()));
-            if (accept)
-                ExpectStep(row.step, row.routine);
-            else
-                EXPECT_TRUE(Still().Image().SharesWith(original));
-        }
-}
-
 TEST_F(ImageCommands, OnlyWhereTheyMakeSense)
 {
     const auto enabled = [this](int number) { return IsEnabled(Find(number), Here()); };
@@ -139,6 +86,5 @@ TEST_F(ImageCommands, OnlyWhereTheyMakeSense)
     EXPECT_TRUE(enabled(30883));
     Open(PackedDib(2, 2, 12));
     EXPECT_TRUE(enabled(30896));
-    for (const int color : {30883, 30893, 30894})
-        EXPECT_FALSE(enabled(color)) << "a grey image has no colour";
+    EXPECT_FALSE(enabled(30883)) << "a grey image has no colour";
 }

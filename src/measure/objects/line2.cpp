@@ -170,7 +170,7 @@ void Line2::Transform(const QTransform& moved)
 {
     const QPoint foot = moved.map(m_foot); // not found anew: its perpendicular keeps its length
     Mobj::Transform(moved);
-    m_foot = foot;
+    if (qFuzzyCompare(std::abs(moved.determinant()), 1)) m_foot = foot; // a resize would enlarge its rounding
     m_direction = moved.map(m_direction) - moved.map(QPointF());
 }
 

@@ -184,21 +184,48 @@ bool Mobj::Translate(QPoint offset, int part)
     return true;
 }
 
+namespace {
+
+bool IsOblique(const QTransform& moved)
+{
+    return !qFuzzyIsNull(moved.m11()) && !qFuzzyIsNull(moved.m12());
+}
+
+// A vertical or horizontal line becomes the other one by a quarter turn, and a free line by an oblique one.
+MeasureMode TurnedMode(MeasureMode mode, const QTransform& moved)
+{
+    using enum MeasureMode;
+    constexpr std::array<MeasureMode, 3> kLines[] = {{VerticalLine, HorizontalLine, Line}, {VerticalLine3, HorizontalLine3, Line3}};
+    for (const auto& [vertical, horizontal, free] : kLines) {
+        if (mode != vertical && mode != horizontal) continue;
+        if (IsOblique(moved)) return free;
+        if (qFuzzyIsNull(moved.m11())) return mode == vertical ? horizontal : vertical;
+    }
+    return mode;
+}
+
+// For a box, which can't lean: its centre moves, and it keeps its measures, upright or lying, whichever is nearer.
+QTransform KeptUpright(const QTransform& moved, QPointF center)
+{
+    const double x = std::hypot(moved.m11(), moved.m12()), y = std::hypot(moved.m21(), moved.m22());
+    const QTransform shape = std::abs(moved.m11()) >= std::abs(moved.m12()) ? QTransform(x, 0, 0, y, 0, 0) : QTransform(0, x, y, 0, 0, 0);
+    const QPointF shift = moved.map(center) - shape.map(center);
+    return shape * QTransform::fromTranslate(qRound(shift.x()), qRound(shift.y()));
+}
+
+} // namespace
+
 void Mobj::Transform(const QTransform& moved)
 {
-    constexpr std::pair<MeasureMode, MeasureMode> kTurned[] = {
-        {MeasureMode::VerticalLine, MeasureMode::HorizontalLine},
-        {MeasureMode::VerticalLine3, MeasureMode::HorizontalLine3},
-    };
-    const bool isQuarterTurn = moved.m11() == 0 && moved.m22() == 0;
-    const auto turned = std::ranges::find_if(kTurned, [this](const auto& pair) {
-        return pair.first == GetMeasureMode() || pair.second == GetMeasureMode();
-    });
-    if (isQuarterTurn && turned != std::end(kTurned))
-        SetKind(turned->first == GetMeasureMode() ? turned->second : turned->first);
-    for (QPoint& point : m_points)
-        point = moved.map(point);
+    if (m_points.empty()) return;
+    if (m_moves.result != m_points) m_moves = {.mode = GetMeasureMode(), .points = m_points};
+    QTransform all = m_moves.all *= moved;
+    if (const MeasureMode mode = TurnedMode(m_moves.mode, all); mode != GetMeasureMode()) SetKind(mode);
+    const bool isBox = m_moves.mode == MeasureMode::Rectangle2 || m_moves.mode == MeasureMode::Ellipse2;
+    if (isBox && IsOblique(all) && m_points.size() == 2) all = KeptUpright(all, QPointF(m_moves.points[0] + m_moves.points[1]) / 2);
+    std::ranges::transform(m_moves.points, m_points.begin(), [&](QPoint point) { return all.map(point); });
     ApplyConstraints(-1, {});
+    m_moves.result = m_points;
     Refresh();
 }
 

@@ -160,6 +160,14 @@ private:
     const MobjKind* m_kind;
     mutable std::optional<std::optional<IntensityStats>> m_intensity;
     uint64_t m_revision;
+
+    // The moves of the image since the points were last edited. Points are whole pixels: they are always found from
+    // where they were at first, so that a resize that is undone brings them back exactly.
+    struct Moves {
+        MeasureMode mode{};
+        std::vector<QPoint> points{}, result{};
+        QTransform all{};
+    } m_moves;
 };
 
 std::unique_ptr<Mobj> MakeMobj(const ObjectScene& scene, MeasureMode mode);

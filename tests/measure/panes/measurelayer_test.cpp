@@ -1,5 +1,6 @@
 #include "image/convert.h"
 #include "image/dib.h"
+#include "image/resample.h"
 #include "measure/objects/scalebar.h"
 #include "measure/panes/measuretest.h"
 #include "measure/panes/objectdialogs.h"
@@ -128,6 +129,45 @@ TEST_F(MeasureTest, ObjectsMoveWithTheImage)
         view.Still()->History().Undo();
         EXPECT_EQ(BoxOf(FirstOf(view)), spot);
     }
+}
+
+TEST_F(MeasureTest, LengthsSurviveAResizeAndAnyTurn)
+{
+    CScopeView& view = Open({.image = Gray(400, 200), .scale = 5000, .unsaved = false});
+    StillImage& still = *view.Still();
+    const auto add = [&](MeasureMode mode, QPoint from, QPoint to) -> const Mobj& {
+        auto object = MakeMobj(DocOf(view).Scene(), mode);
+        object->Begin(from);
+        object->AddPoint(to, {});
+        const Mobj& added = *object;
+        DocOf(view).AddObjectToCurrentLayer(std::move(object));
+        return added;
+    };
+    const Mobj& line = add(MeasureMode::HorizontalLine, {23, 37}, {223, 37});
+    const Mobj& box = add(MeasureMode::Rectangle2, {101, 53}, {181, 93});
+    const auto metres = [&] { return QLineF(line.Points()[0], line.Points()[1]).length() / DocOf(view).Scene().scale; };
+    const auto move = [&](QSize size, const QTransform& moved) {
+        still.Edit(u"Move"_s, [&](PackedDib& image) { return bool(image = Gray(size.width(), size.height())); }, moved);
+    };
+    still.MarkSaved();
+
+    move({40, 20}, QTransform::fromScale(0.1, 0.1));
+    EXPECT_NEAR(metres(), 0.04, 1e-9);
+    EXPECT_DOUBLE_EQ(still.Info().capture.sensorRatio, 10) << "a calibration that is chosen now has to know";
+    move({80, 20}, QTransform::fromScale(2, 1));
+    EXPECT_EQ(DocOf(view).Scene().scale, 0) << "no scale holds for both directions";
+    still.History().GoTo(0);
+    EXPECT_EQ(still.Scale(), 5000);
+    EXPECT_EQ(line.Points(), (std::vector<QPoint>{{23, 37}, {223, 37}}));
+    EXPECT_FALSE(still.IsModified());
+
+    move({446, 373}, RotationTransform({400, 200}, 30));
+    EXPECT_NEAR(metres(), 0.04, 1.0 / 5000);
+    EXPECT_EQ(line.GetMeasureMode(), MeasureMode::Line);
+    EXPECT_EQ(BoxOf(box).size(), QSize(80, 40));
+    still.History().Undo();
+    EXPECT_EQ(line.GetMeasureMode(), MeasureMode::HorizontalLine);
+    EXPECT_EQ(BoxOf(box), QRect(101, 53, 80, 40));
 }
 
 // The live picture is captured with what is selected of it, here in twice its size.
