@@ -78,8 +78,7 @@ private:
 
 void RunEnhanceDialog(const Target& target, const EnhanceFilter& filter)
 {
-    if (!filter.accepted.test(target.view->Still()->Image()))
-        return ShowFormatRefusal(target, filter.accepted.text);
+    if (!filter.accepted.test(target.view->Still()->Image())) return ShowFormatRefusal(target, filter.accepted.text);
     PreviewSession session(target.shell, *target.view);
     if (CEnhanceDlg(target.shell.Window(), filter, session).exec() == QDialog::Accepted)
         session.Apply(filter.stepKey ? glossan_string(filter.stepKey) : QString::fromLatin1(filter.title));

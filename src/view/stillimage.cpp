@@ -80,7 +80,8 @@ double StillImage::ScaleAfter(const QTransform& moved, QSize size) const
     // A resize in proportion is off by up to a pixel, since sizes are whole numbers.
     const QTransform all = m_sinceCalibration * moved;
     const double tolerance = std::max(0.005, 1.0 / std::min(size.width(), size.height()));
-    const double zoom = ZoomOf(all), squares = all.m11() * all.m11() + all.m12() * all.m12() + all.m21() * all.m21() + all.m22() * all.m22();
+    const double zoom = ZoomOf(all), squares = all.m11() * all.m11() + all.m12() * all.m12() + all.m21() * all.m21() +
+                                               all.m22() * all.m22();
     const double stretch = std::sqrt(std::max(0.0, squares / (zoom * zoom) - 2)); // longest less shortest axis, by zoom
     return stretch > tolerance ? 0 : m_calibratedScale * zoom;
 }

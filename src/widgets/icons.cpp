@@ -5,11 +5,11 @@
 #include <QFile>
 #include <QIconEngine>
 #include <QPainter>
-#include <QWidget>
 #include <QPalette>
 #include <QStyle>
 #include <QStyleOption>
 #include <QSvgRenderer>
+#include <QWidget>
 
 using namespace Qt::StringLiterals;
 

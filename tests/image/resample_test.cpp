@@ -58,8 +58,10 @@ TEST(Resample, InterpolatesUpToTheEdge)
 {
     for (const int bits : {8, 24, 48}) {
         const PackedDib image = Row(bits, {0, 100, 200, 40});
-        EXPECT_TRUE(SameImage(Resampled(image, {8, 1}, Interpolation::Bilinear), Row(bits, {0, 50, 100, 150, 200, 120, 40, 40})));
-        EXPECT_TRUE(SameImage(Resampled(image, {8, 1}, Interpolation::Bicubic), Row(bits, {0, 37, 100, 182, 200, 132, 40, 20})));
+        EXPECT_TRUE(SameImage(Resampled(image, {8, 1}, Interpolation::Bilinear),
+                              Row(bits, {0, 50, 100, 150, 200, 120, 40, 40})));
+        EXPECT_TRUE(SameImage(Resampled(image, {8, 1}, Interpolation::Bicubic),
+                              Row(bits, {0, 37, 100, 182, 200, 132, 40, 20})));
     }
 }
 

@@ -195,7 +195,8 @@ bool IsOblique(const QTransform& moved)
 MeasureMode TurnedMode(MeasureMode mode, const QTransform& moved)
 {
     using enum MeasureMode;
-    constexpr std::array<MeasureMode, 3> kLines[] = {{VerticalLine, HorizontalLine, Line}, {VerticalLine3, HorizontalLine3, Line3}};
+    constexpr std::array<MeasureMode, 3> kLines[] = {{VerticalLine, HorizontalLine, Line},
+                                                     {VerticalLine3, HorizontalLine3, Line3}};
     for (const auto& [vertical, horizontal, free] : kLines) {
         if (mode != vertical && mode != horizontal) continue;
         if (IsOblique(moved)) return free;
@@ -208,7 +209,8 @@ MeasureMode TurnedMode(MeasureMode mode, const QTransform& moved)
 QTransform KeptUpright(const QTransform& moved, QPointF center)
 {
     const double x = std::hypot(moved.m11(), moved.m12()), y = std::hypot(moved.m21(), moved.m22());
-    const QTransform shape = std::abs(moved.m11()) >= std::abs(moved.m12()) ? QTransform(x, 0, 0, y, 0, 0) : QTransform(0, x, y, 0, 0, 0);
+    const QTransform shape =
+        std::abs(moved.m11()) >= std::abs(moved.m12()) ? QTransform(x, 0, 0, y, 0, 0) : QTransform(0, x, y, 0, 0, 0);
     const QPointF shift = moved.map(center) - shape.map(center);
     return shape * QTransform::fromTranslate(qRound(shift.x()), qRound(shift.y()));
 }
@@ -222,7 +224,8 @@ void Mobj::Transform(const QTransform& moved)
     QTransform all = m_moves.all *= moved;
     if (const MeasureMode mode = TurnedMode(m_moves.mode, all); mode != GetMeasureMode()) SetKind(mode);
     const bool isBox = m_moves.mode == MeasureMode::Rectangle2 || m_moves.mode == MeasureMode::Ellipse2;
-    if (isBox && IsOblique(all) && m_points.size() == 2) all = KeptUpright(all, QPointF(m_moves.points[0] + m_moves.points[1]) / 2);
+    if (isBox && IsOblique(all) && m_points.size() == 2)
+        all = KeptUpright(all, QPointF(m_moves.points[0] + m_moves.points[1]) / 2);
     std::ranges::transform(m_moves.points, m_points.begin(), [&](QPoint point) { return all.map(point); });
     ApplyConstraints(-1, {});
     m_moves.result = m_points;

@@ -18,7 +18,8 @@ constexpr double kParts = 10000; // the settings count ten-thousandths
 
 class CAutoClippingDlg : public QDialog {
 public:
-    CAutoClippingDlg(QWidget* parent, Profile& profile) : QDialog(parent), m_profile(profile), m_buttons(MakeOkCancel(this))
+    CAutoClippingDlg(QWidget* parent, Profile& profile)
+        : QDialog(parent), m_profile(profile), m_buttons(MakeOkCancel(this))
     {
         setWindowTitle(u"Auto Range"_s);
         auto* layout = new QVBoxLayout(this);

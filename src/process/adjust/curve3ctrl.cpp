@@ -70,8 +70,11 @@ void CCurve3Ctrl::DrawPlot(QPainter& painter)
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 
     const QColor color = CurveColor(PlotChannel(m_settings.channel));
-    const auto table = IsFreeHand() ? m_settings.handTables[size_t(m_settings.channel)] : CurveTableFromPoints(Points());
-    if (table) DrawCurve(painter, 256, [&](int level) { return (*table)[size_t(level)]; }, color);
+    const auto table =
+        IsFreeHand() ? m_settings.handTables[size_t(m_settings.channel)] : CurveTableFromPoints(Points());
+    if (table)
+        DrawCurve(
+            painter, 256, [&](int level) { return (*table)[size_t(level)]; }, color);
     if (IsFreeHand()) return;
     for (const QPoint point : Points())
         painter.fillRect(X(point.x()) - 2, Y(point.y()) - 2, 5, 5, color);
@@ -81,12 +84,14 @@ void CCurve3Ctrl::DrawPlot(QPainter& painter)
 
 QPoint CCurve3Ctrl::LevelsAt(const QMouseEvent& event) const
 {
-    return {std::clamp(qRound(ValueAtX(event.pos().x())), 0, 255), std::clamp(qRound(ValueAtY(event.pos().y())), 0, 255)};
+    return {std::clamp(qRound(ValueAtX(event.pos().x())), 0, 255),
+            std::clamp(qRound(ValueAtY(event.pos().y())), 0, 255)};
 }
 
 std::optional<size_t> CCurve3Ctrl::PointInColumn(int input)
 {
-    const auto found = std::ranges::find_if(Points(), [=](QPoint point) { return std::abs(point.x() - input) <= kReach; });
+    const auto found =
+        std::ranges::find_if(Points(), [=](QPoint point) { return std::abs(point.x() - input) <= kReach; });
     if (found == Points().end()) return std::nullopt;
     return size_t(found - Points().begin());
 }

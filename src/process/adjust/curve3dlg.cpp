@@ -69,7 +69,8 @@ private:
     }
 
     // The first of a group is chosen.
-    static QToolButton* AddTool(QLayout& row, QButtonGroup& group, const char* name, const QIcon& icon, const QString& tip)
+    static QToolButton* AddTool(QLayout& row, QButtonGroup& group, const char* name, const QIcon& icon,
+                                const QString& tip)
     {
         auto* button = new QToolButton;
         button->setObjectName(QLatin1String(name));

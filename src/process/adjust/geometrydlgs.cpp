@@ -34,7 +34,8 @@ QComboBox* MakeMethodBox(QDialog& dialog, Profile& profile, const IntSetting& se
     auto* box = new QComboBox;
     box->addItems(methods);
     box->setCurrentIndex(profile.Get(setting));
-    QObject::connect(&dialog, &QDialog::accepted, box, [&profile, &setting, box] { profile.Set(setting, box->currentIndex()); });
+    QObject::connect(&dialog, &QDialog::accepted, box,
+                     [&profile, &setting, box] { profile.Set(setting, box->currentIndex()); });
     return box;
 }
 
@@ -46,6 +47,8 @@ public:
         setWindowTitle(u"Image Rotate"_s);
         m_angle->setObjectName(u"angle"_s);
         m_angle->SetSuffix(glossan_string("ids_anglesym1"));
+        m_angle->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
+        m_angle->selectAll();
         m_clockwise->setChecked(true);
         m_clockwise->setObjectName(u"cw"_s);
         auto* counterclockwise = new QRadioButton(u"CCW"_s);
@@ -62,8 +65,8 @@ public:
         auto* form = new QFormLayout(this);
         form->addRow(u"&Angle:"_s, m_angle);
         form->addRow(u"Click a direction:"_s, directions);
-        form->addRow(u"&Quality:"_s,
-                     MakeMethodBox(*this, profile, kQuality, {glossan_string("ids_bilinear"), glossan_string("ids_bicubic")}));
+        form->addRow(u"&Quality:"_s, MakeMethodBox(*this, profile, kQuality,
+                                                   {glossan_string("ids_bilinear"), glossan_string("ids_bicubic")}));
         form->addRow(buttons);
         form->setSizeConstraint(QLayout::SetFixedSize);
         glossan_dialog(this, "IDD_ROTATE");
@@ -86,10 +89,10 @@ public:
         setWindowTitle(u"Image Size"_s);
         m_constrain->setObjectName(u"constrain"_s);
         m_constrain->setChecked(true);
-        QComboBox* methods = MakeMethodBox(
-            *this, profile, kMethod,
-            {u"%1 (%2)"_s.arg(glossan_string("ids_auto"), glossan_string("ids_default")), glossan_string("ids_bilinear"),
-             glossan_string("ids_bicubic"), glossan_string("ids_interparea"), glossan_string("ids_interplanczos")});
+        QComboBox* methods = MakeMethodBox(*this, profile, kMethod,
+                                           {u"%1 (%2)"_s.arg(glossan_string("ids_auto"), glossan_string("ids_default")),
+                                            glossan_string("ids_bilinear"), glossan_string("ids_bicubic"),
+                                            glossan_string("ids_interparea"), glossan_string("ids_interplanczos")});
         QPushButton* reset = m_buttons->addButton(u"Reset"_s, QDialogButtonBox::ResetRole);
         reset->setObjectName(u"reset"_s);
         reset->setAutoDefault(false);
@@ -178,7 +181,8 @@ void RunImageSizeDialog(const Target& target)
     if (dialog.exec() != QDialog::Accepted) return;
 
     const QSize size = dialog.Size();
-    const auto moved = QTransform::fromScale(double(size.width()) / still.Size().width(), double(size.height()) / still.Size().height());
+    const auto moved = QTransform::fromScale(double(size.width()) / still.Size().width(),
+                                             double(size.height()) / still.Size().height());
     if (still.Scale() > 0 && still.ScaleAfter(moved, size) == 0 &&
         !AskYesNo(target.shell.Window(), glossan_string("ids_distortscale"), DefaultAnswer::No))
         return;
@@ -186,6 +190,8 @@ void RunImageSizeDialog(const Target& target)
     const QString detail = u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
     EditImage(
         target.shell, *target.view, StepName("ids_pdimagescale", detail),
-        [size, method](PackedDib image, Progress& progress) { return DibResize(image, size, method, progress) ? image : PackedDib(); },
+        [size, method](PackedDib image, Progress& progress) {
+            return DibResize(image, size, method, progress) ? image : PackedDib();
+        },
         moved);
 }

@@ -30,12 +30,17 @@ void CLevelPlot::DrawPlot(QPainter& painter)
     DrawAxes(painter);
     const double top = View().top;
     DrawYTicks(painter,
-               {{top, QString::number(m_largest)}, {top * 0.75}, {top / 2, QString::number(m_largest / 2)}, {top / 4}, {0, u"0"_s}},
+               {{top, QString::number(m_largest)},
+                {top * 0.75},
+                {top / 2, QString::number(m_largest / 2)},
+                {top / 4},
+                {0, u"0"_s}},
                {.length = 6});
     DrawXTicks(painter, {{0, u"0"_s}, {50}, {100, u"100"_s}, {150}, {200, u"200"_s}, {250}}, {.length = 6});
     for (int channel = 0; const LevelCounts& counts : m_histograms) {
         const QColor color = CurveColor(m_histograms.size() == 1 ? PlotChannel::Red : PlotChannel(channel++));
-        DrawCurve(painter, 256, [&](int level) { return double(counts[size_t(level)]); }, color);
+        DrawCurve(
+            painter, 256, [&](int level) { return double(counts[size_t(level)]); }, color);
     }
 }
 
@@ -94,7 +99,9 @@ void CRangeCtrl::mouseMoveEvent(QMouseEvent* event)
     const auto [low, high] = m_pressedRange;
     if (m_drag == Part::None) {
         const Part part = PartAt(event->pos());
-        return setCursor(part == Part::None ? Qt::ArrowCursor : part == Part::Both ? Qt::SizeAllCursor : Qt::SizeHorCursor);
+        return setCursor(part == Part::None   ? Qt::ArrowCursor
+                         : part == Part::Both ? Qt::SizeAllCursor
+                                              : Qt::SizeHorCursor);
     }
     if (m_drag == Part::Both) {
         const int offset = std::clamp(int(ValueAtX(x) - ValueAtX(m_pressedX)), -low, 255 - high);

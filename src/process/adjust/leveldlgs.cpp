@@ -26,8 +26,9 @@ template <class Levels> struct Survey {
 template <class Levels>
 Survey<Levels> SurveyImage(Shell& shell, const char* text, const PackedDib& image, Levels (*bestFit)(const PackedDib&))
 {
-    return RunWithProgress(shell.GetServices().jobs, shell.Window(), StepName(text),
-                           [=](Progress&) { return Survey<Levels>{CountLevelHistograms(image), bestFit(image)}; });
+    return RunWithProgress(shell.GetServices().jobs, shell.Window(), StepName(text), [=](Progress&) {
+        return Survey<Levels>{CountLevelHistograms(image), bestFit(image)};
+    });
 }
 
 CNumEdit* AddLevelEdit(QBoxLayout& row, const char* name, const QString& text, int level)
@@ -55,13 +56,15 @@ public:
         row->addStretch();
         AddButton(*row, "bestfit", u"Best Fit"_s, [this, range = survey.bestFit] { Choose(range); });
         AddButton(*row, "invert", u"Invert"_s, [this] { Session().Preview(InPlace(DibInvert)); }); // only to look at
+        AddButton(*row, "update", u"Update"_s, [this] { Preview(); });
         AddButton(*row, "reset", u"Reset"_s, [this] { Choose({}); });
 
         connect(m_plot, &CRangeCtrl::Changed, this, &CRangeDlg::Preview);
         connect(m_plot, &CRangeCtrl::Dragged, this, &CRangeDlg::ShowLevels);
         // The fields change places only when the typing is over: on its way to 200, high is 2.
         for (CNumEdit* edit : {m_low, m_high}) {
-            connect(edit, &CNumEdit::ValueChanged, this, [this] { m_plot->SetRange(m_low->GetInt(), m_high->GetInt()); });
+            connect(edit, &CNumEdit::ValueChanged, this,
+                    [this] { m_plot->SetRange(m_low->GetInt(), m_high->GetInt()); });
             connect(edit, &CNumEdit::editingFinished, this, &CRangeDlg::ShowLevels);
             connect(edit, &CNumEdit::Stepped, this, &CRangeDlg::ShowLevels);
         }
@@ -134,7 +137,8 @@ private:
 void RunRangeDialog(const Target& target)
 {
     PreviewSession session(target.shell, *target.view);
-    CRangeDlg dialog(target.shell.Window(), session, SurveyImage(target.shell, "ids_pdrange", session.Source(), DibAutoRange));
+    CRangeDlg dialog(target.shell.Window(), session,
+                     SurveyImage(target.shell, "ids_pdrange", session.Source(), DibAutoRange));
     if (dialog.exec() == QDialog::Accepted) dialog.Record();
 }
 
@@ -143,5 +147,6 @@ void RunBinaryDialog(const Target& target)
     PreviewSession session(target.shell, *target.view);
     CThresholdDlg dialog(target.shell.Window(), session,
                          SurveyImage(target.shell, "ids_pdbinary", session.Source(), DibMedianLuminance));
-    if (dialog.exec() == QDialog::Accepted) session.Apply(StepName("ids_pdbinary", QString::number(dialog.Threshold())));
+    if (dialog.exec() == QDialog::Accepted)
+        session.Apply(StepName("ids_pdbinary", QString::number(dialog.Threshold())));
 }

@@ -81,11 +81,11 @@ private:
         button->setObjectName(QLatin1String(setting.name));
         button->SetAutomatic(ColorOf(*button, setting));
         const int stored = m_profile.Get(setting);
-        if (stored != setting.defaultValue && stored >= 0 && stored <= 0xffffff) button->SetColor(QColor(FromColorRef(uint32_t(stored))));
+        if (stored != setting.defaultValue && stored >= 0 && stored <= 0xffffff)
+            button->SetColor(QColor(FromColorRef(uint32_t(stored))));
         connect(button, &CColorButton::Changed, this, &CPseudoColorDlg::Preview);
-        connect(this, &QDialog::accepted, this, [this, button, &setting] {
-            m_profile.Set(setting, int(ToColorRef(ColorOf(*button, setting).rgb())));
-        });
+        connect(this, &QDialog::accepted, this,
+                [this, button, &setting] { m_profile.Set(setting, int(ToColorRef(ColorOf(*button, setting).rgb()))); });
         return button;
     }
 

@@ -47,7 +47,8 @@ void RunSliders(const Target& target, const SliderDialog& dialog, QString (*deta
     const auto routineFor = [adjust = dialog.adjust](const Values& values) {
         return Adjusting([=](PackedDib& image) { adjust(image, values); });
     };
-    if (const auto values = EditWithPreview(target.shell.Window(), dialog.name, dialog.title, dialog.fields, session, routineFor))
+    if (const auto values =
+            EditWithPreview(target.shell.Window(), dialog.name, dialog.title, dialog.fields, session, routineFor))
         session.Apply(StepName(dialog.step, detail ? detail(*values) : QString()));
 }
 
@@ -69,7 +70,8 @@ QList<NumberField> FieldsOf(ColorModel model)
 class CAdjustColorDlg : public CPreviewDlg {
 public:
     CAdjustColorDlg(QWidget* parent, PreviewSession& session)
-        : CPreviewDlg(parent, "IDD_COLOR", u"Adjust Color"_s, session), m_sliders(new CNumberSliders(FieldsOf(ColorModel::Rgb)))
+        : CPreviewDlg(parent, "IDD_COLOR", u"Adjust Color"_s, session),
+          m_sliders(new CNumberSliders(FieldsOf(ColorModel::Rgb)))
     {
         auto* models = new QHBoxLayout;
         for (int model = 0; const QString& text : {u"RGB"_s, u"CMYK"_s, u"HSI"_s, u"HLS"_s}) {
@@ -90,9 +92,10 @@ public:
         });
         connect(m_sliders, &CNumberSliders::Changed, this, [this, ok] {
             ok->setEnabled(true);
-            Session().Preview(Adjusting([model = ColorModel(m_models.checkedId()), v = m_sliders->Values()](PackedDib& image) {
-                DibAdjustColor(image, model, int(v[0]), int(v[1]), int(v[2]));
-            }));
+            Session().Preview(
+                Adjusting([model = ColorModel(m_models.checkedId()), v = m_sliders->Values()](PackedDib& image) {
+                    DibAdjustColor(image, model, int(v[0]), int(v[1]), int(v[2]));
+                }));
         });
     }
 
@@ -124,12 +127,14 @@ void RunGammaDialog(const Target& target)
 void RunHmsDialog(const Target& target)
 {
     const auto adjust = [](PackedDib& image, const Values& v) { DibAdjustHms(image, int(v[0]), int(v[1]), int(v[2])); };
-    const QList fields{AroundZero(u"&Highlight:"_s, 100), AroundZero(u"&Midtone:"_s, 100), AroundZero(u"&Shadow:"_s, 100)};
+    const QList fields{AroundZero(u"&Highlight:"_s, 100), AroundZero(u"&Midtone:"_s, 100),
+                       AroundZero(u"&Shadow:"_s, 100)};
     RunSliders(target, {"IDD_HMS", u"Hightlight/Midtone/Shadow"_s, fields, adjust, "ids_pdhmsadj"});
 }
 
 void RunColorDialog(const Target& target)
 {
     PreviewSession session(target.shell, *target.view);
-    if (CAdjustColorDlg(target.shell.Window(), session).exec() == QDialog::Accepted) session.Apply(StepName("ids_pdcoloradj"));
+    if (CAdjustColorDlg(target.shell.Window(), session).exec() == QDialog::Accepted)
+        session.Apply(StepName("ids_pdcoloradj"));
 }

@@ -147,7 +147,8 @@ TEST_F(MeasureTest, LengthsSurviveAResizeAndAnyTurn)
     const Mobj& box = add(MeasureMode::Rectangle2, {101, 53}, {181, 93});
     const auto metres = [&] { return QLineF(line.Points()[0], line.Points()[1]).length() / DocOf(view).Scene().scale; };
     const auto move = [&](QSize size, const QTransform& moved) {
-        still.Edit(u"Move"_s, [&](PackedDib& image) { return bool(image = Gray(size.width(), size.height())); }, moved);
+        still.Edit(
+            u"Move"_s, [&](PackedDib& image) { return bool(image = Gray(size.width(), size.height())); }, moved);
     };
     still.MarkSaved();
 

@@ -240,7 +240,8 @@ TEST_F(AdjustCommands, ImageSizeKeepsProportionsAndTheCalibration)
 TEST_F(AdjustCommands, ClipFractionsAreRoundedAndChecked)
 {
     for (const char* typed : {"0.0048", "0.1"})
-        Use(30904, [&](QDialog& dialog) { Type(dialog, "high_contrast", typed); }, true, CommandOwner::MainFrame);
+        Use(
+            30904, [&](QDialog& dialog) { Type(dialog, "high_contrast", typed); }, true, CommandOwner::MainFrame);
     EXPECT_EQ(shell.failures, QStringList(u"ids_outofrange"_s));
     EXPECT_EQ(profile.Get(ViewSettings::kHighContrast), 48);
     EXPECT_EQ(profile.Get(ViewSettings::kLowLevel), 50);
