@@ -2,7 +2,7 @@
 
 #include "app/settings.h"
 #include "app/visualstyle.h"
-#include "camera/camerapanel.h"
+#include "camera/groups.h"
 #include "camera/settings.h"
 #include "capture/live/settings.h"
 #include "files/formats/naming.h"
@@ -11,6 +11,7 @@
 #include "measure/panes/measuring.h"
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
+#include "view/shell.h"
 #include "widgets/dialogs.h"
 
 #include <QCheckBox>
@@ -117,7 +118,7 @@ QWidget* CMiscPage::MakeCameraGroup()
     auto* group = new QGroupBox(u"Camera"_s);
     auto& form = *new QFormLayout;
     AddList(form, u"&Gain:"_s, Texts({"ids_gainpercent", "ids_gainmultiple", "ids_gaindecibel"}),
-            CameraSettings::kGainShow);
+            PaneSettings::kGainShow);
     AddList(form, u"&Temperature:"_s, Texts({"ids_ufahrenheit", "ids_ucelsius"}),
             m_profile.Get(CaptureSettings::kCentigrade),
             [this](int celsius) { m_profile.Set(CaptureSettings::kCentigrade, celsius != 0); })
@@ -142,8 +143,8 @@ QWidget* CMiscPage::MakePaneGroupList()
 {
     auto* list = new QListWidget;
     list->setObjectName(u"CameraSidebar"_s);
-    for (const PanelRow& row : CameraPanels()) {
-        auto* item = new QListWidgetItem(glossan_string(row.title), list);
+    for (const CameraPaneGroup& row : CameraPaneGroups()) {
+        auto* item = new QListWidgetItem(GroupTitle(row.title), list);
         item->setCheckState(IsCameraPaneGroupEnabled(m_shell.GetServices(), row) ? Qt::Checked : Qt::Unchecked);
         if (!CanHideCameraPaneGroup(row)) item->setFlags(Qt::NoItemFlags);
         Track([item] { return item->checkState() == Qt::Checked; },

@@ -2,6 +2,8 @@
 
 #include "app/mainframe.h"
 #include "app/shellcommands.h"
+#include "camera/camerapanel.h"
+#include "camera/panels/register.h"
 #include "camera/register.h"
 #include "capture/register.h"
 #include "count/counting.h"
@@ -46,7 +48,9 @@ void Program::RegisterRows()
     RegisterTimelapseCommands(m_commands, *m_camera, *m_runs, WriteScaleBlob);
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
-    RegisterCameraPane(m_commands, *m_camera);
+    m_cameraPanels = std::make_unique<CameraPanelTable>();
+    RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
+    RegisterCameraPanels(*m_cameraPanels);
 
     RegisterCalibration(m_commands, *m_calibration, *m_camera);
     if (m_measuring) {

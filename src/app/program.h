@@ -8,6 +8,7 @@
 #include <memory>
 
 class Calibration;
+class CameraPanelTable;
 struct CaptureRuns;
 class CMainFrame;
 class Counting;
@@ -38,6 +39,7 @@ private:
     std::unique_ptr<Counting> m_counting;   // likewise
     std::unique_ptr<LiveCamera> m_camera;
     std::unique_ptr<CaptureRuns> m_runs;
+    std::unique_ptr<CameraPanelTable> m_cameraPanels;
     CommandTable m_commands;
     std::unique_ptr<CMainFrame> m_frame;
 };

@@ -1,11 +1,12 @@
 #include "camera/cameralayout.h"
 
-using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr IntSetting kType{"CameraPane", "DeviceType", -1};
-constexpr TextSetting kOptions{"CameraPane", "Options"}; // hexadecimal
+constexpr char kSection[] = "CameraPane";
+constexpr IntSetting kType{kSection, "DeviceType", -1};
+constexpr IntSetting kFormatType{kSection, "FormatType", 1, 0, 3};
+constexpr IntSetting kConversionGains{kSection, "SupportCG", 0, 0, 3};
 
 // As the edition file names them, by CameraDeviceType.
 const QStringList kTypeNames{u""_s,         u"uvc"_s,          u"dravel"_s,     u"dravelcheck"_s,
@@ -16,77 +17,136 @@ const QStringList kTypeNames{u""_s,         u"uvc"_s,          u"dravel"_s,     
 // That of the last camera, where this edition has such cameras; else the edition's own.
 CameraDeviceType LoadDeviceType(const Services& services)
 {
-    using enum CameraDeviceType;
     const int stored = services.profile.Get(kType);
     if (stored >= 0 && stored < kTypeNames.size()) {
         const auto type = CameraDeviceType(stored);
-        const bool isSdk = type == Standard || type == Trigger || type == TriggerStills || type == TriggerNoGain;
-        if (isSdk || !services.Astronomy()) return type;
+        if (KindOf(type) == CameraKind::Sdk || !services.Astronomy()) return type;
     }
     return CameraDeviceType(std::max<qsizetype>(0, kTypeNames.indexOf(services.edition.cameraPane.sidebar)));
 }
 
-// Before any camera was there.
-uint64_t UsualOptions(bool astronomy)
+// A camera has a capability when it has one of the options or flags.
+struct CapabilityRow {
+    Capability capability;
+    BoolSetting setting;
+    std::vector<CameraOptionCode> options;
+    std::vector<CameraFlag> flags = {};
+};
+
+const std::vector<CapabilityRow>& Capabilities()
 {
-    const uint64_t all = OptionBits({ExposureTime, Gain, FlipHorizontal, FlipVertical, Rotation, BitDepth});
-    if (astronomy) return all | OptionBits({Cooling, CoolingTarget, SensorTemperature});
-    return all | OptionBits({AutoExposure, AutoExposureTarget, AutoExposureMaxTime, WhiteBalanceTemperature,
-                             WhiteBalanceTint, Hue, Saturation, Brightness, Contrast, Gamma});
+    using enum Capability;
+    using Option = CameraOptionCode;
+    static const std::vector<CapabilityRow> rows{
+        {Color, {kSection, "ColorMode", true}, {}},
+        {Cool, {kSection, "IsCool", true}, {Option::Cooling, Option::Fan}, {CameraFlag::Tec}},
+        {Sampling, {kSection, "IsSampling", true}, {Option::Skip}},
+        {Readout, {kSection, "Readout"}, {Option::Readout}},
+        {Heat, {kSection, "IsHeat", true}, {Option::Heat}},
+        {BitRate, {kSection, "SupportBps"}, {Option::BitRate}},
+        {LightSource, {kSection, "SupportLightSource"}, {Option::LightLevel}},
+        {AutoFocus, {kSection, "SupportAF"}, {}, {CameraFlag::AutoFocusLens}},
+        {Zoom, {kSection, "SupportAFDM"}, {}, {CameraFlag::ZoomLens}},
+        {Lens, {kSection, "SupportEfl"}, {}, {CameraFlag::ReportingLens}},
+        {Motor, {kSection, "SupportMotor"}, {}, {CameraFlag::FocusMotor}},
+        {Precise, {kSection, "Precise"}, {Option::FrameRateLimit}},
+        {NoiseReduction, {kSection, "SupportNR"}, {Option::NoiseReduction}},
+        {Cds, {kSection, "SupportCDS"}, {Option::Cds}},
+        {Shutter,
+         {kSection, "SupportShutter"},
+         {Option::MechanicalShutter, Option::AntiShutterEffect, Option::ShutterMode}},
+        {Lane, {kSection, "SupportLane"}, {Option::Lanes}},
+        {AntiBlooming, {kSection, "SupportAntiBlooming"}, {Option::AntiBlooming}},
+        {VoltageBias, {kSection, "SupportVoltageBias"}, {Option::VoltageBias}},
+        {Hdr, {kSection, "SupportHDR"}, {Option::HdrK}},
+        {Codec, {kSection, "SupportCodec"}, {Option::VideoCodec}},
+        {BlackLevel, {kSection, "IsBlackLevel", true}, {Option::BlackLevel}},
+        {Overclock, {kSection, "SupportOverclock"}, {Option::Overclock}},
+        {Bandwidth, {kSection, "SupportBandwidth"}, {Option::Bandwidth}},
+        {HardwareBin, {kSection, "SupportHardwareBin"}, {Option::HardwareBin}},
+        {HardwareDefect, {kSection, "SupportHwDefect"}, {Option::HardwareDefectCorrection}},
+        {FilterWheel, {kSection, "Fw"}, {}, {CameraFlag::FilterWheel}},
+    };
+    return rows;
+}
+
+std::set<Capability> CapabilitiesOf(const ISarnixCamera& camera)
+{
+    using enum Capability;
+    const CameraModelInfo& model = camera.Model();
+    const auto canBeSet = [&](CameraOptionCode option) {
+        const auto range = camera.range_Option(option);
+        return range && range->min < range->max;
+    };
+    std::set<Capability> found;
+    for (const CapabilityRow& row : Capabilities())
+        if (std::ranges::any_of(row.options, canBeSet) ||
+            std::ranges::any_of(row.flags, [&](CameraFlag flag) { return model.Has(flag); }))
+            found.insert(row.capability);
+
+    const bool isSdk = KindOf(model.type) == CameraKind::Sdk;
+    if (!isSdk || !model.monochrome) found.insert(Color);
+    if (!found.contains(Precise)) found.erase(Bandwidth);
+    if (found.contains(Lens)) found.erase(Zoom);
+    if (found.contains(Lens) || found.contains(Zoom)) found.erase(AutoFocus);
+    if (isSdk && found.erase(Lens)) found.insert(AutoFocus); // of these cameras, that stands for the lens panel
+    return found;
+}
+
+FormatType FormatTypeOf(const CameraModelInfo& model)
+{
+    const auto announces = [&](PixelFormatCode format) { return std::ranges::count(model.formats, format) > 0; };
+    if (announces(PixelFormatCode::Gmcy12)) return FormatType::BitDepth;
+    if (announces(PixelFormatCode::Gmcy8)) return FormatType::None;
+    if (model.Has(CameraFlag::ChangingFormats) || model.ownFormats.size() > 1) return FormatType::List;
+    const bool hasTwoDepths =
+        CountAnnouncedFormats(model) == 2 && AllAnnouncedFormatsRaw(model) && announces(PixelFormatCode::Raw8);
+    if (!model.ownFormats.empty())
+        return hasTwoDepths && InfoOf(model.ownFormats.front()).hdr ? FormatType::WithHdr : FormatType::List;
+    if (CountAnnouncedFormats(model) <= 1) return FormatType::None;
+    return hasTwoDepths ? FormatType::BitDepth : FormatType::List;
+}
+
+ConversionGains ConversionGainsOf(const ISarnixCamera& camera)
+{
+    if (!camera.HasOption(CameraOptionCode::ConversionGain)) return ConversionGains::None;
+    if (camera.Model().Has(CameraFlag::HdrGain)) return ConversionGains::WithHdr;
+    return camera.Model().Has(CameraFlag::MiddleGain) ? ConversionGains::WithMiddle : ConversionGains::Two;
 }
 } // namespace
 
-uint64_t OptionBits(std::initializer_list<CameraOptionCode> options)
+int CountAnnouncedFormats(const CameraModelInfo& model)
 {
-    uint64_t bits = 0;
-    for (CameraOptionCode option : options)
-        bits |= uint64_t(1) << unsigned(option);
-    return bits;
+    return int(model.formats.size());
 }
 
-CameraLayout LayoutOf(const LiveCamera& camera)
+bool AllAnnouncedFormatsRaw(const CameraModelInfo& model)
 {
-    constexpr int kMaxOptions = 64; // more than there are
-    CameraLayout layout{camera.Model().type};
-    for (int i = 0; i < kMaxOptions; ++i)
-        if (camera.Range(CameraOptionCode(i))) layout.options |= OptionBits({CameraOptionCode(i)});
-    return layout;
+    return std::ranges::all_of(model.formats, [](PixelFormatCode format) { return InfoOf(format).raw; });
+}
+
+CameraLayout LayoutOf(const ISarnixCamera& camera, const CameraLayout& before)
+{
+    const CameraModelInfo& model = camera.Model();
+    return {model.type, KindOf(model.type) == CameraKind::Sdk ? FormatTypeOf(model) : before.formatType,
+            ConversionGainsOf(camera), CapabilitiesOf(camera)};
 }
 
 CameraLayout LoadLayout(const Services& services)
 {
-    bool isKept = false;
-    const uint64_t options = services.profile.Get(kOptions).toULongLong(&isKept, 16);
-    return {LoadDeviceType(services), isKept ? options : UsualOptions(services.Astronomy())};
+    const Profile& profile = services.profile;
+    CameraLayout layout{LoadDeviceType(services), FormatType(profile.Get(kFormatType)),
+                        ConversionGains(profile.Get(kConversionGains))};
+    for (const CapabilityRow& row : Capabilities())
+        if (profile.Get(row.setting)) layout.capabilities.insert(row.capability);
+    return layout;
 }
 
 void SaveLayout(Profile& profile, const CameraLayout& layout)
 {
     profile.Set(kType, int(layout.type));
-    profile.Set(kOptions, QString::number(layout.options, 16));
-}
-
-const DeviceTraits& TraitsOf(CameraDeviceType type)
-{
-    using enum Unit;
-    using enum Balance;
-    static constexpr DeviceTraits kRows[] = {
-        {Time, false, Marked},                   // Standard
-        {Milliseconds, true, Once},              // Uvc
-        {Time, true, Once},                      // Network
-        {Time, true, Always},                    // NetworkCheck
-        {Milliseconds, true, Always},            // NetworkUvc
-        {WholeMilliseconds, false, ModesOrOnce}, // Fbs
-        {Time, true, Once},                      // NetworkGain
-        {Time, true, Always},                    // NetworkCheckGain
-        {Time, false, Marked},                   // Trigger
-        {Milliseconds, true, Always},            // UvcWithoutBalance
-        {WholeMilliseconds, false, ModesOrOnce}, // Nxp
-        {Time, true, Modes},                     // Network4K
-        {ShortMilliseconds, false, ModesOrOnce}, // Sam
-        {Time, false, Marked},                   // TriggerStills
-        {WholeMilliseconds, true, Modes},        // His
-        {Time, false, Marked},                   // TriggerNoGain
-    };
-    return kRows[size_t(type)];
+    profile.Set(kFormatType, int(layout.formatType));
+    profile.Set(kConversionGains, int(layout.conversionGains));
+    for (const CapabilityRow& row : Capabilities())
+        profile.Set(row.setting, layout.Has(row.capability));
 }

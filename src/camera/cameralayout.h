@@ -1,39 +1,58 @@
 #pragma once
 
-#include "camera/valuerow.h"
+#include "base/services.h"
+#include "platform/sarnix/camera.h"
 
-uint64_t OptionBits(std::initializer_list<CameraOptionCode> options); // a bit for each
+// What decides whether a group of the pane is there.
+enum class Capability {
+    Color,
+    Cool,
+    Sampling,
+    Readout,
+    Heat,
+    BitRate,
+    LightSource,
+    AutoFocus,
+    Zoom,
+    Lens,
+    Motor,
+    Precise,
+    NoiseReduction,
+    Cds,
+    Shutter,
+    Lane,
+    AntiBlooming,
+    VoltageBias,
+    Hdr,
+    Codec,
+    BlackLevel,
+    Overclock,
+    Bandwidth,
+    HardwareBin,
+    HardwareDefect,
+    FilterWheel,
+};
 
-// What the pane is arranged by: the family of the camera and the settings that it has. It outlives the camera, and the
-// program, so that nothing jumps when a camera closes or the same one opens again.
+// How the pixel format is chosen, and the conversion gain. The numbers are kept in settings.
+enum class FormatType { None, BitDepth, WithHdr, List };
+enum class ConversionGains { None, Two, WithHdr, WithMiddle };
+
+// What the pane is arranged by. It outlives the camera, and the program, so that nothing jumps when a camera closes or
+// the same one opens again.
 struct CameraLayout {
     CameraDeviceType type = CameraDeviceType::Standard;
-    uint64_t options = 0; // OptionBits
+    FormatType formatType = FormatType::BitDepth;
+    ConversionGains conversionGains = ConversionGains::None;
+    std::set<Capability> capabilities;
 
-    bool Has(CameraOptionCode option) const { return options & OptionBits({option}); }
+    bool Has(Capability capability) const { return capabilities.contains(capability); }
+    bool IsSdk() const { return KindOf(type) == CameraKind::Sdk; }
     bool operator==(const CameraLayout&) const = default;
 };
 
-CameraLayout LayoutOf(const LiveCamera& camera);   // of none: without options
-CameraLayout LoadLayout(const Services& services); // of the last camera; at first what most cameras have
+CameraLayout LayoutOf(const ISarnixCamera& camera, const CameraLayout& before);
+CameraLayout LoadLayout(const Services& services); // of the last camera; at first the edition's
 void SaveLayout(Profile& profile, const CameraLayout& layout);
 
-// How a camera finds its white balance.
-enum class Balance {
-    Marked, // one-shot, metered in a rectangle
-    Once,   // one-shot
-    Always, // continuous or manual
-    Modes,  // continuous over the whole picture or a rectangle, or manual
-    ModesOrOnce,
-};
-
-// What differs from one family to the next beside the settings that it has.
-struct DeviceTraits {
-    Unit time;          // how its exposure times read
-    bool autoIsDefault; // Defaults decides about auto exposure, too
-    Balance balance;
-
-    bool HasModes() const { return balance >= Balance::Modes; }
-    bool BalancesOnce() const { return balance != Balance::Always && balance != Balance::Modes; }
-};
-const DeviceTraits& TraitsOf(CameraDeviceType type);
+int CountAnnouncedFormats(const CameraModelInfo& model);
+bool AllAnnouncedFormatsRaw(const CameraModelInfo& model);

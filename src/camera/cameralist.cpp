@@ -4,8 +4,20 @@
 #include "widgets/icons.h"
 
 #include <QLabel>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
+
+void FillCameraMenu(QMenu& menu, LiveCamera& camera)
+{
+    for (const CameraDevice& device : camera.Devices()) {
+        QAction* action = menu.addAction(QString(device.name).replace(u'&', QLatin1String("&&")), &camera,
+                                         [&camera, device] { Guarded([&] { camera.Open(device); }); });
+        action->setCheckable(true);
+        action->setChecked(camera.IsOpen() && camera.Device().id == device.id);
+    }
+    if (menu.isEmpty()) menu.addAction(glossan_string("ids_nodevice"))->setEnabled(false);
+}
 
 CCameraList::CCameraList(LiveCamera& camera, QWidget* parent)
     : QWidget(parent), m_camera(camera), m_none(new QLabel(glossan_string("ids_nodevice"))),

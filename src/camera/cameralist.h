@@ -4,8 +4,12 @@
 
 #include <QWidget>
 
+class QMenu;
 class QToolButton;
 class QVBoxLayout;
+
+// The cameras that can be opened, as a menu.
+void FillCameraMenu(QMenu& menu, LiveCamera& camera);
 
 // The cameras that can be opened. A click opens one; beside the open one stands what closes it.
 class CCameraList : public QWidget {

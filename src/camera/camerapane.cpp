@@ -3,15 +3,19 @@
 #include "camera/cameralist.h"
 #include "camera/panelgroup.h"
 #include "camera/register.h"
+#include "camera/servicemenu.h"
 #include "camera/settings.h"
-#include "capture/live/settings.h"
+#include "capture/commandids.h"
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSlider>
 #include <QTimer>
@@ -37,34 +41,48 @@ private:
     QScrollBar& m_bar;
 };
 
-std::array<int, 3> PanelPreferences(const Services& services)
+QString CollapsedName(CameraPaneGroupId id)
 {
-    const Profile& profile = services.profile;
-    return {profile.Get(CameraSettings::kGainShow), profile.Get(CaptureSettings::kCentigrade),
-            profile.Get(QuickSaveButtonSetting(services.edition))};
+    return u"Collapse%1"_s.arg(int(id));
 }
 
-QString ClosedName(int id)
+bool Meets(const LiveCamera& camera, PanelNeeds needs)
 {
-    return u"Collapse%1"_s.arg(id);
+    if (needs == PanelNeeds::Nothing) return true;
+    return camera.IsOpen() && (needs == PanelNeeds::CameraOrVideo || !camera.Model().Has(CameraFlag::Video));
+}
+
+// The Tab key goes from the top to the bottom, in whatever order the groups were made.
+void OrderTabs(QWidget& first, const QLayout& boxes)
+{
+    QWidget* last = first.findChild<CCameraList*>();
+    for (int i = 0; i < boxes.count(); ++i) {
+        QWidget* box = boxes.itemAt(i)->widget();
+        QWidgetList chain;
+        for (QWidget* next = box->nextInFocusChain(); next != box; next = next->nextInFocusChain())
+            if (box->isAncestorOf(next) && (next->focusPolicy() & Qt::TabFocus) && !next->focusProxy()) chain << next;
+        for (QWidget* next : chain)
+            QWidget::setTabOrder(std::exchange(last, next), next);
+    }
 }
 } // namespace
 
-CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : QWidget(parent), m_shell(shell), m_camera(camera)
-{
-}
-
-void RegisterCameraPane(CommandTable& table, LiveCamera& camera)
+void RegisterCameraPane(CommandTable& table, LiveCamera& camera, const CameraPanelTable& panels)
 {
     table.Add(PaneRow{CCameraPane::kId, "ids_camera", "camera-web", Qt::LeftDockWidgetArea, true,
-                      [&](Shell& shell) { return new CCameraPane(shell, camera, table); }});
+                      [&](Shell& shell) { return new CCameraPane(shell, camera, table, panels); }});
+    table.Add(Command{.id = {CommandOwner::MainFrame, 31201},
+                      .text = "ids_cameramenu",
+                      .menu = "capture",
+                      .order = 10,
+                      .icon = "camera-web",
+                      .fill = [&](QMenu& menu, const Target&) { FillCameraMenu(menu, camera); }});
 }
 
-CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent)
-    : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands),
-      m_layout(LoadLayout(shell.GetServices())), m_preferences(PanelPreferences(shell.GetServices())),
-      m_wheel(new WheelFilter(*this))
+CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, const CameraPanelTable& panels,
+                         QWidget* parent)
+    : QScrollArea(parent), m_shell(shell), m_camera(camera), m_commands(commands), m_panels(panels),
+      m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelFilter(*this)), m_boxes(new QVBoxLayout)
 {
     setFrameShape(NoFrame);
     setWidgetResizable(true);
@@ -78,21 +96,30 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
     cameras->SetContent(new CCameraList(camera));
     cameras->SetOpen(true);
     layout->addWidget(cameras);
-    for (const PanelRow& row : CameraPanels())
-        AddPanelGroup(row);
+    layout->addLayout(m_boxes);
     layout->addStretch();
 
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CCameraPane::ApplyPreferencesToCameraPanels);
-    connect(&camera, &LiveCamera::Opened, this, &CCameraPane::SetCamera);
-    connect(&camera, &LiveCamera::Closed, this, &CCameraPane::SetCamera);
-    connect(&camera, &LiveCamera::RangesChanged, this, &CCameraPane::SetCamera);
-    connect(&camera, &LiveCamera::GeometryChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::UpdateFromCamera); });
-    connect(&camera, &LiveCamera::StateChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::OnStateChanged); });
-    connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
+    connect(&panels, &CameraPanelTable::Changed, this, [this] { RebuildTaskGroups(false); });
+    ConnectCamera();
+    RebuildTaskGroups(UpdateCapabilityCache());
+}
+
+void CCameraPane::ConnectCamera()
+{
+    connect(&m_camera, &LiveCamera::Opened, this, &CCameraPane::SetCamera);
+    connect(&m_camera, &LiveCamera::Closed, this, &CCameraPane::SetCamera);
+    connect(&m_camera, &LiveCamera::StateChanged, this, &CCameraPane::OnStateChanged);
+    connect(&m_camera, &LiveCamera::EventReceived, this, &CCameraPane::OnCameraEvent);
+    connect(&m_camera, &LiveCamera::RangesChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::OnRangesChanged); });
+    connect(&m_camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
         NotifyPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
         ShowAreas();
     });
-    RebuildTaskGroups();
+    connect(&m_camera, &LiveCamera::SettingsLoaded, this, [this](bool reset) {
+        NotifyPanels([reset](CCameraBaseDlg& panel) { panel.EnableControls(reset); });
+        ShowAreas();
+    });
 }
 
 // The panels fit into this width, without a bar to scroll sideways.
@@ -102,114 +129,170 @@ QSize CCameraPane::minimumSizeHint() const
     return {digit * 30, digit * 20};
 }
 
-void CCameraPane::AddPanelGroup(const PanelRow& row)
+CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)
 {
-    const Profile& profile = m_shell.GetServices().profile;
-    auto* box = new CPanelGroup(glossan_string(row.title), ProgramIcon(row.icon));
-    box->SetOpen(!profile.GetProfileInt(kState, ClosedName(row.id), !row.expandedByDefault));
-    widget()->layout()->addWidget(box);
-    m_groups.push_back(std::make_unique<Group>(Group{row, box}));
-    connect(box, &CPanelGroup::Toggled, this, [this, &group = *m_groups.back()](bool open) {
-        m_shell.GetServices().profile.WriteProfileInt(kState, ClosedName(group.row.id), !open);
-        ShowPanel(group);
-        ShowAreas();
-    });
-}
-
-// Panels keep nothing, so those that were built for other units or buttons are simply built again.
-void CCameraPane::ApplyPreferencesToCameraPanels()
-{
-    const auto preferences = PanelPreferences(m_shell.GetServices());
-    if (std::exchange(m_preferences, preferences) != preferences)
-        for (const auto& group : m_groups) {
-            group->panel = nullptr;
-            group->box->SetContent(nullptr);
+    if (const auto known = m_groups.find(&row); known != m_groups.end()) return known->second;
+    CCameraBaseDlg* panel = row.create(m_shell, m_camera, m_commands);
+    for (QWidget* child : panel->findChildren<QWidget*>())
+        if (qobject_cast<QSlider*>(child) || qobject_cast<QComboBox*>(child) ||
+            qobject_cast<QAbstractSpinBox*>(child)) {
+            child->setFocusPolicy(Qt::StrongFocus);
+            child->installEventFilter(m_wheel);
         }
-    RebuildTaskGroups();
+    const CameraPaneGroup& kind = GroupOf(row.group);
+    auto* box = new CPanelGroup(GroupTitle(row.title ? row.title : kind.title), ProgramIcon(kind.icon), widget());
+    box->SetContent(panel);
+    Group& group = m_groups.emplace(&row, Group{&row, box, panel}).first->second;
+    connect(box, &CPanelGroup::Toggled, this, [this, &group](bool open) {
+        m_shell.GetServices().profile.WriteProfileInt(kState, CollapsedName(group.row->group), !open);
+        OnGroupsChanged(group);
+    });
+    return group;
 }
 
-bool CCameraPane::IsExpanded(const Group& group) const
-{
-    return !group.box->isHidden() && group.box->IsOpen();
-}
-
-// One camera after another, or the same with other ranges. What fits the new one as it is stays untouched, and all of
-// it where there is nothing to set: without a camera, or while a video takes its place.
+// One camera after another. The groups stay as they are where there is nothing to set: without a camera, or while a
+// video takes its place.
 void CCameraPane::SetCamera()
 {
     constexpr int kDelayMs = 300;
-    if (m_camera.IsOpening()) // the panels stay as they are for the next one, unless it keeps the user waiting
-        return QTimer::singleShot(kDelayMs, this, &CCameraPane::RebuildTaskGroups);
-    const CameraLayout layout = LayoutOf(m_camera);
-    if (layout.options && std::exchange(m_layout, layout) != layout) {
-        SaveLayout(m_shell.GetServices().profile, layout);
-        for (const auto& group : m_groups)
-            if (group->panel) group->panel->Arrange(layout);
-    }
-    RebuildTaskGroups();
+    if (m_camera.IsOpening()) // the panels stay enabled for the next one, unless it keeps the user waiting
+        return QTimer::singleShot(kDelayMs, this, [this] { RebuildTaskGroups(false); });
+    for (Group* group : m_shown)
+        Detach(*group);
+    RebuildTaskGroups(UpdateCapabilityCache());
 }
 
-void CCameraPane::RebuildTaskGroups()
+// Whether the camera is of another kind than the one before.
+bool CCameraPane::UpdateCapabilityCache()
 {
-    for (const auto& group : m_groups) {
-        group->box->setVisible(IsCameraPaneGroupEnabled(m_shell.GetServices(), group->row) &&
-                               group->row.fits(m_layout));
-        ShowPanel(*group);
+    if (!Meets(m_camera, PanelNeeds::Camera)) return false;
+    const CameraLayout layout = LayoutOf(*m_camera.Interface(), m_layout);
+    if (std::exchange(m_layout, layout) == layout) return false;
+    SaveLayout(m_shell.GetServices().profile, layout);
+    return true;
+}
+
+void CCameraPane::RebuildTaskGroups(bool collapse)
+{
+    const Services& services = m_shell.GetServices();
+    std::vector<Group*> shown;
+    for (const CameraPaneGroupId id : BuildGroups(m_layout, services.Astronomy()))
+        if (const PanelRow* row = m_panels.Find(id, m_layout); row && IsCameraPaneGroupEnabled(services, GroupOf(id)))
+            shown.push_back(&AddPanelGroup(*row));
+
+    for (Group* group : std::exchange(m_shown, shown)) {
+        m_boxes->removeWidget(group->box);
+        if (std::ranges::count(shown, group)) continue;
+        Detach(*group);
+        group->box->hide();
+        OnGroupsChanged(*group);
     }
+    for (Group* group : shown) {
+        const CameraPaneGroupId id = group->row->group;
+        const bool isFirst = id == CameraPaneGroupId::Capture || id == CameraPaneGroupId::Nosepiece;
+        if (collapse) services.profile.WriteProfileInt(kState, CollapsedName(id), !isFirst);
+        Guarded([&] { group->panel->Arrange(m_layout); });
+        m_boxes->addWidget(group->box);
+        group->box->SetOpen(!services.profile.GetProfileInt(kState, CollapsedName(id), !isFirst));
+        group->box->show();
+        OnGroupsChanged(*group);
+        Bind(*group);
+    }
+    OrderTabs(*widget(), *m_boxes);
     ShowAreas();
 }
 
-void CCameraPane::ShowPanel(Group& group)
+void CCameraPane::Bind(Group& group)
 {
-    if (!IsExpanded(group)) return;
-    if (!group.panel) {
-        group.panel = group.row.create(m_shell, m_camera, m_commands);
-        for (QWidget* child : group.panel->findChildren<QWidget*>())
-            if (qobject_cast<QSlider*>(child) || qobject_cast<QComboBox*>(child)) {
-                child->setFocusPolicy(Qt::StrongFocus);
-                child->installEventFilter(m_wheel);
-            }
-        group.panel->Arrange(m_layout);
-        group.box->SetContent(group.panel);
-    }
-    group.panel->setEnabled(m_camera.IsOpen() && group.row.fits(LayoutOf(m_camera)));
-    if (m_camera.IsOpen()) group.panel->UpdateFromCamera();
+    const bool isUsable = Meets(m_camera, group.row->needs);
+    group.panel->setEnabled(isUsable);
+    if (isUsable && !std::exchange(group.isBound, true)) Guarded([&] { group.panel->UpdateFromCamera(); });
 }
 
+void CCameraPane::Detach(Group& group)
+{
+    if (std::exchange(group.isBound, false)) Guarded([&] { group.panel->DetachCamera(); });
+}
+
+void CCameraPane::OnGroupsChanged(Group& group)
+{
+    const bool isExpanded = !group.box->isHidden() && group.box->IsOpen();
+    if (std::exchange(group.panel->m_expanded, isExpanded) == isExpanded) return;
+    Guarded([&] { group.panel->OnGroupsChanged(); });
+    ShowAreas();
+}
+
+// Tells the camera what goes by the groups that are open.
 void CCameraPane::ShowAreas()
 {
-    for (const auto& group : m_groups)
-        if (const auto& area = group->row.area)
-            m_camera.ShowArea(area->area, m_camera.IsOpen() && IsExpanded(*group) && area->isUsed(m_camera));
+    std::set<CameraArea> areas;
+    FocusGroup focus = FocusGroup::Missing;
+    for (const Group* group : m_shown) {
+        const bool isExpanded = group->panel->IsExpanded();
+        if (group->row->group == CameraPaneGroupId::Focus)
+            focus = isExpanded ? FocusGroup::Expanded : FocusGroup::Collapsed;
+        const auto& area = group->row->area;
+        if (area && isExpanded && group->isBound && (!area->isUsed || area->isUsed(m_camera))) areas.insert(area->area);
+    }
+    m_camera.SetFocusGroup(focus);
+    for (const CameraArea area : kCameraAreas)
+        m_camera.ShowArea(area, areas.contains(area));
 }
 
-// Collapsed panels read the camera when they are opened again.
 void CCameraPane::NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify)
 {
-    if (!m_camera.IsOpen()) return;
-    for (const auto& group : m_groups)
-        if (IsExpanded(*group)) notify(*group->panel);
+    for (Group* group : std::vector(m_shown)) // a panel may show a message, during which anything can happen
+        if (group->isBound) Guarded([&] { notify(*group->panel); });
+}
+
+void CCameraPane::OnStateChanged(bool set, uint32_t bits)
+{
+    NotifyPanels([=](CCameraBaseDlg& panel) { panel.OnStateChanged(set, bits); });
+    if (bits & CameraClosing)
+        for (Group* group : m_shown)
+            Detach(*group);
+}
+
+void CCameraPane::OnCameraEvent(const CameraEvent& event)
+{
+    NotifyPanels([&](CCameraBaseDlg& panel) { panel.OnCameraEvent(event); });
+    if (event.kind == CameraEvent::CaptureRequested) RunOnLiveWindow(CaptureCommands::kCaptureImage);
+    if (event.kind != CameraEvent::RecordRequested || m_startsRecording || (m_camera.State() & Recording)) return;
+    const Services& services = m_shell.GetServices();
+    if (QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition))) == QuickSaveButton::Record)
+        return; // there is no button to stop it
+    const QScopedValueRollback starting(m_startsRecording, true);
+    RunOnLiveWindow(CaptureCommands::kRecord);
+}
+
+void CCameraPane::RunOnLiveWindow(CommandId command)
+{
+    if (CVideoFrame* window = CurrentVideoFrame(m_shell))
+        Run(*m_commands.Find(command), {m_shell, window, window->View()});
+}
+
+void CCameraPane::ApplyPreferencesToCameraPanels()
+{
+    for (auto& [row, group] : m_groups)
+        Guarded([panel = group.panel] { panel->OnPreferencesChanged(); });
+    RebuildTaskGroups(false);
+}
+
+void CCameraPane::OnBeforeShowPaneMenu(QMenu& menu)
+{
+    FillServiceMenu(*menu.addMenu(glossan_string("ids_camerasubmenu")), m_camera, this);
+    menu.addSeparator();
+    const auto setAll = [this](bool open) {
+        for (CPanelGroup* box : findChildren<CPanelGroup*>())
+            if (!box->isHidden()) box->SetOpen(open);
+    };
+    menu.addAction(glossan_string("ids_collapseall"), this, [=] { setAll(false); });
+    menu.addAction(glossan_string("ids_expandall"), this, [=] { setAll(true); });
 }
 
 void CCameraPane::contextMenuEvent(QContextMenuEvent* event)
 {
     QMenu menu;
-    for (const auto& group : m_groups) {
-        const PanelRow& row = group->row;
-        if (!row.fits(m_layout) || !CanHideCameraPaneGroup(row)) continue;
-        QAction* action = menu.addAction(glossan_string(row.title), this, [this, &row](bool shown) {
-            EnableCameraPaneGroup(m_shell.GetServices().profile, row, shown);
-            RebuildTaskGroups();
-        });
-        action->setCheckable(true);
-        action->setChecked(IsCameraPaneGroupEnabled(m_shell.GetServices(), row));
-    }
-    menu.addSeparator();
-    const auto setAll = [this](bool open) {
-        for (const auto& group : m_groups)
-            group->box->SetOpen(open);
-    };
-    menu.addAction(glossan_string("ids_expandall"), this, [=] { setAll(true); });
-    menu.addAction(glossan_string("ids_collapseall"), this, [=] { setAll(false); });
+    OnBeforeShowPaneMenu(menu);
     menu.exec(event->globalPos());
 }

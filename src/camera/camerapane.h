@@ -3,42 +3,56 @@
 #include "camera/camerapanel.h"
 
 #include <QScrollArea>
-#include <array>
+#include <map>
 
 class CPanelGroup;
+class QVBoxLayout;
 
 // The pane of the open camera: which one it is, and below that a group for each panel that fits it.
 class CCameraPane : public QScrollArea {
     Q_OBJECT
 public:
     static constexpr int kId = 407;
-    CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, QWidget* parent = nullptr);
+    CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, const CameraPanelTable& panels,
+                QWidget* parent = nullptr);
     QSize sizeHint() const override { return minimumSizeHint() * 1.1; }
     QSize minimumSizeHint() const override;
+
+    void OnBeforeShowPaneMenu(QMenu& menu);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     struct Group {
-        const PanelRow& row;
+        const PanelRow* row;
         CPanelGroup* box;
-        CCameraBaseDlg* panel = nullptr; // made when it is first seen
+        CCameraBaseDlg* panel;
+        bool isBound = false; // between its UpdateFromCamera and its DetachCamera
     };
-    void AddPanelGroup(const PanelRow& row);
+    void ConnectCamera();
+    Group& AddPanelGroup(const PanelRow& row);
     void SetCamera();
-    void RebuildTaskGroups();
+    bool UpdateCapabilityCache();
+    void RebuildTaskGroups(bool collapse);
+    void Bind(Group& group);
+    void Detach(Group& group);
+    void OnGroupsChanged(Group& group);
     void ShowAreas();
-    void ShowPanel(Group& group);
     void NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify);
+    void OnStateChanged(bool set, uint32_t bits);
+    void OnCameraEvent(const CameraEvent& event);
+    void RunOnLiveWindow(CommandId command);
     void ApplyPreferencesToCameraPanels();
-    bool IsExpanded(const Group& group) const;
 
     Shell& m_shell;
     LiveCamera& m_camera;
     const CommandTable& m_commands;
-    CameraLayout m_layout;            // of the open camera or, without one, of the last
-    std::array<int, 3> m_preferences; // with which the panels were built
-    QObject* m_wheel;                 // keeps it from changing settings
-    std::vector<std::unique_ptr<Group>> m_groups;
+    const CameraPanelTable& m_panels;
+    CameraLayout m_layout; // of the open camera or, without one, of the last
+    QObject* m_wheel;      // keeps it from changing settings
+    QVBoxLayout* m_boxes;
+    std::map<const PanelRow*, Group> m_groups; // all that were ever shown
+    std::vector<Group*> m_shown;               // from the top
+    bool m_startsRecording = false;            // for the camera's button; the user may be asked for a name meanwhile
 };

@@ -1,52 +1,88 @@
 #pragma once
 
-#include "camera/cameralayout.h"
+#include "camera/groups.h"
+#include "capture/live/livecamera.h"
 #include "view/commands.h"
 #include "view/shell.h"
 
 #include <QWidget>
+#include <deque>
 #include <functional>
 
-// A panel of the camera pane. It shows the live camera and changes it, and keeps nothing of it: it is notified of every
-// change and reads again.
+// A panel of the camera pane. It shows the live camera and changes it, and keeps nothing of it. It is made when its
+// group first appears and lives as long as the pane; it hears what follows while its group is there, collapsed or not.
 class CCameraBaseDlg : public QWidget {
     Q_OBJECT
 public:
     CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 
-    // Shows the controls for the settings of such a camera. Called before anything else, also without a camera.
+    // Shows the controls for such a camera. Called before anything else, also without a camera.
     virtual void Arrange(const CameraLayout&) {}
-    // Reads everything anew: another camera, or other ranges. Not called while no camera is open.
+
+    // A camera was opened, or was open when the group appeared: read everything. A panel that needs no camera is also
+    // called when there is none.
     virtual void UpdateFromCamera() = 0;
-    // One value changed, by whomever.
-    virtual void OnOptionChanged(CameraOptionCode) { UpdateFromCamera(); }
-    // A recording or a still began or ended.
-    virtual void OnStateChanged() {}
+    // That camera is about to close, or the group goes: let go of its parts, and of taps.
+    virtual void DetachCamera() {}
+
+    // These come between the two.
+    virtual void OnOptionChanged(CameraOptionCode) {} // by whomever
+    virtual void OnRangesChanged() {}
+    virtual void OnStateChanged(bool /*set*/, uint32_t /*CameraStateBits*/) {}
+    virtual void OnCameraEvent(const CameraEvent&) {}
+    virtual void EnableControls(bool /*reset*/) { UpdateFromCamera(); } // many settings were loaded at once
+
+    // These come at any time.
+    virtual void OnGroupsChanged() {} // its group was collapsed or expanded; what is costly rests meanwhile
+    virtual void OnPreferencesChanged() {}
+
+    bool IsExpanded() const { return m_expanded; }
 
 protected:
     Shell& GetShell() const { return m_shell; }
     LiveCamera& Camera() const { return m_camera; }
 
 private:
+    friend class CCameraPane;
     Shell& m_shell;
     LiveCamera& m_camera;
+    bool m_expanded = false;
 };
 
 // A part of the live picture that is marked there while a group is open and the camera goes by it.
 struct PanelArea {
     CameraArea area;
-    bool (*isUsed)(const LiveCamera&);
+    bool (*isUsed)(const LiveCamera&) = nullptr; // null: always
 };
 
-// One row makes a panel: the pane builds the groups from these, in their order, and shows those that fit the camera.
+// Without this, a panel is disabled as a whole.
+enum class PanelNeeds { Camera, CameraOrVideo, Nothing };
+
+// One row makes a panel. Of several rows for one group, the last one that fits counts; a group without any isn't shown.
 struct PanelRow {
-    int id;            // settings keep by it whether the group is shown and open
-    const char* key;   // by which the edition file hides the group; null: it can't
-    const char* title; // "ids_" key
-    const char* icon;
-    std::function<bool(const CameraLayout&)> fits;
+    CameraPaneGroupId group;
     std::function<CCameraBaseDlg*(Shell&, LiveCamera&, const CommandTable&)> create;
+    std::function<bool(const CameraLayout&)> fits = {}; // empty: wherever the group is
     std::optional<PanelArea> area = {};
-    bool expandedByDefault = false;
+    PanelNeeds needs = PanelNeeds::Camera;
+    const char* title = nullptr; // "ids_" key in place of the group's
 };
-const std::vector<PanelRow>& CameraPanels();
+
+template <class Panel> CCameraBaseDlg* MakePanel(Shell& shell, LiveCamera& camera, const CommandTable&)
+{
+    return new Panel(shell, camera);
+}
+
+// The panels that the folders bring along.
+class CameraPanelTable : public QObject {
+    Q_OBJECT
+public:
+    void Add(PanelRow row) { m_rows.push_back(std::move(row)); }
+    const PanelRow* Find(CameraPaneGroupId group, const CameraLayout& layout) const;
+
+signals:
+    void Changed(); // emitted by whoever knows that a row fits now, or no longer
+
+private:
+    std::deque<PanelRow> m_rows;
+};

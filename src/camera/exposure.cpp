@@ -9,47 +9,47 @@ using namespace Qt::StringLiterals;
 namespace {
 // Microseconds that a position stands for at the top of the slider. Short ranges have finer positions, so that there
 // are about a thousand at least.
-double TopStep(int max)
+double TopStep(int64_t max)
 {
-    return std::clamp(max / 1000, 1, 1000);
+    return std::clamp<int64_t>(max / 1000, 1, 1000);
 }
 } // namespace
 
-SliderEnds ExposureSliderEnds(int min, int max)
+SliderEnds ExposureSliderEnds(int64_t min, int64_t max)
 {
     const double step = TopStep(max);
     const int top = std::max(1, int(max / step));
     return {std::min(int(std::cbrt(double(min) * max * max) / step + 1), top), top};
 }
 
-int ExposureTimeToSliderPos(int time, int min, int max)
+int ExposureTimeToSliderPos(int64_t time, int64_t min, int64_t max)
 {
     const auto [bottom, top] = ExposureSliderEnds(min, max);
     return std::clamp(int(std::lround(std::cbrt(time / (top * TopStep(max))) * top)), bottom, top);
 }
 
-int SliderPosToExposureTime(int position, int min, int max)
+int64_t SliderPosToExposureTime(int position, int64_t min, int64_t max)
 {
     const auto [bottom, top] = ExposureSliderEnds(min, max);
     if (position >= top) return max;
     if (position <= bottom) return min;
     const double part = double(position) / top;
-    return std::clamp(int(part * part * part * top * TopStep(max)), min, max);
+    return std::clamp(int64_t(part * part * part * top * TopStep(max)), min, max);
 }
 
-QString FormatMilliseconds(int time, int decimals)
+QString FormatMilliseconds(int64_t time, int decimals)
 {
     return NumberToText(time / 1000.0, decimals) + u"ms"_s;
 }
 
-QString FormatShortTime(int time)
+QString FormatShortTime(int64_t time)
 {
     const int step = time < 10 ? 1 : time < 100 ? 10 : 100;
-    const int shown = time / step * step;
+    const int64_t shown = time / step * step;
     return FormatMilliseconds(shown, shown % 1000 == 0 ? 0 : step == 1 ? 3 : step == 10 ? 2 : 1);
 }
 
-std::optional<int> ParseExposureTime(const QString& text)
+std::optional<int64_t> ParseExposureTime(const QString& text)
 {
     static const QRegularExpression part(u"\\G\\s*([0-9.,]+)\\s*(s|ms|[uµμ]s)?\\s*"_s);
     double time = 0;
@@ -63,6 +63,6 @@ std::optional<int> ParseExposureTime(const QString& text)
         time += number * (unit == "s"_L1 ? 1'000'000 : unit.isEmpty() || unit == "ms"_L1 ? 1000 : 1);
         end = match.capturedEnd();
     }
-    if (end == 0 || end < text.size() || time > INT32_MAX) return std::nullopt;
-    return int(std::lround(time));
+    if (end == 0 || end < text.size() || time > UINT32_MAX) return std::nullopt;
+    return std::llround(time);
 }

@@ -12,13 +12,13 @@
 struct SliderEnds {
     int bottom, top;
 };
-SliderEnds ExposureSliderEnds(int min, int max);
-int ExposureTimeToSliderPos(int time, int min, int max);
-int SliderPosToExposureTime(int position, int min, int max);
+SliderEnds ExposureSliderEnds(int64_t min, int64_t max);
+int ExposureTimeToSliderPos(int64_t time, int64_t min, int64_t max);
+int64_t SliderPosToExposureTime(int position, int64_t min, int64_t max);
 
-QString FormatMilliseconds(int time, int decimals); // "31.250ms"
-QString FormatShortTime(int time);                  // "1.2ms": milliseconds with the first decimal that counts
+QString FormatMilliseconds(int64_t time, int decimals); // "31.250ms"
+QString FormatShortTime(int64_t time);                  // "1.2ms": milliseconds with the first decimal that counts
 
 // Reads a time with its units, as it is written above or as people type it: "1.5 s", "20ms", "500 us". A number alone
 // counts milliseconds. Empty when it doesn't parse.
-std::optional<int> ParseExposureTime(const QString& text);
+std::optional<int64_t> ParseExposureTime(const QString& text);

@@ -2,6 +2,8 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QVBoxLayout>
@@ -11,24 +13,32 @@ COptionsPanel::COptionsPanel(Shell& shell, LiveCamera& camera)
 {
 }
 
-void COptionsPanel::Arrange(const CameraLayout& layout)
+void COptionsPanel::SetShown(CameraOptionCode option, bool shown)
 {
     for (const Control& control : m_controls)
-        control.widget->setVisible(layout.Has(control.option));
+        if (control.option == option) control.widget->setVisible(shown);
 }
 
 void COptionsPanel::UpdateFromCamera()
 {
-    for (const Control& control : m_controls)
-        if (Camera().Range(control.option)) control.show();
-    EnableControls();
+    ShowValues();
+}
+
+void COptionsPanel::ShowValues()
+{
+    for (const Control& control : m_controls) {
+        const bool isThere = Camera().Range(control.option).has_value();
+        control.widget->setEnabled(isThere);
+        if (isThere) control.show();
+    }
+    UpdateEnabled();
 }
 
 void COptionsPanel::OnOptionChanged(CameraOptionCode option)
 {
     for (const Control& control : m_controls)
         if (control.option == option) control.show();
-    EnableControls();
+    UpdateEnabled();
 }
 
 void COptionsPanel::AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show)
@@ -72,6 +82,27 @@ QWidget* COptionsPanel::AddChoice(CameraOptionCode option, const std::vector<std
     return box;
 }
 
+QComboBox* COptionsPanel::AddList(CameraOptionCode option, const QString& name,
+                                  std::function<QString(const OptionChoice&)> text)
+{
+    auto* box = new QWidget;
+    auto* list = new QComboBox;
+    list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    auto* layout = new QHBoxLayout(box);
+    layout->setContentsMargins({});
+    if (!name.isEmpty()) layout->addWidget(new QLabel(name));
+    layout->addWidget(list, 1);
+    connect(list, &QComboBox::activated, this,
+            [=, this] { Guarded([&] { Camera().Put(option, list->currentData().toLongLong()); }); });
+    AddWidget(option, box, [=, this] {
+        list->clear();
+        for (const OptionChoice& choice : Camera().List(option))
+            list->addItem(text ? text(choice) : choice.name, qlonglong(choice.value));
+        list->setCurrentIndex(list->findData(qlonglong(Camera().Get(option))));
+    });
+    return list;
+}
+
 QPushButton* COptionsPanel::AddButton(const QString& text, std::function<void()> run)
 {
     if (!m_buttons) m_layout->addLayout(m_buttons = new QHBoxLayout);
@@ -100,6 +131,6 @@ void COptionsPanel::SetEditable(CameraOptionCode option, bool editable)
         if (control.value)
             control.value->SetEditable(editable);
         else
-            control.widget->setEnabled(editable);
+            control.widget->setEnabled(editable && Camera().Range(option));
     }
 }

@@ -5,18 +5,19 @@
 
 class QBoxLayout;
 class QCheckBox;
+class QComboBox;
 class QPushButton;
 
 // A panel over settings of the camera. Its constructor adds a control for each of them, from top to bottom; those that
-// the camera doesn't have are hidden.
+// the camera doesn't have are disabled.
 class COptionsPanel : public CCameraBaseDlg {
     Q_OBJECT
 public:
     COptionsPanel(Shell& shell, LiveCamera& camera);
-    void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
-    void OnStateChanged() override { EnableControls(); }
+    void OnRangesChanged() override { ShowValues(); }
+    void OnStateChanged(bool, uint32_t) override { UpdateEnabled(); }
 
 protected:
     CValueRow* AddValue(CameraOptionCode option, const QString& name, Unit unit = Unit::Number);
@@ -24,6 +25,9 @@ protected:
     // One of several values, by its name. Its buttons are in a QButtonGroup that belongs to the widget.
     QWidget* AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
                        Qt::Orientation direction = Qt::Horizontal);
+    // One of the values in the camera's list. Without a function for their texts, they have the camera's names.
+    QComboBox* AddList(CameraOptionCode option, const QString& name,
+                       std::function<QString(const OptionChoice&)> text = {});
     void AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show);
     // Beside the button before, where there is one.
     QPushButton* AddButton(const QString& text, std::function<void()> run);
@@ -31,8 +35,10 @@ protected:
     virtual void PutDefaults(); // of all that was added with AddValue
 
     // Locks what can't be changed now. Called after each change of the camera.
-    virtual void EnableControls() {}
+    virtual void UpdateEnabled() {}
     void SetEditable(CameraOptionCode option, bool editable);
+    void SetShown(CameraOptionCode option, bool shown); // for Arrange: what a family of cameras never has
+    void ShowValues();
     QBoxLayout* Layout() { return m_layout; }
 
 private:

@@ -68,8 +68,7 @@ CPanelGroup::CPanelGroup(const QString& title, const QIcon& icon, QWidget* paren
 
 void CPanelGroup::SetContent(QWidget* content)
 {
-    delete std::exchange(m_content, content);
-    if (!content) return;
+    m_content = content;
     m_layout->addWidget(content);
     content->setVisible(IsOpen());
 }

@@ -1,10 +1,9 @@
 #include "camera/settings.h"
 
-#include "camera/camerapanel.h"
+#include "camera/groups.h"
 
 namespace {
 constexpr char kSection[] = "CameraSidebar"; // has a value for each group, named by its id
-constexpr int kExposureGroup = 1;
 } // namespace
 
 IntSetting QuickSaveButtonSetting(const Edition& edition)
@@ -12,19 +11,19 @@ IntSetting QuickSaveButtonSetting(const Edition& edition)
     return {kSection, "button", edition.cameraPane.quickSaveButton, 0, 2};
 }
 
-bool CanHideCameraPaneGroup(const PanelRow& row)
+bool CanHideCameraPaneGroup(const CameraPaneGroup& group)
 {
-    return row.id != kExposureGroup;
+    return group.id != CameraPaneGroupId::Exposure;
 }
 
-bool IsCameraPaneGroupEnabled(const Services& services, const PanelRow& row)
+bool IsCameraPaneGroupEnabled(const Services& services, const CameraPaneGroup& group)
 {
-    const bool hidden = row.key && services.edition.cameraPane.hiddenGroups.contains(QLatin1String(row.key));
-    return !CanHideCameraPaneGroup(row) ||
-           services.profile.GetProfileInt(QLatin1String(kSection), QString::number(row.id), !hidden);
+    const bool hidden = group.key && services.edition.cameraPane.hiddenGroups.contains(QLatin1String(group.key));
+    return !CanHideCameraPaneGroup(group) ||
+           services.profile.GetProfileInt(QLatin1String(kSection), QString::number(int(group.id)), !hidden);
 }
 
-void EnableCameraPaneGroup(Profile& profile, const PanelRow& row, bool enabled)
+void EnableCameraPaneGroup(Profile& profile, const CameraPaneGroup& group, bool enabled)
 {
-    profile.WriteProfileInt(QLatin1String(kSection), QString::number(row.id), enabled);
+    profile.WriteProfileInt(QLatin1String(kSection), QString::number(int(group.id)), enabled);
 }

@@ -48,7 +48,7 @@ constexpr Unit kGainUnits[] = {Unit::Percent, Unit::Times, Unit::Decibels};
 
 Unit GainUnit(const Profile& profile)
 {
-    return kGainUnits[profile.Get(CameraSettings::kGainShow)];
+    return kGainUnits[profile.Get(PaneSettings::kGainShow)];
 }
 
 Unit TemperatureUnit(const Profile& profile)
@@ -56,7 +56,7 @@ Unit TemperatureUnit(const Profile& profile)
     return profile.Get(CaptureSettings::kCentigrade) ? Unit::Celsius : Unit::Fahrenheit;
 }
 
-QString ValueToText(int value, Unit unit)
+QString ValueToText(OptionValue value, Unit unit)
 {
     switch (unit) {
     case Unit::Time:
@@ -75,7 +75,7 @@ QString ValueToText(int value, Unit unit)
     return NumberToText(value / plain.parts + plain.offset, plain.decimals) + QString::fromUtf16(plain.sign);
 }
 
-std::optional<int> TextToValue(const QString& text, Unit unit)
+std::optional<OptionValue> TextToValue(const QString& text, Unit unit)
 {
     if (IsTime(unit)) return ParseExposureTime(text);
     const bool isLog = unit == Unit::Decibels;
@@ -85,7 +85,7 @@ std::optional<int> TextToValue(const QString& text, Unit unit)
     if (!TextToNumber(digits, &number)) return std::nullopt;
     number = isLog ? 100 * std::pow(10, number / 10) : (number - Plain(unit).offset) * Plain(unit).parts;
     if (std::abs(number) > INT32_MAX) return std::nullopt;
-    return int(std::lround(number));
+    return std::llround(number);
 }
 
 CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent)
@@ -107,19 +107,19 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString&
     connect(m_edit, &CValueEdit::Typed, this, &CValueRow::OnTyped);
 }
 
-int CValueRow::ToPosition(int value) const
+int CValueRow::ToPosition(OptionValue value) const
 {
     return IsTime(m_unit) ? ExposureTimeToSliderPos(value, m_range.min, m_range.max) : value;
 }
 
-int CValueRow::FromPosition(int position) const
+OptionValue CValueRow::FromPosition(int position) const
 {
     return IsTime(m_unit) ? SliderPosToExposureTime(position, m_range.min, m_range.max) : position;
 }
 
 void CValueRow::ShowValue()
 {
-    const int value = m_camera.Get(m_option);
+    const OptionValue value = m_camera.Get(m_option);
     m_edit->ShowValue(ValueToText(value, m_unit));
     if (m_slider->isSliderDown()) return;
     const QSignalBlocker blocker(m_slider);
@@ -145,9 +145,9 @@ void CValueRow::OnSlider(int position)
     Guarded([&] { m_camera.Put(m_option, FromPosition(position)); });
 }
 
-int CValueRow::Parse(const QString& text) const
+OptionValue CValueRow::Parse(const QString& text) const
 {
-    const std::optional<int> value = TextToValue(text, m_unit);
+    const std::optional<OptionValue> value = TextToValue(text, m_unit);
     if (!value) throw Failure("ids_inputv");
     if (*value < m_range.min || *value > m_range.max)
         throw Failure("ids_outofrange", {ValueToText(m_range.min, m_unit), ValueToText(m_range.max, m_unit)});
@@ -157,7 +157,7 @@ int CValueRow::Parse(const QString& text) const
 void CValueRow::OnTyped(const QString& text, bool entered)
 {
     Guarded([&] {
-        int value = 0;
+        OptionValue value = 0;
         try {
             value = Parse(text);
         } catch (const Failure&) {

@@ -24,8 +24,8 @@ enum class Unit {
 Unit GainUnit(const Profile& profile); // the user's display mode for gains
 Unit TemperatureUnit(const Profile& profile);
 
-QString ValueToText(int value, Unit unit);
-std::optional<int> TextToValue(const QString& text, Unit unit); // empty when it doesn't parse
+QString ValueToText(OptionValue value, Unit unit);
+std::optional<OptionValue> TextToValue(const QString& text, Unit unit); // empty when it doesn't parse
 
 // A setting of the camera that is a number: its name, its value, which can be typed, and a slider.
 class CValueRow : public QWidget {
@@ -41,9 +41,9 @@ public:
     void Commit();
 
 private:
-    int ToPosition(int value) const;
-    int FromPosition(int position) const;
-    int Parse(const QString& text) const; // throws a Failure
+    int ToPosition(OptionValue value) const;
+    OptionValue FromPosition(int position) const;
+    OptionValue Parse(const QString& text) const; // throws a Failure
     void OnSlider(int position);
     void OnTyped(const QString& text, bool entered);
 

@@ -39,7 +39,7 @@ private:
     Timelapse& m_timelapse;
     DiskSpace m_space;
     CVideoFrame* m_frame = nullptr;
-    QTimer m_clock;
+    QTimer m_clock, m_thermometer;
     QString m_name;                     // of the camera that was opened last
     std::unique_ptr<StayAwake> m_awake; // while one is open
 };
@@ -59,6 +59,7 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
         if (!(m_camera.State() & Recording)) ShowNotice(m_shell, text, true, path); // else the field is taken
     });
     connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateLiveStatusText);
+    connect(&m_thermometer, &QTimer::timeout, &camera, &LiveCamera::LogTemperature);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { FinishFiles(m_timelapse, m_camera); });
 }
 
@@ -67,6 +68,7 @@ void LiveWindow::OnOpened()
     WriteAuditLog("ids_opcam", m_name = m_camera.Device().name);
     m_awake = std::make_unique<StayAwake>(m_shell.GetServices().profile.Get(kScreenStaysOn));
     m_clock.start(500);
+    m_thermometer.start(2000);
     if (m_frame) { // it showed another camera
         m_frame->ShowCameraName();
         m_frame->Live().Freeze(false);
@@ -88,6 +90,7 @@ void LiveWindow::OnClosed()
     m_shell.UpdateCommandUi();
     if (m_camera.IsOpening()) return; // the window stays for the next one
     m_clock.stop();
+    m_thermometer.stop();
     CloseWindow();
 }
 

@@ -35,8 +35,8 @@ public:
     {
         return m_options.contains(option) ? std::optional(OptionRange{0, 270, 0}) : std::nullopt;
     }
-    int get_Option(CameraOptionCode option) const override { return m_options.at(option); }
-    void put_Option(CameraOptionCode option, int value) override { m_options[option] = value; }
+    OptionValue get_Option(CameraOptionCode option) const override { return m_options.at(option); }
+    void put_Option(CameraOptionCode option, OptionValue value) override { m_options[option] = value; }
     int get_Resolution() const override { return m_resolution; }
     void put_Resolution(int index) override
     {

@@ -6,19 +6,95 @@
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
-TEST_F(PaneFixture, ShowsThePanelsThatFitTheCamera)
+TEST_F(PaneFixture, DisablesWhatTheCameraLacks)
 {
     camera->settings = {{ExposureTime, {{10, 1000, 100}, 100}}, {Hue, {{-180, 180, 0}, 0}}};
     Open();
-    EXPECT_TRUE(Find<QAbstractButton>("Capture and Resolution"));
-    EXPECT_TRUE(Find<QAbstractButton>("Exposure and Gain"));
-    EXPECT_TRUE(Find<QAbstractButton>("Color Adjustment"));
-    EXPECT_FALSE(Find<QAbstractButton>("White Balance"));
     EXPECT_FALSE(Find<QAbstractButton>("Cooling"));
-
     Click("Color Adjustment");
-    EXPECT_TRUE(Find<QLabel>("Hue:"));
-    EXPECT_FALSE(Find<QLabel>("Saturation:"));
+    EXPECT_TRUE(Beside<QSlider>("Hue:").isEnabled());
+    EXPECT_FALSE(Beside<QSlider>("Saturation:").isEnabled());
+}
+
+TEST_F(PaneFixture, AnotherKindOfCameraCollapsesTheGroups)
+{
+    Open();
+    Click("Flip");
+    live.Close();
+    Open();
+    EXPECT_TRUE(Find<QAbstractButton>("Vertical")) << "the same kind";
+    live.Close();
+    camera->model.monochrome = true;
+    Open();
+    EXPECT_FALSE(Find<QAbstractButton>("Vertical"));
+    EXPECT_FALSE(Find<QAbstractButton>("White Balance"));
+    EXPECT_TRUE(Find<QLabel>("Live:"));
+    EXPECT_EQ(shell.GetServices().profile.GetProfileInt(u"CameraPane"_s, u"ColorMode"_s, -1), 0);
+}
+
+namespace {
+// Writes down what a panel hears.
+class Probe : public CCameraBaseDlg {
+public:
+    Probe(Shell& shell, LiveCamera& camera, QStringList& heard) : CCameraBaseDlg(shell, camera), m_heard(heard) {}
+    void UpdateFromCamera() override { m_heard << (Camera().IsOpen() ? u"camera"_s : u"none"_s); }
+    void DetachCamera() override { m_heard << (Camera().IsOpen() ? u"detach"_s : u"detach none"_s); }
+    void OnStateChanged(bool set, uint32_t bits) override
+    {
+        m_heard << QString::number(set ? int(bits) : -int(bits), 16);
+    }
+    void OnGroupsChanged() override { m_heard << (IsExpanded() ? u"expanded"_s : u"collapsed"_s); }
+    void EnableControls(bool) override { m_heard << u"loaded"_s; }
+
+private:
+    QStringList& m_heard;
+};
+} // namespace
+
+TEST_F(PaneFixture, PanelsHearOfTheirGroupAndOfTheCamera)
+{
+    QStringList heard, heardAlone;
+    const auto probe = [](QStringList& list) {
+        return
+            [&list](Shell& shell, LiveCamera& camera, const CommandTable&) { return new Probe(shell, camera, list); };
+    };
+    panels.Add({CameraPaneGroupId::Flip, probe(heard)});
+    panels.Add({.group = CameraPaneGroupId::Rotate, .create = probe(heardAlone), .needs = PanelNeeds::Nothing});
+    emit panels.Changed();
+    Open();
+    live.BroadcastCameraState(true, LiveStacking);
+    Click("Flip");
+    live.OnResolutionChanged(true);
+    Click("Flip");
+    live.Close();
+    EXPECT_EQ(heard.join(u','), u"camera,200,expanded,loaded,collapsed,-40,detach"_s);
+    EXPECT_EQ(heardAlone.join(u','), u"none,detach,camera,200,loaded,-40,detach,none"_s);
+    pane.reset();
+}
+
+TEST_F(PaneFixture, ARefusedSettingIsReported)
+{
+    camera->settings = {{FlipVertical, {{0, 1, 0}, 0}}};
+    Open();
+    Click("Flip");
+    Click("Vertical");
+    camera->settings.at(FlipVertical).value = 0;
+    camera->Send({CameraEvent::WriteFailed, FlipVertical, EIO});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }));
+    EXPECT_EQ(shell.failures, QStringList(u"ids_camerarefused"_s));
+    EXPECT_FALSE(Find<QAbstractButton>("Vertical")->isChecked());
+}
+
+TEST_F(PaneFixture, ManualExposureEndsTheAutomaticOne)
+{
+    camera->settings = {
+        {AutoExposure, {{0, 1, 0}, 0}}, {ExposureTime, {{10, 1000, 100}, 100}}, {Gain, {{100, 400, 100}, 100}}};
+    Open();
+    const auto values = [&] { return std::array{live.Get(AutoExposure), live.Get(ExposureTime), live.Get(Gain)}; };
+    live.SetManualExposure(500, 200, true);
+    EXPECT_EQ(values(), (std::array<OptionValue, 3>{1, 100, 100}));
+    live.SetManualExposure(500, 200, false);
+    EXPECT_EQ(values(), (std::array<OptionValue, 3>{0, 500, 200}));
 }
 
 // Nothing may jump when a camera closes, when it opens again, or when the program starts.
@@ -53,7 +129,7 @@ TEST_F(PaneFixture, StaysAsItWasForTheLastCamera)
     EXPECT_EQ(shown(), open);
     EXPECT_FALSE(Beside<QSlider>("Exposure Time:").isEnabled());
 
-    camera->settings.clear(); // a video in place of a camera
+    camera->model.flags = {CameraFlag::Video}; // a video in place of a camera
     Open();
     EXPECT_EQ(shown(), open);
     EXPECT_FALSE(Beside<QSlider>("Exposure Time:").isEnabled());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "camera/camerapane.h"
+#include "camera/panels/register.h"
 #include "capture/register.h"
 #include "platform/trelm/scriptedcamera.h"
 #include "testprogram.h"
@@ -19,12 +20,14 @@ class OptionCamera : public ScriptedCamera {
 public:
     struct Setting {
         OptionRange range;
-        int value;
+        OptionValue value;
     };
     std::map<CameraOptionCode, Setting> settings;
     std::vector<CaptureFormat> formats; // of stills apart from the frames
     bool hasAreas = false;
-    CameraModelInfo model{.name = QStringLiteral("Scripted"), .resolutions = {{640, 480}, {320, 240}}};
+    CameraModelInfo model{.name = QStringLiteral("Scripted"),
+                          .resolutions = {{640, 480}, {320, 240}},
+                          .formats = {PixelFormatCode::Raw8, PixelFormatCode::Raw12}};
 
     void Take(CameraOptionCode option, int value)
     {
@@ -38,8 +41,8 @@ public:
         const auto found = settings.find(option);
         return found == settings.end() ? std::nullopt : std::optional(found->second.range);
     }
-    int get_Option(CameraOptionCode option) const override { return settings.at(option).value; }
-    void put_Option(CameraOptionCode option, int value) override
+    OptionValue get_Option(CameraOptionCode option) const override { return settings.at(option).value; }
+    void put_Option(CameraOptionCode option, OptionValue value) override
     {
         Setting& setting = settings.at(option);
         setting.value = std::clamp(value, setting.range.min, setting.range.max);
@@ -59,24 +62,25 @@ private:
 // The camera pane over such a camera, used as a user would.
 class PaneFixture : public testing::Test {
 protected:
-    PaneFixture()
+    explicit PaneFixture(bool astronomy = false) : shell(astronomy)
     {
         RegisterMenus(m_commands);
         RegisterSaveCommands(m_commands);
         RegisterCaptureCommands(m_commands, live);
         RegisterRecordCommands(m_commands, live, m_batch);
+        RegisterCameraPanels(panels);
         MakePane();
     }
 
     void MakePane()
     {
-        pane = std::make_unique<CCameraPane>(shell, live, m_commands);
+        pane = std::make_unique<CCameraPane>(shell, live, m_commands, panels);
         pane->resize(260, 900);
         pane->show();
     }
-    void Open()
+    void Open(const char* id = "scripted") // or that of a simulated camera
     {
-        live.Open({QStringLiteral("scripted"), QStringLiteral("Scripted")});
+        live.Open({QLatin1String(id), QStringLiteral("Scripted")});
         ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
     }
 
@@ -100,7 +104,9 @@ protected:
 
     FakeShell shell;
     std::shared_ptr<OptionCamera> camera = std::make_shared<OptionCamera>();
-    LiveCamera live{shell.GetServices(), [this](const QString&) { return trelm_device(camera); }};
+    LiveCamera live{shell.GetServices(),
+                    [this](const QString& id) { return id == u"scripted" ? trelm_device(camera) : trelm_device(id); }};
+    CameraPanelTable panels;
     std::unique_ptr<CCameraPane> pane;
 
 private:

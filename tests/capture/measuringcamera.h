@@ -13,11 +13,11 @@ public:
                          option == CameraOptionCode::DigitalBin;
         return has ? std::optional(OptionRange{0, 270, 0}) : std::nullopt;
     }
-    int get_Option(CameraOptionCode option) const override
+    OptionValue get_Option(CameraOptionCode option) const override
     {
         return m_options.contains(option) ? m_options.at(option) : 0;
     }
-    void put_Option(CameraOptionCode option, int value) override { m_options[option] = value; }
+    void put_Option(CameraOptionCode option, OptionValue value) override { m_options[option] = value; }
     QRect get_Roi() const override { return m_region; }
     void put_Roi(const QRect& region) override { m_region = region; }
     bool HasArea(CameraArea area) const override { return area == CameraArea::AutoExposure; }

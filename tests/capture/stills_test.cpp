@@ -38,7 +38,7 @@ public:
     {
         return options.contains(option) ? std::optional(OptionRange{INT_MIN, INT_MAX}) : std::nullopt;
     }
-    int get_Option(CameraOptionCode option) const override { return options.at(option); }
+    OptionValue get_Option(CameraOptionCode option) const override { return options.at(option); }
 
     bool CanTakeStill(const StillRequest&) const override { return true; }
     void TakeStill(const StillRequest& request) override { asked.push_back(request); }

@@ -46,7 +46,7 @@ ExposureProgress::ExposureProgress(Shell& shell, LiveCamera& camera) : m_shell(s
 
 void ExposureProgress::Poll()
 {
-    const int exposure = m_camera.Get(CameraOptionCode::ExposureTime);
+    const int64_t exposure = m_camera.Get(CameraOptionCode::ExposureTime);
     if (exposure < kLong || m_camera.Get(CameraOptionCode::TriggerMode) != 0) {
         m_since.invalidate();
         return Show({}, 0);

@@ -1,11 +1,10 @@
 #include "capture/live/exposuretime.h"
 
 #include "base/text.h"
-#include "capture/live/livecamera.h"
 
 using namespace Qt::StringLiterals;
 
-QString FormatExposureTime(int time)
+QString FormatExposureTime(int64_t time)
 {
     const int seconds = time / 1'000'000;
     const int milliseconds = time / 1000 % 1000;
@@ -17,15 +16,4 @@ QString FormatExposureTime(int time)
     if (milliseconds > 0 || seconds == 0) text += QString::number(milliseconds);
     if (!rest.isEmpty()) text += DecimalSeparator() + rest;
     return text.endsWith(u's') ? text : text + u"ms"_s;
-}
-
-void SetManualExposure(LiveCamera& camera, int time, int gain, bool automatic)
-{
-    using enum CameraDeviceType;
-    const CameraDeviceType type = camera.Model().type;
-    if (type == Uvc || type == NetworkUvc || type == UvcWithoutBalance) return;
-    camera.Put(CameraOptionCode::AutoExposure, automatic);
-    if (automatic) return;
-    camera.Put(CameraOptionCode::ExposureTime, time);
-    camera.Put(CameraOptionCode::Gain, gain);
 }

@@ -83,8 +83,9 @@ std::vector<CameraDevice> LiveCamera::Devices() const
 
 void LiveCamera::Open(const CameraDevice& device)
 {
-    if ((IsOpen() || m_opening) && device == m_device) return;
+    if ((IsOpen() || m_opening) && device.id == m_device.id) return;
     const bool replaces = IsOpen();
+    if (replaces) BroadcastCameraState(false, CameraClosing);
     m_device = device;
     m_opening = true;
     Release();
@@ -95,6 +96,7 @@ void LiveCamera::Open(const CameraDevice& device)
 void LiveCamera::Close()
 {
     if (!IsOpen() && !m_opening) return;
+    if (IsOpen()) BroadcastCameraState(false, CameraClosing);
     m_device = {};
     m_opening = false;
     Release();
@@ -150,6 +152,7 @@ void LiveCamera::Release()
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
     m_camera.reset();
     m_geometry = {};
+    m_temperatures.clear();
     m_state = 0;
 }
 
@@ -183,18 +186,64 @@ std::optional<OptionRange> LiveCamera::Range(CameraOptionCode option) const
     return m_camera ? m_camera->range_Option(option) : std::nullopt;
 }
 
-int LiveCamera::Get(CameraOptionCode option) const
+std::vector<OptionChoice> LiveCamera::List(CameraOptionCode option) const
+{
+    return m_camera ? m_camera->list_Option(option) : std::vector<OptionChoice>();
+}
+
+OptionValue LiveCamera::Get(CameraOptionCode option) const
 {
     return Range(option) ? m_camera->get_Option(option) : 0;
 }
 
-void LiveCamera::Put(CameraOptionCode option, int value)
+void LiveCamera::Put(CameraOptionCode option, OptionValue value)
 {
-    if (!Range(option) || value == m_camera->get_Option(option)) return;
-    m_camera->put_Option(option, value);
+    const bool isCommand = option == CameraOptionCode::FocusMode; // "once" may be given twice
+    if (!Range(option) || (value == m_camera->get_Option(option) && !isCommand)) return;
+    try {
+        m_camera->put_Option(option, value);
+    } catch (const Failure&) {
+        emit OptionChanged(option); // its control goes back to what the camera has
+        throw;
+    }
     SetupLiveSizes();
-    if (option == CameraOptionCode::BitDepth) RefreshCaptureFormats();
+    if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) RefreshCaptureFormats();
     emit OptionChanged(option);
+}
+
+void LiveCamera::SetManualExposure(OptionValue time, int gain, bool automatic)
+{
+    using enum CameraDeviceType;
+    const CameraDeviceType type = Model().type;
+    if (type == Uvc || type == UvcWithoutBalance || type == NetworkUvc) return;
+    Put(CameraOptionCode::AutoExposure, automatic);
+    if (automatic) return;
+    Put(CameraOptionCode::ExposureTime, time);
+    Put(CameraOptionCode::Gain, gain);
+}
+
+void LiveCamera::OnResolutionChanged(bool reset)
+{
+    using enum CameraOptionCode;
+    if (!m_camera) return;
+    if (!reset && !m_services.profile.Get(CaptureSettings::kAeSheet)) // the user has no page to see these on
+        for (const CameraOptionCode option : {AutoExposureTimeDamping, AutoExposureGainDamping, OverExposurePolicy})
+            Put(option, 0);
+    SetupLiveSizes();
+    RefreshCaptureFormats();
+    emit SettingsLoaded(reset);
+}
+
+int LiveCamera::GetFocusValue() const
+{
+    const bool isMeasured = m_focusGroup == FocusGroup::Expanded && KindOf(Model().type) != CameraKind::Sdk;
+    return isMeasured ? int(Get(CameraOptionCode::FocusValue)) : 0;
+}
+
+void LiveCamera::LogTemperature()
+{
+    if (Range(CameraOptionCode::SensorTemperature))
+        m_temperatures.push_back({QDateTime::currentDateTime(), int(Get(CameraOptionCode::SensorTemperature))});
 }
 
 int LiveCamera::Resolution() const
@@ -225,6 +274,11 @@ void LiveCamera::ApplyLiveRoi(const QRect& shown)
 void LiveCamera::WhiteBalanceOnce()
 {
     if (m_camera) m_camera->WhiteBalanceOnce();
+}
+
+void LiveCamera::BlackBalanceOnce()
+{
+    if (m_camera) m_camera->BlackBalanceOnce();
 }
 
 bool LiveCamera::HasArea(CameraArea area) const
@@ -260,12 +314,14 @@ void LiveCamera::SetupLiveSizes()
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
     if (geometry == m_geometry) return;
     constexpr size_t kRemembered = 16;
-    m_geometry = geometry;
+    const LiveGeometry before = std::exchange(m_geometry, geometry);
     m_geometries.insert(m_geometries.begin(), geometry);
     if (m_geometries.size() > kRemembered) m_geometries.pop_back();
     UpdateCameraRoiOverlays();
     emit GeometryChanged();
     emit AreasChanged();
+    if (geometry.GetLiveImageSize() != before.GetLiveImageSize()) BroadcastCameraState(false, VideoSizeChanged);
+    if (geometry.video != before.video || geometry.hwBin != before.hwBin) BroadcastCameraState(false, ReadoutChanged);
 }
 
 // The middle of what is read: the less there is, the more of it.
@@ -295,9 +351,9 @@ void LiveCamera::UpdateLiveCalibration(const LiveCalibration& calibration)
 void LiveCamera::BroadcastCameraState(bool set, CameraStateBits bits)
 {
     const uint32_t changed = set ? m_state | bits : m_state & ~bits;
-    if (changed == m_state) return;
-    m_state = changed;
-    emit StateChanged();
+    constexpr uint32_t kNotices =
+        VideoSizeChanged | SourceDialogClosed | CameraClosing | TriggerEnded | FormatDialogClosed | ReadoutChanged;
+    if (std::exchange(m_state, changed) != changed || (bits & kNotices)) emit StateChanged(set, bits);
 }
 
 double LiveCamera::FrameRate() const
@@ -453,13 +509,20 @@ void LiveCamera::OnCameraEvent(const CameraEvent& event)
     case CameraEvent::SizeChanged:
         SetupLiveSizes();
         break;
-    case CameraEvent::TriggerFailed:
-        break; // the next one may come through
-    case CameraEvent::Lost:
+    case CameraEvent::WriteFailed:
+        emit OptionChanged(event.option);
+        ReportFailure(Failure("ids_camerarefused", {}, qt_error_string(int(event.value))));
+        break;
+    case CameraEvent::Lost: {
         const QString name = m_device.name;
         const bool recording = m_state & Recording; // then its end tells the reason, and once is enough
         Close();
         emit DevicesChanged();
         if (!recording) throw Failure("ids_cameralost", {name});
+        break;
     }
+    default:
+        break;
+    }
+    emit EventReceived(event);
 }

@@ -5,6 +5,7 @@
 #include "platform/trelm/taps.h"
 #include "platform/trelm/trelm.h"
 
+#include <QDateTime>
 #include <QObject>
 #include <optional>
 
@@ -13,7 +14,29 @@ enum CameraStateBits : uint32_t {
     Recording = 0x1,
     TakingStill = 0x4,
     TimeLapse = 0x8,
+    Broadcasting = 0x10,
+    LiveStacking = 0x200,
+    LiveStitching = 0x400,
+    LiveDepthOfField = 0x800,
+    TriggerRunning = 0x2000,
+
+    // Notices: they are only ever broadcast as cleared.
+    VideoSizeChanged = 0x2,
+    SourceDialogClosed = 0x20,
+    CameraClosing = 0x40, // it is still there
+    TriggerEnded = 0x80,
+    FormatDialogClosed = 0x100,
+    ReadoutChanged = 0x1000, // the resolution or the hardware binning
 };
+
+// What the sensor's thermometer read.
+struct TemperatureSample {
+    QDateTime time;
+    int tenths; // of a degree Celsius
+};
+using CameraTemperatureLog = std::vector<TemperatureSample>;
+
+enum class FocusGroup { Missing, Collapsed, Expanded };
 
 // When a recording ends by itself.
 struct RecordTarget {
@@ -47,15 +70,32 @@ public:
     const CameraDevice& Device() const { return m_device; }  // also while it opens
     const CameraModelInfo& Model() const;                    // of no camera: empty
 
-    ISarnixCamera* Interface() const { return m_camera.get(); } // to reach its optional interfaces; null when closed
+    ISarnixCamera* Interface() const { return m_camera.get(); } // null when closed
+
+    // One of its optional interfaces; null when it has none, or is closed. Valid until it closes.
+    template <class Part> Part* Query() const { return m_camera ? m_camera->Query<Part>() : nullptr; }
 
     std::optional<OptionRange> Range(CameraOptionCode option) const;
-    int Get(CameraOptionCode option) const; // 0 for what the camera doesn't have
-    void Put(CameraOptionCode option, int value);
+    std::vector<OptionChoice> List(CameraOptionCode option) const;
+    OptionValue Get(CameraOptionCode option) const; // 0 for what the camera doesn't have
+    // What the camera refuses at once throws a Failure; what its device refuses later is reported then.
+    void Put(CameraOptionCode option, OptionValue value);
+    void SetManualExposure(OptionValue time, int gain, bool automatic); // time and gain only without the automatic
+    // To be called after many settings were changed at once, as by a preset. reset: the resolution too may differ.
+    void OnResolutionChanged(bool reset);
     int Resolution() const;
     void OnSetLiveResolution(int index);
     void ApplyLiveRoi(const QRect& shown); // in the live picture; null: the whole frame
     void WhiteBalanceOnce();
+    void BlackBalanceOnce();
+
+    // The focus value is measured while the pane's focus group is open; 0: there is none.
+    void SetFocusGroup(FocusGroup state) { m_focusGroup = state; }
+    bool IsFocusGroupCollapsed() const { return m_focusGroup == FocusGroup::Collapsed; }
+    int GetFocusValue() const;
+
+    void LogTemperature();                                                        // of the sensor, now
+    const CameraTemperatureLog& TemperatureLog() const { return m_temperatures; } // since the camera was opened
 
     // The camera's metering rectangles, in pixels of the live picture. They are drawn there while the
     // panel that they belong to is open; kept for the next camera. One that falls outside the ROI is reset to its
@@ -108,10 +148,12 @@ signals:
     void Closed(); // when another one follows, IsOpening is true
     void OptionChanged(CameraOptionCode option);
     void RangesChanged();
+    void SettingsLoaded(bool reset);              // by OnResolutionChanged
+    void EventReceived(const CameraEvent& event); // every one, after the signal of its own
     void GeometryChanged();
     void CalibrationChanged();
     void MetadataChanged(); // the target or the frame type; emitted by whoever sets them
-    void StateChanged();
+    void StateChanged(bool set, uint32_t bits);
     void AreasChanged();                       // one of them, or which are shown
     void StillChoiceChanged();                 // format or size
     void FrameReady();                         // a new frame can be taken
@@ -147,6 +189,8 @@ private:
     LiveCalibration m_calibration;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     RecordTarget m_recordTarget;
+    CameraTemperatureLog m_temperatures;
+    FocusGroup m_focusGroup = FocusGroup::Missing;
     CaptureFormat m_format = CaptureFormat::Rgb24;
     int m_stillSize = -1;
     uint32_t m_state = 0;

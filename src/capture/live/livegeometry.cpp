@@ -93,7 +93,7 @@ QRect LiveGeometry::MapCameraRect(const QRect& video) const
 LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera)
 {
     const auto get = [&camera](CameraOptionCode option, int defaultValue) {
-        return camera.HasOption(option) ? camera.get_Option(option) : defaultValue;
+        return camera.HasOption(option) ? int(camera.get_Option(option)) : defaultValue;
     };
     const std::vector<QSize>& sizes = camera.Model().resolutions;
     LiveGeometry geometry{.sensor = sizes.front(),

@@ -7,6 +7,7 @@ namespace CaptureSettings {
 inline constexpr IntSetting kFormat{"CameraPreview", "eCapture"};             // a CaptureFormat
 inline constexpr BoolSetting kPreferRgb48{"Settings", "CaptureRGB48", true};  // where the sensor is read with more bits
 inline constexpr TextSetting kImageType{"Settings", "ImageType", "Light"};    // as files say it; astronomy edition
+inline constexpr BoolSetting kAeSheet{"Settings", "AeSheet", true};           // auto exposure has its finer options
 inline constexpr BoolSetting kEverySimulated{"Settings", "SimulatedCameras"}; // offered, whatever is plugged in
 inline constexpr BoolSetting kScaleBar{"Ruler", "LiveScaleBar"};              // over the live picture and in captures
 inline constexpr BoolSetting kCentigrade{"Settings", "Centigrade", true};

@@ -38,7 +38,7 @@ ExposureRecord ReadExposure(const LiveCamera& camera)
     using enum CameraOptionCode;
     if (camera.Get(AutoExposure)) return {.autoExposure = true};
     if (!camera.Range(ExposureTime) || !camera.Range(Gain)) return {};
-    return {.exposure = camera.Get(ExposureTime), .gain = camera.Get(Gain)};
+    return {.exposure = int(std::min<OptionValue>(camera.Get(ExposureTime), INT32_MAX)), .gain = int(camera.Get(Gain))};
 }
 
 } // namespace
@@ -155,7 +155,7 @@ void LiveCompositeDlg::SelectNextCaptureChannel()
     const std::optional<size_t> next = NextChannel();
     if (!next || !m_cameraReportsExposure || !m_shell.GetServices().profile.Get(kApplyRecordedExposure)) return;
     const ExposureRecord& record = m_composition.channels[*next].record;
-    if (record.IsConsistent()) SetManualExposure(m_camera, record.exposure, record.gain, record.autoExposure);
+    if (record.IsConsistent()) m_camera.SetManualExposure(record.exposure, record.gain, record.autoExposure);
 }
 
 QString LiveCompositeDlg::ChannelText(const CompositeChannel& channel) const

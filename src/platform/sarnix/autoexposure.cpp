@@ -13,8 +13,8 @@ double Goal(const CameraSettings& settings)
     constexpr double kMiddle = 120, kWidth = 204, kWhite = 255;
     for (const CameraOptionCode option : {AutoExposureTarget, ExposureCompensation})
         if (const SimulatedOption* found = settings.Model().Find(option)) {
-            const auto [min, max, defaultValue] = found->range;
-            return (kMiddle + kWidth * (settings[option] - defaultValue) / (max - min)) / kWhite;
+            const OptionRange& range = found->range;
+            return (kMiddle + kWidth * (settings[option] - range.defaultValue) / (range.max - range.min)) / kWhite;
         }
     return kMiddle / kWhite;
 }
@@ -55,11 +55,11 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     const SimulatedModel& model = settings.Model();
     const SimulatedOption &times = *model.Find(ExposureTime), *gains = model.Find(Gain);
     const double shortest = times.range.min, longest = std::max(shortest, LongestTime(settings));
-    const int timeNow = settings[ExposureTime], gainNow = settings[Gain];
-    const int leastGain = gains ? gains->range.min : gainNow;
-    const int maxGain = model.Find(AutoExposureMaxGain) ? settings[AutoExposureMaxGain]
-                        : gains                         ? gains->range.max
-                                                        : gainNow;
+    const OptionValue timeNow = settings[ExposureTime], gainNow = settings[Gain];
+    const OptionValue leastGain = gains ? gains->range.min : gainNow;
+    const OptionValue maxGain = model.Find(AutoExposureMaxGain) ? settings[AutoExposureMaxGain]
+                                : gains                         ? gains->range.max
+                                                                : gainNow;
     double light = std::pow(wanted, Pace(settings, frameSeconds)) * timeNow * gainNow;
     if (measured > 0.99) light = LightAfterWhite(settings, light, shortest * leastGain, longest * maxGain);
 
@@ -69,7 +69,7 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     double time = light / std::array{gainNow, leastGain, gainNow, maxGain}[size_t(policy)];
     time = std::clamp(time, shortest, longest);
     if (flicker > 0 && time > flicker) time = std::floor(time / flicker) * flicker;
-    if (policy != GainOnly) settings.Put(ExposureTime, times.Highest(time));
+    if (policy != GainOnly) settings.Put(ExposureTime, times.range.Highest(time));
     if (policy != TimeOnly)
         settings.Put(Gain, int(std::lround(std::min(light / settings[ExposureTime], double(maxGain)))));
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "base/packeddib.h"
+#include "platform/sarnix/cameraoptions.h"
+#include "platform/sarnix/pixelformat.h"
 
 #include <QRect>
 #include <QSize>
@@ -8,60 +10,11 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 // What every camera is to the program, whatever drives it. The numbers by which devices know their settings stay inside
 // the adapter of each kind.
-
-// A setting of a camera. What a camera has no range for, it doesn't have.
-enum class CameraOptionCode {
-    ExposureTime, // microseconds
-    Gain,         // percent: 100 is unity gain
-    AutoExposure, // on or off
-    AutoExposureTarget,
-    AutoExposureMaxTime,
-    AutoExposureMaxGain,
-    WhiteBalanceTemperature, // kelvin
-    WhiteBalanceTint,
-    RedGain,
-    GreenGain,
-    BlueGain,
-    Hue,
-    Saturation,
-    Brightness,
-    Contrast,
-    Gamma,
-    Gray, // a colour camera's picture in grey
-    Negative,
-    FlipHorizontal,
-    FlipVertical,
-    Rotation,    // 0, 90, 180, 270 degrees clockwise
-    BitDepth,    // significant bits of a sample
-    HardwareBin, // bin factor on the sensor
-    DigitalBin,
-    LightSource,       // anti-flicker: 0 60 Hz, 1 50 Hz, 2 direct current
-    Cooling,           // on or off
-    CoolingTarget,     // tenths of a degree Celsius
-    SensorTemperature, // likewise, read-only
-    Focus,
-    AutoWhiteBalance, // on or off: cameras that keep it running; setting it by hand ends it. Where the range goes to 2,
-                      // that stands for: by CameraArea::WhiteBalance alone
-    AutoFocus,        // on or off; setting the focus ends it
-    Sharpness,
-    FrameRateLimit,        // tenths of frames a second, 0: as fast as it goes
-    ExposureCompensation,  // of cameras that know no target for their auto exposure
-    LowLight,              // on or off: auto exposure may make the frames come slower
-    TriggerMode,           // 0: free-running, 1: software trigger, 2: external trigger
-    AutoExposurePolicy,    // what it changes: 0 the time, 1 the time before the gain, 2 the gain, 3 the gain before the
-                           // time
-    AutoExposureThreshold, // how far the brightness may be from the target before it acts
-    AutoExposurePeak,      // per cent of the pixels, the brightest, by which it goes; 0: by all
-    AutoExposureTimeDamping, // per cent: the more, the slower
-    AutoExposureGainDamping,
-    OverExposurePolicy, // what it does when all is white: 0 takes the least, 1 goes by the ratio, else tenths of a per
-                        // cent of the longest time and highest gain, from which it starts again
-    WhiteBalancePeriod, // milliseconds between two corrections while AutoWhiteBalance is on
-};
 
 // What a still can be. The numbers are kept in settings.
 enum class CaptureFormat {
@@ -72,13 +25,6 @@ enum class CaptureFormat {
 
 // The metering rectangles of a camera's automatic functions.
 enum class CameraArea { AutoExposure, WhiteBalance, BlackBalance, Focus };
-
-struct OptionRange {
-    int min = 0;
-    int max = 0;
-    int defaultValue = 0;
-    bool operator==(const OptionRange&) const = default;
-};
 
 // The families of cameras, by the numbers under which settings keep them. Panels differ a little from one to the next.
 enum class CameraDeviceType {
@@ -100,6 +46,34 @@ enum class CameraDeviceType {
     TriggerNoGain = 15,    // as Trigger, without gain control
 };
 
+// Who drives the cameras of a type.
+enum class CameraKind { Sdk = 1, Network = 2, Library = 3 };
+CameraKind KindOf(CameraDeviceType type);
+bool HasTrigger(CameraDeviceType type);
+
+// What there is to know about a model beside its options and its parts.
+enum class CameraFlag {
+    Video, // no camera at all: a file or a stream takes its place
+    GigE,  // on a network cable
+    GenICam,
+    Isp, // processes its picture in hardware
+    Tec, // is cooled; where it has no option Cooling, always
+    GlobalShutter,
+    HdrGain,         // ConversionGain 2 is HDR
+    MiddleGain,      // ConversionGain 2 is between low and high
+    ChangingFormats, // which pixel formats it takes depends on its resolution
+    LongLevels,      // its levels have a reset of their own
+    FocusMotor,      // a bare motor
+    AutoFocusLens,   // with a distance scale
+    ZoomLens,
+    ReportingLens,     // has an ILens
+    FilterWheel,       // one is built in, or attached beside it
+    LightSetsExposure, // the mains frequency changes the exposure time
+    ExternalTrigger,
+    SingleTrigger, // one frame for each trigger
+    LoopTrigger,
+};
+
 // What a model is built like. It never changes while the camera is open.
 struct CameraModelInfo {
     QString name;
@@ -111,13 +85,20 @@ struct CameraModelInfo {
     double pixelWidth = 0;          // micrometres
     double pixelHeight = 0;
     bool roiSupported = false; // can read out a region of interest
+    std::set<CameraFlag> flags;
+    std::vector<PixelFormatCode> formats;    // the usual ones that it announces
+    std::vector<PixelFormatCode> ownFormats; // further ones, such as those for HDR
+    int ioLines = 0;
+    QSize focusGrid; // columns and rows of the cells on which it can focus
+
+    bool Has(CameraFlag flag) const { return flags.contains(flag); }
 };
 
 struct CameraFrame {
     PackedDib image; // copy-on-write
     uint32_t number = 0;
-    uint64_t timestamp = 0; // microseconds, monotonic
-    int exposureTime = 0;   // with which this frame was taken
+    uint64_t timestamp = 0;   // microseconds, monotonic
+    int64_t exposureTime = 0; // with which this frame was taken
     int gain = 0;
     std::optional<MosaicPattern> mosaic; // the Bayer pattern of a raw colour picture
 };
@@ -130,14 +111,19 @@ struct StillRequest {
 
 struct CameraEvent {
     enum Kind {
-        OptionChanged, // the device took another value, or changed one by itself
-        RangeChanged,  // the ranges changed: read them again
-        SizeChanged,   // frames from now on have another size
-        TriggerFailed, // a trigger gave no frame
-        Lost,          // unplugged; nothing more will come
+        OptionChanged,     // the device took another value, or changed one by itself
+        RangeChanged,      // the ranges changed: read them again
+        SizeChanged,       // frames from now on have another size
+        TriggerFailed,     // a trigger gave no frame
+        Lost,              // unplugged; nothing more will come
+        WriteFailed,       // the device refused the option; the value is the system's error number
+        CorrectionChanged, // the state of one; the value is its Correction
+        LevelsChanged,
+        CaptureRequested, // by a button on the camera
+        RecordRequested,
     } kind;
     CameraOptionCode option = CameraOptionCode::ExposureTime;
-    int value = 0;
+    OptionValue value = 0;
 };
 
 // Both are called on the camera's thread and must not wait for the window.
@@ -145,6 +131,13 @@ struct CameraSink {
     std::function<void(CameraFrame frame)> frame;
     std::function<void(const CameraEvent& event)> event;
     std::function<void(CameraFrame still)> still; // that TakeStill has asked for; without an image when it failed
+};
+
+// Something that only some cameras have, such as a filter wheel. It implements one of the small interfaces beside this
+// header, and lives as long as its camera.
+class CameraPart {
+public:
+    virtual ~CameraPart() = default;
 };
 
 class ISarnixCamera {
@@ -156,10 +149,12 @@ public:
     // What a camera doesn't override here, it doesn't have.
 
     // Any thread. get answers at once with the last known value. put clamps the value, caches it and
-    // leaves the rest to the camera's thread; an event follows when the device takes another one.
+    // leaves the rest to the camera's thread; an event follows when the device takes another one, or none. What can be
+    // refused at once, put refuses with a Failure.
     virtual std::optional<OptionRange> range_Option(CameraOptionCode) const { return std::nullopt; }
-    virtual int get_Option(CameraOptionCode) const { return 0; }
-    virtual void put_Option(CameraOptionCode, int /*value*/) {}
+    virtual OptionValue get_Option(CameraOptionCode) const { return 0; }
+    virtual void put_Option(CameraOptionCode, OptionValue) {}
+    virtual std::vector<OptionChoice> list_Option(CameraOptionCode) const { return {}; } // what it can take now
     bool HasOption(CameraOptionCode option) const { return range_Option(option).has_value(); }
 
     virtual int get_Resolution() const { return 0; } // index into the model's resolutions
@@ -170,6 +165,16 @@ public:
     virtual QRect get_Area(CameraArea) const { return {}; } // in pixels of the resolution, as the sensor reads them
     virtual void put_Area(CameraArea, const QRect&) {}
     virtual void WhiteBalanceOnce() {} // one-shot white balance
+    virtual void BlackBalanceOnce() {}
+
+    // The part with this interface; null when the camera has none.
+    template <class Interface> Interface* Query()
+    {
+        for (CameraPart* part : Parts())
+            if (auto* found = dynamic_cast<Interface*>(part)) return found;
+        return nullptr;
+    }
+    virtual std::vector<CameraPart*> Parts() { return {}; }
 
     // Stills in other formats or sizes than the frames. One at a time, while frames come.
     virtual bool CanTakeStill(const StillRequest&) const { return false; }

@@ -34,7 +34,7 @@ CameraSettings::CameraSettings(const SimulatedModel& model)
     if (model.Find(WhiteBalanceTemperature)) m_gray = LightOfTemperature();
 }
 
-int CameraSettings::operator[](CameraOptionCode option) const
+OptionValue CameraSettings::operator[](CameraOptionCode option) const
 {
     const auto value = m_values.find(option);
     return value == m_values.end() ? 0 : value->second;
@@ -42,10 +42,24 @@ int CameraSettings::operator[](CameraOptionCode option) const
 
 void CameraSettings::Store(CameraOptionCode option, double value)
 {
-    if (const SimulatedOption* found = m_model.Find(option)) m_values[option] = found->Nearest(value);
+    if (const auto range = Range(option)) m_values[option] = range->Nearest(value);
 }
 
-void CameraSettings::Put(CameraOptionCode option, int value)
+std::optional<OptionRange> CameraSettings::Range(CameraOptionCode option) const
+{
+    if (const auto set = m_ranges.find(option); set != m_ranges.end()) return set->second;
+    const SimulatedOption* found = m_model.Find(option);
+    return found ? std::optional(found->range) : std::nullopt;
+}
+
+void CameraSettings::SetRange(CameraOptionCode option, const OptionRange& range)
+{
+    if (!Range(option) || Range(option) == range) return;
+    m_ranges[option] = range;
+    Store(option, double((*this)[option]));
+}
+
+void CameraSettings::Put(CameraOptionCode option, OptionValue value)
 {
     Store(option, value);
     const bool isGain = std::ranges::find(kGains, option) != kGains.end();

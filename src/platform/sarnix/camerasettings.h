@@ -13,9 +13,14 @@ public:
     explicit CameraSettings(const SimulatedModel& model);
 
     const SimulatedModel& Model() const { return m_model; }
-    int operator[](CameraOptionCode option) const; // the neutral value for what the model lacks
-    void Put(CameraOptionCode option, int value);  // takes the nearest that the model can; others may follow
+    OptionValue operator[](CameraOptionCode option) const; // the neutral value for what the model lacks
+    void Put(CameraOptionCode option, OptionValue value);  // takes the nearest that the model can; others may follow
     std::vector<CameraOptionCode> ChangedSince(const CameraSettings& before) const;
+
+    // Ranges begin as the model's, and may change. A value that falls outside follows.
+    std::optional<OptionRange> Range(CameraOptionCode option) const;
+    void SetRange(CameraOptionCode option, const OptionRange& range);
+    bool HasRangesOf(const CameraSettings& other) const { return m_ranges == other.m_ranges; }
 
     // White balance. Temperature with tint and the gains of red, green and blue say the same in two ways.
     void BalanceTo(const ColorOfLight& light); // light of this colour becomes grey, as nearly as the model can
@@ -36,8 +41,9 @@ private:
     ColorOfLight LightOfGains() const;
 
     const SimulatedModel& m_model;
-    std::map<CameraOptionCode, int> m_values;
-    ColorOfLight m_gray{1, 1, 1}; // the light that becomes grey
+    std::map<CameraOptionCode, OptionValue> m_values;
+    std::map<CameraOptionCode, OptionRange> m_ranges; // that were set
+    ColorOfLight m_gray{1, 1, 1};                     // the light that becomes grey
 };
 
 // The part of the sensor that is read for a wanted one: whole pairs of pixels, and not too few. Empty: all of it.

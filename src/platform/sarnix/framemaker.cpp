@@ -1,5 +1,7 @@
 #include "platform/sarnix/framemaker.h"
 
+#include "platform/sarnix/effects.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -62,9 +64,9 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
 
     const QPointF stage = StagePlace(m_model, seconds);
     const int margin = int(m_model.drift + m_model.shake) + 2 * scale + (m_model.stageSpeed > 0 ? kStageStep / 2 : 0);
-    const SceneView view{sensor, margin, scale, settings[Focus] + FocusOffset(m_model, seconds),
+    const SceneView view{sensor, margin, scale, int(settings[Focus]) + FocusOffset(m_model, seconds),
                          (stage / kStageStep).toPoint() * kStageStep};
-    const Orientation orientation{settings[FlipHorizontal] != 0, settings[FlipVertical] != 0, settings[Rotation]};
+    const Orientation orientation{settings[FlipHorizontal] != 0, settings[FlipVertical] != 0, int(settings[Rotation])};
     if (m_turned.IsNull() || view != m_view || orientation != m_orientation) {
         m_turned = {}; // the new one takes its memory
         m_turned = m_model.draw(view);
@@ -84,7 +86,7 @@ Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) 
             .balance = format == CaptureFormat::Raw ? ColorOfLight{1, 1, 1} : settings.BalanceGains(),
             .temperature = settings[SensorTemperature] / 10.0,
             .scale = m_view.scale,
-            .summed = settings[HardwareBin],
+            .summed = int(settings[HardwareBin]),
             .bitCount = m_model.info.monochrome ? depth
                         : depth > 8             ? 48
                                                 : 24};
@@ -115,10 +117,12 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
     }
     m_part = PartOf(read);
     m_shot = MakeShot(settings, still.format);
+    ApplyEffects(m_shot, settings);
     PackedDib image = m_sensor.Read(m_turned, m_part, m_shot);
-    if (m_model.info.monochrome) return image;
-    if (still.format != CaptureFormat::Raw) {
-        m_tone.Apply(image, settings);
+    ApplyEffects(image, settings, EffectStage::Sensor);
+    if (m_model.info.monochrome || still.format != CaptureFormat::Raw) {
+        if (!m_model.info.monochrome) m_tone.Apply(image, settings);
+        if (still.format != CaptureFormat::Raw) ApplyEffects(image, settings, EffectStage::Developed);
         return image;
     }
     PackedDib mosaic(image.Width(), image.Height(), image.BitCount() / 3);

@@ -59,7 +59,7 @@ PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& s
     for (int i = 0; i < kBlock; ++i) {
         const double balance = field.Channels() == 3 ? shot.balance[size_t(i % 3)] : 1;
         const double gain = Gain(shot) * balance * answer.white;
-        answer.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.seconds) / 65535);
+        answer.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.light * shot.seconds) / 65535);
         answer.shotNoise[i] = float(std::sqrt(gain) / 2 / shot.scale);
         answer.readNoise[i] = float(gain * std::sqrt(m_kind.readNoise * m_kind.readNoise + darkElectrons) / shot.scale);
         answer.dark[i] = float(gain * (darkElectrons + m_kind.offset)) + 0.5f;

@@ -25,6 +25,7 @@ struct Shot {
     int scale = 1;  // bin factor
     int summed = 1; // the part of it that is summed; the rest is averaged
     int bitCount = 8;
+    double light = 1; // the part of the scene's light that reaches the sensor
 };
 
 // Draws frames from a field of light.
@@ -35,7 +36,7 @@ public:
     PackedDib Read(const LightField& field, const QRect& part, const Shot& shot);
 
     // What the brightest light of the scene gives, in parts of white.
-    double Brightest(const Shot& shot) const { return Gain(shot) * m_kind.brightest * shot.seconds; }
+    double Brightest(const Shot& shot) const { return Gain(shot) * m_kind.brightest * shot.light * shot.seconds; }
 
 private:
     double Gain(const Shot& shot) const; // white for each electron

@@ -2,11 +2,12 @@
 
 #include "base/failure.h"
 #include "platform/sarnix/framemaker.h"
+#include "platform/sarnix/simulateddevice.h"
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <chrono>
-#include <cmath>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -16,6 +17,7 @@ using enum CameraOptionCode;
 namespace {
 
 using Clock = std::chrono::steady_clock;
+constexpr std::chrono::milliseconds kDeviceTick(100);
 
 double Seconds(Clock::duration duration)
 {
@@ -27,35 +29,31 @@ Clock::duration Duration(double seconds)
     return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
 }
 
-// The sensor's temperature in degrees. A cooler needs its time, and goes only so far below the room.
-class ThermalModel {
-public:
-    double Update(Clock::time_point now, bool cooling, double target)
-    {
-        constexpr double kRoom = 25, kReach = 40, kSeconds = 12;
-        const double goal = cooling ? std::max(target, kRoom - kReach) : kRoom;
-        m_degrees += (goal - m_degrees) * (1 - std::exp(-Seconds(now - m_since) / kSeconds));
-        m_since = now;
-        return m_degrees;
-    }
-
-private:
-    double m_degrees = 25;
-    Clock::time_point m_since = Clock::now();
+constexpr DeviceMaker* kDevices[] = {
+    MakeCameraName,     //
+    MakeCooler,         //
+    MakeGigeAddress,    //
+    MakePixelFormats,   //
+    MakeSettingsMemory, //
 };
 
 // Takes frames on a thread of its own. The thread keeps the camera alive until it ends, so that the camera may be
 // stopped and let go anywhere, even in its own callbacks.
-class SimulatedCamera final : public ISarnixCamera,
+class SimulatedCamera final : public SimulatorHost,
+                              public CameraPart,
                               public SimulatorControl,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
     explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
+    void AddDevices();
 
     const CameraModelInfo& Model() const override { return m_model.info; }
     std::optional<OptionRange> range_Option(CameraOptionCode option) const override;
-    int get_Option(CameraOptionCode option) const override;
-    void put_Option(CameraOptionCode option, int value) override;
+    OptionValue get_Option(CameraOptionCode option) const override;
+    void put_Option(CameraOptionCode option, OptionValue value) override;
+    std::vector<OptionChoice> list_Option(CameraOptionCode option) const override;
+    std::vector<CameraPart*> Parts() override;
+    void Edit(const std::function<void(CameraSettings&)>& change) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
     QRect get_Roi() const override;
@@ -72,6 +70,7 @@ public:
     void Unplug() override;
     void StopDrift() override { m_drifts = false; }
     void DropNextFrame() override;
+    void Raise(const CameraEvent& event) override;
 
 private:
     using Lock = std::unique_lock<std::mutex>;
@@ -79,13 +78,13 @@ private:
     void Run();
     void StopRun(Lock& lock);
     void SendEvent(Lock& lock, const CameraEvent& event);
-    void QueueOptionEvents(const std::vector<CameraOptionCode>& changed);
+    void Settle(const CameraSettings& before);
     void TakePictures(Lock& lock, Clock::time_point now);
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
     CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
     void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now);
     void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
-    void ReadTemperature(Clock::time_point now);
+    void AdvanceDevices(Clock::time_point now);
     Clock::duration FrameTime() const;
     Clock::time_point NextPicture() const;
     bool WantsFrames() const { return !m_settings[TriggerMode] || m_triggered > 0; }
@@ -93,6 +92,7 @@ private:
     const SimulatedModel& m_model;
     const Clock::time_point m_opened = Clock::now();
     std::atomic<bool> m_drifts = true;
+    std::vector<std::unique_ptr<SimulatedDevice>> m_devices;
 
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
     std::condition_variable m_changed;
@@ -107,8 +107,7 @@ private:
     int m_triggered = 0; // frames that are still to come
     bool m_dropNext = false;
     bool m_lost = false;
-    ThermalModel m_thermal;
-    Clock::time_point m_nextReading; // of the temperature
+    Clock::time_point m_advanced = m_opened; // when the devices were last told the time
     Clock::time_point m_lastFrame;
 
     FrameMaker m_maker; // only the run uses these
@@ -116,39 +115,82 @@ private:
     std::pair<QSize, QRect> m_shown; // size and region of the last frame
 };
 
-std::optional<OptionRange> SimulatedCamera::range_Option(CameraOptionCode option) const
+void SimulatedCamera::AddDevices()
 {
-    const SimulatedOption* found = m_model.Find(option);
-    return found ? std::optional(found->range) : std::nullopt;
+    for (DeviceMaker* make : kDevices)
+        if (auto device = make(*this, m_model)) m_devices.push_back(std::move(device));
+    for (const auto& device : m_devices)
+        device->OnOpened();
 }
 
-int SimulatedCamera::get_Option(CameraOptionCode option) const
+std::vector<CameraPart*> SimulatedCamera::Parts()
+{
+    std::vector<CameraPart*> parts{this};
+    for (const auto& device : m_devices)
+        parts.push_back(device.get());
+    return parts;
+}
+
+std::optional<OptionRange> SimulatedCamera::range_Option(CameraOptionCode option) const
+{
+    Lock lock(m_mutex);
+    return m_settings.Range(option);
+}
+
+std::vector<OptionChoice> SimulatedCamera::list_Option(CameraOptionCode option) const
+{
+    std::vector<OptionChoice> choices;
+    if (const SimulatedOption* found = m_model.Find(option))
+        for (const auto& [value, name] : found->choices)
+            choices.push_back({value, QLatin1String(name)});
+    return choices;
+}
+
+OptionValue SimulatedCamera::get_Option(CameraOptionCode option) const
 {
     Lock lock(m_mutex);
     return m_model.Find(option) ? m_settings[option] : 0;
 }
 
-void SimulatedCamera::put_Option(CameraOptionCode option, int value)
+void SimulatedCamera::put_Option(CameraOptionCode option, OptionValue value)
 {
-    if (!m_model.Find(option) || option == SensorTemperature) return;
+    const SimulatedOption* found = m_model.Find(option);
+    if (!found || found->range.readOnly) return;
+    if (!found->choices.empty() && !std::ranges::count(found->choices, value, &SimulatedChoice::value))
+        throw SystemFailure(EINVAL);
     Lock lock(m_mutex);
+    for (const auto& device : m_devices)
+        device->CheckPut(m_settings, option, value);
     const CameraSettings before = m_settings;
     m_settings.Put(option, value);
-    std::vector<CameraOptionCode> others = m_settings.ChangedSince(before); // such as an automatic that this ends
-    std::erase(others, option);
-    if (m_settings[option] != value) others.push_back(option);
-    QueueOptionEvents(others);
+    Settle(before);
+    std::erase_if(m_events, [&](const CameraEvent& event) { // the caller knows, unless another value was taken
+        return event.kind == CameraEvent::OptionChanged && event.option == option;
+    });
+    if (m_settings[option] != value) m_events.push_back({CameraEvent::OptionChanged, option, m_settings[option]});
     if (option == TriggerMode) {
         m_triggered = 0;
         m_lastFrame = Clock::now(); // what was being exposed is given up
     }
-    m_changed.notify_all();
 }
 
-void SimulatedCamera::QueueOptionEvents(const std::vector<CameraOptionCode>& changed)
+void SimulatedCamera::Edit(const std::function<void(CameraSettings&)>& change)
 {
-    for (const CameraOptionCode option : changed)
+    Lock lock(m_mutex);
+    const CameraSettings before = m_settings;
+    change(m_settings);
+    Settle(before);
+}
+
+// Lets the devices follow a change of the settings, and tells of all that differs then.
+void SimulatedCamera::Settle(const CameraSettings& before)
+{
+    for (const auto& device : m_devices)
+        device->OnChanged(m_settings, before);
+    if (!m_settings.HasRangesOf(before)) m_events.push_back({CameraEvent::RangeChanged});
+    for (const CameraOptionCode option : m_settings.ChangedSince(before))
         m_events.push_back({CameraEvent::OptionChanged, option, m_settings[option]});
+    m_changed.notify_all();
 }
 
 int SimulatedCamera::get_Resolution() const
@@ -159,13 +201,12 @@ int SimulatedCamera::get_Resolution() const
 
 void SimulatedCamera::put_Resolution(int index)
 {
-    Lock lock(m_mutex);
     index = std::clamp(index, 0, int(m_model.info.resolutions.size()) - 1);
-    if (index == m_settings.resolution) return;
-    m_settings.resolution = index;
-    m_settings.region = {};
-    m_settings.areas.clear();
-    m_changed.notify_all();
+    Edit([index](CameraSettings& settings) {
+        if (std::exchange(settings.resolution, index) == index) return;
+        settings.region = {};
+        settings.areas.clear();
+    });
 }
 
 QRect SimulatedCamera::get_Roi() const
@@ -176,9 +217,9 @@ QRect SimulatedCamera::get_Roi() const
 
 void SimulatedCamera::put_Roi(const QRect& region)
 {
-    Lock lock(m_mutex);
-    m_settings.region = FittingRegion(region, m_model.info.resolutions[size_t(m_settings.resolution)]);
-    m_changed.notify_all();
+    Edit([&](CameraSettings& settings) {
+        settings.region = FittingRegion(region, m_model.info.resolutions[size_t(settings.resolution)]);
+    });
 }
 
 bool SimulatedCamera::HasArea(CameraArea area) const
@@ -243,6 +284,13 @@ void SimulatedCamera::DropNextFrame()
     m_dropNext = true;
 }
 
+void SimulatedCamera::Raise(const CameraEvent& event)
+{
+    Lock lock(m_mutex);
+    m_events.push_back(event);
+    m_changed.notify_all();
+}
+
 void SimulatedCamera::Start(CameraSink sink)
 {
     Lock lock(m_mutex);
@@ -283,7 +331,7 @@ void SimulatedCamera::Run()
     Lock lock(m_mutex);
     while (m_sink) {
         const Clock::time_point now = Clock::now(), due = NextPicture();
-        ReadTemperature(now);
+        AdvanceDevices(now);
         if (m_lost) {
             SendEvent(lock, {CameraEvent::Lost});
             m_sink.reset();
@@ -292,7 +340,7 @@ void SimulatedCamera::Run()
             m_events.erase(m_events.begin());
             SendEvent(lock, event);
         } else if (now < due) {
-            m_changed.wait_until(lock, std::min(due, m_nextReading));
+            m_changed.wait_until(lock, std::min(due, m_advanced + kDeviceTick));
         } else {
             TakePictures(lock, now);
         }
@@ -325,7 +373,9 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isDropped = std::exchange(m_dropNext, false);
     if (isTriggered && m_triggered < kEndless) --m_triggered;
     const bool balances = m_balance || (m_settings[AutoWhiteBalance] && now >= m_nextBalance);
-    const CameraSettings settings = m_settings;
+    CameraSettings settings = m_settings;
+    for (const auto& device : m_devices)
+        device->BeforeFrame(settings);
 
     lock.unlock();
     const bool hasFrame = wantsFrame && !isDropped && Guarded([&] { SendFrame(*sink, settings, now); });
@@ -340,7 +390,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
     if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
     if (lamp) Balance(*lamp, now);
-    QueueOptionEvents(m_settings.ChangedSince(before));
+    Settle(before);
 }
 
 void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
@@ -359,7 +409,7 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
             .number = m_number,
             .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
             .exposureTime = settings[ExposureTime],
-            .gain = settings[Gain],
+            .gain = int(settings[Gain]),
             .mosaic = isMosaic ? std::optional(MosaicPattern::Rggb) : std::nullopt};
 }
 
@@ -380,20 +430,19 @@ void SimulatedCamera::SendStill(const CameraSink& sink, const CameraSettings& se
     sink.still(std::move(picture));
 }
 
-void SimulatedCamera::ReadTemperature(Clock::time_point now)
+void SimulatedCamera::AdvanceDevices(Clock::time_point now)
 {
-    if (now < m_nextReading) return;
-    m_nextReading = now + std::chrono::seconds(1);
-    if (!m_model.Find(SensorTemperature)) return;
+    if (now < m_advanced + kDeviceTick) return;
+    const double seconds = Seconds(now - std::exchange(m_advanced, now));
     const CameraSettings before = m_settings;
-    const double degrees = m_thermal.Update(now, m_settings[Cooling] != 0, m_settings[CoolingTarget] / 10.0);
-    m_settings.Put(SensorTemperature, int(std::lround(degrees * 10)));
-    QueueOptionEvents(m_settings.ChangedSince(before));
+    for (const auto& device : m_devices)
+        device->Advance(m_settings, seconds);
+    Settle(before);
 }
 
 Clock::duration SimulatedCamera::FrameTime() const
 {
-    const int limit = m_settings[FrameRateLimit];
+    const OptionValue limit = m_settings[FrameRateLimit];
     const int rows = m_settings.region.isEmpty() ? m_model.info.resolutions[size_t(m_settings.resolution)].height()
                                                  : m_settings.region.height();
     return Duration(std::max(
@@ -406,8 +455,8 @@ std::vector<CameraDevice> SimulatedCameras(bool astronomy)
 {
     std::vector<CameraDevice> devices;
     for (const SimulatedModel& model : SimulatedModels())
-        devices.push_back(model.device);
-    if (astronomy) std::swap(devices[size_t(SimulatedKind::Microscope)], devices[size_t(SimulatedKind::Telescope)]);
+        devices.push_back({model.device.id, SimulatedCameraName(model.device)});
+    if (astronomy) std::rotate(devices.begin(), devices.begin() + 1, devices.begin() + 1 + kDefaultSimulated);
     return devices;
 }
 
@@ -417,6 +466,7 @@ std::shared_ptr<ISarnixCamera> OpenSimulatedCamera(const QString& id)
     const auto model = std::ranges::find(models, id, [](const SimulatedModel& each) { return each.device.id; });
     if (model == models.end()) return nullptr;
     auto camera = std::make_shared<SimulatedCamera>(*model);
+    camera->AddDevices();
     ISarnixCamera* handle = camera.get();
     return {handle, [camera = std::move(camera)](ISarnixCamera*) mutable {
                 camera->Stop();

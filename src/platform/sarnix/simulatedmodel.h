@@ -5,14 +5,16 @@
 
 #include <span>
 
+struct SimulatedChoice {
+    int value;
+    const char* name;
+};
+
 // A setting of a simulated camera and the values that it can take.
 struct SimulatedOption {
     CameraOptionCode option;
     OptionRange range;
-    int step = 1; // from one value to the next; 0: each is the double of the one before, and one is a million
-
-    int Nearest(double value) const;
-    int Highest(double limit) const; // that isn't above it
+    std::span<const SimulatedChoice> choices = {}; // of an option that has a list
 };
 
 // What one of the simulated cameras is, and what it looks at.
@@ -33,5 +35,7 @@ struct SimulatedModel {
 
     const SimulatedOption* Find(CameraOptionCode option) const; // null when it doesn't have it
 };
+
+LightField DrawColorSky(const SceneView& view);
 
 std::span<const SimulatedModel> SimulatedModels(); // first those of SimulatedKind

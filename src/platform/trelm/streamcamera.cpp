@@ -80,7 +80,10 @@ private:
 
 static CameraModelInfo ModelOf(const QString& name, const PackedDib& frame)
 {
-    return {.name = name, .monochrome = frame.BitCount() <= 16, .resolutions = {{frame.Width(), frame.Height()}}};
+    return {.name = name,
+            .monochrome = frame.BitCount() <= 16,
+            .resolutions = {{frame.Width(), frame.Height()}},
+            .flags = {CameraFlag::Video}};
 }
 
 StreamCamera::StreamCamera(FrameSource source, const Progress& progress)

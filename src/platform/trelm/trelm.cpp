@@ -1,6 +1,7 @@
 #include "platform/trelm/trelm.h"
 
 #include "base/failure.h"
+#include "platform/trelm/librarypart.h"
 #include "platform/trelm/recording.h"
 #include "platform/trelm/taps.h"
 
@@ -157,7 +158,7 @@ void TrelmSource::Record(const QString& path, const RecordLimits& limits)
 
 TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera)
 {
-    return std::make_shared<TrelmSource>(std::move(camera));
+    return std::make_shared<TrelmSource>(WithLibraryParts(std::move(camera)));
 }
 
 std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle)

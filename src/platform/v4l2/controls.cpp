@@ -63,7 +63,7 @@ int FromDevice(const DeviceControl& control, int value)
         return int(std::clamp<int64_t>((value - control.first) * row.scale, control.range.min, control.range.max));
     const auto choice =
         std::ranges::find_if(row.choices, [&](const auto& all) { return std::ranges::count(all, value); });
-    return std::min(int(choice - row.choices.begin()), control.range.max);
+    return std::min(int(choice - row.choices.begin()), int(control.range.max));
 }
 
 // What the device can choose from. All of our numbers up to some one must be there; a single one is no choice.
@@ -104,7 +104,8 @@ std::vector<DeviceControl> FindControls(const DeviceFile& file)
         control.range.defaultValue = FromDevice(control, about.default_value);
         const bool isSound = about.default_value >= about.minimum && about.default_value <= about.maximum;
         if (row.defaultValue && !isSound)
-            control.range.defaultValue = std::clamp(*row.defaultValue, control.range.min, control.range.max);
+            control.range.defaultValue =
+                std::clamp<OptionValue>(*row.defaultValue, control.range.min, control.range.max);
         controls.push_back(std::move(control));
     }
     return controls;
@@ -127,11 +128,11 @@ std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& cont
     return file.TryIoctl(VIDIOC_G_CTRL, now) ? std::optional(FromDevice(control, now.value)) : std::nullopt;
 }
 
-void WriteControl(const DeviceFile& file, const DeviceControl& control, int value)
+int WriteControl(const DeviceFile& file, const DeviceControl& control, int value)
 {
     const ControlRow& row = *control.row;
     v4l2_control wanted{.id = row.id, .value = 0};
     wanted.value = row.choices.empty() ? int(std::lround(double(value) / row.scale) + control.first)
                                        : control.choices[size_t(value)];
-    file.TryIoctl(VIDIOC_S_CTRL, wanted);
+    return file.IoctlError(VIDIOC_S_CTRL, wanted);
 }

@@ -18,5 +18,5 @@ CameraOptionCode OptionOf(const DeviceControl& control);
 std::optional<CameraOptionCode> AutomaticOf(CameraOptionCode option); // the option that puts it under automatic control
 
 std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control);
-void WriteControl(const DeviceFile& file, const DeviceControl& control,
-                  int value); // the device may adjust it: read it back
+int WriteControl(const DeviceFile& file, const DeviceControl& control,
+                 int value); // the error number, or 0

@@ -30,6 +30,10 @@ public:
     {
         return m_kernel.Control(m_file, request, &data) >= 0;
     }
+    template <class Data> int IoctlError(unsigned long request, Data& data) const // 0: none
+    {
+        return std::max(0, -m_kernel.Control(m_file, request, &data));
+    }
     template <class Data> void Ioctl(unsigned long request, Data& data) const
     {
         const int answer = m_kernel.Control(m_file, request, &data);

@@ -63,7 +63,7 @@ std::optional<OptionRange> UvcCamera::range_Option(CameraOptionCode option) cons
     return control ? std::optional(control->range) : std::nullopt;
 }
 
-int UvcCamera::get_Option(CameraOptionCode option) const
+OptionValue UvcCamera::get_Option(CameraOptionCode option) const
 {
     std::lock_guard lock(m_mutex);
     const auto value = m_values.find(option);
@@ -71,11 +71,11 @@ int UvcCamera::get_Option(CameraOptionCode option) const
 }
 
 // What the device sets by itself is refused until that is switched off.
-void UvcCamera::put_Option(CameraOptionCode option, int value)
+void UvcCamera::put_Option(CameraOptionCode option, OptionValue value)
 {
     const DeviceControl* control = Find(option);
     if (!control) return;
-    const int taken = std::clamp(value, control->range.min, control->range.max);
+    const int taken = int(std::clamp(value, control->range.min, control->range.max));
     const auto automatic = AutomaticOf(option);
     std::lock_guard lock(m_mutex);
     if (automatic && Find(*automatic) && m_values[*automatic]) {
@@ -173,7 +173,7 @@ bool UvcCamera::TakeFrame(Run& run)
             CameraFrame frame{.image = run.decoder->Decode(bytes),
                               .timestamp = timestamp,
                               .exposureTime = get_Option(ExposureTime),
-                              .gain = get_Option(Gain)};
+                              .gain = int(get_Option(Gain))};
             if (frame.image.IsNull()) return;
             frame.number = ++run.number;
             run.sink.frame(std::move(frame));
@@ -189,9 +189,11 @@ void UvcCamera::WriteSettings()
         const int value = m_values[m_unwritten.front()];
         m_unwritten.erase(m_unwritten.begin());
         lock.unlock();
-        WriteControl(m_file, control, value);
+        const int error = WriteControl(m_file, control, value);
         ReadSetting(control);
         lock.lock();
+        if (error && error != ENODEV) // that the camera is lost is told once
+            m_events.push_back({CameraEvent::WriteFailed, OptionOf(control), error});
     }
 }
 

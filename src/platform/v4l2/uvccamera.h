@@ -17,8 +17,8 @@ public:
 
     const CameraModelInfo& Model() const override { return m_model; }
     std::optional<OptionRange> range_Option(CameraOptionCode option) const override;
-    int get_Option(CameraOptionCode option) const override;
-    void put_Option(CameraOptionCode option, int value) override;
+    OptionValue get_Option(CameraOptionCode option) const override;
+    void put_Option(CameraOptionCode option, OptionValue value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
     void WhiteBalanceOnce() override;

@@ -164,7 +164,7 @@ void CHistogramPane::SetSource(bool camera)
 {
     if (std::exchange(m_attached, camera) == camera) return;
     if (camera)
-        m_control->SetFormat(std::max(m_camera.Get(CameraOptionCode::BitDepth), 8), IsCameraGray(), true);
+        m_control->SetFormat(std::max(int(m_camera.Get(CameraOptionCode::BitDepth)), 8), IsCameraGray(), true);
     else
         m_control->SetFormat(0, false, false);
     UpdateTap();

@@ -27,7 +27,7 @@ QString ZoomText(const Target& target)
 QString DepthText(const Target& target)
 {
     const PackedDib picture = target.view->Source().Copy();
-    return picture ? glossan_string("ids_bitdepth", {QString::number(picture.BitCount())}) : QString();
+    return picture ? glossan_string("ids_bits", {QString::number(picture.BitCount())}) : QString();
 }
 
 QString SelectionText(const Target& target)

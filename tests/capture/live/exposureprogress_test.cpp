@@ -32,8 +32,8 @@ public:
     {
         return option == CameraOptionCode::ExposureTime ? std::optional(OptionRange{1, 100'000'000, 1}) : std::nullopt;
     }
-    int get_Option(CameraOptionCode) const override { return time; }
-    void put_Option(CameraOptionCode, int value) override { time = value; }
+    OptionValue get_Option(CameraOptionCode) const override { return time; }
+    void put_Option(CameraOptionCode, OptionValue value) override { time = value; }
     std::atomic<int> time = 5'000'000;
 };
 } // namespace

@@ -100,7 +100,7 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
     live.Open(SimulatedCameras(false).front());
     ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
     live.OnSetLiveResolution(int(live.Model().resolutions.size()) - 1);
-    dynamic_cast<SimulatorControl&>(*live.Interface()).StopDrift();
+    live.Query<SimulatorControl>()->StopDrift();
     for (int orientation = 0; orientation < 16; ++orientation) {
         SCOPED_TRACE(testing::Message() << "rotation " << orientation / 4 * 90 << ", flips " << orientation % 4);
         live.Put(CameraOptionCode::Rotation, orientation / 4 * 90);

@@ -61,11 +61,11 @@ public:
     {
         return option <= AutoExposure ? std::optional(OptionRange{0, 100'000, 0}) : std::nullopt;
     }
-    int get_Option(CameraOptionCode option) const override
+    OptionValue get_Option(CameraOptionCode option) const override
     {
         return option <= AutoExposure ? values[int(option)].load() : 0;
     }
-    void put_Option(CameraOptionCode option, int value) override
+    void put_Option(CameraOptionCode option, OptionValue value) override
     {
         if (option <= AutoExposure) values[int(option)] = value;
     }

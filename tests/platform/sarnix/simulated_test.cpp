@@ -95,11 +95,9 @@ std::shared_ptr<ISarnixCamera> Open(SimulatedKind kind)
 // The options of a camera, with their ranges.
 std::vector<std::pair<CameraOptionCode, OptionRange>> OptionsOf(const ISarnixCamera& camera)
 {
-    constexpr int kMost = 64; // more than there are
     std::vector<std::pair<CameraOptionCode, OptionRange>> options;
-    for (int i = 0; i < kMost; ++i)
-        if (const auto range = camera.range_Option(CameraOptionCode(i)))
-            options.emplace_back(CameraOptionCode(i), *range);
+    for (const CameraOptionCode option : AllCameraOptions())
+        if (const auto range = camera.range_Option(option)) options.emplace_back(option, *range);
     return options;
 }
 
@@ -212,7 +210,8 @@ TEST(SimulatedCamera, StopEndsALongExposure)
 {
     Listener listener;
     const auto camera = Open(SimulatedKind::Telescope);
-    camera->put_Option(ExposureTime, 1'000'000'000);
+    camera->put_Option(ExposureTime, 3'600'000'000);
+    EXPECT_EQ(camera->get_Option(ExposureTime), 3'600'000'000);
     camera->Start(listener.Sink());
     camera->put_Option(Gain, INT_MAX); // its answer shows that the thread runs
     ASSERT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, Gain));
@@ -229,7 +228,7 @@ TEST(SimulatedCamera, UnpluggingIsTheLastThingItTells)
     const auto camera = Open(SimulatedKind::Microscope);
     camera->Start(listener.Sink());
     ASSERT_TRUE(listener.WaitForFrames(2));
-    dynamic_cast<SimulatorControl&>(*camera).Unplug();
+    camera->Query<SimulatorControl>()->Unplug();
     ASSERT_TRUE(listener.WaitForEvent(CameraEvent::Lost));
     const size_t frames = listener.Frames().size();
     EXPECT_EQ(FailureKeyOf([&] { camera->Start(listener.Sink()); }), "ids_camerastart");
@@ -297,7 +296,7 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
         camera->Start(listener.Sink());
         const auto options = OptionsOf(*camera);
         for (const auto& [option, range] : options) {
-            if (option == SensorTemperature) continue;
+            if (range.readOnly || !camera->list_Option(option).empty()) continue;
             EXPECT_LT(range.min, range.max);
             for (const auto& [value, taken] : {std::pair(range.min - 1, range.min), {range.max + 1, range.max}}) {
                 camera->put_Option(option, value);
@@ -312,7 +311,7 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
             camera->put_Option(option, option == AutoExposure ? 1 : range.defaultValue);
         EXPECT_TRUE(listener.Wait([&](const auto& frames, const auto&) {
             if (frames.empty()) return false;
-            return camera->Model().monochrome || std::abs(Level(frames.back()) - 120) < 8;
+            return device.id.contains(u"telescope") || std::abs(Level(frames.back()) - 120) < 8;
         }));
     }
     EXPECT_EQ(types.size(), 16U);
@@ -352,7 +351,7 @@ TEST(SimulatedCamera, ATriggerGivesTheFramesAskedFor)
     EXPECT_TRUE(listener.WaitForFrames(3));
     EXPECT_EQ(rest(), 3U);
 
-    dynamic_cast<SimulatorControl&>(*camera).DropNextFrame();
+    camera->Query<SimulatorControl>()->DropNextFrame();
     camera->Trigger(1);
     EXPECT_TRUE(listener.WaitForEvent(CameraEvent::TriggerFailed));
     EXPECT_EQ(rest(), 3U);
@@ -370,7 +369,7 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
 {
     Listener listener;
     const auto camera = Open(u"simulated-trigger-stills"_s);
-    camera->put_Option(BitDepth, 12);
+    camera->put_Option(PixelFormat, int(PixelFormatCode::Raw12));
     camera->Start(listener.Sink());
     const struct {
         StillRequest request;
@@ -393,7 +392,7 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
     for (const CameraFrame& frame : listener.Frames())
         EXPECT_EQ(frame.image.Width(), 320);
 
-    dynamic_cast<SimulatorControl&>(*camera).DropNextFrame();
+    camera->Query<SimulatorControl>()->DropNextFrame();
     camera->TakeStill({CaptureFormat::Raw});
     const auto spoilt = listener.TakeStill();
     ASSERT_TRUE(spoilt);

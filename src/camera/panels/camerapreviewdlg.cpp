@@ -1,5 +1,6 @@
-#include "camera/camerapreviewdlg.h"
+#include "camera/panels/camerapreviewdlg.h"
 
+#include "camera/panels/register.h"
 #include "camera/settings.h"
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
@@ -30,18 +31,10 @@ void Select(QComboBox& list, int value)
 } // namespace
 
 CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands)
-    : CCameraBaseDlg(shell, camera), m_form(new QFormLayout(this))
+    : CCameraBaseDlg(shell, camera), m_commands(commands), m_form(new QFormLayout(this))
 {
-    const Command* snap = commands.Find(CaptureCommands::kCaptureImage);
-    const Command* record = commands.Find(CaptureCommands::kRecord);
-    const Command* save = commands.Find(kQuickSaveCommand);
-    const Services& services = shell.GetServices();
-    const auto quickSave = QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition)));
-    m_snap = quickSave == QuickSaveButton::Snap ? MakeButton(glossan_string("ids_quicksave"), save)
-                                                : MakeButton(u"Snap"_s, snap);
-    m_record = quickSave == QuickSaveButton::Record ? MakeButton(glossan_string("ids_quicksave"), save)
-                                                    : MakeButton(u"Record"_s, record);
-    m_savesAtOnce = quickSave == QuickSaveButton::Record;
+    m_snap = MakeButton(m_snapCommand);
+    m_record = MakeButton(m_recordCommand);
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(m_snap);
     buttons->addWidget(m_record);
@@ -55,9 +48,10 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
         FillSizes();
         FillCaptureFormats();
-        OnStateChanged();
+        UpdateEnabled();
     });
     glossan_dialog(this, kName);
+    OnPreferencesChanged();
 }
 
 QComboBox* CCameraPreviewDlg::AddList(const char* objectName, const QString& name,
@@ -73,26 +67,47 @@ QComboBox* CCameraPreviewDlg::AddList(const char* objectName, const QString& nam
 }
 
 // What the buttons do, they do to the live picture, whatever window is in front.
-QPushButton* CCameraPreviewDlg::MakeButton(const QString& text, const Command* command)
+QPushButton* CCameraPreviewDlg::MakeButton(const Command* const& command)
 {
-    auto* button = new QPushButton(text);
-    button->setIcon(ProgramIcon(command->icon));
-    connect(button, &QPushButton::clicked, this, [this, command] {
+    auto* button = new QPushButton;
+    connect(button, &QPushButton::clicked, this, [this, &command] {
         if (CVideoFrame* window = CurrentVideoFrame(GetShell())) Run(*command, {GetShell(), window, window->View()});
     });
     return button;
 }
 
+void CCameraPreviewDlg::OnPreferencesChanged()
+{
+    const Services& services = GetShell().GetServices();
+    const auto quickSave = QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition)));
+    const auto assign = [&](QPushButton& button, bool saves, CommandId id, const QString& text) {
+        const Command* command = m_commands.Find(saves ? kQuickSaveCommand : id);
+        button.setText(saves ? glossan_string("ids_quicksave") : glossan_dlgtext(kName, text));
+        button.setIcon(ProgramIcon(command->icon));
+        return command;
+    };
+    m_savesAtOnce = quickSave == QuickSaveButton::Record;
+    m_snapCommand = assign(*m_snap, quickSave == QuickSaveButton::Snap, CaptureCommands::kCaptureImage, u"Snap"_s);
+    m_recordCommand = assign(*m_record, m_savesAtOnce, CaptureCommands::kRecord, u"Record"_s);
+    UpdateEnabled();
+}
+
+void CCameraPreviewDlg::OnStateChanged(bool, uint32_t bits)
+{
+    if (bits & (VideoSizeChanged | ReadoutChanged)) FillSizes();
+    UpdateEnabled();
+}
+
 void CCameraPreviewDlg::Arrange(const CameraLayout& layout)
 {
-    m_form->setRowVisible(m_depths, layout.Has(CameraOptionCode::BitDepth));
+    m_form->setRowVisible(m_depths, layout.IsSdk() && layout.formatType == FormatType::BitDepth);
 }
 
 void CCameraPreviewDlg::UpdateFromCamera()
 {
     FillSizes();
     FillCaptureFormats();
-    OnStateChanged();
+    UpdateEnabled();
 }
 
 void CCameraPreviewDlg::FillSizes()
@@ -122,7 +137,7 @@ void CCameraPreviewDlg::FillCaptureFormats()
     m_depths->clear();
     if (const auto depths = Camera().Range(CameraOptionCode::BitDepth)) // the sensor has two ways to be read
         for (int depth : std::set{depths->min, depths->max})
-            m_depths->addItem(glossan_string("ids_bitdepth", {QString::number(depth)}), depth);
+            m_depths->addItem(glossan_string("ids_bits", {QString::number(depth)}), depth);
     Select(*m_depths, Camera().Get(CameraOptionCode::BitDepth));
 }
 
@@ -132,7 +147,7 @@ void CCameraPreviewDlg::OnOptionChanged(CameraOptionCode option)
 }
 
 // What is being taken keeps its size and format.
-void CCameraPreviewDlg::OnStateChanged()
+void CCameraPreviewDlg::UpdateEnabled()
 {
     const uint32_t state = Camera().State();
     const bool isRecording = state & Recording, isTaking = state & TakingStill;
@@ -149,4 +164,12 @@ void CCameraPreviewDlg::OnStateChanged()
     m_stills->setEnabled(!isTaking && m_stills->count() > 1);
     m_formats->setEnabled(!isTaking && m_formats->count() > 1);
     m_depths->setEnabled(!state && m_depths->count() > 1);
+}
+
+void RegisterPreviewPanel(CameraPanelTable& table)
+{
+    const auto create = [](Shell& shell, LiveCamera& camera, const CommandTable& commands) {
+        return new CCameraPreviewDlg(shell, camera, commands);
+    };
+    table.Add({.group = CameraPaneGroupId::Capture, .create = create, .needs = PanelNeeds::CameraOrVideo});
 }

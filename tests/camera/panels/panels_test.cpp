@@ -1,5 +1,5 @@
-#include "camera/aesheet.h"
 #include "camera/panecamera.h"
+#include "camera/panels/aesheet.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>
@@ -126,6 +126,7 @@ TEST_F(Panels, AutoExposureTakesOverTimeAndGain)
 
 TEST_F(Panels, DefaultsMakeTheWhiteBalanceAutomaticAgain)
 {
+    camera->model.type = CameraDeviceType::Uvc;
     OpenPanel("White Balance",
               {{AutoWhiteBalance, {{0, 1, 1}, 1}}, {WhiteBalanceTemperature, {{2000, 6500, 4000}, 5000}}});
     EXPECT_FALSE(Beside<QSlider>("Color Temperature:").isEnabled());
@@ -169,7 +170,7 @@ TEST_F(Panels, WhiteBalanceFitsTheCamera)
         bool byGains; // as the user wants it
         QStringList shown;
     } rows[] = {
-        {"by temperature", CameraDeviceType::Standard, colors, true, {u"Color Temperature:"_s, u"Once"_s}},
+        {"by temperature", CameraDeviceType::Network, colors, true, {u"Color Temperature:"_s, u"Once"_s}},
         {"by both",
          CameraDeviceType::Standard,
          both,
@@ -188,7 +189,6 @@ TEST_F(Panels, WhiteBalanceFitsTheCamera)
         {"in an area", CameraDeviceType::Sam, gains, false, {u"Red:"_s, u"Once"_s, u"ROI"_s}},
         {"in an area, not once", CameraDeviceType::His, gains, false, {u"Red:"_s, u"ROI"_s}},
     };
-    shell.GetServices().profile.WriteProfileInt(u"CameraPane"_s, u"Collapse3"_s, 0);
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         live.Close();
@@ -197,6 +197,7 @@ TEST_F(Panels, WhiteBalanceFitsTheCamera)
         camera->model.type = row.type;
         camera->settings = row.settings;
         Open();
+        if (!Find<QAbstractButton>("White Balance")->isChecked()) Click("White Balance");
         for (const char* text : {"Color Temperature:", "Red:"})
             EXPECT_EQ(Find<QLabel>(text) != nullptr, row.shown.contains(QLatin1String(text))) << text;
         for (const char* text : {"Once", "Auto White Balance", "Continuous mode", "ROI", "Options..."})
@@ -331,7 +332,7 @@ TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
     const auto canBeChosen = [&] {
         QStringList angles;
         for (auto* button : pane->findChildren<QRadioButton*>())
-            if (button->isEnabled()) angles << button->text();
+            if (button->isVisible() && button->isEnabled()) angles << button->text();
         return angles.join(u' ');
     };
     auto* sizes = pane->findChild<QComboBox*>(u"live"_s);

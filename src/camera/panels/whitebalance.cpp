@@ -1,4 +1,6 @@
-#include "camera/panels.h"
+#include "camera/optionspanel.h"
+#include "camera/panels/devicetraits.h"
+#include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
@@ -20,7 +22,26 @@ constexpr IntSetting kPeriod{"CameraWB", "AwbContinous", 1000, 100, 600'000};
 const QString kAutomatic = u"Auto White Balance"_s, kContinuous = u"Continuous mode"_s;
 
 enum Mode { Manual, GlobalAuto, InArea }; // values of AutoWhiteBalance
-} // namespace
+
+// By temperature and tint or by gains of the colours, as the camera has it and the user wants it.
+class CCameraWBBaseDlg : public COptionsPanel {
+public:
+    CCameraWBBaseDlg(Shell& shell, LiveCamera& camera);
+    void Arrange(const CameraLayout& layout) override;
+    void UpdateFromCamera() override;
+
+protected:
+    void UpdateEnabled() override;
+    void PutDefaults() override;
+
+private:
+    void AskForPeriod();
+    QCheckBox* m_automatic;
+    QWidget* m_modes; // in place of it
+    QPushButton* m_once;
+    QPushButton* m_period;
+    QLabel* m_note;
+};
 
 CCameraWBBaseDlg::CCameraWBBaseDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
@@ -45,18 +66,21 @@ CCameraWBBaseDlg::CCameraWBBaseDlg(Shell& shell, LiveCamera& camera) : COptionsP
 void CCameraWBBaseDlg::Arrange(const CameraLayout& layout)
 {
     const Services& services = GetShell().GetServices();
-    const uint64_t gains = OptionBits({RedGain, GreenGain, BlueGain});
-    const uint64_t colors = OptionBits({WhiteBalanceTemperature, WhiteBalanceTint});
-    CameraLayout shown = layout;
-    if ((layout.options & gains) && (layout.options & colors)) // two ways to say the same thing
-        shown.options &= ~(services.Astronomy() || services.profile.Get(kByGains) ? colors : gains);
-    COptionsPanel::Arrange(shown);
-
-    const DeviceTraits& traits = TraitsOf(layout.type);
-    m_modes->setVisible(layout.Has(AutoWhiteBalance) && traits.HasModes());
-    m_automatic->setVisible(layout.Has(AutoWhiteBalance) && !traits.HasModes());
-    m_automatic->setText(glossan_dlgtext(kName, layout.Has(WhiteBalancePeriod) ? kContinuous : kAutomatic));
-    m_period->setVisible(layout.Has(WhiteBalancePeriod));
+    using enum CameraDeviceType;
+    const CameraDeviceType type = layout.type;
+    const DeviceTraits& traits = TraitsOf(type);
+    const bool isUvc = type == Uvc || type == UvcWithoutBalance || type == NetworkUvc;
+    const bool byGains = layout.IsSdk() ? services.Astronomy() || services.profile.Get(kByGains)
+                                        : traits.HasModes() || type == NetworkGain || type == NetworkCheckGain;
+    SetShown(WhiteBalanceTemperature, !byGains);
+    SetShown(WhiteBalanceTint, !byGains && !isUvc);
+    SetShown(RedGain, byGains);
+    SetShown(GreenGain, byGains && type != Fbs && type != Nxp);
+    SetShown(BlueGain, byGains);
+    m_modes->setVisible(traits.HasModes());
+    m_automatic->setVisible(!traits.HasModes() && type != Network && type != NetworkGain);
+    m_automatic->setText(glossan_dlgtext(kName, layout.IsSdk() ? kContinuous : kAutomatic));
+    m_period->setVisible(layout.IsSdk());
     m_once->setVisible(traits.BalancesOnce());
     m_note->setVisible(traits.balance == Balance::Marked);
 }
@@ -67,7 +91,7 @@ void CCameraWBBaseDlg::UpdateFromCamera()
     COptionsPanel::UpdateFromCamera();
 }
 
-void CCameraWBBaseDlg::EnableControls()
+void CCameraWBBaseDlg::UpdateEnabled()
 {
     const int mode = Camera().Get(AutoWhiteBalance);
     for (CameraOptionCode option : {WhiteBalanceTemperature, WhiteBalanceTint, RedGain, GreenGain, BlueGain})
@@ -99,4 +123,18 @@ void CCameraWBBaseDlg::AskForPeriod()
     if (dialog.exec() != QDialog::Accepted) return;
     GetShell().GetServices().profile.Set(kPeriod, period->GetInt());
     Camera().Put(WhiteBalancePeriod, period->GetInt());
+}
+
+bool MeasuresBalance(const LiveCamera& camera)
+{
+    return !TraitsOf(camera.Model().type).HasModes() || camera.Get(AutoWhiteBalance) == InArea;
+}
+
+} // namespace
+
+void RegisterWhiteBalancePanels(CameraPanelTable& table)
+{
+    table.Add({.group = CameraPaneGroupId::WhiteBalance,
+               .create = MakePanel<CCameraWBBaseDlg>,
+               .area = PanelArea{CameraArea::WhiteBalance, MeasuresBalance}});
 }

@@ -1,4 +1,4 @@
-#include "camera/percentchoice.h"
+#include "camera/panels/percentchoice.h"
 
 #include "widgets/numedit.h"
 

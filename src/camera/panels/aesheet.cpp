@@ -1,7 +1,8 @@
-#include "camera/aesheet.h"
+#include "camera/panels/aesheet.h"
 
 #include "camera/optionspanel.h"
-#include "camera/percentchoice.h"
+#include "camera/panels/percentchoice.h"
+#include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 
@@ -15,11 +16,9 @@ using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr BoolSetting kAsSheet{"Settings", "AeSheet", true}; // else all in one, without the finer points
-
 class Page : public COptionsPanel {
 public:
-    using COptionsPanel::AddChoice, COptionsPanel::AddValue, COptionsPanel::COptionsPanel;
+    using COptionsPanel::AddChoice, COptionsPanel::AddValue, COptionsPanel::COptionsPanel, COptionsPanel::SetShown;
 
     void AddPercentChoice(const PercentModes& modes)
     {
@@ -79,9 +78,9 @@ struct PageRow {
     void (*fill)(Page&);
     bool isAdvanced = false;
 
-    bool Fits(const CameraLayout& layout) const
+    bool Fits(const LiveCamera& camera) const
     {
-        return std::ranges::any_of(options, [&](CameraOptionCode option) { return layout.Has(option); });
+        return std::ranges::any_of(options, [&](CameraOptionCode option) { return camera.Range(option).has_value(); });
     }
 };
 
@@ -98,27 +97,22 @@ const std::vector<PageRow>& Pages()
 }
 } // namespace
 
-bool CAeSheet::Fits(const CameraLayout& layout)
-{
-    return std::ranges::any_of(Pages(), [&](const PageRow& row) { return row.Fits(layout); });
-}
-
 CAeSheet::CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(parent), m_camera(camera)
 {
     setWindowTitle(glossan_string("ids_aeo"));
     auto* layout = new QVBoxLayout(this);
     m_tabs = new QTabWidget(this);
     m_tabs->setTabBarAutoHide(true);
-    const CameraLayout cameraLayout = LayoutOf(camera);
-    const bool isSheet = shell.GetServices().profile.Get(kAsSheet);
+    const bool isSheet = shell.GetServices().profile.Get(CaptureSettings::kAeSheet);
     for (const PageRow& row : Pages()) {
-        if (!row.Fits(cameraLayout) || (row.isAdvanced && !isSheet)) continue;
+        if (!row.Fits(camera) || (row.isAdvanced && !isSheet)) continue;
         for (CameraOptionCode option : row.options)
             m_before[option] = camera.Get(option);
         auto* page = new Page(shell, camera);
         row.fill(*page);
         page->AddStretch();
-        page->Arrange(cameraLayout);
+        for (CameraOptionCode option : row.options)
+            if (!camera.Range(option)) page->SetShown(option, false);
         page->UpdateFromCamera();
         connect(&camera, &LiveCamera::OptionChanged, page, &Page::OnOptionChanged);
         if (isSheet) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "camera/cameralayout.h"
+#include "capture/live/livecamera.h"
 
 #include <QDialog>
 #include <map>
@@ -16,11 +16,10 @@ public:
     CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent);
     void accept() override; // refuses invalid input
     void reject() override;
-    static bool Fits(const CameraLayout& layout); // whether there is anything to set
 
 private:
     void PutDefaults();
     LiveCamera& m_camera;
     QTabWidget* m_tabs;
-    std::map<CameraOptionCode, int> m_before;
+    std::map<CameraOptionCode, OptionValue> m_before;
 };

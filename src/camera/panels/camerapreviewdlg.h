@@ -14,18 +14,23 @@ public:
     void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
-    void OnStateChanged() override;
+    void OnStateChanged(bool set, uint32_t bits) override;
+    void OnPreferencesChanged() override;
 
 private:
-    QPushButton* MakeButton(const QString& text, const Command* command);
+    QPushButton* MakeButton(const Command* const& command);
+    void UpdateEnabled();
     QComboBox* AddList(const char* objectName, const QString& name, std::function<void(int value)> choose);
     void FillSizes();
     void FillCaptureFormats();
 
+    const CommandTable& m_commands;
+    const Command* m_snapCommand = nullptr;
+    const Command* m_recordCommand = nullptr;
     QFormLayout* m_form;
     QPushButton* m_snap;
     QPushButton* m_record;
-    bool m_savesAtOnce; // the second button, in place of recording
+    bool m_savesAtOnce = false; // the second button, in place of recording
     QComboBox* m_resolutions;
     QComboBox* m_stills;
     QComboBox* m_formats;

@@ -1,0 +1,154 @@
+#include "camera/servicemenu.h"
+
+#include "base/files.h"
+#include "camera/addressdlgs.h"
+#include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
+#include "platform/sarnix/settingsfile.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
+
+#include <QFileDialog>
+#include <QMenu>
+#include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The camera may be pulled while a menu or a dialog is open, so each step asks for it anew.
+ISarnixCamera& OpenCamera(const LiveCamera& camera)
+{
+    if (!camera.IsOpen()) throw Cancelled();
+    return *camera.Interface();
+}
+
+template <class Part> Part& PartOf(const LiveCamera& camera)
+{
+    Part* part = camera.Query<Part>();
+    if (!part) throw Cancelled();
+    return *part;
+}
+
+QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
+{
+    const QString ini = u"Ini Files (*.ini)"_s, json = u"JSON Files (*.json)"_s;
+    QFileDialog dialog(parent);
+    dialog.setNameFilters({ini, json, glossan_string("ids_allfiles") + u" (*)"_s});
+    dialog.setAcceptMode(mode);
+    if (mode == QFileDialog::AcceptOpen) dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setDefaultSuffix(u"ini"_s);
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
+                     [&](const QString& filter) { dialog.setDefaultSuffix(filter == json ? u"json"_s : u"ini"_s); });
+    if (dialog.exec() != QDialog::Accepted) throw Cancelled();
+    return dialog.selectedFiles().first();
+}
+
+void ExportToFile(LiveCamera& camera, QWidget* parent)
+{
+    const QString path = AskSettingsPath(parent, QFileDialog::AcceptSave);
+    ExportCameraSettings(OpenCamera(camera), path);
+}
+
+void ImportFromFile(LiveCamera& camera, QWidget* parent)
+{
+    const QString path = AskSettingsPath(parent, QFileDialog::AcceptOpen);
+    const auto showAll = qScopeGuard([&] { camera.OnResolutionChanged(false); }); // also what came before a failure
+    ImportCameraSettings(OpenCamera(camera), path);
+}
+
+void ExportToMemory(LiveCamera& camera, std::optional<uint32_t> address)
+{
+    try {
+        PartOf<ISettingsMemory>(camera).ExportSettings(address);
+    } catch (const Failure& failure) {
+        throw Failure("ids_dfcexportfail", {}, FailureText(failure));
+    }
+}
+
+void ExportAsStartSettings(LiveCamera& camera, QWidget*)
+{
+    ExportToMemory(camera, std::nullopt);
+}
+
+void ExportToAddress(LiveCamera& camera, QWidget* parent)
+{
+    if (CAddressDlg dialog(parent); dialog.exec() == QDialog::Accepted) ExportToMemory(camera, dialog.Address());
+}
+
+void Rename(LiveCamera& camera, QWidget* parent)
+{
+    const auto name =
+        AskName(parent, {.text = PartOf<ICameraName>(camera).get_Name(), .required = false, .valid = IsValidFileName});
+    if (!name) return;
+    PartOf<ICameraName>(camera).put_Name(*name);
+    emit camera.DevicesChanged();
+}
+
+void SetIpAddress(LiveCamera& camera, QWidget* parent)
+{
+    const GigeIpRecord before = PartOf<IGigeAddress>(camera).DllGigeReadId();
+    CGigenetDlg dialog(parent, before);
+    if (dialog.exec() != QDialog::Accepted || dialog.Record() == before) return;
+    PartOf<IGigeAddress>(camera).DllGigeWriteId(dialog.Record());
+    ShowMessage(parent, glossan_string("ids_updategige"));
+}
+
+void ExportTemperatures(LiveCamera& camera, QWidget* parent)
+{
+    const QByteArray lines = TemperatureLogCsv(camera.TemperatureLog());
+    if (const QString path = AskSavePath(parent, {u"Csv Files"_s, u"csv"_s}); !path.isEmpty()) ReplaceFile(path, lines);
+}
+
+void AddTestPatterns(QMenu& menu, LiveCamera& camera)
+{
+    const std::pair<int, QString> patterns[] = {{0, glossan_string("ids_none")},
+                                                {3, u"Monochrome &Diagonal Stripes"_s},
+                                                {5, u"Monochrome &Vertical Stripes"_s},
+                                                {7, u"Monochrome &Horizontal Stripes"_s},
+                                                {9, u"&Chromatic Diagonal Stripes"_s}};
+    for (const auto& [value, text] : patterns) {
+        QAction* action = menu.addAction(text, &camera, [&camera, pattern = value] {
+            Guarded([&] { camera.Put(CameraOptionCode::TestPattern, pattern); });
+        });
+        action->setCheckable(true);
+        action->setChecked(camera.Get(CameraOptionCode::TestPattern) == value);
+    }
+}
+
+} // namespace
+
+QByteArray TemperatureLogCsv(const CameraTemperatureLog& log)
+{
+    QByteArray lines;
+    for (const auto& [time, tenths] : log)
+        lines += '"' + time.toString(u"yyyyMMdd'T'HH:mm:ss").toLatin1() + "\", " +
+                 QByteArray::number(tenths / 10.0, 'f', 1) + '\n';
+    return lines;
+}
+
+void FillServiceMenu(QMenu& menu, LiveCamera& camera, QWidget* parent)
+{
+    const CameraModelInfo& model = camera.Model();
+    const bool isSdk = camera.IsOpen() && KindOf(model.type) == CameraKind::Sdk && !model.Has(CameraFlag::Video);
+    menu.menuAction()->setEnabled(isSdk);
+    if (!isSdk) return;
+    const auto add = [&](QMenu& to, const char* text, void (*run)(LiveCamera&, QWidget*), bool enabled = true) {
+        to.addAction(glossan_string(text), parent, [&camera, parent, run] {
+              Guarded([&] { run(camera, parent); });
+          })->setEnabled(enabled);
+    };
+    add(menu, "ids_exsf", ExportToFile);
+    QMenu& memory = *menu.addMenu(glossan_string("ids_exse"));
+    add(memory, "ids_exs0", ExportAsStartSettings, camera.Query<ISettingsMemory>());
+    add(memory, "ids_exsa", ExportToAddress, camera.Query<ISettingsMemory>());
+    add(menu, "ids_imsf", ImportFromFile, !camera.State()); // they may change the size of the picture
+    menu.addSeparator();
+    if (camera.Query<ICameraName>()) add(menu, "ids_renamecamera", Rename);
+    if (camera.Query<IGigeAddress>()) add(menu, "ids_ipaddress", SetIpAddress);
+    menu.addSeparator();
+    if (camera.Range(CameraOptionCode::SensorTemperature))
+        add(menu, "ids_extemp", ExportTemperatures, !camera.TemperatureLog().empty());
+    menu.addSeparator();
+    if (camera.Range(CameraOptionCode::TestPattern)) AddTestPatterns(*menu.addMenu(u"Test Pattern"_s), camera);
+}

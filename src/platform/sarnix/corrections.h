@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <cstdint>
+
+enum class Correction { DarkField, FlatField, FixedPattern };
+
+struct CorrectionState {
+    bool hasData = false;
+    bool enabled = false;
+    int captured = 0; // frames so far
+    int wanted = 0;   // 0: no capture runs
+    bool operator==(const CorrectionState&) const = default;
+};
+
+// Corrections by averaged reference frames. Any thread; CameraEvent::CorrectionChanged tells of their progress.
+class ICorrections {
+public:
+    virtual ~ICorrections() = default;
+    virtual bool Has(Correction correction) = 0;
+    virtual CorrectionState State(Correction correction) = 0;
+    virtual void Enable(Correction correction, bool on) = 0;
+    virtual void Capture(Correction correction, int frames) = 0;
+    virtual void Import(Correction correction, const QString& path) = 0; // both throw a Failure
+    virtual void Export(Correction correction, const QString& path) = 0;
+};
+
+// Black and white points of blue, green, red and grey, out of 255.
+struct CameraLevels {
+    std::array<uint16_t, 4> low{0, 0, 0, 0};
+    std::array<uint16_t, 4> high{255, 255, 255, 255};
+    bool operator==(const CameraLevels&) const = default;
+};
+
+// Any thread; CameraEvent::LevelsChanged tells when the camera has found them.
+class ILevels {
+public:
+    virtual ~ILevels() = default;
+    virtual CameraLevels get_Levels() = 0;
+    virtual void put_Levels(const CameraLevels& levels) = 0;
+    virtual void AutoLevelsOnce() = 0;
+};

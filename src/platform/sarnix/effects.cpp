@@ -1,0 +1,38 @@
+#include "platform/sarnix/effects.h"
+
+using enum CameraOptionCode;
+
+namespace {
+
+struct ShotEffect {
+    CameraOptionCode option;
+    void (*apply)(Shot& shot, OptionValue value);
+};
+constexpr ShotEffect kShotEffects[] = {
+    {LightLevel, [](Shot& shot, OptionValue level) { shot.light *= double(level) / 50; }},
+    {MechanicalShutter, [](Shot& shot, OptionValue closed) { shot.light *= !closed; }},
+};
+
+// In the order in which they act.
+struct PictureEffect {
+    CameraOptionCode option;
+    EffectStage stage;
+    void (*apply)(PackedDib& image, const CameraSettings& settings);
+};
+constexpr PictureEffect kPictureEffects[] = {
+    {TestPattern, EffectStage::Sensor, DrawTestPattern},
+};
+
+} // namespace
+
+void ApplyEffects(Shot& shot, const CameraSettings& settings)
+{
+    for (const ShotEffect& effect : kShotEffects)
+        if (settings.Range(effect.option)) effect.apply(shot, settings[effect.option]);
+}
+
+void ApplyEffects(PackedDib& image, const CameraSettings& settings, EffectStage stage)
+{
+    for (const PictureEffect& effect : kPictureEffects)
+        if (effect.stage == stage && settings.Range(effect.option)) effect.apply(image, settings);
+}
