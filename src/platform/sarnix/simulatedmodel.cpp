@@ -207,7 +207,8 @@ SimulatedModel StandardCamera(CameraDeviceType type, const char* id, const char*
 // For live stitching and live depth of field.
 SimulatedModel MotorisedMicroscope(const char* id, const char* name, double stageSpeed, int focusSweep)
 {
-    SimulatedModel model = StandardCamera(CameraDeviceType::Standard, id, name, Join({kStandardGain, kTwelveBits, kFrameRate}));
+    SimulatedModel model =
+        StandardCamera(CameraDeviceType::Standard, id, name, Join({kStandardGain, kTwelveBits, kFrameRate}));
     model.info.resolutions = {kSlide / 2, kSlide / 4};
     model.stageSpeed = stageSpeed;
     model.focusSweep = focusSweep;
