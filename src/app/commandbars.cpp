@@ -6,6 +6,7 @@
 
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPointer>
@@ -90,6 +91,18 @@ CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& 
     BuildToolBar(shell);
     for (const ToolBarRow& row : table.ToolBars())
         BuildToolBar(row);
+    qApp->installEventFilter(this); // floating panes are windows of their own
+}
+
+// Save is disabled until something has changed, and the number that is being typed may be that change.
+bool CommandBars::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) &&
+        !QApplication::activeModalWidget()) {
+        CommitFocusedField();
+        Update();
+    }
+    return false;
 }
 
 QAction* CommandBars::MakeAction(const Command& command)

@@ -23,6 +23,7 @@ signals:
     void Triggered(); // a command has run
 
 private:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     QAction* MakeAction(const Command& command);
     void BuildMenus();
     bool BuildMenu(QMenu& menu, const char* name);

@@ -1,7 +1,9 @@
 #include "app/mainwindow.h"
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
+#include "view/save/saverun.h"
 #include "view/scopeview.h"
+#include "view/stillimage.h"
 #include "widgets/numedit.h"
 
 #include <QDockWidget>
@@ -99,6 +101,8 @@ TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
     auto* grid = desk.Pane(kProperties).findChild<QTreeWidget*>();
     const auto rows = [&] { return grid->findItems(QStringLiteral(".X"), Qt::MatchEndsWith | Qt::MatchRecursive); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return rows().size() == 2 && desk.IsInFront(kList); }));
+    DocumentOf(*desk.view)->MarkSaved();
+    ProcessPostedEvents();
     grid->setCurrentItem(rows()[0], 1);
     emit grid->itemActivated(rows()[0], 1);
     auto* field = qobject_cast<CNumEdit*>(QApplication::focusWidget());
