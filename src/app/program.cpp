@@ -14,6 +14,7 @@
 #include "measure/panes/register.h"
 #include "measure/units/calibration.h"
 #include "multi/composite/register.h"
+#include "multi/register.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/register.h"
@@ -65,6 +66,8 @@ void Program::RegisterRows()
     RegisterAnalysis(m_commands, *m_camera);
     RegisterEnhanceCommands(m_commands);
     RegisterCompositeCommands(m_commands, *m_camera);
+    RegisterEdf(m_commands);
+    RegisterImageStacking(m_commands);
 }
 
 void Program::Load()

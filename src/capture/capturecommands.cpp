@@ -5,6 +5,7 @@
 #include "capture/live/stills.h"
 #include "capture/live/videoframe.h"
 #include "capture/stilllabels.h"
+#include "capture/targetpage.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
@@ -55,4 +56,5 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
     table.Add(
         ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});
     table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
+    table.Add(PreferenceRow{"ids_target", 350, [](Shell& shell) { return new CTargetPage(shell); }, Editions::Astronomy});
 }

@@ -2,6 +2,7 @@
 
 #include "capture/live/livecamera.h"
 #include "capture/live/settings.h"
+#include "capture/targetlist.h"
 #include "files/formats/capturedata.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
@@ -13,10 +14,6 @@
 
 namespace {
 
-constexpr TextSetting kLastTargets{"Settings", "LastTargets"}; // a line for each
-constexpr qsizetype kMaxTargets = 10;
-constexpr int kMaxTargetLength = 100; // also a name of folders
-
 // What files say, and the text for it.
 constexpr struct {
     const char* type;
@@ -27,51 +24,46 @@ constexpr struct {
 } // namespace
 
 CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : QComboBox(parent), m_shell(shell),
-      m_targets(shell.GetServices().profile.Get(kLastTargets).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+    : QComboBox(parent), m_shell(shell)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
     setMinimumContentsLength(14);
     lineEdit()->setMaxLength(kMaxTargetLength);
     setToolTip(glossan_string("ids_currenttarget"));
-    Fill(m_targets);
-    const QString& target = shell.GetNaming().currentTarget;
-    setEditText(target == QLatin1String(kCurrentTarget.defaultValue) ? glossan_string("ids_notarget") : target);
+    Fill();
 
     // Each letter counts at once: a capture may be taken by its key while the name is still being typed.
     connect(this, &QComboBox::editTextChanged, this, [this](const QString& text) {
-        m_shell.GetNaming().SetTarget(text == glossan_string("ids_notarget") ? QString() : text);
+        m_shell.GetNaming().SetTarget(text == glossan_string("ids_na") ? QString() : text);
     });
     connect(this, &QComboBox::editTextChanged, &camera, &LiveCamera::MetadataChanged);
-    connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::Remember);
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CTargetBox::Fill);
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, &camera, &LiveCamera::MetadataChanged);
+    connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
         if (CScopeView* view = m_shell.GetFrontView().Get()) view->setFocus();
     });
 }
 
-void CTargetBox::Fill(const QStringList& targets)
+void CTargetBox::Fill()
 {
     const QSignalBlocker quiet(this);
-    const QString text = currentText();
     clear();
-    addItems(targets);
-    addItem(glossan_string("ids_notarget"));
-    setEditText(text);
+    addItems(TargetNameList(m_shell.GetServices().paths));
+    addItem(glossan_string("ids_na"));
+    const QString& target = m_shell.GetNaming().currentTarget;
+    const bool isNone = target == QLatin1String(kCurrentTarget.defaultValue);
+    setCurrentIndex(isNone ? count() - 1 : findText(target));
+    if (!isNone) setEditText(target);
 }
 
-void CTargetBox::Remember()
+void CTargetBox::OnTyped()
 {
     const QString target = m_shell.GetNaming().currentTarget;
-    if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_notarget"));
+    if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_na"));
     if (const QString written = QString::fromLatin1(FitsText(target)); written != target)
         ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
-    if (m_targets.value(0) == target) return;
-    m_targets.removeAll(target);
-    m_targets.prepend(target);
-    m_targets = m_targets.first(std::min(m_targets.size(), kMaxTargets));
-    m_shell.GetServices().profile.Set(kLastTargets, m_targets.join(QLatin1Char('\n')));
-    Fill(m_targets);
 }
 
 CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QComboBox(parent)

@@ -8,18 +8,17 @@ class LiveCamera;
 
 // The capture metadata that the astronomy edition takes from the main toolbar.
 
-// The target: a recent one, or a new name.
+// The target: one of the list in the preferences, or a name that is typed.
 class CTargetBox : public QComboBox {
     Q_OBJECT
 public:
     CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 
 private:
-    void Fill(const QStringList& targets);
-    void Remember();
+    void Fill();
+    void OnTyped();
 
     Shell& m_shell;
-    QStringList m_targets; // the last one first
 };
 
 // The frame type: light, or one of the calibration frames.

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "multi/edf/fusion/edfjob.h"
+#include "multi/sources.h"
+
+// The work of the command, on a worker. The result has the scale of its slices where they all have the same.
+SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/packeddib.h"
+
+#include <QTransform>
+#include <functional>
+#include <memory>
+#include <optional>
+
+// Finds how frames of one scene lie to a reference: shifted by up to a third of their size, turned by any angle, and
+// larger or smaller by up to a fifth. They may be noisy, out of focus, differently bright or nearly empty. Turns and
+// scales are reported only where the frames show them, so a round planet is just shifted.
+//
+// For grey and colour images of 8 bits a sample or more; palettes are not looked at. All that can be prepared of the
+// reference is prepared once. One thread at a time; it uses all cores.
+class FrameMatcher {
+public:
+    explicit FrameMatcher(PackedDib reference);
+    ~FrameMatcher();
+
+    const PackedDib& Reference() const { return m_reference; }
+
+    // Where the points of the reference lie in the frame, in pixels from the centre of the top left one. Nothing for a
+    // frame of another scene or size. The search begins at the last match, so a field that turns slowly stays cheap.
+    std::optional<QTransform> Find(const PackedDib& frame);
+
+private:
+    struct Model;
+    PackedDib m_reference;
+    std::unique_ptr<Model> m_model;
+    QTransform m_last;
+};
+
+// The frame as the reference would have seen it. What it doesn't cover is taken from the background, which has its size
+// and format.
+PackedDib WarpOntoReference(const PackedDib& frame, const QTransform& found, PackedDib background);
+
+// Aligns a frame in the format of the reference, which fills what it doesn't cover. False: no match, and no change.
+bool dulex_matcher(PackedDib& work, FrameMatcher& reference);
+
+// Which of some images has the most detail: the highest entropy of the steps between neighbouring pixels. Each is asked
+// for once, in order.
+int dulex_entropy(int count, const std::function<PackedDib(int index)>& image);

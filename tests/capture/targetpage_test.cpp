@@ -1,0 +1,75 @@
+#include "capture/targetpage.h"
+
+#include "base/files.h"
+#include "capture/live/livecamera.h"
+#include "capture/stilllabels.h"
+#include "capture/targetlist.h"
+#include "modal.h"
+#include "view/fakeshell.h"
+#include "widgets/dialogs.h"
+#include "widgets/listctrlcy.h"
+
+#include <QMessageBox>
+#include <QSignalSpy>
+
+using namespace Qt::StringLiterals;
+
+TEST(TargetPage, EditsACopyThatApplyBringsToTheToolbar)
+{
+    FakeShell shell(true);
+    const ProgramPaths& paths = shell.GetServices().paths;
+    LiveCamera camera(shell.GetServices(), {});
+    CTargetBox box(shell, camera);
+    box.setCurrentIndex(1);
+    EXPECT_EQ(shell.GetNaming().currentTarget, u"Moon"_s);
+
+    CTargetPage page(shell);
+    int refusals = 0;
+    const WithDialogs<QMessageBox> messages([&](QMessageBox& message) { ++refusals, message.accept(); });
+    for (const QString& name : {u" M 42 "_s, u"M 42"_s, u"m 42"_s}) {
+        const WithDialogs<CNameDlg> typing([&](CNameDlg& dialog) {
+            dialog.findChild<QLineEdit*>()->setText(name);
+            dialog.accept();
+        });
+        PressButton(page, "add");
+    }
+    EXPECT_EQ(refusals, 1);
+    auto* list = page.findChild<CListCtrlCy*>();
+    list->SelectRow(0);
+    for (const char* button : {"up", "down", "down"})
+        PressButton(page, button);
+    list->SelectRow(0);
+    PressButton(page, "remove");
+    EXPECT_EQ(TargetNameList(paths).size(), 10);
+
+    page.Apply();
+    emit shell.Events().PreferencesChanged();
+    const QStringList names = TargetNameList(paths);
+    EXPECT_EQ(names.first(3) + names.last(2), (QStringList{u"Mercury"_s, u"Sun"_s, u"Venus"_s, u"M 42"_s, u"m 42"_s}));
+    EXPECT_EQ(box.count(), 12);
+    EXPECT_EQ(box.currentIndex(), 11) << "the moon is gone";
+    EXPECT_EQ(shell.GetNaming().currentTarget, u"NA"_s);
+}
+
+TEST(TargetPage, ImportsOnlyWholeFiles)
+{
+    FakeShell shell(true);
+    const QString path = shell.Folder() + u"/mine.tgt"_s;
+    CTargetPage page(shell);
+    const QSignalSpy modified(&page, &CTargetPage::Modified);
+    const auto choosing = ChooseFile(path);
+    PressButton(page, "export");
+    EXPECT_EQ(LoadTargetFile(path).value(9), u"Pluto"_s);
+
+    ReplaceFile(path, ReadWholeFile(path).replace("Pluto", "Plato"));
+    PressButton(page, "import");
+    EXPECT_EQ(shell.failures.size(), 1);
+    EXPECT_EQ(modified.size(), 0);
+
+    SaveTargetFile(path, {});
+    PressButton(page, "import");
+    EXPECT_EQ(modified.size(), 1);
+    page.Apply();
+    EXPECT_TRUE(TargetNameList(shell.GetServices().paths).isEmpty());
+    EXPECT_THROW(SaveTargetFile(path + u"/no/folder.tgt"_s, {}), Failure);
+}

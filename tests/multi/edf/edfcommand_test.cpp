@@ -1,0 +1,127 @@
+#include "multi/edf/edfcommand.h"
+
+#include "image/samples.h"
+#include "measure/document/blob.h"
+#include "modal.h"
+#include "multi/edf/edfpropertysheet.h"
+#include "multi/edf/settings.h"
+#include "multi/register.h"
+#include "platform/quandril/quandril.h"
+#include "testprogram.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+
+#include <QComboBox>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QSlider>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class EdfCommand : public testing::Test {
+protected:
+    EdfCommand() { RegisterEdf(table); }
+    const Command& Row() const { return *table.Find({CommandOwner::App, 31078}); }
+    Target Front() { return {shell, shell.ActiveWindow(), shell.ActiveWindow()->View()}; }
+    void Open(const char* title, int width, int bitCount, double scale = 0)
+    {
+        shell.OpenImageWindow({.image = Noise(width, 20, bitCount), .title = QLatin1String(title), .scale = scale});
+    }
+
+    FakeShell shell;
+    Profile& profile = shell.GetServices().profile;
+    CommandTable table{false};
+};
+} // namespace
+
+TEST_F(EdfCommand, FusesTheChosenImagesWithTheirScale)
+{
+    Open("a", 30, 24, 5e5);
+    Open("grey", 30, 8);
+    EXPECT_FALSE(IsEnabled(Row(), Front()));
+    Open("b", 30, 24, 5e5);
+    Open("wide", 31, 24, 2e5);
+    Open("c", 30, 24);
+
+    QString message;
+    const WithDialogs<QMessageBox> messages([&](QMessageBox& box) {
+        message = box.text();
+        box.accept();
+    });
+    const WithDialogs<QWizard> wizard([](QWizard& sheet) {
+        EXPECT_FALSE(sheet.button(QWizard::NextButton)->isEnabled());
+        sheet.findChild<QListWidget*>(u"available"_s)->item(1)->setSelected(true);
+        PressButton(sheet, "add");
+        PressButton(sheet, "addAll");
+        auto* selected = sheet.findChild<QListWidget*>(u"selected"_s);
+        EXPECT_EQ(selected->count(), 2) << "each once, and none behind the one that differs";
+        EXPECT_EQ(selected->item(0)->text(), u"b"_s);
+        while (sheet.nextId() >= 0)
+            sheet.next();
+        sheet.accept();
+    });
+    ASSERT_TRUE(::Run(Row(), Front()));
+    EXPECT_TRUE(message.contains(u"wide"_s));
+    ASSERT_EQ(shell.Windows().size(), 6);
+    EXPECT_EQ(Front().view->Source().Size(), QSize(30, 20));
+    EXPECT_EQ(Front().view->Source().Scale(), 5e5);
+}
+
+TEST_F(EdfCommand, FilesBringTheirScale)
+{
+    const auto file = [&](const char* name, double scale) {
+        const QString path = shell.Folder() + u'/' + QLatin1String(name);
+        Quandril_Save(path, Noise(30, 20, 24), {.measurementBlob = WriteScaleBlob(scale)}, {});
+        return ImageOfFile(path);
+    };
+    const ChosenImage first = file("a.tif", 4e6);
+    Progress progress;
+    EXPECT_EQ(FuseImages({first, file("b.tif", 4e6)}, {}, progress).scale, 4e6);
+    EXPECT_EQ(FuseImages({first, file("c.tif", 2e6)}, {}, progress).scale, 0);
+    EXPECT_THROW(FuseImages({first, ImageOfFile(shell.Folder() + u"/none.tif"_s)}, {}, progress), Failure);
+}
+
+TEST_F(EdfCommand, SheetKeepsTheGainsOfEachMethod)
+{
+    profile.WriteProfileInt(u"EdfPyd"_s, u"Brightness0"_s, 300);
+    profile.Set(EdfSettings::kMaxAnglePosition, 202);
+    CEdfPropertySheet sheet(nullptr, profile);
+    sheet.show();
+    sheet.next();
+    EXPECT_EQ(sheet.findChild<QSlider*>(u"Brightness0"_s)->value(), 240);
+    sheet.back();
+    sheet.findChild<QComboBox*>()->setCurrentIndex(1);
+    sheet.next();
+    PressButton(sheet, "defaults");
+    sheet.next();
+    EXPECT_FALSE(sheet.findChild<QSlider*>(u"maxAngle"_s)->isEnabled());
+    PressButton(sheet, "align2");
+    sheet.accept();
+
+    const auto& [method, alignMode, params] = sheet.Options();
+    EXPECT_EQ(method, EdfMethod::Weighting);
+    EXPECT_EQ(alignMode, EdfAlignMode::Rotation);
+    EXPECT_EQ((std::array{params.brightness, params.foreground, params.background, params.maxAngle}),
+              (std::array{110, 150, 90, 10}));
+    EXPECT_EQ(profile.GetProfileInt(u"EdfPyd"_s, u"Foreground1"_s, 0), 150);
+    EXPECT_EQ(profile.GetProfileInt(u"EdfPyd"_s, u"Foreground0"_s, 0), 125);
+
+    CEdfPropertySheet again(nullptr, profile);
+    again.show();
+    EXPECT_EQ(again.findChild<QComboBox*>()->currentIndex(), 1);
+    again.findChild<QComboBox*>()->setCurrentIndex(2);
+    again.next();
+    EXPECT_EQ(again.nextId(), -1);
+    again.accept();
+    EXPECT_TRUE(again.Options().params.autoReference);
+}
+
+TEST(EdfAngle, ComesBackFromItsPosition)
+{
+    for (int angle = 1; angle <= 100; ++angle)
+        EXPECT_EQ(AngleOfPosition(PositionOfAngle(angle)), angle);
+    EXPECT_EQ((std::array{PositionOfAngle(1), PositionOfAngle(10), PositionOfAngle(100)}), (std::array{1, 101, 201}));
+}

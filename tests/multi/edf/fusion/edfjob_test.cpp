@@ -1,0 +1,188 @@
+#include "multi/edf/fusion/edfjob.h"
+
+#include "image/samples.h"
+#include "multi/edf/fusion/align.h"
+#include "platform/sebrinox/scenes.h"
+#include "testprogram.h"
+
+namespace {
+constexpr QSize kSize(160, 120);
+constexpr EdfMethod kPyramidMethods[] = {EdfMethod::Selection, EdfMethod::Weighting};
+
+EdfJob JobOf(const std::vector<PackedDib>& slices, const EdfOptions& options = {})
+{
+    EdfJob job{.options = options, .load = [slices](int index) { return slices[index]; }};
+    for (size_t index = 0; index < slices.size(); ++index)
+        job.names << QString::number(index);
+    return job;
+}
+
+PackedDib Fuse(const std::vector<PackedDib>& slices, const EdfOptions& options = {})
+{
+    Progress progress;
+    return edf_worker(JobOf(slices, options), progress);
+}
+
+PackedDib Step(int left, int right)
+{
+    return Picture([=](double x, double) { return x < 80 ? left : right; }, kSize);
+}
+
+// Sharp in one third of its width.
+PackedDib Slice(int third, const QTransform& moved = {}, double brightness = 1)
+{
+    const Scene sharp = Specimen(1, kSize), blurred = Specimen(1, kSize, 2.5);
+    const auto scene = [=](double x, double y) {
+        const double share = std::clamp((34 - std::abs(x - 160 * (third + 0.5) / 3)) / 6, 0.0, 1.0);
+        return brightness * (share * sharp(x, y) + (1 - share) * blurred(x, y));
+    };
+    return Picture(scene, kSize, moved);
+}
+
+std::vector<SliceCorrection> Align(const std::vector<PackedDib>& images, EdfAlignMode mode)
+{
+    Progress progress;
+    const EdfJob job = JobOf(images);
+    Slices slices(job, progress);
+    return edf_align(slices, mode, 20, progress);
+}
+} // namespace
+
+TEST(Edf, PadsToSizesThatHalveWell)
+{
+    for (const auto& [size, padded] : {std::pair(1, 8), {100, 108}, {2048, 2304}, {1536, 1600}, {16381, 18432}})
+        EXPECT_EQ(edf_padded_size(size), padded);
+    EXPECT_EQ(PaddedFrame({100, 2048}).offset, 4);
+}
+
+TEST(Edf, OneSliceStaysAsItIs)
+{
+    for (const PackedDib& slice : {Step(50, 200), Noise(37, 21, 24), Noise(1, 1, 24), Noise(300, 2, 24)})
+        EXPECT_EQ(Distance(Fuse({slice}), slice), 0) << slice.Width();
+    // This method rounds down on every level.
+    EXPECT_LT(Distance(Fuse({Step(50, 200)}, {EdfMethod::Weighting}), Step(50, 200)), 6);
+}
+
+TEST(Edf, EachMethodTakesTheSharpParts)
+{
+    const PackedDib truth = Picture(Specimen(1, kSize), kSize);
+    for (const EdfMethod method : {EdfMethod::Selection, EdfMethod::Weighting, EdfMethod::Quick}) {
+        const auto error = [&, best = Fuse({truth, truth}, {method})](const std::vector<PackedDib>& slices) {
+            return Distance(Fuse(slices, {method}), best);
+        };
+        EXPECT_LT(error({Slice(0), Slice(1), Slice(2)}), 0.6 * error({Slice(1), Slice(1)})) << int(method);
+    }
+}
+
+TEST(Edf, GainsActOnTheirOwnParts)
+{
+    const PackedDib flat = Step(100, 100);
+    const PackedDib lines = Picture([](double x, double) { return int(x) % 2 ? 120 : 80; }, kSize);
+    for (const EdfMethod method : kPyramidMethods) {
+        SCOPED_TRACE(int(method));
+        const auto at = [&](const PackedDib& slice, EdfParams params, int x = 80) {
+            return RgbAt(Fuse({slice}, {method, EdfAlignMode::None, params}), x, 60)[0];
+        };
+        EXPECT_EQ(at(flat, {.brightness = 107}), 107);
+        EXPECT_EQ(at(flat, {.foreground = 240}), 100);
+        EXPECT_NEAR(at(lines, {.foreground = 160}, 81) - at(lines, {.foreground = 160}), 40 * 1.55, 1.5);
+        EXPECT_NEAR(at(flat, {.background = 80}), 77, 1) << "80 % at the top, a little less below";
+    }
+}
+
+TEST(Edf, LongStacksOfHardContrastDoNotOverflow)
+{
+    const auto dots = [](double x, double y) { return int(x) % 4 + int(y) % 4 ? 255 : 0; };
+    const PackedDib slice = Picture(dots, {12, 12});
+    const EdfOptions options{EdfMethod::Weighting};
+    EXPECT_TRUE(SameImage(Fuse(std::vector(256, slice), options), Fuse({slice}, options)));
+}
+
+TEST(Edf, FindsTheStepsAndSumsThemUp)
+{
+    const auto shifted = [](int dx, int dy) { return Picture(Specimen(1, kSize), kSize, Moved(kSize, dx, dy)); };
+    for (const EdfAlignMode mode : {EdfAlignMode::ShiftScale, EdfAlignMode::Rotation}) {
+        const auto corrections = Align({shifted(0, 0), shifted(3, 0), shifted(5, 4), shifted(5, 4)}, mode);
+        EXPECT_EQ(corrections[0].motion.dx, -5);
+        EXPECT_EQ(corrections[0].motion.dy, 4) << "rows count from the bottom";
+        EXPECT_EQ(corrections[0].motion.scale, 1);
+        EXPECT_EQ(corrections[1].motion.dx, -2);
+        EXPECT_NEAR(corrections[2].motion.angle, 0, 0.003);
+    }
+}
+
+TEST(Edf, AlignsToTheLastSlice)
+{
+    const PackedDib truth = Picture(Specimen(1, kSize), kSize);
+    const struct {
+        EdfAlignMode mode;
+        double degrees, scale;
+    } rows[] = {{EdfAlignMode::ShiftScale, 0, 0.025}, {EdfAlignMode::Rotation, 1.5, 0}};
+    for (const auto& row : rows) {
+        const auto moved = [&](int steps) {
+            return Moved(kSize, 3 * steps, -2 * steps, row.degrees * steps, 1 + row.scale * steps);
+        };
+        const std::vector slices{Slice(0, moved(2), 0.8), Slice(1, moved(1), 1.1), Slice(2)};
+        EXPECT_LT(Distance(Fuse(slices, {.alignMode = row.mode}), truth, 12), 0.3 * Distance(Fuse(slices), truth, 12))
+            << int(row.mode);
+    }
+}
+
+TEST(Edf, NothingComesInFromTheOppositeEdge)
+{
+    const PackedDib moved = Corrected(Step(50, 200), {.motion = {.dx = -30, .angle = 0.01}}, EdfAlignMode::Rotation);
+    EXPECT_EQ(RgbAt(moved, 0, 60)[0], 50);
+    EXPECT_EQ(RgbAt(moved, 100, 60)[0], 50);
+    EXPECT_EQ(RgbAt(moved, 115, 60)[0], 200);
+}
+
+TEST(Edf, EqualisesBrightnessWithinLimits)
+{
+    const auto corrections = Align({OneColor(24, 200, 0, 50), OneColor(24, 100, 90, 0)}, EdfAlignMode::ShiftScale);
+    EXPECT_EQ(corrections[0].gains, (ChannelGains{16, 256, 32}));
+    PackedDib pixel = OneColor(24, 200, 100, 20);
+    edf_equalise_brightness(pixel, {128, 128, 128});
+    EXPECT_EQ(RgbAt(pixel, 0, 0), (Rgb{255, 127, 25}));
+}
+
+TEST(Edf, QuickMethodCompressesHighlightsAndLeavesBlackBlack)
+{
+    const PackedDib result = Fuse({Step(0, 255), Step(0, 255)}, {EdfMethod::Quick});
+    EXPECT_NEAR(RgbAt(result, 120, 60)[0], 247, 1);
+    EXPECT_EQ(RgbAt(result, 80, 60)[0], 255) << "the edge is boosted";
+    EXPECT_EQ(RgbAt(result, 79, 60)[0], 0) << "no fringe";
+}
+
+TEST(Edf, QuickMethodAlignsToItsReferenceAndLeavesOutStrangers)
+{
+    const PackedDib sharp = Picture(Specimen(1, kSize), kSize), stranger = Picture(Specimen(2, kSize, 1), kSize);
+    const PackedDib blurred = Picture(Specimen(1, kSize, 2), kSize, Moved(kSize, 9, 0));
+    const EdfOptions automatic{.method = EdfMethod::Quick, .params = {.autoReference = true}};
+    const PackedDib result = Fuse({blurred, stranger, sharp}, automatic);
+    EXPECT_LT(Distance(result, sharp), 5);
+    EXPECT_TRUE(SameImage(result, Fuse({blurred, sharp}, automatic)));
+    EXPECT_GT(Distance(Fuse({blurred, sharp}, {EdfMethod::Quick}), sharp), 15);
+    EXPECT_EQ(FailureKeyOf([&] { Fuse({sharp, stranger}, automatic); }), "ids_errgeneric");
+}
+
+TEST(Edf, RefusesWhatDoesNotFitAndStopsWhenCancelled)
+{
+    const PackedDib good = Noise(20, 20, 24);
+    for (const EdfOptions options : {EdfOptions(), {EdfMethod::Quick}, {.alignMode = EdfAlignMode::ShiftScale}}) {
+        const auto failure = [&](const std::vector<PackedDib>& slices) {
+            return FailureKeyOf([&] { Fuse(slices, options); });
+        };
+        EXPECT_EQ(failure({good, Noise(20, 20, 8), good}), "ids_watermarkdlg24bit");
+        EXPECT_EQ(failure({good, good, Noise(21, 20, 24)}), "ids_imagesizenotsame");
+        EXPECT_EQ(failure(std::vector(513, good)), "ids_maxedf");
+
+        Progress progress;
+        EdfJob job = JobOf(std::vector(9, good), options);
+        job.load = [&](int index) {
+            if (index == 2) progress.Cancel();
+            EXPECT_TRUE(index <= 3 || index == 8);
+            return good;
+        };
+        EXPECT_THROW(edf_worker(job, progress), Cancelled);
+    }
+}

@@ -1,0 +1,49 @@
+#include "multi/stacking.h"
+
+#include "platform/sebrinox/scenes.h"
+#include "platform/trelm/videowriter.h"
+#include "testprogram.h"
+
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr QSize kSize(128, 96);
+}
+
+TEST(Stacking, AveragesTheFramesThatMatch)
+{
+    const Scene scene = Specimen(1, kSize);
+    FrameStack stack;
+    for (int i = 0; i < 9; ++i)
+        stack.Add(Picture(scene, kSize, Moved(kSize, 1.3 * i, -0.7 * i), 9, i));
+    stack.Add(Picture(Specimen(2, kSize), kSize));
+    EXPECT_EQ(stack.Count(), 9);
+    stack.Add(Picture(scene, kSize * 2, QTransform(2, 0, 0, 2, 0.5, 0.5)));
+    EXPECT_EQ(stack.Count(), 10) << "a frame of another size is scaled";
+    EXPECT_LT(Distance(stack.CreateResultImage(), Picture(scene, kSize), 14), 3.2);
+}
+
+TEST(Stacking, ReadsAVideoOrSaysWhyNot)
+{
+    const QTemporaryDir folder;
+    const auto record = [&](const QString& name, int frames) {
+        RecordFile file(folder.filePath(name));
+        std::unique_ptr<VideoWriter> writer;
+        for (int i = 0; i < frames; ++i) {
+            const CameraFrame frame{.image = Picture(Specimen(1, kSize), kSize, Moved(kSize, 2 * i, i)),
+                                    .timestamp = uint64_t(i) * 40'000};
+            if (!writer) writer = MakeAviWriter(file, frame, {.frameRate = 25, .quality = 0});
+            writer->Write(frame);
+        }
+        writer->Flush();
+        writer->Finish();
+        file.Close();
+        return folder.filePath(name);
+    };
+    Progress progress;
+    EXPECT_LT(Distance(StackVideo(record(u"three.avi"_s, 3), progress), Picture(Specimen(1, kSize), kSize)), 1);
+    EXPECT_EQ(FailureKeyOf([&] { StackVideo(record(u"one.avi"_s, 1), progress); }), "ids_stackingfail");
+    EXPECT_EQ(FailureKeyOf([&] { StackVideo(folder.filePath(u"none.avi"_s), progress); }), "ids_videofilestartfail");
+}
