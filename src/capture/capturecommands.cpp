@@ -56,5 +56,6 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
     table.Add(
         ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});
     table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
-    table.Add(PreferenceRow{"ids_target", 350, [](Shell& shell) { return new CTargetPage(shell); }, Editions::Astronomy});
+    table.Add(
+        PreferenceRow{"ids_target", 350, [](Shell& shell) { return new CTargetPage(shell); }, Editions::Astronomy});
 }

@@ -23,8 +23,7 @@ constexpr struct {
 
 } // namespace
 
-CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : QComboBox(parent), m_shell(shell)
+CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QComboBox(parent), m_shell(shell)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);

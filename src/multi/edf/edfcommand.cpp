@@ -43,10 +43,10 @@ void OnEdf(const Target& target)
     CEdfPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(slices)() : slices);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) slices = sheet.Chosen();
-    SourceImage result =
-        CEDFProgessDlg(shell.Window()).Run(shell.GetServices().jobs, [slices, options = sheet.Options()](Progress& progress) {
-            return FuseImages(slices, options, progress);
-        });
+    SourceImage result = CEDFProgessDlg(shell.Window())
+                             .Run(shell.GetServices().jobs, [slices, options = sheet.Options()](Progress& progress) {
+                                 return FuseImages(slices, options, progress);
+                             });
     OpenResult(shell, std::move(result.image), result.scale);
 }
 
@@ -74,5 +74,5 @@ void RegisterEdf(CommandTable& table)
                       .order = 100,
                       .run = OnEdf,
                       .enabled = OnUpdateEdf,
-.editions = Editions::Microscope});
+                      .editions = Editions::Microscope});
 }

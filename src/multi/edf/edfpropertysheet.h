@@ -24,6 +24,7 @@ private:
     ImageChooser* m_chooser = nullptr;
 };
 
-// The left half of the angle's slider (1 to 101) goes up to 1°, the right one (to 201) up to 10°. In tenths of a degree.
+// The left half of the angle's slider (1 to 101) goes up to 1°, the right one (to 201) up to 10°. In tenths of a
+// degree.
 int AngleOfPosition(int position);
 int PositionOfAngle(int angle);

@@ -7,8 +7,8 @@
 #include <opencv2/imgproc.hpp>
 
 // Cross-correlation on the top of a pyramid finds the frame roughly, if need be for one angle after the other. The fit
-// is then refined level by level, and each level counts by how much it tells: noise or defocus can leave the finest ones
-// empty.
+// is then refined level by level, and each level counts by how much it tells: noise or defocus can leave the finest
+// ones empty.
 
 namespace {
 using Point = Similarity::Point;
@@ -18,8 +18,8 @@ constexpr int kMaxTopSide = 160;
 constexpr double kFineSigma = 1.1, kBroadSigma = 4; // the band of detail that is compared on each level
 constexpr double kMinLikeness = 0.55;
 constexpr double kMinCorrelation = 0.4; // of the whole top levels
-constexpr double kSureLikeness = 0.7;  // below it, a match at another angle may be better
-constexpr double kLostLikeness = 0.1; // finer levels won't do better
+constexpr double kSureLikeness = 0.7;   // below it, a match at another angle may be better
+constexpr double kLostLikeness = 0.1;   // finer levels won't do better
 constexpr int kAngles = 120;
 constexpr double kScales[] = {0.84, 0.88, 0.92, 0.96, 1.04, 1.09, 1.14, 1.19};
 constexpr double kMaxScale = 1.3;
@@ -153,7 +153,8 @@ double DetailEntropy(const PackedDib& image)
 
 struct FrameMatcher::Model {
     explicit Model(const Pyramid& reference)
-        : levels(reference.levels.begin(), reference.levels.end()), top(reference.levels.back()), spectrum(SpectrumOf(Flattened(top)))
+        : levels(reference.levels.begin(), reference.levels.end()), top(reference.levels.back()),
+          spectrum(SpectrumOf(Flattened(top)))
     {
     }
 

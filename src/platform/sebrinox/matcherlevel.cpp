@@ -7,9 +7,9 @@ constexpr int kRim = 2;                   // pixels that the filters have spoile
 constexpr double kMaxCandidates = 300000; // of larger levels only a grid is looked at
 constexpr size_t kMaxSamples = 12000;
 constexpr size_t kMinSamples = 16;
-constexpr size_t kStrongRank = 30;  // the steepness at this rank stands for strong detail, whatever hot pixels do
+constexpr size_t kStrongRank = 30;   // the steepness at this rank stands for strong detail, whatever hot pixels do
 constexpr float kFaintShare = 0.02f; // of its square: what is fainter is left out
-constexpr double kChance = 3; // over the root of their number: how alike few samples can be by chance
+constexpr double kChance = 3;        // over the root of their number: how alike few samples can be by chance
 constexpr int kMaxSteps = 12;
 constexpr double kSettled = 0.005; // pixels
 constexpr double kMaxStep = 1.5;
@@ -109,15 +109,14 @@ MatcherLevel::Equations MatcherLevel::Compare(const cv::Mat1f& frame, const Simi
     const cv::Matx23d m = motion.Matrix();
     for (const Sample& sample : m_samples) {
         const cv::Vec2d place = m * cv::Vec3d(sample.x, sample.y, 1);
-        const bool inside =
-            place[0] >= kRim && place[1] >= kRim && place[0] < frame.cols - 1 - kRim && place[1] < frame.rows - 1 - kRim;
+        const bool inside = place[0] >= kRim && place[1] >= kRim && place[0] < frame.cols - 1 - kRim &&
+                            place[1] < frame.rows - 1 - kRim;
         if (!inside) continue;
         const cv::Vec3f seen = Interpolate(frame, float(place[0]), float(place[1]));
         const double x = (sample.x - m_centre.real()) / m_radius, y = (sample.y - m_centre.imag()) / m_radius;
         const auto effects = [=](double dx, double dy) { return cv::Vec4d(dx, dy, dx * x + dy * y, dy * x - dx * y); };
         const cv::Vec4d own = effects(sample.slopeX, sample.slopeY);
-        sums.matrix +=
-            own * effects(m(0, 0) * seen[1] + m(1, 0) * seen[2], m(0, 1) * seen[1] + m(1, 1) * seen[2]).t();
+        sums.matrix += own * effects(m(0, 0) * seen[1] + m(1, 0) * seen[2], m(0, 1) * seen[1] + m(1, 1) * seen[2]).t();
         sums.withReference += own * double(sample.value);
         sums.withFrame += own * double(seen[0]);
         sums.values.Add(sample.value, seen[0]);
@@ -154,5 +153,6 @@ LevelFit MatcherLevel::Refine(const cv::Mat1f& frame, const Similarity& start) c
     }
     if (!sums.IsUsable()) return {start};
     const double noise = sums.Unexplained() * sums.values.bb / double(sums.count);
-    return {motion, sums.roots.Value() - kChance / std::sqrt(double(sums.count)), noise * sums.steepness / (sums.Stiffness() * sums.Stiffness())};
+    return {motion, sums.roots.Value() - kChance / std::sqrt(double(sums.count)),
+            noise * sums.steepness / (sums.Stiffness() * sums.Stiffness())};
 }

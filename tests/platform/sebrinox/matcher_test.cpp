@@ -87,5 +87,6 @@ TEST(Matcher, AlignsInPlaceAndFillsFromTheReference)
 TEST(Matcher, EntropyNamesTheSharpest)
 {
     const QSize size(80, 60);
-    EXPECT_EQ(dulex_entropy(4, [&](int index) { return Picture(Specimen(1, size, std::abs(index - 2) * 1.5), size); }), 2);
+    EXPECT_EQ(dulex_entropy(4, [&](int index) { return Picture(Specimen(1, size, std::abs(index - 2) * 1.5), size); }),
+              2);
 }

@@ -22,7 +22,9 @@ inline Scene Spots(unsigned seed, int count, QSizeF area, double ground, double 
     const auto between = [&](double low, double high) { return low + (high - low) * double(random()) / random.max(); };
     const int columns = int((area.width() + 2 * kMargin) / kCell) + 1;
     const int rows = int((area.height() + 2 * kMargin) / kCell) + 1;
-    const auto cellOf = [](double place, int cells) { return std::clamp(int((place + kMargin) / kCell), 0, cells - 1); };
+    const auto cellOf = [](double place, int cells) {
+        return std::clamp(int((place + kMargin) / kCell), 0, cells - 1);
+    };
     auto cells = std::make_shared<std::vector<std::vector<Spot>>>(columns * rows);
     for (int i = 0; i < count; ++i) {
         const double sigma = between(1.2, maxSigma), variance = sigma * sigma + blur * blur;

@@ -29,8 +29,8 @@ ChannelGains GainsBetween(const ChannelSums& own, const ChannelSums& wanted)
 {
     ChannelGains gains;
     for (size_t channel = 0; channel < gains.size(); ++channel)
-        gains[channel] = int(std::clamp<int64_t>(wanted[channel] * kUnitGain / own[channel],
-                                                 kUnitGain / kMaxGainFactor, kUnitGain * kMaxGainFactor));
+        gains[channel] = int(std::clamp<int64_t>(wanted[channel] * kUnitGain / own[channel], kUnitGain / kMaxGainFactor,
+                                                 kUnitGain * kMaxGainFactor));
     return gains;
 }
 } // namespace

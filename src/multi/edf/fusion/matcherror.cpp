@@ -67,8 +67,9 @@ int64_t GridError(const ColorPlane& moving, const ColorPlane& reference, const G
         int64_t sum = 0;
         for (int row = int(first); row < last; ++row) {
             const Span span = columnsIn(rows.Place(row));
-            sum += RowError(moving[rows.sources[row]], columns.sources.data() + span.begin,
-                            reference[rows.Place(row)] + columns.Place(span.begin), columns.step, span.end - span.begin);
+            sum +=
+                RowError(moving[rows.sources[row]], columns.sources.data() + span.begin,
+                         reference[rows.Place(row)] + columns.Place(span.begin), columns.step, span.end - span.begin);
         }
         total += sum;
     });
@@ -94,7 +95,8 @@ int64_t edf_match_error_disc(const ColorPlane& moving, const ColorPlane& referen
     const int centreX = width / 2 - width / 32, centreY = height / 2 - height / 32;
     const int radius = (height < width ? centreY : centreX) - std::min(width, height) / 16;
     const auto axis = [&](int size, int centre, int shift) {
-        return GridAxis(size, {centre - radius, centre + radius}, {2, (centre + radius) * 17 / 16}, shift, motion.scale);
+        return GridAxis(size, {centre - radius, centre + radius}, {2, (centre + radius) * 17 / 16}, shift,
+                        motion.scale);
     };
     const GridAxis columns = axis(width, centreX, motion.dx);
     return GridError(moving, reference, columns, axis(height, centreY, motion.dy), [&](int y) {

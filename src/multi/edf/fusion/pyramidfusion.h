@@ -7,8 +7,8 @@
 #include <array>
 
 // Fuses slices as Laplacian pyramids, one for each colour. How sharp a slice is at a place and scale is the square of
-// the detail of its grey picture there: its energy. Where no slice has any, the colours may still have detail, as beside
-// a hard edge: the first slice gives it. The broadest tones are those of the last slice.
+// the detail of its grey picture there: its energy. Where no slice has any, the colours may still have detail, as
+// beside a hard edge: the first slice gives it. The broadest tones are those of the last slice.
 class PyramidFusion {
 public:
     static std::unique_ptr<PyramidFusion> Create(EdfMethod method, QSize size);

@@ -40,7 +40,8 @@ void SmoothInterior(const Plane<int32_t>& from, Plane<int32_t>& to)
         if (y == 0 || y == from.Height() - 1) return;
         const int32_t *a = from[y - 1], *b = from[y], *c = from[y + 1];
         for (int x = 1; x < width - 1; ++x)
-            row[x] = int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
+            row[x] =
+                int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
     });
 }
 
@@ -60,8 +61,8 @@ void SmoothRim(Plane<int32_t>& plane)
 class QuickFusion {
 public:
     QuickFusion(QSize size, const Progress& progress)
-        : m_progress(progress), m_width(size.width()), m_fft(size), m_weights(size), m_spare(size), m_totals(size),
-          m_sums{Plane<float>(size), Plane<float>(size), Plane<float>(size)}
+        : m_progress(progress), m_width(size.width()), m_fft(size), m_weights(size), m_spare(size),
+          m_totals(size), m_sums{Plane<float>(size), Plane<float>(size), Plane<float>(size)}
     {
     }
 

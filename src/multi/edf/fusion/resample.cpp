@@ -54,7 +54,8 @@ void BlendColumns(const int* row, std::span<const Tap> taps, uint8_t* __restrict
 {
     for (const Tap& tap : taps)
         for (int channel = 0; channel < 3; ++channel) {
-            const int sum = row[3 * tap.first + channel] * (kOne - tap.share) + row[3 * tap.second + channel] * tap.share;
+            const int sum =
+                row[3 * tap.first + channel] * (kOne - tap.share) + row[3 * tap.second + channel] * tap.share;
             *samples++ = uint8_t(unsigned(sum) / (kOne * kOne));
         }
 }
@@ -91,7 +92,8 @@ PackedDib edf_resample_shift_scale(const PackedDib& slice, const SliceMotion& mo
         std::vector<int> blend(3 * columns.size());
         for (int64_t y = first; y < last; ++y) {
             const Tap row = rows[y];
-            BlendRows(from + row.first * stride, from + row.second * stride, row.share, blend.data(), int(blend.size()));
+            BlendRows(from + row.first * stride, from + row.second * stride, row.share, blend.data(),
+                      int(blend.size()));
             BlendColumns(blend.data(), columns, to + y * stride);
         }
     });

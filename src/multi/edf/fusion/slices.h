@@ -14,7 +14,7 @@ public:
     int Count() const { return int(m_job.names.size()); }
     QSize Size() const { return m_size; }
     QPoint Resolution() const { return m_resolution; } // of the first, in pixels per metre
-    PackedDib Take(int index); // throws a Failure, or Cancelled
+    PackedDib Take(int index);                         // throws a Failure, or Cancelled
 
 private:
     PackedDib Load(int index) const;
