@@ -33,18 +33,21 @@ void CountLayer::PaintObjects(QPainter& painter, const ViewMap& map, const Segme
 
 void CountLayer::UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const
 {
-    constexpr size_t kMaxLabels = 5000; // more would cover each other and slow the screen: they appear on zooming in
+    // More labels than there is room for would hide each other and the picture: they appear on zooming in.
+    const QRectF shown = m_view.GetImageRect() & m_view.viewport()->rect();
+    const double roomForOne = 2 * std::pow(painter.fontMetrics().height(), 2);
+    const auto maxLabels = size_t(std::max(100.0, shown.width() * shown.height() / roomForOne));
     const LabelMethod method = m_counting.settings.label;
     const std::vector<CountResultRecord>& objects = m_result.segmentation->objects;
-    const QRectF visible = map.ToImage(QRectF(m_view.viewport()->rect()));
+    const QRectF visible = map.ToImage(shown);
     std::vector<const CountResultRecord*> labelled;
     const auto add = [&](const CountResultRecord& object) {
-        if (labelled.size() <= kMaxLabels && visible.contains(object.centre)) labelled.push_back(&object);
+        if (labelled.size() <= maxLabels && visible.contains(object.centre)) labelled.push_back(&object);
     };
     for (const int id : m_highlightedObjects)
         add(objects[size_t(id) - 1]);
     if (m_highlightedObjects.empty() && method != LabelMethod::Highlighted) std::ranges::for_each(objects, add);
-    if (labelled.size() > kMaxLabels) return;
+    if (labelled.size() > maxLabels) return;
 
     painter.setPen(Qt::white);
     if (method != LabelMethod::Colored) painter.setCompositionMode(QPainter::CompositionMode_Difference);

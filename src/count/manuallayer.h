@@ -15,7 +15,7 @@ public:
         bool showSequence = false;
     };
 
-    explicit ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::CountMarks), m_view(view) {}
+    explicit ManualCountLayer(CScopeView& view);
 
     CScopeView& View() const { return m_view; }
     bool IsAttached() const { return m_tool.has_value(); }
@@ -27,6 +27,7 @@ public:
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseDoubleClick(const LayerMouse& mouse) override { return MousePress(mouse); }
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
+    void OnSourceChanged(SourceChange change) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }
 
@@ -40,4 +41,5 @@ private:
 
     CScopeView& m_view;
     std::optional<Tool> m_tool;
+    QSizeF m_size, m_sizeBefore; // of the image
 };

@@ -335,6 +335,15 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     EXPECT_FALSE(ManualDialog());
 }
 
+TEST_F(CountingTest, ManualMarksFollowAnotherResolution)
+{
+    CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
+    classes = {{.marks = {{180, 50}}}};
+    view->Still()->Show(PackedDib(100, 50, 24));
+    emit view->Source().Restarted();
+    EXPECT_EQ(classes[0].marks, std::vector{QPoint(90, 25)});
+}
+
 TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
 {
     Start(kManual);
