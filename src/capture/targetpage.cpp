@@ -8,6 +8,7 @@
 #include "widgets/messages.h"
 
 #include <QBoxLayout>
+#include <QHeaderView>
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +26,7 @@ CTargetPage::CTargetPage(Shell& shell)
       m_list(new CListCtrlCy({glossan_string("ids_index"), glossan_string("ids_name")}))
 {
     m_list->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_list->header()->setSectionResizeMode(0, QHeaderView::Interactive);
     m_list->setColumnWidth(0, kNumberColumnWidth);
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CTargetPage::UpdateButtons);
 
