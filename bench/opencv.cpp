@@ -1,8 +1,11 @@
-// Tables, curves, resizing and turning of 20 megapixels on all cores, beside OpenCV with the same method; and auto
-// level of 48 bits beside 24. Prints the best of several runs, which alternate.
+// Tables, curves, filters, resizing and turning of 20 megapixels on all cores, beside OpenCV with the same method; and
+// auto level of 48 bits beside 24. Prints the best of several runs, which alternate.
 //     ninja bench_opencv && bin/bench_opencv
 #include "image/adjust.h"
 #include "image/dib.h"
+#include "image/filters/convolve.h"
+#include "image/filters/morphology.h"
+#include "image/filters/rank.h"
 #include "image/resample.h"
 #include "image/tone.h"
 #include "picture.h"
@@ -56,6 +59,40 @@ void CompareTables(const PackedDib& picture)
                 [&] { cv::cvtColor(ReadMat(picture), result, cv::COLOR_BGR2HLS); });
 }
 
+template <class Cell> cv::Mat_<Cell> MatOf(const KERNAL& kernel, int flatWeight)
+{
+    cv::Mat_<Cell> cells = cv::Mat_<Cell>::zeros(kernel.height, kernel.width);
+    for (const Tap& tap : kernel.taps)
+        cells(kernel.yOffset - tap.dy, kernel.xOffset + tap.dx) = Cell(tap.weight + flatWeight);
+    return cells;
+}
+
+// OpenCV does these on one core.
+void CompareFilters(const PackedDib& picture)
+{
+    cv::Mat result;
+    for (const char* name : {"gauss 3x3", "unsharp 5x5", "gauss 7x7", "higauss 9x9"}) {
+        const KERNAL& kernel = BuiltinKernel(name);
+        Compare(name + std::string(" : cv::filter2D"),
+                On(picture, [&](PackedDib& image, Progress& progress) { DibConvolve(image, kernel, 1, 10, progress); }),
+                [&] { cv::filter2D(ReadMat(picture), result, -1, MatOf<float>(kernel, 0)); });
+    }
+    for (const char* name : {"Square 2x2", "Cross 3x3", "Circle 7x7", "Circle 11x11"}) {
+        const KERNAL& element = BuiltinKernel(name);
+        Compare(name + std::string(" : cv::erode"),
+                On(picture, [&](PackedDib& image, Progress& progress) { DibErode(image, element, 1, progress); }),
+                [&] { cv::erode(ReadMat(picture), result, MatOf<uint8_t>(element, 1)); });
+    }
+    Compare("Sobel : cv::Sobel in x and in y", On(picture, DibSobel), [&] {
+        cv::Sobel(ReadMat(picture), result, CV_16S, 1, 0);
+        cv::Sobel(ReadMat(picture), result, CV_16S, 0, 1);
+    });
+    Compare(
+        "median 7x7 : cv::medianBlur",
+        On(picture, [](PackedDib& image, Progress& progress) { DibRankFilter(image, 7, 1, kMedianRank, progress); }),
+        [&] { cv::medianBlur(ReadMat(picture), result, 7); });
+}
+
 void CompareResampling(const PackedDib& picture, const std::string& name, ResizeMethod method, int flag)
 {
     cv::Mat result;
@@ -84,6 +121,7 @@ void CompareResampling(const PackedDib& picture, const std::string& name, Resize
 int main()
 {
     const PackedDib picture = Picture(24);
+    CompareFilters(picture);
     CompareTables(picture);
     CompareResampling(picture, "bilinear", ResizeMethod::Bilinear, cv::INTER_LINEAR);
     CompareResampling(picture, "bicubic", ResizeMethod::Bicubic, cv::INTER_CUBIC);

@@ -17,6 +17,7 @@
 #include "multi/register.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
+#include "process/filter/register.h"
 #include "process/register.h"
 #include "view/frames/register.h"
 #include "view/register.h"
@@ -64,6 +65,7 @@ void Program::RegisterRows()
     RegisterImageCommands(m_commands);
     RegisterAdjustCommands(m_commands);
     RegisterAnalysis(m_commands, *m_camera);
+    RegisterFilterCommand(m_commands);
     RegisterEnhanceCommands(m_commands);
     RegisterCompositeCommands(m_commands, *m_camera);
     RegisterEdf(m_commands);

@@ -1,7 +1,10 @@
 #include "process/imagemenu.h"
 
+#include "image/convert.h"
 #include "image/dib.h"
+#include "image/quantize.h"
 #include "platform/glossan/glossan.h"
+#include "process/preview.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
@@ -22,6 +25,17 @@ bool CanEditColor(const Target& target)
 void ShowFormatRefusal(const Target& target, const char* accepted)
 {
     ShowMessage(target.shell.Window(), glossan_string("ids_unsupportformat") + u'\n' + glossan_string(accepted));
+}
+
+void ConvertDepth(const Target& target, int bits)
+{
+    EditImage(target.shell, *target.view, glossan_string("ids_pdcolorquantize", {QString::number(bits)}),
+              [bits](const PackedDib& image, Progress& progress) {
+                  // What the quantiser can't take is brought to 8 bits a channel first.
+                  PackedDib result = image.Kind() == PixelKind::Bgrx32 ? Dib32To24(image) : WithEightBits(image);
+                  DibColorQuantize(result, bits, progress);
+                  return result;
+              });
 }
 
 QString StepName(const char* text, const QString& values)

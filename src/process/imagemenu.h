@@ -11,6 +11,9 @@ bool CanEditColor(const Target& target); // and it shows colour
 // Tells that a command can't take the image's format. accepted: the key of the text that says which ones it takes.
 void ShowFormatRefusal(const Target& target, const char* accepted);
 
+// Brings an image of any format to 1, 8 or 24 bits, as one step of the history.
+void ConvertDepth(const Target& target, int bits);
+
 // Steps of the history are named like their commands: the text of the key without its & and its dots, then the values.
 QString StepName(const char* text, const QString& values = {});
 

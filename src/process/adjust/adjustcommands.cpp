@@ -2,7 +2,6 @@
 
 #include "image/convert.h"
 #include "image/dib.h"
-#include "image/quantize.h"
 #include "platform/glossan/glossan.h"
 #include "process/adjust/launchers.h"
 #include "process/choicedlg.h"
@@ -50,22 +49,13 @@ bool IsNoDeepColor(const Target& target)
 
 // ---- Commands that ask for one choice
 
-// What the quantiser can't take is brought to 8 bits a channel first.
-PackedDib Quantized(const PackedDib& image, int bits, Progress& progress)
-{
-    PackedDib result = image.Kind() == PixelKind::Bgrx32 ? Dib32To24(image) : WithEightBits(image);
-    DibColorQuantize(result, bits, progress);
-    return result;
-}
-
 void RunColorQuantizeDialog(const Target& target)
 {
     CClrQuantDlg dialog(target.shell.Window(), ImageOf(target).BitCount());
     if (dialog.exec() != QDialog::Accepted) return;
     const int bits = dialog.Value();
     if (bits == ImageOf(target).BitCount()) return ShowMessage(target.shell.Window(), glossan_string("ids_samedepth"));
-    EditImage(target.shell, *target.view, glossan_string("ids_pdcolorquantize", {QString::number(bits)}),
-              [bits](const PackedDib& image, Progress& progress) { return Quantized(image, bits, progress); });
+    ConvertDepth(target, bits);
 }
 
 Launcher WithChannel(const char* text, bool (*routine)(PackedDib&, ColorChannel))
