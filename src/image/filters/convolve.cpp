@@ -7,18 +7,36 @@
 
 namespace {
 
-// Sum: the narrowest type that holds every sum, since that sets how many samples one instruction takes.
+// Adds the first n taps, which have one weight and so share a multiplication. Gives the others.
+template <int n, class Sum>
+FOR_EACH_PROCESSOR std::span<const Tap> AddTaps(const SampleRun& run, std::span<const Tap> taps, Sum* __restrict sums)
+{
+    const uint8_t* samples[n];
+    for (int k = 0; k < n; ++k)
+        samples[k] = run.source + taps[k].dx * run.right + taps[k].dy * run.up;
+    const Sum weight = Sum(taps[0].weight);
+    for (int64_t i = 0, count = run.count; i < count; ++i) {
+        uint16_t sum = 0;
+        for (int k = 0; k < n; ++k)
+            sum += samples[k][i];
+        sums[i] += Sum(weight * sum);
+    }
+    return taps.subspan(n);
+}
+
+// The taps are sorted by weight. Sum: the narrowest type that holds every sum, since that sets how many samples one
+// instruction takes.
 template <class Sum>
 FOR_EACH_PROCESSOR void ConvolveRun(const SampleRun& run, const KERNAL& kernel, Sum divisor, int strength)
 {
     const int64_t count = run.count;
     Sum sums[kMaxRun];
     std::fill_n(sums, count, 0);
-    for (const Tap& tap : kernel.taps) {
-        const uint8_t* samples = run.source + tap.dx * run.right + tap.dy * run.up;
-        const Sum weight = Sum(tap.weight);
-        for (int64_t i = 0; i < count; ++i)
-            sums[i] += Sum(weight * samples[i]);
+    for (std::span taps(kernel.taps); !taps.empty();) {
+        const auto alike = [&](size_t n) { return n <= taps.size() && taps[n - 1].weight == taps[0].weight; };
+        taps = alike(4)   ? AddTaps<4>(run, taps, sums)
+               : alike(2) ? AddTaps<2>(run, taps, sums)
+                          : AddTaps<1>(run, taps, sums);
     }
     // Vectors can't divide integers; below 2^24 the quotient of floats has the same whole part.
     using Quotient = std::conditional_t<sizeof(Sum) <= 4, float, Sum>;
@@ -107,15 +125,17 @@ bool DibConvolve(PackedDib& image, const KERNAL& kernel, int passes, int strengt
         divisor += tap.weight;
         largestSum += 255 * std::abs(int64_t(tap.weight));
     }
+    KERNAL sorted = kernel;
+    std::ranges::sort(sorted.taps, {}, &Tap::weight);
     const QMargins border(kernel.xOffset, kernel.yOffset, kernel.width - 1 - kernel.xOffset,
                           kernel.height - 1 - kernel.yOffset);
     return FilterInterior(image, border, passes, progress, [&](const SampleRun& run) {
         if (largestSum <= INT16_MAX)
-            ConvolveRun(run, kernel, int16_t(divisor), strength);
+            ConvolveRun(run, sorted, int16_t(divisor), strength);
         else if (largestSum < 1 << 24)
-            ConvolveRun(run, kernel, int32_t(divisor), strength);
+            ConvolveRun(run, sorted, int32_t(divisor), strength);
         else
-            ConvolveRun(run, kernel, divisor, strength);
+            ConvolveRun(run, sorted, divisor, strength);
     });
 }
 
