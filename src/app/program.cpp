@@ -15,6 +15,7 @@
 #include "measure/units/calibration.h"
 #include "multi/composite/register.h"
 #include "multi/register.h"
+#include "multi/session/register.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/filter/register.h"
@@ -68,7 +69,7 @@ void Program::RegisterRows()
     RegisterFilterCommand(m_commands);
     RegisterEnhanceCommands(m_commands);
     RegisterCompositeCommands(m_commands, *m_camera);
-    RegisterEdf(m_commands);
+    RegisterLiveSessions(m_commands, *m_camera);
     RegisterImageStacking(m_commands);
 }
 

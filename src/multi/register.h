@@ -4,5 +4,4 @@ class CommandTable;
 
 // What makes one picture of many brings to the main window. Called once at start-up; each function stands in the folder
 // of its feature.
-void RegisterEdf(CommandTable& table);           // depth of field from files and open images
 void RegisterImageStacking(CommandTable& table); // the average of a video

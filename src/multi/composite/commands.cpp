@@ -170,7 +170,7 @@ void RegisterCompositeCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menucomposite",
                       .menu = "process",
                       .order = 200,
-                      .windows = {Image, Ser, Live, Playback, Stitch, Edf, Browser, Strip},
+                      .windows = {Image, Ser, Live, Playback, Browser, Strip},
                       .run =
                           [dialog, &camera](const Target& target) {
                               delete dialog->data();

@@ -1,7 +1,6 @@
 #include "multi/edf/edfcommand.h"
 
 #include "multi/edf/edfpropertysheet.h"
-#include "multi/register.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
@@ -66,13 +65,13 @@ SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions&
     return {std::move(result), CommonScale(scales)};
 }
 
-void RegisterEdf(CommandTable& table)
+Command EdfCommand()
 {
-    table.Add(Command{.id = {CommandOwner::App, 31078},
-                      .text = "ids_menuedf",
-                      .menu = "process",
-                      .order = 100,
-                      .run = OnEdf,
-                      .enabled = OnUpdateEdf,
-                      .editions = Editions::Microscope});
+    return Command{.id = {CommandOwner::App, 31078},
+                   .text = "ids_menuedf",
+                   .menu = "process",
+                   .order = 100,
+                   .run = OnEdf,
+                   .enabled = OnUpdateEdf,
+                   .editions = Editions::Microscope};
 }

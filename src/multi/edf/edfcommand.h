@@ -2,6 +2,9 @@
 
 #include "multi/edf/fusion/edfjob.h"
 #include "multi/sources.h"
+#include "view/commands.h"
+
+Command EdfCommand(); // for files and open images
 
 // The work of the command, on a worker. The result has the scale of its slices where they all have the same.
 SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress);

@@ -1,0 +1,69 @@
+#include "multi/session/register.h"
+
+#include "capture/live/stills.h"
+#include "multi/edf/edfcommand.h"
+#include "multi/session/edfframe.h"
+#include "multi/session/livepage.h"
+#include "multi/session/stitchframe.h"
+#include "platform/glossan/glossan.h"
+
+namespace {
+
+constexpr int kStitchQualityField = 151;
+
+SessionFrame* SessionWindow(Shell& shell, WindowKind kind)
+{
+    for (ChildWindow* window : shell.Windows())
+        if (window->Kind() == kind) return static_cast<SessionFrame*>(window);
+    return nullptr;
+}
+
+bool IsInFront(const Target& target, WindowKind kind)
+{
+    return target.window && target.window->Kind() == kind;
+}
+
+QString QualityText(const Target& target)
+{
+    constexpr const char* kTexts[]{"ids_matchnone", "ids_matchgood", "ids_matchweak", "ids_matchlost",
+                                   "ids_matchblurred"};
+    const StitchQuality quality = static_cast<CStitchFrame*>(target.window)->Status().quality;
+    const QString text = glossan_string(kTexts[int(quality)]).toHtmlEscaped();
+    const QColor color = QualityColor(quality);
+    return color.isValid() ? QStringLiteral("<font color=%1>&#9679;</font> %2").arg(color.darker(115).name(), text)
+                           : text;
+}
+
+// row: the command for open images.
+Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
+{
+    row.run = [kind, &camera, ofImages = row.run, opened = std::make_shared<int>(0)](const Target& target) {
+        if (SessionFrame* session = SessionWindow(target.shell, kind))
+            session->Stop();
+        else if (!IsInFront(target, WindowKind::Live))
+            ofImages(target);
+        else if (kind == WindowKind::Edf)
+            target.shell.CreateChildFrame(new CEdfFrame(target.shell, camera, ++*opened));
+        else
+            target.shell.CreateChildFrame(new CStitchFrame(target.shell, camera, ++*opened));
+    };
+    row.enabled = [kind, &camera, ofImages = row.enabled](const Target& target) {
+        if (SessionWindow(target.shell, kind)) return true;
+        if (kind == WindowKind::Edf && IsInFront(target, WindowKind::Stitch)) return false;
+        if (!IsInFront(target, WindowKind::Live)) return ofImages(target);
+        return !(camera.State() & (LiveDepthOfField | LiveStitching)) && CanCaptureImage(camera);
+    };
+    row.checked = [kind](const Target& target) { return SessionWindow(target.shell, kind) != nullptr; };
+    return row;
+}
+
+} // namespace
+
+void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
+{
+    table.Add(WithLiveSession(EdfCommand(), WindowKind::Edf, camera));
+    table.Add(StatusField{kStitchQualityField, {WindowKind::Stitch}, "", QualityText});
+    table.Add(PreferenceRow{"ids_livesessions", 450,
+                            [](Shell& shell) { return new CLiveSessionPage(shell.GetServices().profile); },
+                            Editions::Microscope});
+}

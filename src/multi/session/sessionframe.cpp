@@ -1,0 +1,156 @@
+#include "multi/session/sessionframe.h"
+
+#include "capture/live/livesource.h"
+#include "capture/live/videoframe.h"
+#include "multi/session/settings.h"
+#include "view/save/captureoptions.h"
+#include "view/save/save.h"
+#include "widgets/messages.h"
+
+#include <QApplication>
+#include <QPainter>
+
+SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, std::unique_ptr<SessionSource> source,
+                           const QString& title)
+    : CScopeFrame(kind, shell,
+                  new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
+      m_camera(camera), m_geometry(camera.Geometry())
+{
+    setWindowTitle(title);
+    m_capture.monochrome = camera.Model().monochrome;
+    connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
+    connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
+    connect(&camera, &LiveCamera::GeometryChanged, this, [this] {
+        if (m_camera.Geometry() != m_geometry) StopWhenIdle();
+    });
+    connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
+        if (window != this) return;
+        m_closed = true;
+        EndSession();
+    });
+    if (ShouldSuspendAutoExposure()) SuspendAutoExposure();
+    Start();
+}
+
+SessionFrame::~SessionFrame()
+{
+    EndSession();
+}
+
+CameraStateBits SessionFrame::StateBit() const
+{
+    return Kind() == WindowKind::Edf ? LiveDepthOfField : LiveStitching;
+}
+
+void SessionFrame::Start()
+{
+    const auto post = [&jobs = GetShell().GetServices().jobs, self = QPointer(this)](std::function<void()> action) {
+        jobs.Post([self, action = std::move(action)] {
+            if (self) action();
+        });
+    };
+    const auto changed = [this, post] {
+        if (m_refreshPosted.exchange(true)) return;
+        post([this] {
+            m_refreshPosted = false;
+            Source().Refresh();
+        });
+    };
+    const auto failed = [this, post](const Failure& failure) {
+        post([this, failure, window = GetShell().Window()] {
+            StopWhenIdle();
+            ShowMessage(window, FailureText(failure), MessageKind::Warning);
+        });
+    };
+    LiveSession& session = Source().Session();
+    session.Start({changed, failed});
+    m_tap = m_camera.Taps()->Add(TapOrder::Stacking, TapPicture::Live, [this, &session](CameraFrame& frame) {
+        if (m_feeding) session.Feed(frame.image);
+    });
+    m_camera.BroadcastCameraState(true, StateBit());
+}
+
+bool SessionFrame::ShouldSuspendAutoExposure() const
+{
+    const BoolSetting& setting =
+        Kind() == WindowKind::Edf ? LiveEdfSettings::kDisableAutoExposure : LiveStitchSettings::kDisableAutoExposure;
+    return GetShell().GetServices().profile.Get(setting) && m_camera.Get(CameraOptionCode::AutoExposure);
+}
+
+// Frames of changing brightness would leave patches. It comes back at the end, unless the user has switched it since.
+void SessionFrame::SuspendAutoExposure()
+{
+    m_camera.Put(CameraOptionCode::AutoExposure, 0);
+    m_aeSuspended = true;
+    connect(&m_camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
+        if (option == CameraOptionCode::AutoExposure && m_camera.Get(option)) m_aeSuspended = false;
+    });
+}
+
+void SessionFrame::EndSession()
+{
+    if (!std::exchange(m_tap, nullptr)) return;
+    Source().Session().Stop();
+    m_camera.BroadcastCameraState(false, StateBit());
+    if (m_aeSuspended && m_camera.IsOpen()) Guarded([this] { m_camera.Put(CameraOptionCode::AutoExposure, 1); });
+}
+
+// The window must not go while a dialog or a menu may be at work on it.
+void SessionFrame::StopWhenIdle()
+{
+    constexpr int kRetryMs = 200;
+    EndSession();
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        QTimer::singleShot(kRetryMs, this, &SessionFrame::StopWhenIdle);
+    else
+        Guarded([this] { Stop(); });
+}
+
+void SessionFrame::Stop()
+{
+    if (m_closed) return;
+    EndSession();
+    NewImage result = ResultImage(); // when memory fails here, the window stays, and the user can try again
+    m_closed = true;
+    result.activate = GetShell().ActiveWindow() == this;
+    if (result.image) GetShell().OpenImageWindow(std::move(result));
+    GetShell().CloseWindow(this);
+}
+
+NewImage SessionFrame::ResultImage()
+{
+    PackedDib image = Source().Result();
+    if (image) image = CaptureOptions::Read(GetShell().GetServices().profile).Apply(image, m_capture.monochrome);
+    return {.image = image, .info = {.capture = m_capture}, .title = windowTitle(), .scale = Source().Scale()};
+}
+
+bool SessionFrame::MayDiscard()
+{
+    if (m_closed) return true;
+    m_feeding = false;
+    const auto resume = qScopeGuard([this] { m_feeding = !m_frozen; });
+    NewImage result = ResultImage();
+    if (!result.image) return true;
+    CImageFrame unseen(GetShell(), std::move(result));
+    return ConfirmClose(GetShell(), {unseen.View()});
+}
+
+void SessionFrame::Freeze(bool on)
+{
+    m_frozen = on;
+    m_feeding = !on;
+    emit StateChanged();
+}
+
+void SessionFrame::PaintCamera(QPainter& painter, const QRectF& target) const
+{
+    CVideoFrame* video = CurrentVideoFrame(GetShell());
+    if (!video || !video->View()->HasImage()) return;
+    LiveSource& live = video->Live();
+    live.Paint(painter, {target.width() / live.Size().width(), target.topLeft()}, target & painter.window());
+}
+
+double SessionScale(const LiveCamera& camera, bool calibrated)
+{
+    return calibrated ? camera.GetCalibration().ScaleOf(camera.Geometry()) : 0;
+}

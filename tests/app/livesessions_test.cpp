@@ -1,0 +1,129 @@
+#include "app/mainwindow.h"
+
+#include "capture/commandids.h"
+#include "capture/live/videoframe.h"
+#include "measure/units/calibration.h"
+#include "modal.h"
+#include "multi/session/edfframe.h"
+#include "multi/session/stitchframe.h"
+#include "view/stillimage.h"
+
+#include <QMessageBox>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr CommandId kEdf{CommandOwner::App, 31078}, kStitch{CommandOwner::App, 30244};
+constexpr int kTimeout = 60'000;
+
+class LiveSessions : public testing::Test {
+protected:
+    void OpenCamera(const QString& id)
+    {
+        frame.resize(1000, 700);
+        frame.show();
+        window.program->GetCalibration().Add({u"40X"_s, 2e6, u"µm"_s});
+        camera.Open({id, id});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return camera.IsOpen(); }, kTimeout));
+        camera.OnSetLiveResolution(1);
+        camera.Put(CameraOptionCode::DigitalBin, 2);
+        const auto isSmall = [&] { return CurrentVideoFrame(frame)->View()->Source().Size() == QSize(480, 270); };
+        ASSERT_TRUE(QTest::qWaitFor(isSmall, kTimeout));
+    }
+    void TearDown() override { EXPECT_EQ(window.failures, QStringList()); }
+
+    bool RunCommand(CommandId id)
+    {
+        return ::Run(*window.Commands().Find(id), {frame, frame.ActiveWindow(), frame.ActiveWindow()->View()});
+    }
+    CScopeView& Front() { return *frame.ActiveWindow()->View(); }
+    void StartEdf()
+    {
+        ASSERT_TRUE(RunCommand(kEdf));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !Front().Source().Copy().IsNull(); }, kTimeout));
+    }
+
+    QTemporaryDir home;
+    MainWindow window{home.path()};
+    CMainFrame& frame = *window.frame;
+    LiveCamera& camera = window.program->Camera();
+};
+
+} // namespace
+
+TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhile)
+{
+    OpenCamera(u"simulated-stage"_s);
+    camera.Put(CameraOptionCode::AutoExposure, 1);
+    const double scale = Front().Source().Scale();
+    ASSERT_TRUE(RunCommand(kStitch));
+    auto* stitch = qobject_cast<CStitchFrame*>(frame.ActiveWindow());
+    ASSERT_TRUE(stitch);
+    EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 0);
+    EXPECT_FALSE(RunCommand(kEdf));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return stitch->Status().version > 0; }, kTimeout));
+    stitch->grab();
+
+    ASSERT_TRUE(RunCommand(kStitch));
+    ASSERT_TRUE(Front().CanEditImage());
+    EXPECT_GE(Front().Source().Size().width(), 480);
+    EXPECT_EQ(Front().Source().Scale(), scale);
+    EXPECT_EQ(Front().Still()->Title(), glossan_string("ids_stitch") + u'1');
+    EXPECT_EQ(frame.Windows().size(), 2);
+    EXPECT_EQ(camera.State(), 0u);
+    EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 1);
+}
+
+TEST_F(LiveSessions, TheResultOutlivesItsCameraAndAChangeOfResolution)
+{
+    OpenCamera(u"simulated-focus"_s);
+    for (const auto& disturb : std::initializer_list<std::function<void()>>{
+             [&] { camera.Put(CameraOptionCode::DigitalBin, 3); }, [&] { camera.Close(); }}) {
+        frame.Activate(CurrentVideoFrame(frame));
+        StartEdf();
+        const QSize size = Front().Source().Size();
+        disturb();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Front().CanEditImage(); }, kTimeout));
+        EXPECT_EQ(Front().Source().Size(), size);
+        EXPECT_TRUE(frame.ActiveWindow()->NeedsSaving());
+    }
+}
+
+TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    auto answer = QMessageBox::Cancel;
+    const WithDialogs<QMessageBox> question([&](QMessageBox& box) { box.button(answer)->click(); });
+    EXPECT_FALSE(frame.close());
+    const PackedDib before = Front().Source().Copy();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Front().Source().Copy().SharesWith(before); }, kTimeout));
+
+    answer = QMessageBox::Discard;
+    EXPECT_TRUE(frame.close());
+    ProcessPostedEvents();
+    EXPECT_TRUE(frame.Windows().isEmpty());
+}
+
+TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    QWidget* viewport = Front().viewport();
+    const QRect corners = viewport->rect().adjusted(5, 5, -5, -5);
+    const auto drag = [&](QPoint from, QPoint to, bool cancel = false) {
+        QTest::mousePress(viewport, Qt::LeftButton, {}, from);
+        QTest::mouseMove(viewport, to);
+        if (cancel) QTest::keyClick(&Front(), Qt::Key_A);
+        QTest::mouseRelease(viewport, Qt::LeftButton, {}, to);
+        return window.GetServices().profile.GetProfileInt(u"EDF"_s, u"Pos"_s, 1);
+    };
+    EXPECT_EQ(drag(corners.bottomLeft(), corners.center()), 1);
+    EXPECT_EQ(drag(corners.bottomLeft(), corners.topRight(), true), 1);
+    EXPECT_EQ(drag(corners.bottomLeft(), corners.topRight()), 4);
+
+    ASSERT_TRUE(RunCommand(CaptureCommands::kFreeze));
+    EXPECT_TRUE(static_cast<CEdfFrame*>(frame.ActiveWindow())->IsFrozen());
+}
