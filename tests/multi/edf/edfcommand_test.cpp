@@ -5,7 +5,6 @@
 #include "modal.h"
 #include "multi/edf/edfpropertysheet.h"
 #include "multi/edf/settings.h"
-#include "multi/register.h"
 #include "platform/quandril/quandril.h"
 #include "testprogram.h"
 #include "view/commands.h"
@@ -21,9 +20,9 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-class EdfCommand : public testing::Test {
+class EdfOfImages : public testing::Test {
 protected:
-    EdfCommand() { RegisterEdf(table); }
+    EdfOfImages() { table.Add(EdfCommand()); }
     const Command& Row() const { return *table.Find({CommandOwner::App, 31078}); }
     Target Front() { return {shell, shell.ActiveWindow(), shell.ActiveWindow()->View()}; }
     void Open(const char* title, int width, int bitCount, double scale = 0)
@@ -37,7 +36,7 @@ protected:
 };
 } // namespace
 
-TEST_F(EdfCommand, FusesTheChosenImagesWithTheirScale)
+TEST_F(EdfOfImages, FusesTheChosenImagesWithTheirScale)
 {
     Open("a", 30, 24, 5e5);
     Open("grey", 30, 8);
@@ -70,7 +69,7 @@ TEST_F(EdfCommand, FusesTheChosenImagesWithTheirScale)
     EXPECT_EQ(Front().view->Source().Scale(), 5e5);
 }
 
-TEST_F(EdfCommand, FilesBringTheirScale)
+TEST_F(EdfOfImages, FilesBringTheirScale)
 {
     const auto file = [&](const char* name, double scale) {
         const QString path = shell.Folder() + u'/' + QLatin1String(name);
@@ -84,7 +83,7 @@ TEST_F(EdfCommand, FilesBringTheirScale)
     EXPECT_THROW(FuseImages({first, ImageOfFile(shell.Folder() + u"/none.tif"_s)}, {}, progress), Failure);
 }
 
-TEST_F(EdfCommand, SheetKeepsTheGainsOfEachMethod)
+TEST_F(EdfOfImages, SheetKeepsTheGainsOfEachMethod)
 {
     profile.WriteProfileInt(u"EdfPyd"_s, u"Brightness0"_s, 300);
     profile.Set(EdfSettings::kMaxAnglePosition, 202);

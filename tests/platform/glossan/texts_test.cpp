@@ -33,7 +33,8 @@ QMap<QString, QStringList> KeysIn(const QString& folder, const QStringList& name
 
 TEST(Texts, EveryKeyOfTheSourceHasOneEnglishText)
 {
-    const auto used = KeysIn(kSources, {u"*.cpp"_s, u"*.h"_s}, R"x("(ids_\w+)")x");
+    const auto used = KeysIn(kSources, {u"*.cpp"_s, u"*.h"_s}, R"x("(ids_\w+)"(?! \+))x");
+    const QStringList prefixes = KeysIn(kSources, {u"*.cpp"_s}, R"x("(ids_\w+)" \+)x").keys(); // of computed keys
     const auto written = KeysIn(kEnglish, {u"*.txt"_s}, R"(^(ids_\w+) = \S)");
     ASSERT_FALSE(used.isEmpty());
     QStringList faults;
@@ -41,7 +42,9 @@ TEST(Texts, EveryKeyOfTheSourceHasOneEnglishText)
         if (!written.contains(key.key())) faults += key.key() + u" has no text; used in "_s + key->join(u", "_s);
     for (auto key = written.begin(); key != written.end(); ++key) {
         if (key->size() > 1) faults += key.key() + u" stands twice: "_s + key->join(u", "_s);
-        if (!used.contains(key.key())) faults += key.key() + u" is used by nothing: "_s + key->first();
+        const auto begins = [&](const QString& prefix) { return key.key().startsWith(prefix); };
+        if (!used.contains(key.key()) && std::ranges::none_of(prefixes, begins))
+            faults += key.key() + u" is used by nothing: "_s + key->first();
     }
     EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join(u'\n'));
 }
