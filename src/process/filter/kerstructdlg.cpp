@@ -60,7 +60,7 @@ CKerStructDlg::CKerStructDlg(QWidget* parent, KernelList& list, KernelKind kind,
     m_name->setObjectName(u"name"_s);
     m_name->setMaxLength(kMaxNameLength);
     MakeLayout();
-    BuildGrid({edited.width, edited.height}, 0);
+    BuildGrid({edited.width, edited.height});
     MoveAnchor({edited.xOffset, edited.yOffset});
     for (const Tap& tap : edited.taps)
         m_cells[(edited.yOffset - tap.dy) * edited.width + edited.xOffset + tap.dx]->SetValue(
@@ -95,6 +95,7 @@ void CKerStructDlg::MakeLayout()
     m_grid->setSpacing(0);
     m_grid->setContentsMargins({});
     m_grid->setAlignment(Qt::AlignCenter);
+    MakeCells();
 
     auto* offsets = new QHBoxLayout;
     for (const auto& [text, edit] : {std::pair{u"X Offset"_s, m_xOffset}, {u"Y Offset"_s, m_yOffset}}) {
@@ -110,16 +111,11 @@ void CKerStructDlg::MakeLayout()
     layout->addWidget(MakeOkCancel(this));
 }
 
-void CKerStructDlg::BuildGrid(QSize size, int fill)
+// Cells are only ever hidden: the click that ends the typing of a size may be on its way to one.
+void CKerStructDlg::MakeCells()
 {
-    for (const CNumEdit* cell : std::exchange(m_cells, {}))
-        delete cell->parentWidget();
-    m_size = size;
-    m_xOffset->SetRange(0, size.width() - 1);
-    m_yOffset->SetRange(0, size.height() - 1);
-    QWidget* before = findChild<QWidget*>(u"fill"_s);
-    for (int index = 0; index < size.width() * size.height(); ++index) {
-        CNumEdit* cell = MakeEdit(u"cell%1"_s.arg(index), -INT32_MAX, INT32_MAX, fill);
+    for (int index = 0; index < kMaxKernelSize * kMaxKernelSize; ++index) {
+        CNumEdit* cell = MakeEdit(u"cell%1"_s.arg(index), -INT32_MAX, INT32_MAX, 0);
         cell->ShowSpinButtons(false);
         cell->setAlignment(Qt::AlignCenter);
         cell->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
@@ -129,10 +125,25 @@ void CKerStructDlg::BuildGrid(QSize size, int fill)
         auto* inside = new QHBoxLayout(frame);
         inside->setContentsMargins(QMargins() + kAnchorFrame);
         inside->addWidget(cell);
-        m_grid->addWidget(frame, index / size.width(), index % size.width());
-        setTabOrder(std::exchange(before, cell), cell);
-        m_cells << cell;
+        m_grid->addWidget(frame, index / kMaxKernelSize, index % kMaxKernelSize);
     }
+}
+
+void CKerStructDlg::BuildGrid(QSize size)
+{
+    m_size = size;
+    m_xOffset->SetRange(0, size.width() - 1);
+    m_yOffset->SetRange(0, size.height() - 1);
+    m_cells.clear();
+    for (int row = 0; row < kMaxKernelSize; ++row)
+        for (int column = 0; column < kMaxKernelSize; ++column) {
+            QWidget* frame = m_grid->itemAtPosition(row, column)->widget();
+            auto* cell = frame->findChild<CNumEdit*>();
+            const bool used = row < size.height() && column < size.width();
+            cell->SetValue(0);
+            frame->setVisible(used);
+            if (used) m_cells << cell;
+        }
 }
 
 void CKerStructDlg::MoveAnchor(QPoint anchor)
@@ -165,7 +176,7 @@ void CKerStructDlg::OnSizeChanged(bool stepped)
         return stepped && offset >= length ? 0 : (length - 1) / 2;
     };
     const QPoint anchor(placed(m_xOffset->GetInt(), size.width()), placed(m_yOffset->GetInt(), size.height()));
-    BuildGrid(size, 0);
+    BuildGrid(size);
     MoveAnchor(anchor);
 }
 

@@ -19,7 +19,8 @@ public:
 
 private:
     void MakeLayout();
-    void BuildGrid(QSize size, int fill);
+    void MakeCells();
+    void BuildGrid(QSize size); // of zeros
     void MoveAnchor(QPoint anchor);
     void FrameAnchor();
     void OnSizeChanged(bool stepped);
@@ -34,7 +35,7 @@ private:
     CNumEdit *m_width, *m_height, *m_xOffset, *m_yOffset;
     QGridLayout* m_grid;
     QSize m_size;
-    QList<CNumEdit*> m_cells; // row by row from the top, each in a frame of its own
+    QList<CNumEdit*> m_cells; // those in use, row by row from the top, each in a frame of its own
     KERNAL m_opened;          // what Kernel() gave before any change
     int m_row = -1;
 };

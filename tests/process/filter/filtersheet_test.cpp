@@ -186,6 +186,21 @@ TEST_F(FilterSheet, TheEditorChecksFirstAndReplacesOnlyTheSameName)
     EXPECT_EQ(list[0].taps, list.last().taps);
 }
 
+TEST_F(FilterSheet, OnlyANewSizeEmptiesTheGridAndItsCellsSurvive)
+{
+    KernelList list;
+    CKerStructDlg editor(nullptr, list, KernelKind::Convolution, BuiltinKernel("gauss 3x3"));
+    const QPointer<CNumEdit> cell = &Number(editor, "cell0");
+    for (const auto& [typed, expected] : {std::pair{u"3"_s, 1}, {u"12"_s, 1}, {u"9"_s, 0}}) {
+        Number(editor, "width").SetText(typed);
+        emit Number(editor, "width").editingFinished();
+        ASSERT_TRUE(cell);
+        EXPECT_EQ(cell->GetInt(), expected);
+    }
+    EXPECT_EQ(Number(editor, "xOffset").GetInt(), 4);
+    EXPECT_EQ(shell.failures, QStringList{u"ids_pdexceed"_s});
+}
+
 TEST(KernelFiles, BothFormsAreReadAndDamageIsRefused)
 {
     const QByteArray head = QByteArray::fromHex("01000000 02000000 01000000 00000000 00000000 01000000 80000000"
