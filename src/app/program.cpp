@@ -16,6 +16,7 @@
 #include "multi/composite/register.h"
 #include "multi/register.h"
 #include "multi/session/register.h"
+#include "multi/stitch/commands.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/filter/register.h"
@@ -68,6 +69,7 @@ void Program::RegisterRows()
     RegisterAnalysis(m_commands, *m_camera);
     RegisterFilterCommand(m_commands);
     RegisterEnhanceCommands(m_commands);
+    m_commands.Add(HdrCommand());
     RegisterCompositeCommands(m_commands, *m_camera);
     RegisterLiveSessions(m_commands, *m_camera);
     RegisterImageStacking(m_commands);

@@ -8,7 +8,6 @@
 #include "view/shell.h"
 
 #include <QFileInfo>
-#include <bit>
 
 bool ListsImages(const Target& target)
 {
@@ -40,21 +39,6 @@ SourceImage LoadSource(const ChosenImage& chosen, Progress& progress)
     const bool knowsScale = chosen.view || chosen.scale > 0;
     return {WithSampleBits(loaded.image, loaded.info.storedBits),
             knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob)};
-}
-
-LoadedSources LoadSources(const std::vector<ChosenImage>& chosen, Progress& progress)
-{
-    LoadedSources sources;
-    int bits = 0;
-    for (const ChosenImage& one : chosen) {
-        SourceImage source = LoadSource(one, progress);
-        bits = std::max(bits, int(std::bit_width(unsigned(SampleMax(source.image.BitCount())))));
-        sources.images.push_back(std::move(source.image));
-        sources.scales.push_back(source.scale);
-    }
-    for (PackedDib& image : sources.images)
-        image = WithSampleBits(image, bits);
-    return sources;
 }
 
 double CommonScale(const std::vector<double>& scales)

@@ -21,13 +21,6 @@ struct SourceImage {
 };
 SourceImage LoadSource(const ChosenImage& chosen, Progress& progress); // on a worker; throws a Failure
 
-// All at once. Deep images get the depth of the deepest one. Leaves the progress as it is.
-struct LoadedSources {
-    std::vector<PackedDib> images;
-    std::vector<double> scales;
-};
-LoadedSources LoadSources(const std::vector<ChosenImage>& chosen, Progress& progress);
-
 double CommonScale(const std::vector<double>& scales); // 0 unless all are the same
 
 // In an untitled window, shown with the bits that it uses.

@@ -5,6 +5,7 @@
 #include "multi/session/edfframe.h"
 #include "multi/session/livepage.h"
 #include "multi/session/stitchframe.h"
+#include "multi/stitch/commands.h"
 #include "platform/glossan/glossan.h"
 
 namespace {
@@ -62,6 +63,7 @@ Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
 void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
 {
     table.Add(WithLiveSession(EdfCommand(), WindowKind::Edf, camera));
+    table.Add(WithLiveSession(StitchCommand(), WindowKind::Stitch, camera));
     table.Add(StatusField{kStitchQualityField, {WindowKind::Stitch}, "", QualityText});
     table.Add(PreferenceRow{"ids_livesessions", 450,
                             [](Shell& shell) { return new CLiveSessionPage(shell.GetServices().profile); },

@@ -2,6 +2,7 @@
 
 #include "base/parallel.h"
 
+#include <opencv2/core/ocl.hpp>
 #include <opencv2/core/parallel/parallel_backend.hpp>
 
 namespace {
@@ -41,6 +42,7 @@ void ShareThreadsWithOpenCv()
 {
     static std::once_flag first;
     std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
+    cv::ocl::setUseOpenCL(false); // of this thread; compiling for a graphics card takes longer than the work
 }
 
 const cv::Mat ReadMat(const PackedDib& image)

@@ -1,6 +1,7 @@
 #include "platform/sebrinox/matcher.h"
 
 #include "platform/sebrinox/cvimage.h"
+#include "platform/sebrinox/series.h"
 #include "platform/sebrinox/matcherlevel.h"
 
 #include <numbers>
@@ -25,18 +26,11 @@ constexpr double kScales[] = {0.84, 0.88, 0.92, 0.96, 1.04, 1.09, 1.14, 1.19};
 constexpr double kMaxScale = 1.3;
 constexpr size_t kGuessesTried = 3;
 
-cv::Mat GrayOf(const PackedDib& image)
-{
-    cv::Mat gray = ReadMat(image);
-    if (gray.channels() > 1) cv::cvtColor(ReadMat(image), gray, cv::COLOR_BGR2GRAY);
-    return gray;
-}
-
 // Its rows run upwards, like those of the image.
 struct Pyramid {
     explicit Pyramid(const PackedDib& image)
     {
-        cv::Mat gray = GrayOf(image);
+        cv::Mat gray = GrayMat(ReadMat(image));
         for (; gray.total() > kMaxFinestPixels; finestPitch *= 2)
             cv::pyrDown(cv::Mat(gray), gray);
         gray.convertTo(levels.emplace_back(), CV_32F);
@@ -137,7 +131,7 @@ QTransform Flipped(const QTransform& transform, int height)
 
 double DetailEntropy(const PackedDib& image)
 {
-    const cv::Mat gray = GrayOf(image);
+    const cv::Mat gray = GrayMat(ReadMat(image));
     if (gray.cols < 2) return 0;
     cv::Mat steps;
     cv::absdiff(gray.colRange(1, gray.cols), gray.colRange(0, gray.cols - 1), steps);

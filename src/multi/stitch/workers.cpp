@@ -1,0 +1,83 @@
+#include "multi/stitch/workers.h"
+
+#include "base/parallel.h"
+#include "files/formats/storeddepth.h"
+#include "platform/sebrinox/hdr.h"
+
+#include <bit>
+
+namespace {
+struct Loaded : SourceImage {
+    int index = 0; // among the chosen
+};
+
+// On all cores: reading a scan takes as long as joining it.
+std::vector<Loaded> LoadReadable(const std::vector<ChosenImage>& chosen, Progress& progress)
+{
+    constexpr int64_t kImageBytes = 1 << 20;
+    std::vector<Loaded> sources(chosen.size());
+    ForEachBand(std::ssize(chosen), kImageBytes, [&](int64_t first, int64_t last) {
+        for (int64_t index = first; index < last; ++index) {
+            try {
+                sources[index] = {LoadSource(chosen[index], progress), int(index)};
+            } catch (const Failure&) { // it is named among those that are left out
+            }
+        }
+    });
+    std::erase_if(sources, [](const Loaded& source) { return source.image.IsNull(); });
+    return sources;
+}
+
+// Deep images get the depth of the deepest.
+std::vector<PackedDib> Images(const std::vector<Loaded>& sources)
+{
+    int bits = 0;
+    for (const Loaded& source : sources)
+        bits = std::max(bits, int(std::bit_width(unsigned(SampleMax(source.image.BitCount())))));
+    std::vector<PackedDib> images;
+    for (const Loaded& source : sources)
+        images.push_back(WithSampleBits(source.image, bits));
+    return images;
+}
+
+QStringList TitlesWithout(const std::vector<ChosenImage>& chosen, const std::vector<Loaded>& used)
+{
+    QStringList titles;
+    for (int index = 0; index < std::ssize(chosen); ++index)
+        if (!std::ranges::count(used, index, &Loaded::index)) titles << chosen[index].title;
+    return titles;
+}
+} // namespace
+
+JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options, Progress& progress)
+{
+    std::vector<Loaded> sources = LoadReadable(chosen, progress);
+    std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() < 8; });
+    const PixelKind kind = sources.empty() ? PixelKind::Unsupported : sources.front().image.Kind();
+    std::erase_if(sources, [kind](const Loaded& source) { return source.image.Kind() != kind; });
+    Panorama panorama = dulex_stitch(options, Images(sources), progress);
+    if (!panorama.image) throw Failure("ids_stitchfail");
+
+    std::vector<std::optional<QPointF>> corners(chosen.size());
+    for (size_t index = 0; const Loaded& source : sources)
+        corners[source.index] = panorama.corners[index++];
+    std::erase_if(sources, [&](const Loaded& source) { return !corners[source.index]; });
+    std::vector<double> scales;
+    for (const Loaded& source : sources)
+        scales.push_back(source.scale);
+    return {std::move(panorama.image), CommonScale(scales), TitlesWithout(chosen, sources), std::move(corners)};
+}
+
+JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
+{
+    const std::vector<Loaded> sources = LoadReadable(chosen, progress);
+    for (const Loaded& source : sources) {
+        const PackedDib &image = source.image, &first = sources.front().image;
+        if (image.Kind() != first.Kind()) throw Failure("ids_hdrfail");
+        if (image.Width() != first.Width() || image.Height() != first.Height())
+            throw Failure("ids_imagesizemismatch", {chosen[source.index].title});
+    }
+    PackedDib result = dulex_hdr(Images(sources), progress);
+    if (!result) throw Failure("ids_hdrfail");
+    return {std::move(result), sources.front().scale, TitlesWithout(chosen, sources), {}};
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "multi/sources.h"
+#include "platform/sebrinox/stitch.h"
+
+// The jobs behind the two commands, for open images and for files. They throw a Failure when there is no result.
+
+struct JoinedImages {
+    PackedDib image;
+    double scale = 0;
+    QStringList leftOut;                         // the titles of the images that aren't in it
+    std::vector<std::optional<QPointF>> corners; // of a panorama: where each of the chosen images lies
+};
+
+// Leaves out what can't be read, has another format than the first, or doesn't join. The scale is the one that all
+// others share.
+JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options,
+                               Progress& progress);
+
+// Leaves out what can't be read. The scale is that of the first.
+JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress);

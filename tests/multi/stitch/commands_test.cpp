@@ -1,0 +1,165 @@
+#include "multi/stitch/commands.h"
+
+#include "files/formats/storeddepth.h"
+#include "modal.h"
+#include "multi/stitch/stitchpropertysheet.h"
+#include "multi/stitch/workers.h"
+#include "platform/sebrinox/scene.h"
+#include "testprogram.h"
+#include "view/fakeshell.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSlider>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+PackedDib Tile(int left, int bitCount = 24, int seed = 1)
+{
+    return DibOfScene(Blotches({260, 120}, seed).colRange(left, left + 160), bitCount, SampleMax(bitCount));
+}
+
+struct StitchCommands : testing::Test {
+    FakeShell shell;
+    QStringList messages;
+    WithDialogs<QMessageBox> reader{[this](QMessageBox& box) {
+        messages << box.text();
+        box.accept();
+    }};
+
+    void Open(const QString& title, PackedDib image, double scale = 0)
+    {
+        NewImage opened{.image = std::move(image), .title = title, .scale = scale};
+        FitDisplayDepth(opened.image, opened.info);
+        shell.OpenImageWindow(std::move(opened));
+    }
+    Target Front() { return {shell, shell.ActiveWindow(), shell.ActiveWindow()->View()}; }
+    void StitchAll()
+    {
+        const WithDialogs<QWizard> user([](QWizard& wizard) {
+            EXPECT_FALSE(wizard.button(QWizard::NextButton)->isEnabled());
+            PressButton(wizard, "addAll");
+            wizard.next();
+            EXPECT_TRUE(wizard.button(QWizard::FinishButton)->isVisible());
+            wizard.accept();
+        });
+        ::Run(StitchCommand(), Front());
+    }
+    QStringList Offered()
+    {
+        QStringList titles;
+        const WithDialogs<QWizard> user([&](QWizard& wizard) {
+            const auto* list = wizard.findChild<QListWidget*>(u"available"_s);
+            for (int row = 0; row < list->count(); ++row)
+                titles << list->item(row)->text();
+            wizard.reject();
+        });
+        ::Run(StitchCommand(), Front());
+        return titles;
+    }
+};
+
+TEST_F(StitchCommands, OffersTheImagesWithTheDepthOfTheFirstSuitableOne)
+{
+    Open(u"deep grey"_s, Tile(0, 16));
+    Open(u"a"_s, Tile(0));
+    Open(u"grey"_s, Tile(0, 8));
+    EXPECT_FALSE(IsEnabled(StitchCommand(), Front()));
+    EXPECT_FALSE(IsEnabled(HdrCommand(), Front()));
+    Open(u"b"_s, Tile(100));
+    EXPECT_EQ(Offered(), (QStringList{u"a"_s, u"b"_s}));
+}
+
+TEST_F(StitchCommands, OffersTheDarkImagesOfADeepSeriesToo)
+{
+    Open(u"dark"_s, DibOfScene(Blotches({60, 60}, 1), 48, 900));
+    Open(u"12 bits"_s, Tile(0, 36));
+    Open(u"bright"_s, Tile(0, 48));
+    EXPECT_EQ(Offered(), (QStringList{u"dark"_s, u"bright"_s}));
+}
+
+TEST_F(StitchCommands, OpensTheCalibratedMosaicAndNamesWhatWasLeftOut)
+{
+    Open(u"stranger"_s, Tile(0, 24, 2), 777);
+    Open(u"right"_s, Tile(100), 5000);
+    Open(u"left"_s, Tile(0), 5000);
+    StitchAll();
+    ASSERT_EQ(shell.Windows().size(), 4);
+    EXPECT_EQ(Front().view->Source().Size(), QSize(260, 120));
+    EXPECT_EQ(Front().view->Source().Scale(), 5000);
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].endsWith(u":\nstranger")) << qPrintable(messages[0]);
+}
+
+TEST_F(StitchCommands, ReportsImagesThatDoNotJoin)
+{
+    Open(u"a"_s, Tile(0, 24, 2));
+    Open(u"b"_s, Tile(0));
+    StitchAll();
+    EXPECT_EQ(shell.Windows().size(), 2);
+    EXPECT_EQ(shell.failures, QStringList{u"ids_stitchfail"_s});
+}
+
+TEST_F(StitchCommands, WizardStoresAPageWhenItIsLeftButNotOnCancel)
+{
+    CStitchPropertySheet sheet(nullptr, shell.GetServices().profile);
+    sheet.show();
+    sheet.findChild<QComboBox*>(u"Wraptype"_s)->setCurrentIndex(3);
+    sheet.next();
+    EXPECT_EQ(sheet.Options().projection, StitchProjection::Fisheye);
+    auto* blend = sheet.findChild<QSlider*>(u"blendstrength"_s);
+    blend->setValue(40);
+    sheet.back();
+    EXPECT_EQ(sheet.Options().blendStrength, 40);
+    sheet.next();
+    PressButton(*sheet.currentPage(), "defaults");
+    EXPECT_EQ(blend->value(), 5);
+    sheet.reject();
+    EXPECT_EQ(sheet.Options().blendStrength, 40);
+
+    sheet.show();
+    PressButton(*sheet.currentPage(), "defaults");
+    sheet.accept();
+    EXPECT_EQ(sheet.Options().projection, StitchProjection::Cylindrical);
+}
+
+TEST_F(StitchCommands, HdrTakesImagesOfOneSizeAndTheScaleOfTheFirst)
+{
+    Open(u"a"_s, Tile(0), 5000);
+    Open(u"b"_s, Tile(0), 777);
+    const WithDialogs<QDialog> user([](QDialog& dialog) {
+        if (!dialog.findChild<QListWidget*>()) return;
+        QPushButton* ok = dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+        EXPECT_FALSE(ok->isEnabled());
+        PressButton(dialog, "addAll");
+        ok->click();
+    });
+    ::Run(HdrCommand(), Front());
+    ASSERT_EQ(shell.Windows().size(), 3);
+    EXPECT_EQ(Front().view->Source().Scale(), 5000);
+}
+
+ChosenImage Listed(const PackedDib& image)
+{
+    return {.title = u"listed"_s, .load = [image](Progress&) { return LoadedImage{image, {}}; }};
+}
+
+TEST(StitchWorkers, TellWhichFilesAreOfNoUse)
+{
+    Progress progress;
+    const ChosenImage missing = ImageOfFile(u"/nowhere/missing.png"_s), left = Listed(Tile(0));
+    const JoinedImages mosaic = StitchImageWorker({missing, left, Listed(Tile(0, 8)), Listed(Tile(100))}, {}, progress);
+    EXPECT_EQ(mosaic.leftOut, (QStringList{u"missing.png"_s, u"listed"_s}));
+    EXPECT_NEAR(mosaic.corners[3].value().x(), 100, 0.1);
+    EXPECT_EQ(HdrWorker({left, missing, left}, progress).leftOut, QStringList{u"missing.png"_s});
+    EXPECT_EQ(FailureKeyOf([&] { HdrWorker({left, Listed(Tile(0, 8))}, progress); }), "ids_hdrfail");
+    EXPECT_EQ(FailureKeyOf([&] { HdrWorker({left, Listed(PackedDib(9, 9, 24))}, progress); }), "ids_imagesizemismatch");
+    EXPECT_EQ(FailureKeyOf([&] { StitchImageWorker({missing, missing}, {}, progress); }), "ids_stitchfail");
+    progress.Cancel();
+    EXPECT_THROW(StitchImageWorker({left, left}, {}, progress), Cancelled);
+}
+} // namespace

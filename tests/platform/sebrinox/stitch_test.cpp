@@ -1,0 +1,147 @@
+#include "platform/sebrinox/stitch.h"
+
+#include "scene.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const cv::Size kTile(220, 200), kScene(418, 380);
+const cv::Point kCorners[] = {{198, 180}, {0, 0}, {0, 180}, {198, 0}}; // a tenth overlaps
+
+std::vector<PackedDib> Cut(const cv::Mat& scene, int bitCount, int white)
+{
+    std::vector<PackedDib> tiles;
+    for (const cv::Point corner : kCorners)
+        tiles.push_back(DibOfScene(scene({corner, kTile}), bitCount, white));
+    return tiles;
+}
+
+Panorama Stitch(const std::vector<PackedDib>& images, const StitchOptions& options = {})
+{
+    Progress progress;
+    return dulex_stitch(options, images, progress);
+}
+
+double Rms(const cv::Mat& a, const cv::Mat& b)
+{
+    return cv::norm(a, b) / std::sqrt(double(a.total()));
+}
+
+TEST(Stitch, PutsCutTilesTogetherSampleForSample)
+{
+    using enum StitchSeamFinder;
+    const struct {
+        int bitCount, white;
+        StitchSeamFinder seams;
+    } rows[] = {{8, 255, None}, {24, 255, GraphCutColor}, {16, 65535, Voronoi}, {48, 4095, GraphCutColorGradient}};
+    const cv::Mat scene = Blotches(kScene, 1);
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.bitCount);
+        const Panorama panorama = Stitch(Cut(scene, row.bitCount, row.white), {.seamFinder = row.seams});
+        EXPECT_TRUE(SameImage(panorama.image, DibOfScene(scene, row.bitCount, row.white)));
+    }
+}
+
+TEST(Stitch, FindsFractionalShiftsDespiteNoiseVignettingAndDust)
+{
+    const cv::Mat scene = Blotches(kScene + cv::Size(2, 2), 2);
+    cv::Mat lens =
+        cv::getGaussianKernel(kTile.height, 160, CV_32F) * cv::getGaussianKernel(kTile.width, 160, CV_32F).t();
+    cv::normalize(lens, lens, 1, 0, cv::NORM_INF);
+    cv::RNG random(3);
+    for (int speck = 0; speck < 30; ++speck)
+        cv::circle(lens, {random.uniform(25, 195), random.uniform(25, 175)}, random.uniform(2, 6), 0.1, cv::FILLED);
+    std::vector<PackedDib> tiles;
+    std::vector<cv::Point2f> corners;
+    for (const cv::Point2f corner : kCorners) {
+        corners.push_back(corner + cv::Point2f(random.uniform(0.f, 1.f), random.uniform(0.f, 1.f)));
+        cv::Mat tile, noise(kTile, CV_32F);
+        cv::getRectSubPix(scene, kTile, corners.back() + cv::Point2f(109.5, 99.5), tile);
+        random.fill(noise, cv::RNG::NORMAL, 0, 0.02);
+        tiles.push_back(DibOfScene(tile.mul(lens) + noise, 8, 255));
+    }
+    const Panorama panorama = Stitch(tiles);
+    for (size_t tile = 0; tile < tiles.size(); ++tile) {
+        ASSERT_TRUE(panorama.corners[tile]);
+        const QPointF shift = *panorama.corners[tile] - *panorama.corners[0];
+        EXPECT_NEAR(shift.x(), corners[tile].x - corners[0].x, 0.25);
+        EXPECT_NEAR(shift.y(), corners[tile].y - corners[0].y, 0.25);
+    }
+}
+
+TEST(Stitch, EvensOutTheExposureWhenAskedTo)
+{
+    const cv::Mat scene = Blotches(kScene, 4);
+    std::vector<PackedDib> tiles = Cut(scene, 8, 255);
+    EditMat(tiles[0]) *= 0.7;
+    const auto unevenness = [&](StitchExposure exposure) {
+        const cv::Mat result = SceneOfDib(Stitch(tiles, {.exposureCompensation = exposure}).image, 255);
+        return Rms(result, scene * (cv::mean(result)[0] / cv::mean(scene)[0]));
+    };
+    EXPECT_GT(unevenness(StitchExposure::None), 0.05);
+    EXPECT_LT(unevenness(StitchExposure::Gain), 0.005);
+    EXPECT_LT(unevenness(StitchExposure::BlocksGain), 0.005);
+}
+
+TEST(Stitch, BlendingHidesAStepInBrightness)
+{
+    const cv::Mat scene = Blotches({300, 200}, 5);
+    const std::vector tiles{DibOfScene(scene.colRange(0, 200), 8, 255),
+                            DibOfScene(scene.colRange(100, 300) + 0.1, 8, 255)};
+    const auto steepestStep = [&](int strength) {
+        const StitchOptions options{.exposureCompensation = StitchExposure::None, .blendStrength = strength};
+        const cv::Mat added = SceneOfDib(Stitch(tiles, options).image, 255) - scene;
+        return cv::norm(added.colRange(0, 298), added.colRange(2, 300), cv::NORM_INF);
+    };
+    EXPECT_GT(steepestStep(0), 0.07);
+    EXPECT_LT(steepestStep(20), 0.03);
+}
+
+TEST(Stitch, LeavesOutWhatDoesNotBelong)
+{
+    const cv::Mat scene = Blotches(kScene, 6);
+    const PackedDib stranger = DibOfScene(Blotches(kTile, 7), 8, 255);
+    const PackedDib blank = DibOfScene(cv::Mat::zeros(kTile, CV_32F), 8, 255);
+    const PackedDib tiny = DibOfScene(scene({0, 0, 3, 2}), 8, 255);
+    std::vector<PackedDib> images = Cut(scene, 8, 255);
+    images.insert(images.begin(), {stranger, blank, tiny});
+    const Panorama panorama = Stitch(images);
+    EXPECT_TRUE(SameImage(panorama.image, DibOfScene(scene, 8, 255)));
+    for (size_t index = 0; index < images.size(); ++index)
+        EXPECT_EQ(panorama.corners[index].has_value(), index >= 3) << index;
+
+    EXPECT_FALSE(Stitch({stranger, images.back()}).image);
+    EXPECT_FALSE(Stitch({blank, blank}).image);
+    EXPECT_FALSE(Stitch({tiny, tiny}).image);
+}
+
+// What a camera sees of a wall when it is turned sideways by that angle.
+PackedDib TurnedView(const cv::Mat& wall, double angle)
+{
+    constexpr double kFocal = 300;
+    const cv::Size size(260, 200);
+    const cv::Matx33d camera(kFocal, 0, size.width / 2, 0, kFocal, size.height / 2, 0, 0, 1);
+    const cv::Matx33d front(kFocal, 0, wall.cols / 2, 0, kFocal, wall.rows / 2, 0, 0, 1);
+    const cv::Matx33d turn(std::cos(angle), 0, std::sin(angle), 0, 1, 0, -std::sin(angle), 0, std::cos(angle));
+    cv::Mat view;
+    cv::warpPerspective(wall, view, front * turn * camera.inv(), size, cv::INTER_CUBIC | cv::WARP_INVERSE_MAP);
+    return DibOfScene(view, 16, 65535);
+}
+
+class TurnedCamera : public testing::TestWithParam<int> {};
+
+// In the middle every projection shows the wall as it is: upright, unmirrored and at its size.
+TEST_P(TurnedCamera, KeepsTheMiddleOfTheScene)
+{
+    const cv::Mat wall = Blotches({560, 280}, 8);
+    const StitchOptions options{.projection = StitchProjection(GetParam()),
+                                .bundleAdjust = StitchBundleAdjust(GetParam() % 2)};
+    const Panorama panorama = Stitch({TurnedView(wall, 0.2), TurnedView(wall, -0.2)}, options);
+    ASSERT_EQ(panorama.image.BitCount(), 16);
+    EXPECT_GT(panorama.image.Width(), 350);
+    cv::Mat scores;
+    cv::matchTemplate(SceneOfDib(panorama.image, 65535), wall({250, 110, 60, 60}), scores, cv::TM_CCOEFF_NORMED);
+    EXPECT_GT(cv::norm(scores, cv::NORM_INF), 0.9);
+}
+INSTANTIATE_TEST_SUITE_P(Projections, TurnedCamera, testing::Range(0, 7));
+} // namespace
