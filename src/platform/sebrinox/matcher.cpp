@@ -1,8 +1,8 @@
 #include "platform/sebrinox/matcher.h"
 
 #include "platform/sebrinox/cvimage.h"
-#include "platform/sebrinox/series.h"
 #include "platform/sebrinox/matcherlevel.h"
+#include "platform/sebrinox/series.h"
 
 #include <numbers>
 #include <opencv2/imgproc.hpp>
