@@ -53,6 +53,8 @@ public:
     {
         if (saved) return;
         m_frame.PaintCamera(painter, GetOverlayRect(Corner(m_profile)));
+        painter.setPen(QPen(Qt::darkGray, 2)); // both pictures show the same
+        painter.drawRect(GetOverlayRect(Corner(m_profile)));
         if (!m_hoverCorner) return;
         painter.setPen(QPen(Qt::red, 0));
         painter.drawRect(GetOverlayRect(m_hoverCorner).adjusted(0, 0, -1, -1));

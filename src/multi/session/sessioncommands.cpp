@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kStitchQualityField = 151;
+constexpr int kStitchQualityField = 151, kPromptField = 197;
 
 SessionFrame* SessionWindow(Shell& shell, WindowKind kind)
 {
@@ -54,7 +54,10 @@ Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
         if (!IsInFront(target, WindowKind::Live)) return ofImages(target);
         return !(camera.State() & (LiveDepthOfField | LiveStitching)) && CanCaptureImage(camera);
     };
-    row.checked = [kind](const Target& target) { return SessionWindow(target.shell, kind) != nullptr; };
+    row.label = [kind, text = row.text](const Target& target) {
+        const char* stop = kind == WindowKind::Edf ? "ids_menustopedf" : "ids_menustopstitch";
+        return glossan_string(SessionWindow(target.shell, kind) ? stop : text);
+    };
     return row;
 }
 
@@ -64,6 +67,15 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
 {
     table.Add(WithLiveSession(EdfCommand(), WindowKind::Edf, camera));
     table.Add(WithLiveSession(StitchCommand(), WindowKind::Stitch, camera));
+    table.Add(StatusField{.id = kPromptField,
+                          .windows = {WindowKind::Edf, WindowKind::Stitch},
+                          .sampleText = "",
+                          .text =
+                              [](const Target& target) {
+                                  return glossan_string(IsInFront(target, WindowKind::Edf) ? "ids_edfprompt"
+                                                                                           : "ids_stitchprompt");
+                              },
+                          .isPrompt = true});
     table.Add(StatusField{kStitchQualityField, {WindowKind::Stitch}, "", QualityText});
     table.Add(PreferenceRow{"ids_livesessions", 450,
                             [](Shell& shell) { return new CLiveSessionPage(shell.GetServices().profile); },
