@@ -77,76 +77,89 @@ void Align(std::vector<Exposure>& series, int white, Progress& progress)
     ForEachItem(int(series.size()), progress, move, 0.15, 0.2);
 }
 
-// Middle tones count most, and of those the ones with contrast. Never 0: some exposure has to give each pixel.
-cv::Mat WeightOf(const Exposure& exposure)
-{
-    constexpr double kToneWidth = 0.2, kFlat = 1;
-    cv::Mat_<float> ofTone(1, 256);
-    for (int value = 0; value < 256; ++value)
-        ofTone(value) = float(std::exp(-0.5 * std::pow((value / 255.0 - 0.5) / kToneWidth, 2)));
-    const cv::Mat gray = ReadMat(exposure.gray);
-    cv::Mat contrast, weight;
-    cv::Laplacian(gray, contrast, CV_16S);
-    cv::convertScaleAbs(contrast, contrast);
-    cv::boxFilter(contrast, contrast, CV_32F, {5, 5});
-    cv::LUT(gray, ofTone, weight);
-    contrast += kFlat;
-    cv::multiply(weight, contrast, weight);
-    if (exposure.seen) weight.setTo(1e-9, ReadMat(exposure.seen) == 0);
-    return weight;
-}
-
+// The two classes keep their matrices from one exposure to the next: fresh memory costs more than the arithmetic.
 using Pyramid = std::vector<cv::Mat>;
 
-// Adds one channel of an exposure, band by band. The plane is used up.
-void AddBands(cv::Mat plane, const Pyramid& weights, Pyramid& sums, Progress& progress)
-{
-    sums.resize(weights.size());
-    for (size_t level = 0; level < weights.size(); ++level) {
-        progress.ThrowIfCancelled();
-        cv::Mat smaller, smooth;
-        if (level + 1 < weights.size()) {
-            cv::pyrDown(plane, smaller);
-            cv::pyrUp(smaller, smooth, plane.size());
-            plane -= smooth;
+class Weigher {
+public:
+    // Middle tones count most, and of those the ones with contrast. Never 0: some exposure has to give each pixel.
+    cv::Mat& WeightOf(const Exposure& exposure)
+    {
+        constexpr double kToneWidth = 0.2, kFlat = 1;
+        cv::Mat_<float> ofTone(1, 256);
+        for (int value = 0; value < 256; ++value)
+            ofTone(value) = float(std::exp(-0.5 * std::pow((value / 255.0 - 0.5) / kToneWidth, 2)));
+        const cv::Mat gray = ReadMat(exposure.gray);
+        cv::Laplacian(gray, m_laplacian, CV_16S);
+        cv::convertScaleAbs(m_laplacian, m_edges);
+        cv::boxFilter(m_edges, m_contrast, CV_32F, {5, 5});
+        m_contrast += kFlat;
+        cv::LUT(gray, ofTone, m_weight);
+        cv::multiply(m_weight, m_contrast, m_weight);
+        if (exposure.seen) m_weight.setTo(1e-9, ReadMat(exposure.seen) == 0);
+        return m_weight;
+    }
+
+private:
+    cv::Mat m_laplacian, m_edges, m_contrast, m_weight;
+};
+
+// The weighted sum of one channel, band by band.
+class ChannelSum {
+public:
+    void Add(const PackedDib& image, int channel, const Pyramid& weights, Progress& progress)
+    {
+        for (Pyramid* pyramid : {&m_sums, &m_bands, &m_smooth})
+            pyramid->resize(weights.size());
+        cv::extractChannel(ReadMat(image), m_samples, channel);
+        m_samples.convertTo(m_bands[0], CV_32F);
+        for (size_t level = 0; level < weights.size(); ++level) {
+            progress.ThrowIfCancelled();
+            cv::Mat& band = m_bands[level];
+            if (level + 1 < weights.size()) {
+                cv::pyrDown(band, m_bands[level + 1]);
+                cv::pyrUp(m_bands[level + 1], m_smooth[level], band.size());
+                band -= m_smooth[level];
+            }
+            if (m_sums[level].empty())
+                cv::multiply(band, weights[level], m_sums[level]);
+            else
+                cv::accumulateProduct(band, weights[level], m_sums[level]);
         }
-        if (sums[level].empty()) sums[level] = cv::Mat::zeros(plane.size(), CV_32F);
-        cv::accumulateProduct(plane, weights[level], sums[level]);
-        plane = smaller;
     }
-}
 
-cv::Mat Collapse(Pyramid bands)
-{
-    for (cv::Mat smooth; bands.size() > 1; bands.pop_back()) {
-        cv::Mat& finer = bands[bands.size() - 2];
-        cv::pyrUp(bands.back(), smooth, finer.size());
-        finer += smooth;
+    cv::Mat Collapse(int white) // once, at the end
+    {
+        for (size_t level = m_sums.size() - 1; level-- > 0;) {
+            cv::pyrUp(m_sums[level + 1], m_smooth[level], m_sums[level].size());
+            m_sums[level] += m_smooth[level];
+        }
+        cv::min(m_sums[0], white, m_sums[0]);
+        m_sums[0].convertTo(m_samples, m_samples.depth());
+        return m_samples;
     }
-    return bands.front();
-}
 
-// Only one exposure's pyramids exist at a time, however long the series is.
-std::vector<Pyramid> Fuse(const std::vector<Exposure>& series, Progress& progress)
+private:
+    cv::Mat m_samples;
+    Pyramid m_sums, m_bands, m_smooth;
+};
+
+std::vector<ChannelSum> Fuse(const std::vector<Exposure>& series, Progress& progress)
 {
     const cv::Mat first = ReadMat(series.front().image);
+    Weigher weigher;
     cv::Mat total = cv::Mat::zeros(first.size(), CV_32F);
     for (const Exposure& exposure : series) {
         progress.ThrowIfCancelled();
-        total += WeightOf(exposure);
+        total += weigher.WeightOf(exposure);
     }
     const int levels = std::max(0, int(std::log2(std::min(first.cols, first.rows))) - 1);
-    std::vector<Pyramid> channels(first.channels());
+    std::vector<ChannelSum> channels(first.channels());
+    Pyramid weights;
     const double share = 0.65 / double(series.size());
     for (double done = 0.3; const Exposure& exposure : series) {
-        Pyramid weights;
-        cv::buildPyramid(WeightOf(exposure) / total, weights, levels);
-        const auto add = [&](int channel) {
-            cv::Mat plane;
-            cv::extractChannel(ReadMat(exposure.image), plane, channel);
-            plane.convertTo(plane, CV_32F);
-            AddBands(std::move(plane), weights, channels[channel], progress);
-        };
+        cv::buildPyramid(weigher.WeightOf(exposure) /= total, weights, levels);
+        const auto add = [&](int channel) { channels[channel].Add(exposure.image, channel, weights, progress); };
         ForEachItem(first.channels(), progress, add, done, done + share);
         done += share;
     }
@@ -167,13 +180,9 @@ PackedDib dulex_hdr(std::vector<PackedDib> images, Progress& progress)
     std::ranges::stable_sort(series, {}, &Exposure::brightness);
     Align(series, white, progress);
 
-    std::vector<Pyramid> channels = Fuse(series, progress);
+    std::vector<ChannelSum> channels = Fuse(series, progress);
     std::vector<cv::Mat> planes(channels.size());
-    const auto collapse = [&](int channel) {
-        cv::Mat plane = Collapse(std::move(channels[channel]));
-        cv::min(plane, white, plane);
-        plane.convertTo(planes[channel], ReadMat(images[0]).depth());
-    };
+    const auto collapse = [&](int channel) { planes[channel] = channels[channel].Collapse(white); };
     ForEachItem(int(channels.size()), progress, collapse, 0.95, 1);
     PackedDib result = images[0].NewLike();
     cv::merge(planes, EditMat(result));
