@@ -10,7 +10,7 @@
 namespace {
 // The outside libraries that the program is linked with.
 constexpr const char* kLibraries =
-    "Qt, OpenCV, FFmpeg, libjpeg-turbo, libtiff, libpng, libwebp, OpenJPEG, giflib, LibRaw, "
+    "Qt, OpenCV, FFTW, FFmpeg, libjpeg-turbo, libtiff, libpng, libwebp, OpenJPEG, giflib, LibRaw, "
     "CFITSIO, LuaJIT, libxlsxwriter, nlohmann-json, libsodium, zlib, bzip2";
 
 QLabel* Line(const QString& text)

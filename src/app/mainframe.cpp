@@ -1,5 +1,6 @@
 #include "app/mainframe.h"
 
+#include "camera/camerapane.h"
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
 #include "app/shellcommands.h"
@@ -188,6 +189,7 @@ void CMainFrame::RestoreLayout()
 {
     Profile& profile = m_services.profile;
     resize(screen()->availableSize() * 0.8);
+    ShowPane(CCameraPane::kId); // at the first start: that is where the work begins
     restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
     restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
 }

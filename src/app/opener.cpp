@@ -39,7 +39,7 @@ Failure CombineFailures(const std::vector<Failure>& failures)
     if (failures.size() == 1) return failures.front();
     QStringList texts;
     for (size_t i = 0; i < std::min(failures.size(), kMaxListed); ++i)
-        texts += FailureText(failures[i]);
+        texts += FailureText(failures[i]).replace("\n\n"_L1, "\n"_L1); // empty lines part the files
     if (failures.size() > kMaxListed) texts += QStringLiteral("...");
     return Failure("ids_severalnotopened", {QString::number(failures.size()), texts.join("\n\n"_L1)});
 }

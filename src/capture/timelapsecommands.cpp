@@ -21,21 +21,29 @@ PackedDib SampleShot(const LiveCamera& camera)
     return SavesEightBits(camera) ? WithEightBits(frame->image) : frame->image;
 }
 
+ShotFileType FileTypeOfShots(Shell& shell, const LiveCamera& camera)
+{
+    const Services& services = shell.GetServices();
+    const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
+    const AutoNamingSettings& automatic = shell.GetNaming().automatic;
+    const QString extension =
+        raw ? automatic.rawExtension
+            : LosslessExtension(automatic.imageExtension, SampleShot(camera), {}, services.Astronomy());
+    return {raw, extension, AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy())),
+            SavesEightBits(camera)};
+}
+
 std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, const CTimelapseDlg& dialog,
                                        const ScaleBlobWriter& writeScale)
 {
     const Services& services = shell.GetServices();
-    const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
-    const Naming& naming = shell.GetNaming();
-    const QString extension =
-        raw ? naming.automatic.rawExtension
-            : LosslessExtension(naming.automatic.imageExtension, SampleShot(camera), {}, services.Astronomy());
+    const ShotFileType type = FileTypeOfShots(shell, camera);
     return std::make_shared<ShotSeries>(ShotSeries{
-        .naming = naming,
-        .name = {.folder = dialog.Folder(), .raw = raw, .number = dialog.FirstNumber(), .extension = extension},
-        .options = AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy())),
+        .naming = shell.GetNaming(),
+        .name = {.folder = dialog.Folder(), .raw = type.raw, .number = dialog.FirstNumber(), .extension = type.extension},
+        .options = type.options,
         .metadata = CMetadataStore(services),
-        .eightBits = SavesEightBits(camera),
+        .eightBits = type.eightBits,
         .timestampFile = services.profile.Get(kTimestampFile),
         .writeScale = writeScale});
 }
@@ -49,7 +57,7 @@ void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, con
     if (dialog.Video())
         timelapse.Start(dialog.Settings(), *dialog.Video());
     else
-        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog, writeScale));
+        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog, writeScale), [&shell, &camera] { return FileTypeOfShots(shell, camera); });
 }
 
 const char* Label(const Target& target, bool running)

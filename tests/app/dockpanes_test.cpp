@@ -55,7 +55,7 @@ TEST(DockPanes, LeaveHalfOfASmallWindowToThePicture)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }));
     for (int id : {kCamera, kLayers})
         EXPECT_TRUE(desk.frame->tabifiedDockWidgets(&desk.Pane(kProperties)).contains(&desk.Pane(id))) << id;
 
@@ -94,6 +94,7 @@ TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
+    desk.frame->ShowPane(kProperties);
     desk.frame->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(desk.frame));
     desk.BeginLine();

@@ -23,6 +23,10 @@ QString ReserveName(const SaveQueueItem& shot)
 {
     ShotSeries& series = *shot.series;
     series.name.taken = shot.taken;
+    if (shot.fileType) {
+        series.name.raw = shot.fileType->raw;
+        series.name.extension = shot.fileType->extension;
+    }
     series.naming.currentTarget = shot.target;
     for (;;) {
         const QString path = series.naming.BuildAutoSavePath(series.name);
@@ -52,9 +56,10 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
         const ShotSeries& series = *shot.series;
         ImageInfo info{.capture = shot.capture, .hasCapture = true, .onlyScale = true};
         if (shot.scale > 0) info.measurementBlob = series.writeScale(shot.scale, shot.calibrationName);
-        PackedDib image = series.eightBits ? WithEightBits(shot.image) : shot.image;
+        const bool eightBits = shot.fileType ? shot.fileType->eightBits : series.eightBits;
+        PackedDib image = eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
-        SaveImageFile(path, image, info, series.options, nullptr, &series.metadata);
+        SaveImageFile(path, image, info, shot.fileType ? shot.fileType->options : series.options, nullptr, &series.metadata);
     } catch (...) {
         DropReservedFile(path);
         throw;

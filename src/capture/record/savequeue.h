@@ -34,6 +34,14 @@ struct ShotSeries {
     ShotCounts counts{}; // kept by the queue: ask there
 };
 
+// How the pictures of one capture format are written.
+struct ShotFileType {
+    bool raw = false;
+    QString extension;
+    SaveOptions options;
+    bool eightBits = false;
+};
+
 struct SaveQueueItem {
     std::shared_ptr<ShotSeries> series;
     PackedDib image;
@@ -43,6 +51,7 @@ struct SaveQueueItem {
     QString calibrationName{};
     QString target{}; // may name the sub-folder
     CaptureOptions options{};
+    std::optional<ShotFileType> fileType{}; // in place of the series' own, once the capture format has changed
 };
 
 // Saves pictures that come faster than they can be written. They get their names in the order in which they came, and

@@ -5,7 +5,7 @@
 bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
 {
     LiveImage shot = DescribeLiveImage(context.capture, frame);
-    shot.capture.raw = context.raw;
+    shot.capture.raw = context.stills == CaptureFormat::Raw;
     const LiveCalibration& calibration = context.capture.calibration;
     return m_queue.EnqueueCapture({.series = m_series,
                                    .image = shot.image,
@@ -14,7 +14,8 @@ bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
                                    .scale = calibration.ScaleOf(shot.geometry),
                                    .calibrationName = calibration.name,
                                    .target = context.capture.camera.object,
-                                   .options = context.options});
+                                   .options = context.options,
+.fileType = context.fileType});
 }
 
 ShotProgress ImageShots::GetProgress() const

@@ -8,7 +8,8 @@
 struct ShotContext {
     CaptureContext capture;
     CaptureOptions options{};
-    bool raw = false;
+    CaptureFormat stills = CaptureFormat::Rgb24; // any other: the shots are stills of their own, not frames
+    std::optional<ShotFileType> fileType{};      // empty: that of the series
 };
 
 struct ShotProgress {

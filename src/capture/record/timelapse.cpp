@@ -10,17 +10,26 @@ using namespace Qt::StringLiterals;
 
 void ShotTaker::TimeLapseStep(const CameraFrame& frame)
 {
-    if (!IsDone() && IsTime(frame.timestamp)) Take(frame);
+    if (IsDone() || !IsTime(frame.timestamp)) return;
+    if (const auto context = Context(); context->stills == CaptureFormat::Rgb24) Take(frame, *context);
 }
 
 void ShotTaker::Take(const CameraFrame& frame)
 {
-    std::unique_lock lock(m_mutex);
-    const std::shared_ptr<const ShotContext> context = m_context;
-    lock.unlock();
-    const bool accepted = m_target.Add(frame, *context);
-    lock.lock();
+    Take(frame, *Context());
+}
+
+void ShotTaker::Take(const CameraFrame& frame, const ShotContext& context)
+{
+    const bool accepted = m_target.Add(frame, context);
+    std::lock_guard lock(m_mutex);
     ++(accepted ? m_counts.taken : m_counts.missed);
+}
+
+std::shared_ptr<const ShotContext> ShotTaker::Context() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_context;
 }
 
 // The first shot comes after one interval, and the others keep that schedule. A camera that is slower gives every
@@ -56,6 +65,7 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera)
     for (const auto signal :
          {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged})
         connect(&camera, signal, this, &Timelapse::UpdateContext);
+    connect(&camera, &LiveCamera::StillChoiceChanged, this, &Timelapse::FollowCaptureFormat);
     connect(&camera, &LiveCamera::StillTaken, this, [this](const CameraFrame& still) {
         if (std::exchange(m_requested, false) && m_running) Guarded([&] { OnStill(still); });
     });
@@ -63,44 +73,62 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera)
         if (m_due) RequestStill();
     };
     connect(&camera, &LiveCamera::StateChanged, this, takeDue, Qt::QueuedConnection);
+    m_intervalTimer.setTimerType(Qt::PreciseTimer);
     connect(&m_intervalTimer, &QTimer::timeout, this, &Timelapse::RequestStill);
     connect(&m_clock, &QTimer::timeout, this, &Timelapse::Poll);
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images)
+void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images, std::function<ShotFileType()> fileType)
 {
-    const auto frame = m_camera.GrabFrame();
-    const bool isDeep = frame && SampleMax(frame->image.BitCount()) > 255;
-    const CaptureFormat format = m_camera.GetCaptureFormat();
-    Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)),
-          format == CaptureFormat::Rgb48 && isDeep ? CaptureFormat::Rgb24 : format);
+    if (IsBusy()) return;
+    m_askFileType = std::move(fileType);
+    Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)));
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video)
 {
-    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video), CaptureFormat::Rgb24);
+    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video));
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format)
+void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target)
 {
-    if (IsBusy() || !m_camera.IsOpen()) return;
+    if (!m_camera.IsOpen()) return;
     WriteAuditLog("ids_tl", target->Path());
     m_target = std::move(target);
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);
     m_running = true;
-    m_still = {.format = format};
+    m_requested = false;
+    m_format = m_camera.GetCaptureFormat();
+    m_fileType.reset();
+    m_still = {.format = StillFormat()};
     m_camera.BroadcastCameraState(true, CameraStateBits::TimeLapse);
     UpdateContext();
     m_clock.start(200);
-    if (format == CaptureFormat::Rgb24) {
-        m_tap =
-            m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
+    m_tap = m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
                                  [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
-    } else if (settings.everyFrame) {
+    if (settings.everyFrame)
         RequestStill();
-    } else {
+    else
         m_intervalTimer.start(std::chrono::seconds(settings.interval));
-    }
+}
+
+// RGB24 where the frames will do.
+CaptureFormat Timelapse::StillFormat() const
+{
+    const auto frame = m_camera.GrabFrame();
+    const bool isDeep = frame && SampleMax(frame->image.BitCount()) > 255;
+    return m_target->IsVideo() || (m_format == CaptureFormat::Rgb48 && isDeep) ? CaptureFormat::Rgb24 : m_format;
+}
+
+// Not while a still is under way: it is saved as what it was asked for.
+void Timelapse::FollowCaptureFormat()
+{
+    if (!m_running || m_requested || m_target->IsVideo() || m_format == m_camera.GetCaptureFormat()) return;
+    m_format = m_camera.GetCaptureFormat();
+    m_fileType = m_askFileType();
+    m_still = {.format = StillFormat()};
+    UpdateContext();
+    if (m_taker->Settings().everyFrame) RequestStill();
 }
 
 void Timelapse::StopTimeLapse()
@@ -120,13 +148,14 @@ void Timelapse::UpdateContext()
 {
     if (m_running)
         m_taker->SetContext(
-            {m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format == CaptureFormat::Raw});
+{m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format, m_fileType});
 }
 
 void Timelapse::RequestStill()
 {
-    m_due = !m_camera.CanTakeStill(m_still); // another one is being taken
-    if (m_due || m_taker->IsDone()) return;
+    const bool isWanted = m_still.format != CaptureFormat::Rgb24 && !m_taker->IsDone();
+    m_due = isWanted && (m_requested || !m_camera.CanTakeStill(m_still)); // another one is being taken
+    if (m_due || !isWanted) return;
     m_requested = true;
     m_camera.SnapStill(m_still);
 }
@@ -138,6 +167,7 @@ void Timelapse::OnStill(const CameraFrame& still)
         throw Failure("ids_videoautofail");
     }
     m_taker->Take(still);
+    FollowCaptureFormat();
     if (m_taker->Settings().everyFrame) RequestStill();
 }
 

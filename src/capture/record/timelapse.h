@@ -17,7 +17,7 @@ struct TimeLapseSettings {
 class ShotTaker {
 public:
     ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
-    void TimeLapseStep(const CameraFrame& frame); // takes it when it is time for one
+    void TimeLapseStep(const CameraFrame& frame); // takes it when it is time for one, unless stills are wanted
     void Take(const CameraFrame& frame);          // in any case
     void SetContext(ShotContext context);         // for the shots to come; needed before the first
 
@@ -31,6 +31,8 @@ public:
 
 private:
     bool IsTime(uint64_t timestamp);
+    std::shared_ptr<const ShotContext> Context() const;
+    void Take(const CameraFrame& frame, const ShotContext& context);
 
     ShotTarget& m_target;
     const TimeLapseSettings m_settings;
@@ -47,8 +49,9 @@ class Timelapse : public QObject {
 public:
     Timelapse(Services& services, LiveCamera& camera);
 
-    // Starting does nothing while one runs or its last shots are being saved.
-    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images); // in the camera's still format
+    // Starting does nothing while one runs or its last shots are being saved. Images are taken in the capture format
+    // of the moment: fileType is asked whenever that has changed.
+    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images, std::function<ShotFileType()> fileType);
     void Start(const TimeLapseSettings& settings, const ShotVideo& video);             // throws a Failure
     void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
                           // still wait for the disk
@@ -62,8 +65,9 @@ signals:
     void Finished(int saved, const QString& path, bool isVideo); // the last shot is written
 
 private:
-    // format: of the shots, when that isn't what the frames are.
-    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, CaptureFormat format);
+    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target);
+    CaptureFormat StillFormat() const;
+    void FollowCaptureFormat();
     QString StatusText();
     void UpdateContext();
     void RequestStill();
@@ -77,7 +81,12 @@ private:
     QTimer m_clock; // runs until the last shot is saved
     bool m_running = false;
 
-    // While the shots are stills of their own in place of frames.
+    CaptureFormat m_format = CaptureFormat::Rgb24; // the user's choice, as far as it has been followed
+    std::function<ShotFileType()> m_askFileType;
+    std::optional<ShotFileType> m_fileType; // empty until the format changes
+
+    // For shots that are stills of their own in place of frames. The timer also runs while they aren't, so that a change
+    // of the format keeps the schedule.
     StillRequest m_still;
     QTimer m_intervalTimer;
     bool m_due = false;       // one should be taken as soon as the camera can

@@ -117,6 +117,7 @@ CLayer& CMeasureDoc::AddLayer(const QString& name)
 
 void CMeasureDoc::RemoveLayer(int index)
 {
+    if (m_layers.empty()) throw Failure("ids_only1layer");
     if (index < 0 || index >= int(m_layers.size())) return;
     if (index == m_current) throw Failure("ids_removecurrent");
     m_layers.erase(m_layers.begin() + index);

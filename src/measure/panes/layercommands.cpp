@@ -24,9 +24,8 @@ void PromptRenameLayer(QWidget* parent, CMeasureDoc& doc, int layer)
 
 void PromptRemoveLayer(QWidget* parent, CMeasureDoc& doc, int layer)
 {
-    if (!LayerAt(doc, layer)) return;
-    const QString name = LayerAt(doc, layer)->GetDisplayName();
-    if (layer == doc.CurrentIndex() || AskYesNo(parent, glossan_string("ids_removelayer", {name})))
+    const CLayer* removable = layer == doc.CurrentIndex() ? nullptr : LayerAt(doc, layer); // else it is refused
+    if (!removable || AskYesNo(parent, glossan_string("ids_removelayer", {removable->GetDisplayName()})))
         doc.RemoveLayer(layer);
 }
 

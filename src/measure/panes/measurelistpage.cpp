@@ -111,14 +111,12 @@ void CMeasureListPage::Move(int step)
     emit Modified();
 }
 
-// Each column keeps its width.
+// The widths stay in their places.
 void CMeasureListPage::ResetColumns()
 {
     const MeasureListLayout before = std::exchange(m_layout, DefaultLayout(m_definitions.Get().columns));
-    for (ListColumnSetting& each : m_layout) {
-        const auto known = std::ranges::find(before, each.column, &ListColumnSetting::column);
-        if (known != before.end()) each.width = known->width;
-    }
+    for (size_t i = 0; i < std::min(before.size(), m_layout.size()); ++i)
+        m_layout[i].width = before[i].width;
     FillColumnList(-1);
     emit Modified();
 }

@@ -144,6 +144,24 @@ TEST(Timelapse, TakesRawStills)
     }
 }
 
+TEST(Timelapse, TakesEachShotInTheFormatOfItsMoment)
+{
+    TimelapseProgram program;
+    program.camera.rawLevel = 3000;
+    program.Start(true, 4);
+    program.camera.SendFrame(1);
+    program.live->SetFormat(CaptureFormat::Raw);
+    program.camera.SendFrame(2); // of no use
+    program.live->SetFormat(CaptureFormat::Rgb24); // the raw still is under way
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == CameraStateBits::TimeLapse; }));
+    program.camera.SendFrame(3);
+    program.live->SetFormat(CaptureFormat::Raw);
+    ASSERT_TRUE(program.Ends());
+    EXPECT_EQ(program.Files().join(u' '), u"0001.png 0002.dng 0003.png 0004.dng"_s);
+    EXPECT_EQ(OpenImageFile(program.Folder() + u"/0003.png"_s).image.Bits()[0], 3);
+    EXPECT_EQ(program.shell.failures, QStringList());
+}
+
 TEST(Timelapse, SavesEveryFrameWithItsCaptureData)
 {
     constexpr int kShots = 1000;

@@ -119,6 +119,7 @@ TEST(MeasureDoc, NumbersObjectsByTheirOrder)
 TEST(MeasureDoc, KeepsTheCurrentLayer)
 {
     Sheet sheet;
+    EXPECT_EQ(FailureKeyOf([&] { sheet.doc.RemoveLayer(0); }), "ids_only1layer");
     for (int i = 0; i < 4; ++i)
         sheet.doc.AddLayer(QString(80, u'x'));
     EXPECT_EQ(sheet.doc.CurrentLayer()->Name().size(), CLayer::kMaxNameLength);

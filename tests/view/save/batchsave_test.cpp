@@ -1,6 +1,7 @@
 #include "view/save/batchsavedlg.h"
 #include "widgets/numedit.h"
 
+#include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
 #include "testprogram.h"
@@ -78,6 +79,27 @@ TEST_P(BatchSave, ImagesOfOneSecondGetNamesOfTheirOwn)
     EXPECT_EQ(paths.removeDuplicates(), 0);
     for (const QString& path : paths)
         EXPECT_TRUE(QFileInfo::exists(path)) << qPrintable(path);
+}
+
+TEST_P(BatchSave, LeavesTheFileThatHeldMoreThanWasRead)
+{
+    const QString original = m_shell.Folder() + (GetParam() ? u"/0001.png"_s : u"/0001.tif"_s); // the first name
+    ReplaceFile(original, "five pages");
+    CScopeView* view =
+        m_shell.OpenImageWindow({.image = PackedDib(5, 4, 8), .info = {.losses = {.morePages = true}}, .path = original});
+    const WithDialogs<CBatchSaveDlg> user([](CBatchSaveDlg& dialog) {
+        Find<QComboBox>(dialog, 0).setCurrentIndex(0);
+        Find<QComboBox>(dialog, 1).setCurrentIndex(6);
+        Find<QCheckBox>(dialog).setChecked(true);
+        Find<CNumEdit>(dialog).SetValue(1);
+        dialog.accept();
+    });
+    BatchSaveImages(m_shell, {view});
+    EXPECT_EQ(ReadWholeFile(original), "five pages");
+    const QString saved = view->Still()->Path();
+    EXPECT_EQ(QFileInfo(saved).path(), m_shell.Folder());
+    EXPECT_EQ(OpenImageFile(saved).image.Width(), 5);
+    EXPECT_FALSE(view->Still()->Info().losses.Any()) << "the new file holds no more than the window";
 }
 
 TEST_P(BatchSave, WhatCannotBeUsedKeepsTheDialogOpen)
