@@ -1,11 +1,11 @@
 #include "app/mainframe.h"
 
-#include "camera/camerapane.h"
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
 #include "app/shellcommands.h"
 #include "app/startpage.h"
 #include "app/windowarea.h"
+#include "camera/camerapane.h"
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"

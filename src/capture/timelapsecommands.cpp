@@ -38,14 +38,16 @@ std::shared_ptr<ShotSeries> MakeSeries(Shell& shell, const LiveCamera& camera, c
 {
     const Services& services = shell.GetServices();
     const ShotFileType type = FileTypeOfShots(shell, camera);
-    return std::make_shared<ShotSeries>(ShotSeries{
-        .naming = shell.GetNaming(),
-        .name = {.folder = dialog.Folder(), .raw = type.raw, .number = dialog.FirstNumber(), .extension = type.extension},
-        .options = type.options,
-        .metadata = CMetadataStore(services),
-        .eightBits = type.eightBits,
-        .timestampFile = services.profile.Get(kTimestampFile),
-        .writeScale = writeScale});
+    return std::make_shared<ShotSeries>(ShotSeries{.naming = shell.GetNaming(),
+                                                   .name = {.folder = dialog.Folder(),
+                                                            .raw = type.raw,
+                                                            .number = dialog.FirstNumber(),
+                                                            .extension = type.extension},
+                                                   .options = type.options,
+                                                   .metadata = CMetadataStore(services),
+                                                   .eightBits = type.eightBits,
+                                                   .timestampFile = services.profile.Get(kTimestampFile),
+                                                   .writeScale = writeScale});
 }
 
 void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, const ScaleBlobWriter& writeScale)
@@ -57,7 +59,8 @@ void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, con
     if (dialog.Video())
         timelapse.Start(dialog.Settings(), *dialog.Video());
     else
-        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog, writeScale), [&shell, &camera] { return FileTypeOfShots(shell, camera); });
+        timelapse.Start(dialog.Settings(), MakeSeries(shell, camera, dialog, writeScale),
+                        [&shell, &camera] { return FileTypeOfShots(shell, camera); });
 }
 
 const char* Label(const Target& target, bool running)

@@ -59,7 +59,8 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
         const bool eightBits = shot.fileType ? shot.fileType->eightBits : series.eightBits;
         PackedDib image = eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
-        SaveImageFile(path, image, info, shot.fileType ? shot.fileType->options : series.options, nullptr, &series.metadata);
+        SaveImageFile(path, image, info, shot.fileType ? shot.fileType->options : series.options, nullptr,
+                      &series.metadata);
     } catch (...) {
         DropReservedFile(path);
         throw;

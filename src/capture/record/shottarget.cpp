@@ -15,7 +15,7 @@ bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
                                    .calibrationName = calibration.name,
                                    .target = context.capture.camera.object,
                                    .options = context.options,
-.fileType = context.fileType});
+                                   .fileType = context.fileType});
 }
 
 ShotProgress ImageShots::GetProgress() const

@@ -78,7 +78,8 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera)
     connect(&m_clock, &QTimer::timeout, this, &Timelapse::Poll);
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images, std::function<ShotFileType()> fileType)
+void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
+                      std::function<ShotFileType()> fileType)
 {
     if (IsBusy()) return;
     m_askFileType = std::move(fileType);
@@ -147,8 +148,7 @@ void Timelapse::StopTimeLapse()
 void Timelapse::UpdateContext()
 {
     if (m_running)
-        m_taker->SetContext(
-{m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format, m_fileType});
+        m_taker->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format, m_fileType});
 }
 
 void Timelapse::RequestStill()

@@ -51,8 +51,9 @@ public:
 
     // Starting does nothing while one runs or its last shots are being saved. Images are taken in the capture format
     // of the moment: fileType is asked whenever that has changed.
-    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images, std::function<ShotFileType()> fileType);
-    void Start(const TimeLapseSettings& settings, const ShotVideo& video);             // throws a Failure
+    void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
+               std::function<ShotFileType()> fileType);
+    void Start(const TimeLapseSettings& settings, const ShotVideo& video); // throws a Failure
     void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
                           // still wait for the disk
 
@@ -85,8 +86,8 @@ private:
     std::function<ShotFileType()> m_askFileType;
     std::optional<ShotFileType> m_fileType; // empty until the format changes
 
-    // For shots that are stills of their own in place of frames. The timer also runs while they aren't, so that a change
-    // of the format keeps the schedule.
+    // For shots that are stills of their own in place of frames. The timer also runs while they aren't, so that a
+    // change of the format keeps the schedule.
     StillRequest m_still;
     QTimer m_intervalTimer;
     bool m_due = false;       // one should be taken as soon as the camera can

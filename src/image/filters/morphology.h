@@ -3,7 +3,7 @@
 #include "image/filters/kernel.h"
 #include "image/filters/neighbourhood.h"
 
-// The least or the greatest sample under the element's taps, for each channel. Taps outside the image are skipped; a
+// The minimum or the maximum sample under the element's taps, for each channel. Taps outside the image are skipped; a
 // pixel that has none inside keeps its value.
 bool DibErode(PackedDib& image, const KERNAL& element, int passes, Progress& progress);
 bool DibDilate(PackedDib& image, const KERNAL& element, int passes, Progress& progress);

@@ -130,6 +130,7 @@ CCalibrateDlg::Resolution CCalibrateDlg::ComputeResolution() const
 {
     double length = 0;
     if (!m_unit->Unit() || !TextToNumber(m_length->text(), &length)) return {};
+    if (m_layer->Line().isNull() && length > 0) return {0, "ids_calibratedlgtoobig"}; // the length is, for no pixels
     const double resolution = m_layer->Line().length() / length * m_unit->Unit()->factor;
     const char* error = ResolutionError(resolution);
     return {error ? 0 : resolution, error};

@@ -52,8 +52,12 @@ QLayout* CMeasureListPage::MakeButtons()
 QWidget* CMeasureListPage::MakeStatistics()
 {
     const std::pair<Statistic, QString> boxes[] = {
-        {Statistic::Count, u"Count"_s}, {Statistic::Mean, u"Mean"_s},   {Statistic::Population, u"Standard Deviation"_s},
-        {Statistic::Max, u"Maximum"_s}, {Statistic::Min, u"Minimum"_s}, {Statistic::Sample, u"Sample Standard Deviation"_s},
+        {Statistic::Count, u"Count"_s},
+        {Statistic::Mean, u"Mean"_s},
+        {Statistic::Population, u"Standard Deviation"_s},
+        {Statistic::Max, u"Maximum"_s},
+        {Statistic::Min, u"Minimum"_s},
+        {Statistic::Sample, u"Sample Standard Deviation"_s},
     };
     constexpr int kColumns = 3;
     auto* group = new QGroupBox(u"Statistics"_s);

@@ -99,7 +99,7 @@ inline bool HasDeepSamples(const PackedDib& image) // 16 bits are stored for eac
     return SampleMax(image.BitCount()) > 255;
 }
 
-// For writers: refuses a picture with more pixels a side than the format can say.
+// For writers: refuses a picture with a larger width or height than the format can store.
 void CheckSides(const PackedDib& image, int maxSide);
 
 // What a format can't hold becomes something that it can.

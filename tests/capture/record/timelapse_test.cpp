@@ -151,7 +151,7 @@ TEST(Timelapse, TakesEachShotInTheFormatOfItsMoment)
     program.Start(true, 4);
     program.camera.SendFrame(1);
     program.live->SetFormat(CaptureFormat::Raw);
-    program.camera.SendFrame(2); // of no use
+    program.camera.SendFrame(2);                   // of no use
     program.live->SetFormat(CaptureFormat::Rgb24); // the raw still is under way
     ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == CameraStateBits::TimeLapse; }));
     program.camera.SendFrame(3);

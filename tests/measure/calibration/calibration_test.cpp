@@ -96,8 +96,7 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_EQ(shell.GetRulerUnit().Name(), u"mm"_s);
     fixture.Open();
     EXPECT_EQ(fixture.live->GetCalibration().scale, 2e6);
-    QTest::qWait(1);
-    EXPECT_FALSE(Find<CCalibrateDlg>());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 
@@ -132,8 +131,7 @@ TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
     EXPECT_EQ(view->Still()->Scale(), 0);
 
     shell.CloseWindow(shell.ActiveWindow()); // it can't outlive its image
-    QTest::qWait(1);
-    EXPECT_FALSE(Find<CCalibrateDlg>());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
 }
 
 TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
@@ -159,8 +157,7 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     for (auto* combo : nosepiece->findChildren<QComboBox*>())
         combo->isEditable() ? combo->setEditText(u"ttyUSB7"_s) : combo->setCurrentIndex(1);
     nosepiece->accept();
-    QTest::qWait(1);
-    EXPECT_FALSE(Find<CCalibrateDlg>());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
     calibration.Choose(1);
     EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"#2"_s);
     EXPECT_GT(fixture.live->GetCalibration().scale, 0);

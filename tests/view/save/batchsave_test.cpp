@@ -85,8 +85,8 @@ TEST_P(BatchSave, LeavesTheFileThatHeldMoreThanWasRead)
 {
     const QString original = m_shell.Folder() + (GetParam() ? u"/0001.png"_s : u"/0001.tif"_s); // the first name
     ReplaceFile(original, "five pages");
-    CScopeView* view =
-        m_shell.OpenImageWindow({.image = PackedDib(5, 4, 8), .info = {.losses = {.morePages = true}}, .path = original});
+    CScopeView* view = m_shell.OpenImageWindow(
+        {.image = PackedDib(5, 4, 8), .info = {.losses = {.morePages = true}}, .path = original});
     const WithDialogs<CBatchSaveDlg> user([](CBatchSaveDlg& dialog) {
         Find<QComboBox>(dialog, 0).setCurrentIndex(0);
         Find<QComboBox>(dialog, 1).setCurrentIndex(6);
