@@ -3,7 +3,9 @@
 #include "app/mainframe.h"
 #include "app/shellcommands.h"
 #include "camera/camerapanel.h"
+#include "camera/nosepiece/register.h"
 #include "camera/panels/register.h"
+#include "camera/presets/register.h"
 #include "camera/register.h"
 #include "capture/register.h"
 #include "count/counting.h"
@@ -55,6 +57,9 @@ void Program::RegisterRows()
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);
+    RegisterRoiPanel(*m_cameraPanels);
+    RegisterPresetPanel(*m_cameraPanels);
+    RegisterNosepiecePanel(*m_cameraPanels, *m_calibration);
 
     RegisterCalibration(m_commands, *m_calibration, *m_camera);
     if (m_measuring) {

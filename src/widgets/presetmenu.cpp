@@ -69,6 +69,10 @@ private:
         };
         m_rename = add("rename", u"&Rename..."_s, &CPresetManDlg::Rename);
         m_remove = add("remove", u"Re&move"_s, &CPresetManDlg::Remove);
+        if (m_manager.canReorder) {
+            m_moves << AddButton(*buttons, "up", u"&Up"_s, [this] { Move(-1); });
+            m_moves << AddButton(*buttons, "down", u"&Down"_s, [this] { Move(1); });
+        }
         if (m_manager.file) {
             add("import", u"&Import..."_s, &CPresetManDlg::Import);
             m_export = add("export", u"&Export..."_s, &CPresetManDlg::Export);
@@ -107,7 +111,9 @@ private:
     {
         m_rename->setEnabled(m_list->CurrentRow() >= 0);
         m_remove->setEnabled(m_list->CurrentRow() >= 0);
-        if (m_export) m_export->setEnabled(!m_presets.isEmpty());
+        for (QPushButton* move : std::as_const(m_moves))
+            move->setEnabled(m_list->CurrentRow() >= 0 && m_presets.size() > 1);
+        if (m_export) m_export->setEnabled(!m_presets.isEmpty() || m_manager.file->exportsEmpty);
     }
 
     void OnChecked(QTreeWidgetItem* item, int index)
@@ -132,6 +138,15 @@ private:
         FillList();
     }
 
+    void Move(int by)
+    {
+        const int from = m_list->CurrentRow(), to = from + by;
+        if (to < 0 || to >= m_presets.size()) return;
+        m_presets.swapItemsAt(from, to);
+        UpdateRows();
+        m_list->SelectRow(to);
+    }
+
     // The file's list replaces the whole list.
     void Import()
     {
@@ -140,7 +155,7 @@ private:
         if (path.isEmpty()) return;
         m_presets = ForFile(path, [&] {
             const QList<Preset> imported = m_manager.file->parse(ReadWholeFile(path, kMaxFileSize));
-            if (imported.isEmpty()) throw Failure("ids_errfileformat");
+            if (imported.isEmpty() && !m_manager.file->importsEmpty) throw Failure("ids_errfileformat");
             return imported;
         });
         const int maxCount = m_manager.file->maxCount;
@@ -161,6 +176,7 @@ private:
     QList<Preset> m_presets;
     CListCtrlCy* m_list;
     QPushButton *m_rename = nullptr, *m_remove = nullptr, *m_export = nullptr;
+    QList<QPushButton*> m_moves;
 };
 
 } // namespace

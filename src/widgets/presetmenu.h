@@ -11,6 +11,8 @@ struct PresetFile {
     std::function<QByteArray(const QList<Preset>&)> serialize;
     std::function<QList<Preset>(const QByteArray&)> parse; // throws a Failure; no presets count as a wrong format
     int maxCount = INT_MAX;                                // a longer list is cut, and the user is told
+    bool importsEmpty = false;                             // no presets are a list like any other
+    bool exportsEmpty = false;
 };
 
 // A column of the manager's list behind the name.
@@ -26,6 +28,7 @@ struct PresetManager {
     const char* dialog;                  // "IDD_" name under which it is translated
     std::optional<PresetFile> file{};    // none: no Import and Export
     std::vector<PresetColumn> columns{}; // none: the rows are numbered instead
+    bool canReorder = false;             // has Up and Down
 };
 
 // Renames, removes, imports and exports on a copy, which OK stores. False: cancelled.

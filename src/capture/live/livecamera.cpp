@@ -135,8 +135,10 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
     m_handle = handle;
     m_camera = trelm_get_interface(handle);
     m_opening = false;
+    const LiveGeometry started = ReadLiveGeometry(*m_camera); // the first frames are under way
+    ApplyDefaultRoi();
     m_geometry = ReadLiveGeometry(*m_camera);
-    m_geometries = {m_geometry};
+    m_geometries = {m_geometry, started};
     m_stillSize = Model().stills.empty() ? -1 : 0;
     RefreshCaptureFormats();
     UpdateCameraRoiOverlays();
@@ -206,6 +208,7 @@ void LiveCamera::Put(CameraOptionCode option, OptionValue value)
         emit OptionChanged(option); // its control goes back to what the camera has
         throw;
     }
+    if (option == CameraOptionCode::HardwareBin) ApplyDefaultRoi();
     SetupLiveSizes();
     if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) RefreshCaptureFormats();
     emit OptionChanged(option);
@@ -255,20 +258,45 @@ void LiveCamera::OnSetLiveResolution(int index)
 {
     if (!m_camera || index == Resolution()) return;
     m_camera->put_Resolution(index);
+    ApplyDefaultRoi();
     SetupLiveSizes();
 }
 
 void LiveCamera::ApplyLiveRoi(const QRect& shown)
 {
-    if (!m_camera) return;
-    QRect roi;
-    if (!shown.isNull()) {
-        constexpr int kMinSize = 32, kEven = ~1; // sensors read colours in pairs of rows and columns
-        roi = m_geometry.ToVideo({shown.x() & kEven, shown.y() & kEven, shown.width() & kEven, shown.height() & kEven});
-        if (roi.width() < kMinSize || roi.height() < kMinSize) throw Failure("ids_roitosmall");
-    }
-    m_camera->put_Roi(roi);
+    if (shown.isNull()) return SetLiveRoi({});
+    constexpr int kEven = ~1; // sensors read colours in pairs of rows and columns
+    const QRect even(shown.x() & kEven, shown.y() & kEven, shown.width() & kEven, shown.height() & kEven);
+    if (even.width() < kMinRoiSize || even.height() < kMinRoiSize) throw Failure("ids_roitosmall");
+    SetLiveRoi(m_geometry.ToVideo(even));
+}
+
+void LiveCamera::SetLiveRoi(const QRect& video)
+{
+    if (!m_camera || video == m_camera->get_Roi()) return;
+    m_camera->put_Roi(video);
     SetupLiveSizes();
+}
+
+RoiMode LiveCamera::CurrentRoiMode() const
+{
+    if (!m_camera) return {};
+    const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
+    const bool isSdk = KindOf(Model().type) == CameraKind::Sdk;
+    return {isSdk ? Model().name : m_device.name, Resolution(), geometry.video, geometry.hwBin};
+}
+
+QRect LiveCamera::DefaultStillRoi(int size) const
+{
+    if (size < 0 || KindOf(Model().type) != CameraKind::Sdk) return {};
+    return LoadDefaultRoi(m_services.profile, {Model().name, size, Model().stills[size_t(size)]});
+}
+
+// A resolution, and a binning of the sensor, begins with the region that the user has made its default.
+void LiveCamera::ApplyDefaultRoi()
+{
+    if (!Model().roiSupported || KindOf(Model().type) != CameraKind::Sdk) return;
+    if (const QRect roi = LoadDefaultRoi(m_services.profile, CurrentRoiMode()); !roi.isNull()) m_camera->put_Roi(roi);
 }
 
 void LiveCamera::WhiteBalanceOnce()

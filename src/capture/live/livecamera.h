@@ -2,6 +2,7 @@
 
 #include "base/services.h"
 #include "capture/live/capturecontext.h"
+#include "capture/live/roipresets.h"
 #include "platform/trelm/taps.h"
 #include "platform/trelm/trelm.h"
 
@@ -86,6 +87,9 @@ public:
     int Resolution() const;
     void OnSetLiveResolution(int index);
     void ApplyLiveRoi(const QRect& shown); // in the live picture; null: the whole frame
+    void SetLiveRoi(const QRect& video);   // in pixels of the resolution; likewise
+    RoiMode CurrentRoiMode() const;        // whose presets fit now
+    QRect DefaultStillRoi(int size) const; // the part of such a still that the user wants; null: all
     void WhiteBalanceOnce();
     void BlackBalanceOnce();
 
@@ -170,6 +174,7 @@ private:
     void OnStill(const CameraFrame& still);
     void OnRecordEnded();
     void NotifyRecordEnded(const RecordStatus& status);
+    void ApplyDefaultRoi();
     void SetupLiveSizes();
     void RefreshCaptureFormats();
     void UpdateCameraRoiOverlays();

@@ -1,6 +1,7 @@
 #include "capture/live/stills.h"
 
 #include "image/convert.h"
+#include "image/dib.h"
 
 namespace {
 
@@ -19,6 +20,15 @@ bool IsFrame(const StillRequest& wanted, const PackedDib& shown)
 {
     if (wanted.size >= 0 || wanted.format == CaptureFormat::Raw) return false;
     return wanted.format == CaptureFormat::Rgb24 || IsDeep(shown);
+}
+
+void CutToRoi(LiveImage& picture, const QRect& roi)
+{
+    if (roi.isNull()) return;
+    const LiveGeometry whole = picture.geometry;
+    picture.geometry.roi = roi;
+    const QRectF part(QPointF(), picture.geometry.GetLiveImageSize());
+    picture.image = DibCopyRect(picture.image, picture.geometry.TransformTo(whole).mapRect(part).toRect());
 }
 
 } // namespace
@@ -58,6 +68,7 @@ void StillTaker::OnStill(const CameraFrame& still)
         const QSize resolution = m_request.size < 0 ? QSize() : m_camera.Model().stills[size_t(m_request.size)];
         LiveImage picture = DescribeLiveImage(m_camera.Context(), still, resolution);
         picture.capture.raw = m_request.format == CaptureFormat::Raw;
+        if (!picture.capture.raw) CutToRoi(picture, m_camera.DefaultStillRoi(m_request.size));
         receiver(picture);
     });
 }

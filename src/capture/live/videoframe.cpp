@@ -3,6 +3,7 @@
 #include "capture/live/arealayer.h"
 #include "capture/live/livesign.h"
 #include "capture/live/livesource.h"
+#include "capture/live/roilayer.h"
 #include "capture/live/scalebar.h"
 #include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
@@ -14,6 +15,7 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
       m_exposure(shell, camera)
 {
     View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
+    View()->AddLayer<RoiLayer>(*View(), camera); // below the small rectangles, which lie in it
     View()->AddLayer<AreaLayer>(*View(), camera);
     connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnVideoSizeChanged);
     connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnVideoSizeChanged);

@@ -5,13 +5,14 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
+#include "widgets/messages.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFormLayout>
 #include <QLabel>
+#include <QSerialPortInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -20,18 +21,39 @@ namespace {
 // Those on USB come first: hardly a microscope hangs on another.
 QStringList SerialPorts()
 {
-    const QDir devices(u"/dev"_s);
     QStringList ports;
-    for (const QString& pattern : {u"ttyUSB*"_s, u"ttyACM*"_s, u"ttyS*"_s})
-        ports += devices.entryList({pattern}, QDir::System, QDir::Name);
+    for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts())
+        ports << port.portName();
+    std::ranges::sort(ports, {}, [](const QString& name) { return std::tuple(name.startsWith(u"ttyS"), name.size(), name); });
     return ports;
 }
 
+// Renames an objective. Without a name, it is called by its position.
+class CNoseNameDlg : public CNameDlg {
+public:
+    CNoseNameDlg(QWidget* parent, const QString& name, int index, std::function<bool(const QString&)> isFree)
+        : CNameDlg(parent,
+                   {.title = u"Rename"_s, .text = name, .maxLength = NosepieceConfig::kMaxNameLength, .required = false}),
+          m_index(index), m_isFree(std::move(isFree))
+    {
+    }
+    QString ObjectiveName() const { return Name().isEmpty() ? DefaultObjectiveName(m_index) : Name(); }
+    void accept() override
+    {
+        if (m_isFree(ObjectiveName())) return CNameDlg::accept();
+        ShowMessage(this, glossan_string("ids_calibratedlgmagnificationexists", {ObjectiveName()}), MessageKind::Error);
+    }
+
+private:
+    int m_index;
+    std::function<bool(const QString&)> m_isFree;
+};
+
 } // namespace
 
-CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration)
+CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration, const QString& codesFile)
     : QDialog(shell.Window()), m_shell(shell), m_camera(camera), m_calibration(calibration),
-      m_config(calibration.Nosepiece()), m_vendor(new QComboBox), m_type(new QComboBox), m_port(new QComboBox),
+      m_codesFile(codesFile), m_config(calibration.Nosepiece()), m_vendor(new QComboBox), m_type(new QComboBox), m_port(new QComboBox),
       m_slots(new CNumEdit(NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots, CNumEdit::Policy::Refuse)),
       m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_res")})),
       m_rename(new QPushButton(u"&Rename..."_s)), m_calibrate(new QPushButton(u"C&alibrate..."_s))
@@ -46,6 +68,8 @@ CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration)
         m_config.SetCount(m_slots->GetInt());
         FillList();
     });
+    connect(m_slots, &CNumEdit::TextEdited, this, &CNoseDlg::OnSlotCountChanged);
+    connect(m_vendor, &QComboBox::activated, this, &CNoseDlg::OnVendorChanged);
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CNoseDlg::UpdateButtons);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CNoseDlg::OnRename);
     connect(m_rename, &QPushButton::clicked, this, &CNoseDlg::OnRename);
@@ -62,15 +86,19 @@ CNoseDlg::~CNoseDlg()
 
 void CNoseDlg::AddRows()
 {
-    m_vendor->addItem(glossan_string("ids_none")); // the calibration table alone counts
-    for (const NosepieceVendor& vendor : NosepieceVendors(m_shell.GetServices().edition.branding.company))
-        m_vendor->addItem(vendor.name, vendor.key);
+    // Without a vendor, the calibration table alone counts.
+    m_vendor->addItem(u"%1 (%2)"_s.arg(glossan_string("ids_na"), glossan_string("ids_dis")));
+    for (const NosepieceVendor& vendor : BuildNosepieceVendorList(m_shell.GetServices().edition.branding.company))
+        m_vendor->addItem(glossan_dlgtext("IDD_NOSE", vendor.name), vendor.key);
     m_vendor->setCurrentIndex(std::max(0, m_vendor->findData(m_config.vendor)));
     m_type->addItems({glossan_string("ids_elc"), glossan_string("ids_mau")});
     m_type->setCurrentIndex(m_config.electric ? 0 : 1);
     m_port->setEditable(true);
+    m_port->setCompleter(nullptr); // it would make ttyUSB10 of ttyUSB1
     m_port->addItems(SerialPorts());
-    m_port->setEditText(m_config.port);
+    if (!m_config.port.isEmpty() && m_port->findText(m_config.port) < 0) m_port->addItem(m_config.port); // unplugged
+    m_port->setCurrentIndex(m_port->findText(m_config.port));
+    m_slots->SetFailureKeys("ids_intminmax", "ids_integerinvalid");
     m_slots->SetValue(
         std::clamp(int(m_config.objectives.size()), NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots));
 
@@ -89,6 +117,22 @@ void CNoseDlg::AddRows()
     work->addWidget(m_calibrate);
     form->addRow(work);
     form->addRow(MakeOkCancel(this));
+}
+
+// What is refused leaves the list as it is, and the field shows its length again.
+void CNoseDlg::OnSlotCountChanged()
+{
+    if (Guarded([this] { m_slots->Commit(); })) return;
+    m_slots->SetValue(double(m_config.objectives.size()));
+    m_slots->selectAll();
+}
+
+void CNoseDlg::OnVendorChanged()
+{
+    std::vector<int> codes;
+    if (m_vendor->currentData().toString() != kKirvel || !LoadKirvelCodes(m_codesFile, codes)) return;
+    m_slots->SetText(QString::number(codes.size()));
+    OnSlotCountChanged();
 }
 
 void CNoseDlg::FillList()
@@ -127,14 +171,9 @@ void CNoseDlg::OnRename()
     const int index = m_list->CurrentRow();
     if (index < 0) return;
     QString& name = m_config.objectives[size_t(index)].name;
-    const auto typed = AskName(this, {.title = u"Rename"_s,
-                                      .label = u"&Name:"_s,
-                                      .text = name,
-                                      .maxLength = NosepieceConfig::kMaxNameLength,
-                                      .required = false,
-                                      .valid = [=, this](const QString& text) { return IsNameFree(text, index); }});
-    if (!typed) return;
-    name = typed->isEmpty() ? DefaultObjectiveName(index) : *typed;
+    CNoseNameDlg dialog(this, name, index, [=, this](const QString& typed) { return IsNameFree(typed, index); });
+    if (dialog.exec() != QDialog::Accepted) return;
+    name = dialog.ObjectiveName();
     FillList();
 }
 

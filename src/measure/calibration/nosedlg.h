@@ -1,6 +1,7 @@
 #pragma once
 
 #include "measure/units/calibration.h"
+#include "measure/units/nosevendors.h"
 
 #include <QDialog>
 #include <QPointer>
@@ -17,12 +18,14 @@ class Shell;
 class CNoseDlg : public QDialog {
     Q_OBJECT
 public:
-    CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration);
+    CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration, const QString& codesFile = KirvelCodesPath());
     ~CNoseDlg() override;
     void accept() override;
 
 private:
     void AddRows();
+    void OnSlotCountChanged();
+    void OnVendorChanged();
     void FillList();
     void UpdateButtons();
     void OnRename();
@@ -32,6 +35,7 @@ private:
     Shell& m_shell;
     LiveCamera& m_camera;
     Calibration& m_calibration;
+    const QString m_codesFile;
     NosepieceConfig m_config;
     QPointer<QDialog> m_calibrateDlg;
     QComboBox *m_vendor, *m_type, *m_port;

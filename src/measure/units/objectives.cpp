@@ -10,17 +10,6 @@ namespace {
 // {5D9E8E87-903F-41D4-B8B8-4FD6C20758C1}
 const QByteArray kTag = QByteArray::fromHex("878e9e5d3f90d441b8b84fd6c20758c1");
 
-constexpr struct {
-    const char* key;
-    const char* name;
-    const char* company; // whose edition offers nothing else
-} kVendors[] = {
-    {"generic", "Generic", nullptr},
-    {"kirvel", "KIRVEL", "KIRVEL"},
-    {"sunny2", "SunnyOptical", nullptr},
-    {"yongxin", "Yongxin", nullptr},
-};
-
 // The bytes of the number, as they lie in memory.
 QString HexOf(double number)
 {
@@ -73,15 +62,4 @@ QByteArray WriteNosepieceFile(const NosepieceConfig& config)
     const Json root = Json::Object(
         {{"com", config.port}, {"vendor", config.vendor}, {"electric", config.electric}, {"vec", objectives}});
     return WriteTaggedJson(kTag, root);
-}
-
-std::vector<NosepieceVendor> NosepieceVendors(const QString& company)
-{
-    std::vector<NosepieceVendor> vendors;
-    for (const auto& row : kVendors) {
-        const NosepieceVendor vendor{QLatin1String(row.key), QLatin1String(row.name)};
-        if (row.company && company == QLatin1String(row.company)) return {vendor};
-        vendors.push_back(vendor);
-    }
-    return vendors;
 }

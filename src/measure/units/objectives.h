@@ -8,7 +8,7 @@ struct NosepieceConfig {
     static constexpr int kMinSlots = 2, kMaxSlots = 9, kDefaultSlots = 5;
     static constexpr int kMaxNameLength = 127;
     QString port;   // the serial port that it is connected to
-    QString vendor; // key of its maker, see NosepieceVendors
+    QString vendor; // key of its maker, see nosevendors.h
     bool electric = false;
     std::vector<MagnificationEntry> objectives; // a resolution of 0: not calibrated yet
 
@@ -23,9 +23,3 @@ QString DefaultObjectiveName(int index);
 // The ".jnose" file. Damaged data throws a Failure.
 NosepieceConfig ParseNosepieceFile(const QByteArray& file);
 QByteArray WriteNosepieceFile(const NosepieceConfig& config);
-
-struct NosepieceVendor {
-    QString key;
-    QString name;
-};
-std::vector<NosepieceVendor> NosepieceVendors(const QString& company); // a maker's own edition offers only its own

@@ -133,13 +133,12 @@ QRect CameraSettings::MeasuredArea(CameraArea area) const
     return found == areas.end() || (hasChoice && (*this)[AutoWhiteBalance] == kByAll) ? QRect() : found->second;
 }
 
-QRect FittingRegion(const QRect& wanted, QSize whole)
+QRect FittingRegion(const QRect& wanted, QSize whole, int minSize)
 {
-    constexpr int kMinSize = 64;
     const QRect inside = wanted & QRect(QPoint(), whole);
     if (inside.isEmpty() || inside.size() == whole) return {};
     const auto pairs = [](int pixels) { return pixels / 2 * 2; };
-    const QSize size(std::max(kMinSize, pairs(inside.width())), std::max(kMinSize, pairs(inside.height())));
+    const QSize size(std::max(minSize, pairs(inside.width())), std::max(minSize, pairs(inside.height())));
     return {QPoint(std::min(pairs(inside.x()), whole.width() - size.width()),
                    std::min(pairs(inside.y()), whole.height() - size.height())),
             size};

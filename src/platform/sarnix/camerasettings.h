@@ -47,7 +47,7 @@ private:
 };
 
 // The part of the sensor that is read for a wanted one: whole pairs of pixels, and not too few. Empty: all of it.
-QRect FittingRegion(const QRect& wanted, QSize whole);
+QRect FittingRegion(const QRect& wanted, QSize whole, int minSize);
 
 // Auto exposure: takes exposure time and gain nearer to the wanted brightness. measured: what the last frame had, as a
 // part of white.

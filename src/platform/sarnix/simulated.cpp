@@ -34,6 +34,7 @@ constexpr DeviceMaker* kDevices[] = {
     MakeCooler,         //
     MakeGigeAddress,    //
     MakePixelFormats,   //
+    MakePresetMemory,   //
     MakeSettingsMemory, //
 };
 
@@ -218,7 +219,8 @@ QRect SimulatedCamera::get_Roi() const
 void SimulatedCamera::put_Roi(const QRect& region)
 {
     Edit([&](CameraSettings& settings) {
-        settings.region = FittingRegion(region, m_model.info.resolutions[size_t(settings.resolution)]);
+        const int minSize = m_model.Find(HardwareBin) ? 64 : 32; // the highest binning leaves a pair of pixels
+        settings.region = FittingRegion(region, m_model.info.resolutions[size_t(settings.resolution)], minSize);
     });
 }
 

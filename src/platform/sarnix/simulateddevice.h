@@ -30,5 +30,6 @@ DeviceMaker MakePixelFormats;
 
 DeviceMaker MakeCameraName;
 DeviceMaker MakeGigeAddress;
+DeviceMaker MakePresetMemory;
 DeviceMaker MakeSettingsMemory;
 QString SimulatedCameraName(const CameraDevice& device); // the one that the user gave it, else its own

@@ -124,5 +124,5 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
         EXPECT_GT(MeanDifference(read, DibCopyRect(picture, selected.translated(60, 40))), 24)
             << "it sees a difference";
     }
-    EXPECT_EQ(FailureKeyOf([&] { live.ApplyLiveRoi({0, 0, 15, 100}); }), "ids_roitosmall") << "counted without the bin";
+    EXPECT_EQ(FailureKeyOf([&] { live.ApplyLiveRoi({0, 0, 31, 100}); }), "ids_roitosmall") << "counted as it is shown";
 }

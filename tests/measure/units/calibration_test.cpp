@@ -1,4 +1,5 @@
 #include "measure/units/calibration.h"
+#include "measure/units/nosevendors.h"
 
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
@@ -146,6 +147,6 @@ TEST(Objectives, AreReadFromTheirFile)
 
 TEST(Objectives, AMakersEditionOffersOnlyItsOwnNosepiece)
 {
-    EXPECT_EQ(NosepieceVendors(u"KIRVEL"_s).size(), 1u);
-    EXPECT_EQ(NosepieceVendors(u"Somebody"_s).size(), 4u);
+    EXPECT_EQ(BuildNosepieceVendorList(u"KIRVEL"_s).size(), 1u);
+    EXPECT_EQ(BuildNosepieceVendorList(u"Somebody"_s).size(), 4u);
 }

@@ -177,7 +177,7 @@ TEST(SimulatedCamera, TellsWhatItTookInstead)
     camera->Stop();
 
     camera->put_Roi({1270, -5, 900, 20});
-    EXPECT_EQ(camera->get_Roi(), QRect(1280 - 64, 0, 64, 64));
+    EXPECT_EQ(camera->get_Roi(), QRect(1280 - 32, 0, 32, 32));
     camera->put_Roi({0, 0, 5000, 5000});
     EXPECT_TRUE(camera->get_Roi().isEmpty());
 }

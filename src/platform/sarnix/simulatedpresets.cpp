@@ -1,0 +1,134 @@
+#include "base/bytes.h"
+#include "platform/sarnix/presets.h"
+#include "platform/sarnix/settingsfile.h"
+#include "platform/sarnix/simulateddevice.h"
+
+#include <QtEndian>
+#include <cerrno>
+#include <mutex>
+
+using enum CameraOptionCode;
+
+namespace {
+
+using RecordList = std::vector<SarnixPresetRecord>;
+constexpr size_t kMaxPresets = 32;
+
+// Settings that follow each other in a record. Exported files hold these places: add only at the end of a run. What
+// changes the size of the picture is in no preset, since one may be loaded during a recording.
+const struct {
+    int offset;
+    bool isWide; // 32 bits without a sign, else 16 with one
+    std::vector<CameraOptionCode> options;
+} kRuns[] = {
+    {256, true, {ExposureTime, Gain, LowPowerTime, WhiteBalancePeriod, PseudoColorStart, PseudoColorEnd, HdrB}},
+    {288, false, {Hue, Saturation, Brightness, Contrast, Gamma, Gray, Negative, FlipHorizontal, FlipVertical}},
+    {308, false, {WhiteBalanceTemperature, WhiteBalanceTint, RedGain, GreenGain, BlueGain, AutoWhiteBalance}},
+    {322, false, {BlackBalanceRed, BlackBalanceGreen, BlackBalanceBlue, BlackLevel, AdOffset, LightSource}},
+    {336, false, {AutoExposure, AutoExposureTarget, AutoExposurePolicy, AutoExposureThreshold, AutoExposurePeak}},
+    {346, false, {AutoExposureTimeDamping, OverExposurePolicy, NoiseReduction, DemosaicMethod, ToneMapping}},
+    {358, false, {SharpenStrength, SharpenRadius, SharpenThreshold, PseudoColorMap}},
+    {370, false, {AutoExposureGainDamping, DeadPixelThreshold, HotPixelThreshold, HardwareDefectCorrection}},
+    {380, false, {PixelFormat, BitDepth, Skip, Readout, SpeedLevel, FrameRateLimit, Bandwidth, Overclock, Lanes}},
+    {416, false, {ConversionGain, HdrK, HdrThreshold, LowNoise, LowPower, HighFullWell, Cds, AntiBlooming}},
+    {436, false, {VoltageBias, ShutterMode, HardwareBinMethod, DigitalBinAverage, LightLevel, TailLight}},
+    {476, true, {AutoExposureMaxTime, AutoExposureMaxGain}},
+};
+
+template <class Visit> void ForEachField(Visit visit)
+{
+    for (const auto& run : kRuns)
+        for (int offset = run.offset; const CameraOptionCode option : run.options)
+            visit(option, std::exchange(offset, offset + (run.isWide ? 4 : 2)), run.isWide);
+}
+
+void WriteValues(SarnixPresetRecord& record, OptionValues values)
+{
+    ForEachField([&](CameraOptionCode option, int offset, bool isWide) {
+        char* field = record.data() + offset;
+        isWide ? qToLittleEndian(uint32_t(values[option]), field) : qToLittleEndian(int16_t(values[option]), field);
+    });
+}
+
+OptionValues ValuesOf(const SarnixPresetRecord& record)
+{
+    OptionValues values;
+    ForEachField([&](CameraOptionCode option, int offset, bool isWide) {
+        const char* field = record.data() + offset;
+        values[option] = isWide ? OptionValue(qFromLittleEndian<uint32_t>(field)) : qFromLittleEndian<int16_t>(field);
+    });
+    return values;
+}
+
+std::mutex presetsMutex;
+std::map<QString, RecordList> presetsOfCameras; // by their ids; they keep them until the program ends
+
+class PresetMemory : public SimulatedDevice, public ISarnixPresets {
+public:
+    PresetMemory(ISarnixCamera& camera, const CameraDevice& device) : m_camera(camera), m_id(device.id) {}
+
+    QString ModelName() override { return m_camera.Model().name; }
+    RecordList Records() override
+    {
+        std::lock_guard lock(presetsMutex);
+        return presetsOfCameras[m_id];
+    }
+    void Replace(const RecordList& records) override
+    {
+        const auto isWhole = [](const SarnixPresetRecord& record) { return record.size() == kPresetRecordSize; };
+        if (!std::ranges::all_of(records, isWhole)) throw SystemFailure(EINVAL);
+        if (records.size() > kMaxPresets) throw Failure("ids_presetfull", {QString::number(kMaxPresets)});
+        std::lock_guard lock(presetsMutex);
+        presetsOfCameras[m_id] = records;
+    }
+    void Save(const QString& name) override
+    {
+        ByteWriter record;
+        record.AppendText16(name, 128);
+        record.AppendZeros(kPresetRecordSize - record.Size());
+        RecordList records = Records();
+        WriteValues(records.emplace_back(record.Bytes()), ReadOptionValues(m_camera));
+        Replace(records);
+    }
+    void Overwrite(int index) override
+    {
+        RecordList records = Records();
+        WriteValues(At(records, index), ReadOptionValues(m_camera));
+        Replace(records);
+    }
+    void Apply(int index) override
+    {
+        if (index == kFactorySettings) return ApplyFactorySettings();
+        RecordList records = Records();
+        ApplyOptionValues(m_camera, ValuesOf(At(records, index)));
+    }
+
+private:
+    static SarnixPresetRecord& At(RecordList& records, int index)
+    {
+        if (index < 0 || size_t(index) >= records.size()) throw SystemFailure(EINVAL);
+        return records[size_t(index)];
+    }
+    void ApplyFactorySettings()
+    {
+        OptionValues values;
+        const auto reset = [&](CameraOptionCode option, auto...) {
+            if (const auto range = m_camera.range_Option(option)) values[option] = range->defaultValue;
+        };
+        ForEachField(reset);
+        std::ranges::for_each(std::array{Rotation, HardwareBin, DigitalBin}, reset);
+        ApplyOptionValues(m_camera, values);
+        m_camera.put_Resolution(0);
+        m_camera.put_Roi({});
+    }
+
+    ISarnixCamera& m_camera;
+    const QString m_id;
+};
+
+} // namespace
+
+std::unique_ptr<SimulatedDevice> MakePresetMemory(SimulatorHost& camera, const SimulatedModel& model)
+{
+    return KindOf(model.info.type) == CameraKind::Sdk ? std::make_unique<PresetMemory>(camera, model.device) : nullptr;
+}
