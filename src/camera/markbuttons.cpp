@@ -51,7 +51,7 @@ ImplMarkButton::ImplMarkButton(QWidget* parent) : QWidget(parent)
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins({});
     row->setSpacing(kInset);
-    for (int index = 0; CMarkButton*& button : m_buttons) {
+    for (int index = 0; CMarkButton * &button : m_buttons) {
         button = new CMarkButton;
         button->SetCaption(QString::number(index + 1));
         connect(button, &QPushButton::clicked, this, [this, index] { emit Clicked(index); });

@@ -13,7 +13,7 @@ struct NoseReplies {
 
 // The language of one kind of nosepiece on its serial line. An empty command isn't sent.
 struct NoseProtocol {
-    using Codes = std::span<const int> ; // by which some know their positions, one for each objective
+    using Codes = std::span<const int>; // by which some know their positions, one for each objective
 
     int baudRate = 115'200;
     bool clearsBreak = true;

@@ -11,8 +11,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // The factory settings change the size of the picture.
-constexpr uint32_t kBusy =
-    Recording | TakingStill | TimeLapse | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
+constexpr uint32_t kBusy = Recording | TakingStill | TimeLapse | Broadcasting | LiveStacking | LiveStitching |
+                           LiveDepthOfField | TriggerRunning;
 
 // Saves all settings of the camera under a name, and loads them again. The first of the list are the factory's.
 class CCameraPresetDlg : public CCameraBaseDlg {

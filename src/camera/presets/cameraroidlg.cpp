@@ -141,7 +141,8 @@ void CCameraRoiDlg::OnShowMenu(QMenu& menu)
     }
     if (load.isEmpty()) load.addAction(glossan_string("ids_none"))->setEnabled(false);
     menu.addSeparator();
-    add(menu, glossan_string("ids_presetmanage"), [=, this] { ManageRoiPresets(window(), GetProfile(), mode, IsSdk()); });
+    add(menu, glossan_string("ids_presetmanage"),
+        [=, this] { ManageRoiPresets(window(), GetProfile(), mode, IsSdk()); });
 }
 
 } // namespace

@@ -36,7 +36,9 @@ std::vector<SarnixPresetRecord> RecordsOf(const QList<Preset>& presets)
 
 class CameraKeeper : public PresetKeeper {
 public:
-    explicit CameraKeeper(LiveCamera& camera) : m_camera(camera), m_model(camera.Query<ISarnixPresets>()->ModelName()) {}
+    explicit CameraKeeper(LiveCamera& camera) : m_camera(camera), m_model(camera.Query<ISarnixPresets>()->ModelName())
+    {
+    }
 
     PresetStorage Storage() override
     {
@@ -74,7 +76,10 @@ public:
 
     PresetStorage Storage() override { return m_file; }
     PresetFile File() override { return PgtFile(SerializeCameraPresets, ParseCameraPresets); }
-    void Save(const QString& name) override { m_file.save(m_file.load() << Preset{name, CaptureCameraPreset(m_camera)}); }
+    void Save(const QString& name) override
+    {
+        m_file.save(m_file.load() << Preset{name, CaptureCameraPreset(m_camera)});
+    }
     void Overwrite(int index) override
     {
         QList<Preset> presets = m_file.load();

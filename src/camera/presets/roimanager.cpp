@@ -63,7 +63,10 @@ PresetColumn DefaultColumn()
 {
     return {.title = "ids_defaults",
             .isChecked = [](const Preset& preset) { return Unpacked(preset).def; },
-            .setChecked = [](Preset& preset, bool on) { preset = Packed({Unpacked(preset).rect, on, preset.name}); }};
+            .setChecked =
+                [](Preset& preset, bool on) {
+                    preset = Packed({Unpacked(preset).rect, on, preset.name});
+                }};
 }
 
 PresetColumn NumberColumn(const char* title, int (QRect::*number)() const)

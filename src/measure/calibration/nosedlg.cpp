@@ -24,7 +24,8 @@ QStringList SerialPorts()
     QStringList ports;
     for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts())
         ports << port.portName();
-    std::ranges::sort(ports, {}, [](const QString& name) { return std::tuple(name.startsWith(u"ttyS"), name.size(), name); });
+    std::ranges::sort(ports, {},
+                      [](const QString& name) { return std::tuple(name.startsWith(u"ttyS"), name.size(), name); });
     return ports;
 }
 
@@ -32,8 +33,9 @@ QStringList SerialPorts()
 class CNoseNameDlg : public CNameDlg {
 public:
     CNoseNameDlg(QWidget* parent, const QString& name, int index, std::function<bool(const QString&)> isFree)
-        : CNameDlg(parent,
-                   {.title = u"Rename"_s, .text = name, .maxLength = NosepieceConfig::kMaxNameLength, .required = false}),
+        : CNameDlg(
+              parent,
+              {.title = u"Rename"_s, .text = name, .maxLength = NosepieceConfig::kMaxNameLength, .required = false}),
           m_index(index), m_isFree(std::move(isFree))
     {
     }
@@ -52,8 +54,8 @@ private:
 } // namespace
 
 CNoseDlg::CNoseDlg(Shell& shell, LiveCamera& camera, Calibration& calibration, const QString& codesFile)
-    : QDialog(shell.Window()), m_shell(shell), m_camera(camera), m_calibration(calibration),
-      m_codesFile(codesFile), m_config(calibration.Nosepiece()), m_vendor(new QComboBox), m_type(new QComboBox), m_port(new QComboBox),
+    : QDialog(shell.Window()), m_shell(shell), m_camera(camera), m_calibration(calibration), m_codesFile(codesFile),
+      m_config(calibration.Nosepiece()), m_vendor(new QComboBox), m_type(new QComboBox), m_port(new QComboBox),
       m_slots(new CNumEdit(NosepieceConfig::kMinSlots, NosepieceConfig::kMaxSlots, CNumEdit::Policy::Refuse)),
       m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_res")})),
       m_rename(new QPushButton(u"&Rename..."_s)), m_calibrate(new QPushButton(u"C&alibrate..."_s))

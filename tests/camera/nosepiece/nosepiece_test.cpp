@@ -72,7 +72,8 @@ class Nosepiece : public PaneFixture {
 protected:
     Nosepiece()
     {
-        ReplaceFile(codesFile, "\xEF\xBB\xBF" "100\r\n\r\n0\r\n 645 \r\n1300\r\n");
+        ReplaceFile(codesFile, "\xEF\xBB\xBF"
+                               "100\r\n\r\n0\r\n 645 \r\n1300\r\n");
         RegisterNosepiecePanel(panels, calibration, codesFile);
         Configure(u"generic"_s, true, u"none"_s); // the panel is there, and takes up what follows at once
     }
@@ -114,7 +115,10 @@ TEST_F(Nosepiece, SpeaksEveryProtocol)
         {"generic", false, B115200, query, Report(2), {}, Report(0) + Report(3)},
         {"sunny2", true, B115200, query, Report(1) + noise + Report(2), move, Report(3)},
         {"sunny2", false, B9600, "OOOOQQQQ", "OK332222", {}, "3111", "CCCC"},
-        {"yongxin", true, B115200, "WJTN\r", "?3\r\xFF" "2\r", "WJTN 3\r", "\n3\r"},
+        {"yongxin", true, B115200, "WJTN\r",
+         "?3\r\xFF"
+         "2\r",
+         "WJTN 3\r", "\n3\r"},
         {"yongxin", false, B115200, "STATE\r\n", noise + State(2), {}, "STATE SLP:0\r\n" + State(3)},
         {"kirvel", true, B9600, "XH\rXN\r", noise + "XN3E8 ok\r", "XG   514\r", "XH?\rXN005DC7\r"},
     };

@@ -130,8 +130,8 @@ TEST(CameraPresetFile, IsWrittenByteForByteAndNeedsAllKeys)
     EXPECT_EQ(SerializeCameraPresets({}), kHpstTag + "[]");
     for (const char* one : {": 1.9,", ": true,"})
         EXPECT_EQ(ParseCameraPresets(changed(": 1,", one)), ParseCameraPresets(file));
-    for (const QByteArray& bad :
-         QByteArrayList{kHpstTag, kHpstTag + "{}", file.mid(1), changed("\"res\"", "\"x\""), changed(": 1,", ": \"1\",")})
+    for (const QByteArray& bad : QByteArrayList{kHpstTag, kHpstTag + "{}", file.mid(1), changed("\"res\"", "\"x\""),
+                                                changed(": 1,", ": \"1\",")})
         EXPECT_EQ(FailureKeyOf([&] { ParseCameraPresets(bad); }), "ids_errfileformat");
 }
 
@@ -139,8 +139,8 @@ TEST(CameraPresetFile, StaysInTheUsersFolderAndSurvivesDamage)
 {
     FakeShell shell;
     const ProgramPaths& paths = shell.GetServices().paths;
-    for (const auto& [model, name] : {std::pair("ABC", "/ABC.hpst"), {"ABC.", "/ABC.hpst"}, {"a.HPST", "/a.HPST"},
-                                      {"../../x", "/.._.._x.hpst"}})
+    for (const auto& [model, name] :
+         {std::pair("ABC", "/ABC.hpst"), {"ABC.", "/ABC.hpst"}, {"a.HPST", "/a.HPST"}, {"../../x", "/.._.._x.hpst"}})
         EXPECT_EQ(CameraPresetPath(paths, QLatin1String(model)), paths.GetUserDataFilePath() + QLatin1String(name));
 
     const QString path = CameraPresetPath(paths, u"ABC"_s);

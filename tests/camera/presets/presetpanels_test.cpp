@@ -221,8 +221,10 @@ TEST_F(PresetPanels, TheRegionDialogTakesOnlyWhatFits)
 {
     const struct {
         const char *x, *width, *message;
-    } rows[] = {{"0", "33", "even"},         {"", "64", "even"},
-                {"0", "30", "too small"},    {"0", "642", "32 to 640"},
+    } rows[] = {{"0", "33", "even"},
+                {"", "64", "even"},
+                {"0", "30", "too small"},
+                {"0", "642", "32 to 640"},
                 {"100", "600", "X Offset + Width = 700 > 640"}};
     CRoiDlg dialog(nullptr, {0, 2, 640, 478}, {640, 480});
     const auto type = [&](const char* x, const char* width) {
