@@ -44,6 +44,10 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
         dock->setObjectName(u"pane%1"_s.arg(row.id)); // the stored layout knows it by this
         dock->setWidget(row.create(shell));
         dock->toggleViewAction()->setIcon(row.icon ? ProgramIcon(row.icon) : QIcon());
+        // Or it would open behind the tab of a neighbour.
+        QObject::connect(dock->toggleViewAction(), &QAction::triggered, dock, [dock](bool shown) {
+            if (shown) dock->raise();
+        });
         if (row.area == Qt::BottomDockWidgetArea) // a title above it would take height from the picture
             dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
         window.addDockWidget(row.area, dock);

@@ -42,7 +42,10 @@ void FillRecentFiles(QMenu& menu, const Target& target)
 void FillPanes(QMenu& menu, const Target& target)
 {
     const std::unique_ptr<QMenu> shown(FrameOf(target).createPopupMenu());
-    menu.addActions(shown->actions());
+    // Qt lists the panes as they are stacked, which changes whenever one comes forward. The toolbars follow them.
+    QList<QAction*> actions = shown->actions();
+    std::ranges::sort(actions.begin(), std::ranges::find_if(actions, &QAction::isSeparator), {}, &QAction::text);
+    menu.addActions(actions);
 }
 
 void FillWindows(QMenu& menu, const Target& target)

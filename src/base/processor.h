@@ -7,3 +7,6 @@
 #else
 #define FOR_EACH_PROCESSOR
 #endif
+
+// Before what such a function calls: it becomes part of each clone.
+#define INLINED [[gnu::always_inline]] inline

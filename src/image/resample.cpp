@@ -18,8 +18,6 @@ namespace {
 using Float4 = float __attribute__((vector_size(16))); // blue, green, red and a lane that means nothing
 using Int4 = int32_t __attribute__((vector_size(16)));
 
-#define INLINED [[gnu::always_inline]] inline // into each version of a FOR_EACH_PROCESSOR function
-
 // ---- What turning and resizing share
 
 INLINED auto NearCubicWeight(auto t) // 0..1

@@ -1,6 +1,7 @@
 #include "process/register.h"
 
 #include "platform/glossan/glossan.h"
+#include "platform/sebrinox/filters.h"
 #include "process/enhancefilters.h"
 #include "process/imagemenu.h"
 #include "view/scopeview.h"
@@ -65,9 +66,14 @@ private:
     {
         const EnhanceSettings settings{m_sliders->Values(), std::max(0, m_choices.checkedId())};
         if (std::exchange(m_previewed, settings) == settings) return;
-        Session().Preview([run = m_filter.run, settings](const PackedDib& image,
-                                                         Progress& progress) { return run(image, settings, progress); },
-                          m_filter.margin ? std::optional(m_filter.margin(settings)) : std::nullopt);
+        const auto routine = [run = m_filter.run, settings](const PackedDib& image, Progress& progress) {
+            try {
+                return run(image, settings, progress);
+            } catch (...) {
+                ReportProcessingError();
+            }
+        };
+        Session().Preview(routine, m_filter.margin ? std::optional(m_filter.margin(settings)) : std::nullopt);
     }
 
     const EnhanceFilter& m_filter;

@@ -55,5 +55,6 @@ void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> r
                           .run = row.run,
                           .enabled = row.enabled,
                           .icon = row.icon,
-                          .keys = row.key ? QList{QKeySequence(QString::fromLatin1(row.key))} : QList<QKeySequence>()});
+                          .keys = row.key ? QList{QKeySequence(QString::fromLatin1(row.key))} : QList<QKeySequence>(),
+ .hint = row.hint});
 }

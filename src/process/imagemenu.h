@@ -27,5 +27,6 @@ struct ImageCommand {
     const char* icon = nullptr;
     const char* key = nullptr;
     std::function<bool(const Target&)> enabled = CanEditImage;
+    std::function<QString(const Target&)> hint = {}; // why it is disabled
 };
 void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> rows);

@@ -154,7 +154,7 @@ bool PreviewSession::WaitForResult(const QString& label)
     CProgressDlg dialog(FrontWindow(m_shell), label);
     Progress& shown = dialog.GetProgress();
     connect(&dialog, &CProgressDlg::Polling, this, [&] {
-        if (m_job && m_job->Fraction() >= 0) shown.Report(m_job->Fraction(), 1);
+        if (const double done = Fraction(); done >= 0) shown.Report(done, 1);
     });
     dialog.WaitUntil([&] { return !m_job || shown.IsCancelled(); });
     if (shown.IsCancelled()) Cancel();

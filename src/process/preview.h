@@ -43,6 +43,7 @@ public:
     void Preview(ImageRoutine routine, std::optional<int> margin = std::nullopt);
     void Revert();                           // drops the routine and shows the current history step
     bool IsBusy() const { return bool(m_job); } // a preview is being computed
+    double Fraction() const { return m_job ? m_job->Fraction() : -1; } // of that; negative when it isn't known
 
     // Makes the routine's result a history step; one that isn't there yet is waited for, with progress and Cancel.
     // False when there is no routine, it changed nothing, it failed (which is shown) or the user cancelled.

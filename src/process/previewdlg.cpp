@@ -7,6 +7,7 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QPointer>
 #include <QProgressBar>
 #include <QSlider>
 #include <QTimer>
@@ -15,12 +16,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Runs while a preview is computed, unless that takes only a moment.
+// Shows how far a preview has come, unless it takes only a moment.
 QWidget* MakeBusyBar(PreviewSession& session)
 {
-    constexpr int kDelay = 300; // ms
+    constexpr int kInterval = 300; // ms
     auto* bar = new QProgressBar;
-    bar->setRange(0, 0);
     bar->setFixedHeight(4);
     bar->setTextVisible(false);
     QSizePolicy policy = bar->sizePolicy();
@@ -29,11 +29,15 @@ QWidget* MakeBusyBar(PreviewSession& session)
     bar->hide();
 
     auto* timer = new QTimer(bar);
-    timer->setSingleShot(true);
-    timer->callOnTimeout(bar, &QWidget::show);
+    timer->callOnTimeout(bar, [bar, session = QPointer(&session)] {
+        const double done = session ? session->Fraction() : -1;
+        bar->setMaximum(done < 0 ? 0 : 100);
+        bar->setValue(qRound(100 * done));
+        bar->show();
+    });
     const auto follow = [=](bool busy) {
         bar->hide();
-        busy ? timer->start(kDelay) : timer->stop();
+        busy ? timer->start(kInterval) : timer->stop();
     };
     QObject::connect(&session, &PreviewSession::BusyChanged, bar, follow);
     follow(session.IsBusy());

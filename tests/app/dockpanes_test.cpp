@@ -90,6 +90,16 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
 }
 
+TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    desk.Pane(kLayers).close();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
+    desk.Pane(kLayers).toggleViewAction()->trigger();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
+}
+
 TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
 {
     const QTemporaryDir folder;

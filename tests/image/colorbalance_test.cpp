@@ -32,6 +32,21 @@ TEST(AdjustColor, Models)
         }
 }
 
+TEST(AdjustColor, EachPixelOfARowComesOutAsIfItStoodAlone)
+{
+    const PackedDib before = Noise(11, 2, 24);
+    for (const ColorModel model : {ColorModel::Hsi, ColorModel::Hls}) {
+        PackedDib image = before;
+        DibAdjustColor(image, model, -77, 20, -10);
+        for (int x = 0; x < image.Width(); ++x) {
+            const auto [red, green, blue] = RgbAt(before, x, 1);
+            PackedDib alone = OneColor(24, red, green, blue);
+            DibAdjustColor(alone, model, -77, 20, -10);
+            EXPECT_EQ(RgbAt(image, x, 1), RgbAt(alone, 0, 0)) << x;
+        }
+    }
+}
+
 TEST(AdjustHms, EachThirdHasItsOwnOffset)
 {
     PackedDib image = Row(24, {84, 85, 170, 171, 250});

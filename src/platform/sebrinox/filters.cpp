@@ -134,3 +134,13 @@ PackedDib dulex_llc(const PackedDib& image, int damping, Progress& progress)
     const cv::Mat_<uint8_t> mask = Surroundings(ReadMat(image));
     return MapWithPlace(image, progress, [&](int sample, int x, int y) { return corrected(mask(y, x), sample); });
 }
+
+void ReportProcessingError()
+{
+    try {
+        throw;
+    } catch (const cv::Exception& error) {
+        if (error.code == cv::Error::StsNoMem) throw Failure("ids_memory");
+        throw Failure("ids_actionfailed", {}, QString::fromStdString(error.err));
+    }
+}

@@ -37,3 +37,6 @@ enum class SmoothFilter { Recursive = 1, NormalizedConvolution = 2 };
 PackedDib dulex_edgepreservingsmooth(const PackedDib& image, SmoothFilter filter, int spatial, int range,
                                      Progress& progress);
 PackedDib dulex_detailenhance(const PackedDib& image, int spatial, int range, Progress& progress);
+
+// In a catch block around one of these: throws what was caught as a failure that can be told to the user.
+[[noreturn]] void ReportProcessingError();

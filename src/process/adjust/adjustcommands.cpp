@@ -42,9 +42,19 @@ Launcher For(Formats formats, Launcher launcher)
     };
 }
 
+bool HasDeepColor(const Target& target)
+{
+    return CanEditImage(target) && IsDeepColorDib(ImageOf(target));
+}
+
 bool IsNoDeepColor(const Target& target)
 {
-    return CanEditImage(target) && !IsDeepColorDib(ImageOf(target));
+    return CanEditImage(target) && !HasDeepColor(target);
+}
+
+QString WhyNoDeepColor(const Target& target)
+{
+    return target.view && HasDeepColor(target) ? glossan_string(kPaletteOr24.text) : QString();
 }
 
 // ---- Commands that ask for one choice
@@ -80,17 +90,17 @@ void RegisterAdjustCommands(CommandTable& table)
         {30882, "ids_menucolorquantize", "image.mode", 110, RunColorQuantizeDialog},
         {30908, "ids_pdbinary", "image.mode", 120, For(kPaletteOr24, RunBinaryDialog)},
         {30910, "ids_pdpseudocolor", "image.mode", 130, For(kNoDeepGray, RunPseudoColorDialog), "color-gradient"},
-        {30894, "ids_extractcolor", "image.mode", 200, WithChannel("ids_extractcolor", DibExtractColor), nullptr, nullptr, CanEditColor},
-        {30893, "ids_filtercolor", "image.mode", 210, WithChannel("ids_filtercolor", DibFilterColor), nullptr, nullptr, CanEditColor},
+        {30894, "ids_extractcolor", "image.mode", 200, For(kNoDeepGray, WithChannel("ids_extractcolor", DibExtractColor))},
+        {30893, "ids_filtercolor", "image.mode", 210, For(kNoDeepGray, WithChannel("ids_filtercolor", DibFilterColor))},
 
         {30889, "ids_pdbcadj", "image.adjust", 100, RunBrightnessDialog, "brightness-high"},
         {30892, "ids_pdgammaadj", "image.adjust", 110, RunGammaDialog},
         {30906, "ids_pdrange", "image.adjust", 120, For(kPaletteOr24, RunRangeDialog), "adjustlevels"},
         {30884, "ids_pdcurve", "image.adjust", 130, For(kPaletteOr24, RunCurveDialog), "adjustcurves"},
-        {30890, "ids_pdcoloradj", "image.adjust", 140, For(kPaletteOr24, RunColorDialog), "adjustrgb", nullptr, IsNoDeepColor},
-        {30891, "ids_pdhmsadj", "image.adjust", 150, For(kPaletteOr24, RunHmsDialog), nullptr, nullptr, IsNoDeepColor},
+        {30890, "ids_pdcoloradj", "image.adjust", 140, For(kPaletteOr24, RunColorDialog), "adjustrgb", nullptr, IsNoDeepColor, WhyNoDeepColor},
+        {30891, "ids_pdhmsadj", "image.adjust", 150, For(kPaletteOr24, RunHmsDialog), nullptr, nullptr, IsNoDeepColor, WhyNoDeepColor},
 
-        {30899, "ids_rotatearbitrary", "image.rotate", 200, For(kPaletteOr24, RunRotateDialog), "transform-rotate", nullptr, IsNoDeepColor},
+        {30899, "ids_rotatearbitrary", "image.rotate", 200, For(kPaletteOr24, RunRotateDialog), "transform-rotate", nullptr, IsNoDeepColor, WhyNoDeepColor},
         {30903, "ids_pdimagescale", "image", 120, For(kResizable, RunImageSizeDialog), "transform-scale"},
     });
     // clang-format on

@@ -139,3 +139,18 @@ TEST(Filters, EnhancersBringOutFaintDetailTheMoreTheStrongerTheyAre)
     EXPECT_LT(step(51), 90);
     EXPECT_LT(step(1), step(51) - 30);
 }
+
+TEST(ReportProcessingError, TellsLackOfMemoryFromOtherErrors)
+{
+    for (const auto& [code, key] : {std::pair(cv::Error::StsNoMem, "ids_memory"), {cv::Error::StsBadArg, "ids_actionfailed"}}) {
+        try {
+            CV_Error(code, "");
+        } catch (...) {
+            try {
+                ReportProcessingError();
+            } catch (const Failure& failure) {
+                EXPECT_STREQ(failure.what(), key);
+            }
+        }
+    }
+}

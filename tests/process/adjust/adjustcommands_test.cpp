@@ -176,7 +176,7 @@ TEST_F(AdjustCommands, OkRecordsWhatWasShownAndCancelNothing)
 TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
 {
     Open(Noise(8, 8, 12));
-    for (const int number : {kCurve, kRange, kBinary, kColor, kHms, kPseudoColor, kRotate, kSize}) {
+    for (const int number : {kCurve, kRange, kBinary, kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
         Use(number, [](QDialog&) { FAIL(); });
         EXPECT_EQ(std::exchange(messages, {}).size(), 1) << number;
     }
@@ -186,6 +186,8 @@ TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
     Use(kQuantize, [](QDialog&) {});
     EXPECT_EQ(messages.size(), 1);
     EXPECT_EQ(Steps(), 2u);
+    EXPECT_TRUE(Use(kExtractColor, [](QDialog&) {})) << "it tints a grey palette";
+    EXPECT_TRUE(DibIsColor(Still().Image()));
 
     Open(Noise(8, 8, 48));
     for (const int number : {kColor, kHms, kRotate})
