@@ -153,10 +153,8 @@ INLINED Hsi RgbToHsi(const Colors& colors, const HsiHues& hues)
     const HsiHue &a = hues.Of(first[0], second[0]), &b = hues.Of(first[1], second[1]),
                  &c = hues.Of(first[2], second[2]), &d = hues.Of(first[3], second[3]);
     const Double4 sum = ToDouble(red + green + blue), least = ToDouble(Min(red, Min(green, blue)));
-    return {Double4{a.ratio, b.ratio, c.ratio, d.ratio},
-            Int4{a.sector, b.sector, c.sector, d.sector},
-            sum == 0 ? sum : 1 - 3 * least / sum,
-            sum / (3 * 255)};
+    return {Double4{a.ratio, b.ratio, c.ratio, d.ratio}, Int4{a.sector, b.sector, c.sector, d.sector},
+            sum == 0 ? sum : 1 - 3 * least / sum, sum / (3 * 255)};
 }
 
 INLINED Colors HsiToRgb(const Hsi& hsi)

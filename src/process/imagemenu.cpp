@@ -56,5 +56,5 @@ void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> r
                           .enabled = row.enabled,
                           .icon = row.icon,
                           .keys = row.key ? QList{QKeySequence(QString::fromLatin1(row.key))} : QList<QKeySequence>(),
- .hint = row.hint});
+                          .hint = row.hint});
 }

@@ -41,7 +41,7 @@ public:
     // Makes this the session's routine, cancels the one before and shows the result when it is there. A slow routine
     // whose pixels depend only on neighbours up to margin pixels away says so: the visible part is then shown first.
     void Preview(ImageRoutine routine, std::optional<int> margin = std::nullopt);
-    void Revert();                           // drops the routine and shows the current history step
+    void Revert();                              // drops the routine and shows the current history step
     bool IsBusy() const { return bool(m_job); } // a preview is being computed
     double Fraction() const { return m_job ? m_job->Fraction() : -1; } // of that; negative when it isn't known
 

@@ -44,6 +44,15 @@ QWidget* MakeBusyBar(PreviewSession& session)
     return bar;
 }
 
+// The buttons were made first, so the keys would begin with them.
+void FocusFirstControl(QDialog& dialog, const QWidget& buttons)
+{
+    for (QWidget* widget = dialog.nextInFocusChain(); widget != &dialog; widget = widget->nextInFocusChain())
+        if (widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() && widget->isVisibleTo(&dialog) &&
+            !buttons.isAncestorOf(widget))
+            return widget->setFocus(Qt::TabFocusReason);
+}
+
 } // namespace
 
 CPreviewDlg::CPreviewDlg(QWidget* parent, const char* name, const QString& title, PreviewSession& session)
@@ -66,6 +75,7 @@ int CPreviewDlg::exec()
         move(std::max(window.left(), window.right() - width() - margin),
              std::max(window.top(), window.bottom() - height() - 2 * margin));
     }
+    if (!focusWidget()) FocusFirstControl(*this, *m_buttons);
     return QDialog::exec();
 }
 
@@ -82,7 +92,8 @@ CNumberSliders::CNumberSliders(const QList<NumberField>& fields, QWidget* parent
 void CNumberSliders::AddRow(QGridLayout& grid, const NumberField& field)
 {
     const int index = int(m_rows.size());
-    auto* box = field.decimals == 0 ? new CNumEdit(int(field.min), int(field.max)) : new CNumEdit(field.min, field.max, field.decimals);
+    auto* box = field.decimals == 0 ? new CNumEdit(int(field.min), int(field.max))
+                                    : new CNumEdit(field.min, field.max, field.decimals);
     const Row row = m_rows.emplace_back(Row{new QLabel, new QSlider(Qt::Horizontal), box});
     row.label->setBuddy(row.box);
     row.slider->setObjectName(u"slider%1"_s.arg(index));

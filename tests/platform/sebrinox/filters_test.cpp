@@ -142,15 +142,16 @@ TEST(Filters, EnhancersBringOutFaintDetailTheMoreTheStrongerTheyAre)
 
 TEST(ReportProcessingError, TellsLackOfMemoryFromOtherErrors)
 {
-    for (const auto& [code, key] : {std::pair(cv::Error::StsNoMem, "ids_memory"), {cv::Error::StsBadArg, "ids_actionfailed"}}) {
+    for (const auto& [code, key] :
+         {std::pair(cv::Error::StsNoMem, "ids_memory"), {cv::Error::StsBadArg, "ids_actionfailed"}}) {
         try {
-            CV_Error(code, "");
-        } catch (...) {
             try {
+                CV_Error(code, "");
+            } catch (...) {
                 ReportProcessingError();
-            } catch (const Failure& failure) {
-                EXPECT_STREQ(failure.what(), key);
             }
+        } catch (const Failure& failure) {
+            EXPECT_STREQ(failure.what(), key);
         }
     }
 }

@@ -176,7 +176,8 @@ TEST_F(AdjustCommands, OkRecordsWhatWasShownAndCancelNothing)
 TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
 {
     Open(Noise(8, 8, 12));
-    for (const int number : {kCurve, kRange, kBinary, kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
+    for (const int number :
+         {kCurve, kRange, kBinary, kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
         Use(number, [](QDialog&) { FAIL(); });
         EXPECT_EQ(std::exchange(messages, {}).size(), 1) << number;
     }

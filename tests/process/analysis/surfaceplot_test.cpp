@@ -117,9 +117,10 @@ TEST(SurfaceDialog, KeepsItsSwitchesInStepAndRemembersTwo)
 TEST(SurfaceCanvas, ReplacesItsDraftByTheFullPicture)
 {
     if (!SurfaceCanvas::IsAvailable()) GTEST_SKIP() << "no OpenGL";
-    PackedDib image = Flat(600, 600, 100);
-    for (int r = 0; r < 600; ++r) // red but for the rows that a draft has
-        for (int c = 0; c < 600 && r % 4 != 0; ++c)
+    constexpr int kSide = 680; // of which a draft has every fourth row
+    PackedDib image = Flat(kSide, kSide, 100);
+    for (int r = 0; r < kSide; ++r) // red but for those
+        for (int c = 0; c < kSide && r % 4 != 0; ++c)
             image.EditBits()[r * image.Stride() + 3 * c + 2] = 255;
     const HeightField field(image);
     SurfaceCanvas canvas(field);
