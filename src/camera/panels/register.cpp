@@ -2,10 +2,18 @@
 
 void RegisterCameraPanels(CameraPanelTable& table)
 {
+    RegisterBinningPanels(table);
+    RegisterColorModePanels(table);
     RegisterCoolingPanels(table);
+    RegisterCorrectionPanels(table);
     RegisterExposurePanels(table);
+    RegisterHistogramPanels(table);
+    RegisterImageControlPanels(table);
+    RegisterLiveStackPanels(table);
+    RegisterMiscPanels(table);
     RegisterOrientationPanels(table);
     RegisterPicturePanels(table);
     RegisterPreviewPanel(table);
+    RegisterPseudoColorPanels(table);
     RegisterWhiteBalancePanels(table);
 }

@@ -5,9 +5,17 @@ class CameraPanelTable;
 void RegisterCameraPanels(CameraPanelTable& table); // all of this folder
 
 // Each family of panels has its rows in its own file.
+void RegisterBinningPanels(CameraPanelTable& table);
+void RegisterColorModePanels(CameraPanelTable& table);
 void RegisterCoolingPanels(CameraPanelTable& table);
+void RegisterCorrectionPanels(CameraPanelTable& table);
 void RegisterExposurePanels(CameraPanelTable& table);
+void RegisterHistogramPanels(CameraPanelTable& table);
+void RegisterImageControlPanels(CameraPanelTable& table);
+void RegisterLiveStackPanels(CameraPanelTable& table);
+void RegisterMiscPanels(CameraPanelTable& table);
 void RegisterOrientationPanels(CameraPanelTable& table);
 void RegisterPicturePanels(CameraPanelTable& table);
 void RegisterPreviewPanel(CameraPanelTable& table);
+void RegisterPseudoColorPanels(CameraPanelTable& table);
 void RegisterWhiteBalancePanels(CameraPanelTable& table);

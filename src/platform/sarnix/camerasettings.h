@@ -5,6 +5,8 @@
 #include <array>
 #include <map>
 
+struct SensorReadout;
+
 using ColorOfLight = std::array<double, 3>; // blue, green, red
 
 // How a simulated camera is set.
@@ -32,6 +34,11 @@ public:
     int resolution = 0;
     QRect region; // in pixels of the resolution; empty: all of it
     std::map<CameraArea, QRect> areas;
+
+    // What devices do for one frame and the still that goes with it; set in their BeforeFrame.
+    enum class Scene { Specimen, Covered, Blank } scene = Scene::Specimen;
+    std::function<void(PackedDib&, const SensorReadout&, bool isFrame)> correct; // on what was read
+    std::function<void(PackedDib&)> applyLevels;                                 // after the tone
 
 private:
     void Store(CameraOptionCode option, double value);

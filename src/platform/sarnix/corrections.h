@@ -3,6 +3,7 @@
 #include <QString>
 #include <array>
 #include <cstdint>
+#include <functional>
 
 enum class Correction { DarkField, FlatField, FixedPattern };
 
@@ -21,8 +22,9 @@ public:
     virtual bool Has(Correction correction) = 0;
     virtual CorrectionState State(Correction correction) = 0;
     virtual void Enable(Correction correction, bool on) = 0;
-    virtual void Capture(Correction correction, int frames) = 0;
-    virtual void Import(Correction correction, const QString& path) = 0; // both throw a Failure
+    virtual void Capture(Correction correction, int frames) = 0; // ends another capture that runs
+    // Both throw a Failure: "ids_othermodel" for the file of another camera model.
+    virtual void Import(Correction correction, const QString& path) = 0;
     virtual void Export(Correction correction, const QString& path) = 0;
 };
 
@@ -33,6 +35,9 @@ struct CameraLevels {
     bool operator==(const CameraLevels&) const = default;
 };
 
+// Of a frame before its levels are applied: 256 counts each of grey, red, green and blue.
+using CameraHistogram = std::array<float, 4 * 256>;
+
 // Any thread; CameraEvent::LevelsChanged tells when the camera has found them.
 class ILevels {
 public:
@@ -40,4 +45,9 @@ public:
     virtual CameraLevels get_Levels() = 0;
     virtual void put_Levels(const CameraLevels& levels) = 0;
     virtual void AutoLevelsOnce() = 0;
+
+    // Frames are counted only while there is a callback, on a thread of their own. Returns once the callback before no
+    // longer runs.
+    using HistogramCallback = std::function<void(const CameraHistogram&)>;
+    virtual void put_HistogramCallback(HistogramCallback callback) = 0;
 };

@@ -21,12 +21,21 @@ struct PictureEffect {
 };
 constexpr PictureEffect kPictureEffects[] = {
     {TestPattern, EffectStage::Sensor, DrawTestPattern},
+    {DemosaicMethod, EffectStage::Developed, ApplyDemosaicMethod},
+    {NoiseReduction, EffectStage::Developed, ReduceNoise},
+    {DenoiseLevel, EffectStage::Developed, ReduceNoise},
+    {SharpenStrength, EffectStage::Developed, ApplyUnsharpMask},
+    {Sharpness, EffectStage::Developed, ApplySharpness},
+    {ToneMapping, EffectStage::Developed, ApplyToneMapping},
+    {ExposureTime, EffectStage::Developed, ApplyLevels}, // levels are no option; every model has this one
+    {PseudoColorMap, EffectStage::Developed, ApplyPseudoColor},
 };
 
 } // namespace
 
 void ApplyEffects(Shot& shot, const CameraSettings& settings)
 {
+    ApplySensorModes(shot, settings);
     for (const ShotEffect& effect : kShotEffects)
         if (settings.Range(effect.option)) effect.apply(shot, settings[effect.option]);
 }

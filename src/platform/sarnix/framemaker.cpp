@@ -1,6 +1,7 @@
 #include "platform/sarnix/framemaker.h"
 
 #include "platform/sarnix/effects.h"
+#include "platform/sarnix/referenceframe.h"
 
 #include <algorithm>
 #include <cmath>
@@ -104,6 +105,26 @@ template <class Sample> static void ApplyBayerFilter(const PackedDib& colors, Pa
     }
 }
 
+PackedDib FrameMaker::ReadSensor(const CameraSettings& settings, const QTransform& toSensor, bool isFrame)
+{
+    constexpr double kBlankLevel = 0.7; // of white, as whoever takes a flat field would set the lamp
+    Shot shot = m_shot;
+    if (settings.scene == CameraSettings::Scene::Covered) shot.light = 0;
+    if (settings.scene == CameraSettings::Scene::Blank && shot.light > 0) {
+        shot.blank = true;
+        shot.light *= kBlankLevel / m_sensor.Brightest(shot) / std::ranges::max(shot.balance);
+    }
+    m_flaws = SensorFlaws(m_part.size(), m_turned.Channels(), toSensor, m_model.info.resolutions.front());
+    PackedDib image = m_sensor.Read(m_turned, m_part, shot, m_flaws);
+    ApplyEffects(image, settings, EffectStage::Sensor);
+
+    SensorReadout readout{toSensor, shot.balance, shot.black};
+    for (double& gain : readout.gains)
+        gain *= shot.gain * shot.summed * shot.summed;
+    if (settings.correct) settings.correct(image, readout, isFrame);
+    return image;
+}
+
 PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const StillRequest& still)
 {
     const bool isFrame = still.size < 0; // or as large as one
@@ -118,8 +139,9 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
     m_part = PartOf(read);
     m_shot = MakeShot(settings, still.format);
     ApplyEffects(m_shot, settings);
-    PackedDib image = m_sensor.Read(m_turned, m_part, m_shot);
-    ApplyEffects(image, settings, EffectStage::Sensor);
+    PackedDib image = ReadSensor(
+        settings, PictureToSensor(m_part.size(), resolution, read.topLeft(), m_view.scale / m_pixel, m_orientation),
+        isFrame && still.format == CaptureFormat::Rgb24);
     if (m_model.info.monochrome || still.format != CaptureFormat::Raw) {
         if (!m_model.info.monochrome) m_tone.Apply(image, settings);
         if (still.format != CaptureFormat::Raw) ApplyEffects(image, settings, EffectStage::Developed);
@@ -138,11 +160,12 @@ std::vector<ColorOfLight> FrameMaker::SampleLight(const QRect& area) const
     const QRect part = wanted.isEmpty() ? m_part : wanted;
     std::vector<ColorOfLight> lights;
     for (int i = 0; i < kPlaces * kPlaces; ++i) {
-        const uint16_t* root = m_turned.At(part.x() + part.width() * (i % kPlaces) / kPlaces,
-                                           part.y() + part.height() * (i / kPlaces) / kPlaces);
+        const QPoint place(part.x() + part.width() * (i % kPlaces) / kPlaces,
+                           part.y() + part.height() * (i / kPlaces) / kPlaces);
+        const uint16_t* root = m_turned.At(place.x(), place.y());
         ColorOfLight& light = lights.emplace_back();
         for (size_t c = 0; c < 3; ++c)
-            light[c] = std::pow(root[m_turned.Channels() == 3 ? c : 0] / 65535.0, 2);
+            light[c] = std::pow(root[m_turned.Channels() == 3 ? c : 0] / 65535.0, 2) * m_flaws.LightAt(place - m_part.topLeft());
     }
     return lights;
 }

@@ -19,6 +19,7 @@ public:
 private:
     void Aim(const CameraSettings& settings, double seconds, QSize resolution);
     Shot MakeShot(const CameraSettings& settings, CaptureFormat format) const;
+    PackedDib ReadSensor(const CameraSettings& settings, const QTransform& toSensor, bool isFrame);
     QRect PartOf(const QRect& region) const;
     std::vector<ColorOfLight> SampleLight(const QRect& area) const;
     QPointF SceneOffset(double seconds, double exposure) const;
@@ -33,4 +34,5 @@ private:
     int m_pixel = 1;  // of the resolution, in pixels of the sensor
     QRect m_part;     // of the field that the camera sees now
     Shot m_shot;
+    SensorFlaws m_flaws;
 };

@@ -2,6 +2,7 @@
 
 #include "base/packeddib.h"
 #include "platform/sarnix/lightfield.h"
+#include "platform/sarnix/sensorflaws.h"
 
 #include <QRect>
 #include <array>
@@ -25,6 +26,9 @@ struct Shot {
     int scale = 1;  // bin factor
     int summed = 1; // the part of it that is summed; the rest is averaged
     int bitCount = 8;
+    double black = 0;     // the black level, in parts of white
+    double noisiness = 1; // a factor of the read noise
+    bool blank = false;   // even light in place of the scene
     double light = 1; // the part of the scene's light that reaches the sensor
 };
 
@@ -33,13 +37,14 @@ class Sensor {
 public:
     explicit Sensor(const SensorSpec& kind);
 
-    PackedDib Read(const LightField& field, const QRect& part, const Shot& shot);
+    PackedDib Read(const LightField& field, const QRect& part, const Shot& shot, const SensorFlaws& flaws);
 
     // What the brightest light of the scene gives, in parts of white.
     double Brightest(const Shot& shot) const { return Gain(shot) * m_kind.brightest * shot.light * shot.seconds; }
 
 private:
     double Gain(const Shot& shot) const; // white for each electron
+    void AddHotPixels(PackedDib& image, const Shot& shot, const SensorFlaws& flaws) const;
 
     const SensorSpec m_kind;
     std::vector<float> m_noise; // normally distributed, read from a new place for every row

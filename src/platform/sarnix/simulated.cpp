@@ -32,9 +32,12 @@ Clock::duration Duration(double seconds)
 constexpr DeviceMaker* kDevices[] = {
     MakeCameraName,     //
     MakeCooler,         //
+    MakeCorrections,    //
     MakeGigeAddress,    //
+    MakeLevels,         //
     MakePixelFormats,   //
     MakePresetMemory,   //
+    MakeSensorModes,    //
     MakeSettingsMemory, //
 };
 

@@ -28,6 +28,10 @@ using DeviceMaker = std::unique_ptr<SimulatedDevice>(SimulatorHost& camera, cons
 DeviceMaker MakeCooler;
 DeviceMaker MakePixelFormats;
 
+DeviceMaker MakeCorrections;
+DeviceMaker MakeLevels;
+DeviceMaker MakeSensorModes; // after the pixel formats
+
 DeviceMaker MakeCameraName;
 DeviceMaker MakeGigeAddress;
 DeviceMaker MakePresetMemory;

@@ -4,6 +4,7 @@ namespace {
 
 // In the order in which they work on a picture.
 constexpr LibraryPartMaker* kParts[] = {
+    MakeLibraryCorrections, //
     MakePictureSwitches, //
 };
 

@@ -31,6 +31,7 @@ private:
 
 // Each gives null for a camera that doesn't need the part. A new one is a row in librarycamera.cpp.
 using LibraryPartMaker = std::unique_ptr<LibraryPart>(ISarnixCamera& camera);
+LibraryPartMaker MakeLibraryCorrections;
 LibraryPartMaker MakePictureSwitches;
 
 // The camera with all parts that it needs; itself when it needs none.

@@ -8,10 +8,10 @@
 #include "process/previewdlg.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/pddllgradient.h"
 
 #include <QComboBox>
 #include <QFormLayout>
-#include <QPainter>
 
 using namespace Qt::StringLiterals;
 
@@ -21,30 +21,6 @@ namespace {
 constexpr IntSetting kStartColor{"PseudoColorDlg", "StartColor", 0x0000ff};
 constexpr IntSetting kEndColor{"PseudoColorDlg", "EndColor", 0x4080ff};
 constexpr IntSetting kMap{"PseudoColorDlg", "Enable", 0, 0, 27}; // 0: from the start to the end colour
-
-// Shows a mapping, from black's colour at the left to white's.
-class CPddllGradient : public QWidget {
-public:
-    CPddllGradient() { setMinimumSize(fontMetrics().averageCharWidth() * 44, fontMetrics().height() * 2); }
-
-    void SetGradient(const ColorGradient& gradient)
-    {
-        m_gradient = gradient;
-        update();
-    }
-
-protected:
-    void paintEvent(QPaintEvent*) override
-    {
-        QPainter painter(this);
-        const ColorMapTable table = BuildColorMapTable(m_gradient, width(), 255);
-        for (size_t x = 0; x < table.red.size(); ++x)
-            painter.fillRect(int(x), 0, 1, height(), QColor(table.red[x], table.green[x], table.blue[x]));
-    }
-
-private:
-    ColorGradient m_gradient;
-};
 
 class CPseudoColorDlg : public CPreviewDlg {
 public:
@@ -62,6 +38,7 @@ public:
         form->addRow(u"&Start color:"_s, m_start);
         form->addRow(u"&End color:"_s, m_end);
         Content()->addLayout(form);
+        m_bar->setMinimumSize(fontMetrics().averageCharWidth() * 44, fontMetrics().height() * 2);
         Content()->addWidget(m_bar, 1);
 
         connect(m_maps, &QComboBox::currentIndexChanged, this, &CPseudoColorDlg::Preview);

@@ -295,7 +295,9 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
         types.insert(camera->Model().type);
         camera->Start(listener.Sink());
         const auto options = OptionsOf(*camera);
-        for (const auto& [option, range] : options) {
+        for (const auto& each : options) {
+            const CameraOptionCode option = each.first;
+            const OptionRange range = *camera->range_Option(option); // it may have followed another option
             if (range.readOnly || !camera->list_Option(option).empty()) continue;
             EXPECT_LT(range.min, range.max);
             for (const auto& [value, taken] : {std::pair(range.min - 1, range.min), {range.max + 1, range.max}}) {

@@ -1,0 +1,214 @@
+#include "camera/camerapanel.h"
+#include "camera/panels/register.h"
+#include "platform/glossan/glossan.h"
+#include "platform/sarnix/corrections.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
+#include "widgets/numedit.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct CorrectionKind {
+    Correction correction;
+    const char* dialog;
+    IntSetting count;
+    const char* extension;
+    const char* tip;
+};
+constexpr CorrectionKind kDarkField{Correction::DarkField,
+                                    "IDD_CAMERADFC",
+                                    {"CameraDfc", "Num", 5, 1, 99},
+                                    "dfc",
+                                    "Cover the lens, press Capture, then tick Enable."};
+constexpr CorrectionKind kFlatField{Correction::FlatField,
+                                    "IDD_CAMERAFFC",
+                                    {"CameraFfc", "Num", 5, 1, 99},
+                                    "ffc",
+                                    "Remove the samples, press Capture, then tick Enable."};
+constexpr CorrectionKind kFixedPattern{
+    Correction::FixedPattern, "IDD_CAMERAFPNC", {"CameraFpnc", "Num", 5, 1, 99}, "fpnc", nullptr};
+
+// Captures, switches, imports and exports the data of one correction.
+class CCameraCorrectionDlg : public CCameraBaseDlg {
+public:
+    CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind);
+    void UpdateFromCamera() override;
+    void EnableControls(bool reset) override;
+    void OnOptionChanged(CameraOptionCode option) override;
+    void OnStateChanged(bool, uint32_t bits) override;
+    void OnCameraEvent(const CameraEvent& event) override;
+
+protected:
+    virtual void Capture();
+    virtual FileType TypeOfFiles() const;
+    ICorrections* Corrections() const; // null when the camera doesn't have this one
+    CorrectionState State() const { return Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState(); }
+
+private:
+    void Import();
+    void Export();
+
+    const CorrectionKind& m_kind;
+    QCheckBox* m_enable = new QCheckBox(u"Enable"_s);
+    CNumEdit* m_count;
+    QLabel* m_progress = new QLabel;
+    QPushButton *m_capture, *m_import, *m_export;
+};
+
+// A camera that has a shutter takes its dark frames behind it.
+class CCameraDfcDlg : public CCameraCorrectionDlg {
+public:
+    CCameraDfcDlg(Shell& shell, LiveCamera& camera) : CCameraCorrectionDlg(shell, camera, kDarkField) {}
+    void UpdateFromCamera() override
+    {
+        CCameraCorrectionDlg::UpdateFromCamera();
+        if (State().wanted == 0) Camera().Put(CameraOptionCode::MechanicalShutter, 0);
+    }
+
+protected:
+    void Capture() override
+    {
+        Camera().Put(CameraOptionCode::MechanicalShutter, 1);
+        CCameraCorrectionDlg::Capture();
+    }
+    FileType TypeOfFiles() const override
+    {
+        const bool isSdk = KindOf(Camera().Model().type) == CameraKind::Sdk;
+        return isSdk ? CCameraCorrectionDlg::TypeOfFiles() : FileType{u"Bitmap Files"_s, u"bmp"_s};
+    }
+};
+
+CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind)
+    : CCameraBaseDlg(shell, camera), m_kind(kind), m_count(new CNumEdit(kind.count.min, kind.count.max))
+{
+    const int stored = shell.GetServices().profile.GetProfileInt(QLatin1String(kind.count.section),
+                                                                 QLatin1String(kind.count.name), kind.count.defaultValue);
+    m_count->SetValue(std::clamp<uint32_t>(stored, kind.count.min, kind.count.max));
+    m_count->findChild<QLineEdit*>()->setMaxLength(2);
+    m_progress->setAlignment(Qt::AlignCenter);
+    m_progress->setObjectName(u"progress"_s);
+
+    auto* layout = new QVBoxLayout(this);
+    auto *switches = new QHBoxLayout, *capture = new QHBoxLayout, *files = new QHBoxLayout;
+    for (QHBoxLayout* row : {switches, capture, files})
+        layout->addLayout(row);
+    switches->addWidget(m_enable, 1);
+    switches->addWidget(new QLabel(u"Quantity:"_s));
+    switches->addWidget(m_count);
+    m_capture = AddButton(*capture, "capture", u"Capture"_s, [this] { Capture(); });
+    capture->addWidget(m_progress);
+    m_import = AddButton(*files, "import", u"Import..."_s, [this] { Import(); });
+    m_export = AddButton(*files, "export", u"Export..."_s, [this] { Export(); });
+    for (QWidget* half : QWidgetList{m_capture, m_progress, m_import, m_export})
+        half->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    if (kind.tip) {
+        auto* tip = new QLabel(QLatin1String(kind.tip));
+        tip->setWordWrap(true);
+        layout->addWidget(tip);
+    }
+    connect(m_enable, &QCheckBox::clicked, this, [this](bool on) {
+        if (Corrections()) Corrections()->Enable(m_kind.correction, on);
+    });
+    glossan_dialog(this, kind.dialog);
+}
+
+ICorrections* CCameraCorrectionDlg::Corrections() const
+{
+    ICorrections* corrections = Camera().Query<ICorrections>();
+    return corrections && corrections->Has(m_kind.correction) ? corrections : nullptr;
+}
+
+void CCameraCorrectionDlg::UpdateFromCamera()
+{
+    for (QWidget* control : QWidgetList{m_count, m_capture, m_import})
+        control->setEnabled(Corrections() != nullptr);
+    const CorrectionState state = State();
+    m_enable->setChecked(state.enabled);
+    m_enable->setEnabled(state.hasData);
+    m_export->setEnabled(state.hasData);
+    m_progress->setText(state.wanted ? u"%1 / %2"_s.arg(state.captured).arg(state.wanted) : QString());
+}
+
+void CCameraCorrectionDlg::EnableControls(bool reset)
+{
+    UpdateFromCamera();
+    if (reset) m_count->SetValue(m_kind.count.defaultValue);
+}
+
+void CCameraCorrectionDlg::OnOptionChanged(CameraOptionCode option)
+{
+    if (option == CameraOptionCode::PixelFormat || option == CameraOptionCode::BitDepth) UpdateFromCamera();
+}
+
+void CCameraCorrectionDlg::OnStateChanged(bool, uint32_t bits)
+{
+    if (bits & (VideoSizeChanged | FormatDialogClosed)) UpdateFromCamera();
+}
+
+// That of another correction too: its capture has ended ours.
+void CCameraCorrectionDlg::OnCameraEvent(const CameraEvent& event)
+{
+    if (event.kind == CameraEvent::CorrectionChanged) UpdateFromCamera();
+}
+
+void CCameraCorrectionDlg::Capture()
+{
+    const int frames = int(m_count->Commit());
+    GetShell().GetServices().profile.Set(m_kind.count, frames);
+    if (Corrections()) Corrections()->Capture(m_kind.correction, frames);
+    UpdateFromCamera();
+}
+
+FileType CCameraCorrectionDlg::TypeOfFiles() const
+{
+    const QString extension = QLatin1String(m_kind.extension);
+    return {u"%1 Files"_s.arg(extension.toUpper()), extension};
+}
+
+// The camera may have gone while the file was chosen.
+
+void CCameraCorrectionDlg::Import()
+{
+    const QString path = AskOpenPath(this, TypeOfFiles());
+    if (path.isEmpty()) return;
+    try {
+        if (!Corrections()) throw Failure("ids_cameranotfound");
+        Corrections()->Import(m_kind.correction, path);
+    } catch (const Failure& failure) {
+        if (qstrcmp(failure.Key(), "ids_othermodel") != 0) throw Failure("ids_dfcimportfail", {}, FailureText(failure));
+        throw Failure("ids_dfcimportmis", {}, failure.Arguments().last());
+    }
+    UpdateFromCamera();
+}
+
+void CCameraCorrectionDlg::Export()
+{
+    const QString path = AskSavePath(this, TypeOfFiles());
+    if (path.isEmpty()) return;
+    try {
+        if (!Corrections()) throw Failure("ids_cameranotfound");
+        Corrections()->Export(m_kind.correction, path);
+    } catch (const Failure& failure) {
+        throw Failure("ids_dfcexportfail", {}, FailureText(failure));
+    }
+}
+
+template <const CorrectionKind& kind> CCameraBaseDlg* MakeCorrectionPanel(Shell& shell, LiveCamera& camera, const CommandTable&)
+{
+    return new CCameraCorrectionDlg(shell, camera, kind);
+}
+
+} // namespace
+
+void RegisterCorrectionPanels(CameraPanelTable& table)
+{
+    table.Add({CameraPaneGroupId::DarkField, MakePanel<CCameraDfcDlg>});
+    table.Add({CameraPaneGroupId::FlatField, MakeCorrectionPanel<kFlatField>});
+    table.Add({CameraPaneGroupId::FixedPattern, MakeCorrectionPanel<kFixedPattern>});
+}

@@ -1,0 +1,173 @@
+#include "platform/sarnix/corrector.h"
+
+#include "base/failure.h"
+#include "base/processor.h"
+#include "image/pixels.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using enum Correction;
+
+namespace {
+
+constexpr int kBlock = 96; // samples handled at once: whole pixels and whole registers
+
+// What an offset of the reference is in the picture: (offset - zero) * scale, for each sample of a block.
+struct OffsetScale {
+    float scale[kBlock];
+    float zero;
+    float white;
+};
+
+// What is overexposed stays white, since nobody knows how bright it was; but not a hot pixel.
+template <class Sample>
+FOR_EACH_PROCESSOR void CorrectRow(const OffsetScale& __restrict terms, const uint16_t* __restrict offsets,
+                                   const uint16_t* __restrict gains, Sample* __restrict row, int count)
+{
+    const float white = terms.white;
+    for (int done = 0; done < count; done += kBlock) {
+        const int block = std::min(kBlock, count - done);
+        for (int i = 0; i < block; ++i) {
+            const float sample = row[done + i], offset = (float(offsets[done + i]) - terms.zero) * terms.scale[i];
+            const float value = (sample - offset) * float(gains[done + i]) * (1.0f / ReferenceFrame::kUnitGain) + 0.5f;
+            const float least = (sample >= white) & (2 * offset < white) ? white : 0.0f;
+            row[done + i] = Sample(int(std::min(std::max(value, least), white)));
+        }
+    }
+}
+
+// Offsets or gains may be null.
+template <class Sample>
+void CorrectRows(PackedDib& picture, const OffsetScale& terms, const PackedDib& offsets, const PackedDib& gains)
+{
+    const int count = picture.Width() * ChannelsOf(picture);
+    const std::vector<uint16_t> noOffsets(size_t(count), 0), noGains(size_t(count), ReferenceFrame::kUnitGain);
+    const auto rows = EditRows<Sample>(picture);
+    ForEachBand(picture.Height(), picture.Stride(), [&](int64_t first, int64_t last) {
+        for (int64_t y = last; y-- > first;) // as they lie in memory
+            CorrectRow(terms, offsets ? ReadRows<uint16_t>(offsets)[y] : noOffsets.data(),
+                       gains ? ReadRows<uint16_t>(gains)[y] : noGains.data(), rows[y], count);
+    });
+}
+
+} // namespace
+
+bool Corrector::Has(Correction correction)
+{
+    const bool hasFlatField = m_type == CameraDeviceType::Sam || m_type == CameraDeviceType::His;
+    return KindOf(m_type) == CameraKind::Sdk || correction == DarkField || (correction == FlatField && hasFlatField);
+}
+
+CorrectionState Corrector::State(Correction correction)
+{
+    const std::lock_guard lock(m_mutex);
+    const Data& data = m_data[size_t(correction)];
+    const bool runs = m_capture && m_capture->correction == correction;
+    return {data.reference != nullptr, data.enabled, runs ? m_capture->captured : 0, runs ? m_capture->wanted : 0};
+}
+
+void Corrector::Enable(Correction correction, bool on)
+{
+    const std::lock_guard lock(m_mutex);
+    Data& data = m_data[size_t(correction)];
+    data.enabled = on && data.reference;
+}
+
+void Corrector::Capture(Correction correction, int frames)
+{
+    const std::lock_guard lock(m_mutex);
+    m_capture = std::make_shared<RunningCapture>(RunningCapture{correction, std::max(1, frames)});
+}
+
+void Corrector::Import(Correction correction, const QString& path)
+{
+    auto reference = std::make_shared<const ReferenceFrame>(ReadReference(path, correction, m_model));
+    const std::lock_guard lock(m_mutex);
+    m_data[size_t(correction)].reference = std::move(reference);
+}
+
+void Corrector::Export(Correction correction, const QString& path)
+{
+    std::unique_lock lock(m_mutex);
+    const Reference reference = m_data[size_t(correction)].reference;
+    lock.unlock();
+    if (!reference) throw SystemFailure(ENODATA, path);
+    WriteReference(path, *reference, correction, m_model);
+}
+
+std::optional<Correction> Corrector::Capturing()
+{
+    const std::lock_guard lock(m_mutex);
+    return m_capture ? std::optional(m_capture->correction) : std::nullopt;
+}
+
+void Corrector::Collect(Correction correction, PackedDib frame, const SensorReadout& readout)
+{
+    std::unique_lock lock(m_mutex);
+    const auto capture = m_capture;
+    if (!capture || capture->correction != correction) return;
+    if (capture->captured == 0) m_sum = {};
+    lock.unlock();
+
+    if (correction == FlatField) Apply(frame, readout, nullptr); // its factors are for pictures without offsets
+    m_sum.Add(frame, readout);
+    Reference reference;
+    if (m_sum.Count() >= capture->wanted)
+        reference = std::make_shared<const ReferenceFrame>(std::exchange(m_sum, {}).Finish(correction));
+
+    lock.lock();
+    capture->captured = m_sum.Count();
+    if (!reference || capture != m_capture) return;
+    m_data[size_t(correction)].reference = std::move(reference);
+    m_capture.reset();
+}
+
+void Corrector::Correct(PackedDib& picture, const SensorReadout& readout)
+{
+    Apply(picture, readout, InForce(FlatField));
+}
+
+Corrector::Reference Corrector::InForce(Correction correction)
+{
+    const std::lock_guard lock(m_mutex);
+    const Data& data = m_data[size_t(correction)];
+    return data.enabled ? data.reference : nullptr;
+}
+
+// A dark frame holds the fixed pattern too, so only one of them is subtracted. The black level stays.
+void Corrector::Apply(PackedDib& picture, const SensorReadout& readout, const Reference& flat)
+{
+    const Reference dark = InForce(DarkField), subtracted = dark ? dark : InForce(FixedPattern);
+    if (!subtracted && !flat) return;
+    OffsetScale terms{.scale = {}, .zero = 0, .white = float(SampleMax(picture.BitCount()))};
+    PackedDib offsets, gains;
+    if (subtracted) {
+        terms.zero = dark ? float(std::clamp(dark->readout.black, 0.0, 1.0) * 65535) : ReferenceFrame::kPatternZero;
+        for (int i = 0; i < kBlock; ++i) {
+            const size_t c = size_t(i % ChannelsOf(picture));
+            terms.scale[i] = float(terms.white / 65535 * readout.gains[c] / subtracted->readout.gains[c]);
+        }
+        offsets = Fit(subtracted, picture, readout, int(terms.zero));
+    }
+    if (flat) gains = Fit(flat, picture, readout, ReferenceFrame::kUnitGain);
+    (terms.white > 255 ? CorrectRows<uint16_t> : CorrectRows<uint8_t>)(picture, terms, offsets, gains);
+}
+
+PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout, int neutral)
+{
+    constexpr size_t kKept = 4; // offsets and gains, for the frames and for stills
+    std::erase_if(m_fitted, [](const Fitted& fitted) { return fitted.reference.expired(); });
+    auto found = std::ranges::find_if(m_fitted, [&](const Fitted& fitted) {
+        return fitted.reference.lock() == reference && fitted.toSensor == readout.toSensor &&
+               fitted.samples.Width() == picture.Width() && fitted.samples.Height() == picture.Height() &&
+               ChannelsOf(fitted.samples) == ChannelsOf(picture);
+    });
+    if (found == m_fitted.end()) {
+        if (m_fitted.size() == kKept) m_fitted.pop_back();
+        found = m_fitted.insert(m_fitted.end(), {reference, readout.toSensor,
+                                                 FitReference(*reference, picture, readout.toSensor, uint16_t(neutral))});
+    }
+    std::rotate(m_fitted.begin(), found, found + 1);
+    return m_fitted.front().samples;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/sarnix/camera.h"
+#include "platform/sarnix/referenceframe.h"
+
+#include <mutex>
+
+// Takes reference frames and corrects pictures by them, for a camera or for the library in its place. The data stays
+// valid when the picture is flipped, turned, binned or cropped, and serves stills too.
+class Corrector : public ICorrections {
+public:
+    explicit Corrector(const CameraModelInfo& model) : m_model(model.name), m_type(model.type) {}
+
+    bool Has(Correction correction) override;
+    CorrectionState State(Correction correction) override;
+    void Enable(Correction correction, bool on) override;
+    void Capture(Correction correction, int frames) override;
+    void Import(Correction correction, const QString& path) override;
+    void Export(Correction correction, const QString& path) override;
+
+    std::optional<Correction> Capturing();
+
+    // On the camera's thread only. Collect takes a frame for the capture that runs, unless that is another one by now.
+    void Collect(Correction correction, PackedDib frame, const SensorReadout& readout);
+    void Correct(PackedDib& picture, const SensorReadout& readout);
+
+private:
+    using Reference = std::shared_ptr<const ReferenceFrame>;
+    struct Data {
+        Reference reference;
+        bool enabled = false;
+    };
+    struct RunningCapture {
+        Correction correction;
+        int wanted;
+        int captured = 0;
+    };
+    struct Fitted {
+        std::weak_ptr<const ReferenceFrame> reference;
+        QTransform toSensor;
+        PackedDib samples;
+    };
+
+    Reference InForce(Correction correction);
+    void Apply(PackedDib& picture, const SensorReadout& readout, const Reference& flat);
+    PackedDib Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout, int neutral);
+
+    const QString m_model;
+    const CameraDeviceType m_type;
+
+    std::mutex m_mutex; // guards these two, and what the capture holds
+    std::array<Data, 3> m_data;
+    std::shared_ptr<RunningCapture> m_capture;
+
+    FrameSum m_sum;
+    std::vector<Fitted> m_fitted; // the last used first
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/frameworker.h"
+#include "platform/sarnix/corrections.h"
+
+#include <optional>
+
+// Counts the frames of a camera and stretches them between its black and white points.
+class Leveller : public ILevels {
+public:
+    CameraLevels get_Levels() override;
+    void put_Levels(const CameraLevels& levels) override;
+    void AutoLevelsOnce() override;
+    void put_HistogramCallback(HistogramCallback callback) override;
+
+    // On the camera's thread. isGray: by the levels of grey. True when it has found new levels in this picture.
+    bool Process(PackedDib& picture, bool isGray);
+
+private:
+    std::mutex m_mutex;
+    CameraLevels m_levels;
+    bool m_findsLevels = false;
+    std::unique_ptr<FrameWorker> m_counter;
+};
+
+// Through tables: level(sample, channel) gives the new sample. Grey of 8 bits changes its pixels, not its palette, since
+// recordings take those.
+void MapCameraSamples(PackedDib& picture, const std::function<int(int sample, int channel)>& level);

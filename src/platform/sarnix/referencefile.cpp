@@ -1,0 +1,83 @@
+#include "base/bytes.h"
+#include "base/files.h"
+#include "image/convert.h"
+#include "platform/sarnix/referenceframe.h"
+
+#include <QCryptographicHash>
+#include <cmath>
+
+// The file, in little-endian order: the tag, the correction (1 byte), the length of the model's name (4) and the name in
+// UTF-8, the readout as ten doubles, the samples as a bitmap block, and the MD5 of all that stands before, the picture
+// of a ".bmp" included.
+
+namespace {
+
+constexpr char kTag[] = "CORRECT1";
+constexpr size_t kTagBytes = 8, kDigestBytes = 16, kBitmapHeaderBytes = 14;
+
+QByteArray DigestOf(QByteArrayView bytes)
+{
+    return QCryptographicHash::hash(bytes, QCryptographicHash::Md5);
+}
+
+void AppendBitmap(ByteWriter& file, const PackedDib& picture)
+{
+    file.Write('B');
+    file.Write('M');
+    file.Write(uint32_t(kBitmapHeaderBytes + picture.Bytes().size()));
+    file.Write(uint32_t(0));
+    file.Write(uint32_t(kBitmapHeaderBytes + size_t(picture.Bits() - picture.Bytes().data())));
+    file.Append(picture.Bytes());
+}
+
+SensorReadout TakeReadout(ByteReader& file)
+{
+    std::array<double, 10> n;
+    for (double& number : n)
+        if (number = file.Read<double>(); !std::isfinite(number) || std::abs(number) > 1e6)
+            throw Failure("ids_errordata");
+    const SensorReadout readout{{n[0], n[1], n[2], n[3], n[4], n[5]}, {n[6], n[7], n[8]}, n[9]};
+    if (!readout.toSensor.isInvertible() || std::ranges::min(readout.gains) < 1e-6) throw Failure("ids_errordata");
+    return readout;
+}
+
+} // namespace
+
+void WriteReference(const QString& path, const ReferenceFrame& reference, Correction correction, const QString& model)
+{
+    ByteWriter file;
+    if (path.endsWith(QLatin1String(".bmp"), Qt::CaseInsensitive)) AppendBitmap(file, WithEightBits(reference.samples));
+    for (const char letter : std::string_view(kTag))
+        file.Write(letter);
+    file.Write(uint8_t(correction));
+    const size_t nameBytes = size_t(model.toUtf8().size()) + 1;
+    file.Write(uint32_t(nameBytes));
+    file.AppendText8(model, nameBytes);
+    const auto& [t, gains, black] = reference.readout;
+    for (const double number : {t.m11(), t.m12(), t.m21(), t.m22(), t.dx(), t.dy(), gains[0], gains[1], gains[2], black})
+        file.Write(number);
+    file.Append(reference.samples.Bytes());
+    ReplaceFile(path, file.Bytes() + DigestOf(file.Bytes()));
+}
+
+ReferenceFrame ReadReference(const QString& path, Correction correction, const QString& model)
+{
+    const QByteArray bytes = ReadWholeFile(path);
+    return ForFile(path, [&] {
+        const QByteArrayView content = QByteArrayView(bytes).first(std::max<qsizetype>(0, bytes.size() - kDigestBytes));
+        if (!bytes.endsWith(DigestOf(content))) throw Failure("ids_errordata");
+        ByteReader file({reinterpret_cast<const uint8_t*>(content.data()), size_t(content.size())});
+        if (bytes.startsWith("BM")) {
+            file.Skip(2);
+            file.Seek(file.Read<uint32_t>());
+        }
+        if (file.TakeText8(kTagBytes) != QLatin1String(kTag) || file.Read<uint8_t>() != uint8_t(correction))
+            throw Failure("ids_errordata");
+        if (const QString other = file.TakeText8(file.Read<uint32_t>()); other != model)
+            throw Failure("ids_othermodel", {path, other});
+        const SensorReadout readout = TakeReadout(file);
+        const PackedDib samples = PackedDib::FromBlock(file.Take(file.Left()));
+        if (samples.BitCount() != 16 * ChannelsOf(samples)) throw Failure("ids_errordata");
+        return ReferenceFrame{samples, readout};
+    });
+}

@@ -1,0 +1,164 @@
+#include "platform/sebrinox/livestack.h"
+
+#include "base/frameworker.h"
+#include "base/parallel.h"
+#include "platform/sebrinox/cvimage.h"
+#include "platform/sebrinox/matcher.h"
+
+#include <atomic>
+#include <opencv2/imgproc.hpp>
+
+namespace {
+
+// Where the frame is clearly brighter than its sky, at half its size. Hot pixels are too small to count.
+cv::Mat1b BrightPlaces(const PackedDib& frame)
+{
+    constexpr double kSigmas = 6;
+    constexpr int kSampleSide = 128;
+    cv::Mat gray = ReadMat(frame);
+    if (gray.channels() > 1) cv::cvtColor(ReadMat(frame), gray, cv::COLOR_BGR2GRAY);
+    cv::Mat calm, sample;
+    cv::medianBlur(gray, calm, 3);
+    cv::resize(calm, calm, (calm.size() + cv::Size(1, 1)) / 2, 0, 0, cv::INTER_NEAREST);
+
+    cv::resize(calm, sample, {kSampleSide, kSampleSide}, 0, 0, cv::INTER_NEAREST);
+    std::vector<float> levels;
+    sample.reshape(1, 1).convertTo(levels, CV_32F);
+    std::ranges::sort(levels);
+    // From the darker part, which a large planet leaves alone. Noise of one sigma lies between the two.
+    const double sky = levels[levels.size() * 16 / 100], noise = sky - levels[levels.size() * 23 / 1000];
+    return calm > sky + (kSigmas + 1) * std::max(noise, 0.5);
+}
+
+LiveStackStatus Validate(const PackedDib& frame, LiveStackType type)
+{
+    constexpr int kFewestStars = 3, kSmallestPlanet = 12;
+    const cv::Mat1b bright = BrightPlaces(frame);
+    if (type == LiveStackType::Planet)
+        return cv::countNonZero(bright) >= kSmallestPlanet ? LiveStackStatus::Normal : LiveStackStatus::ValidationFailed;
+    cv::Mat labels;
+    return cv::connectedComponents(bright, labels) > kFewestStars ? LiveStackStatus::Normal : LiveStackStatus::NoStars;
+}
+
+} // namespace
+
+class LiveStacker {
+public:
+    LiveStacker(LiveStackMode mode, LiveStackType type, LiveStackCallback callback)
+        : m_mode(mode), m_type(type), m_callback(std::move(callback))
+    {
+    }
+    ~LiveStacker() { worker.reset(); }
+
+    void Add(const PackedDib& frame);
+
+    std::atomic<bool> aligns = true;
+    std::atomic<int> number = 10;
+    std::optional<FrameWorker> worker;
+
+private:
+    LiveStackStatus Align(PackedDib& frame);
+    void Accumulate(const PackedDib& frame, double weight);
+    PackedDib Scaled(double factor) const;
+
+    const LiveStackMode m_mode;
+    const LiveStackType m_type;
+    const LiveStackCallback m_callback;
+    cv::Mat m_mean;      // in floats
+    PackedDib m_average; // the same in the format of the frames
+    int m_count = 0;
+    std::optional<FrameMatcher> m_matcher;
+};
+
+void LiveStacker::Add(const PackedDib& given)
+{
+    if (given.Width() != m_average.Width() || given.Height() != m_average.Height() ||
+        given.BitCount() != m_average.BitCount())
+        m_count = 0;
+    PackedDib frame = given;
+    const bool align = aligns;
+    if (!align || m_count == 0) m_matcher.reset();
+    if (const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal; status != LiveStackStatus::Normal)
+        return m_callback(status, {});
+
+    // A running mean with the weight 2 / (n + 1) has the noise of the mean of n frames.
+    const int wanted = number;
+    const bool grows = m_count < wanted;
+    m_count = std::min(m_count + 1, wanted);
+    Accumulate(frame, grows ? 1.0 / m_count : 2.0 / (wanted + 1));
+    m_callback(LiveStackStatus::Normal, m_mode == LiveStackMode::Additive ? Scaled(m_count) : m_average);
+}
+
+// What the frame doesn't cover keeps what the stack has there.
+LiveStackStatus LiveStacker::Align(PackedDib& frame)
+{
+    const LiveStackStatus status = Validate(frame, m_type);
+    if (status != LiveStackStatus::Normal || m_count == 0) return status;
+    if (!m_matcher) m_matcher.emplace(m_average);
+    const std::optional<QTransform> found = m_matcher->Find(frame);
+    if (!found) return LiveStackStatus::NoMatches;
+    frame = WarpOntoReference(frame, *found, m_average);
+    return status;
+}
+
+void LiveStacker::Accumulate(const PackedDib& frame, double weight)
+{
+    const cv::Mat pixels = ReadMat(frame);
+    if (m_count == 1) {
+        pixels.convertTo(m_mean, CV_32F);
+        m_average = frame;
+        return;
+    }
+    ForEachBand(pixels.rows, frame.Stride() * 4, [&](int64_t first, int64_t last) {
+        cv::Mat band = m_mean.rowRange(int(first), int(last));
+        cv::accumulateWeighted(pixels.rowRange(int(first), int(last)), band, weight);
+    });
+    m_average = Scaled(1);
+}
+
+PackedDib LiveStacker::Scaled(double factor) const
+{
+    PackedDib result = m_average.NewLike();
+    const cv::Mat pixels = EditMat(result);
+    ForEachBand(pixels.rows, result.Stride() * 4, [&](int64_t first, int64_t last) {
+        cv::Mat band = pixels.rowRange(int(first), int(last));
+        m_mean.rowRange(int(first), int(last)).convertTo(band, pixels.depth(), factor);
+        cv::min(band, cv::Scalar::all(SampleMax(result.BitCount())), band);
+    });
+    return result;
+}
+
+LiveStackHandle sebrinox_livestack_new(LiveStackMode mode, LiveStackType type, LiveStackCallback callback)
+{
+    return {new LiveStacker(mode, type, std::move(callback)), sebrinox_livestack_delete};
+}
+
+void sebrinox_livestack_delete(LiveStacker* stack)
+{
+    delete stack;
+}
+
+void sebrinox_livestack_setalign(LiveStacker& stack, bool align)
+{
+    stack.aligns = align;
+}
+
+void sebrinox_livestack_setnum(LiveStacker& stack, int frames)
+{
+    stack.number = std::max(1, frames);
+}
+
+void sebrinox_livestack_start(LiveStacker& stack)
+{
+    stack.worker.emplace([&stack](const PackedDib& frame) { stack.Add(frame); });
+}
+
+void sebrinox_livestack_add(LiveStacker& stack, const PackedDib& frame)
+{
+    stack.worker ? stack.worker->Offer(frame) : stack.Add(frame);
+}
+
+void sebrinox_livestack_stop(LiveStacker& stack)
+{
+    stack.worker.reset();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/trelm/taps.h"
+
+// The way back into the stream for pictures that are made from its frames on another thread. The newest stands in for
+// the frames, and for stills of its size and depth.
+class FrameOutput {
+public:
+    void Put(const PackedDib& image); // from any thread
+
+private:
+    friend std::shared_ptr<void> trelm_frame_inout(TapList&, std::function<void(const PackedDib&)>, FrameOutput&);
+    void ExpectNew();
+    void Replace(PackedDib& image, std::chrono::microseconds timeout); // waits so long for a new one
+
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    PackedDib m_image;
+    bool m_isNew = false;
+};
+
+// Hands every live frame to input, on the camera's thread, for as long as the result is kept. The output outlives it.
+[[nodiscard]] std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const PackedDib&)> input,
+                                                      FrameOutput& output);

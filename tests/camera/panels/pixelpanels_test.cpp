@@ -1,0 +1,207 @@
+#include "camera/panecamera.h"
+#include "modal.h"
+#include "platform/sarnix/corrections.h"
+#include "widgets/histogramgraph.h"
+#include "widgets/numedit.h"
+
+#include <QComboBox>
+#include <QTemporaryDir>
+
+using enum CameraOptionCode;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+PackedDib Even(uint8_t level)
+{
+    PackedDib image(16, 8, 24);
+    std::fill_n(image.EditBits(), image.Stride() * image.Height(), level);
+    return image;
+}
+
+class PixelPanels : public PaneFixture {
+protected:
+    using PaneFixture::PaneFixture;
+
+    // With few pixels, and one group open.
+    void OpenSimulated(const char* id, const char* group)
+    {
+        Open(id);
+        live.OnSetLiveResolution(int(live.Model().resolutions.size()) - 1);
+        if (live.Model().roiSupported) live.ApplyLiveRoi({0, 0, 128, 128});
+        Click(group);
+    }
+    template <class Widget> Widget& Shown(const char* name = nullptr)
+    {
+        const auto all = pane->findChildren<Widget*>(name ? QString::fromLatin1(name) : QString());
+        return **std::ranges::find_if(all, &QWidget::isVisible);
+    }
+    void Choose(const char* label, const QString& item)
+    {
+        auto& list = Beside<QComboBox>(label);
+        ASSERT_GE(list.findText(item), 0) << qPrintable(item);
+        list.setCurrentIndex(list.findText(item));
+        emit list.activated(list.currentIndex());
+    }
+    static void Type(CNumEdit& edit, const char* text)
+    {
+        edit.selectAll();
+        QTest::keyClicks(&edit, QLatin1String(text));
+        QTest::keyClick(&edit, Qt::Key_Return);
+    }
+    int LevelShownFor(uint8_t level)
+    {
+        camera->Send(Even(level), 0);
+        return live.GrabFrame()->image.Row(0)[0];
+    }
+};
+
+class SkyPanels : public PixelPanels {
+protected:
+    SkyPanels() : PixelPanels(true) {}
+};
+
+} // namespace
+
+TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
+{
+    camera->model.type = CameraDeviceType::Uvc;
+    shell.GetServices().profile.WriteProfileInt(u"CameraDfc"_s, u"Num"_s, 150);
+    MakePane();
+    Open();
+    Click("Dark Field Correction");
+    EXPECT_EQ(Shown<CNumEdit>().GetInt(), 99);
+    EXPECT_FALSE(Find<QAbstractButton>("Enable")->isEnabled());
+    Type(Shown<CNumEdit>(), "2");
+    Click("Capture");
+    LevelShownFor(10);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QLabel>("1 / 2"); }));
+    LevelShownFor(30);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
+    EXPECT_EQ(Shown<QLabel>("progress").text(), u""_s);
+    EXPECT_EQ(LevelShownFor(100), 100);
+    Click("Enable");
+    EXPECT_EQ(LevelShownFor(100), 80);
+
+    const QTemporaryDir folder;
+    const auto choose = ChooseFile(folder.filePath(u"dark.bmp"_s));
+    Click("Export...");
+    live.Close();
+    camera->model.name = u"Another"_s;
+    Open();
+    Click("Import...");
+    EXPECT_EQ(shell.failures, QStringList{u"ids_dfcimportmis"_s});
+}
+
+TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
+{
+    OpenSimulated("simulated-telescope", "Dark Field Correction");
+    live.Put(ExposureTime, 10'000'000);
+    Click("Capture");
+    EXPECT_EQ(live.Get(MechanicalShutter), 1);
+    live.Put(DigitalBin, 2); // has the panel read its state
+    EXPECT_EQ(live.Get(MechanicalShutter), 1);
+    live.Put(ExposureTime, 1000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return live.Get(MechanicalShutter) == 0; }));
+    EXPECT_TRUE(Find<QAbstractButton>("Enable")->isEnabled());
+}
+
+TEST_F(PixelPanels, LevelsAreTypedForTheChannelsThatAreShown)
+{
+    OpenSimulated("simulated-microscope", "Histogram");
+    ILevels& levels = *live.Query<ILevels>();
+    Type(Shown<CNumEdit>("right"), "150");
+    Type(Shown<CNumEdit>("left"), "200");
+    EXPECT_EQ(levels.get_Levels(), (CameraLevels{{150, 150, 150, 0}, {200, 200, 200, 255}}));
+    live.Put(Gray, 1);
+    EXPECT_EQ(Shown<CHistogramGraph>().channel, CHistogramGraph::Luminance);
+    Type(Shown<CNumEdit>("left"), "40");
+    Type(Shown<CNumEdit>("right"), "30");
+    EXPECT_EQ(levels.get_Levels(), (CameraLevels{{150, 150, 150, 30}, {200, 200, 200, 40}}));
+    PressButton(*Shown<CHistogramGraph>().parentWidget(), "defaults");
+    EXPECT_EQ(levels.get_Levels(), CameraLevels());
+    PressButton(*Shown<CHistogramGraph>().parentWidget(), "auto");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<CNumEdit>("left").GetInt() > 0; }));
+}
+
+TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
+{
+    camera->settings = {{DigitalBin, {{1, 8, 1}, 1}}};
+    Open();
+    Click("Digital Binning");
+    const QComboBox& binning = Beside<QComboBox>("Number:");
+    Click("Live Stacking");
+    Click("Align Frames");
+    Click("Enable");
+    EXPECT_FALSE(binning.isEnabled());
+    EXPECT_FALSE(Find<QAbstractButton>("Average")->isEnabled());
+    Type(Shown<CNumEdit>(), "0");
+    EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
+    Type(Shown<CNumEdit>(), "3");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return LevelShownFor(20) == 60 && Find<QLabel>("Stacking"); }));
+    live.Close();
+    EXPECT_FALSE(Find<QAbstractButton>("Enable")->isChecked());
+    Open();
+    EXPECT_EQ(LevelShownFor(20), 20);
+}
+
+TEST_F(PixelPanels, PseudoColorAndDigitalBinningSetTheCamera)
+{
+    OpenSimulated("simulated-microscope", "Pseudo Color");
+    const auto colorsAreEnabled = [&] { return Find<QLabel>("Start Color:")->isEnabled(); };
+    live.Put(PseudoColorMap, 5);
+    EXPECT_EQ(Beside<QComboBox>("Color Table:").currentText(), u"Winter"_s);
+    EXPECT_FALSE(colorsAreEnabled());
+    Choose("Color Table:", u"Custom"_s);
+    EXPECT_TRUE(live.Get(PseudoColorMap) == -1 && colorsAreEnabled());
+
+    Click("Digital Binning");
+    Choose("Method:", u"Mean"_s);
+    EXPECT_EQ(live.Get(DigitalBinAverage), 0); // of one pixel
+    Choose("Number:", u"3×3"_s);
+    EXPECT_TRUE(live.Get(DigitalBin) == 3 && live.Get(DigitalBinAverage) == 1);
+}
+
+TEST_F(SkyPanels, TheBlackLevelFollowsTheFormat)
+{
+    OpenSimulated("simulated-telescope-color", "Black Level");
+    live.Put(PixelFormat, int(PixelFormatCode::Raw12));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Beside<QSlider>("Level:").maximum() == 496; }));
+    EXPECT_TRUE(Find<QLabel>("496"));
+}
+
+TEST_F(PixelPanels, AnHdrFormatLocksTheConversionGain)
+{
+    camera->settings = {{ConversionGain, {{0, 1, 0}, 0}}, {PixelFormat, {{0, 20, 0}, 0}}};
+    Open();
+    Click("Conversion Gain");
+    Click("HCG");
+    EXPECT_EQ(live.Get(ConversionGain), 1);
+    for (const PixelFormatCode format : {PixelFormatCode::Hdr12, PixelFormatCode::Raw12}) {
+        live.Put(PixelFormat, int(format));
+        EXPECT_EQ(Find<QAbstractButton>("HCG")->isEnabled(), format == PixelFormatCode::Raw12);
+    }
+}
+
+TEST_F(PixelPanels, DefaultsOfTheMiscellaneousPanelDifferByFamily)
+{
+    camera->settings = {{Negative, {{0, 1, 0}, 1}},  {Sharpness, {{0, 7, 3}, 0}},   {LowPower, {{0, 2, 2}, 0}},
+                        {TailLight, {{0, 1, 0}, 0}}, {ToneMapping, {{0, 2, 0}, 0}}, {Gray, {{0, 1, 0}, 0}}};
+    const auto original = camera->settings;
+    const struct {
+        CameraDeviceType type;
+        std::array<OptionValue, 5> values;
+    } rows[] = {{CameraDeviceType::Fbs, {1, 3, 0, 0, 0}},
+                {CameraDeviceType::Network, {0, 3, 0, 0, 0}},
+                {CameraDeviceType::Standard, {0, 0, 2, 1, 2}}};
+    for (const auto& row : rows) {
+        live.Close();
+        camera->settings = original;
+        camera->model.type = row.type;
+        Open();
+        Click("Miscellaneous");
+        Click("Defaults");
+        EXPECT_EQ((std::array{live.Get(Negative), live.Get(Sharpness), live.Get(LowPower), live.Get(TailLight), live.Get(ToneMapping)}),
+                  row.values) << int(row.type);
+    }
+}
