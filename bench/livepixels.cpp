@@ -23,7 +23,8 @@ void Frame(benchmark::State& state, Measured measured)
 
     Corrector corrector(model.info);
     for (const Correction correction : {Correction::DarkField, Correction::FlatField}) {
-        settings.scene = correction == Correction::DarkField ? CameraSettings::Scene::Covered : CameraSettings::Scene::Blank;
+        settings.scene =
+            correction == Correction::DarkField ? CameraSettings::Scene::Covered : CameraSettings::Scene::Blank;
         corrector.Capture(correction, 1);
         corrector.Collect(correction, maker.Take(settings, 0), readout);
         corrector.Enable(correction, true);
@@ -33,7 +34,9 @@ void Frame(benchmark::State& state, Measured measured)
     leveller.put_Levels({{10, 10, 10, 10}, {240, 240, 240, 240}});
     leveller.put_HistogramCallback([](const CameraHistogram& counts) { benchmark::DoNotOptimize(counts.data()); });
     if (measured != Measured::Sensor) {
-        settings.correct = [&](PackedDib& picture, const SensorReadout& read, bool) { corrector.Correct(picture, read); };
+        settings.correct = [&](PackedDib& picture, const SensorReadout& read, bool) {
+            corrector.Correct(picture, read);
+        };
         settings.applyLevels = [&](PackedDib& picture) { leveller.Process(picture, false); };
         settings.Put(CameraOptionCode::PseudoColorMap, 7);
     }

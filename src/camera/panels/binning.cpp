@@ -11,7 +11,10 @@ namespace {
 // How many pixels become one, and how. Work that needs a steady size locks the number.
 class CCameraBinDlg : public COptionsPanel {
 protected:
-    CCameraBinDlg(Shell& shell, LiveCamera& camera, CameraOptionCode number) : COptionsPanel(shell, camera), m_option(number) {}
+    CCameraBinDlg(Shell& shell, LiveCamera& camera, CameraOptionCode number)
+        : COptionsPanel(shell, camera), m_option(number)
+    {
+    }
     void UpdateEnabled() override
     {
         constexpr uint32_t kLocking =
@@ -69,9 +72,11 @@ private:
     void AddCameraList(CameraOptionCode option, const QString& name, QString (*text)(QString));
 };
 
-CCameraHardwareBinDlg::CCameraHardwareBinDlg(Shell& shell, LiveCamera& camera) : CCameraBinDlg(shell, camera, HardwareBin)
+CCameraHardwareBinDlg::CCameraHardwareBinDlg(Shell& shell, LiveCamera& camera)
+    : CCameraBinDlg(shell, camera, HardwareBin)
 {
-    AddCameraList(HardwareBin, u"Number:"_s, [](QString mode) { return mode.replace(u'x', glossan_string("ids_mul")); });
+    AddCameraList(HardwareBin, u"Number:"_s,
+                  [](QString mode) { return mode.replace(u'x', glossan_string("ids_mul")); });
     AddCameraList(HardwareBinMethod, u"Method:"_s, [](QString method) {
         return glossan_string(method == u"Average" ? "ids_avg" : method == u"Add" ? "ids_sk" : "ids_skip");
     });

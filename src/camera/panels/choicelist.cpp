@@ -16,7 +16,8 @@ CChoiceList::CChoiceList(const QString& name, const Items& items, std::function<
         layout->addWidget(half, 1);
     }
     SetItems(items);
-    connect(m_list, &QComboBox::activated, this, [this, chosen = std::move(chosen)] { Guarded([&] { chosen(Value()); }); });
+    connect(m_list, &QComboBox::activated, this,
+            [this, chosen = std::move(chosen)] { Guarded([&] { chosen(Value()); }); });
 }
 
 void CChoiceList::SetItems(const Items& items)

@@ -95,6 +95,8 @@ void RegisterColorModePanels(CameraPanelTable& table)
     table.Add({CameraPaneGroupId::ColorMode, MakePanel<CCameraModeDlg>});
     for (const ConversionGains gains : {ConversionGains::Two, ConversionGains::WithHdr, ConversionGains::WithMiddle})
         table.Add({CameraPaneGroupId::ConversionGain,
-                   [gains](Shell& shell, LiveCamera& camera, const CommandTable&) { return new CCameraCGDlg(shell, camera, gains); },
+                   [gains](Shell& shell, LiveCamera& camera, const CommandTable&) {
+                       return new CCameraCGDlg(shell, camera, gains);
+                   },
                    [gains](const CameraLayout& layout) { return layout.conversionGains == gains; }});
 }

@@ -1,7 +1,7 @@
+#include "platform/sarnix/corrections.h"
 #include "camera/camerapanel.h"
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
-#include "platform/sarnix/corrections.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -48,7 +48,10 @@ protected:
     virtual void Capture();
     virtual FileType TypeOfFiles() const;
     ICorrections* Corrections() const; // null when the camera doesn't have this one
-    CorrectionState State() const { return Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState(); }
+    CorrectionState State() const
+    {
+        return Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState();
+    }
 
 private:
     void Import();
@@ -87,8 +90,8 @@ protected:
 CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind)
     : CCameraBaseDlg(shell, camera), m_kind(kind), m_count(new CNumEdit(kind.count.min, kind.count.max))
 {
-    const int stored = shell.GetServices().profile.GetProfileInt(QLatin1String(kind.count.section),
-                                                                 QLatin1String(kind.count.name), kind.count.defaultValue);
+    const int stored = shell.GetServices().profile.GetProfileInt(
+        QLatin1String(kind.count.section), QLatin1String(kind.count.name), kind.count.defaultValue);
     m_count->SetValue(std::clamp<uint32_t>(stored, kind.count.min, kind.count.max));
     m_count->findChild<QLineEdit*>()->setMaxLength(2);
     m_progress->setAlignment(Qt::AlignCenter);
@@ -199,7 +202,8 @@ void CCameraCorrectionDlg::Export()
     }
 }
 
-template <const CorrectionKind& kind> CCameraBaseDlg* MakeCorrectionPanel(Shell& shell, LiveCamera& camera, const CommandTable&)
+template <const CorrectionKind& kind>
+CCameraBaseDlg* MakeCorrectionPanel(Shell& shell, LiveCamera& camera, const CommandTable&)
 {
     return new CCameraCorrectionDlg(shell, camera, kind);
 }

@@ -123,7 +123,8 @@ void CCameraHistogramDlg::OnCameraEvent(const CameraEvent& event)
 void CCameraHistogramDlg::OnGroupsChanged()
 {
     if (!m_levels) return;
-    const auto onHistogram = [graph = QPointer(m_graph), &jobs = GetShell().GetServices().jobs](const CameraHistogram& counts) {
+    const auto onHistogram = [graph = QPointer(m_graph),
+                              &jobs = GetShell().GetServices().jobs](const CameraHistogram& counts) {
         jobs.Post([graph, counts] {
             if (graph) graph->SetData(counts);
         });
@@ -136,7 +137,8 @@ void CCameraHistogramDlg::FillChannelCombo()
     m_graph->mono = Camera().Model().monochrome || Camera().Get(CameraOptionCode::Gray);
     m_graph->SetData(CameraHistogram{});
     m_channels->clear();
-    for (const char* key : m_graph->mono ? std::vector{"ids_gray"} : std::vector{"ids_blue", "ids_green", "ids_red", "ids_rgb"})
+    for (const char* key :
+         m_graph->mono ? std::vector{"ids_gray"} : std::vector{"ids_blue", "ids_green", "ids_red", "ids_rgb"})
         m_channels->addItem(glossan_string(key));
     m_channels->setCurrentIndex(m_channels->count() - 1);
     OnChannelChosen(m_channels->currentIndex());

@@ -55,10 +55,12 @@ public:
 // The lamp. USB cameras don't tell when its knob is turned, so they are asked.
 class CCameraLightSourceDlg : public CLevelPanel {
 public:
-    CCameraLightSourceDlg(Shell& shell, LiveCamera& camera) : CLevelPanel(shell, camera, LightLevel, u"Off"_s, u"High"_s)
+    CCameraLightSourceDlg(Shell& shell, LiveCamera& camera)
+        : CLevelPanel(shell, camera, LightLevel, u"Off"_s, u"High"_s)
     {
         m_timer.callOnTimeout(this, [this] {
-            if (Camera().Range(LightLevel) && KindOf(Camera().Model().type) == CameraKind::Library) OnOptionChanged(LightLevel);
+            if (Camera().Range(LightLevel) && KindOf(Camera().Model().type) == CameraKind::Library)
+                OnOptionChanged(LightLevel);
         });
         glossan_dialog(this, "IDD_CAMERALIGHTSOURCE");
     }
@@ -92,7 +94,8 @@ public:
         AddList(VideoCodec, {});
         AddButton(u"Defaults"_s, [this] {
             if (KindOf(Camera().Model().type) == CameraKind::Network) return PutDefault(VideoCodec);
-            if (const auto codecs = Camera().List(VideoCodec); !codecs.empty()) Camera().Put(VideoCodec, codecs.front().value);
+            if (const auto codecs = Camera().List(VideoCodec); !codecs.empty())
+                Camera().Put(VideoCodec, codecs.front().value);
         });
         glossan_dialog(this, "IDD_CAMERACODEC");
     }

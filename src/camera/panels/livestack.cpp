@@ -136,7 +136,7 @@ void CCameraLiveStackDlg::Start()
 LiveStackCallback CCameraLiveStackDlg::ResultCallback(RunningStack& running)
 {
     return [&running, &jobs = GetShell().GetServices().jobs, self = QPointer(this)](LiveStackStatus status,
-                                                                                  const PackedDib& stacked) {
+                                                                                    const PackedDib& stacked) {
         if (stacked) {
             running.output.Put(stacked);
             ++running.outputFrames;

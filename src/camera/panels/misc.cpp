@@ -67,15 +67,18 @@ CCameraMiscDlg::CCameraMiscDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
     if (m_astronomy) AddSwitch(HighFullWell, u"High Fullwell Capacity"_s);
     m_demosaic = AddChoiceList(DemosaicMethod, u"Debayer:"_s, m_methods);
     if (!m_astronomy)
-        m_toneMapping = AddChoiceList(ToneMapping, u"Tone Mapping:"_s,
-                      {{2, glossan_string("ids_log")}, {1, glossan_string("ids_poly")}, {0, glossan_string("ids_dis")}});
-    m_tailLight = AddChoiceList(TailLight, u"Tail Light:"_s, {{0, glossan_string("ids_off")}, {1, glossan_string("ids_on")}});
+        m_toneMapping = AddChoiceList(
+            ToneMapping, u"Tone Mapping:"_s,
+            {{2, glossan_string("ids_log")}, {1, glossan_string("ids_poly")}, {0, glossan_string("ids_dis")}});
+    m_tailLight =
+        AddChoiceList(TailLight, u"Tail Light:"_s, {{0, glossan_string("ids_off")}, {1, glossan_string("ids_on")}});
     AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAMISC");
     lowNoise->setText(u"%1 (%2)"_s.arg(lowNoise->text(), glossan_string("ids_lntip")));
 }
 
-CChoiceList* CCameraMiscDlg::AddChoiceList(CameraOptionCode option, const QString& name, const CChoiceList::Items& items)
+CChoiceList* CCameraMiscDlg::AddChoiceList(CameraOptionCode option, const QString& name,
+                                           const CChoiceList::Items& items)
 {
     auto* list = new CChoiceList(name, items, [=, this](int value) { Camera().Put(option, value); });
     AddWidget(option, list, [=, this] { list->ShowValue(Camera().Get(option)); });
@@ -85,7 +88,8 @@ CChoiceList* CCameraMiscDlg::AddChoiceList(CameraOptionCode option, const QStrin
 // What the camera lacks doesn't keep what the one before had.
 void CCameraMiscDlg::UpdateFromCamera()
 {
-    m_demosaic->SetItems(Camera().Range(DemosaicMethod) ? m_methods : CChoiceList::Items{{0, glossan_string("ids_na")}});
+    m_demosaic->SetItems(Camera().Range(DemosaicMethod) ? m_methods
+                                                        : CChoiceList::Items{{0, glossan_string("ids_na")}});
     for (QCheckBox* box : findChildren<QCheckBox*>())
         box->setChecked(false);
     if (m_toneMapping) m_toneMapping->ShowValue(0);

@@ -154,7 +154,8 @@ void Corrector::Apply(PackedDib& picture, const SensorReadout& readout, const Re
     (terms.white > 255 ? CorrectRows<uint16_t> : CorrectRows<uint8_t>)(picture, terms, offsets, gains);
 }
 
-PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout, int neutral)
+PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout,
+                         int neutral)
 {
     constexpr size_t kKept = 4; // offsets and gains, for the frames and for stills
     std::erase_if(m_fitted, [](const Fitted& fitted) { return fitted.reference.expired(); });
@@ -165,8 +166,9 @@ PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, c
     });
     if (found == m_fitted.end()) {
         if (m_fitted.size() == kKept) m_fitted.pop_back();
-        found = m_fitted.insert(m_fitted.end(), {reference, readout.toSensor,
-                                                 FitReference(*reference, picture, readout.toSensor, uint16_t(neutral))});
+        found =
+            m_fitted.insert(m_fitted.end(), {reference, readout.toSensor,
+                                             FitReference(*reference, picture, readout.toSensor, uint16_t(neutral))});
     }
     std::rotate(m_fitted.begin(), found, found + 1);
     return m_fitted.front().samples;

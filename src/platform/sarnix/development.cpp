@@ -15,8 +15,8 @@ using enum CameraOptionCode;
 
 namespace {
 
-// Detail is what a sample differs from the mean of the square around it. Where it lies between the two limits, in levels
-// of 8 bits, it is added once more, times the amount: above 0 that sharpens, below it smooths.
+// Detail is what a sample differs from the mean of the square around it. Where it lies between the two limits, in
+// levels of 8 bits, it is added once more, times the amount: above 0 that sharpens, below it smooths.
 struct DetailFilter {
     int radius = 1;
     float amount = 0;

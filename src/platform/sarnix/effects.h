@@ -14,8 +14,8 @@ enum class EffectStage {
 void ApplyEffects(PackedDib& image, const CameraSettings& settings, EffectStage stage);
 
 // Effects that have a file of their own.
-void ApplySensorModes(Shot& shot, const CameraSettings& settings); // simulatedmodes.cpp
-void ApplyLevels(PackedDib& image, const CameraSettings& settings); // simulatedlevels.cpp
+void ApplySensorModes(Shot& shot, const CameraSettings& settings);          // simulatedmodes.cpp
+void ApplyLevels(PackedDib& image, const CameraSettings& settings);         // simulatedlevels.cpp
 using Development = void(PackedDib& image, const CameraSettings& settings); // development.cpp
 Development ApplyDemosaicMethod, ReduceNoise, ApplyUnsharpMask, ApplySharpness, ApplyToneMapping, ApplyPseudoColor;
 void DrawTestPattern(PackedDib& image, const CameraSettings& settings);

@@ -165,7 +165,8 @@ std::vector<ColorOfLight> FrameMaker::SampleLight(const QRect& area) const
         const uint16_t* root = m_turned.At(place.x(), place.y());
         ColorOfLight& light = lights.emplace_back();
         for (size_t c = 0; c < 3; ++c)
-            light[c] = std::pow(root[m_turned.Channels() == 3 ? c : 0] / 65535.0, 2) * m_flaws.LightAt(place - m_part.topLeft());
+            light[c] = std::pow(root[m_turned.Channels() == 3 ? c : 0] / 65535.0, 2) *
+                       m_flaws.LightAt(place - m_part.topLeft());
     }
     return lights;
 }

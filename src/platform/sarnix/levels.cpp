@@ -34,8 +34,11 @@ CameraLevels AutoLevels(const CameraHistogram& histogram)
     int low = kBins - 1, high = 0;
     for (size_t series = 1; series < 4; ++series) {
         std::array<double, kBins> sums;
-        std::inclusive_scan(&histogram[series * kBins], &histogram[series * kBins] + kBins, sums.begin(), std::plus(), 0.0);
-        const auto levelAt = [&](double part) { return int(std::ranges::lower_bound(sums, part * sums.back()) - sums.begin()); };
+        std::inclusive_scan(&histogram[series * kBins], &histogram[series * kBins] + kBins, sums.begin(), std::plus(),
+                            0.0);
+        const auto levelAt = [&](double part) {
+            return int(std::ranges::lower_bound(sums, part * sums.back()) - sums.begin());
+        };
         low = std::min(low, levelAt(kCut));
         high = std::max(high, levelAt(1 - kCut));
     }

@@ -23,6 +23,6 @@ private:
     std::unique_ptr<FrameWorker> m_counter;
 };
 
-// Through tables: level(sample, channel) gives the new sample. Grey of 8 bits changes its pixels, not its palette, since
-// recordings take those.
+// Through tables: level(sample, channel) gives the new sample. Grey of 8 bits changes its pixels, not its palette,
+// since recordings take those.
 void MapCameraSamples(PackedDib& picture, const std::function<int(int sample, int channel)>& level);

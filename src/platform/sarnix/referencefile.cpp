@@ -6,9 +6,9 @@
 #include <QCryptographicHash>
 #include <cmath>
 
-// The file, in little-endian order: the tag, the correction (1 byte), the length of the model's name (4) and the name in
-// UTF-8, the readout as ten doubles, the samples as a bitmap block, and the MD5 of all that stands before, the picture
-// of a ".bmp" included.
+// The file, in little-endian order: the tag, the correction (1 byte), the length of the model's name (4) and the name
+// in UTF-8, the readout as ten doubles, the samples as a bitmap block, and the MD5 of all that stands before, the
+// picture of a ".bmp" included.
 
 namespace {
 
@@ -54,7 +54,8 @@ void WriteReference(const QString& path, const ReferenceFrame& reference, Correc
     file.Write(uint32_t(nameBytes));
     file.AppendText8(model, nameBytes);
     const auto& [t, gains, black] = reference.readout;
-    for (const double number : {t.m11(), t.m12(), t.m21(), t.m22(), t.dx(), t.dy(), gains[0], gains[1], gains[2], black})
+    for (const double number :
+         {t.m11(), t.m12(), t.m21(), t.m22(), t.dx(), t.dy(), gains[0], gains[1], gains[2], black})
         file.Write(number);
     file.Append(reference.samples.Bytes());
     ReplaceFile(path, file.Bytes() + DigestOf(file.Bytes()));

@@ -40,7 +40,7 @@ FOR_EACH_PROCESSOR void ReadRow(const Answer& __restrict answer, const uint16_t*
                                 const float* __restrict shotNoise, const float* __restrict readNoise,
                                 const RowFlaws flaws, Sample* __restrict out, int count)
 {
-    const float *__restrict shades = flaws.shades, *__restrict offsets = flaws.offsets;
+    const float* __restrict shades = flaws.shades, * __restrict offsets = flaws.offsets;
     for (int done = 0; done < count; done += kBlock) {
         const int block = std::min(kBlock, count - done);
         for (int i = 0; i < block; ++i) {
@@ -93,7 +93,8 @@ PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& s
     uint8_t* bits = image.EditBits();
     for (int y = 0; y < part.height(); ++y) {
         const uint16_t* light = shot.blank ? blank.data() : field.At(part.x(), part.y() + y);
-        const RowFlaws rowFlaws{flaws.columns.shade.data(), flaws.columns.offset.data(), flaws.rows.shade[size_t(y)], flaws.rows.offset[size_t(y)]};
+        const RowFlaws rowFlaws{flaws.columns.shade.data(), flaws.columns.offset.data(), flaws.rows.shade[size_t(y)],
+                                flaws.rows.offset[size_t(y)]};
         uint8_t* row = bits + (part.height() - 1 - y) * image.Stride();
         const float *noise = somewhere(), *noise2 = somewhere();
         if (image.Kind() == PixelKind::Gray16 || image.Kind() == PixelKind::Bgr48)

@@ -29,7 +29,7 @@ struct Shot {
     double black = 0;     // the black level, in parts of white
     double noisiness = 1; // a factor of the read noise
     bool blank = false;   // even light in place of the scene
-    double light = 1; // the part of the scene's light that reaches the sensor
+    double light = 1;     // the part of the scene's light that reaches the sensor
 };
 
 // Draws frames from a field of light.

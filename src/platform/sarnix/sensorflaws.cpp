@@ -66,7 +66,8 @@ SensorFlaws::SensorFlaws(QSize picture, int channels, const QTransform& t, QSize
     const double binned = std::abs(t.determinant()) * sensor.width() * sensor.height(); // pixels that are read as one
     const auto middle = [](double lot, int pixels) { return (std::floor(lot * pixels) + 0.5) / pixels; };
     for (size_t i = 0; i < lots.size(); i += 3) {
-        const QPointF at = toPicture.map(QPointF(middle(lots[i], sensor.width()), middle(lots[i + 1], sensor.height())));
+        const QPointF at =
+            toPicture.map(QPointF(middle(lots[i], sensor.width()), middle(lots[i + 1], sensor.height())));
         const QPoint place(int(std::floor(at.x())), int(std::floor(at.y())));
         if (QRect(QPoint(), picture).contains(place))
             hotPixels.push_back({place, kHottest * std::pow(lots[i + 2], 3) / binned});

@@ -5,8 +5,8 @@
 #include <QTransform>
 #include <vector>
 
-// The flaws of the simulated sensors and their lenses, as they lie in one picture. They stay on the sensor however it is
-// read, which is what corrections rely on.
+// The flaws of the simulated sensors and their lenses, as they lie in one picture. They stay on the sensor however it
+// is read, which is what corrections rely on.
 class SensorFlaws {
 public:
     SensorFlaws() = default;

@@ -35,7 +35,8 @@ LiveStackStatus Validate(const PackedDib& frame, LiveStackType type)
     constexpr int kFewestStars = 3, kSmallestPlanet = 12;
     const cv::Mat1b bright = BrightPlaces(frame);
     if (type == LiveStackType::Planet)
-        return cv::countNonZero(bright) >= kSmallestPlanet ? LiveStackStatus::Normal : LiveStackStatus::ValidationFailed;
+        return cv::countNonZero(bright) >= kSmallestPlanet ? LiveStackStatus::Normal
+                                                           : LiveStackStatus::ValidationFailed;
     cv::Mat labels;
     return cv::connectedComponents(bright, labels) > kFewestStars ? LiveStackStatus::Normal : LiveStackStatus::NoStars;
 }
@@ -78,7 +79,8 @@ void LiveStacker::Add(const PackedDib& given)
     PackedDib frame = given;
     const bool align = aligns;
     if (!align || m_count == 0) m_matcher.reset();
-    if (const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal; status != LiveStackStatus::Normal)
+    if (const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal;
+        status != LiveStackStatus::Normal)
         return m_callback(status, {});
 
     // A running mean with the weight 2 / (n + 1) has the noise of the mean of n frames.

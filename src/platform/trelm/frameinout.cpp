@@ -20,7 +20,8 @@ void FrameOutput::Replace(PackedDib& image, std::chrono::microseconds timeout)
 {
     std::unique_lock lock(m_mutex);
     m_changed.wait_for(lock, timeout, [this] { return m_isNew; });
-    if (m_image.Width() == image.Width() && m_image.Height() == image.Height() && m_image.BitCount() == image.BitCount())
+    if (m_image.Width() == image.Width() && m_image.Height() == image.Height() &&
+        m_image.BitCount() == image.BitCount())
         image = m_image;
 }
 
@@ -33,6 +34,7 @@ std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const 
         output.Replace(frame.image, std::chrono::microseconds(frame.exposureTime) >= 1s ? 750ms : 0ms);
     };
     const auto onStill = [&output](CameraFrame& still) { output.Replace(still.image, 0ms); };
-    return std::make_shared<std::array<std::shared_ptr<TapHold>, 2>>(std::array{
-        taps.Add(TapOrder::Stacking, TapPicture::Live, onFrame), taps.Add(TapOrder::Stacking, TapPicture::Still, onStill)});
+    return std::make_shared<std::array<std::shared_ptr<TapHold>, 2>>(
+        std::array{taps.Add(TapOrder::Stacking, TapPicture::Live, onFrame),
+                   taps.Add(TapOrder::Stacking, TapPicture::Still, onStill)});
 }

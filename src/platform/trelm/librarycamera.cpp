@@ -5,7 +5,7 @@ namespace {
 // In the order in which they work on a picture.
 constexpr LibraryPartMaker* kParts[] = {
     MakeLibraryCorrections, //
-    MakePictureSwitches, //
+    MakePictureSwitches,    //
 };
 
 using LibraryParts = std::vector<std::unique_ptr<LibraryPart>>;

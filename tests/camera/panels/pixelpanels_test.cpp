@@ -201,7 +201,9 @@ TEST_F(PixelPanels, DefaultsOfTheMiscellaneousPanelDifferByFamily)
         Open();
         Click("Miscellaneous");
         Click("Defaults");
-        EXPECT_EQ((std::array{live.Get(Negative), live.Get(Sharpness), live.Get(LowPower), live.Get(TailLight), live.Get(ToneMapping)}),
-                  row.values) << int(row.type);
+        EXPECT_EQ((std::array{live.Get(Negative), live.Get(Sharpness), live.Get(LowPower), live.Get(TailLight),
+                              live.Get(ToneMapping)}),
+                  row.values)
+            << int(row.type);
     }
 }

@@ -121,7 +121,9 @@ TEST(Corrections, RemoveTheFlawsFromFramesAndStills)
     } kinds[] = {
         {Correction::DarkField, Scene::Covered, {}, [](const PackedDib& image) { return Deviation(Greens(image)); }},
         {Correction::FlatField, Scene::Blank, {}, [](const PackedDib& image) { return Unevenness(image, 16); }},
-        {Correction::FixedPattern, Scene::Covered, {{ExposureTime, 50}},
+        {Correction::FixedPattern,
+         Scene::Covered,
+         {{ExposureTime, 50}},
          [](const PackedDib& image) { return Unevenness(image); }},
     };
     for (const auto& kind : kinds)
@@ -177,7 +179,8 @@ TEST(Corrections, SurviveTheirFilesAndRefuseOthers)
     EXPECT_EQ(import(other, Correction::DarkField), "ids_othermodel");
     EXPECT_EQ(import(second.corrector, Correction::FlatField), "ids_errordata");
     const QByteArray bytes = ReadWholeFile(own);
-    for (const QByteArray& damaged : {QByteArray(), bytes.left(9), bytes.chopped(1), QByteArray(bytes).replace(500, 1, "\x7f")}) {
+    for (const QByteArray& damaged :
+         {QByteArray(), bytes.left(9), bytes.chopped(1), QByteArray(bytes).replace(500, 1, "\x7f")}) {
         ReplaceFile(own, damaged);
         EXPECT_EQ(import(second.corrector, Correction::DarkField), "ids_errordata");
     }
@@ -243,6 +246,7 @@ TEST(SimulatedEffects, DoWhatTheirNamesSay)
     const PackedDib plain = take({});
     for (const auto& row : rows) {
         const double times = row.measure(take(row.options)) / row.measure(plain);
-        EXPECT_TRUE(times > row.least && times < row.most) << CameraOptionName(row.options.back().first) << ' ' << times;
+        EXPECT_TRUE(times > row.least && times < row.most)
+            << CameraOptionName(row.options.back().first) << ' ' << times;
     }
 }

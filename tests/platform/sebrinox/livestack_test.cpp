@@ -57,8 +57,9 @@ TEST(LiveStack, AlignsWhatDriftsAndTurns)
         constexpr double kNoise = 6;
         Stack stack(LiveStackMode::Average, row.type, 9, true);
         for (int i = 0; i < 9; ++i)
-            ASSERT_EQ(stack.Add(Picture(row.scene, kSize, Moved(kSize, 1.3 * i, -0.7 * i, row.degrees * i), kNoise, i + 1)),
-                      LiveStackStatus::Normal);
+            ASSERT_EQ(
+                stack.Add(Picture(row.scene, kSize, Moved(kSize, 1.3 * i, -0.7 * i, row.degrees * i), kNoise, i + 1)),
+                LiveStackStatus::Normal);
         EXPECT_LT(Distance(stack.stacked, Picture(row.scene, kSize), 20), 1.1 * kNoise / 3) << int(row.type);
     }
 }
@@ -92,7 +93,8 @@ TEST(LiveStack, AddsUpToWhiteAndBeginsAnewWithOtherFrames)
 TEST(LiveStack, TellsWhyItLeavesAFrameOut)
 {
     const PackedDib clouds = Picture(Even(40), kSize, {}, 5), stars = Picture(Stars(3), kSize);
-    EXPECT_EQ(Stack(LiveStackMode::Average, LiveStackType::Planet, 5, true).Add(clouds), LiveStackStatus::ValidationFailed);
+    EXPECT_EQ(Stack(LiveStackMode::Average, LiveStackType::Planet, 5, true).Add(clouds),
+              LiveStackStatus::ValidationFailed);
     Stack stack(LiveStackMode::Average, LiveStackType::DeepSky, 5, true);
     EXPECT_EQ(stack.Add(Picture(Planet, kSize)), LiveStackStatus::NoStars);
     EXPECT_EQ(stack.Add(stars), LiveStackStatus::Normal);
