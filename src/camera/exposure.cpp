@@ -25,7 +25,7 @@ SliderEnds ExposureSliderEnds(int64_t min, int64_t max)
 int ExposureTimeToSliderPos(int64_t time, int64_t min, int64_t max)
 {
     const auto [bottom, top] = ExposureSliderEnds(min, max);
-    return std::clamp(int(std::lround(std::cbrt(time / (top * TopStep(max))) * top)), bottom, top);
+    return std::clamp(int(std::cbrt(time / (top * TopStep(max))) * top + 1e-9), bottom, top);
 }
 
 int64_t SliderPosToExposureTime(int position, int64_t min, int64_t max)
@@ -47,6 +47,14 @@ QString FormatShortTime(int64_t time)
     const int step = time < 10 ? 1 : time < 100 ? 10 : 100;
     const int64_t shown = time / step * step;
     return FormatMilliseconds(shown, shown % 1000 == 0 ? 0 : step == 1 ? 3 : step == 10 ? 2 : 1);
+}
+
+QString FormatGain(int64_t gain, int64_t lowest, GainShow show)
+{
+    if (show == GainShow::Percent) return u"%1%"_s.arg(lowest > 0 ? gain * 100 / lowest : gain);
+    if (lowest <= 0) return QString::number(gain);
+    const double ratio = double(gain) / lowest;
+    return show == GainShow::Multiple ? NumberToText(ratio, 2) : NumberToText(10 * std::log10(ratio), 2) + u"dB"_s;
 }
 
 std::optional<int64_t> ParseExposureTime(const QString& text)

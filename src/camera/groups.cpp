@@ -79,15 +79,13 @@ constexpr CameraPaneGroup kGroups[] = {
     {HardwareDefect, nullptr, "ids_hwdefect", "hotpixels", Has<Capability::HardwareDefect>},
 };
 
-// The exposure controls of a trigger camera are in its capture group.
 Groups BuildGroupsSdk(bool hasTrigger, bool astronomy)
 {
     Groups groups;
     const auto add = [&](bool wanted, const Groups& more) {
         if (wanted) groups.insert(groups.end(), more.begin(), more.end());
     };
-    add(!hasTrigger, {Exposure});
-    add(true, {Focus});
+    add(true, {Exposure, Focus});
     add(astronomy, {BitDepth, PixelFormat});
     add(true, {WhiteBalance, BlackBalance, ColorAdjust});
     add(!astronomy, {BitDepth, PixelFormat});

@@ -54,10 +54,11 @@ CValueRow* COptionsPanel::AddValue(CameraOptionCode option, const QString& name,
     return m_controls.back().value = row;
 }
 
-QCheckBox* COptionsPanel::AddSwitch(CameraOptionCode option, const QString& name)
+QCheckBox* COptionsPanel::AddSwitch(CameraOptionCode option, const QString& name, std::function<void(bool on)> put)
 {
     auto* box = new QCheckBox(name);
-    connect(box, &QCheckBox::clicked, this, [=, this](bool on) { Guarded([&] { Camera().Put(option, on); }); });
+    connect(box, &QCheckBox::clicked, this,
+            [=, this](bool on) { Guarded([&] { put ? put(on) : Camera().Put(option, on); }); });
     AddWidget(option, box, [=, this] { box->setChecked(Camera().Get(option) != 0); });
     return box;
 }
@@ -111,6 +112,14 @@ QPushButton* COptionsPanel::AddButton(const QString& text, std::function<void()>
     connect(button, &QPushButton::clicked, this, [run = std::move(run)] { Guarded(run); });
     m_buttons->addWidget(button);
     return button;
+}
+
+QLabel* COptionsPanel::AddNote(const QString& text)
+{
+    auto* note = new QLabel(text);
+    note->setWordWrap(true);
+    m_layout->addWidget(note);
+    return note;
 }
 
 void COptionsPanel::PutDefault(CameraOptionCode option)

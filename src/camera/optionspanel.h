@@ -6,6 +6,7 @@
 class QBoxLayout;
 class QCheckBox;
 class QComboBox;
+class QLabel;
 class QPushButton;
 
 // A panel over settings of the camera. Its constructor adds a control for each of them, from top to bottom; those that
@@ -21,7 +22,8 @@ public:
 
 protected:
     CValueRow* AddValue(CameraOptionCode option, const QString& name, Unit unit = Unit::Number);
-    QCheckBox* AddSwitch(CameraOptionCode option, const QString& name);
+    // With a function, a click calls that instead of setting the option.
+    QCheckBox* AddSwitch(CameraOptionCode option, const QString& name, std::function<void(bool on)> put = {});
     // One of several values, by its name. Its buttons are in a QButtonGroup that belongs to the widget.
     QWidget* AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
                        Qt::Orientation direction = Qt::Horizontal);
@@ -31,6 +33,7 @@ protected:
     void AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show);
     // Beside the button before, where there is one.
     QPushButton* AddButton(const QString& text, std::function<void()> run);
+    QLabel* AddNote(const QString& text);
     void PutDefault(CameraOptionCode option);
     virtual void PutDefaults(); // of all that was added with AddValue
 

@@ -15,12 +15,6 @@ void CValueEdit::ShowValue(const QString& text)
     if (!hasFocus() || !isModified()) setText(text);
 }
 
-void CValueEdit::ShowTyped(const QString& text)
-{
-    setText(text);
-    setModified(true);
-}
-
 bool CValueEdit::event(QEvent* event)
 {
     const bool done = QLineEdit::event(event);

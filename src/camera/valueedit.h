@@ -8,7 +8,6 @@ class CValueEdit : public QLineEdit {
 public:
     explicit CValueEdit(QWidget* parent = nullptr);
     void ShowValue(const QString& text); // what somebody types meanwhile stays
-    void ShowTyped(const QString& text); // as input that is not taken yet
 
 signals:
     // Somebody has typed something and pressed Enter, or has just left the field. The value from before stands there

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "camera/exposure.h"
-#include "camera/settings.h"
+#include "camera/exposurebutton.h"
 #include "camera/valueedit.h"
 #include "capture/live/settings.h"
 
@@ -40,16 +40,12 @@ bool IsTime(Unit unit)
     return unit >= Unit::Time && unit <= Unit::ShortMilliseconds;
 }
 
-const QString kDecibel = u"dB"_s;
-
-// Gains as a part of the sensor's own, as a multiple of it, or in decibels.
-constexpr Unit kGainUnits[] = {Unit::Percent, Unit::Times, Unit::Decibels};
-} // namespace
-
-Unit GainUnit(const Profile& profile)
+// Of USB cameras, which know times by the power of two.
+int ToExponent(OptionValue time)
 {
-    return kGainUnits[profile.Get(PaneSettings::kGainShow)];
+    return int(std::lround(std::log2(std::max<OptionValue>(time, 1) / 1e6)));
 }
+} // namespace
 
 Unit TemperatureUnit(const Profile& profile)
 {
@@ -70,7 +66,6 @@ QString ValueToText(OptionValue value, Unit unit)
     default:
         break;
     }
-    if (unit == Unit::Decibels) return NumberToText(10 * std::log10(value / 100.0), 2) + kDecibel;
     const PlainUnit& plain = Plain(unit);
     return NumberToText(value / plain.parts + plain.offset, plain.decimals) + QString::fromUtf16(plain.sign);
 }
@@ -78,12 +73,11 @@ QString ValueToText(OptionValue value, Unit unit)
 std::optional<OptionValue> TextToValue(const QString& text, Unit unit)
 {
     if (IsTime(unit)) return ParseExposureTime(text);
-    const bool isLog = unit == Unit::Decibels;
     QString digits = text;
-    digits.remove(isLog ? kDecibel : QString::fromUtf16(Plain(unit).sign).trimmed(), Qt::CaseInsensitive);
+    digits.remove(QString::fromUtf16(Plain(unit).sign).trimmed(), Qt::CaseInsensitive);
     double number = 0;
     if (!TextToNumber(digits, &number)) return std::nullopt;
-    number = isLog ? 100 * std::pow(10, number / 10) : (number - Plain(unit).offset) * Plain(unit).parts;
+    number = (number - Plain(unit).offset) * Plain(unit).parts;
     if (std::abs(number) > INT32_MAX) return std::nullopt;
     return std::llround(number);
 }
@@ -102,42 +96,82 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString&
     grid->addWidget(m_edit, 0, 1);
     grid->addWidget(m_slider, 1, 0, 1, 2);
     grid->setColumnStretch(1, 1);
+    connect(m_slider, &QSlider::actionTriggered, this, &CValueRow::OnSliderAction);
     connect(m_slider, &QSlider::valueChanged, this, &CValueRow::OnSlider);
     connect(m_slider, &QSlider::sliderReleased, this, &CValueRow::ShowValue);
     connect(m_edit, &CValueEdit::Typed, this, &CValueRow::OnTyped);
 }
 
+void CValueRow::ShowAsLabel()
+{
+    m_isLabel = true;
+    m_edit->setReadOnly(true);
+    m_edit->setFocusPolicy(Qt::NoFocus);
+    m_edit->setAttribute(Qt::WA_TransparentForMouseEvents);
+}
+
+void CValueRow::ShowAsButton(std::function<void()> ask)
+{
+    m_button = new CExposureButton(this);
+    delete layout()->replaceWidget(m_edit, m_button);
+    m_edit->hide();
+    setTabOrder(m_button, m_slider);
+    connect(m_button, &QPushButton::clicked, this, [ask = std::move(ask)] { Guarded(ask); });
+}
+
 int CValueRow::ToPosition(OptionValue value) const
 {
-    return IsTime(m_unit) ? ExposureTimeToSliderPos(value, m_range.min, m_range.max) : value;
+    if (!IsTime(m_unit)) return int(value);
+    if (!m_isLinear) return ExposureTimeToSliderPos(value, m_range.min, m_range.max);
+    return m_range.step ? int(value / m_range.step) : ToExponent(value);
 }
 
 OptionValue CValueRow::FromPosition(int position) const
 {
-    return IsTime(m_unit) ? SliderPosToExposureTime(position, m_range.min, m_range.max) : position;
+    if (!IsTime(m_unit)) return m_range.Nearest(position);
+    if (!m_isLinear) return m_range.Highest(double(SliderPosToExposureTime(position, m_range.min, m_range.max)));
+    return m_range.Nearest(m_range.step ? double(position) * m_range.step : 1e6 * std::exp2(position));
 }
 
 void CValueRow::ShowValue()
 {
     const OptionValue value = m_camera.Get(m_option);
-    m_edit->ShowValue(ValueToText(value, m_unit));
+    const QString text = m_format ? m_format(value) : ValueToText(value, m_unit);
+    m_button ? m_button->setText(text) : m_edit->ShowValue(text);
     if (m_slider->isSliderDown()) return;
     const QSignalBlocker blocker(m_slider);
-    if (const OptionRange range = m_camera.Range(m_option).value_or(OptionRange()); range != m_range) {
-        m_range = range;
-        m_slider->setRange(ToPosition(range.min), ToPosition(range.max));
-        const int length = m_slider->maximum() - m_slider->minimum();
-        m_slider->setSingleStep(std::max(1, length / 1000));
-        m_slider->setPageStep(std::max(1, length / 25));
-    }
+    ShowRange();
     // Several positions may mean one value: then the keys must not be set back.
     if (FromPosition(m_slider->value()) != value) m_slider->setValue(ToPosition(value));
 }
 
+void CValueRow::ShowRange()
+{
+    m_range = m_camera.Range(m_option).value_or(OptionRange());
+    m_range.max = std::min(m_range.max, m_highest);
+    m_slider->setRange(ToPosition(m_range.min), ToPosition(m_range.max));
+    const int length = m_slider->maximum() - m_slider->minimum();
+    m_slider->setSingleStep(m_isLinear ? 1 : std::max(1, length / 1000));
+    m_slider->setPageStep(std::max(1, length / 25));
+}
+
 void CValueRow::SetEditable(bool editable)
 {
-    m_edit->setReadOnly(!editable);
+    m_edit->setReadOnly(!editable || m_isLabel);
+    if (m_button) m_button->setEnabled(editable);
     m_slider->setEnabled(editable);
+}
+
+// A step goes on until it gives another value.
+void CValueRow::OnSliderAction(int action)
+{
+    const int from = m_slider->value();
+    int to = m_slider->sliderPosition();
+    if (action == QSlider::SliderMove || to == from) return;
+    const OptionValue now = m_camera.Get(m_option);
+    while (to > m_slider->minimum() && to < m_slider->maximum() && FromPosition(to) == now)
+        to += to > from ? 1 : -1;
+    m_slider->setSliderPosition(to);
 }
 
 void CValueRow::OnSlider(int position)
@@ -161,17 +195,9 @@ void CValueRow::OnTyped(const QString& text, bool entered)
         try {
             value = Parse(text);
         } catch (const Failure&) {
-            if (m_keepsInvalid) m_edit->ShowTyped(text); // else the value in force is shown again
-            if (entered) throw;
+            if (entered) throw; // else the value in force is just shown again
             return;
         }
         m_camera.Put(m_option, value);
     });
-}
-
-void CValueRow::Commit()
-{
-    if (!m_edit->isModified()) return;
-    m_edit->setFocus();
-    m_camera.Put(m_option, Parse(m_edit->text()));
 }

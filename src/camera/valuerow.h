@@ -5,6 +5,7 @@
 #include <QWidget>
 
 class CValueEdit;
+class QPushButton;
 class QSlider;
 
 // What the numbers of a setting stand for. It decides how they are formatted and parsed.
@@ -16,12 +17,10 @@ enum class Unit {
     ShortMilliseconds, // "1.2ms"
     Percent,
     Times,
-    Decibels,
     Celsius,
     Fahrenheit
 };
 
-Unit GainUnit(const Profile& profile); // the user's display mode for gains
 Unit TemperatureUnit(const Profile& profile);
 
 QString ValueToText(OptionValue value, Unit unit);
@@ -35,15 +34,20 @@ public:
     void ShowValue(); // reads value and range anew; a slider that is held stays where it is
     void SetEditable(bool editable);
     void SetUnit(Unit unit) { m_unit = unit; }
+    void SetFormat(std::function<QString(OptionValue)> format) { m_format = std::move(format); } // in place of a unit
+    void SetLinear(bool linear) { m_isLinear = linear; }      // a time has one position for each value that it can take
+    void SetHighest(OptionValue value) { m_highest = value; } // where the camera would go further
 
-    // For dialogs. Invalid input then stays when the field is left, and Commit takes the focus and throws for it.
-    void KeepInvalidInput() { m_keepsInvalid = true; }
-    void Commit();
+    // The value isn't typed in place: it is only shown, or a click on it asks for another one.
+    void ShowAsLabel();
+    void ShowAsButton(std::function<void()> ask);
 
 private:
     int ToPosition(OptionValue value) const;
     OptionValue FromPosition(int position) const;
     OptionValue Parse(const QString& text) const; // throws a Failure
+    void ShowRange();
+    void OnSliderAction(int action);
     void OnSlider(int position);
     void OnTyped(const QString& text, bool entered);
 
@@ -51,7 +55,11 @@ private:
     const CameraOptionCode m_option;
     Unit m_unit;
     OptionRange m_range;
-    bool m_keepsInvalid = false;
+    std::function<QString(OptionValue)> m_format;
+    OptionValue m_highest = INT64_MAX;
+    bool m_isLinear = false;
     CValueEdit* m_edit;
+    QPushButton* m_button = nullptr; // in place of the field
+    bool m_isLabel = false;
     QSlider* m_slider;
 };

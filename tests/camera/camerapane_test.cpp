@@ -1,3 +1,4 @@
+#include "camera/exposurebutton.h"
 #include "camera/panecamera.h"
 
 #include <QScrollBar>
@@ -93,6 +94,9 @@ TEST_F(PaneFixture, ManualExposureEndsTheAutomaticOne)
     const auto values = [&] { return std::array{live.Get(AutoExposure), live.Get(ExposureTime), live.Get(Gain)}; };
     live.SetManualExposure(500, 200, true);
     EXPECT_EQ(values(), (std::array<OptionValue, 3>{1, 100, 100}));
+    live.SetManualExposure(5000, 300, false); // what it can't take is left out
+    EXPECT_EQ(live.Get(ExposureTime), 100);
+    EXPECT_EQ(live.Get(Gain), 300);
     live.SetManualExposure(500, 200, false);
     EXPECT_EQ(values(), (std::array<OptionValue, 3>{0, 500, 200}));
 }
@@ -108,7 +112,7 @@ TEST_F(PaneFixture, StaysAsItWasForTheLastCamera)
     const auto shown = [&] {
         QStringList texts;
         for (auto* button : pane->findChildren<QAbstractButton*>())
-            if (button->isVisible()) texts << button->text();
+            if (button->isVisible() && !dynamic_cast<CExposureButton*>(button)) texts << button->text();
         for (auto* label : pane->findChildren<QLabel*>())
             if (label->isVisible()) texts << label->text();
         return texts;

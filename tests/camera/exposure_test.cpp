@@ -73,3 +73,21 @@ TEST(Exposure, SlidersRunByTheCubeRoot)
     EXPECT_EQ(ExposureSliderEnds(100, 1'000'000).bottom, 47);
     EXPECT_EQ(ExposureSliderEnds(100, 1'000'000).top, 1000);
 }
+
+TEST(Exposure, PositionsAreTruncated)
+{
+    EXPECT_EQ(ExposureTimeToSliderPos(125'700, 100, 1'000'000), 500); // 500.93
+}
+
+TEST(Exposure, GainsReadAgainstTheLowest)
+{
+    using enum GainShow;
+    const struct {
+        int lowest;
+        GainShow show;
+        const char* text;
+    } rows[] = {{100, Percent, "150%"}, {100, Multiple, "1.50"}, {100, Decibels, "1.76dB"}, {40, Percent, "375%"},
+                {0, Percent, "150%"},   {0, Multiple, "150"},    {0, Decibels, "150"}};
+    for (const auto& row : rows)
+        EXPECT_EQ(FormatGain(150, row.lowest, row.show), QLatin1String(row.text));
+}

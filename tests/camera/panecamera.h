@@ -23,6 +23,7 @@ public:
         OptionValue value;
     };
     std::map<CameraOptionCode, Setting> settings;
+    std::map<CameraOptionCode, std::vector<OptionChoice>> lists;
     std::vector<CaptureFormat> formats; // of stills apart from the frames
     bool hasAreas = false;
     CameraModelInfo model{.name = QStringLiteral("Scripted"),
@@ -46,6 +47,10 @@ public:
     {
         Setting& setting = settings.at(option);
         setting.value = std::clamp(value, setting.range.min, setting.range.max);
+    }
+    std::vector<OptionChoice> list_Option(CameraOptionCode option) const override
+    {
+        return lists.contains(option) ? lists.at(option) : std::vector<OptionChoice>();
     }
     int get_Resolution() const override { return m_resolution; }
     void put_Resolution(int index) override { m_resolution = index; }

@@ -1,6 +1,10 @@
 #include "camera/valuerow.h"
 
-#include <gtest/gtest.h>
+#include "camera/panecamera.h"
+
+#include <QLineEdit>
+
+using namespace Qt::StringLiterals;
 
 TEST(ValueRow, WritesAndReadsEachUnit)
 {
@@ -12,7 +16,6 @@ TEST(ValueRow, WritesAndReadsEachUnit)
     } rows[] = {
         {150, Unit::Percent, "150%", " 150 % "},
         {150, Unit::Times, "1.50", "1.5"},
-        {150, Unit::Decibels, "1.76dB", "1.76 DB"},
         {-105, Unit::Celsius, "-10.5 °C", "-10.5"},
         {-105, Unit::Fahrenheit, "13.1 °F", "13.1"},
         {-180, Unit::Number, "-180", "-180"},
@@ -37,4 +40,73 @@ TEST(ValueRow, ShortTimesShowTheFirstDecimalThatCounts)
     } rows[] = {{0, "0ms"}, {5, "0.005ms"}, {55, "0.05ms"}, {1234, "1.2ms"}, {1050, "1ms"}, {2'500'000, "2500ms"}};
     for (const auto& row : rows)
         EXPECT_EQ(ValueToText(row.time, Unit::ShortMilliseconds), QLatin1String(row.text));
+}
+
+class ValueRowField : public PaneFixture {
+protected:
+    static constexpr auto kTime = CameraOptionCode::ExposureTime;
+    void SetUp() override
+    {
+        camera->settings = {{kTime, {{100, 1'000'000, 20'000}, 20'000}}};
+        Open();
+        QObject::connect(&live, &LiveCamera::OptionChanged, &row, &CValueRow::ShowValue);
+        row.ShowValue();
+        row.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&row));
+        edit.setFocus();
+    }
+    void Type(const char* text, int key)
+    {
+        edit.setFocus();
+        edit.selectAll();
+        QTest::keyClicks(&edit, QLatin1String(text));
+        QTest::keyClick(&edit, Qt::Key(key));
+    }
+
+    CValueRow row{live, kTime, u"Time:"_s, Unit::Time};
+    QLineEdit& edit = *row.findChild<QLineEdit*>();
+    QSlider& slider = *row.findChild<QSlider*>();
+};
+
+TEST_F(ValueRowField, RefusesWhatTheCameraCannotTake)
+{
+    const struct {
+        const char* typed;
+        int key;
+        QStringList failures;
+    } rows[] = {
+        {"2s", Qt::Key_Return, {u"ids_outofrange"_s}},
+        {"4294967.396", Qt::Key_Return, {u"ids_inputv"_s}},
+        {"0", Qt::Key_Return, {u"ids_outofrange"_s}},
+        {"abc", Qt::Key_Return, {u"ids_inputv"_s}},
+        {"abc", Qt::Key_Tab, {}}, // left without a word, the value from before is back
+        {"30ms", Qt::Key_Escape, {}},
+    };
+    for (const auto& each : rows) {
+        SCOPED_TRACE(each.typed);
+        shell.failures.clear();
+        Type(each.typed, each.key);
+        EXPECT_EQ(shell.failures, each.failures);
+        EXPECT_EQ(camera->get_Option(kTime), 20'000);
+        EXPECT_EQ(edit.text(), "20ms"_L1);
+    }
+    Type("30ms", Qt::Key_Tab);
+    EXPECT_EQ(camera->get_Option(kTime), 30'000);
+}
+
+TEST_F(ValueRowField, FollowsTheCameraButNotAgainstTheUser)
+{
+    const int before = slider.value();
+    slider.setSliderDown(true);
+    camera->Take(kTime, 125'000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return edit.text() == "125ms"_L1; }));
+    EXPECT_EQ(slider.value(), before);
+    slider.setSliderDown(false);
+    EXPECT_EQ(slider.value(), 500);
+
+    QTest::keyClicks(&edit, u"7"_s);
+    const QString typed = edit.text();
+    camera->Take(kTime, 1'000'000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return slider.value() == 1000; }));
+    EXPECT_EQ(edit.text(), typed);
 }

@@ -1,167 +1,104 @@
 #include "camera/panels/aesheet.h"
 
-#include "camera/optionspanel.h"
-#include "camera/panels/percentchoice.h"
+#include "camera/panels/aepages.h"
 #include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
-#include "widgets/dialogs.h"
+#include "view/shell.h"
 
 #include <QDialogButtonBox>
+#include <QGridLayout>
 #include <QGroupBox>
-#include <QLabel>
-#include <QTabWidget>
-#include <QVBoxLayout>
+#include <QListWidget>
+#include <QPushButton>
+#include <QStackedWidget>
 
-using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-class Page : public COptionsPanel {
-public:
-    using COptionsPanel::AddChoice, COptionsPanel::AddValue, COptionsPanel::COptionsPanel, COptionsPanel::SetShown;
+constexpr const char* kName = "IDD_AEOPTION";
 
-    void AddPercentChoice(const PercentModes& modes)
-    {
-        auto* choice = new CPercentChoice(Camera(), GetShell().GetServices().profile, modes);
-        AddWidget(modes.option, choice, [choice] { choice->ShowValue(); });
-    }
-    void AddNote(const QString& text)
-    {
-        auto* note = new QLabel(text);
-        note->setWordWrap(true);
-        Layout()->addWidget(note);
-    }
-    void AddStretch() { Layout()->addStretch(); }
-    Unit Gains() const { return GainUnit(GetShell().GetServices().profile); }
-};
-
-void AddPolicy(Page& page)
+template <class... Page> std::vector<CAePage*> MakePages(LiveCamera& camera, Profile& profile)
 {
-    page.AddChoice(AutoExposurePolicy,
-                   {{0, glossan_string("ids_ae0")},
-                    {1, u"%1 (%2)"_s.arg(glossan_string("ids_ae1"), glossan_string("ids_default"))},
-                    {2, glossan_string("ids_ae2")},
-                    {3, glossan_string("ids_ae3")}},
-                   Qt::Vertical);
-}
-
-void AddRange(Page& page)
-{
-    page.AddValue(AutoExposureMaxTime, glossan_string("ids_aeexpmax") + u':', Unit::Time);
-    page.AddValue(AutoExposureMaxGain, glossan_string("ids_aegainmax") + u':', page.Gains());
-    page.AddValue(AutoExposureThreshold, u"Threshold:"_s);
-}
-
-void AddPeak(Page& page)
-{
-    page.AddPercentChoice({AutoExposurePeak, {u"Disable"_s, u"Enable"_s}, 1, {"Settings", "AePercent", 1, 1, 99}});
-    page.AddNote(glossan_string("ids_aeotip"));
-}
-
-void AddDamping(Page& page)
-{
-    page.AddValue(AutoExposureTimeDamping, u"Exposure Time:"_s, Unit::Percent);
-    page.AddValue(AutoExposureGainDamping, u"Gain:"_s, Unit::Percent);
-    page.AddNote(glossan_string("ids_aedtip"));
-}
-
-void AddOverExposure(Page& page)
-{
-    page.AddPercentChoice(
-        {OverExposurePolicy, {u"Minimum"_s, u"Ratio"_s, u"Percent"_s}, 10, {"Settings", "OverPolicy", 50, 2, 100}});
-    page.AddNote(glossan_string("ids_aeovertip", {glossan_string("ids_mul")}));
-}
-
-struct PageRow {
-    const char* title; // "ids_" key
-    std::vector<CameraOptionCode> options;
-    void (*fill)(Page&);
-    bool isAdvanced = false;
-
-    bool Fits(const LiveCamera& camera) const
-    {
-        return std::ranges::any_of(options, [&](CameraOptionCode option) { return camera.Range(option).has_value(); });
-    }
-};
-
-const std::vector<PageRow>& Pages()
-{
-    static const std::vector<PageRow> rows{
-        {"ids_policy", {AutoExposurePolicy}, AddPolicy},
-        {"ids_range", {AutoExposureMaxTime, AutoExposureMaxGain, AutoExposureThreshold}, AddRange},
-        {"ids_peak", {AutoExposurePeak}, AddPeak},
-        {"ids_damp", {AutoExposureTimeDamping, AutoExposureGainDamping}, AddDamping, true},
-        {"ids_overexpo", {OverExposurePolicy}, AddOverExposure, true},
-    };
-    return rows;
+    return {new Page(camera, profile)...};
 }
 } // namespace
 
-CAeSheet::CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent) : QDialog(parent), m_camera(camera)
+void EditAutoExposure(Shell& shell, LiveCamera& camera, QWidget* parent)
+{
+    Profile& profile = shell.GetServices().profile;
+    if (profile.Get(CaptureSettings::kAeSheet))
+        CAeSheet(camera, profile, parent).exec();
+    else
+        CAeOptionDlg(camera, profile, parent).exec();
+}
+
+CAeBaseDlg::CAeBaseDlg(LiveCamera& camera, QWidget* parent)
+    : QDialog(parent), m_buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel))
 {
     setWindowTitle(glossan_string("ids_aeo"));
-    auto* layout = new QVBoxLayout(this);
-    m_tabs = new QTabWidget(this);
-    m_tabs->setTabBarAutoHide(true);
-    const bool isSheet = shell.GetServices().profile.Get(CaptureSettings::kAeSheet);
-    for (const PageRow& row : Pages()) {
-        if (!row.Fits(camera) || (row.isAdvanced && !isSheet)) continue;
-        for (CameraOptionCode option : row.options)
-            m_before[option] = camera.Get(option);
-        auto* page = new Page(shell, camera);
-        row.fill(*page);
-        page->AddStretch();
-        for (CameraOptionCode option : row.options)
-            if (!camera.Range(option)) page->SetShown(option, false);
-        page->UpdateFromCamera();
-        connect(&camera, &LiveCamera::OptionChanged, page, &Page::OnOptionChanged);
-        if (isSheet) {
-            m_tabs->addTab(page, glossan_string(row.title));
-        } else {
-            auto* group = new QGroupBox(glossan_string(row.title));
-            (new QVBoxLayout(group))->addWidget(page);
-            layout->addWidget(group);
-        }
-    }
-    layout->addWidget(m_tabs);
-    m_tabs->setVisible(isSheet);
-
-    for (CValueRow* row : findChildren<CValueRow*>())
-        row->KeepInvalidInput();
-
-    QDialogButtonBox* buttons = MakeOkCancel(this);
-    connect(buttons->addButton(u"Defaults"_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
-            [this] { Guarded([this] { PutDefaults(); }); });
-    layout->addWidget(buttons);
+    connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
-    glossan_dialog(this, "IDD_AEOPTION");
-    setMinimumWidth(fontMetrics().averageCharWidth() * 60);
 }
 
-void CAeSheet::PutDefaults()
-{
-    for (const auto& [option, value] : m_before)
-        if (const auto range = m_camera.Range(option)) m_camera.Put(option, range->defaultValue);
-}
-
-void CAeSheet::accept()
+void CAeBaseDlg::accept()
 {
     Guarded([this] {
-        for (CValueRow* row : findChildren<CValueRow*>()) {
-            try {
-                row->Commit();
-            } catch (const Failure&) {
-                if (m_tabs->isAncestorOf(row)) m_tabs->setCurrentWidget(row->parentWidget());
-                throw;
-            }
-        }
+        std::ranges::for_each(m_seen, &CAePage::Validate);
+        std::ranges::for_each(m_seen, &CAePage::Apply);
         QDialog::accept();
     });
 }
 
-void CAeSheet::reject()
+CAeSheet::CAeSheet(LiveCamera& camera, Profile& profile, QWidget* parent)
+    : CAeBaseDlg(camera, parent), m_titles(new QListWidget), m_pages(new QStackedWidget)
 {
-    for (const auto& [option, value] : m_before)
-        m_camera.Put(option, value);
-    QDialog::reject();
+    for (CAePage* page :
+         MakePages<CAePolicyPage, CAeRangePage, CAePeakPage, CAeDampPage, CAeOverPage>(camera, profile)) {
+        m_titles->addItem(page->Title());
+        m_pages->addWidget(page);
+    }
+    const int letter = fontMetrics().averageCharWidth();
+    m_titles->setSpacing(2);
+    m_titles->setFixedWidth(m_titles->sizeHintForColumn(0) + 4 * letter);
+    m_pages->setMinimumWidth(56 * letter);
+    auto* grid = new QGridLayout(this);
+    grid->addWidget(m_titles, 0, 0);
+    grid->addWidget(m_pages, 0, 1);
+    grid->addWidget(m_buttons, 1, 0, 1, 2);
+    glossan_dialog(this, kName);
+
+    m_titles->setCurrentRow(0);
+    m_seen = {static_cast<CAePage*>(m_pages->currentWidget())};
+    // Queued: the list has to finish the click before a message comes up and its row is set back.
+    connect(
+        m_titles, &QListWidget::currentRowChanged, this, [this] { TurnTo(m_titles->currentRow()); },
+        Qt::QueuedConnection);
+}
+
+void CAeSheet::TurnTo(int index)
+{
+    if (index == m_pages->currentIndex()) return;
+    if (!Guarded([this] { static_cast<CAePage*>(m_pages->currentWidget())->Validate(); }))
+        return m_titles->setCurrentRow(m_pages->currentIndex());
+    m_pages->setCurrentIndex(index);
+    auto* page = static_cast<CAePage*>(m_pages->currentWidget());
+    if (!std::ranges::count(m_seen, page)) m_seen.push_back(page);
+}
+
+CAeOptionDlg::CAeOptionDlg(LiveCamera& camera, Profile& profile, QWidget* parent) : CAeBaseDlg(camera, parent)
+{
+    auto* layout = new QVBoxLayout(this);
+    m_seen = MakePages<CAePolicyPage, CAeRangePage, CAePeakPage>(camera, profile);
+    for (CAePage* page : m_seen) {
+        auto* group = new QGroupBox(page->Title());
+        page->layout()->setContentsMargins({});
+        (new QVBoxLayout(group))->addWidget(page);
+        layout->addWidget(group);
+    }
+    connect(m_buttons->addButton(u"Defaults"_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
+            [this] { std::ranges::for_each(m_seen, &CAePage::ShowDefaults); });
+    layout->addWidget(m_buttons);
+    glossan_dialog(this, kName);
+    setMinimumWidth(fontMetrics().averageCharWidth() * 60);
 }

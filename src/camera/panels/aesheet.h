@@ -1,25 +1,43 @@
 #pragma once
 
-#include "capture/live/livecamera.h"
-
 #include <QDialog>
-#include <map>
+#include <vector>
 
-class QTabWidget;
+class CAePage;
+class LiveCamera;
+class Profile;
+class QDialogButtonBox;
+class QListWidget;
+class QStackedWidget;
 class Shell;
 
-// How auto exposure works and how far it may go. The camera follows at once; Cancel brings back what it had. The pages
-// are those for which the camera has settings.
-class CAeSheet : public QDialog {
-    Q_OBJECT
+// Asks how auto exposure is to work, with the one of the two dialogs that the settings name.
+void EditAutoExposure(Shell& shell, LiveCamera& camera, QWidget* parent);
+
+// OK writes the pages that the user has seen, when all of them are in order.
+class CAeBaseDlg : public QDialog {
 public:
-    CAeSheet(Shell& shell, LiveCamera& camera, QWidget* parent);
-    void accept() override; // refuses invalid input
-    void reject() override;
+    void accept() override;
+
+protected:
+    CAeBaseDlg(LiveCamera& camera, QWidget* parent);
+    QDialogButtonBox* m_buttons;
+    std::vector<CAePage*> m_seen;
+};
+
+// All settings, with a list of the pages at the left. A page can be left only when it is in order.
+class CAeSheet : public CAeBaseDlg {
+public:
+    CAeSheet(LiveCamera& camera, Profile& profile, QWidget* parent);
 
 private:
-    void PutDefaults();
-    LiveCamera& m_camera;
-    QTabWidget* m_tabs;
-    std::map<CameraOptionCode, OptionValue> m_before;
+    void TurnTo(int index);
+    QListWidget* m_titles;
+    QStackedWidget* m_pages;
+};
+
+// Policy, range and peak, below each other.
+class CAeOptionDlg : public CAeBaseDlg {
+public:
+    CAeOptionDlg(LiveCamera& camera, Profile& profile, QWidget* parent);
 };

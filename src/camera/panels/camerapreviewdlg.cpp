@@ -11,8 +11,6 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QPushButton>
-#include <QSignalBlocker>
-#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +20,22 @@ constexpr const char* kName = "IDD_CAMERATRIGGER";
 QString SizeText(const QSize& size)
 {
     return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+}
+
+// Each size once, but for a camera that lists one twice because it reads it in two ways.
+void FillSizes(QComboBox& list, const std::vector<QSize>& sizes, int chosen, bool keepsEqualOnes)
+{
+    list.clear();
+    for (int i = 0; i < int(sizes.size()); ++i) {
+        const QString text = SizeText(sizes[size_t(i)]);
+        if (keepsEqualOnes || list.findText(text) < 0) list.addItem(text, i);
+        if (i == chosen) list.setCurrentIndex(keepsEqualOnes ? i : list.findText(text));
+    }
+}
+
+bool IsSdk(const CameraModelInfo& model)
+{
+    return KindOf(model.type) == CameraKind::Sdk;
 }
 
 void Select(QComboBox& list, int value)
@@ -41,12 +55,11 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     m_form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     m_form->addRow(buttons);
     m_resolutions = AddList("live", u"Live:"_s, [this](int index) { Camera().OnSetLiveResolution(index); });
-    m_stills = AddList("snap", u"Snap:"_s, [this](int index) { Camera().SetStillSize(index); });
+    m_stills = AddList("snap", u"Snap:"_s, [this](int index) { OnStillResolutionSelected(index); });
     m_formats = AddList("format", u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
-    m_depths =
-        AddList("depth", u"Bit Depth:"_s, [this](int depth) { Camera().Put(CameraOptionCode::BitDepth, depth); });
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
-        FillSizes();
+        if (!Camera().IsOpen()) return;
+        FillStillList();
         FillCaptureFormats();
         UpdateEnabled();
     });
@@ -94,37 +107,59 @@ void CCameraPreviewDlg::OnPreferencesChanged()
 
 void CCameraPreviewDlg::OnStateChanged(bool, uint32_t bits)
 {
-    if (bits & (VideoSizeChanged | ReadoutChanged)) FillSizes();
+    if (bits & (VideoSizeChanged | ReadoutChanged)) FillLiveList();
     UpdateEnabled();
-}
-
-void CCameraPreviewDlg::Arrange(const CameraLayout& layout)
-{
-    m_form->setRowVisible(m_depths, layout.IsSdk() && layout.formatType == FormatType::BitDepth);
 }
 
 void CCameraPreviewDlg::UpdateFromCamera()
 {
-    FillSizes();
+    m_lastStill = 0;
+    FillLiveList();
     FillCaptureFormats();
     UpdateEnabled();
 }
 
-void CCameraPreviewDlg::FillSizes()
+void CCameraPreviewDlg::EnableControls(bool reset)
+{
+    if (reset && IsSdk(Camera().Model())) Camera().SetFormat(CaptureFormat::Rgb24);
+    FillLiveList();
+    FillCaptureFormats();
+    UpdateEnabled();
+}
+
+void CCameraPreviewDlg::FillLiveList()
 {
     const CameraModelInfo& model = Camera().Model();
-    m_resolutions->clear();
-    for (const QSize& size : model.resolutions)
-        m_resolutions->addItem(SizeText(size), m_resolutions->count());
-    m_resolutions->setCurrentIndex(Camera().Resolution());
+    FillSizes(*m_resolutions, model.resolutions, Camera().Resolution(), IsSdk(model));
+    if (IsSdk(model) && model.stills.size() == 1) OnStillResolutionSelected(OffersLiveSizes() ? m_lastStill : 0);
+    FillStillList();
+}
 
-    // A still may be a frame, or have a size of its own.
-    const QSize live = model.resolutions.empty() ? QSize() : model.resolutions[size_t(Camera().Resolution())];
-    m_stills->clear();
-    m_stills->addItem(SizeText(live), -1);
-    for (int i = 0; i < int(model.stills.size()); ++i)
-        if (model.stills[size_t(i)] != live) m_stills->addItem(SizeText(model.stills[size_t(i)]), i);
-    Select(*m_stills, Camera().StillSize());
+// A camera with one size of stills that the frames don't have: the first entry stands for it, any other for a frame.
+bool CCameraPreviewDlg::OffersLiveSizes() const
+{
+    const CameraModelInfo& model = Camera().Model();
+    return IsSdk(model) && model.stills.size() == 1 && model.resolutions.size() > 1 &&
+           model.stills.front() != Camera().Geometry().video;
+}
+
+void CCameraPreviewDlg::FillStillList()
+{
+    const CameraModelInfo& model = Camera().Model();
+    if (model.stills.empty()) return FillSizes(*m_stills, model.resolutions, Camera().Resolution(), IsSdk(model));
+    if (OffersLiveSizes()) return FillSizes(*m_stills, model.resolutions, m_lastStill, true);
+    int chosen = Camera().StillSize();
+    if (chosen < 0) // the frames have the chosen size
+        chosen = model.stills == model.resolutions
+                     ? Camera().Resolution()
+                     : int(std::ranges::find(model.stills, Camera().Geometry().video) - model.stills.begin());
+    FillSizes(*m_stills, model.stills, chosen, IsSdk(model));
+}
+
+void CCameraPreviewDlg::OnStillResolutionSelected(int index)
+{
+    m_lastStill = index;
+    Camera().SetStillSize(OffersLiveSizes() && index > 0 ? -1 : index);
 }
 
 void CCameraPreviewDlg::FillCaptureFormats()
@@ -133,37 +168,31 @@ void CCameraPreviewDlg::FillCaptureFormats()
     for (CaptureFormat format : Camera().Formats())
         m_formats->addItem(QStringList{u"RGB24"_s, u"RAW"_s, u"RGB48"_s}[int(format)], int(format));
     Select(*m_formats, int(Camera().GetCaptureFormat()));
-
-    m_depths->clear();
-    if (const auto depths = Camera().Range(CameraOptionCode::BitDepth)) // the sensor has two ways to be read
-        for (int depth : std::set{depths->min, depths->max})
-            m_depths->addItem(glossan_string("ids_bits", {QString::number(depth)}), depth);
-    Select(*m_depths, Camera().Get(CameraOptionCode::BitDepth));
 }
 
 void CCameraPreviewDlg::OnOptionChanged(CameraOptionCode option)
 {
-    if (option == CameraOptionCode::BitDepth) UpdateFromCamera();
+    if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) FillCaptureFormats();
 }
 
 // What is being taken keeps its size and format.
 void CCameraPreviewDlg::UpdateEnabled()
 {
+    const CameraModelInfo& model = Camera().Model();
     const uint32_t state = Camera().State();
     const bool isRecording = state & Recording, isTaking = state & TakingStill;
-    const bool isApart = m_stills->currentData().toInt() >= 0;
-    m_snap->setEnabled(!isTaking && !(isApart && state));
-    m_record->setEnabled(isRecording || !state);
+    const bool stopsIsp = Camera().GetCaptureFormat() == CaptureFormat::Raw && model.Has(CameraFlag::Isp);
+    m_snap->setEnabled(!isTaking && !((Camera().HasStillResolution() || stopsIsp) && state));
+    m_record->setEnabled(!(state & (TakingStill | TimeLapse | Broadcasting)));
     if (m_savesAtOnce) {
         m_record->setEnabled(m_snap->isEnabled());
     } else {
         m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
         m_record->setText(glossan_dlgtext(kName, isRecording ? u"Stop"_s : u"Record"_s));
     }
-    m_resolutions->setEnabled(!state && m_resolutions->count() > 1);
-    m_stills->setEnabled(!isTaking && m_stills->count() > 1);
-    m_formats->setEnabled(!isTaking && m_formats->count() > 1);
-    m_depths->setEnabled(!state && m_depths->count() > 1);
+    m_resolutions->setEnabled(!state && m_resolutions->count() > 0);
+    m_stills->setEnabled(!model.stills.empty() && !isTaking && (!state || IsSdk(model)));
+    m_formats->setEnabled(!isTaking);
 }
 
 void RegisterPreviewPanel(CameraPanelTable& table)

@@ -11,17 +11,20 @@ struct Command;
 class CCameraPreviewDlg : public CCameraBaseDlg {
 public:
     CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands);
-    void Arrange(const CameraLayout& layout) override;
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
     void OnStateChanged(bool set, uint32_t bits) override;
+    void EnableControls(bool reset) override;
     void OnPreferencesChanged() override;
 
 private:
     QPushButton* MakeButton(const Command* const& command);
     void UpdateEnabled();
     QComboBox* AddList(const char* objectName, const QString& name, std::function<void(int value)> choose);
-    void FillSizes();
+    void FillLiveList();
+    void FillStillList();
+    bool OffersLiveSizes() const;
+    void OnStillResolutionSelected(int index);
     void FillCaptureFormats();
 
     const CommandTable& m_commands;
@@ -34,5 +37,5 @@ private:
     QComboBox* m_resolutions;
     QComboBox* m_stills;
     QComboBox* m_formats;
-    QComboBox* m_depths;
+    int m_lastStill = 0; // among the live sizes, while those are offered
 };

@@ -34,17 +34,20 @@ CCameraFlipDlg::CCameraFlipDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
 
 CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    m_angles = AddChoice(CameraOptionCode::Rotation, {{0, u"0°"_s}, {90, u"90°"_s}, {180, u"180°"_s}, {270, u"270°"_s}})
-                   ->findChild<QButtonGroup*>();
+    std::vector<std::pair<int, QString>> angles;
+    for (int angle = 0; angle < 360; angle += 90)
+        angles.emplace_back(angle, QString::number(angle) + glossan_string("ids_anglesym1"));
+    m_angles = AddChoice(CameraOptionCode::Rotation, angles)->findChild<QButtonGroup*>();
     glossan_dialog(this, "IDD_CAMERAROTATE");
 }
 
-// A picture that is being recorded can't change its size.
+// A picture that is being recorded can't change its size, and a triggered one doesn't turn at all.
 void CCameraRotateDlg::UpdateEnabled()
 {
     const int now = Camera().Get(CameraOptionCode::Rotation);
+    const uint32_t state = Camera().State();
     for (QAbstractButton* button : m_angles->buttons())
-        button->setEnabled(!Camera().State() || (m_angles->id(button) - now) % 180 == 0);
+        button->setEnabled(!state || (!(state & TriggerRunning) && (m_angles->id(button) - now) % 180 == 0));
 }
 
 } // namespace

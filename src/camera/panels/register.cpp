@@ -2,6 +2,7 @@
 
 void RegisterCameraPanels(CameraPanelTable& table)
 {
+    RegisterAntiFlickerPanel(table);
     RegisterBinningPanels(table);
     RegisterColorModePanels(table);
     RegisterCoolingPanels(table);
@@ -13,6 +14,7 @@ void RegisterCameraPanels(CameraPanelTable& table)
     RegisterMiscPanels(table);
     RegisterOrientationPanels(table);
     RegisterPicturePanels(table);
+    RegisterPixelFormatPanels(table);
     RegisterPreviewPanel(table);
     RegisterPseudoColorPanels(table);
     RegisterWhiteBalancePanels(table);

@@ -5,6 +5,7 @@ class CameraPanelTable;
 void RegisterCameraPanels(CameraPanelTable& table); // all of this folder
 
 // Each family of panels has its rows in its own file.
+void RegisterAntiFlickerPanel(CameraPanelTable& table);
 void RegisterBinningPanels(CameraPanelTable& table);
 void RegisterColorModePanels(CameraPanelTable& table);
 void RegisterCoolingPanels(CameraPanelTable& table);
@@ -16,6 +17,7 @@ void RegisterLiveStackPanels(CameraPanelTable& table);
 void RegisterMiscPanels(CameraPanelTable& table);
 void RegisterOrientationPanels(CameraPanelTable& table);
 void RegisterPicturePanels(CameraPanelTable& table);
+void RegisterPixelFormatPanels(CameraPanelTable& table);
 void RegisterPreviewPanel(CameraPanelTable& table);
 void RegisterPseudoColorPanels(CameraPanelTable& table);
 void RegisterWhiteBalancePanels(CameraPanelTable& table);

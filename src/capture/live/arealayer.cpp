@@ -1,5 +1,6 @@
 #include "capture/live/arealayer.h"
 
+#include "capture/live/focuslabel.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 
@@ -25,6 +26,13 @@ std::span<const Style> Styles()
     return looks;
 }
 
+QString LabelOf(const LiveCamera& camera, const Style& style, const QRectF& rect)
+{
+    if (style.area != CameraArea::Focus) return glossan_string(style.text);
+    const std::optional<CameraFrame> frame = camera.GrabFrame();
+    return FormatFocusAreaLabel(camera, frame ? MeasureFocus(frame->image, rect.toRect()) : FocusStatistics());
+}
+
 } // namespace
 
 AreaLayer::AreaLayer(const CScopeView& view, LiveCamera& camera)
@@ -44,8 +52,8 @@ void AreaLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions
     if (saved) return;
     for (const Style& style : Styles()) {
         if (!IsShown(style.area)) continue;
-        PaintMarkedRect(painter, map.ToClient(m_camera.GetLiveOverlayRect(style.area)), glossan_string(style.text),
-                        style.color, style.corner);
+        const QRectF rect = m_camera.GetLiveOverlayRect(style.area);
+        PaintMarkedRect(painter, map.ToClient(rect), LabelOf(m_camera, style, rect), style.color, style.corner);
     }
 }
 

@@ -214,15 +214,22 @@ void LiveCamera::Put(CameraOptionCode option, OptionValue value)
     emit OptionChanged(option);
 }
 
+// A value that the camera can't take is left out.
+static void SetExposureAndGain(LiveCamera& camera, OptionValue time, int gain)
+{
+    for (const auto& [option, value] :
+         {std::pair(CameraOptionCode::ExposureTime, time), {CameraOptionCode::Gain, gain}})
+        if (const auto range = camera.Range(option); range && value >= range->min && value <= range->max)
+            camera.Put(option, range->Highest(double(value)));
+}
+
 void LiveCamera::SetManualExposure(OptionValue time, int gain, bool automatic)
 {
     using enum CameraDeviceType;
     const CameraDeviceType type = Model().type;
     if (type == Uvc || type == UvcWithoutBalance || type == NetworkUvc) return;
     Put(CameraOptionCode::AutoExposure, automatic);
-    if (automatic) return;
-    Put(CameraOptionCode::ExposureTime, time);
-    Put(CameraOptionCode::Gain, gain);
+    if (!automatic) SetExposureAndGain(*this, time, gain);
 }
 
 void LiveCamera::OnResolutionChanged(bool reset)
@@ -449,10 +456,15 @@ void LiveCamera::SetFormat(CaptureFormat format)
     if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
 }
 
-// A picture taken apart would only interrupt the frames when these have its size.
+// A picture taken apart would only interrupt the frames when these have its size, unless the camera reads that size in
+// two ways.
 int LiveCamera::StillSize() const
 {
-    return m_stillSize >= 0 && Model().stills[size_t(m_stillSize)] == m_geometry.video ? -1 : m_stillSize;
+    const CameraModelInfo& model = Model();
+    if (m_stillSize < 0 || size_t(m_stillSize) >= model.stills.size()) return -1;
+    const bool isOtherWay = KindOf(model.type) == CameraKind::Sdk && model.stills.size() > 1 &&
+                            std::ranges::count(model.resolutions, m_geometry.video) > 1 && m_stillSize != Resolution();
+    return model.stills[size_t(m_stillSize)] == m_geometry.video && !isOtherWay ? -1 : m_stillSize;
 }
 
 void LiveCamera::SetStillSize(int index)

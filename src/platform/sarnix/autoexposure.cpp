@@ -55,11 +55,12 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     const SimulatedModel& model = settings.Model();
     const SimulatedOption &times = *model.Find(ExposureTime), *gains = model.Find(Gain);
     const double shortest = times.range.min, longest = std::max(shortest, LongestTime(settings));
-    const OptionValue timeNow = settings[ExposureTime], gainNow = settings[Gain];
-    const OptionValue leastGain = gains ? gains->range.min : gainNow;
-    const OptionValue maxGain = model.Find(AutoExposureMaxGain) ? settings[AutoExposureMaxGain]
-                                : gains                         ? gains->range.max
-                                                                : gainNow;
+    const OptionValue timeNow = settings[ExposureTime];
+    const double gainNow = settings.GainPercent(settings[Gain]);
+    const double leastGain = gains ? settings.GainPercent(gains->range.min) : gainNow;
+    const double maxGain = model.Find(AutoExposureMaxGain) ? settings.GainPercent(settings[AutoExposureMaxGain])
+                           : gains                         ? settings.GainPercent(gains->range.max)
+                                                           : gainNow;
     double light = std::pow(wanted, Pace(settings, frameSeconds)) * timeNow * gainNow;
     if (measured > 0.99) light = LightAfterWhite(settings, light, shortest * leastGain, longest * maxGain);
 
@@ -71,5 +72,9 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     if (flicker > 0 && time > flicker) time = std::floor(time / flicker) * flicker;
     if (policy != GainOnly) settings.Put(ExposureTime, times.range.Highest(time));
     if (policy != TimeOnly)
-        settings.Put(Gain, int(std::lround(std::min(light / settings[ExposureTime], double(maxGain)))));
+        settings.Put(Gain, std::lround(settings.GainOfPercent(std::min(light / settings[ExposureTime], maxGain))));
+
+    constexpr double kAllTheWay = 60; // seconds; where the steps are coarse, a part of the way may round to none
+    const bool isStuck = settings[ExposureTime] == timeNow && settings.GainPercent(settings[Gain]) == gainNow;
+    if (isStuck && frameSeconds < kAllTheWay) AdjustExposure(settings, measured, kAllTheWay);
 }

@@ -10,7 +10,7 @@ Q_NAMESPACE
 // A setting of a camera. What a camera has no range for, it doesn't have. Exported settings go by these names.
 enum class CameraOptionCode {
     ExposureTime, // microseconds
-    Gain,         // percent: 100 is unity gain
+    Gain,         // percent, 100 is unity gain; of USB cameras and their kin, their own number
     AutoExposure, // on or off
     AutoExposureTarget,
     AutoExposureMaxTime,

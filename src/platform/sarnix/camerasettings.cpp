@@ -9,6 +9,19 @@ namespace {
 
 constexpr double kDaylight = 6503; // kelvin; what is grey in it needs no balance
 constexpr std::array kGains{BlueGain, GreenGain, RedGain};
+constexpr int kByAll = 1, kByArea = 2; // of AutoWhiteBalance
+
+bool HasBalanceModes(const SimulatedModel& model)
+{
+    const SimulatedOption* balance = model.Find(AutoWhiteBalance);
+    return balance && balance->range.max == kByArea;
+}
+
+bool CountsGainFromZero(const SimulatedModel& model)
+{
+    const SimulatedOption* gain = model.Find(Gain);
+    return gain && gain->range.min == 0;
+}
 
 } // namespace
 
@@ -64,7 +77,7 @@ void CameraSettings::Put(CameraOptionCode option, OptionValue value)
     Store(option, value);
     const bool isGain = std::ranges::find(kGains, option) != kGains.end();
     if (!isGain && option != WhiteBalanceTemperature && option != WhiteBalanceTint) return;
-    Store(AutoWhiteBalance, 0);
+    if (!HasBalanceModes(m_model)) Store(AutoWhiteBalance, 0);
     m_gray = isGain ? LightOfGains() : LightOfTemperature();
     isGain ? StoreTemperature(m_gray) : StoreGains(m_gray);
 }
@@ -75,6 +88,16 @@ std::vector<CameraOptionCode> CameraSettings::ChangedSince(const CameraSettings&
     for (const auto& [option, value] : m_values)
         if (before[option] != value) changed.push_back(option);
     return changed;
+}
+
+double CameraSettings::GainPercent(OptionValue gain) const
+{
+    return double(CountsGainFromZero(m_model) ? 100 + 10 * gain : gain);
+}
+
+double CameraSettings::GainOfPercent(double percent) const
+{
+    return CountsGainFromZero(m_model) ? (percent - 100) / 10 : percent;
 }
 
 ColorOfLight CameraSettings::LightOfTemperature() const
@@ -126,9 +149,7 @@ ColorOfLight CameraSettings::BalanceGains() const
 
 QRect CameraSettings::MeasuredArea(CameraArea area) const
 {
-    constexpr int kByAll = 1, kByArea = 2;
-    const SimulatedOption* balance = m_model.Find(AutoWhiteBalance);
-    const bool hasChoice = area == CameraArea::WhiteBalance && balance && balance->range.max == kByArea;
+    const bool hasChoice = area == CameraArea::WhiteBalance && HasBalanceModes(m_model);
     const auto found = areas.find(area);
     return found == areas.end() || (hasChoice && (*this)[AutoWhiteBalance] == kByAll) ? QRect() : found->second;
 }

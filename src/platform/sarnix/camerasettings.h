@@ -24,6 +24,10 @@ public:
     void SetRange(CameraOptionCode option, const OptionRange& range);
     bool HasRangesOf(const CameraSettings& other) const { return m_ranges == other.m_ranges; }
 
+    // Some families count their gain from 0, in tenths above unity.
+    double GainPercent(OptionValue gain) const;
+    double GainOfPercent(double percent) const;
+
     // White balance. Temperature with tint and the gains of red, green and blue say the same in two ways.
     void BalanceTo(const ColorOfLight& light); // light of this colour becomes grey, as nearly as the model can
     ColorOfLight BalanceGains() const;         // the smallest is 1, so that what is white stays white

@@ -1,5 +1,6 @@
 #include "platform/sarnix/framemaker.h"
 
+#include "platform/sarnix/blackbalance.h"
 #include "platform/sarnix/effects.h"
 #include "platform/sarnix/referenceframe.h"
 
@@ -83,14 +84,14 @@ Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) 
     const SimulatedOption* depths = m_model.Find(BitDepth);
     const int depth = depths && format == CaptureFormat::Rgb48 ? depths->range.max : settings[BitDepth];
     return {.seconds = settings[ExposureTime] * 1e-6,
-            .gain = settings[Gain] / 100.0,
+            .gain = settings.GainPercent(settings[Gain]) / 100.0,
             .balance = format == CaptureFormat::Raw ? ColorOfLight{1, 1, 1} : settings.BalanceGains(),
             .temperature = settings[SensorTemperature] / 10.0,
             .scale = m_view.scale,
             .summed = int(settings[HardwareBin]),
-            .bitCount = m_model.info.monochrome ? depth
-                        : depth > 8             ? 48
-                                                : 24};
+            .bitCount = m_model.info.monochrome                     ? depth
+                        : depth > 8 && format != CaptureFormat::Raw ? 48
+                                                                    : 3 * depth};
 }
 
 // Keeps one colour in each pixel, in the pattern RGGB.
@@ -142,22 +143,32 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
     PackedDib image = ReadSensor(
         settings, PictureToSensor(m_part.size(), resolution, read.topLeft(), m_view.scale / m_pixel, m_orientation),
         isFrame && still.format == CaptureFormat::Rgb24);
-    if (m_model.info.monochrome || still.format != CaptureFormat::Raw) {
-        if (!m_model.info.monochrome) m_tone.Apply(image, settings);
-        if (still.format != CaptureFormat::Raw) ApplyEffects(image, settings, EffectStage::Developed);
+    if (still.format != CaptureFormat::Raw) {
+        const QRect dark = SeenPartOf(settings.MeasuredArea(CameraArea::BlackBalance));
+        m_black = MeanColor(image, dark.translated(-m_part.topLeft()));
+        SubtractBlack(image, settings);
+        m_tone.Apply(image, settings);
+        ApplyEffects(image, settings, EffectStage::Developed);
         return image;
     }
+    if (m_model.info.monochrome) return image;
     PackedDib mosaic(image.Width(), image.Height(), image.BitCount() / 3);
     image.BitCount() == 24 ? ApplyBayerFilter<uint8_t>(image, mosaic) : ApplyBayerFilter<uint16_t>(image, mosaic);
     return mosaic;
+}
+
+// All that is seen, for an area that isn't.
+QRect FrameMaker::SeenPartOf(const QRect& area) const
+{
+    const QRect wanted = area.isEmpty() ? QRect() : PartOf(area) & m_part;
+    return wanted.isEmpty() ? m_part : wanted;
 }
 
 // The light at some places all over a part of the picture, in parts of the brightest that there is.
 std::vector<ColorOfLight> FrameMaker::SampleLight(const QRect& area) const
 {
     constexpr int kPlaces = 64; // in each direction
-    const QRect wanted = area.isEmpty() ? QRect() : PartOf(area) & m_part;
-    const QRect part = wanted.isEmpty() ? m_part : wanted;
+    const QRect part = SeenPartOf(area);
     std::vector<ColorOfLight> lights;
     for (int i = 0; i < kPlaces * kPlaces; ++i) {
         const QPoint place(part.x() + part.width() * (i % kPlaces) / kPlaces,

@@ -15,18 +15,21 @@ public:
     // of its brightest places, which is that of the lamp. Both within the areas that are set for that.
     double Brightness(const CameraSettings& settings) const;
     ColorOfLight LampColor(const CameraSettings& settings) const;
+    ColorOfLight Black() const { return m_black; } // its mean colour where black is measured, before any is subtracted
 
 private:
     void Aim(const CameraSettings& settings, double seconds, QSize resolution);
     Shot MakeShot(const CameraSettings& settings, CaptureFormat format) const;
     PackedDib ReadSensor(const CameraSettings& settings, const QTransform& toSensor, bool isFrame);
     QRect PartOf(const QRect& region) const;
+    QRect SeenPartOf(const QRect& area) const;
     std::vector<ColorOfLight> SampleLight(const QRect& area) const;
     QPointF SceneOffset(double seconds, double exposure) const;
 
     const SimulatedModel& m_model;
     Sensor m_sensor;
     Tone m_tone;
+    ColorOfLight m_black{};
     SceneView m_view; // of the field that is kept
     Orientation m_orientation;
     LightField m_turned;

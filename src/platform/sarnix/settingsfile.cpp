@@ -90,7 +90,8 @@ OptionValues ReadOptionValues(const ISarnixCamera& camera)
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values)
 {
     const auto turn = [](CameraOptionCode option) {
-        return option == PixelFormat ? 0 : kAutomatics.contains(option) ? 2 : 1;
+        const bool setsRanges = option == PixelFormat || option == BitDepth || option == LightSource;
+        return setsRanges ? 0 : kAutomatics.contains(option) ? 2 : 1;
     };
     for (const int now : {0, 1, 2})
         for (const auto& [option, value] : values)

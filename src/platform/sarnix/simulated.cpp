@@ -1,6 +1,7 @@
 #include "platform/sarnix/simulated.h"
 
 #include "base/failure.h"
+#include "platform/sarnix/blackbalance.h"
 #include "platform/sarnix/framemaker.h"
 #include "platform/sarnix/simulateddevice.h"
 
@@ -30,12 +31,14 @@ Clock::duration Duration(double seconds)
 }
 
 constexpr DeviceMaker* kDevices[] = {
+    MakeAntiFlicker,    //
     MakeCameraName,     //
     MakeCooler,         //
     MakeCorrections,    //
     MakeGigeAddress,    //
     MakeLevels,         //
     MakePixelFormats,   //
+    MakeBlackRange,     // after the bit depth has followed
     MakePresetMemory,   //
     MakeSensorModes,    //
     MakeSettingsMemory, //
@@ -66,6 +69,7 @@ public:
     QRect get_Area(CameraArea area) const override;
     void put_Area(CameraArea area, const QRect& rect) override;
     void WhiteBalanceOnce() override;
+    void BlackBalanceOnce() override;
     bool CanTakeStill(const StillRequest& request) const override;
     void TakeStill(const StillRequest& request) override;
     void Trigger(int frames) override;
@@ -107,6 +111,7 @@ private:
     uint64_t m_runs = 0;
     bool m_balance = false;            // the white balance is to be found
     Clock::time_point m_nextBalance{}; // while the camera does that by itself
+    bool m_blackBalance = false;
     std::optional<StillRequest> m_still;
     int m_triggered = 0; // frames that are still to come
     bool m_dropNext = false;
@@ -252,6 +257,12 @@ void SimulatedCamera::WhiteBalanceOnce()
     m_balance = true;
 }
 
+void SimulatedCamera::BlackBalanceOnce()
+{
+    Lock lock(m_mutex);
+    m_blackBalance = true;
+}
+
 // What is like a frame in format and size is none of its own.
 bool SimulatedCamera::CanTakeStill(const StillRequest& request) const
 {
@@ -388,6 +399,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     std::optional<ColorOfLight> lamp;
     if (hasFrame && settings[AutoExposure]) brightness = m_maker.Brightness(settings);
     if (hasFrame && balances) lamp = m_maker.LampColor(settings);
+    const ColorOfLight dark = m_maker.Black();
     if (still) Guarded([&] { SendStill(*sink, settings, *still, isDropped); });
     lock.lock();
 
@@ -395,6 +407,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
     if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
     if (lamp) Balance(*lamp, now);
+    if (hasFrame && std::exchange(m_blackBalance, false)) BalanceBlackTo(m_settings, dark);
     Settle(before);
 }
 

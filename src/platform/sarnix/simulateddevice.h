@@ -25,6 +25,8 @@ public:
 
 // Each gives null for a model that doesn't have the device. A new one is a row in simulated.cpp.
 using DeviceMaker = std::unique_ptr<SimulatedDevice>(SimulatorHost& camera, const SimulatedModel& model);
+DeviceMaker MakeAntiFlicker;
+DeviceMaker MakeBlackRange;
 DeviceMaker MakeCooler;
 DeviceMaker MakePixelFormats;
 

@@ -62,7 +62,7 @@ constexpr SimulatedOption kStandard[]{{ExposureTime, {50, 15'000'000, 10'000}}, 
 constexpr SimulatedOption kTwelveBits[]{{BitDepth, {8, 12, 8, 4}}};
 constexpr SimulatedOption kFrameRate[]{{FrameRateLimit, {0, 300, 0}}};
 constexpr SimulatedOption kStandardGain[]{{Gain, {100, 3200, 100}},
-                                          {AutoExposureMaxGain, {100, 3200, 500}},
+                                          {AutoExposureMaxGain, {100, 5000, 500}},
                                           {AutoExposurePolicy, {0, 3, 1}},
                                           {AutoExposureGainDamping, {0, 100, 0}}};
 constexpr SimulatedOption kTrigger[]{{TriggerMode, {0, 1, 0}}};
@@ -109,7 +109,7 @@ constexpr SimulatedOption kAutoFocusLens[]{{FocusMode, {0, 3, 0}}, {FocusDistanc
 constexpr SimulatedOption kZoomLens[]{{FocusMode, {0, 3, 0}}, {ZoomFactor, {10, 50, 10}}};
 
 // USB cameras know exposures by the power of two.
-constexpr SimulatedOption kUsb[]{{ExposureTime, {122, 1'000'000, 7813, 0}}, {Gain, {100, 800, 100}}};
+constexpr SimulatedOption kUsb[]{{ExposureTime, {122, 1'000'000, 7813, 0}}, {Gain, {0, 70, 0}}};
 constexpr SimulatedOption kLowLight[]{{LowLight, {0, 1, 0}}};
 constexpr SimulatedOption kUsbBalance[]{{WhiteBalanceTemperature, {2800, 6500, 5000}}, {AutoWhiteBalance, {0, 1, 1}}};
 
@@ -122,7 +122,7 @@ constexpr SimulatedOption kBalanceModes[]{{AutoWhiteBalance, {0, 2, 1}}};
 
 // These count exposures in whole milliseconds.
 constexpr SimulatedOption kFbs[]{{ExposureTime, {1000, 999'000, 16'000, 1000}},
-                                 {Gain, {100, 730, 100}},
+                                 {Gain, {0, 63, 0}},
                                  {AutoExposureTarget, {0, 19, 9}},
                                  {RedGain, {0, 63, 18}},
                                  {BlueGain, {0, 63, 20}},
@@ -263,6 +263,22 @@ SimulatedModel With(std::set<CameraFlag> flags, SimulatedModel model)
     return model;
 }
 
+// Where a family's picture has other ranges than the usual ones.
+void FitPictureRanges(SimulatedModel& model)
+{
+    const auto set = [&](CameraOptionCode option, const OptionRange& range) {
+        std::ranges::find(model.options, option, &SimulatedOption::option)->range = range;
+    };
+    const CameraDeviceType type = model.info.type;
+    if (KindOf(type) == CameraKind::Sdk) set(Gamma, {20, 400, 100});
+    if (type == CameraDeviceType::Fbs || type == CameraDeviceType::Nxp)
+        std::erase_if(model.options, [](const auto& each) { return each.option == Hue || each.option == Brightness; });
+    if (type != CameraDeviceType::Fbs) return;
+    set(Saturation, {0, 15, 8});
+    set(Contrast, {0, 15, 8});
+    set(Gamma, {0, 63, 32});
+}
+
 std::vector<SimulatedModel> MakeModels()
 {
     using enum CameraDeviceType;
@@ -313,8 +329,10 @@ std::vector<SimulatedModel> MakeModels()
         MotorisedMicroscope("focus", "microscope, turning focus", 0, 200),
     };
     for (SimulatedModel& model : models) {
-        if (model.info.type == TriggerStills || model.info.type == Network4K)
-            model.info.stills = model.info.resolutions;
+        FitPictureRanges(model);
+        if (model.info.type == TriggerStills) model.info.stills = model.info.resolutions;
+        if (model.info.type == Network4K) model.info.stills = {kSlide};
+        if (model.info.type == NetworkCheck) model.info.flags.insert(LightSetsExposure);
         if (model.info.type == TriggerStills) model.info.ownFormats = {PixelFormatCode::Hdr12};
         if (model.info.Has(ExternalTrigger)) model.info.ioLines = 4;
         if (model.Find(FocusCell)) model.info.focusGrid = {5, 5};

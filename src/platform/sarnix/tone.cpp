@@ -15,6 +15,16 @@ constexpr std::array kOptions{Hue, Saturation, Gray, Brightness, Contrast, Gamma
 constexpr std::array kUntouched{0, 128, 0, 0, 0, 100, 0};
 constexpr size_t kOfColors = 3; // the first ones
 
+// Cameras with ranges of their own have the same middle and the same ends.
+int OnUsualScale(const CameraSettings& settings, size_t index)
+{
+    constexpr std::array kWidths{360, 255, 1, 510, 510, 160, 1};
+    const auto range = settings.Range(kOptions[index]);
+    const OptionValue value = settings[kOptions[index]];
+    if (!range || range->defaultValue == kUntouched[index]) return int(value);
+    return kUntouched[index] + int((value - range->defaultValue) * kWidths[index] / (range->max - range->min + 1));
+}
+
 // Turns colours around the line of greys and takes them nearer to it or away. Brightness stays.
 void MakeColorMatrix(double hue, double saturation, float (&matrix)[3][3])
 {
@@ -61,13 +71,13 @@ void Tone::Prepare(const Values& values, int white)
 template <class Sample> void Tone::ApplyTo(PackedDib& image) const
 {
     uint8_t* bits = image.EditBits();
-    const int width = image.Width();
+    const int width = image.Width(), channels = image.BitCount() > 16 ? 3 : 1;
     ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
         for (int64_t y = first; y < last; ++y) {
             auto* row = reinterpret_cast<Sample*>(bits + y * image.Stride());
-            if (m_mixes) MixColors(m_colors, row, width, float(m_curve.size() - 1));
+            if (m_mixes && channels == 3) MixColors(m_colors, row, width, float(m_curve.size() - 1));
             if (!m_bends) continue;
-            for (int i = 0; i < 3 * width; ++i)
+            for (int i = 0; i < channels * width; ++i)
                 row[i] = Sample(m_curve[row[i]]);
         }
     });
@@ -76,11 +86,12 @@ template <class Sample> void Tone::ApplyTo(PackedDib& image) const
 void Tone::Apply(PackedDib& image, const CameraSettings& settings)
 {
     Values values;
-    std::ranges::transform(kOptions, values.begin(), [&](CameraOptionCode option) { return settings[option]; });
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = OnUsualScale(settings, i);
     if (values == kUntouched) return;
     const int white = SampleMax(image.BitCount());
     if (values != m_values || m_curve.size() != size_t(white) + 1) Prepare(values, white);
-    if (image.BitCount() == 24)
+    if (white == 255)
         ApplyTo<uint8_t>(image);
     else
         ApplyTo<uint16_t>(image);

@@ -3,7 +3,7 @@
 #include "base/packeddib.h"
 #include "platform/sarnix/camerasettings.h"
 
-// What a colour camera does to its picture at the end: hue, saturation, brightness, contrast, gamma, grey and negative.
+// What a camera does to its picture at the end: hue, saturation, brightness, contrast, gamma, grey and negative.
 class Tone {
 public:
     void Apply(PackedDib& image, const CameraSettings& settings);

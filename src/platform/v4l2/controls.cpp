@@ -7,7 +7,6 @@ struct ControlRow {
     CameraOptionCode option;
     uint32_t id;
     int scale = 1;                                  // of our numbers in one of the device's
-    std::optional<int> minimum = {};                // our number for its least; without it, both have the same 0
     std::optional<CameraOptionCode> automatic = {}; // while this is on, the device sets the option by itself
     std::optional<int> defaultValue = {};           // for devices whose own is none that they can take
     std::vector<std::vector<int>> choices = {};     // its numbers for our 0, 1, ..., the wanted one first
@@ -24,7 +23,7 @@ const std::vector<ControlRow>& Rows()
                      {V4L2_EXPOSURE_APERTURE_PRIORITY, V4L2_EXPOSURE_AUTO}}},
         {.option = ExposureTime, .id = V4L2_CID_EXPOSURE_ABSOLUTE, .scale = 100, .automatic = AutoExposure},
         {.option = LowLight, .id = V4L2_CID_EXPOSURE_AUTO_PRIORITY},
-        {.option = Gain, .id = V4L2_CID_GAIN, .minimum = 100}, // steps without a unit, above the sensor's own
+        {.option = Gain, .id = V4L2_CID_GAIN}, // steps without a unit
         {.option = AutoWhiteBalance, .id = V4L2_CID_AUTO_WHITE_BALANCE},
         {.option = WhiteBalanceTemperature,
          .id = V4L2_CID_WHITE_BALANCE_TEMPERATURE,
@@ -60,7 +59,7 @@ int FromDevice(const DeviceControl& control, int value)
 {
     const ControlRow& row = *control.row;
     if (row.choices.empty())
-        return int(std::clamp<int64_t>((value - control.first) * row.scale, control.range.min, control.range.max));
+        return int(std::clamp<int64_t>(int64_t(value) * row.scale, control.range.min, control.range.max));
     const auto choice =
         std::ranges::find_if(row.choices, [&](const auto& all) { return std::ranges::count(all, value); });
     return std::min(int(choice - row.choices.begin()), int(control.range.max));
@@ -81,11 +80,10 @@ bool FindChoices(const DeviceFile& file, DeviceControl& control)
 bool FindNumbers(const v4l2_queryctrl& about, DeviceControl& control)
 {
     const ControlRow& row = *control.row;
-    if (row.minimum) control.first = int64_t(about.minimum) - *row.minimum;
     const auto ours = [&](int value) {
-        return int(std::clamp<int64_t>((value - control.first) * row.scale, INT32_MIN, INT32_MAX));
+        return int(std::clamp<int64_t>(int64_t(value) * row.scale, INT32_MIN, INT32_MAX));
     };
-    control.range = {ours(about.minimum), ours(about.maximum), 0};
+    control.range = {ours(about.minimum), ours(about.maximum), 0, row.scale};
     return about.minimum < about.maximum;
 }
 
@@ -132,7 +130,6 @@ int WriteControl(const DeviceFile& file, const DeviceControl& control, int value
 {
     const ControlRow& row = *control.row;
     v4l2_control wanted{.id = row.id, .value = 0};
-    wanted.value = row.choices.empty() ? int(std::lround(double(value) / row.scale) + control.first)
-                                       : control.choices[size_t(value)];
+    wanted.value = row.choices.empty() ? int(std::lround(double(value) / row.scale)) : control.choices[size_t(value)];
     return file.IoctlError(VIDIOC_S_CTRL, wanted);
 }

@@ -9,7 +9,6 @@ struct ControlRow;
 struct DeviceControl {
     const ControlRow* row;
     OptionRange range;
-    int64_t first = 0;        // the device's number for our 0, when it counts
     std::vector<int> choices; // its numbers for our 0, 1, ... when it chooses
 };
 

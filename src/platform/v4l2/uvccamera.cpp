@@ -91,7 +91,6 @@ void UvcCamera::Put(CameraOptionCode option, int value)
     m_values[option] = value;
     std::erase(m_unwritten, option);
     m_unwritten.push_back(option);
-    if (option == AutoWhiteBalance) m_balanceEnd = Clock::time_point::max();
 }
 
 int UvcCamera::get_Resolution() const
@@ -104,16 +103,6 @@ void UvcCamera::put_Resolution(int index)
 {
     std::lock_guard lock(m_mutex);
     m_resolution = std::clamp(index, 0, int(m_modes.size()) - 1);
-}
-
-// The device has no such command, but finds the balance within seconds while it may.
-void UvcCamera::WhiteBalanceOnce()
-{
-    if (!Find(AutoWhiteBalance)) return;
-    std::lock_guard lock(m_mutex);
-    Put(AutoWhiteBalance, 1);
-    m_events.push_back({CameraEvent::OptionChanged, AutoWhiteBalance, 1});
-    m_balanceEnd = Clock::now() + std::chrono::seconds(2);
 }
 
 void UvcCamera::Start(CameraSink sink)
@@ -202,10 +191,6 @@ void UvcCamera::ReadSettings()
 {
     for (const DeviceControl& control : m_controls)
         ReadSetting(control);
-    std::lock_guard lock(m_mutex);
-    if (Clock::now() < m_balanceEnd) return;
-    Put(AutoWhiteBalance, 0);
-    m_events.push_back({CameraEvent::OptionChanged, AutoWhiteBalance, 0});
 }
 
 void UvcCamera::ReadSetting(const DeviceControl& control)

@@ -21,7 +21,6 @@ public:
     void put_Option(CameraOptionCode option, OptionValue value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
-    void WhiteBalanceOnce() override;
     void Start(CameraSink sink) override;
     void Stop() override;
 
@@ -45,9 +44,8 @@ private:
 
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
     std::map<CameraOptionCode, int> m_values;
-    std::vector<CameraOptionCode> m_unwritten;                 // in the order in which they were set
-    std::vector<CameraEvent> m_events;                         // still to be sent
-    Clock::time_point m_balanceEnd = Clock::time_point::max(); // then the white balance that was found is kept
+    std::vector<CameraOptionCode> m_unwritten; // in the order in which they were set
+    std::vector<CameraEvent> m_events;         // still to be sent
     int m_resolution = 0;
     bool m_lost = false;
 

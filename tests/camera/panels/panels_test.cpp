@@ -1,6 +1,4 @@
-#include "camera/panecamera.h"
-#include "camera/panels/aesheet.h"
-#include "widgets/numedit.h"
+#include "camera/panels/panelsfixture.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -8,202 +6,6 @@
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
-
-namespace {
-void Type(QLineEdit& edit, const char* text, int key = Qt::Key_Return)
-{
-    edit.setFocus();
-    edit.selectAll();
-    QTest::keyClicks(&edit, QLatin1String(text));
-    QTest::keyClick(&edit, Qt::Key(key));
-}
-} // namespace
-
-class Panels : public PaneFixture {
-protected:
-    void OpenPanel(const char* title, std::map<CameraOptionCode, OptionCamera::Setting> settings)
-    {
-        camera->settings = std::move(settings);
-        Open();
-        if (title) Click(title);
-    }
-    bool Becomes(const QLineEdit& edit, const char* text)
-    {
-        return QTest::qWaitFor([&] { return edit.text() == QLatin1String(text); });
-    }
-};
-
-TEST_F(Panels, SliderAndFieldSetTheCamera)
-{
-    OpenPanel("Exposure and Gain",
-              {{ExposureTime, {{100, 1'000'000, 20'000}, 20'000}}, {Gain, {{100, 1000, 100}, 100}}});
-    auto& time = Beside<QLineEdit>("Exposure Time:");
-    auto& slider = Beside<QSlider>("Exposure Time:");
-    EXPECT_EQ(time.text(), "20ms"_L1);
-    slider.setValue(500);
-    EXPECT_EQ(camera->get_Option(ExposureTime), 125'000);
-    EXPECT_EQ(time.text(), "125ms"_L1);
-
-    Type(time, "0.5 s");
-    EXPECT_EQ(camera->get_Option(ExposureTime), 500'000);
-    EXPECT_EQ(time.text(), "500ms"_L1);
-    Type(Beside<QLineEdit>("Gain:"), "250%");
-    EXPECT_EQ(camera->get_Option(Gain), 250);
-    Click("Defaults");
-    EXPECT_EQ(camera->get_Option(ExposureTime), 20'000);
-    EXPECT_EQ(camera->get_Option(Gain), 100);
-    EXPECT_EQ(slider.value(), 271);
-}
-
-TEST_F(Panels, RefuseWhatTheCameraCannotTake)
-{
-    OpenPanel("Exposure and Gain", {{ExposureTime, {{100, 1'000'000, 20'000}, 20'000}}});
-    auto& time = Beside<QLineEdit>("Exposure Time:");
-    const struct {
-        const char* typed;
-        int key;
-        QStringList failures;
-    } rows[] = {
-        {"2s", Qt::Key_Return, {u"ids_outofrange"_s}},
-        {"4294967.396", Qt::Key_Return, {u"ids_inputv"_s}},
-        {"0", Qt::Key_Return, {u"ids_outofrange"_s}},
-        {"abc", Qt::Key_Return, {u"ids_inputv"_s}},
-        {"abc", Qt::Key_Tab, {}}, // left without a word, the value from before is back
-        {"30ms", Qt::Key_Escape, {}},
-    };
-    for (const auto& row : rows) {
-        SCOPED_TRACE(row.typed);
-        shell.failures.clear();
-        Type(time, row.typed, row.key);
-        EXPECT_EQ(shell.failures, row.failures);
-        EXPECT_EQ(camera->get_Option(ExposureTime), 20'000);
-        EXPECT_EQ(time.text(), "20ms"_L1);
-    }
-    Type(time, "30ms", Qt::Key_Tab);
-    EXPECT_EQ(camera->get_Option(ExposureTime), 30'000);
-}
-
-TEST_F(Panels, FollowTheCameraButNotAgainstTheUser)
-{
-    OpenPanel("Exposure and Gain", {{Gain, {{100, 1000, 100}, 100}}});
-    auto& gain = Beside<QLineEdit>("Gain:");
-    auto& slider = Beside<QSlider>("Gain:");
-    camera->Take(Gain, 300);
-    EXPECT_TRUE(Becomes(gain, "300%"));
-    EXPECT_EQ(slider.value(), 300);
-
-    slider.setSliderDown(true);
-    camera->Take(Gain, 400);
-    EXPECT_TRUE(Becomes(gain, "400%"));
-    EXPECT_EQ(slider.value(), 300);
-    slider.setSliderDown(false);
-    EXPECT_EQ(slider.value(), 400);
-
-    gain.setFocus();
-    QTest::keyClicks(&gain, u"7"_s);
-    const QString typed = gain.text();
-    camera->Take(Gain, 500);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return slider.value() == 500; }));
-    EXPECT_EQ(gain.text(), typed);
-}
-
-TEST_F(Panels, AutoExposureTakesOverTimeAndGain)
-{
-    OpenPanel("Exposure and Gain", {{AutoExposure, {{0, 1, 0}, 0}},
-                                    {AutoExposureTarget, {{16, 220, 120}, 120}},
-                                    {ExposureTime, {{100, 1'000'000, 20'000}, 20'000}}});
-    EXPECT_TRUE(Beside<QSlider>("Exposure Time:").isEnabled());
-    EXPECT_FALSE(Beside<QSlider>("Exposure Target:").isEnabled());
-    Click("Auto Exposure");
-    EXPECT_EQ(camera->get_Option(AutoExposure), 1);
-    EXPECT_FALSE(Beside<QSlider>("Exposure Time:").isEnabled());
-    EXPECT_TRUE(Beside<QLineEdit>("Exposure Time:").isReadOnly());
-    EXPECT_TRUE(Beside<QSlider>("Exposure Target:").isEnabled());
-    camera->Take(AutoExposure, 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Beside<QSlider>("Exposure Time:").isEnabled(); }));
-    EXPECT_FALSE(Find<QAbstractButton>("Auto Exposure")->isChecked());
-}
-
-TEST_F(Panels, DefaultsMakeTheWhiteBalanceAutomaticAgain)
-{
-    camera->model.type = CameraDeviceType::Uvc;
-    OpenPanel("White Balance",
-              {{AutoWhiteBalance, {{0, 1, 1}, 1}}, {WhiteBalanceTemperature, {{2000, 6500, 4000}, 5000}}});
-    EXPECT_FALSE(Beside<QSlider>("Color Temperature:").isEnabled());
-    Click("Auto White Balance");
-    EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 0);
-    EXPECT_TRUE(Beside<QSlider>("Color Temperature:").isEnabled());
-    Click("Defaults");
-    EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
-    EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 4000);
-}
-
-TEST_F(Panels, WhatAutoExposureLeavesAloneStaysWithTheUser)
-{
-    OpenPanel("Exposure and Gain", {{AutoExposure, {{0, 1, 0}, 1}},
-                                    {AutoExposurePolicy, {{0, 3, 1}, 1}},
-                                    {ExposureTime, {{100, 1'000'000, 20'000}, 20'000}},
-                                    {Gain, {{100, 1000, 100}, 100}}});
-    const struct {
-        int policy;
-        bool time, gain;
-    } rows[] = {{0, false, true}, {1, false, false}, {2, true, false}, {3, false, false}};
-    for (const auto& row : rows) {
-        SCOPED_TRACE(row.policy);
-        live.Put(AutoExposurePolicy, row.policy);
-        EXPECT_EQ(Beside<QSlider>("Exposure Time:").isEnabled(), row.time);
-        EXPECT_EQ(Beside<QSlider>("Gain:").isEnabled(), row.gain);
-    }
-}
-
-TEST_F(Panels, WhiteBalanceFitsTheCamera)
-{
-    const OptionCamera::Setting one{{0, 1, 0}, 0}, value{{0, 255, 128}, 128};
-    const std::map<CameraOptionCode, OptionCamera::Setting> colors{{WhiteBalanceTemperature, value},
-                                                                   {WhiteBalanceTint, value}},
-        gains{{RedGain, value}, {BlueGain, value}, {AutoWhiteBalance, {{0, 2, 1}, 2}}},
-        both{{WhiteBalanceTemperature, value}, {RedGain, value}, {AutoWhiteBalance, one}, {WhiteBalancePeriod, one}};
-    const struct {
-        const char* what;
-        CameraDeviceType type;
-        std::map<CameraOptionCode, OptionCamera::Setting> settings;
-        bool byGains; // as the user wants it
-        QStringList shown;
-    } rows[] = {
-        {"by temperature", CameraDeviceType::Network, colors, true, {u"Color Temperature:"_s, u"Once"_s}},
-        {"by both",
-         CameraDeviceType::Standard,
-         both,
-         false,
-         {u"Color Temperature:"_s, u"Once"_s, u"Continuous mode"_s, u"Options..."_s}},
-        {"by both, gains wanted",
-         CameraDeviceType::Standard,
-         both,
-         true,
-         {u"Red:"_s, u"Once"_s, u"Continuous mode"_s, u"Options..."_s}},
-        {"by a check box",
-         CameraDeviceType::NetworkCheck,
-         {{AutoWhiteBalance, one}, {WhiteBalanceTemperature, value}},
-         false,
-         {u"Color Temperature:"_s, u"Auto White Balance"_s}},
-        {"in an area", CameraDeviceType::Sam, gains, false, {u"Red:"_s, u"Once"_s, u"ROI"_s}},
-        {"in an area, not once", CameraDeviceType::His, gains, false, {u"Red:"_s, u"ROI"_s}},
-    };
-    for (const auto& row : rows) {
-        SCOPED_TRACE(row.what);
-        live.Close();
-        shell.GetServices().profile.WriteProfileInt(u"Settings"_s, u"RGBGain"_s, row.byGains);
-        MakePane(); // the setting counts from the start
-        camera->model.type = row.type;
-        camera->settings = row.settings;
-        Open();
-        if (!Find<QAbstractButton>("White Balance")->isChecked()) Click("White Balance");
-        for (const char* text : {"Color Temperature:", "Red:"})
-            EXPECT_EQ(Find<QLabel>(text) != nullptr, row.shown.contains(QLatin1String(text))) << text;
-        for (const char* text : {"Once", "Auto White Balance", "Continuous mode", "ROI", "Options..."})
-            EXPECT_EQ(Find<QAbstractButton>(text) != nullptr, row.shown.contains(QLatin1String(text))) << text;
-    }
-}
 
 TEST_F(Panels, CaptureFormatsFitTheCamera)
 {
@@ -255,15 +57,18 @@ TEST_F(Panels, OneOfTheButtonsMaySaveAtOnce)
     }
 }
 
-TEST_F(Panels, StillsMayHaveSizesOfTheirOwn)
+TEST_F(Panels, StillsKeepASizeOfTheirOwn)
 {
     camera->model.stills = {{640, 480}, {1280, 960}};
     Open();
-    auto* stills = pane->findChild<QComboBox*>(u"snap"_s);
-    EXPECT_EQ(stills->currentText(), u"640 × 480"_s);
+    auto *sizes = pane->findChild<QComboBox*>(u"live"_s), *stills = pane->findChild<QComboBox*>(u"snap"_s);
     EXPECT_EQ(live.StillSize(), -1) << "the frames have that size";
+    QTest::keyClick(sizes, Qt::Key_Down);
+    EXPECT_EQ(Entries(*stills), u"640 × 480|1280 × 960"_s);
+    EXPECT_EQ(stills->currentIndex(), 0);
+    EXPECT_EQ(live.StillSize(), 0);
+    QTest::keyClick(sizes, Qt::Key_Up);
     QTest::keyClick(stills, Qt::Key_Down);
-    EXPECT_EQ(stills->currentText(), u"1280 × 960"_s);
     EXPECT_EQ(live.StillSize(), 1);
     live.BroadcastCameraState(true, Recording);
     EXPECT_FALSE(Find<QAbstractButton>("Snap")->isEnabled()) << "it would interrupt the frames";
@@ -272,63 +77,117 @@ TEST_F(Panels, StillsMayHaveSizesOfTheirOwn)
     EXPECT_TRUE(Find<QAbstractButton>("Snap")->isEnabled());
 }
 
-TEST_F(Panels, CancelBringsTheLimitsOfAutoExposureBack)
+TEST_F(Panels, TheSnapListFitsTheCamera)
 {
-    OpenPanel(nullptr, {{AutoExposureMaxTime, {{1000, 1'000'000, 350'000}, 200'000}},
-                        {AutoExposureMaxGain, {{100, 1000, 500}, 700}}});
-    for (const bool accept : {false, true}) {
-        CAeSheet dialog(shell, live, nullptr);
-        for (auto* slider : dialog.findChildren<QSlider*>())
-            slider->setValue(slider->maximum());
-        EXPECT_EQ(camera->get_Option(AutoExposureMaxGain), 1000);
-        accept ? dialog.accept() : dialog.reject();
-        EXPECT_EQ(camera->get_Option(AutoExposureMaxTime), accept ? 1'000'000 : 200'000);
-        EXPECT_EQ(camera->get_Option(AutoExposureMaxGain), accept ? 1000 : 700);
+    using enum CameraDeviceType;
+    const struct {
+        const char* what;
+        CameraDeviceType type;
+        std::vector<QSize> stills;
+        QString list; // at the smaller live size
+        bool isEnabled;
+        int shown, stillSize, afterDown;
+    } rows[] = {
+        {"without stills it mirrors the live list", Standard, {}, u"640 × 480|320 × 240"_s, false, 1, -1, -1},
+        {"one still, or a frame", Standard, {{640, 480}}, u"640 × 480|320 × 240"_s, true, 0, 0, -1},
+        {"a fixed size", Network, {{1920, 1080}}, u"1920 × 1080"_s, true, 0, 0, 0},
+        {"each size once", Uvc, {{800, 600}, {800, 600}, {64, 48}}, u"800 × 600|64 × 48"_s, true, 0, 0, 2},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        camera->model.stills = row.stills;
+        camera->put_Resolution(0);
+        Reopen(row.type, "Capture and Resolution", {});
+        live.OnSetLiveResolution(1);
+        auto* stills = pane->findChild<QComboBox*>(u"snap"_s);
+        EXPECT_EQ(Entries(*stills), row.list);
+        EXPECT_EQ(stills->isEnabled(), row.isEnabled);
+        EXPECT_EQ(stills->currentIndex(), row.shown);
+        EXPECT_EQ(live.StillSize(), row.stillSize);
+        QTest::keyClick(stills, Qt::Key_Down);
+        EXPECT_EQ(live.StillSize(), row.afterDown);
+        live.Close();
     }
 }
 
-TEST_F(Panels, OkRefusesInvalidInput)
+TEST_F(Panels, BitDepthChangesTheCaptureFormatsAndAPresetResetsThem)
 {
-    OpenPanel(nullptr, {{AutoExposureThreshold, {{2, 15, 5}, 5}}});
-    CAeSheet dialog(shell, live, nullptr);
-    dialog.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    auto* edit = dialog.findChild<QLineEdit*>(u"Threshold:"_s);
-    const auto typeAndAccept = [&](const QString& text) {
-        edit->setFocus();
-        edit->selectAll();
-        QTest::keyClicks(edit, text);
-        edit->clearFocus(); // as the click on OK does
-        dialog.accept();
-        return std::exchange(shell.failures, {}).join(u' ');
-    };
-    EXPECT_EQ(typeAndAccept(u"99"_s), u"ids_outofrange"_s);
-    EXPECT_EQ(typeAndAccept(u"many"_s), u"ids_inputv"_s);
-    EXPECT_TRUE(dialog.isVisible());
-    EXPECT_EQ(typeAndAccept(u"12"_s), QString());
-    EXPECT_FALSE(dialog.isVisible());
-    EXPECT_EQ(camera->get_Option(AutoExposureThreshold), 12);
+    camera->formats = {CaptureFormat::Raw, CaptureFormat::Rgb48};
+    Reopen(CameraDeviceType::Standard, "Bit Depth", {{BitDepth, {{8, 12, 8, 4}, 8}}});
+    auto* formats = pane->findChild<QComboBox*>(u"format"_s);
+    Click("12 bits");
+    EXPECT_EQ(camera->get_Option(BitDepth), 12);
+    EXPECT_EQ(formats->currentText(), u"RGB48"_s);
+    live.OnResolutionChanged(true);
+    EXPECT_EQ(formats->currentText(), u"RGB24"_s);
+    Click("8 bits");
+    EXPECT_EQ(Entries(*formats), u"RGB24|RAW"_s);
 }
 
-TEST_F(Panels, OverexposureMayBeMetWithAPercentage)
+TEST_F(Panels, PixelFormatsAreThoseThatTheCameraAnnounces)
 {
-    OpenPanel(nullptr, {{OverExposurePolicy, {{0, 1000, 0}, 1}}});
-    CAeSheet dialog(shell, live, nullptr);
-    auto* percent = dialog.findChild<CNumEdit*>(u"OverPolicy"_s);
-    EXPECT_TRUE(dialog.findChild<QRadioButton*>(u"Ratio"_s)->isChecked());
-    EXPECT_EQ(percent->GetInt(), 50);
-    EXPECT_FALSE(percent->isEnabled());
-    dialog.findChild<QRadioButton*>(u"Percent"_s)->click();
-    percent->SetValue(35);
-    EXPECT_EQ(camera->get_Option(OverExposurePolicy), 350);
-    dialog.findChild<QRadioButton*>(u"Minimum"_s)->click();
-    EXPECT_EQ(camera->get_Option(OverExposurePolicy), 0);
-    EXPECT_EQ(percent->GetInt(), 35) << "kept for the next time";
+    using enum PixelFormatCode;
+    camera->model.formats = {Raw8, Raw10Packed};
+    camera->model.ownFormats = {Hdr12};
+    Reopen(CameraDeviceType::Standard, "Pixel Format", {{PixelFormat, {{0, 20, 0}, 0}}});
+    Click("10 bits(packed)");
+    EXPECT_EQ(camera->get_Option(PixelFormat), int(Raw10Packed));
+    Click("16 bits (HDR12HL)");
+    EXPECT_EQ(camera->get_Option(PixelFormat), int(Hdr12));
+
+    live.Close();
+    camera->model.formats = {Yuv444, Raw14, Raw12Packed, Rgb888, Raw8};
+    for (const PixelFormatCode taken : {Hdr12, Yuv444, Raw12Packed, Rgb888, Raw8})
+        camera->lists[PixelFormat].push_back({int(taken), {}});
+    Reopen(CameraDeviceType::Standard, "Pixel Format", {{PixelFormat, {{0, 20, 0}, int(Rgb888)}}});
+    const auto lists = pane->findChildren<QComboBox*>();
+    QComboBox& list = **std::ranges::find(lists, u"RGB888"_s, &QComboBox::currentText);
+    EXPECT_EQ(Entries(list), u"8 bits|12 bits (packed)|RGB888|YUV444|16 bits (HDR12HL)"_s);
+    QTest::keyClick(&list, Qt::Key_Up);
+    EXPECT_EQ(camera->get_Option(PixelFormat), int(Raw12Packed));
+}
+
+TEST_F(Panels, ColorAdjustmentFitsTheCamera)
+{
+    const Settings settings{{Brightness, {{-255, 255, 0}, 0}}, {Gamma, {{20, 400, 100}, 100}}};
+    const struct {
+        CameraDeviceType type;
+        bool monochrome;
+        int kept, highest;
+        const char* gamma;
+    } rows[] = {{CameraDeviceType::Standard, false, 100, 180, "1.00"},
+                {CameraDeviceType::Standard, true, 300, 300, "1.00"},
+                {CameraDeviceType::Network, false, 100, 400, "1.00"},
+                {CameraDeviceType::Uvc, false, 100, 400, "100"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(int(row.type));
+        shell.GetServices().profile.WriteProfileInt(u"Settings"_s, u"MaxGamma"_s, row.kept);
+        camera->model.monochrome = row.monochrome;
+        Reopen(row.type, "Color Adjustment", settings);
+        EXPECT_EQ(Beside<QLineEdit>("Gamma:").text(), QLatin1String(row.gamma));
+        EXPECT_EQ(Beside<QSlider>("Gamma:").maximum(), row.highest);
+        EXPECT_EQ(Beside<QSlider>("Brightness:").isEnabled(), !row.monochrome);
+        EXPECT_FALSE(Beside<QSlider>("Hue:").isEnabled()) << "it has none";
+    }
+}
+
+TEST_F(Panels, MainsFrequencySwitchesAutoExposureOnWhereTheCameraNeedsIt)
+{
+    for (const bool needsIt : {false, true}) {
+        if (needsIt) camera->model.flags = {CameraFlag::LightSetsExposure};
+        Reopen(CameraDeviceType::Network, "Power Frequency (Anti-flicker)",
+               {{LightSource, {{0, 2, 2}, 0}}, {AutoExposure, {{0, 1, 0}, 0}}});
+        Click("DC");
+        EXPECT_EQ(camera->get_Option(AutoExposure), 0);
+        Click("AC (50 Hz)");
+        EXPECT_EQ(camera->get_Option(LightSource), 1);
+        EXPECT_EQ(camera->get_Option(AutoExposure), needsIt);
+    }
 }
 
 TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
 {
-    OpenPanel("Rotate", {{Rotation, {{0, 270, 0}, 90}}});
+    Reopen(CameraDeviceType::Standard, "Rotate", {{Rotation, {{0, 270, 0}, 90}}});
     const auto canBeChosen = [&] {
         QStringList angles;
         for (auto* button : pane->findChildren<QRadioButton*>())
@@ -340,6 +199,9 @@ TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
     live.BroadcastCameraState(true, Recording);
     EXPECT_EQ(canBeChosen(), u"90° 270°"_s);
     EXPECT_FALSE(sizes->isEnabled());
+    live.BroadcastCameraState(true, TriggerRunning);
+    EXPECT_EQ(canBeChosen(), QString());
+    live.BroadcastCameraState(false, TriggerRunning);
     live.BroadcastCameraState(false, Recording);
     EXPECT_EQ(canBeChosen(), u"0° 90° 180° 270°"_s);
     EXPECT_TRUE(sizes->isEnabled());

@@ -227,6 +227,19 @@ TEST(FrameMaker, DepthOfTheSamples)
     EXPECT_EQ(bitCount(kTelescope, 16), 16);
 }
 
+TEST(FrameMaker, ToneOfGrayPicturesAndOfOtherRanges)
+{
+    for (const int depth : {8, 16})
+        EXPECT_NEAR(Mean(kTelescope, {{BitDepth, depth}, {Negative, 1}}), 1 - Mean(kTelescope, {{BitDepth, depth}}),
+                    0.01);
+    const auto models = SimulatedModels();
+    const SimulatedModel& fbs =
+        *std::ranges::find(models, CameraDeviceType::Fbs, [](const SimulatedModel& each) { return each.info.type; });
+    const double plain = Mean(fbs, {{ExposureTime, 4000}}); // its defaults leave the picture as it is
+    EXPECT_NEAR(Mean(fbs, {{ExposureTime, 4000}, {Gain, 10}}) / plain, 2, 0.05);
+    EXPECT_GT(Mean(fbs, {{ExposureTime, 4000}, {Gamma, 63}}), 1.3 * plain);
+}
+
 // What the filters let through must give the colours of the frame back.
 TEST(FrameMaker, ARawStillIsAMosaicOfTheFrame)
 {
@@ -235,7 +248,7 @@ TEST(FrameMaker, ARawStillIsAMosaicOfTheFrame)
         int depth;
         QRect region;
         int rawBits;
-    } rows[] = {{"8 bits", 8, {}, 8}, {"all bits, a part that is turned", 12, {310, 200, 480, 320}, 16}};
+    } rows[] = {{"8 bits", 8, {}, 8}, {"all bits, a part that is turned", 12, {310, 200, 480, 320}, 12}};
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         CameraSettings settings =

@@ -379,8 +379,8 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
         int bitCount;
         std::optional<MosaicPattern> mosaic;
     } rows[] = {{{CaptureFormat::Rgb48, 1}, {1920, 1080}, 48, {}},
-                {{CaptureFormat::Raw, 0}, {3840, 2160}, 16, MosaicPattern::Rggb},
-                {{CaptureFormat::Raw, -1}, {320, 240}, 16, MosaicPattern::Rggb}};
+                {{CaptureFormat::Raw, 0}, {3840, 2160}, 12, MosaicPattern::Rggb},
+                {{CaptureFormat::Raw, -1}, {320, 240}, 12, MosaicPattern::Rggb}};
     for (const auto& row : rows) {
         ASSERT_TRUE(camera->CanTakeStill(row.request));
         camera->TakeStill(row.request);
@@ -408,7 +408,7 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
 TEST(SimulatedCamera, KeepsTheWhiteBalanceUntilItIsSetByHand)
 {
     Listener listener;
-    const auto camera = Open(u"simulated-his"_s);
+    const auto camera = Open(u"simulated-network-gains-auto"_s);
     camera->put_Option(RedGain, 255); // ends it
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 0);
     camera->Start(listener.Sink());
@@ -418,4 +418,40 @@ TEST(SimulatedCamera, KeepsTheWhiteBalanceUntilItIsSetByHand)
     EXPECT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, RedGain));
     EXPECT_NEAR(camera->get_Option(RedGain), 128, 20); // the lamp is nearly white
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
+}
+
+TEST(SimulatedCamera, BlackBalanceMakesItsAreaBlackInEveryDepth)
+{
+    Listener listener;
+    const auto camera = Open(u"simulated-microscope"_s);
+    camera->put_Option(ExposureTime, 2000);
+    camera->BlackBalanceOnce();
+    camera->Start(listener.Sink());
+    ASSERT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, BlackBalanceRed));
+    ASSERT_TRUE(listener.WaitForFrames(listener.Frames().size() + 1));
+    camera->Stop();
+    const auto red = [](const CameraFrame& frame) {
+        double sum = 0;
+        for (int y = 0; y < frame.image.Height(); ++y)
+            for (int x = 0; x < frame.image.Width(); ++x)
+                sum += frame.image.Row(y)[3 * x + 2];
+        return sum / frame.image.Width() / frame.image.Height();
+    };
+    const double level = double(camera->get_Option(BlackBalanceRed)), before = red(listener.Frames().front());
+    EXPECT_NEAR(level, before, 2);
+    EXPECT_LT(red(listener.Frames().back()), before / 4);
+
+    camera->put_Option(BitDepth, 12);
+    EXPECT_EQ(camera->range_Option(BlackBalanceBlue)->max, 4095);
+    EXPECT_NEAR(double(camera->get_Option(BlackBalanceRed)), level * 4095 / 255, 1);
+}
+
+TEST(SimulatedCamera, AntiFlickerLimitsTheTimeToWholePeriods)
+{
+    const auto camera = Open(u"simulated-microscope"_s);
+    for (const auto& [mains, taken] : {std::pair(1, 20'000), {0, 24'999}, {2, 23'000}}) {
+        camera->put_Option(LightSource, mains);
+        camera->put_Option(ExposureTime, 23'000);
+        EXPECT_EQ(camera->get_Option(ExposureTime), taken);
+    }
 }

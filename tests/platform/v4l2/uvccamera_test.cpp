@@ -124,10 +124,10 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
         std::optional<OptionRange> range;
         int value;
     } rows[] = {
-        {ExposureTime, OptionRange{300, 204'700, 25'000}, 25'000},
+        {ExposureTime, OptionRange{300, 204'700, 25'000, 100}, 25'000},
         {AutoExposure, OptionRange{0, 1, 1}, 1},
         {LowLight, OptionRange{0, 1, 0}, 1},
-        {Gain, OptionRange{100, 355, 100}, 100},
+        {Gain, OptionRange{0, 255, 0}, 0},
         {WhiteBalanceTemperature, OptionRange{2000, 6500, 4000}, 4000},
         {LightSource, OptionRange{0, 2, 0}, 0}, // 60 Hz
         {Hue, {}, 0},                           // nothing to choose
@@ -160,7 +160,7 @@ TEST_F(UvcCameraTest, SettingsReachTheDeviceAndComeBack)
     EXPECT_TRUE(heard.WaitForValue(ExposureTime, 12'300));
     EXPECT_EQ(Device(V4L2_CID_EXPOSURE_ABSOLUTE), 123);
     camera->put_Option(Gain, 1000);
-    EXPECT_TRUE(heard.WaitForValue(Gain, 355));
+    EXPECT_TRUE(heard.WaitForValue(Gain, 255));
     camera->put_Option(LightSource, 1);
     EXPECT_TRUE(heard.Wait([&] { return Device(V4L2_CID_POWER_LINE_FREQUENCY) == 1; }));
 
@@ -171,8 +171,6 @@ TEST_F(UvcCameraTest, SettingsReachTheDeviceAndComeBack)
     EXPECT_TRUE(heard.WaitForValue(WhiteBalanceTemperature, 5100));
     EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 5100);
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
-    camera->WhiteBalanceOnce();
-    EXPECT_TRUE(heard.WaitForValue(AutoWhiteBalance, 0)) << "the balance that was found isn't kept";
 }
 
 TEST_F(UvcCameraTest, SizeWithoutRoomGivesWayToTheOneBefore)

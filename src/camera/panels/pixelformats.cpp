@@ -1,0 +1,198 @@
+#include "camera/optionspanel.h"
+#include "camera/panels/register.h"
+#include "platform/glossan/glossan.h"
+
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QRadioButton>
+
+using enum PixelFormatCode;
+using CameraOptionCode::BitDepth, CameraOptionCode::PixelFormat;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr const char* kName = "IDD_CAMERAPIXELFORMAT";
+
+// In the order of the list. A camera's higher depth is the first of the deep ones that it announces.
+constexpr PixelFormatCode kDeep[] = {Raw10, Raw10Packed, Raw11, Raw12, Raw12Packed, Raw14, Raw14Packed, Raw16};
+constexpr PixelFormatCode kDeveloped[] = {Rgb888, Yuv411, Vuyy, Uyvy, Yuv444};
+
+// Sensors with complementary filters count as raw ones of the same depth.
+bool Announces(const CameraModelInfo& model, PixelFormatCode format)
+{
+    const PixelFormatCode same = format == Raw8 ? Gmcy8 : format == Raw12 ? Gmcy12 : format;
+    return std::ranges::count(model.formats, format) || std::ranges::count(model.formats, same);
+}
+
+PixelFormatCode HighFormat(const CameraModelInfo& model)
+{
+    const auto found = std::ranges::find_if(kDeep, [&](PixelFormatCode format) { return Announces(model, format); });
+    return found == std::end(kDeep) ? Raw16 : *found;
+}
+
+QString BitsText(int bits)
+{
+    return glossan_string("ids_bits", {QString::number(bits)});
+}
+
+QString DepthText(PixelFormatCode format, const QString& gap)
+{
+    const bool isPacked = format == Raw10Packed || format == Raw12Packed || format == Raw14Packed;
+    const QString bits = BitsText(InfoOf(format).sampleBits);
+    return isPacked ? u"%1%2(%3)"_s.arg(bits, gap, glossan_string("ids_packed")) : bits;
+}
+
+QString HighDepthLabel(const CameraModelInfo& model)
+{
+    return DepthText(HighFormat(model), {});
+}
+
+QString OwnFormatText(PixelFormatCode format)
+{
+    const PixelFormatInfo& info = InfoOf(format);
+    const QString name = QLatin1String(info.name);
+    return info.hdr ? u"%1 (%2)"_s.arg(BitsText(info.pixelBits), name) : name;
+}
+
+// What is being recorded keeps its format.
+class CFormatPanel : public COptionsPanel {
+protected:
+    CFormatPanel(Shell& shell, LiveCamera& camera, CameraOptionCode option)
+        : COptionsPanel(shell, camera), m_option(option)
+    {
+    }
+    void UpdateEnabled() override { SetEditable(m_option, !Camera().IsSizeLocked()); }
+
+    // Buttons whose values are only known from the camera, and may differ from one camera to the next.
+    QButtonGroup* AddButtons(const QStringList& names, std::function<OptionValue(int id)> value,
+                             std::function<void()> show);
+
+private:
+    const CameraOptionCode m_option;
+};
+
+QButtonGroup* CFormatPanel::AddButtons(const QStringList& names, std::function<OptionValue(int id)> value,
+                                       std::function<void()> show)
+{
+    auto* box = new QWidget;
+    auto* group = new QButtonGroup(box);
+    auto* layout = new QBoxLayout(names.size() > 2 ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight, box);
+    layout->setContentsMargins({});
+    for (const QString& name : names) {
+        group->addButton(new QRadioButton(name), layout->count());
+        layout->addWidget(group->buttons().back());
+    }
+    connect(group, &QButtonGroup::idClicked, this,
+            [this, value = std::move(value)](int id) { Guarded([&] { Camera().Put(m_option, value(id)); }); });
+    AddWidget(m_option, box, std::move(show));
+    return group;
+}
+
+enum Button { Low, High, Hdr };
+
+class CCameraBitDepthDlg : public CFormatPanel {
+public:
+    CCameraBitDepthDlg(Shell& shell, LiveCamera& camera);
+
+private:
+    QButtonGroup* m_buttons;
+};
+
+CCameraBitDepthDlg::CCameraBitDepthDlg(Shell& shell, LiveCamera& camera) : CFormatPanel(shell, camera, BitDepth)
+{
+    m_buttons = AddButtons(
+        {BitsText(8), BitsText(16)}, [this](int id) { return id == Low ? 8 : Camera().Range(BitDepth)->max; },
+        [this] {
+            m_buttons->button(High)->setText(HighDepthLabel(Camera().Model()));
+            m_buttons->button(Camera().Get(BitDepth) > 8 ? High : Low)->setChecked(true);
+        });
+    glossan_dialog(this, "IDD_CAMERABITDEPTH");
+}
+
+// Eight bits, the higher depth, or the camera's own format for HDR.
+class CCameraPixelFormat3Dlg : public CFormatPanel {
+public:
+    CCameraPixelFormat3Dlg(Shell& shell, LiveCamera& camera);
+
+private:
+    PixelFormatCode FormatOf(int id) const;
+    void ShowFormat();
+    QButtonGroup* m_buttons;
+};
+
+CCameraPixelFormat3Dlg::CCameraPixelFormat3Dlg(Shell& shell, LiveCamera& camera)
+    : CFormatPanel(shell, camera, PixelFormat)
+{
+    m_buttons = AddButtons(
+        {BitsText(8), BitsText(16), u"HDR"_s}, [this](int id) { return OptionValue(FormatOf(id)); },
+        [this] { ShowFormat(); });
+    glossan_dialog(this, kName);
+}
+
+PixelFormatCode CCameraPixelFormat3Dlg::FormatOf(int id) const
+{
+    return id == Low ? Raw8 : id == High ? HighFormat(Camera().Model()) : Camera().Model().ownFormats.front();
+}
+
+void CCameraPixelFormat3Dlg::ShowFormat()
+{
+    const auto format = PixelFormatCode(Camera().Get(PixelFormat));
+    m_buttons->button(High)->setText(HighDepthLabel(Camera().Model()));
+    m_buttons->button(Hdr)->setText(OwnFormatText(FormatOf(Hdr)));
+    m_buttons->button(format == Raw8 ? Low : InfoOf(format).hdr ? Hdr : High)->setChecked(true);
+}
+
+// All that the camera takes at its present resolution.
+class CCameraPixelFormatDlg : public CFormatPanel {
+public:
+    CCameraPixelFormatDlg(Shell& shell, LiveCamera& camera);
+    void OnStateChanged(bool set, uint32_t bits) override;
+
+private:
+    void FillFormatList();
+    QComboBox* m_list;
+};
+
+CCameraPixelFormatDlg::CCameraPixelFormatDlg(Shell& shell, LiveCamera& camera)
+    : CFormatPanel(shell, camera, PixelFormat), m_list(new QComboBox)
+{
+    connect(m_list, &QComboBox::activated, this,
+            [this] { Guarded([this] { Camera().Put(PixelFormat, m_list->currentData().toInt()); }); });
+    AddWidget(PixelFormat, m_list, [this] { FillFormatList(); });
+    glossan_dialog(this, kName);
+}
+
+void CCameraPixelFormatDlg::OnStateChanged(bool, uint32_t bits)
+{
+    if ((bits & VideoSizeChanged) && Camera().Model().Has(CameraFlag::ChangingFormats)) FillFormatList();
+    UpdateEnabled();
+}
+
+void CCameraPixelFormatDlg::FillFormatList()
+{
+    const CameraModelInfo& model = Camera().Model();
+    const std::vector<OptionChoice> taken = Camera().List(PixelFormat);
+    const auto add = [&](PixelFormatCode format, const QString& text) {
+        if (std::ranges::count(taken, OptionValue(format), &OptionChoice::value)) m_list->addItem(text, int(format));
+    };
+    m_list->clear();
+    if (Announces(model, Raw8)) add(Raw8, BitsText(8));
+    for (const PixelFormatCode format : kDeep)
+        if (Announces(model, format)) add(format, DepthText(format, u" "_s));
+    for (const PixelFormatCode format : kDeveloped)
+        if (Announces(model, format)) add(format, QLatin1String(InfoOf(format).name));
+    for (const PixelFormatCode format : model.ownFormats)
+        add(format, OwnFormatText(format));
+    m_list->setCurrentIndex(m_list->findData(int(Camera().Get(PixelFormat))));
+}
+
+} // namespace
+
+void RegisterPixelFormatPanels(CameraPanelTable& table)
+{
+    table.Add({CameraPaneGroupId::BitDepth, MakePanel<CCameraBitDepthDlg>});
+    table.Add({CameraPaneGroupId::PixelFormat, MakePanel<CCameraPixelFormatDlg>});
+    table.Add({CameraPaneGroupId::PixelFormat, MakePanel<CCameraPixelFormat3Dlg>,
+               [](const CameraLayout& layout) { return layout.formatType == FormatType::WithHdr; }});
+}

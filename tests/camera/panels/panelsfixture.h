@@ -1,0 +1,30 @@
+#pragma once
+
+#include "camera/panecamera.h"
+
+#include <QComboBox>
+
+class Panels : public PaneFixture {
+protected:
+    using Settings = std::map<CameraOptionCode, OptionCamera::Setting>;
+
+    // As a camera of this type, with this group open. It has the values also where a new panel resets them.
+    void Reopen(CameraDeviceType type, const char* group, const Settings& settings)
+    {
+        live.Close();
+        camera->model.type = type;
+        camera->settings = settings;
+        Open();
+        for (const auto& [option, setting] : settings)
+            live.Put(option, setting.value);
+        if (!Find<QAbstractButton>(group)->isChecked()) Click(group);
+    }
+
+    static QString Entries(const QComboBox& list)
+    {
+        QStringList entries;
+        for (int i = 0; i < list.count(); ++i)
+            entries << list.itemText(i);
+        return entries.join(u'|');
+    }
+};
