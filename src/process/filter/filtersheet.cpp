@@ -48,7 +48,7 @@ public:
             m_tabs->addTab(page.make(shell.GetServices(), session), glossan_string(page.title));
         Content()->addWidget(m_tabs);
         m_tabs->setCurrentIndex(m_profile.Get(kCurrentPage));
-        OnPageChanged();
+        ActivatePage();
         connect(m_tabs, &QTabWidget::currentChanged, this, &CFilterSheet::OnPageChanged);
 
         QPushButton* apply = Buttons()->addButton(QDialogButtonBox::Apply);
@@ -68,7 +68,18 @@ private:
     CFilterPage& Page(int index) const { return *static_cast<CFilterPage*>(m_tabs->widget(index)); }
     CFilterPage& ActivePage() const { return Page(m_tabs->currentIndex()); }
 
+    // A wrong number brings its page back to the front: the others would show what was typed before its last digit.
     void OnPageChanged()
+    {
+        const int left = m_profile.Get(kCurrentPage);
+        Guarded([&] {
+            if (m_tabs->currentIndex() == left) return ActivePage().Refresh();
+            CommitNumbers(&Page(left));
+            ActivatePage();
+        });
+    }
+
+    void ActivatePage()
     {
         m_profile.Set(kCurrentPage, m_tabs->currentIndex());
         for (int index = 0; index < m_tabs->count(); ++index) {

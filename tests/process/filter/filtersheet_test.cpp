@@ -16,6 +16,7 @@
 
 #include <QListWidget>
 #include <QMessageBox>
+#include <QPointer>
 #include <QTabWidget>
 #include <QTest>
 
@@ -119,12 +120,14 @@ TEST_F(FilterSheet, WhatCannotBeAppliedSaysWhyAndLeavesNoStep)
         sheet.accept();
         Number(Page(sheet, 0), "Passes").SetText(u"11"_s);
         sheet.accept();
+        Number(Page(sheet, 3), "Passes").SetValue(1);
+        EXPECT_EQ(sheet.findChild<QTabWidget*>()->currentIndex(), 0); // it wasn't left with the wrong number
         PressButton(Page(sheet, 3), "delete");
         sheet.accept();
         EXPECT_TRUE(sheet.isVisible());
         sheet.reject();
     });
-    EXPECT_EQ(shell.failures.join(u' '), u"ids_filtertoosmall ids_intminmax ids_pdnostructure ids_pdmuststructure"_s);
+    EXPECT_EQ(shell.failures.join(u' '), u"ids_filtertoosmall ids_intminmax ids_intminmax ids_pdnostructure ids_pdmuststructure"_s);
     EXPECT_FALSE(still.History().CanUndo());
 }
 
