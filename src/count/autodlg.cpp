@@ -162,10 +162,9 @@ void CCountAutoDlg::OpenMethodDialog(CountCategory category, int row)
 
 void CCountAutoDlg::OnDelete()
 {
-    std::vector<CountCategory> categories = m_layer.Categories();
-    categories.erase(categories.begin() + m_list->CurrentRow());
+    m_layer.DeleteCategory(m_list->CurrentRow());
     m_list->clearSelection();
-    SetCategories(std::move(categories));
+    FillList();
 }
 
 void CCountAutoDlg::OnOptions()
@@ -183,7 +182,7 @@ void OnCountAuto(Shell& shell, CountLayer& layer)
     shell.ShowPane(CCountResultPane::kId);
     auto* dialog = new CCountAutoDlg(layer);
     dialog->ShowOver(layer.View());
-    // The categories of an image that was edited meanwhile, or whose count was undone, are counted anew.
+    // The categories of an image that was edited meanwhile, or whose count was ended, are counted anew.
     if (!layer.HasSession() && !layer.Categories().empty()) layer.SetCategories(layer.Categories());
     emit layer.GetCounting().StateChanged();
 }

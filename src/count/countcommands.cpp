@@ -60,6 +60,15 @@ void RegisterCounting(CommandTable& table, Counting& counting)
                       .enabled = CanCountManual,
                       .icon = "count-manual",
                       .toolbar = 910});
+    table.Add(Command{
+        .id = {CommandOwner::View, 31690},
+        .text = "ids_menucountend",
+        .menu = "process.count",
+        .order = 200,
+        .windows = kStills,
+        .run = [](const Target& target) { CountLayerOf(target)->EndCount(); },
+        .enabled = [](const Target& target) { return CountLayerOf(target) && CountLayerOf(target)->HasSession(); },
+        .icon = "process-stop"});
 
     const auto makePane = [&counting](Shell& shell) {
         QObject::connect(

@@ -93,6 +93,25 @@ void CountLayer::OpenSession()
     emit m_counting.StateChanged();
 }
 
+void CountLayer::EndCount()
+{
+    if (!HasSession()) return;
+    const auto undo = [this, ended = std::make_shared<SegmentationSession>(m_session->Clone())] {
+        ResumeSession(*ended);
+    };
+    EndSession();
+    m_view.Still()->History().PushHistoryStep(glossan_string("ids_countend"), {undo, [this] { EndSession(); }});
+}
+
+void CountLayer::ResumeSession(const SegmentationSession& ended)
+{
+    if (!ended.dulex_segm_inimg().SharesWith(m_view.Still()->Image())) return;
+    m_session = ended.Clone();
+    UpdateCountRoi();
+    ApplyGlobalSettings();
+    emit m_counting.StateChanged();
+}
+
 void CountLayer::EndSession()
 {
     m_session.reset();
@@ -115,7 +134,7 @@ void CountLayer::OnSourceChanged(SourceChange change)
     emit m_counting.StateChanged();
 }
 
-void CountLayer::ChangeSession(const std::function<void(SegmentationSession&, Progress&)>& change)
+void CountLayer::ChangeSession(const SessionChange& change)
 {
     if (!HasSession()) return;
     Progress progress;
@@ -154,14 +173,30 @@ void CountLayer::SetCategories(std::vector<CountCategory> categories)
     OnCountRun();
 }
 
+void CountLayer::DeleteCategory(int index)
+{
+    const bool isCounted = !m_job && m_result.categories == m_categories;
+    m_categories.erase(m_categories.begin() + index);
+    if (isCounted)
+        Count(*m_counted, [index](auto& session, Progress& progress) { session.dulex_segm_del(index, progress); });
+    else if (HasSession())
+        OnCountRun();
+}
+
 void CountLayer::OnCountRun()
 {
     std::vector<SegmentationCategory> categories;
     std::ranges::transform(m_categories, std::back_inserter(categories), ForLibrary);
+    Count(*m_session,
+          [categories](auto& session, Progress& progress) { session.dulex_segm_pro(categories, progress); });
+}
+
+void CountLayer::Count(const SegmentationSession& from, SessionChange change)
+{
     Restart(
         m_job, m_counting.services.jobs, this,
-        [session = std::make_shared<SegmentationSession>(m_session->Clone()), categories](Progress& progress) {
-            session->dulex_segm_pro(categories, progress);
+        [session = std::make_shared<SegmentationSession>(from.Clone()), change](Progress& progress) {
+            change(*session, progress);
             return session;
         },
         [this, counted = m_categories](auto session) { SetResult(std::move(session), counted); });

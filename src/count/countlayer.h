@@ -7,7 +7,8 @@
 // The automatic count of one image: its categories, its session, and the objects that lie over it. The image's pixels
 // are never touched. Segmenting is a job that a newer one cancels; what was found before stays until it is done.
 //
-// The session is a step of the image's history. While it lasts the image can't be edited; undoing the step ends it.
+// The session is a step of the image's history. While it lasts the image can't be edited. Undoing the step ends it;
+// so does EndCount, which keeps the history and works however little of it is left.
 class CountLayer : public ViewLayer {
     Q_OBJECT
 public:
@@ -21,9 +22,11 @@ public:
     bool CanStartCount() const;
     bool HasSession() const { return m_session.has_value(); }
     const SegmentationSession& StartSegmentation(); // unless it has begun. It has no categories, and so no result
+    void EndCount();                                // a step too: undoing it brings the objects and their splits back
 
     const std::vector<CountCategory>& Categories() const { return m_categories; }
     void SetCategories(std::vector<CountCategory> categories); // and counts them
+    void DeleteCategory(int index);
     const CountResult& Result() const { return m_result; }
     const std::shared_ptr<const SegmentationSession>& Counted() const { return m_counted; } // that gave the result
     bool IsBusy() const { return m_job || m_previewJob; }
@@ -58,13 +61,16 @@ signals:
     void Ended(); // the session, or the image can no longer be counted
 
 private:
+    using SessionChange = std::function<void(SegmentationSession&, Progress&)>;
     void OpenSession();
+    void ResumeSession(const SegmentationSession& ended);
     void EndSession();
     void OnCountRun();
+    void Count(const SegmentationSession& from, SessionChange change); // on a clone, in a job
     void SetResult(std::shared_ptr<const SegmentationSession> counted, std::vector<CountCategory> categories);
     void UpdateCountRoi();
     void AddSplit(const QLine& line);
-    void ChangeSession(const std::function<void(SegmentationSession&, Progress&)>& change);
+    void ChangeSession(const SessionChange& change);
 
     void PaintObjects(QPainter& painter, const ViewMap& map, const SegmentationResult& objects) const;
     void UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const; // the labels

@@ -31,6 +31,7 @@ CCountHistogramDlg::CCountHistogramDlg(QWidget* parent, CountLayer& layer, Count
     m_graph->linear = !m_profile.Get(kLog);
     m_graph->showAll = m_profile.Get(kShowAll);
     m_graph->channel = m_profile.Get(m_rgb ? kRgbChannel : kHsvChannel);
+    m_graph->setMinimumSize(fontMetrics().averageCharWidth() * 60, fontMetrics().height() * 10);
     m_layout->addWidget(m_graph, 1);
     m_layout->addLayout(MakeBounds());
     m_layout->addLayout(MakeGraphOptions());

@@ -59,6 +59,7 @@ CMFCListCtrlCountResult::CMFCListCtrlCountResult(Profile& profile) : m_profile(p
     header->setHighlightSections(false);
     header->setMinimumSectionSize(kMinColumnWidth);
     header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header->setTextElideMode(Qt::ElideRight);
     header->setSortIndicatorShown(true);
     disconnect(header, &QHeaderView::sectionPressed, this, nullptr); // a click sorts, and selects nothing
 

@@ -72,6 +72,7 @@ void CCountResultPane::AddActions()
         });
         return action;
     };
+    const Test hasSession = [this] { return m_layer && m_layer->HasSession(); };
     const Test hasChoice = [this] { return Display() != CountResultDisplay::AreaShares; };
     const Test hasRows = [this] { return m_list->Table().RowCount() > 0; };
 
@@ -79,10 +80,12 @@ void CCountResultPane::AddActions()
         "count-auto", "ids_auto", [this] { OnCountAuto(m_shell, *m_layer); },
         [this] { return m_layer && m_layer->CanStartCount(); });
     m_updates.push_back([this, start] { start->setToolTip(CountAutoHint(m_layer)); });
+    add(
+        "process-stop", "ids_countend", [this] { m_layer->EndCount(); }, hasSession);
     m_toolBar->addSeparator();
     add(
-        "count-split", "ids_objsplit", [this] { m_layer->SetSplitMode(!m_layer->IsSplitMode()); },
-        [this] { return m_layer && m_layer->HasSession(); }, [this] { return m_layer && m_layer->IsSplitMode(); });
+        "count-split", "ids_objsplit", [this] { m_layer->SetSplitMode(!m_layer->IsSplitMode()); }, hasSession,
+        [this] { return m_layer && m_layer->IsSplitMode(); });
     add(
         "select-rectangular", "ids_roi", [this] { m_layer->SetCountRoi(!m_layer->IsCountRoi()); },
         [this] { return !m_layer.isNull(); }, [this] { return m_layer && m_layer->IsCountRoi(); });

@@ -44,6 +44,14 @@ QString StepName(const char* text, const QString& values)
     return values.isEmpty() ? name : name + u": "_s + values;
 }
 
+// Why a command is disabled.
+static QString HintOf(const ImageCommand& row, const Target& target)
+{
+    const bool isStill = target.view && target.window->Kind() == WindowKind::Image && target.view->HasImage();
+    if (isStill && !CanEditImage(target)) return glossan_string("ids_imagelocked");
+    return row.hint ? row.hint(target) : QString();
+}
+
 void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> rows)
 {
     for (const ImageCommand& row : rows)
@@ -56,5 +64,5 @@ void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> r
                           .enabled = row.enabled,
                           .icon = row.icon,
                           .keys = row.key ? QList{QKeySequence(QString::fromLatin1(row.key))} : QList<QKeySequence>(),
-                          .hint = row.hint});
+                          .hint = std::bind_front(HintOf, row)});
 }

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kNarrowest = 16; // of a plot with curves
 constexpr int kReach = 2;
+constexpr int kHandle = 6; // the width of a marker's handle
 
 int TickStep(int bits)
 {
@@ -88,8 +89,16 @@ bool CHistogramGraph::DrawBins(QPainter& painter, int ofChannel) const
 void CHistogramGraph::DrawMarkers(QPainter& painter, int low, int high, const QColor& color) const
 {
     const QRect plot = PlotRect();
-    DrawMarker(painter, std::max(m_dragging == Marker::Low ? m_dragX : X(low), plot.left() + 1), color);
-    DrawMarker(painter, std::min(m_dragging == Marker::High ? m_dragX : X(high), plot.right() - 1), color);
+    const auto draw = [&](int x, int inward) {
+        DrawMarker(painter, x, color);
+        if (!interactive) return;
+        painter.setBrush(color); // a handle, which shows also where the line lies against the frame
+        const int middle = plot.center().y();
+        painter.drawPolygon(QPolygon({{x, middle - kHandle}, {x + inward * kHandle, middle}, {x, middle + kHandle}}));
+        painter.setBrush(Qt::NoBrush);
+    };
+    draw(std::max(m_dragging == Marker::Low ? m_dragX : X(low), plot.left() + 1), 1);
+    draw(std::min(m_dragging == Marker::High ? m_dragX : X(high), plot.right() - 1), -1);
 }
 
 void CHistogramGraph::DrawOneChannel(QPainter& painter) const
@@ -130,10 +139,17 @@ CHistogramGraph::Marker CHistogramGraph::HitTest(QPoint point) const
     if (!interactive || width() < kNarrowest) return Marker::None;
     const auto [low, high] = Levels();
     const bool all = channel == Colors;
-    if (HitsMarker(point, X(all ? std::min({low[Blue], low[Green], low[Red]}) : low[channel]), kReach))
-        return Marker::Low;
-    if (HitsMarker(point, X(all ? std::max({high[Blue], high[Green], high[Red]}) : high[channel]), kReach))
-        return Marker::High;
+    const int lowX = X(all ? std::min({low[Blue], low[Green], low[Red]}) : low[channel]);
+    const int highX = X(all ? std::max({high[Blue], high[Green], high[Red]}) : high[channel]);
+    if (HitsMarker(point, lowX, kReach)) return Marker::Low;
+    if (HitsMarker(point, highX, kReach)) return Marker::High;
+    // On the frame a marker can be met from one side only, so there it reaches as far as its handle at any height.
+    const bool atHandles = std::abs(point.y() - PlotRect().center().y()) <= kHandle;
+    const auto hitsWide = [&](int x, bool onFrame) {
+        return (atHandles || onFrame) && HitsMarker(point, x, kHandle + kReach);
+    };
+    if (hitsWide(lowX, lowX <= X(0) + kReach)) return Marker::Low;
+    if (hitsWide(highX, highX >= X(m_maxValue) - kReach)) return Marker::High;
     return Marker::None;
 }
 

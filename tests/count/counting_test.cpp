@@ -6,12 +6,14 @@
 #include "count/register.h"
 #include "count/resultlist.h"
 #include "image/convert.h"
+#include "image/pixels.h"
 #include "modal.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
+#include "widgets/histogramgraph.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>
@@ -169,6 +171,68 @@ TEST_F(CountingTest, SplitsAndTheCountAreStepsOfTheHistory)
     EXPECT_EQ(Areas().size(), 4u);
 }
 
+TEST_F(CountingTest, EndingFreesTheImageAndCanBeUndone)
+{
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_objsplit")->trigger();
+    QTest::mousePress(view->viewport(), Qt::LeftButton, {}, At({30, 5}));
+    QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, At({30, 35}));
+    ImageHistory& history = view->Still()->History();
+    history.Clear(); // as when its steps have gone to make room
+    history.PushHistoryStep({}, view->Still()->Image());
+
+    PaneAction("ids_countend")->trigger();
+    EXPECT_EQ(Areas(), Numbers());
+    EXPECT_TRUE(view->CanEditImage());
+    view->Still()->Edit({}, [](PackedDib& image) { return bool(image = PackedDib(20, 20, 8)); });
+    history.GoTo(0);
+    EXPECT_EQ(Areas(), Numbers({400, 780, 400, 100}));
+    EXPECT_FALSE(view->CanEditImage());
+    history.Redo();
+    EXPECT_TRUE(view->CanEditImage());
+}
+
+TEST_F(CountingTest, DeletingACategoryGivesItsPixelsToTheLaterOnes)
+{
+    const CountCategory blue{.name = u"blue"_s, .param = {.box = {0, 0, 0, 0, 250, 250}}};
+    const CountCategory dark{.name = u"dark"_s, .param = {.method = CountMethod::OtsuDark}};
+    for (const bool whileCounting : {false, true}) {
+        layer->SetCategories({blue, dark});
+        if (!whileCounting) Wait();
+        layer->DeleteCategory(0);
+        EXPECT_EQ(Areas(), Numbers({1200, 400, 100}));
+        EXPECT_EQ(list->Table().Text(2, 1), u"dark");
+    }
+}
+
+TEST_F(CountingTest, DeepColorIsCountedInItsOwnRange)
+{
+    for (const int bits : {30, 33, 36, 42, 48}) {
+        SCOPED_TRACE(bits);
+        const int scale = 1 << (bits / 3 - 8);
+        const PackedDib specimen = Specimen();
+        PackedDib deep(specimen.Width(), specimen.Height(), bits);
+        for (int y = 0; y < deep.Height(); ++y)
+            std::ranges::transform(std::span(specimen.Row(y), size_t(3 * deep.Width())), EditRows<uint16_t>(deep)[y],
+                                   [scale](uint8_t sample) { return uint16_t(sample * scale); });
+        view = Open(deep);
+        layer = view->FindLayer<CountLayer>();
+
+        CCountMethodDlg& cube = Add(u"Color Cube"_s);
+        Click({165, 75});
+        EXPECT_EQ(cube.Category().param.samples.at(0).box,
+                  (CountColorBox{0, 10 * scale, 0, 10 * scale, 240 * scale, 256 * scale - 1}));
+        cube.accept();
+        CCountMethodDlg& hsv = Add(u"HSV Histogram"_s);
+        EXPECT_EQ(hsv.Category().param.box.bmax, 256 * scale - 1);
+        hsv.reject();
+        Add(u"OTSU Dark"_s).accept();
+        EXPECT_EQ(Areas(), Numbers({100, 1200, 400}));
+        EXPECT_NEAR(std::get<double>(list->Table().At(0, 6)), 0.114 * 250 * scale, 1);
+        EXPECT_EQ(ImageFromDib(layer->Counted()->dulex_segm_outimg()).pixelColor(10, 10), QColor(Qt::red));
+    }
+}
+
 TEST_F(CountingTest, RegionFollowsTheSelection)
 {
     Add(u"OTSU Dark"_s).accept();
@@ -222,6 +286,13 @@ TEST_F(CountingTest, HistogramBoundsAreTypedPerChannel)
     EXPECT_EQ(dialog.Category().param.box, (CountColorBox{100, 200, 0, 255, 0, 255}));
     OkOf(dialog)->click();
     EXPECT_EQ(Areas(), Numbers({1200, 400}));
+}
+
+TEST_F(CountingTest, MarkersOnTheFrameCanBeGrabbedFromInside)
+{
+    const auto* graph = Add(u"RGB Histogram"_s).findChild<CHistogramGraph*>();
+    EXPECT_EQ(graph->HitTest({6, 20}), CHistogramGraph::Marker::Low);
+    EXPECT_EQ(graph->HitTest({graph->width() - 7, 20}), CHistogramGraph::Marker::High);
 }
 
 TEST_F(CountingTest, OptionsFilterAndTheCheckBoxDisables)

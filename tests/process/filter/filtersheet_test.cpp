@@ -127,7 +127,8 @@ TEST_F(FilterSheet, WhatCannotBeAppliedSaysWhyAndLeavesNoStep)
         EXPECT_TRUE(sheet.isVisible());
         sheet.reject();
     });
-    EXPECT_EQ(shell.failures.join(u' '), u"ids_filtertoosmall ids_intminmax ids_intminmax ids_pdnostructure ids_pdmuststructure"_s);
+    EXPECT_EQ(shell.failures.join(u' '),
+              u"ids_filtertoosmall ids_intminmax ids_intminmax ids_pdnostructure ids_pdmuststructure"_s);
     EXPECT_FALSE(still.History().CanUndo());
 }
 
