@@ -43,9 +43,14 @@ void CStatusLabel::SetPercent(int percent)
     if (std::exchange(m_percent, percent) != percent) update();
 }
 
+void CStatusLabel::SetLamp(const QColor& color)
+{
+    if (std::exchange(m_lamp, color) != color) update();
+}
+
 int CStatusLabel::WidthFor(const QString& text) const
 {
-    return text.isEmpty() ? 0 : fontMetrics().horizontalAdvance(text) + 2 * Padding();
+    return text.isEmpty() ? 0 : fontMetrics().horizontalAdvance(text) + LampWidth() + 2 * Padding();
 }
 
 void CStatusLabel::paintEvent(QPaintEvent*)
@@ -56,7 +61,13 @@ void CStatusLabel::paintEvent(QPaintEvent*)
         color.setAlphaF(0.35); // the text stays readable
         painter.fillRect(0, 0, width() * m_percent / 100, height(), color);
     }
-    const QRect inner = rect().adjusted(Padding(), 0, -Padding(), 0);
+    if (m_lamp.isValid()) {
+        const double radius = LampWidth() / 3.0;
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setBrush(m_lamp);
+        painter.drawEllipse(QPointF(Padding() + radius, height() / 2.0), radius, radius);
+    }
+    const QRect inner = rect().adjusted(Padding() + LampWidth(), 0, -Padding(), 0);
     painter.drawText(inner, Qt::AlignVCenter | Qt::AlignLeading | Qt::TextDontClip,
                      IsElided() ? fontMetrics().elidedText(text(), Qt::ElideRight, inner.width()) : text());
 }
@@ -80,6 +91,7 @@ void StatusFields::Update(const Target& target)
     for (const Field& field : m_fields) {
         const bool shown = field.row->windows.Has(kind);
         if (shown && field.row->text) field.label->setText(field.row->text(target));
+        if (shown && field.row->lamp) field.label->SetLamp(field.row->lamp(target));
         field.label->setVisible(shown);
     }
     Arrange();

@@ -11,6 +11,7 @@ class CStatusLabel : public QLabel {
 public:
     explicit CStatusLabel(QWidget* parent);
     void SetPercent(int percent); // 0: no bar
+    void SetLamp(const QColor& color);
     int WidthFor(const QString& text) const;
     bool IsElided() const { return WidthFor(text()) > width(); }
 
@@ -23,8 +24,10 @@ protected:
 
 private:
     int Padding() const { return fontMetrics().height() / 2; } // on each side
+    int LampWidth() const { return m_lamp.isValid() ? fontMetrics().height() : 0; }
 
     int m_percent = 0;
+    QColor m_lamp;
 };
 
 // The fields of the status bar, made from the command table. Each is there while one of its kinds of window is in

@@ -98,7 +98,8 @@ struct StatusField {
     std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
     Editions editions = Editions::Both;
     std::function<void(Shell&)> doubleClick = nullptr;
-    bool isPrompt = false; // stands at the left, in the room that the others leave
+    bool isPrompt = false;                               // stands at the left, in the room that the others leave
+    std::function<QColor(const Target&)> lamp = nullptr; // a dot before the text; none for an invalid colour
 };
 
 // A pane that docks at the main window's edges. Made once, hidden or shown by the user.

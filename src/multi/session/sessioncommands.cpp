@@ -24,15 +24,16 @@ bool IsInFront(const Target& target, WindowKind kind)
     return target.window && target.window->Kind() == kind;
 }
 
+StitchQuality QualityOf(const Target& target)
+{
+    return static_cast<CStitchFrame*>(target.window)->Status().quality;
+}
+
 QString QualityText(const Target& target)
 {
     constexpr const char* kTexts[]{"ids_matchnone", "ids_matchgood", "ids_matchweak", "ids_matchlost",
                                    "ids_matchblurred"};
-    const StitchQuality quality = static_cast<CStitchFrame*>(target.window)->Status().quality;
-    const QString text = glossan_string(kTexts[int(quality)]).toHtmlEscaped();
-    const QColor color = QualityColor(quality);
-    return color.isValid() ? QStringLiteral("<font color=%1>&#9679;</font> %2").arg(color.darker(115).name(), text)
-                           : text;
+    return glossan_string(kTexts[int(QualityOf(target))]);
 }
 
 // row: the command for open images.
@@ -76,7 +77,11 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
                                                                                            : "ids_stitchprompt");
                               },
                           .isPrompt = true});
-    table.Add(StatusField{kStitchQualityField, {WindowKind::Stitch}, "", QualityText});
+    table.Add(StatusField{.id = kStitchQualityField,
+                          .windows = {WindowKind::Stitch},
+                          .sampleText = "",
+                          .text = QualityText,
+                          .lamp = [](const Target& target) { return QualityColor(QualityOf(target)); }});
     table.Add(PreferenceRow{"ids_livesessions", 450,
                             [](Shell& shell) { return new CLiveSessionPage(shell.GetServices().profile); },
                             Editions::Microscope});
