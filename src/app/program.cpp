@@ -4,6 +4,7 @@
 #include "app/shellcommands.h"
 #include "camera/camerapanel.h"
 #include "camera/nosepiece/register.h"
+#include "camera/engineering.h"
 #include "camera/panels/register.h"
 #include "camera/presets/register.h"
 #include "camera/register.h"
@@ -54,6 +55,7 @@ void Program::RegisterRows()
     RegisterTimelapseCommands(m_commands, *m_camera, *m_runs, WriteScaleBlob);
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
+    RegisterEngineeringCommands(m_commands, *m_camera);
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);

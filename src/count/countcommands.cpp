@@ -35,7 +35,7 @@ void RegisterCounting(CommandTable& table, Counting& counting)
 {
     table.Add(LayerRow{kStills, [&](Shell&, CScopeView& view) {
                            view.AddLayer<CountLayer>(view, counting);
-                           view.AddLayer<CountPickLayer>();
+                           view.AddLayer<CountPickLayer>(view);
                        }});
     table.Add(LayerRow{WindowKinds::Views(), [](Shell&, CScopeView& view) { view.AddLayer<ManualCountLayer>(view); }});
 

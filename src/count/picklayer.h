@@ -9,10 +9,10 @@ class CountPickLayer : public ViewLayer {
 public:
     enum class Mode { Off, Blocking, Picking };
 
-    CountPickLayer() : ViewLayer(LayerOrder::Pipette) {}
-    void SetMode(Mode mode) { m_mode = mode; }
+    explicit CountPickLayer(const CScopeView& view);
+    void SetMode(Mode mode);
 
-    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override
     {
         if (m_mode == Mode::Off || mouse.button != Qt::LeftButton) return false;
@@ -30,5 +30,7 @@ signals:
     void Clicked(QPoint pixel); // may lie outside
 
 private:
+    const CScopeView& m_view;
+    std::optional<QPointF> m_pointer;
     Mode m_mode = Mode::Off;
 };

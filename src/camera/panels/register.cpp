@@ -12,10 +12,16 @@ void RegisterCameraPanels(CameraPanelTable& table)
     RegisterImageControlPanels(table);
     RegisterLiveStackPanels(table);
     RegisterMiscPanels(table);
+    RegisterFilterWheelPanel(table);
+    RegisterFocusPanels(table);
+    RegisterLensPanel(table);
     RegisterOrientationPanels(table);
     RegisterPicturePanels(table);
     RegisterPixelFormatPanels(table);
     RegisterPreviewPanel(table);
     RegisterPseudoColorPanels(table);
+    RegisterReadoutPanels(table);
+    RegisterSensorOptionPanels(table);
+    RegisterUsbDialogsPanel(table);
     RegisterWhiteBalancePanels(table);
 }

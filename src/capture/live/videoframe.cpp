@@ -1,6 +1,7 @@
 #include "capture/live/videoframe.h"
 
 #include "capture/live/arealayer.h"
+#include "capture/live/focuslayer.h"
 #include "capture/live/livesign.h"
 #include "capture/live/livesource.h"
 #include "capture/live/roilayer.h"
@@ -14,6 +15,7 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
       m_camera(camera), m_sign(View()->AddLayer<LiveSign>(camera, Live())), m_video(camera.Geometry().video),
       m_exposure(shell, camera)
 {
+    View()->AddLayer<FocusLayer>(*View(), camera);
     View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
     View()->AddLayer<RoiLayer>(*View(), camera); // below the small rectangles, which lie in it
     View()->AddLayer<AreaLayer>(*View(), camera);

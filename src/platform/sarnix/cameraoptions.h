@@ -42,7 +42,7 @@ enum class CameraOptionCode {
                       // that stands for: by CameraArea::WhiteBalance alone
     AutoFocus,        // on or off; setting the focus ends it
     Sharpness,
-    FrameRateLimit,        // tenths of frames a second, 0: as fast as it goes
+    FrameRateLimit,        // tenths of frames a second; its range follows the readout
     ExposureCompensation,  // of cameras that know no target for their auto exposure
     LowLight,              // on or off: auto exposure may make the frames come slower
     TriggerMode,           // 0: free-running, 1: software trigger, 2: external trigger
@@ -104,7 +104,7 @@ enum class CameraOptionCode {
 
     // The stream
     VideoCodec, // has a list of FourCC names
-    BitRate,    // megabits a second
+    BitRate,    // megabits a second; network cameras count in 1024ths of them
 
     // What is built in
     CoolingPower, // the cooler's drive level, read-only
@@ -116,7 +116,7 @@ enum class CameraOptionCode {
     // Focus and zoom motors; a lens that reports itself is an ILens
     FocusMode,     // 0 manual, 1 auto, 2 once, 3 calibrate
     FocusDistance, // micrometres; its range is that of Focus, from near to far
-    FocusValue,    // how sharp the picture is, read-only
+    FocusValue,    // what the autofocus says, read-only: 1 is in focus; see FocusValueText
     FocusCell,     // of the model's focus grid, row by row
     ZoomFactor,    // tenths of a magnification
 

@@ -35,6 +35,12 @@ public:
     // The metering rectangle, in pixels of the resolution; empty: all of it.
     QRect MeasuredArea(CameraArea area) const;
 
+    // What stands in the light's way during one frame; devices set it in their BeforeFrame.
+    struct Optics {
+        double transmission = 1;
+        double zoom = 1;
+    } optics;
+
     int resolution = 0;
     QRect region; // in pixels of the resolution; empty: all of it
     std::map<CameraArea, QRect> areas;

@@ -1,5 +1,7 @@
 #include "platform/sarnix/effects.h"
 
+#include "platform/sarnix/readouteffects.h"
+
 using enum CameraOptionCode;
 
 namespace {
@@ -11,6 +13,8 @@ struct ShotEffect {
 constexpr ShotEffect kShotEffects[] = {
     {LightLevel, [](Shot& shot, OptionValue level) { shot.light *= double(level) / 50; }},
     {MechanicalShutter, [](Shot& shot, OptionValue closed) { shot.light *= !closed; }},
+    {VoltageBias, [](Shot& shot, OptionValue bias) { shot.light *= 0.8 + double(bias) / 250; }},
+    {Skip, [](Shot& shot, OptionValue skips) { shot.scale = skips ? 1 : shot.scale; }}, // no pixels are averaged
 };
 
 // In the order in which they act.
@@ -20,6 +24,14 @@ struct PictureEffect {
     void (*apply)(PackedDib& image, const CameraSettings& settings);
 };
 constexpr PictureEffect kPictureEffects[] = {
+    {ShutterMode, EffectStage::Sensor, ApplyShutterMode},
+    {AntiShutterEffect, EffectStage::Sensor, ApplyShutterEffect},
+    {AntiBlooming, EffectStage::Sensor, ApplyBlooming},
+    {Cds, EffectStage::Sensor, ApplyCds},
+    {HdrK, EffectStage::Sensor, ApplyHdrMerge},
+    {AdOffset, EffectStage::Sensor, ApplyAdOffset},
+    {HardwareDefectCorrection, EffectStage::Sensor, AddDeadPixels},
+    {HotPixelThreshold, EffectStage::Sensor, CorrectDefects},
     {TestPattern, EffectStage::Sensor, DrawTestPattern},
     {DemosaicMethod, EffectStage::Developed, ApplyDemosaicMethod},
     {NoiseReduction, EffectStage::Developed, ReduceNoise},
@@ -29,6 +41,7 @@ constexpr PictureEffect kPictureEffects[] = {
     {ToneMapping, EffectStage::Developed, ApplyToneMapping},
     {ExposureTime, EffectStage::Developed, ApplyLevels}, // levels are no option; every model has this one
     {PseudoColorMap, EffectStage::Developed, ApplyPseudoColor},
+    {BitRate, EffectStage::Developed, ApplyBitRate},
 };
 
 } // namespace
@@ -38,6 +51,7 @@ void ApplyEffects(Shot& shot, const CameraSettings& settings)
     ApplySensorModes(shot, settings);
     for (const ShotEffect& effect : kShotEffects)
         if (settings.Range(effect.option)) effect.apply(shot, settings[effect.option]);
+    shot.light *= settings.optics.transmission;
 }
 
 void ApplyEffects(PackedDib& image, const CameraSettings& settings, EffectStage stage)

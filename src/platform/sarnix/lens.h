@@ -20,6 +20,10 @@ struct LensStatus {
     bool operator==(const LensStatus&) const = default;
 };
 
+// The F-numbers in thirds of a stop, for lenses that tell their range by two indexes into that series. The highest
+// itself isn't among them. Empty for what is no range.
+QStringList FNumbersBetween(int lowest, int highest);
+
 // A lens that reports itself. Any thread; what fails throws a Failure.
 class ILens {
 public:

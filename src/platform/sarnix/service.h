@@ -44,6 +44,8 @@ struct UsbVendorRequest {
     uint16_t value = 0, index = 0;
 };
 
+inline constexpr uint32_t kVendorFail = 0x80004005;
+
 // Both return the device's result code; 0 is success.
 class IVendorRequests {
 public:

@@ -86,12 +86,12 @@ OptionValues ReadOptionValues(const ISarnixCamera& camera)
     return values;
 }
 
-// The pixel format goes first, because ranges depend on it.
+// The pixel format goes first, because ranges depend on it; the range of the frame rate depends on much else.
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values)
 {
     const auto turn = [](CameraOptionCode option) {
         const bool setsRanges = option == PixelFormat || option == BitDepth || option == LightSource;
-        return setsRanges ? 0 : kAutomatics.contains(option) ? 2 : 1;
+        return setsRanges ? 0 : kAutomatics.contains(option) || option == FrameRateLimit ? 2 : 1;
     };
     for (const int now : {0, 1, 2})
         for (const auto& [option, value] : values)

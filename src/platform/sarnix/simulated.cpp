@@ -35,11 +35,15 @@ constexpr DeviceMaker* kDevices[] = {
     MakeCameraName,     //
     MakeCooler,         //
     MakeCorrections,    //
+    MakeFilterWheel,    //
+    MakeFocusDrive,     //
+    MakeFrameRateRange, //
     MakeGigeAddress,    //
     MakeLevels,         //
     MakePixelFormats,   //
     MakeBlackRange,     // after the bit depth has followed
     MakePresetMemory,   //
+    MakeRegisterBank,   //
     MakeSensorModes,    //
     MakeSettingsMemory, //
 };
@@ -460,11 +464,7 @@ void SimulatedCamera::AdvanceDevices(Clock::time_point now)
 
 Clock::duration SimulatedCamera::FrameTime() const
 {
-    const OptionValue limit = m_settings[FrameRateLimit];
-    const int rows = m_settings.region.isEmpty() ? m_model.info.resolutions[size_t(m_settings.resolution)].height()
-                                                 : m_settings.region.height();
-    return Duration(std::max(
-        {m_model.frameSeconds, rows * m_model.rowSeconds, m_settings[ExposureTime] * 1e-6, limit ? 10.0 / limit : 0}));
+    return Duration(FrameSeconds(m_settings));
 }
 
 } // namespace

@@ -28,6 +28,11 @@ using DeviceMaker = std::unique_ptr<SimulatedDevice>(SimulatorHost& camera, cons
 DeviceMaker MakeAntiFlicker;
 DeviceMaker MakeBlackRange;
 DeviceMaker MakeCooler;
+DeviceMaker MakeFilterWheel;
+DeviceMaker MakeFocusDrive;
+DeviceMaker MakeRegisterBank;
+DeviceMaker MakeFrameRateRange;
+double FrameSeconds(const CameraSettings& settings); // from one frame to the next
 DeviceMaker MakePixelFormats;
 
 DeviceMaker MakeCorrections;

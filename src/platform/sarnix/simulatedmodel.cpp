@@ -60,7 +60,7 @@ constexpr SimulatedOption kSdkColor[]{{WhiteBalanceTemperature, {2000, 15'000, 6
                                       {DemosaicMethod, {0, 4, 0}}};
 constexpr SimulatedOption kStandard[]{{ExposureTime, {50, 15'000'000, 10'000}}, {ToneMapping, {0, 2, 2}}};
 constexpr SimulatedOption kTwelveBits[]{{BitDepth, {8, 12, 8, 4}}};
-constexpr SimulatedOption kFrameRate[]{{FrameRateLimit, {0, 300, 0}}};
+constexpr SimulatedOption kFrameRate[]{{FrameRateLimit, {10, 300, 300}}};
 constexpr SimulatedOption kStandardGain[]{{Gain, {100, 3200, 100}},
                                           {AutoExposureMaxGain, {100, 5000, 500}},
                                           {AutoExposurePolicy, {0, 3, 1}},
@@ -91,7 +91,8 @@ constexpr SimulatedOption kScientific[]{{PixelFormat, {0, 17, 0}, kHdrFormats},
                                         {Cds, {0, 100, 50}},
                                         {AntiBlooming, {0, 15, 0}},
                                         {VoltageBias, {0, 100, 50}},
-                                        {ShutterMode, kOff}};
+                                        {ShutterMode, kOff},
+                                        {FocusValue, ReadOnly(0, 8, 0)}};
 constexpr SimulatedOption kSpeedLevels[]{{SpeedLevel, {0, 3, 3}}, {Overclock, {0, 300, 0}}};
 
 // Of the other families.
@@ -100,12 +101,13 @@ constexpr SimulatedChoice kUsbCodecs[]{{0, "MJPG"}, {1, "YUY2"}};
 constexpr SimulatedOption kNetworkCodec[]{{VideoCodec, {0, 2, 0}, kNetworkCodecs}};
 constexpr SimulatedOption kUsbCodec[]{{VideoCodec, kOff, kUsbCodecs}};
 constexpr SimulatedOption kBitRate[]{{BitRate, {1, 60, 30}}};
+constexpr OptionRange kNetworkBitRates{1024, 60 * 1024, 30 * 1024};
 constexpr SimulatedOption kLamp[]{{LightLevel, {0, 100, 50}}};
 constexpr SimulatedOption kSharpness[]{{Sharpness, {0, 100, 0}}};
 constexpr SimulatedOption kDenoise[]{{DenoiseLevel, {0, 100, 0}}};
 constexpr SimulatedOption kFocus[]{
-    {Focus, {0, 1000, 500}}, {FocusValue, ReadOnly(0, 100'000, 0)}, {FocusCell, {0, 24, 12}}};
-constexpr SimulatedOption kAutoFocusLens[]{{FocusMode, {0, 3, 0}}, {FocusDistance, {-5000, 5000, 0}}};
+    {Focus, {0, 1000, 500}}, {FocusValue, ReadOnly(0, 8, 0)}, {FocusCell, {0, 24, 12}}};
+constexpr SimulatedOption kAutoFocusLens[]{{FocusMode, {0, 3, 0}}, {FocusDistance, ReadOnly(-5000, 5000, 0)}};
 constexpr SimulatedOption kZoomLens[]{{FocusMode, {0, 3, 0}}, {ZoomFactor, {10, 50, 10}}};
 
 // USB cameras know exposures by the power of two.
@@ -156,7 +158,7 @@ constexpr SimulatedOption kTelescope[]{{ExposureTime, {100, 3'600'000'000, 100'0
                                        {BlackLevel, {0, 31, 0}},
                                        {ConversionGain, kOff},
                                        {TailLight, kOn},
-                                       {FrameRateLimit, {0, 2000, 0}}};
+                                       {FrameRateLimit, {10, 2000, 2000}}};
 constexpr SimulatedOption kMonoTelescope[]{
     {BitDepth, {8, 16, 8, 8}},  {HardwareBin, {1, 4, 1}, kBins}, {HardwareBinMethod, kOff, kBinMethods},
     {MechanicalShutter, kOff},  {AntiShutterEffect, kOff},       {Brightness, {-255, 255, 0}},
@@ -333,6 +335,8 @@ std::vector<SimulatedModel> MakeModels()
         if (model.info.type == TriggerStills) model.info.stills = model.info.resolutions;
         if (model.info.type == Network4K) model.info.stills = {kSlide};
         if (model.info.type == NetworkCheck) model.info.flags.insert(LightSetsExposure);
+        for (SimulatedOption& each : model.options)
+            if (each.option == BitRate && KindOf(model.info.type) == CameraKind::Network) each.range = kNetworkBitRates;
         if (model.info.type == TriggerStills) model.info.ownFormats = {PixelFormatCode::Hdr12};
         if (model.info.Has(ExternalTrigger)) model.info.ioLines = 4;
         if (model.Find(FocusCell)) model.info.focusGrid = {5, 5};

@@ -67,6 +67,23 @@ std::vector<Blob> MakeBlobs(QPoint tile)
     return blobs;
 }
 
+Blob Magnified(Blob blob, const SceneView& view)
+{
+    const float zoom = float(view.zoom);
+    blob.x += (zoom - 1) * (blob.x - float(view.sensor.width()) / 2);
+    blob.y += (zoom - 1) * (blob.y - float(view.sensor.height()) / 2);
+    blob.radius *= zoom;
+    blob.across /= zoom;
+    blob.along /= zoom;
+    return blob;
+}
+
+// Where a place of the sensor, along a side of this length, looks at.
+double OnSlide(double place, int length, double zoom)
+{
+    return place + (1 / zoom - 1) * (place - length / 2.0);
+}
+
 // Those that the view may show, placed from the sensor's corner.
 std::vector<Blob> BlobsAround(const SceneView& view)
 {
@@ -84,7 +101,7 @@ std::vector<Blob> BlobsAround(const SceneView& view)
             for (Blob blob : MakeBlobs({column, row})) {
                 blob.x += float(column * pitch.width() - view.stage.x());
                 blob.y += float(row * pitch.height() - view.stage.y());
-                if (around.contains(blob.x, blob.y)) blobs.push_back(blob);
+                if (around.contains(blob.x, blob.y)) blobs.push_back(Magnified(blob, view));
             }
     return blobs;
 }
@@ -161,7 +178,7 @@ LightField DrawSlide(const SceneView& view)
 
     std::vector<float> positions;
     for (int x = 0; x < size.width(); ++x)
-        positions.push_back(float(view.ToSensor(x) + view.stage.x()));
+        positions.push_back(float(OnSlide(view.ToSensor(x), view.sensor.width(), view.zoom) + view.stage.x()));
     const struct {
         Texture texture;
         double step;
@@ -180,7 +197,7 @@ LightField DrawSlide(const SceneView& view)
             row.violet.assign(size_t(size.width()), 0.0f);
             row.pink.assign(size_t(size.width()), 0.10f);
             for (const auto& [texture, step, strength] : fibres)
-                texture.AddRow(row.pink.data(), y + view.stage.y(),
+                texture.AddRow(row.pink.data(), OnSlide(y, view.sensor.height(), view.zoom) + view.stage.y(),
                                strength * float(std::exp(-std::pow(blur / step, 2))));
             for (const SeenBlob& blob : seen)
                 AddBlob(row, blob, view, float(y));

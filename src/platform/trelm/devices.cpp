@@ -1,4 +1,5 @@
 #include "base/failure.h"
+#include "platform/sarnix/engineering.h"
 #include "platform/sarnix/simulated.h"
 #include "platform/trelm/networkstream.h"
 #include "platform/trelm/streamaddress.h"
@@ -9,6 +10,7 @@
 
 std::vector<CameraDevice> trelm_enum(bool astronomy, bool everySimulated)
 {
+    everySimulated |= (DllgetPrivateFlag() & FactoryModeFlag) != 0;
     auto devices = AttachedCameras().List();
     if (!devices.empty() && !everySimulated) return devices;
     auto simulated = SimulatedCameras(astronomy);

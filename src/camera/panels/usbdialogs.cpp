@@ -1,0 +1,137 @@
+#include "camera/optionspanel.h"
+#include "camera/panels/register.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/dialogs.h"
+#include "widgets/icons.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+
+// The two dialogs of a USB camera, with its settings as the device has them, and the panel that opens them.
+
+using enum CameraOptionCode;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// One column of the properties. It stands outside the pane, so it listens to the camera itself.
+class PropertyColumn : public COptionsPanel {
+public:
+    struct Property {
+        CameraOptionCode option;
+        const char* name;
+        Unit unit = Unit::Number;
+        std::optional<CameraOptionCode> automatic = {};
+    };
+
+    PropertyColumn(Shell& shell, LiveCamera& camera, std::vector<Property> properties)
+        : COptionsPanel(shell, camera), m_properties(std::move(properties))
+    {
+        for (const Property& property : m_properties) {
+            AddValue(property.option, QLatin1String(property.name), property.unit);
+            if (property.automatic) AddSwitch(*property.automatic, u"Auto"_s);
+        }
+        Layout()->addStretch();
+        AddButton(u"Defaults"_s, [this] { PutDefaults(); });
+        setMinimumWidth(fontMetrics().averageCharWidth() * 36);
+        connect(&camera, &LiveCamera::OptionChanged, this, &COptionsPanel::OnOptionChanged);
+        ShowValues();
+    }
+
+protected:
+    void UpdateEnabled() override
+    {
+        for (const Property& property : m_properties)
+            if (property.automatic) SetEditable(property.option, !Camera().Get(*property.automatic));
+    }
+
+private:
+    const std::vector<Property> m_properties;
+};
+
+void ShowSourceDialog(Shell& shell, LiveCamera& camera)
+{
+    QDialog dialog(shell.Window());
+    dialog.setWindowTitle(u"Properties"_s);
+    auto* grid = new QGridLayout(&dialog);
+    grid->addWidget(new PropertyColumn(shell, camera,
+                                       {{Brightness, "Brightness:"},
+                                        {Contrast, "Contrast:"},
+                                        {Hue, "Hue:"},
+                                        {Saturation, "Saturation:"},
+                                        {Sharpness, "Sharpness:"},
+                                        {Gamma, "Gamma:"}}),
+                    0, 0);
+    grid->addWidget(new PropertyColumn(shell, camera,
+                                       {{ExposureTime, "Exposure Time:", Unit::Time, AutoExposure},
+                                        {Gain, "Gain:"},
+                                        {WhiteBalanceTemperature, "White Balance:", Unit::Number, AutoWhiteBalance},
+                                        {Focus, "Focus:", Unit::Number, AutoFocus}}),
+                    0, 1);
+    auto* close = new QDialogButtonBox(QDialogButtonBox::Close);
+    QObject::connect(close, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    grid->addWidget(close, 1, 0, 1, 2);
+    for (auto* button : dialog.findChildren<QPushButton*>())
+        button->setAutoDefault(false); // Enter belongs to the value that is being typed
+    glossan_dialog(&dialog, "IDD_USBPROPERTIES");
+    QObject::connect(&camera, &LiveCamera::Closed, &dialog, &QDialog::reject);
+    dialog.exec();
+    camera.BroadcastCameraState(false, SourceDialogClosed);
+}
+
+void ShowFormatDialog(Shell& shell, LiveCamera& camera)
+{
+    QDialog dialog(shell.Window());
+    dialog.setWindowTitle(u"Format"_s);
+    auto *sizes = new QComboBox, *codecs = new QComboBox;
+    sizes->setObjectName(u"size"_s);
+    for (const QSize size : camera.Model().resolutions)
+        sizes->addItem(u"%1 × %2"_s.arg(size.width()).arg(size.height()));
+    sizes->setCurrentIndex(camera.Resolution());
+    for (const OptionChoice& codec : camera.List(VideoCodec))
+        codecs->addItem(codec.name, qlonglong(codec.value));
+    codecs->setCurrentIndex(codecs->findData(qlonglong(camera.Get(VideoCodec))));
+    auto* form = new QFormLayout(&dialog);
+    form->addRow(u"Output Size:"_s, sizes);
+    form->addRow(u"Compression:"_s, codecs);
+    form->setRowVisible(codecs, codecs->count() > 0);
+    form->addRow(MakeOkCancel(&dialog));
+    glossan_dialog(&dialog, "IDD_USBFORMAT");
+    QObject::connect(&camera, &LiveCamera::Closed, &dialog, &QDialog::reject);
+    if (dialog.exec() == QDialog::Accepted && !camera.IsSizeLocked()) {
+        camera.Put(VideoCodec, codecs->currentData().toLongLong());
+        camera.OnSetLiveResolution(sizes->currentIndex());
+    }
+    camera.BroadcastCameraState(false, FormatDialogClosed);
+}
+
+class CCameraFormatDlg : public COptionsPanel {
+public:
+    CCameraFormatDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
+    {
+        m_format = AddButton(u"Format"_s, [&] { ShowFormatDialog(shell, camera); });
+        m_properties = AddButton(u"Properties"_s, [&] { ShowSourceDialog(shell, camera); });
+        m_format->setIcon(ProgramIcon("transform-crop"));
+        m_properties->setIcon(ProgramIcon("configure"));
+        glossan_dialog(this, "IDD_CAMERAFORMAT");
+    }
+
+protected:
+    void UpdateEnabled() override
+    {
+        const bool takesPictures = Camera().State() & (TakingStill | TimeLapse);
+        m_properties->setEnabled(!takesPictures);
+        m_format->setEnabled(!takesPictures && !(Camera().State() & (Recording | Broadcasting)));
+    }
+
+private:
+    QPushButton *m_format, *m_properties;
+};
+
+} // namespace
+
+void RegisterUsbDialogsPanel(CameraPanelTable& table)
+{
+    table.Add({CameraPaneGroupId::Format, MakePanel<CCameraFormatDlg>});
+}

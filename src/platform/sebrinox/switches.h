@@ -1,0 +1,7 @@
+#pragma once
+
+// Which of OpenCV's accelerations are used, for support work. Not while a job computes with it.
+
+bool dulex_get_ipp();
+void dulex_set_ipp(bool on); // stays off where OpenCV was built without it
+void dulex_set_simd(bool on);
