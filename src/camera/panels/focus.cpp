@@ -176,9 +176,9 @@ CCameraAfDlg::CCameraAfDlg(Shell& shell, LiveCamera& camera) : CAutoFocusPanel(s
     grid->setHorizontalSpacing(2);
     grid->addLayout(MakeModeButtons(), 0, 0, 3, 1);
     m_focus.AddTo(*grid, 0, 2);
-    for (int row = 0; QWidget* widget : std::initializer_list<QWidget*>{m_far, m_distance, m_near})
+    for (int row = 0; QWidget * widget : std::initializer_list<QWidget*>{m_far, m_distance, m_near})
         grid->addWidget(widget, row++, 1, Qt::AlignRight);
-    for (int row = 0; QWidget* widget : std::initializer_list<QWidget*>{m_highest, m_focus.readout, m_lowest})
+    for (int row = 0; QWidget * widget : std::initializer_list<QWidget*>{m_highest, m_focus.readout, m_lowest})
         grid->addWidget(widget, row++, 3, Qt::AlignLeft);
     grid->setColumnStretch(0, 1);
     auto* bottom = new QHBoxLayout;

@@ -28,7 +28,7 @@ public:
     struct Behaviour {
         int step;
         int repeatDelayMs;
-        int settleMs;    // for so long after the user's input, the lens isn't there yet
+        int settleMs;     // for so long after the user's input, the lens isn't there yet
         bool sendsBeyond; // a step past the end is sent, and the lens stops it
     };
     using Text = std::function<QString(int)>;
@@ -62,9 +62,13 @@ LensRing::LensRing(const QString& name, const Behaviour& behaviour, Text text, s
     grid->addWidget(m_lowest, 0, 1, Qt::AlignLeft);
     grid->addWidget(m_now, 0, 2);
     grid->addWidget(m_highest, 0, 3, Qt::AlignRight);
-    grid->addWidget(new CRepeatButton(CRepeatButton::Minus, name, [this] { Step(-1); }, behaviour.repeatDelayMs), 1, 0);
+    grid->addWidget(new CRepeatButton(
+                        CRepeatButton::Minus, name, [this] { Step(-1); }, behaviour.repeatDelayMs),
+                    1, 0);
     grid->addWidget(m_slider, 1, 1, 1, 3);
-    grid->addWidget(new CRepeatButton(CRepeatButton::Plus, name, [this] { Step(1); }, behaviour.repeatDelayMs), 1, 4);
+    grid->addWidget(new CRepeatButton(
+                        CRepeatButton::Plus, name, [this] { Step(1); }, behaviour.repeatDelayMs),
+                    1, 4);
     grid->setColumnStretch(1, 1);
     grid->setColumnStretch(3, 1);
     connect(m_slider, &QSlider::valueChanged, this, [this](int position) { Guarded([&] { OnMoved(position); }); });

@@ -137,7 +137,8 @@ QComboBox* CCameraShutterDlg::AddItems(CameraOptionCode option, const QString& n
 {
     auto* items = new QComboBox;
     items->setObjectName(QLatin1String(CameraOptionName(option)));
-    connect(items, &QComboBox::activated, this, [=, this](int index) { Guarded([&] { Camera().Put(option, index); }); });
+    connect(items, &QComboBox::activated, this,
+            [=, this](int index) { Guarded([&] { Camera().Put(option, index); }); });
     Layout()->addWidget(new QLabel(name));
     AddWidget(option, items, [=, this] { items->setCurrentIndex(int(Camera().Get(option))); });
     return items;

@@ -46,8 +46,8 @@ FocusLayer::FocusLayer(const CScopeView& view, LiveCamera& camera)
 bool FocusLayer::MousePress(const LayerMouse& mouse)
 {
     const QSize picture = m_view.Source().Size();
-    const int cell = LiveGridCellFromPoint({int(mouse.image.x()), int(mouse.image.y())}, picture,
-                                           m_camera.Model().focusGrid);
+    const int cell =
+        LiveGridCellFromPoint({int(mouse.image.x()), int(mouse.image.y())}, picture, m_camera.Model().focusGrid);
     const bool isInside = QRectF(QPointF(), picture).contains(mouse.image);
     if (mouse.button != Qt::LeftButton || cell < 0 || !isInside || m_camera.IsFocusGroupCollapsed()) return false;
     m_camera.Put(CameraOptionCode::FocusCell, m_gridCell = cell);

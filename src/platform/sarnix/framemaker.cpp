@@ -66,8 +66,12 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
 
     const QPointF stage = StagePlace(m_model, seconds);
     const int margin = int(m_model.drift + m_model.shake) + 2 * scale + (m_model.stageSpeed > 0 ? kStageStep / 2 : 0);
-    const SceneView view{sensor, margin, scale, int(settings[Focus]) + FocusOffset(m_model, seconds),
-                         (stage / kStageStep).toPoint() * kStageStep, settings.optics.zoom};
+    const SceneView view{sensor,
+                         margin,
+                         scale,
+                         int(settings[Focus]) + FocusOffset(m_model, seconds),
+                         (stage / kStageStep).toPoint() * kStageStep,
+                         settings.optics.zoom};
     const Orientation orientation{settings[FlipHorizontal] != 0, settings[FlipVertical] != 0, int(settings[Rotation])};
     if (m_turned.IsNull() || view != m_view || orientation != m_orientation) {
         m_turned = {}; // the new one takes its memory

@@ -33,7 +33,7 @@ struct SceneView {
     int margin = 0; // seen around the sensor, so that the scene can move
     int scale = 1;  // bin factor
     int focus = 0;
-    QPoint stage{}; // where the sensor's corner is on the slide, which has no end
+    QPoint stage{};  // where the sensor's corner is on the slide, which has no end
     double zoom = 1; // of the slide, about the sensor's middle
     bool operator==(const SceneView&) const = default;
 

@@ -50,8 +50,8 @@ void MapRows(PackedDib& image, const std::function<Line(double)>& lineAt)
 // A sample is hot when even its brightest neighbour is below that part of it, and dead when it is itself below that
 // part of the darkest.
 template <class Sample>
-void CorrectRow(const Sample* above, const Sample* row, const Sample* below, Sample* __restrict out, int step, int count,
-                int deadPercent, int hotPercent)
+void CorrectRow(const Sample* above, const Sample* row, const Sample* below, Sample* __restrict out, int step,
+                int count, int deadPercent, int hotPercent)
 {
     for (int i = step; i < count - step; ++i) {
         const int low = std::min(std::min(above[i], below[i]), std::min(row[i - step], row[i + step]));

@@ -8,8 +8,8 @@ using enum CameraOptionCode;
 
 namespace {
 
-constexpr int kSharp = 500;       // the focus at which the scenes are drawn sharp
-constexpr int kDepthOfField = 15; // in steps of the focus
+constexpr int kSharp = 500;                              // the focus at which the scenes are drawn sharp
+constexpr int kDepthOfField = 15;                        // in steps of the focus
 constexpr double kMotorSpeed = 1000, kSearchSpeed = 400; // steps a second
 
 double Approach(double from, double to, double distance)
@@ -101,8 +101,8 @@ public:
         }
         ShowMode(settings);
         if (const auto distance = settings.Range(FocusDistance))
-            settings.Put(FocusDistance,
-                         distance->min + (distance->max - distance->min) * settings[Focus] / settings.Range(Focus)->max);
+            settings.Put(FocusDistance, distance->min + (distance->max - distance->min) * settings[Focus] /
+                                                            settings.Range(Focus)->max);
     }
     void Advance(CameraSettings& settings, double seconds) override
     {

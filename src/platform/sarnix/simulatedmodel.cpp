@@ -105,8 +105,7 @@ constexpr OptionRange kNetworkBitRates{1024, 60 * 1024, 30 * 1024};
 constexpr SimulatedOption kLamp[]{{LightLevel, {0, 100, 50}}};
 constexpr SimulatedOption kSharpness[]{{Sharpness, {0, 100, 0}}};
 constexpr SimulatedOption kDenoise[]{{DenoiseLevel, {0, 100, 0}}};
-constexpr SimulatedOption kFocus[]{
-    {Focus, {0, 1000, 500}}, {FocusValue, ReadOnly(0, 8, 0)}, {FocusCell, {0, 24, 12}}};
+constexpr SimulatedOption kFocus[]{{Focus, {0, 1000, 500}}, {FocusValue, ReadOnly(0, 8, 0)}, {FocusCell, {0, 24, 12}}};
 constexpr SimulatedOption kAutoFocusLens[]{{FocusMode, {0, 3, 0}}, {FocusDistance, ReadOnly(-5000, 5000, 0)}};
 constexpr SimulatedOption kZoomLens[]{{FocusMode, {0, 3, 0}}, {ZoomFactor, {10, 50, 10}}};
 

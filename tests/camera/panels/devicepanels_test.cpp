@@ -295,9 +295,12 @@ TEST_F(DevicePanels, TheCoolersTargetIsTypedAndApplied)
         bool celsius;
         const char *typed, *failure;
         int tenths;
-    } rows[] = {{true, "-50.0", "", -500},   {true, "-50.1", "ids_tecoutofrange", -500},
-                {true, "12abc", "ids_inputv", -500}, {true, " ", "", -500},
-                {false, "-10", "", -233},    {false, "33.8", "", 10}};
+    } rows[] = {{true, "-50.0", "", -500},
+                {true, "-50.1", "ids_tecoutofrange", -500},
+                {true, "12abc", "ids_inputv", -500},
+                {true, " ", "", -500},
+                {false, "-10", "", -233},
+                {false, "33.8", "", 10}};
     for (const auto& row : rows) {
         SCOPED_TRACE(row.typed);
         Settings().WriteProfileInt(u"Settings"_s, u"Centigrade"_s, row.celsius);

@@ -196,9 +196,9 @@ TEST(SimulatedDevices, TheReadoutSetsThePace)
         CameraOptionCode option;
         int value;
         double rate;
-    } rows[] = {{"trigger", Bandwidth, 50, 15},        {"trigger", Lanes, 0, 7.5},
-                {"trigger", Readout, 1, 23.08},        {"trigger", FrameRateLimit, 125, 12.5},
-                {"trigger-plain", SpeedLevel, 2, 15},  {"trigger-plain", Overclock, 300, 60}};
+    } rows[] = {{"trigger", Bandwidth, 50, 15},       {"trigger", Lanes, 0, 7.5},
+                {"trigger", Readout, 1, 23.08},       {"trigger", FrameRateLimit, 125, 12.5},
+                {"trigger-plain", SpeedLevel, 2, 15}, {"trigger-plain", Overclock, 300, 60}};
     for (const auto& row : rows) {
         CameraSettings settings(ModelOf(row.model));
         settings.Put(row.option, row.value);
