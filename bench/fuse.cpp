@@ -4,6 +4,7 @@
 //     --weighting, --quick    another method
 //     --rotate, --unaligned   another alignment
 //     --neutral               all gains at 100
+//     --cancel                instead: how long Cancel takes to act, at ten moments of the job
 #include "multi/edf/edfcommand.h"
 #include "multi/edf/settings.h"
 #include "multi/sources.h"
@@ -12,7 +13,24 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <cstdio>
+#include <future>
 #include <sys/resource.h>
+
+static void MeasureCancel(const std::vector<ChosenImage>& slices, const EdfOptions& options)
+{
+    for (int tenth = 0; tenth < 10; ++tenth) {
+        Progress progress;
+        auto job = std::async(std::launch::async, [&] { FuseImages(slices, options, progress); });
+        while (job.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready &&
+               progress.Fraction() < tenth / 10.0) {
+        }
+        QElapsedTimer timer;
+        timer.start();
+        progress.Cancel();
+        job.wait();
+        std::printf("%d%%: %lld ms\n", 10 * tenth, timer.elapsed());
+    }
+}
 
 int main(int argc, char** argv)
 {
@@ -28,14 +46,20 @@ int main(int argc, char** argv)
         for (const EdfSettings::Gain& gain : EdfSettings::kGains)
             options.params.*gain.member = gain.Of(options.method).defaultValue;
     options.params.autoReference = EdfSettings::kAutoReference.defaultValue;
+    const bool cancels = has("--cancel");
     if (arguments.size() < 2) {
-        std::fprintf(stderr, "bench_fuse [--weighting|--quick] [--rotate|--unaligned] [--neutral] OUT SLICE...\n");
+        std::fprintf(stderr,
+                     "bench_fuse [--weighting|--quick] [--rotate|--unaligned] [--neutral] [--cancel] OUT SLICE...\n");
         return EXIT_FAILURE;
     }
     try {
         std::vector<ChosenImage> slices;
         for (const QString& path : arguments.mid(1))
             slices.push_back(ImageOfFile(path));
+        if (cancels) {
+            MeasureCancel(slices, options);
+            return EXIT_SUCCESS;
+        }
         Progress progress;
         QElapsedTimer timer;
         timer.start();

@@ -8,6 +8,21 @@
 #include "view/shell.h"
 
 #include <QFileInfo>
+#include <future>
+
+namespace {
+// How far one file is says nothing about the whole, so it has a progress of its own, to which Cancel is handed on.
+LoadedImage LoadCancellably(const ChosenImage& chosen, const Progress& progress)
+{
+    constexpr std::chrono::milliseconds kPollInterval(20);
+    progress.ThrowIfCancelled();
+    Progress reading;
+    auto loading = std::async(std::launch::async, chosen.load, std::ref(reading));
+    while (loading.wait_for(kPollInterval) != std::future_status::ready)
+        if (progress.IsCancelled()) reading.Cancel();
+    return loading.get();
+}
+} // namespace
 
 bool ListsImages(const Target& target)
 {
@@ -31,25 +46,30 @@ ChosenImage ImageOfFile(const QString& path)
             }};
 }
 
-SourceImage LoadSource(const ChosenImage& chosen, Progress& progress)
+SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
 {
-    progress.ThrowIfCancelled();
-    Progress reading; // how far one file is says nothing about the whole
-    const LoadedImage loaded = chosen.load(reading);
+    const LoadedImage loaded = LoadCancellably(chosen, progress);
+    const CaptureInfo& capture = loaded.info.capture;
     const bool knowsScale = chosen.view || chosen.scale > 0;
-    return {WithSampleBits(loaded.image, loaded.info.storedBits),
-            knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob)};
+    const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
+                      capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning)};
+    return {pitch, WithSampleBits(loaded.image, loaded.info.storedBits)};
 }
 
-double CommonScale(const std::vector<double>& scales)
+Pitch CommonPitch(const std::vector<Pitch>& pitches)
 {
-    const bool same = !scales.empty() && std::ranges::count(scales, scales.front()) == std::ssize(scales);
-    return same ? scales.front() : 0;
+    if (pitches.empty()) return {};
+    const auto common = [&](double Pitch::*number) {
+        const double first = pitches.front().*number;
+        return std::ranges::count(pitches, first, number) == std::ssize(pitches) ? first : 0;
+    };
+    return {common(&Pitch::scale), common(&Pitch::sensorRatio)};
 }
 
-CScopeView* OpenResult(Shell& shell, PackedDib image, double scale)
+CScopeView* OpenResult(Shell& shell, SourceImage result)
 {
-    NewImage result{.image = std::move(image), .scale = scale};
-    FitDisplayDepth(result.image, result.info);
-    return shell.OpenImageWindow(std::move(result));
+    NewImage opened{.image = std::move(result.image), .scale = result.scale};
+    opened.info.capture.sensorRatio = result.sensorRatio;
+    FitDisplayDepth(opened.image, opened.info);
+    return shell.OpenImageWindow(std::move(opened));
 }

@@ -14,14 +14,18 @@ bool ListsImages(const Target& target);
 std::vector<ChosenImage> OpenImages(Shell& shell); // all that have pixels to load, in opening order
 ChosenImage ImageOfFile(const QString& path);
 
-// An image as it is combined with others: with the numbers that stood in its file, however it is shown.
-struct SourceImage {
-    PackedDib image;
-    double scale = 0; // that of its window, or else of its file
+// What a result takes over from its sources, so that it measures as they do.
+struct Pitch {
+    double scale = 0;       // that of the window, or else of the file
+    double sensorRatio = 0; // as in CaptureInfo: a calibration that is chosen later depends on it
 };
-SourceImage LoadSource(const ChosenImage& chosen, Progress& progress); // on a worker; throws a Failure
+Pitch CommonPitch(const std::vector<Pitch>& pitches); // each number is 0 unless it is the same in all
 
-double CommonScale(const std::vector<double>& scales); // 0 unless all are the same
+// An image as it is combined with others: with the numbers that stood in its file, however it is shown.
+struct SourceImage : Pitch {
+    PackedDib image;
+};
+SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress); // on a worker; throws a Failure
 
 // In an untitled window, shown with the bits that it uses.
-CScopeView* OpenResult(Shell& shell, PackedDib image, double scale);
+CScopeView* OpenResult(Shell& shell, SourceImage result);

@@ -51,7 +51,7 @@ void OnImageStacking(const Target& target)
     PackedDib result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
         return StackVideo(path, progress);
     });
-    OpenResult(shell, std::move(result), 0);
+    OpenResult(shell, {{}, std::move(result)});
 }
 } // namespace
 
@@ -61,19 +61,31 @@ FrameStack::~FrameStack() = default;
 void FrameStack::Add(const PackedDib& frame)
 {
     PackedDib work = frame.BitCount() == 24 ? frame : ExpandDibTo24(frame);
-    if (m_matcher) {
-        Progress unwatched;
-        const PackedDib& first = m_matcher->Reference();
-        DibResize(work, {first.Width(), first.Height()}, ResizeMethod::Automatic, unwatched);
-        if (!dulex_matcher(work, *m_matcher)) return;
-    } else {
+    if (!m_matcher) {
         m_matcher = std::make_unique<FrameMatcher>(work);
-        m_sums.resize(size_t(work.Width()) * 3 * work.Height());
+        m_sums.resize(size_t(work.Width()) * work.Height());
+        return AddCovered(work, {});
     }
-    ForEachBand(work.Height(), work.Stride(), [&, count = 3 * work.Width()](int64_t first, int64_t last) {
+    Progress unwatched;
+    const PackedDib& first = m_matcher->Reference();
+    DibResize(work, {first.Width(), first.Height()}, ResizeMethod::Automatic, unwatched);
+    if (const auto found = m_matcher->Find(work)) AddCovered(WarpOntoReference(work, *found, first), *found);
+}
+
+void FrameStack::AddCovered(const PackedDib& aligned, const QTransform& found)
+{
+    const int width = aligned.Width(), height = aligned.Height();
+    ForEachBand(height, aligned.Stride(), [&](int64_t first, int64_t last) {
+        const double across = found.m11(), down = found.m12();
         for (int y = int(first); y < last; ++y) {
-            uint32_t* sums = &m_sums[size_t(y) * count];
-            std::transform(sums, sums + count, work.Row(y), sums, std::plus());
+            const QPointF start = found.map(QPointF(0, y));
+            const uint8_t* pixel = aligned.Row(y);
+            Sum* sum = &m_sums[size_t(y) * width];
+            for (int x = 0; x < width; ++x, pixel += 3, ++sum) {
+                const double u = start.x() + x * across, v = start.y() + x * down;
+                if (u < 0 || u > width - 1 || v < 0 || v > height - 1) continue;
+                *sum = {sum->blue + pixel[0], sum->green + pixel[1], sum->red + pixel[2], sum->frames + 1};
+            }
         }
     });
     ++m_count;
@@ -82,10 +94,12 @@ void FrameStack::Add(const PackedDib& frame)
 PackedDib FrameStack::CreateResultImage() const
 {
     PackedDib result(m_matcher->Reference().Width(), m_matcher->Reference().Height(), 24);
-    const auto rows = EditRows<uint8_t>(result);
-    const uint32_t* sum = m_sums.data();
+    const auto rows = EditRows<Bgr<uint8_t>>(result);
+    const Sum* sum = m_sums.data();
     for (int y = 0; y < result.Height(); ++y)
-        std::generate_n(rows[y], 3 * result.Width(), [&] { return uint8_t(*sum++ / m_count); });
+        for (int x = 0; x < result.Width(); ++x, ++sum)
+            rows[y][x] = {uint8_t(sum->blue / sum->frames), uint8_t(sum->green / sum->frames),
+                          uint8_t(sum->red / sum->frames)};
     return result;
 }
 

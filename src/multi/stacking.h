@@ -3,11 +3,12 @@
 #include "base/jobs.h"
 #include "base/packeddib.h"
 
+#include <QTransform>
 #include <vector>
 
 // Averages the frames of a video into one picture with less noise.
 
-// The sums of frames that were aligned to the first one.
+// The sums of frames that were aligned to the first one. Near the rim each pixel is the mean of those that cover it.
 class FrameStack {
 public:
     FrameStack();
@@ -18,8 +19,13 @@ public:
     PackedDib CreateResultImage() const; // 24 bits; after the first frame
 
 private:
+    struct Sum {
+        uint32_t blue = 0, green = 0, red = 0, frames = 0;
+    };
+    void AddCovered(const PackedDib& aligned, const QTransform& found);
+
     std::unique_ptr<class FrameMatcher> m_matcher;
-    std::vector<uint32_t> m_sums; // for each byte of a frame
+    std::vector<Sum> m_sums; // for each pixel
     int m_count = 0;
 };
 

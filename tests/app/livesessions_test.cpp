@@ -70,6 +70,7 @@ TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhil
     ASSERT_TRUE(Front().CanEditImage());
     EXPECT_GE(Front().Source().Size().width(), 480);
     EXPECT_EQ(Front().Source().Scale(), scale);
+    EXPECT_EQ(Front().CalibrationName(), u"40X"_s) << "although the frames were binned";
     EXPECT_EQ(Front().Still()->Title(), glossan_string("ids_stitch") + u'1');
     EXPECT_EQ(frame.Windows().size(), 2);
     EXPECT_EQ(camera.State(), 0u);

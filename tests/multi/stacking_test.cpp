@@ -25,6 +25,17 @@ TEST(Stacking, AveragesTheFramesThatMatch)
     EXPECT_LT(Distance(stack.CreateResultImage(), Picture(scene, kSize), 14), 3.2);
 }
 
+TEST(Stacking, TheRimIsTheMeanOfTheFramesThatCoverIt)
+{
+    const Scene scene = Specimen(1, kSize);
+    FrameStack stack;
+    stack.Add(Picture(scene, kSize, {}, 9));
+    for (int i = 2; i < 18; ++i)
+        stack.Add(Picture(scene, kSize, i % 2 ? Moved(kSize, 20, 0) : Moved(kSize, -20, 0), 9, i));
+    const PackedDib result = stack.CreateResultImage(), truth = Picture(scene, kSize);
+    EXPECT_LT(Distance(result, truth), 1.25 * Distance(result, truth, 22));
+}
+
 TEST(Stacking, ReadsAVideoOrSaysWhyNot)
 {
     const QTemporaryDir folder;

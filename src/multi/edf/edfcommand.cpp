@@ -46,23 +46,23 @@ void OnEdf(const Target& target)
                              .Run(shell.GetServices().jobs, [slices, options = sheet.Options()](Progress& progress) {
                                  return FuseImages(slices, options, progress);
                              });
-    OpenResult(shell, std::move(result.image), result.scale);
+    OpenResult(shell, std::move(result));
 }
 
 } // namespace
 
 SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress)
 {
-    std::vector<double> scales(slices.size());
+    std::vector<Pitch> pitches(slices.size());
     EdfJob job{.options = options, .load = [&](int index) {
                    SourceImage source = LoadSource(slices[index], progress);
-                   scales[index] = source.scale;
+                   pitches[index] = source;
                    return std::move(source.image);
                }};
     for (const ChosenImage& slice : slices)
         job.names << (slice.view ? slice.title : slice.path);
     PackedDib result = edf_worker(job, progress);
-    return {std::move(result), CommonScale(scales)};
+    return {CommonPitch(pitches), std::move(result)};
 }
 
 Command EdfCommand()

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "multi/edf/settings.h"
-#include "multi/imagechooser.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 
@@ -18,7 +17,7 @@ using namespace Qt::StringLiterals;
 using namespace EdfSettings;
 
 namespace {
-enum PageId { kSelectPage, kMethodPage, kPyramidPage, kAlignPage, kFocusPage };
+enum PageId { kMethodPage = 1, kPyramidPage, kAlignPage, kFocusPage };
 constexpr int kLastPosition = 201;
 
 // A caption, a slider and its number, in a row of a grid.
@@ -50,7 +49,7 @@ struct SliderRow {
     QLabel* value;
 };
 
-class EdfPage : public QWizardPage {
+class EdfPage : public SettingsPage {
 protected:
     EdfPage(Profile& profile, EdfOptions& options, const char* title, const char* description)
         : m_profile(profile), m_options(options), m_layout(new QVBoxLayout(this))
@@ -68,31 +67,9 @@ protected:
         return *grid;
     }
 
-    virtual void Store() = 0;
-    bool validatePage() override
-    {
-        Store();
-        return true;
-    }
-
     Profile& m_profile;
     EdfOptions& m_options;
     QVBoxLayout* m_layout;
-};
-
-class CEDFSelectPage : public QWizardPage {
-public:
-    explicit CEDFSelectPage(ImageChooser* chooser) : m_chooser(chooser)
-    {
-        setTitle(glossan_string("ids_edfself"));
-        (new QVBoxLayout(this))->addWidget(chooser);
-        connect(chooser, &ImageChooser::Changed, this, &QWizardPage::completeChanged);
-        glossan_dialog(this, "IDD_EDF_SELECT");
-    }
-    bool isComplete() const override { return m_chooser->Count() >= 2; }
-
-private:
-    ImageChooser* m_chooser;
 };
 
 class CEdfMethodPage : public EdfPage {
@@ -106,7 +83,6 @@ public:
         glossan_dialog(this, "IDD_EDF_METHOD");
     }
     int nextId() const override { return Method() == EdfMethod::Quick ? kFocusPage : kPyramidPage; }
-    void cleanupPage() override { Store(); }
 
 private:
     EdfMethod Method() const { return EdfMethod(m_method->currentIndex()); }
@@ -142,7 +118,6 @@ public:
         for (const auto& [gain, slider] : m_sliders)
             slider->setValue(m_profile.Get(gain->Of(m_options.method)));
     }
-    void cleanupPage() override { Store(); }
 
 private:
     void Store() override
@@ -179,6 +154,7 @@ public:
         glossan_dialog(this, "IDD_EDF_ALIGN");
     }
     int nextId() const override { return -1; }
+    void OnBack() override {}
 
 private:
     EdfAlignMode Mode() const { return EdfAlignMode(m_modes.checkedId()); }
@@ -203,6 +179,7 @@ public:
         m_layout->addWidget(m_automatic);
         glossan_dialog(this, "IDD_EDF_FM");
     }
+    void OnBack() override {}
 
 private:
     void Store() override
@@ -227,22 +204,15 @@ int PositionOfAngle(int angle)
 }
 
 CEdfPropertySheet::CEdfPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates)
-    : QWizard(parent), m_options{EdfMethod(profile.Get(kMethod)), EdfAlignMode(profile.Get(kAlignMode))}
+    : Wizard(parent, glossan_string("ids_edf")), m_options{EdfMethod(profile.Get(kMethod)),
+                                                           EdfAlignMode(profile.Get(kAlignMode))}
 {
-    setWindowTitle(glossan_string("ids_edf"));
-    setOption(NoBackButtonOnStartPage);
-    if (!candidates.empty()) {
-        m_chooser = new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
-                                     ImageChooser::Sizes::Same);
-        setPage(kSelectPage, new CEDFSelectPage(m_chooser));
-    }
+    if (!candidates.empty())
+        AddChooserPage("ids_edfself", "IDD_EDF_SELECT",
+                       new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
+                                        ImageChooser::Sizes::Same));
     setPage(kMethodPage, new CEdfMethodPage(profile, m_options));
     setPage(kPyramidPage, new CEdfPydPage(profile, m_options));
     setPage(kAlignPage, new CEdfAlignPage(profile, m_options));
     setPage(kFocusPage, new CEdfFmPage(profile, m_options));
-}
-
-std::vector<ChosenImage> CEdfPropertySheet::Chosen() const
-{
-    return m_chooser ? m_chooser->Chosen() : std::vector<ChosenImage>();
 }

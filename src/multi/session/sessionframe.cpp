@@ -18,6 +18,7 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
 {
     setWindowTitle(title);
     m_capture.monochrome = camera.Model().monochrome;
+    if (const double scale = m_geometry.ScaleOfSensor(); scale > 0) m_capture.sensorRatio = 1 / scale;
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "base/profile.h"
+#include "multi/edf/settings.h"
 
 namespace LiveEdfSettings {
-inline constexpr IntSetting kMethod{"EDF", "Method", 0, 0, 2};
+using EdfSettings::kMethod;
 inline constexpr IntSetting kCorner{"EDF", "Pos", 1};
 inline constexpr IntSetting kInsetSize{"EDF", "Size", 3}; // index into kInsetPercents
 inline constexpr BoolSetting kCalibrated{"EDF", "Res", true};

@@ -76,7 +76,7 @@ void JoinAndOpen(Shell& shell, const char* what, const char* leftOutText, std::f
 {
     JoinedImages result =
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), std::move(work));
-    OpenResult(shell, std::move(result.image), result.scale);
+    OpenResult(shell, result);
     if (result.leftOut.isEmpty()) return;
     QStringList names = result.leftOut.mid(0, kNamedImages);
     if (const qsizetype more = result.leftOut.size() - names.size())

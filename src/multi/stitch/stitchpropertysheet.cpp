@@ -1,7 +1,6 @@
 #include "multi/stitch/stitchpropertysheet.h"
 
 #include "base/profile.h"
-#include "multi/imagechooser.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 
@@ -24,30 +23,8 @@ constexpr IntSetting kPanoramaConfidence{"Stitch", "confthresh", kDefaults.panor
 constexpr IntSetting kMatchStrength{"Stitch", "matchstrength", kDefaults.matchStrength, 0, 100};
 constexpr IntSetting kBlendStrength{"Stitch", "blendstrength", kDefaults.blendStrength, 0, 100};
 
-class CStitchImagePage : public QWizardPage {
-public:
-    explicit CStitchImagePage(ImageChooser* chooser) : m_chooser(chooser)
-    {
-        setTitle(glossan_string("ids_stitch"));
-        (new QVBoxLayout(this))->addWidget(chooser);
-        connect(chooser, &ImageChooser::Changed, this, &QWizardPage::completeChanged);
-        glossan_dialog(this, "IDD_STITCHIMAGE");
-    }
-    bool isComplete() const override { return m_chooser->Count() >= 2; }
-
-private:
-    ImageChooser* m_chooser;
-};
-
 // A row for each setting, and "Defaults".
-class OptionPage : public QWizardPage {
-public:
-    void Store() const
-    {
-        for (const Row& row : m_rows)
-            m_profile.Set(row.setting, row.value());
-    }
-
+class OptionPage : public SettingsPage {
 protected:
     explicit OptionPage(Profile& profile) : m_profile(profile)
     {
@@ -98,6 +75,11 @@ private:
         row.show(m_profile.Get(row.setting));
         m_rows.push_back(std::move(row));
     }
+    void Store() override
+    {
+        for (const Row& row : m_rows)
+            m_profile.Set(row.setting, row.value());
+    }
 
     Profile& m_profile;
     QFormLayout* m_form = new QFormLayout;
@@ -133,36 +115,18 @@ public:
         glossan_dialog(this, "IDD_STITCHOPTION2");
     }
 };
-
-void Store(const QWizardPage* page)
-{
-    if (const auto* options = dynamic_cast<const OptionPage*>(page)) options->Store();
-}
 } // namespace
 
 CStitchPropertySheet::CStitchPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates)
-    : QWizard(parent), m_profile(profile)
+    : Wizard(parent, glossan_string("ids_stitch")), m_profile(profile)
 {
-    setWindowTitle(glossan_string("ids_stitch"));
-    setOption(NoBackButtonOnStartPage);
-    if (!candidates.empty()) {
-        m_chooser =
-            new ImageChooser(std::move(candidates), {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
-                             ImageChooser::Sizes::Any);
-        addPage(new CStitchImagePage(m_chooser));
-    }
+    if (!candidates.empty())
+        AddChooserPage("ids_stitch", "IDD_STITCHIMAGE",
+                       new ImageChooser(std::move(candidates),
+                                        {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
+                                        ImageChooser::Sizes::Any));
     addPage(new CStitchOption1Page(profile));
     addPage(new CStitchOption2Page(profile));
-    connect(this, &QWizard::currentIdChanged, this, [this] {
-        if (currentPage()) Store(m_shown); // Cancel leads to no page
-        m_shown = currentPage();
-    });
-    connect(this, &QDialog::accepted, this, [this] { Store(m_shown); });
-}
-
-std::vector<ChosenImage> CStitchPropertySheet::Chosen() const
-{
-    return m_chooser ? m_chooser->Chosen() : std::vector<ChosenImage>();
 }
 
 StitchOptions CStitchPropertySheet::Options() const

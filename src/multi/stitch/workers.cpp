@@ -62,10 +62,8 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
     for (size_t index = 0; const Loaded& source : sources)
         corners[source.index] = panorama.corners[index++];
     std::erase_if(sources, [&](const Loaded& source) { return !corners[source.index]; });
-    std::vector<double> scales;
-    for (const Loaded& source : sources)
-        scales.push_back(source.scale);
-    return {std::move(panorama.image), CommonScale(scales), TitlesWithout(chosen, sources), std::move(corners)};
+    const Pitch pitch = CommonPitch({sources.begin(), sources.end()});
+    return {{pitch, std::move(panorama.image)}, TitlesWithout(chosen, sources), std::move(corners)};
 }
 
 JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
@@ -79,5 +77,5 @@ JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progres
     }
     PackedDib result = dulex_hdr(Images(sources), progress);
     if (!result) throw Failure("ids_hdrfail");
-    return {std::move(result), sources.front().scale, TitlesWithout(chosen, sources), {}};
+    return {{Pitch(sources.front()), std::move(result)}, TitlesWithout(chosen, sources), {}};
 }

@@ -5,9 +5,7 @@
 
 // The jobs behind the two commands, for open images and for files. They throw a Failure when there is no result.
 
-struct JoinedImages {
-    PackedDib image;
-    double scale = 0;
+struct JoinedImages : SourceImage {
     QStringList leftOut;                         // the titles of the images that aren't in it
     std::vector<std::optional<QPointF>> corners; // of a panorama: where each of the chosen images lies
 };

@@ -5,6 +5,7 @@
 #include "modal.h"
 #include "multi/edf/edfpropertysheet.h"
 #include "multi/edf/settings.h"
+#include "multi/listwindow.h"
 #include "platform/quandril/quandril.h"
 #include "testprogram.h"
 #include "view/commands.h"
@@ -13,6 +14,7 @@
 #include "view/stillimage.h"
 
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QListWidget>
 #include <QMessageBox>
 #include <QSlider>
@@ -81,6 +83,57 @@ TEST_F(EdfOfImages, FilesBringTheirScale)
     EXPECT_EQ(FuseImages({first, file("b.tif", 4e6)}, {}, progress).scale, 4e6);
     EXPECT_EQ(FuseImages({first, file("c.tif", 2e6)}, {}, progress).scale, 0);
     EXPECT_THROW(FuseImages({first, ImageOfFile(shell.Folder() + u"/none.tif"_s)}, {}, progress), Failure);
+}
+
+TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
+{
+    ListWindow browser(WindowKind::Browser);
+    for (const int width : {30, 30, 31}) {
+        const QString path = shell.Folder() + u"/%1.tif"_s.arg(browser.all.size());
+        Quandril_Save(path, Noise(width, 20, 24), {.measurementBlob = WriteScaleBlob(4e6)}, {});
+        browser.all.push_back(ImageOfFile(path));
+    }
+    const Target target{shell, &browser, nullptr};
+    const WithDialogs<QWizard> wizard([](QWizard& sheet) {
+        EXPECT_FALSE(sheet.findChild<QListWidget*>()) << "nobody is asked to choose again";
+        sheet.accept();
+    });
+    ::Run(Row(), target);
+    EXPECT_EQ(shell.failures, QStringList{u"ids_imagesizenotsame"_s});
+    browser.selected = {browser.all[0]};
+    EXPECT_FALSE(IsEnabled(Row(), target));
+    browser.selected.push_back(browser.all[1]);
+    ::Run(Row(), target);
+    ASSERT_EQ(shell.Windows().size(), 1);
+    EXPECT_EQ(Front().view->Source().Scale(), 4e6);
+}
+
+TEST(EdfOfFiles, CancelReachesTheFileThatIsBeingRead)
+{
+    Progress progress;
+    const auto endless = [&](Progress& reading) -> LoadedImage {
+        progress.Cancel();
+        for (const QDeadlineTimer deadline(60'000); !deadline.hasExpired(); std::this_thread::yield())
+            reading.ThrowIfCancelled();
+        throw Failure("ids_errgeneric");
+    };
+    EXPECT_THROW(FuseImages({{.load = endless}}, {}, progress), Cancelled);
+}
+
+TEST_F(EdfOfImages, CancelStoresOnlyThePagesThatWereLeft)
+{
+    CEdfPropertySheet sheet(nullptr, profile);
+    sheet.show();
+    sheet.findChild<QComboBox*>()->setCurrentIndex(1);
+    sheet.next();
+    auto* brightness = sheet.findChild<QSlider*>(u"Brightness0"_s);
+    brightness->setValue(50);
+    sheet.back();
+    sheet.next();
+    brightness->setValue(60);
+    sheet.reject();
+    EXPECT_EQ(profile.Get(EdfSettings::kMethod), 1);
+    EXPECT_EQ(profile.Get(EdfSettings::kGains[0].Of(EdfMethod::Weighting)), 50);
 }
 
 TEST_F(EdfOfImages, SheetKeepsTheGainsOfEachMethod)

@@ -2,11 +2,13 @@
 
 #include "files/formats/storeddepth.h"
 #include "modal.h"
+#include "multi/listwindow.h"
 #include "multi/stitch/stitchpropertysheet.h"
 #include "multi/stitch/workers.h"
 #include "platform/sebrinox/scene.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "view/stillimage.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -143,9 +145,23 @@ TEST_F(StitchCommands, HdrTakesImagesOfOneSizeAndTheScaleOfTheFirst)
     EXPECT_EQ(Front().view->Source().Scale(), 5000);
 }
 
-ChosenImage Listed(const PackedDib& image)
+ChosenImage Listed(const PackedDib& image, int binning = 0)
 {
-    return {.title = u"listed"_s, .load = [image](Progress&) { return LoadedImage{image, {}}; }};
+    return {.title = u"listed"_s, .load = [=](Progress&) {
+                return LoadedImage{image, {.capture = {.binning = binning}}};
+            }};
+}
+
+TEST_F(StitchCommands, TakeTheSelectionOfAListAndKeepItsBinningForLaterCalibrations)
+{
+    ListWindow strip(WindowKind::Strip);
+    strip.selected = {Listed(Tile(0), 2), Listed(Tile(100), 2)};
+    const WithDialogs<QWizard> user([](QWizard& wizard) { wizard.accept(); });
+    for (const auto& [command, width] : {std::pair(StitchCommand(), 260), {HdrCommand(), 160}}) {
+        ASSERT_TRUE(::Run(command, {shell, &strip, nullptr}));
+        EXPECT_EQ(Front().view->Source().Size(), QSize(width, 120));
+        EXPECT_EQ(Front().view->Still()->Info().capture.sensorRatio, 2);
+    }
 }
 
 TEST(StitchWorkers, TellWhichFilesAreOfNoUse)

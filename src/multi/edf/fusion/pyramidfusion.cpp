@@ -11,7 +11,7 @@ FOR_EACH_PROCESSOR void SubtractFrom(const int16_t* level, int* __restrict expan
 // Keeps the detail of the slice with the highest energy; of equal ones the earlier.
 class SelectionFusion : public PyramidFusion {
 public:
-    explicit SelectionFusion(QSize size) : PyramidFusion(size, kFractionBits)
+    explicit SelectionFusion(QSize size) : PyramidFusion(size)
     {
         for (Pyramid<int16_t>& details : m_details)
             details = DetailPyramid<int16_t>(m_sizes);
@@ -62,7 +62,7 @@ private:
 // Averages the details of all slices, weighted by their energy.
 class WeightingFusion : public PyramidFusion {
 public:
-    explicit WeightingFusion(QSize size) : PyramidFusion(size, 0)
+    explicit WeightingFusion(QSize size) : PyramidFusion(size)
     {
         for (Pyramid<int32_t>& sums : m_sums)
             sums = DetailPyramid<int32_t>(m_sizes);
@@ -102,9 +102,11 @@ private:
     }
     void Accumulate(RowPlace row, int channel, const int* detail, const uint16_t* weights) override
     {
+        // To the nearest: what is cut off on each level would add up, and the dim parts of a picture would go black.
+        constexpr int kHalf = 1 << (kFractionBits - 1);
         int32_t* sums = m_sums[channel][row.level][row.y];
         for (int x = 0; x < row.width; ++x)
-            sums[x] += weights[x] * (detail[x] >> kFractionBits);
+            sums[x] += weights[x] * ((detail[x] + kHalf) >> kFractionBits);
     }
     int BackgroundGain(int level, int background) const override
     {
@@ -117,7 +119,7 @@ private:
         for (int x = 0; x < row.width; ++x) {
             const int64_t sum = sums[x] + (carries ? int64_t(carries[x]) << kLowBits : 0);
             const int64_t divisor = std::max<int64_t>(1, int64_t(totals[x]) * 100 / gains.detail);
-            values[x] = int(sum / divisor) + values[x] * gains.coarser / 100;
+            values[x] = int((sum << kFractionBits) / divisor) + values[x] * gains.coarser / 100;
         }
     }
 
@@ -135,9 +137,9 @@ std::unique_ptr<PyramidFusion> PyramidFusion::Create(EdfMethod method, QSize siz
     return std::make_unique<SelectionFusion>(size);
 }
 
-PyramidFusion::PyramidFusion(QSize size, int keptFractionBits)
-    : m_frame(size), m_sizes(LevelSizes(m_frame.size)), m_keptFractionBits(keptFractionBits),
-      m_slice(m_sizes.begin(), m_sizes.end()), m_weights(DetailPyramid<uint16_t>(m_sizes))
+PyramidFusion::PyramidFusion(QSize size)
+    : m_frame(size), m_sizes(LevelSizes(m_frame.size)), m_slice(m_sizes.begin(), m_sizes.end()),
+      m_weights(DetailPyramid<uint16_t>(m_sizes))
 {
 }
 
@@ -190,7 +192,7 @@ Plane<int32_t> PyramidFusion::RebuildLevelOne(int channel, const EdfParams& para
 {
     Plane<int32_t> coarse(m_sizes.back());
     for (int i = 0; i < coarse.Width() * coarse.Height(); ++i)
-        coarse[0][i] = (m_tops[channel][i] >> (kFractionBits - m_keptFractionBits)) * params.background / 100;
+        coarse[0][i] = m_tops[channel][i] * params.background / 100;
     for (int level = TopLevel() - 1; level >= 1; --level) {
         Plane<int32_t> fine(m_sizes[level]);
         fine.ForEachRows([&](int first, int last) {
@@ -218,7 +220,7 @@ void PyramidFusion::edf_write_output(int channel, const EdfParams& params, Packe
             AddDetail({0, y + offset, offset + width}, channel, GainsOf(0, params), values);
             uint8_t* samples = bits + y * result.Stride() + channel;
             for (int x = 0; x < width; ++x) {
-                const int64_t value = int64_t(values[offset + x]) * params.brightness / 100 >> m_keptFractionBits;
+                const int64_t value = int64_t(values[offset + x]) * params.brightness / 100 >> kFractionBits;
                 samples[kChannels * x] = uint8_t(std::clamp<int64_t>(value, 0, 255));
             }
         }

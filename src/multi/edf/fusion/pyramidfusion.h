@@ -28,7 +28,7 @@ protected:
         int detail, coarser;
     };
 
-    PyramidFusion(QSize size, int keptFractionBits);
+    explicit PyramidFusion(QSize size);
     int TopLevel() const { return int(m_sizes.size()) - 1; }
 
     // What differs between the methods. Rows are worked on by several threads at once.
@@ -47,7 +47,6 @@ private:
     Plane<int32_t> RebuildLevelOne(int channel, const EdfParams& params) const;
     void edf_write_output(int channel, const EdfParams& params, PackedDib& result) const;
 
-    const int m_keptFractionBits;
     Pyramid<int16_t> m_slice; // of its grey picture, then of one channel after the other
     Pyramid<uint16_t> m_weights;
     std::array<std::array<int, 4>, kChannels> m_tops{};

@@ -59,8 +59,9 @@ TEST(Edf, OneSliceStaysAsItIs)
 {
     for (const PackedDib& slice : {Step(50, 200), Noise(37, 21, 24), Noise(1, 1, 24), Noise(300, 2, 24)})
         EXPECT_EQ(Distance(Fuse({slice}), slice), 0) << slice.Width();
-    // This method rounds down on every level.
-    EXPECT_LT(Distance(Fuse({Step(50, 200)}, {EdfMethod::Weighting}), Step(50, 200)), 6);
+    // This method rounds on every level, which must not darken.
+    for (const PackedDib& slice : {Step(50, 200), Picture(Spots(1, 300, kSize, 2, 3, 8, 4), kSize)})
+        EXPECT_LT(Distance(Fuse({slice}, {EdfMethod::Weighting}), slice), 1);
 }
 
 TEST(Edf, EachMethodTakesTheSharpParts)
