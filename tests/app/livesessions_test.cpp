@@ -2,10 +2,13 @@
 
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
+#include "measure/document/blob.h"
 #include "measure/units/calibration.h"
 #include "modal.h"
 #include "multi/session/edfframe.h"
 #include "multi/session/stitchframe.h"
+#include "platform/quandril/quandril.h"
+#include "view/save/savedlg.h"
 #include "view/stillimage.h"
 
 #include <QMessageBox>
@@ -70,7 +73,8 @@ TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhil
     ASSERT_TRUE(Front().CanEditImage());
     EXPECT_GE(Front().Source().Size().width(), 480);
     EXPECT_EQ(Front().Source().Scale(), scale);
-    EXPECT_EQ(Front().CalibrationName(), u"40X"_s) << "although the frames were binned";
+    EXPECT_EQ(Front().CalibrationName(), u"40X"_s);
+    EXPECT_EQ(Front().Still()->Info().capture.sensorRatio * scale, 2e6) << "for calibrations that are chosen later";
     EXPECT_EQ(Front().Still()->Title(), glossan_string("ids_stitch") + u'1');
     EXPECT_EQ(frame.Windows().size(), 2);
     EXPECT_EQ(camera.State(), 0u);
@@ -106,6 +110,20 @@ TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
     EXPECT_TRUE(frame.close());
     ProcessPostedEvents();
     EXPECT_TRUE(frame.Windows().isEmpty());
+}
+
+TEST_F(LiveSessions, WhatIsSavedOnClosingHasItsCalibration)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    const double scale = Front().Source().Scale();
+    const QString path = home.filePath(u"fused.tif"_s);
+    const WithDialogs<QMessageBox> question([](QMessageBox& box) { box.button(QMessageBox::Save)->click(); });
+    const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });
+    const auto name = ChooseFile(path);
+    ASSERT_TRUE(frame.CloseWindow(frame.ActiveWindow()));
+    EXPECT_GT(scale, 0);
+    EXPECT_EQ(ReadScaleBlob(Quandril_Open(path).info.measurementBlob), scale);
 }
 
 TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)

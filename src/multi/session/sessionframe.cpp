@@ -2,6 +2,7 @@
 
 #include "capture/live/livesource.h"
 #include "capture/live/videoframe.h"
+#include "measure/document/blob.h"
 #include "multi/session/settings.h"
 #include "view/save/captureoptions.h"
 #include "view/save/save.h"
@@ -10,15 +11,24 @@
 #include <QApplication>
 #include <QPainter>
 
+namespace {
+// The calibration goes with the picture itself: one that is saved while its window closes never gets layers.
+ImageInfo ResultInfo(const LiveCamera& camera, double scale)
+{
+    const double ofSensor = camera.Geometry().ScaleOfSensor();
+    return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = ofSensor > 0 ? 1 / ofSensor : 0},
+            .measurementBlob = WriteScaleBlob(scale, camera.GetCalibration().name),
+            .onlyScale = true};
+}
+} // namespace
+
 SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, std::unique_ptr<SessionSource> source,
                            const QString& title)
     : CScopeFrame(kind, shell,
                   new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
-      m_camera(camera), m_geometry(camera.Geometry())
+      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera, Source().Scale()))
 {
     setWindowTitle(title);
-    m_capture.monochrome = camera.Model().monochrome;
-    if (const double scale = m_geometry.ScaleOfSensor(); scale > 0) m_capture.sensorRatio = 1 / scale;
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] {
@@ -121,8 +131,8 @@ void SessionFrame::Stop()
 NewImage SessionFrame::ResultImage()
 {
     PackedDib image = Source().Result();
-    if (image) image = CaptureOptions::Read(GetShell().GetServices().profile).Apply(image, m_capture.monochrome);
-    return {.image = image, .info = {.capture = m_capture}, .title = windowTitle(), .scale = Source().Scale()};
+    if (image) image = CaptureOptions::Read(GetShell().GetServices().profile).Apply(image, m_info.capture.monochrome);
+    return {.image = image, .info = m_info, .title = windowTitle(), .scale = Source().Scale()};
 }
 
 bool SessionFrame::MayDiscard()

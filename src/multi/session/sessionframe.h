@@ -49,7 +49,7 @@ private:
 
     LiveCamera& m_camera;
     const LiveGeometry m_geometry;
-    CaptureInfo m_capture;
+    ImageInfo m_info;               // of the result
     std::shared_ptr<TapHold> m_tap; // null once the session has ended
     std::atomic<bool> m_feeding = true, m_refreshPosted = false;
     bool m_frozen = false, m_closed = false;

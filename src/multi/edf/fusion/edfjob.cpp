@@ -17,14 +17,14 @@ PackedDib FuseByPyramids(Slices& slices, const EdfOptions& options, Progress& pr
 
     std::vector<SliceCorrection> corrections;
     if (aligns) corrections = edf_align(slices, options.alignMode, options.params.maxAngle, progress, start);
-    const auto fusion = PyramidFusion::Create(options.method, slices.Size());
+    const auto fusion = PyramidFusion::Create(options.method, slices.Size(), progress);
     for (int index = 0; index < count; ++index) {
         PackedDib slice = slices.Take(index);
         if (aligns) slice = Corrected(std::move(slice), corrections[index], options.alignMode);
-        fusion->Add(slice, progress);
+        fusion->Add(slice);
         progress.Report(start + (kFused - start) * (index + 1) / count, 1);
     }
-    return fusion->Finish(options.params, progress);
+    return fusion->Finish(options.params);
 }
 } // namespace
 

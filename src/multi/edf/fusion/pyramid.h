@@ -11,12 +11,6 @@ template <class T> using Pyramid = std::vector<Plane<T>>;
 // From the frame itself to the top level, which has at most 2 x 2 elements.
 std::vector<QSize> LevelSizes(QSize frame);
 
-// The levels that have detail: all but the top one.
-template <class T> Pyramid<T> DetailPyramid(const std::vector<QSize>& sizes)
-{
-    return Pyramid<T>(sizes.begin(), sizes.end() - 1);
-}
-
 // Both fill the levels above level 0, which holds values from 0 to 4080.
 void ReduceByMeans(Pyramid<int16_t>& pyramid);  // of 2 x 2
 void ReduceSmoothly(Pyramid<int16_t>& pyramid); // the same after a mean of 5 x 5

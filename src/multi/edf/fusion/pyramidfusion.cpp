@@ -11,10 +11,10 @@ FOR_EACH_PROCESSOR void SubtractFrom(const int16_t* level, int* __restrict expan
 // Keeps the detail of the slice with the highest energy; of equal ones the earlier.
 class SelectionFusion : public PyramidFusion {
 public:
-    explicit SelectionFusion(QSize size) : PyramidFusion(size)
+    SelectionFusion(QSize size, const Progress& progress) : PyramidFusion(size, progress)
     {
         for (Pyramid<int16_t>& details : m_details)
-            details = DetailPyramid<int16_t>(m_sizes);
+            details = DetailPyramid<int16_t>();
     }
 
 private:
@@ -55,17 +55,17 @@ private:
             values[x] = detail[x] * gains.detail / 100 + values[x] * gains.coarser / 100;
     }
 
-    Pyramid<uint16_t> m_energy = DetailPyramid<uint16_t>(m_sizes);
+    Pyramid<uint16_t> m_energy = DetailPyramid<uint16_t>();
     std::array<Pyramid<int16_t>, kChannels> m_details;
 };
 
 // Averages the details of all slices, weighted by their energy.
 class WeightingFusion : public PyramidFusion {
 public:
-    explicit WeightingFusion(QSize size) : PyramidFusion(size)
+    WeightingFusion(QSize size, const Progress& progress) : PyramidFusion(size, progress)
     {
         for (Pyramid<int32_t>& sums : m_sums)
-            sums = DetailPyramid<int32_t>(m_sizes);
+            sums = DetailPyramid<int32_t>();
     }
 
 private:
@@ -78,7 +78,7 @@ private:
     {
         if (++m_slices % kSlicesBetweenCarries) return;
         for (int channel = 0; channel < kChannels; ++channel) {
-            if (m_carries[channel].empty()) m_carries[channel] = DetailPyramid<int8_t>(m_sizes);
+            if (m_carries[channel].empty()) m_carries[channel] = DetailPyramid<int8_t>();
             for (int level = 0; level < TopLevel(); ++level)
                 Carry(m_sums[channel][level], m_carries[channel][level]);
         }
@@ -124,22 +124,22 @@ private:
     }
 
     int m_slices = 0;
-    Pyramid<int32_t> m_totals = DetailPyramid<int32_t>(m_sizes);
+    Pyramid<int32_t> m_totals = DetailPyramid<int32_t>();
     std::array<Pyramid<int32_t>, kChannels> m_sums;
     std::array<Pyramid<int8_t>, kChannels> m_carries;
 };
 
 } // namespace
 
-std::unique_ptr<PyramidFusion> PyramidFusion::Create(EdfMethod method, QSize size)
+std::unique_ptr<PyramidFusion> PyramidFusion::Create(EdfMethod method, QSize size, const Progress& progress)
 {
-    if (method == EdfMethod::Weighting) return std::make_unique<WeightingFusion>(size);
-    return std::make_unique<SelectionFusion>(size);
+    if (method == EdfMethod::Weighting) return std::make_unique<WeightingFusion>(size, progress);
+    return std::make_unique<SelectionFusion>(size, progress);
 }
 
-PyramidFusion::PyramidFusion(QSize size)
-    : m_frame(size), m_sizes(LevelSizes(m_frame.size)), m_slice(m_sizes.begin(), m_sizes.end()),
-      m_weights(DetailPyramid<uint16_t>(m_sizes))
+PyramidFusion::PyramidFusion(QSize size, const Progress& progress)
+    : m_progress(progress), m_frame(size), m_sizes(LevelSizes(m_frame.size)), m_slice(m_sizes.begin(), m_sizes.end()),
+      m_weights(DetailPyramid<uint16_t>())
 {
 }
 
@@ -159,7 +159,7 @@ template <class Work> void PyramidFusion::ForEachDetailRow(Work work) const
     }
 }
 
-void PyramidFusion::Add(const PackedDib& slice, const Progress& progress)
+void PyramidFusion::Add(const PackedDib& slice)
 {
     BeginSlice();
     m_frame.edf_store_slice(slice, m_slice[0], [](const Bgr<uint8_t>& p) { return (p.blue + p.green + p.red) / 3; });
@@ -167,7 +167,7 @@ void PyramidFusion::Add(const PackedDib& slice, const Progress& progress)
     ForEachDetailRow([&](RowPlace row, const int* detail) { Weigh(row, detail, m_weights[row.level][row.y]); });
 
     const auto addChannel = [&](Channel channel, auto value) {
-        progress.ThrowIfCancelled();
+        m_progress.ThrowIfCancelled();
         m_frame.edf_store_slice(slice, m_slice[0], value);
         ReduceSmoothly(m_slice);
         ForEachDetailRow(
@@ -227,11 +227,11 @@ void PyramidFusion::edf_write_output(int channel, const EdfParams& params, Packe
     });
 }
 
-PackedDib PyramidFusion::Finish(const EdfParams& gains, const Progress& progress) const
+PackedDib PyramidFusion::Finish(const EdfParams& gains) const
 {
     PackedDib result(m_frame.image.width(), m_frame.image.height(), 24);
     for (int channel = 0; channel < kChannels; ++channel) {
-        progress.ThrowIfCancelled();
+        m_progress.ThrowIfCancelled();
         edf_write_output(channel, gains, result);
     }
     return result;

@@ -11,11 +11,11 @@
 // beside a hard edge: the first slice gives it. The broadest tones are those of the last slice.
 class PyramidFusion {
 public:
-    static std::unique_ptr<PyramidFusion> Create(EdfMethod method, QSize size);
+    static std::unique_ptr<PyramidFusion> Create(EdfMethod method, QSize size, const Progress& progress);
     virtual ~PyramidFusion() = default;
 
-    void Add(const PackedDib& slice, const Progress& progress); // 24 bits, of that size
-    PackedDib Finish(const EdfParams& gains, const Progress& progress) const;
+    void Add(const PackedDib& slice); // 24 bits, of that size
+    PackedDib Finish(const EdfParams& gains) const;
 
 protected:
     static constexpr int kChannels = 3;
@@ -28,8 +28,15 @@ protected:
         int detail, coarser;
     };
 
-    explicit PyramidFusion(QSize size);
+    PyramidFusion(QSize size, const Progress& progress);
     int TopLevel() const { return int(m_sizes.size()) - 1; }
+
+    // The levels that have detail: all but the top one. Touching that much new memory takes a while.
+    template <class T> Pyramid<T> DetailPyramid() const
+    {
+        m_progress.ThrowIfCancelled();
+        return Pyramid<T>(m_sizes.begin(), m_sizes.end() - 1);
+    }
 
     // What differs between the methods. Rows are worked on by several threads at once.
     virtual void BeginSlice() {}
@@ -38,15 +45,15 @@ protected:
     virtual int BackgroundGain(int level, int background) const = 0; // for what comes down from this level
     virtual void AddDetail(RowPlace row, int channel, LevelGains gains, int* values) const = 0;
 
-    const PaddedFrame m_frame;
-    const std::vector<QSize> m_sizes;
-
 private:
     template <class Work> void ForEachDetailRow(Work work) const;
     LevelGains GainsOf(int level, const EdfParams& params) const;
     Plane<int32_t> RebuildLevelOne(int channel, const EdfParams& params) const;
     void edf_write_output(int channel, const EdfParams& params, PackedDib& result) const;
 
+    const Progress& m_progress;
+    const PaddedFrame m_frame;
+    const std::vector<QSize> m_sizes;
     Pyramid<int16_t> m_slice; // of its grey picture, then of one channel after the other
     Pyramid<uint16_t> m_weights;
     std::array<std::array<int, 4>, kChannels> m_tops{};
