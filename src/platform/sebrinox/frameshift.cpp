@@ -15,13 +15,23 @@ cv::Mat Reduced(const cv::Mat& gray, int step)
     return reduced;
 }
 
-// Without noise and without shading, neither of which moves with the scene.
-cv::Mat_<float> Detail(const cv::Mat& gray, double noiseSigma, int shadingSize)
+// Overlaps change their size with every frame, and fresh memory for each would cost more than the work on it.
+enum Scratch { kOwnDetail, kOthersDetail, kLevels, kShading, kScratchCount };
+cv::Mat_<float> ScratchMat(Scratch which, cv::Size size)
 {
-    cv::Mat_<float> detail, shading;
-    gray.convertTo(detail, CV_32F);
-    cv::blur(detail, shading, {shadingSize, shadingSize});
-    cv::GaussianBlur(detail, detail, {5, 5}, noiseSigma);
+    thread_local std::array<std::vector<float>, kScratchCount> memory;
+    memory[which].resize(std::max(memory[which].size(), size_t(size.area())));
+    return {size.height, size.width, memory[which].data()};
+}
+
+// Without noise and without shading, neither of which moves with the scene.
+cv::Mat_<float> Detail(Scratch into, const cv::Mat& gray, double noiseSigma, int shadingSize)
+{
+    cv::Mat_<float> levels = ScratchMat(kLevels, gray.size()), shading = ScratchMat(kShading, gray.size());
+    cv::Mat_<float> detail = ScratchMat(into, gray.size());
+    gray.convertTo(levels, CV_32F);
+    cv::blur(levels, shading, {shadingSize, shadingSize});
+    cv::GaussianBlur(levels, detail, {5, 5}, noiseSigma);
     return detail -= shading;
 }
 
@@ -60,7 +70,7 @@ FrameSignature::FrameSignature(const cv::Mat& gray, int workingWidth)
     const int further = std::max(1, cvRound(double(longest) / m_fineStep / kCoarseWidth));
     m_coarseStep = m_fineStep * further;
 
-    const cv::Mat_<float> coarse = Detail(Reduced(m_fine, further), 0.7, 9);
+    const cv::Mat_<float> coarse = Detail(kOwnDetail, Reduced(m_fine, further), 0.7, 9);
     cv::integral(coarse.mul(coarse), m_energy, CV_64F);
     cv::Mat_<float> padded(cv::getOptimalDFTSize(2 * coarse.rows), cv::getOptimalDFTSize(2 * coarse.cols), 0.0f);
     coarse.copyTo(padded(cv::Rect({}, coarse.size())));
@@ -100,8 +110,8 @@ std::optional<FrameSignature::Match> FrameSignature::Refine(const FrameSignature
     const cv::Rect whole({}, m_fine.size()), overlap = whole & (whole + start);
     const cv::Rect inner(reach, reach, overlap.width - 2 * reach, overlap.height - 2 * reach);
     if (std::min(inner.width, inner.height) < 8) return std::nullopt;
-    const cv::Mat_<float> own = Detail(m_fine(overlap), 1, 15);
-    const cv::Mat_<float> others = Detail(other.m_fine(overlap - start), 1, 15)(inner);
+    const cv::Mat_<float> own = Detail(kOwnDetail, m_fine(overlap), 1, 15);
+    const cv::Mat_<float> others = Detail(kOthersDetail, other.m_fine(overlap - start), 1, 15)(inner);
     const double othersNorm = cv::norm(others);
 
     std::map<std::pair<int, int>, double> known;
