@@ -45,7 +45,7 @@ constexpr CameraPaneGroup kGroups[] = {
     {DigitalBin, "digitalbin", "ids_digbin", "gnumeric-cells-merge"},
     {Histogram, "histogram", "ids_histogram", "adjustlevels"},
     {DarkField, "dfc", "ids_dfc", "color-picker-black"},
-    {BlackLevel, "bl", "ids_bl", "brightness-low", Has<Capability::BlackLevel>},
+    {BlackLevel, "bl", "ids_bl", "colors-luma", Has<Capability::BlackLevel>},
     {LiveStack, "livestack", "ids_livestack", "object-order-front"},
     {Cool, "cool", "ids_cool", "temperature-cold", Has<Capability::Cool>},
     {Misc, "misc", "ids_misc", "configure"},
@@ -75,7 +75,7 @@ constexpr CameraPaneGroup kGroups[] = {
     {HardwareBin, "hardwarebin", "ids_hwbin", "gnumeric-cells-merge", Has<Capability::HardwareBin>},
     {Lane, "lane", "ids_lane", "object-columns", Has<Capability::Lane>},
     {VoltageBias, "voltagebias", "ids_vbias", "flash", Has<Capability::VoltageBias>},
-    {AntiBlooming, nullptr, "ids_antiblooming", "brightness-high", Has<Capability::AntiBlooming>},
+    {AntiBlooming, nullptr, "ids_antiblooming", "lighttable", Has<Capability::AntiBlooming>},
     {HardwareDefect, nullptr, "ids_hwdefect", "hotpixels", Has<Capability::HardwareDefect>},
 };
 

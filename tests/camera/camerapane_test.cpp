@@ -1,5 +1,8 @@
 #include "camera/exposurebutton.h"
 #include "camera/panecamera.h"
+#include "camera/settings.h"
+#include "capture/commandids.h"
+#include "capture/live/videoframe.h"
 
 #include <QScrollBar>
 #include <QWheelEvent>
@@ -84,6 +87,41 @@ TEST_F(PaneFixture, ARefusedSettingIsReported)
     ASSERT_TRUE(QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }));
     EXPECT_EQ(shell.failures, QStringList(u"ids_camerarefused"_s));
     EXPECT_FALSE(Find<QAbstractButton>("Vertical")->isChecked());
+}
+
+TEST_F(PaneFixture, TheButtonsOnTheCameraCaptureAndRecord)
+{
+    QStringList done;
+    CommandTable commands(false);
+    const CameraPanelTable none;
+    commands.Add(
+        Command{.id = CaptureCommands::kCaptureImage, .text = "", .run = [&](const Target&) { done << u"capture"_s; }});
+    commands.Add(Command{.id = CaptureCommands::kRecord, .text = "", .run = [&](const Target&) {
+                             done << u"record"_s;
+                             emit live.EventReceived({CameraEvent::RecordRequested}); // while a name is asked for
+                             live.BroadcastCameraState(true, Recording);
+                         }});
+    pane = std::make_unique<CCameraPane>(shell, live, commands, none);
+    Open();
+    shell.CreateChildFrame(new CVideoFrame(shell, live));
+    int heard = 0;
+    QObject::connect(&live, &LiveCamera::EventReceived, pane.get(), [&] { ++heard; });
+    const auto press = [&](const CameraEvent& event) {
+        heard = 0;
+        camera->Send(event);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return heard > 0; }));
+        return std::exchange(done, {}).join(u',');
+    };
+    EXPECT_EQ(press({CameraEvent::CaptureRequested}), u"capture"_s);
+    EXPECT_EQ(press({CameraEvent::RecordRequested}), u"record"_s);
+    EXPECT_EQ(press({CameraEvent::RecordRequested}), QString()) << "it would stop the recording";
+    live.BroadcastCameraState(false, Recording);
+    EXPECT_EQ(press({CameraEvent::RecordRequested}), u"record"_s);
+    live.BroadcastCameraState(false, Recording);
+    shell.GetServices().profile.Set(QuickSaveButtonSetting(shell.GetEdition()), int(QuickSaveButton::Record));
+    EXPECT_EQ(press({CameraEvent::RecordRequested}), QString()) << "the pane has no button to stop it";
+    pane.reset();
+    shell.DeleteWindows();
 }
 
 TEST_F(PaneFixture, ManualExposureEndsTheAutomaticOne)

@@ -55,8 +55,12 @@ public:
     void Overwrite(int index) override { Store().Overwrite(index); }
     void Load(int index) override
     {
+        const std::vector<CaptureFormat> offered = m_camera.Formats();
+        const CaptureFormat chosen = m_camera.GetCaptureFormat();
         Store().Apply(index);
         m_camera.OnResolutionChanged(index == kFactorySettings);
+        const bool keepsChoice = index != kFactorySettings && m_camera.Formats() == offered;
+        if (keepsChoice && m_camera.GetCaptureFormat() != chosen) m_camera.SetFormat(chosen);
     }
 
 private:

@@ -86,16 +86,17 @@ OptionValues ReadOptionValues(const ISarnixCamera& camera)
     return values;
 }
 
-// The pixel format goes first, because ranges depend on it; the range of the frame rate depends on much else.
+// Ranges depend on other settings, so a value that was cut at first is put once more. An automatic ends before the
+// values that it would change, and begins after them.
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values)
 {
-    const auto turn = [](CameraOptionCode option) {
-        const bool setsRanges = option == PixelFormat || option == BitDepth || option == LightSource;
-        return setsRanges ? 0 : kAutomatics.contains(option) || option == FrameRateLimit ? 2 : 1;
+    enum Turn { EndAutomatics, Values, BeginAutomatics };
+    const auto turnOf = [](CameraOptionCode option, OptionValue value) {
+        return !kAutomatics.contains(option) ? Values : value ? BeginAutomatics : EndAutomatics;
     };
-    for (const int now : {0, 1, 2})
+    for (const Turn now : {EndAutomatics, Values, Values, BeginAutomatics})
         for (const auto& [option, value] : values)
-            if (turn(option) == now && IsSetting(camera, option) && camera.get_Option(option) != value)
+            if (turnOf(option, value) == now && IsSetting(camera, option) && camera.get_Option(option) != value)
                 camera.put_Option(option, value);
 }
 

@@ -18,7 +18,7 @@ constexpr size_t kMaxPresets = 32;
 // changes the size of the picture is in no preset, since one may be loaded during a recording.
 const struct {
     int offset;
-    bool isWide; // 32 bits without a sign, else 16 with one
+    bool isWide; // 32 bits, else 16; with a sign where the option's range has one
     std::vector<CameraOptionCode> options;
 } kRuns[] = {
     {256, true, {ExposureTime, Gain, LowPowerTime, WhiteBalancePeriod, PseudoColorStart, PseudoColorEnd, HdrB}},
@@ -32,7 +32,9 @@ const struct {
     {380, false, {PixelFormat, BitDepth, Skip, Readout, SpeedLevel, FrameRateLimit, Bandwidth, Overclock, Lanes}},
     {416, false, {ConversionGain, HdrK, HdrThreshold, LowNoise, LowPower, HighFullWell, Cds, AntiBlooming}},
     {436, false, {VoltageBias, ShutterMode, HardwareBinMethod, DigitalBinAverage, LightLevel, TailLight}},
-    {476, true, {AutoExposureMaxTime, AutoExposureMaxGain}},
+    {448, false, {AntiShutterEffect, TriggerMix}},
+    {464, false, {Cooling, CoolingTarget, Fan, Heat}},
+    {476, true, {AutoExposureMaxTime, AutoExposureMaxGain, TriggerExposureTime}},
 };
 
 template <class Visit> void ForEachField(Visit visit)
@@ -50,12 +52,15 @@ void WriteValues(SarnixPresetRecord& record, OptionValues values)
     });
 }
 
-OptionValues ValuesOf(const SarnixPresetRecord& record)
+OptionValues ValuesOf(const SarnixPresetRecord& record, const ISarnixCamera& camera)
 {
     OptionValues values;
     ForEachField([&](CameraOptionCode option, int offset, bool isWide) {
+        const auto range = camera.range_Option(option);
+        if (!range) return;
         const char* field = record.data() + offset;
-        values[option] = isWide ? OptionValue(qFromLittleEndian<uint32_t>(field)) : qFromLittleEndian<int16_t>(field);
+        const uint32_t bits = isWide ? qFromLittleEndian<uint32_t>(field) : qFromLittleEndian<uint16_t>(field);
+        values[option] = !isWide && range->min < 0 ? OptionValue(int16_t(bits)) : OptionValue(bits);
     });
     return values;
 }
@@ -100,7 +105,7 @@ public:
     {
         if (index == kFactorySettings) return ApplyFactorySettings();
         RecordList records = Records();
-        ApplyOptionValues(m_camera, ValuesOf(At(records, index)));
+        ApplyOptionValues(m_camera, ValuesOf(At(records, index), m_camera));
     }
 
 private:
@@ -111,6 +116,13 @@ private:
     }
     void ApplyFactorySettings()
     {
+        m_camera.put_Resolution(0);
+        m_camera.put_Roi({});
+        ApplyDefaults();
+        ApplyDefaults(); // some, like that of the frame rate, depend on other settings
+    }
+    void ApplyDefaults()
+    {
         OptionValues values;
         const auto reset = [&](CameraOptionCode option, auto...) {
             if (const auto range = m_camera.range_Option(option)) values[option] = range->defaultValue;
@@ -118,8 +130,6 @@ private:
         ForEachField(reset);
         std::ranges::for_each(std::array{Rotation, HardwareBin, DigitalBin}, reset);
         ApplyOptionValues(m_camera, values);
-        m_camera.put_Resolution(0);
-        m_camera.put_Roi({});
     }
 
     ISarnixCamera& m_camera;

@@ -93,7 +93,7 @@ void RegisterAdjustCommands(CommandTable& table)
         {30894, "ids_extractcolor", "image.mode", 200, For(kNoDeepGray, WithChannel("ids_extractcolor", DibExtractColor))},
         {30893, "ids_filtercolor", "image.mode", 210, For(kNoDeepGray, WithChannel("ids_filtercolor", DibFilterColor))},
 
-        {30889, "ids_pdbcadj", "image.adjust", 100, RunBrightnessDialog, "brightness-high"},
+        {30889, "ids_pdbcadj", "image.adjust", 100, RunBrightnessDialog, "colors-luma"},
         {30892, "ids_pdgammaadj", "image.adjust", 110, RunGammaDialog},
         {30906, "ids_pdrange", "image.adjust", 120, For(kPaletteOr24, RunRangeDialog), "adjustlevels"},
         {30884, "ids_pdcurve", "image.adjust", 130, For(kPaletteOr24, RunCurveDialog), "adjustcurves"},

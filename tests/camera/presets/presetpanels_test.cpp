@@ -138,6 +138,51 @@ TEST_F(PresetPanels, LoadBringsBackWhatWasSaved)
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 
+// Also fails when cameras get a setting that presets don't know of.
+TEST(CameraPresets, CarryEverySettingToBothEndsOfItsRange)
+{
+    const auto kept = [](const ISarnixCamera& camera) {
+        OptionValues values = ReadOptionValues(camera);
+        for (const CameraOptionCode option : {Rotation, HardwareBin, DigitalBin, Focus}) // the size, and what moves
+            values.erase(option);
+        return values;
+    };
+    for (const CameraDevice& device : SimulatedCameras(false)) {
+        const auto camera = OpenSimulatedCamera(device.id);
+        auto* presets = camera->Query<ISarnixPresets>();
+        if (!presets) continue;
+        std::vector<OptionValues> saved{kept(*camera)}; // the factory's
+        for (const auto end : {&OptionRange::max, &OptionRange::min}) {
+            for (int pass = 0; pass < 2; ++pass) // ranges depend on other settings
+                for (const auto& [option, value] : saved.front())
+                    camera->put_Option(option, *camera->range_Option(option).*end);
+            saved.push_back(kept(*camera));
+            presets->Save(QString::number(saved.size()));
+        }
+        for (const int index : {0, ISarnixPresets::kFactorySettings, 1, 0, 1, ISarnixPresets::kFactorySettings}) {
+            presets->Apply(index);
+            for (const auto& [option, value] : saved[size_t(index + 1)])
+                EXPECT_EQ(camera->get_Option(option), value)
+                    << qPrintable(device.id) << ' ' << index << ' ' << CameraOptionName(option);
+        }
+        presets->Replace({});
+    }
+}
+
+TEST_F(PresetPanels, TheCaptureFormatFollowsOnlyAnotherBitDepth)
+{
+    Open("simulated-microscope");
+    live.Put(BitDepth, 12);
+    Save(u"Deep"_s);
+    List().setCurrentIndex(1);
+    live.SetFormat(CaptureFormat::Rgb24);
+    Button("load").click();
+    EXPECT_EQ(live.GetCaptureFormat(), CaptureFormat::Rgb24);
+    live.Put(BitDepth, 8);
+    Button("load").click();
+    EXPECT_EQ(live.GetCaptureFormat(), CaptureFormat::Rgb48);
+}
+
 TEST_F(PresetPanels, FactorySettingsResetTheSizeAndWaitForCaptures)
 {
     Open("simulated-microscope");
