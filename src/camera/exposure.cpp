@@ -2,7 +2,8 @@
 
 #include "base/text.h"
 
-#include <QRegularExpression>
+#include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -55,22 +56,4 @@ QString FormatGain(int64_t gain, int64_t lowest, GainShow show)
     if (lowest <= 0) return QString::number(gain);
     const double ratio = double(gain) / lowest;
     return show == GainShow::Multiple ? NumberToText(ratio, 2) : NumberToText(10 * std::log10(ratio), 2) + u"dB"_s;
-}
-
-std::optional<int64_t> ParseExposureTime(const QString& text)
-{
-    static const QRegularExpression part(u"\\G\\s*([0-9.,]+)\\s*(s|ms|[uµμ]s)?\\s*"_s);
-    double time = 0;
-    qsizetype end = 0;
-    for (const QRegularExpressionMatch& match : part.globalMatch(text)) {
-        double number = 0;
-        if (!TextToNumber(match.captured(1), &number)) return std::nullopt;
-        const QString unit = match.captured(2);
-        const bool isAlone = match.capturedStart() == 0 && match.capturedEnd() == text.size();
-        if (unit.isEmpty() && !isAlone) return std::nullopt;
-        time += number * (unit == "s"_L1 ? 1'000'000 : unit.isEmpty() || unit == "ms"_L1 ? 1000 : 1);
-        end = match.capturedEnd();
-    }
-    if (end == 0 || end < text.size() || time > UINT32_MAX) return std::nullopt;
-    return std::llround(time);
 }

@@ -3,7 +3,6 @@
 #include "capture/live/exposuretime.h"
 
 #include <QString>
-#include <optional>
 
 // Exposure times, in microseconds, as people see and set them.
 
@@ -22,7 +21,3 @@ QString FormatShortTime(int64_t time);                  // "1.2ms": milliseconds
 // The user's choice of how a gain reads, always against the camera's lowest.
 enum class GainShow { Percent, Multiple, Decibels };
 QString FormatGain(int64_t gain, int64_t lowest, GainShow show);
-
-// Reads a time with its units, as it is written above or as people type it: "1.5 s", "20ms", "500 us". A number alone
-// counts milliseconds. Empty when it doesn't parse.
-std::optional<int64_t> ParseExposureTime(const QString& text);

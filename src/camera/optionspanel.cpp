@@ -29,7 +29,7 @@ void COptionsPanel::ShowValues()
     for (const Control& control : m_controls) {
         const bool isThere = Camera().Range(control.option).has_value();
         control.widget->setEnabled(isThere);
-        if (isThere) control.show();
+        if (isThere || control.value) control.show(); // not what the camera before had
     }
     UpdateEnabled();
 }

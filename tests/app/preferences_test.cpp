@@ -108,8 +108,9 @@ TEST_F(Preferences, TheOpenCameraFollowsAtOnce)
     for (auto* group : pane->findChildren<CPanelGroup*>())
         group->SetOpen(true);
     const auto shows = [pane](const QString& unit) {
-        return std::ranges::any_of(pane->findChildren<QLineEdit*>(),
-                                   [&](QLineEdit* edit) { return edit->isVisible() && edit->text().endsWith(unit); });
+        return std::ranges::any_of(pane->findChildren<QWidget*>(), [&](const QWidget* widget) {
+            return widget->isVisible() && widget->property("text").toString().contains(unit);
+        });
     };
     ASSERT_TRUE(shows(u"°C"_s) && !shows(u"dB"_s));
     Choose("GainShow", 2);

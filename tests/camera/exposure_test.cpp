@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Exposure, WritesTimesAndReadsThemBack)
+TEST(Exposure, WritesTimes)
 {
     const struct {
         int time;
@@ -23,34 +23,6 @@ TEST(Exposure, WritesTimesAndReadsThemBack)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.text);
         EXPECT_EQ(FormatExposureTime(row.time), QLatin1String(row.text));
-        EXPECT_EQ(ParseExposureTime(QLatin1String(row.text)), row.time);
-    }
-}
-
-TEST(Exposure, ReadsWhatPeopleType)
-{
-    const struct {
-        const char* text;
-        std::optional<int> time;
-    } rows[] = {
-        {"20", 20'000},
-        {" 1.2346 ms ", 1235},
-        {"1.5 s", 1'500'000},
-        {"300us", 300},
-        {"300 µs", 300},
-        {"1s 20ms 5us", 1'020'005},
-        {"", {}},
-        {"ms", {}},
-        {"5x", {}},
-        {"5 20", {}},
-        {"-5ms", {}},
-        {"1.2.3ms", {}},
-        {"5000s", {}},
-        {"99999999999999999999999999s", {}},
-    };
-    for (const auto& row : rows) {
-        SCOPED_TRACE(row.text);
-        EXPECT_EQ(ParseExposureTime(QString::fromUtf8(row.text)), row.time);
     }
 }
 

@@ -91,6 +91,14 @@ OptionValue CAePage::Read(CameraOptionCode option, OptionValue missing) const
     return m_camera.Range(option) ? m_camera.Get(option) : missing;
 }
 
+void CAePage::OnSetActive()
+{
+    if (CNumEdit* first = findChild<CNumEdit*>()) {
+        first->setFocus();
+        first->selectAll();
+    }
+}
+
 void CAePage::Validate()
 {
     for (CNumEdit* field : findChildren<CNumEdit*>()) {

@@ -15,6 +15,7 @@ public:
     void Validate();          // throws for the first field that is wrong, which gets the focus
     virtual void Apply() = 0; // after Validate
     virtual void ShowDefaults() {}
+    void OnSetActive(); // gives its first number the focus
 
 protected:
     CAePage(const char* title, LiveCamera& camera, Profile& profile);

@@ -84,6 +84,7 @@ void CAeSheet::TurnTo(int index)
     m_pages->setCurrentIndex(index);
     auto* page = static_cast<CAePage*>(m_pages->currentWidget());
     if (!std::ranges::count(m_seen, page)) m_seen.push_back(page);
+    page->OnSetActive();
 }
 
 CAeOptionDlg::CAeOptionDlg(LiveCamera& camera, Profile& profile, QWidget* parent) : CAeBaseDlg(camera, parent)

@@ -182,7 +182,8 @@ void CCameraPreviewDlg::UpdateEnabled()
     const uint32_t state = Camera().State();
     const bool isRecording = state & Recording, isTaking = state & TakingStill;
     const bool stopsIsp = Camera().GetCaptureFormat() == CaptureFormat::Raw && model.Has(CameraFlag::Isp);
-    m_snap->setEnabled(!isTaking && !((Camera().HasStillResolution() || stopsIsp) && state));
+    const bool interruptsFrames = Camera().HasStillResolution() || stopsIsp;
+    m_snap->setEnabled(!isTaking && !(interruptsFrames && state));
     m_record->setEnabled(!(state & (TakingStill | TimeLapse | Broadcasting)));
     if (m_savesAtOnce) {
         m_record->setEnabled(m_snap->isEnabled());
@@ -192,7 +193,7 @@ void CCameraPreviewDlg::UpdateEnabled()
     }
     m_resolutions->setEnabled(!state && m_resolutions->count() > 0);
     m_stills->setEnabled(!model.stills.empty() && !isTaking && (!state || IsSdk(model)));
-    m_formats->setEnabled(!isTaking);
+    m_formats->setEnabled(!(isTaking && interruptsFrames)); // else a quick time-lapse would keep closing the list
 }
 
 void RegisterPreviewPanel(CameraPanelTable& table)

@@ -59,8 +59,8 @@ private:
 CCameraExposureBaseDlg::CCameraExposureBaseDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
     AddSwitch(AutoExposure, kAutomatic);
-    AddValue(AutoExposureTarget, glossan_string("ids_expta") + u':')->ShowAsLabel();
-    AddValue(ExposureCompensation, glossan_string("ids_ec") + u':')->ShowAsLabel();
+    AddValue(AutoExposureTarget, glossan_string("ids_expta") + u':');
+    AddValue(ExposureCompensation, glossan_string("ids_ec") + u':');
     m_time = AddValue(ExposureTime, kTime, Unit::Time);
     m_time->ShowAsButton([this] { OnExposureButton(); });
     CValueRow* gain = AddValue(Gain, kGain);
@@ -155,8 +155,7 @@ CCameraExposureUvcDlg::CCameraExposureUvcDlg(Shell& shell, LiveCamera& camera) :
     AddSwitch(AutoExposure, kAutomatic,
               [this](bool on) { PutDefaultAndAutomatic(Camera(), ExposureTime, AutoExposure, on); });
     m_time = AddValue(ExposureTime, kTime, Unit::Milliseconds);
-    m_time->ShowAsLabel();
-    AddValue(Gain, kGain)->ShowAsLabel();
+    AddValue(Gain, kGain);
     AddSwitch(LowLight, u"Low Light Compensation"_s);
     m_defaults = AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, kName);

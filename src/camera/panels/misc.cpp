@@ -15,12 +15,6 @@ class CCameraMiscUvcNetDlg : public COptionsPanel {
 public:
     CCameraMiscUvcNetDlg(Shell& shell, LiveCamera& camera);
     void Arrange(const CameraLayout& layout) override { SetShown(Negative, layout.type != CameraDeviceType::Fbs); }
-    void UpdateFromCamera() override
-    {
-        ShowValues();
-        for (CValueRow* row : findChildren<CValueRow*>()) // also those that the camera lacks: they show 0
-            row->ShowValue();
-    }
     void OnStateChanged(bool, uint32_t bits) override
     {
         if (bits & (VideoSizeChanged | SourceDialogClosed)) ShowValues();

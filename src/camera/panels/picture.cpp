@@ -39,12 +39,14 @@ private:
 
 CCameraHSBDlg::CCameraHSBDlg(Shell& shell, LiveCamera& camera, Style style) : COptionsPanel(shell, camera)
 {
-    if (style != Style::Fbs) AddValue(Hue, u"Hue:"_s)->ShowAsLabel();
-    AddValue(Saturation, u"Saturation:"_s)->ShowAsLabel();
-    if (style != Style::Fbs) AddValue(Brightness, u"Brightness:"_s)->ShowAsLabel();
-    AddValue(Contrast, u"Contrast:"_s)->ShowAsLabel();
+    const bool isFbs = style == Style::Fbs;
+    constexpr OptionRange kSigned{-255, 255, 0}, kOfFbs{0, 15, 8};
+    if (!isFbs) AddValue(Hue, u"Hue:"_s)->SetFallback({-180, 180, 0});
+    AddValue(Saturation, u"Saturation:"_s)->SetFallback(isFbs ? kOfFbs : OptionRange{0, 255, 128});
+    if (!isFbs) AddValue(Brightness, u"Brightness:"_s)->SetFallback(kSigned);
+    AddValue(Contrast, u"Contrast:"_s)->SetFallback(isFbs ? kOfFbs : kSigned);
     m_gamma = AddValue(Gamma, u"Gamma:"_s, style == Style::Standard ? Unit::Times : Unit::Number);
-    m_gamma->ShowAsLabel();
+    m_gamma->SetFallback(isFbs ? OptionRange{0, 63, 32} : OptionRange{20, 180, 100});
     m_defaults = AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAHSB");
     if (style != Style::Uvc) Guarded([this] { PutDefaults(); }); // a camera that is open begins as the panel does
@@ -71,10 +73,10 @@ public:
 
 CCameraAbbBaseDlg::CCameraAbbBaseDlg(Shell& shell, LiveCamera& camera, bool color) : COptionsPanel(shell, camera)
 {
-    AddValue(BlackBalanceRed, color ? u"Red:"_s : u"Value:"_s)->ShowAsLabel();
+    AddValue(BlackBalanceRed, color ? u"Red:"_s : u"Value:"_s);
     if (color) {
-        AddValue(BlackBalanceGreen, u"Green:"_s)->ShowAsLabel();
-        AddValue(BlackBalanceBlue, u"Blue:"_s)->ShowAsLabel();
+        AddValue(BlackBalanceGreen, u"Green:"_s);
+        AddValue(BlackBalanceBlue, u"Blue:"_s);
     }
     AddButton(u"Black Balance"_s, [this] { Camera().BlackBalanceOnce(); });
     AddButton(u"Defaults"_s, [this] { PutDefaults(); });

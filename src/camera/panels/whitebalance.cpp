@@ -122,17 +122,18 @@ CCameraWBBaseDlg::CCameraWBBaseDlg(Shell& shell, LiveCamera& camera, const Balan
 
 void CCameraWBBaseDlg::AddSliders()
 {
-    const auto add = [this](bool wanted, CameraOptionCode option, const QString& name) {
+    const auto add = [this](bool wanted, CameraOptionCode option, const QString& name, OptionRange fallback) {
         if (!wanted) return;
-        AddValue(option, name)->ShowAsLabel();
+        AddValue(option, name)->SetFallback(fallback);
         m_values.push_back(option);
     };
     using enum Sliders;
-    add(m_rules.sliders <= TemperatureTint, WhiteBalanceTemperature, u"Color Temperature:"_s);
-    add(m_rules.sliders == TemperatureTint, WhiteBalanceTint, u"Tint:"_s);
-    add(m_rules.sliders >= RedBlue, RedGain, u"Red:"_s);
-    add(m_rules.sliders == RedGreenBlue, GreenGain, u"Green:"_s);
-    add(m_rules.sliders >= RedBlue, BlueGain, u"Blue:"_s);
+    constexpr OptionRange kGain{-127, 127, 0};
+    add(m_rules.sliders <= TemperatureTint, WhiteBalanceTemperature, u"Color Temperature:"_s, {2000, 15'000, 6503});
+    add(m_rules.sliders == TemperatureTint, WhiteBalanceTint, u"Tint:"_s, {200, 2500, 1000});
+    add(m_rules.sliders >= RedBlue, RedGain, u"Red:"_s, kGain);
+    add(m_rules.sliders == RedGreenBlue, GreenGain, u"Green:"_s, kGain);
+    add(m_rules.sliders >= RedBlue, BlueGain, u"Blue:"_s, kGain);
 }
 
 void CCameraWBBaseDlg::AddAutomatic()

@@ -19,10 +19,10 @@ struct Style {
 std::span<const Style> Styles()
 {
     static const Style looks[] = {
-        {CameraArea::WhiteBalance, "ids_whitebalance", QColor(255, 64, 64), Qt::AlignTop | Qt::AlignRight},
+        {CameraArea::WhiteBalance, "ids_whitebalance", QColor(255, 0, 0), Qt::AlignTop | Qt::AlignRight},
         {CameraArea::BlackBalance, "ids_blackbalance", QColor(255, 0, 128), Qt::AlignBottom | Qt::AlignLeft},
         {CameraArea::AutoExposure, "ids_exposure", QColor(0, 255, 0), Qt::AlignTop | Qt::AlignLeft},
-        {CameraArea::Focus, "ids_focus", QColor(64, 128, 255), Qt::AlignBottom | Qt::AlignRight}};
+        {CameraArea::Focus, "ids_focus", QColor(0, 0, 255), Qt::AlignBottom | Qt::AlignRight}};
     return looks;
 }
 

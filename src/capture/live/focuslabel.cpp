@@ -1,5 +1,6 @@
 #include "capture/live/focuslabel.h"
 
+#include "base/failure.h"
 #include "capture/live/focusstatus.h"
 #include "image/convert.h"
 #include "platform/sarnix/lens.h"
@@ -7,6 +8,17 @@
 #include <QRgb>
 
 using namespace Qt::StringLiterals;
+
+// Asked with each repaint, so a lens that doesn't answer is no reason for a message.
+static bool FocusesByItself(ILens* lens)
+{
+    try {
+        const LensAfMode mode = lens ? lens->get_LensAfMode() : LensAfMode::Manual;
+        return mode == LensAfMode::Once || mode == LensAfMode::Auto;
+    } catch (const Failure&) {
+        return false;
+    }
+}
 
 FocusStatistics MeasureFocus(const PackedDib& image, const QRect& area)
 {
@@ -30,10 +42,8 @@ FocusStatistics MeasureFocus(const PackedDib& image, const QRect& area)
 QString FormatFocusAreaLabel(const LiveCamera& camera, const FocusStatistics& statistics)
 {
     QStringList parts;
-    ILens* lens = camera.Query<ILens>();
-    const LensAfMode mode = lens ? lens->get_LensAfMode() : LensAfMode::Manual;
     const QString status = FocusStatusText(int(camera.Get(CameraOptionCode::FocusValue)));
-    if ((mode == LensAfMode::Once || mode == LensAfMode::Auto) && !status.isEmpty()) parts << status;
+    if (!status.isEmpty() && FocusesByItself(camera.Query<ILens>())) parts << status;
     if (statistics.lum) parts << u"FV = %1, Lum = %2"_s.arg(statistics.sharpness / statistics.lum).arg(statistics.lum);
     const QString name = glossan_string("ids_focus");
     return parts.isEmpty() ? name : u"%1: %2"_s.arg(name, parts.join(u", "_s));

@@ -19,6 +19,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds kDeviceTick(100);
+constexpr int kContinuous = 1, kInArea = 2; // of AutoWhiteBalance; in the area, it is found once and then kept
 
 double Seconds(Clock::duration duration)
 {
@@ -181,6 +182,7 @@ void SimulatedCamera::put_Option(CameraOptionCode option, OptionValue value)
         return event.kind == CameraEvent::OptionChanged && event.option == option;
     });
     if (m_settings[option] != value) m_events.push_back({CameraEvent::OptionChanged, option, m_settings[option]});
+    if (option == AutoWhiteBalance) m_balance = m_settings[option] == kInArea;
     if (option == TriggerMode) {
         m_triggered = 0;
         m_lastFrame = Clock::now(); // what was being exposed is given up
@@ -253,6 +255,9 @@ void SimulatedCamera::put_Area(CameraArea area, const QRect& rect)
     if (!HasArea(area)) return;
     Lock lock(m_mutex);
     m_settings.areas[area] = rect & QRect(QPoint(), m_model.info.resolutions[size_t(m_settings.resolution)]);
+    const CameraDeviceType type = m_model.info.type;
+    const bool followsArea = type == CameraDeviceType::His || type == CameraDeviceType::Network4K; // others are told
+    if (followsArea && area == CameraArea::WhiteBalance && m_settings[AutoWhiteBalance] == kInArea) m_balance = true;
 }
 
 void SimulatedCamera::WhiteBalanceOnce()
@@ -392,7 +397,8 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     const auto still = std::exchange(m_still, std::nullopt);
     const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isDropped = std::exchange(m_dropNext, false);
     if (isTriggered && m_triggered < kEndless) --m_triggered;
-    const bool balances = m_balance || (m_settings[AutoWhiteBalance] && now >= m_nextBalance);
+    const bool balancesOnce = wantsFrame && !isDropped && std::exchange(m_balance, false);
+    const bool balances = balancesOnce || (m_settings[AutoWhiteBalance] == kContinuous && now >= m_nextBalance);
     CameraSettings settings = m_settings;
     for (const auto& device : m_devices)
         device->BeforeFrame(settings);
@@ -410,14 +416,13 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     if (isTriggered && !hasFrame) m_events.push_back({CameraEvent::TriggerFailed});
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
     if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
-    if (lamp) Balance(*lamp, now);
+    if (lamp && m_settings[AutoWhiteBalance] == settings[AutoWhiteBalance]) Balance(*lamp, now);
     if (hasFrame && std::exchange(m_blackBalance, false)) BalanceBlackTo(m_settings, dark);
     Settle(before);
 }
 
 void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
 {
-    if (!std::exchange(m_balance, false) && !m_settings[AutoWhiteBalance]) return; // ended meanwhile
     m_settings.BalanceTo(lamp);
     m_nextBalance = now + std::chrono::milliseconds(m_settings[WhiteBalancePeriod]);
 }

@@ -54,11 +54,6 @@ protected:
                    {Gain, {{100, 1000, 100}, 164}}};
 
     bool IsEditable(const char* label) { return Beside<QSlider>(label).isEnabled(); }
-    QString Shown(const char* label)
-    {
-        const auto* button = Beside<QSlider>(label).parent()->findChild<QPushButton*>();
-        return button ? button->text() : Beside<QLineEdit>(label).text();
-    }
     QString Refusals() { return std::exchange(shell.failures, {}).join(u' '); }
 };
 

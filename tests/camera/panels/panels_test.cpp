@@ -1,7 +1,6 @@
 #include "camera/panels/panelsfixture.h"
 
 #include <QComboBox>
-#include <QLineEdit>
 #include <QRadioButton>
 
 using enum CameraOptionCode;
@@ -75,6 +74,18 @@ TEST_F(Panels, StillsKeepASizeOfTheirOwn)
     QTest::keyClick(stills, Qt::Key_Up);
     EXPECT_EQ(live.StillSize(), -1);
     EXPECT_TRUE(Find<QAbstractButton>("Snap")->isEnabled());
+}
+
+TEST_F(Panels, OnlyAStillThatInterruptsTheFramesLocksTheFormat)
+{
+    camera->model.stills = {{640, 480}, {1280, 960}};
+    Open();
+    for (const int size : {0, 1}) {
+        live.SetStillSize(size);
+        live.BroadcastCameraState(true, TakingStill);
+        EXPECT_EQ(pane->findChild<QComboBox*>(u"format"_s)->isEnabled(), size == 0);
+        live.BroadcastCameraState(false, TakingStill);
+    }
 }
 
 TEST_F(Panels, TheSnapListFitsTheCamera)
@@ -164,11 +175,14 @@ TEST_F(Panels, ColorAdjustmentFitsTheCamera)
         shell.GetServices().profile.WriteProfileInt(u"Settings"_s, u"MaxGamma"_s, row.kept);
         camera->model.monochrome = row.monochrome;
         Reopen(row.type, "Color Adjustment", settings);
-        EXPECT_EQ(Beside<QLineEdit>("Gamma:").text(), QLatin1String(row.gamma));
+        EXPECT_EQ(Shown("Gamma:"), QLatin1String(row.gamma));
         EXPECT_EQ(Beside<QSlider>("Gamma:").maximum(), row.highest);
         EXPECT_EQ(Beside<QSlider>("Brightness:").isEnabled(), !row.monochrome);
         EXPECT_FALSE(Beside<QSlider>("Hue:").isEnabled()) << "it has none";
     }
+    Reopen(CameraDeviceType::Uvc, "Color Adjustment", {{Saturation, {{0, 100, 50}, 70}}});
+    Reopen(CameraDeviceType::Uvc, "Color Adjustment", settings);
+    EXPECT_EQ(Shown("Saturation:"), u"128"_s) << "not what the camera before had";
 }
 
 TEST_F(Panels, MainsFrequencySwitchesAutoExposureOnWhereTheCameraNeedsIt)

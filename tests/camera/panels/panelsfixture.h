@@ -3,6 +3,7 @@
 #include "camera/panecamera.h"
 
 #include <QComboBox>
+#include <QPushButton>
 
 class Panels : public PaneFixture {
 protected:
@@ -18,6 +19,14 @@ protected:
         for (const auto& [option, setting] : settings)
             live.Put(option, setting.value);
         if (!Find<QAbstractButton>(group)->isChecked()) Click(group);
+    }
+
+    // The value beside a label.
+    QString Shown(const char* label)
+    {
+        const QObject* row = Beside<QSlider>(label).parent();
+        const auto* button = row->findChild<QPushButton*>();
+        return button ? button->text() : row->findChild<QLabel*>(QLatin1String(label))->text();
     }
 
     static QString Entries(const QComboBox& list)

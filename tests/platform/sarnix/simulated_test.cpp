@@ -420,6 +420,24 @@ TEST(SimulatedCamera, KeepsTheWhiteBalanceUntilItIsSetByHand)
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
 }
 
+TEST(SimulatedCamera, BalancesInAnAreaOnlyWhenItIsTold)
+{
+    constexpr int kInArea = 2;
+    Listener listener;
+    const auto camera = Open(u"simulated-sam"_s);
+    const auto isBalanced = [&](auto&&...) { return camera->get_Option(RedGain) < 200; };
+    camera->put_Option(RedGain, 255);
+    camera->put_Option(AutoWhiteBalance, kInArea);
+    camera->Start(listener.Sink());
+    ASSERT_TRUE(listener.Wait(isBalanced));
+    camera->put_Option(RedGain, 255);
+    const uint64_t later = listener.Frames().back().timestamp + 600'000; // than the next turn of a continuous one
+    ASSERT_TRUE(listener.Wait([&](const auto& frames, const auto&) { return frames.back().timestamp > later; }));
+    EXPECT_EQ(camera->get_Option(RedGain), 255);
+    camera->WhiteBalanceOnce();
+    EXPECT_TRUE(listener.Wait(isBalanced));
+}
+
 TEST(SimulatedCamera, BlackBalanceMakesItsAreaBlackInEveryDepth)
 {
     Listener listener;
