@@ -48,7 +48,7 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString&
     label->setBuddy(m_slider);
     m_value->setObjectName(name);
     m_value->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    m_value->setIndent(4);                                           // in line with the texts of the buttons
+    m_value->setIndent(4);                                            // in line with the texts of the buttons
     m_value->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a longer text must not move anything
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins({});
