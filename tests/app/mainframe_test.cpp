@@ -113,7 +113,7 @@ TEST_F(MainFrame, StatusFieldsShareTheWidthAndNeverWidenTheWindow)
     while (field(kSaveNoticeField)->WidthFor(text) < room)
         text += u'x';
     m_frame.SetStatusText(kSaveNoticeField, text);
-    EXPECT_EQ(elided(), QList<CStatusLabel*>());
+    EXPECT_TRUE(elided().isEmpty());
 
     m_frame.SetStatusText(kSaveNoticeField, text + text);
     ProcessPostedEvents();
