@@ -1,10 +1,11 @@
-#include "platform/sarnix/corrections.h"
 #include "camera/camerapanel.h"
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
+#include "platform/sarnix/referenceframe.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
+#include "widgets/progressdlg.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -38,7 +39,7 @@ constexpr CorrectionKind kFixedPattern{
 class CCameraCorrectionDlg : public CCameraBaseDlg {
 public:
     CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind);
-    void UpdateFromCamera() override;
+    void UpdateFromCamera() override { ShowState(); }
     void EnableControls(bool reset) override;
     void OnOptionChanged(CameraOptionCode option) override;
     void OnStateChanged(bool, uint32_t bits) override;
@@ -54,6 +55,8 @@ protected:
     }
 
 private:
+    ICorrections& PresentCorrections() const;
+    void ShowState();
     void Import();
     void Export();
 
@@ -127,7 +130,7 @@ ICorrections* CCameraCorrectionDlg::Corrections() const
     return corrections && corrections->Has(m_kind.correction) ? corrections : nullptr;
 }
 
-void CCameraCorrectionDlg::UpdateFromCamera()
+void CCameraCorrectionDlg::ShowState()
 {
     for (QWidget* control : QWidgetList{m_count, m_capture, m_import})
         control->setEnabled(Corrections() != nullptr);
@@ -154,17 +157,21 @@ void CCameraCorrectionDlg::OnStateChanged(bool, uint32_t bits)
     if (bits & (VideoSizeChanged | FormatDialogClosed)) UpdateFromCamera();
 }
 
-// That of another correction too: its capture has ended ours.
+// Of another correction, the state is only shown: its capture may have ended ours, and may want the shutter closed.
 void CCameraCorrectionDlg::OnCameraEvent(const CameraEvent& event)
 {
-    if (event.kind == CameraEvent::CorrectionChanged) UpdateFromCamera();
+    if (event.kind != CameraEvent::CorrectionChanged) return;
+    Correction(event.value) == m_kind.correction ? UpdateFromCamera() : ShowState();
 }
 
 void CCameraCorrectionDlg::Capture()
 {
     const int frames = int(m_count->Commit());
     GetShell().GetServices().profile.Set(m_kind.count, frames);
-    if (Corrections()) Corrections()->Capture(m_kind.correction, frames);
+    if (!Corrections()) return;
+    const bool endsDarkFrames = &m_kind != &kDarkField && Corrections()->State(Correction::DarkField).wanted;
+    if (endsDarkFrames) Camera().Put(CameraOptionCode::MechanicalShutter, 0); // before the first frame of this one
+    Corrections()->Capture(m_kind.correction, frames);
     UpdateFromCamera();
 }
 
@@ -174,15 +181,27 @@ FileType CCameraCorrectionDlg::TypeOfFiles() const
     return {u"%1 Files"_s.arg(extension.toUpper()), extension};
 }
 
-// The camera may have gone while the file was chosen.
+// The camera may go while a file is chosen or read.
+ICorrections& CCameraCorrectionDlg::PresentCorrections() const
+{
+    if (!Corrections()) throw Failure("ids_cameranotfound");
+    return *Corrections();
+}
 
 void CCameraCorrectionDlg::Import()
 {
     const QString path = AskOpenPath(this, TypeOfFiles());
     if (path.isEmpty()) return;
+    const auto read = [path, correction = m_kind.correction, model = Camera().Model().name](Progress& progress) {
+        auto reference = std::make_shared<const ReferenceFrame>(ReadReference(path, correction, model));
+        progress.ThrowIfCancelled();
+        return reference;
+    };
     try {
-        if (!Corrections()) throw Failure("ids_cameranotfound");
-        Corrections()->Import(m_kind.correction, path);
+        PresentCorrections();
+        const auto reference =
+            RunWithProgress(GetShell().GetServices().jobs, this, glossan_string("ids_dfcimporting"), read);
+        PresentCorrections().Import(m_kind.correction, reference);
     } catch (const Failure& failure) {
         if (qstrcmp(failure.Key(), "ids_othermodel") != 0) throw Failure("ids_dfcimportfail", {}, FailureText(failure));
         throw Failure("ids_dfcimportmis", {}, failure.Arguments().last());
@@ -190,13 +209,19 @@ void CCameraCorrectionDlg::Import()
     UpdateFromCamera();
 }
 
+// What was captured is saved even if the camera goes meanwhile.
 void CCameraCorrectionDlg::Export()
 {
-    const QString path = AskSavePath(this, TypeOfFiles());
+    const ICorrections::Reference reference = PresentCorrections().Export(m_kind.correction);
+    const QString model = Camera().Model().name;
+    const QString path = reference ? AskSavePath(this, TypeOfFiles()) : QString();
     if (path.isEmpty()) return;
+    CProgressDlg progress(this, glossan_string("ids_saving"));
+    progress.ForbidCancel();
     try {
-        if (!Corrections()) throw Failure("ids_cameranotfound");
-        Corrections()->Export(m_kind.correction, path);
+        progress.Run(GetShell().GetServices().jobs, [=, correction = m_kind.correction](Progress&) {
+            WriteReference(path, *reference, correction, model);
+        });
     } catch (const Failure& failure) {
         throw Failure("ids_dfcexportfail", {}, FailureText(failure));
     }

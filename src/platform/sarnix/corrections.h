@@ -1,9 +1,11 @@
 #pragma once
 
-#include <QString>
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <memory>
+
+struct ReferenceFrame;
 
 enum class Correction { DarkField, FlatField, FixedPattern };
 
@@ -23,9 +25,11 @@ public:
     virtual CorrectionState State(Correction correction) = 0;
     virtual void Enable(Correction correction, bool on) = 0;
     virtual void Capture(Correction correction, int frames) = 0; // ends another capture that runs
-    // Both throw a Failure: "ids_othermodel" for the file of another camera model.
-    virtual void Import(Correction correction, const QString& path) = 0;
-    virtual void Export(Correction correction, const QString& path) = 0;
+
+    // The data never changes, so a job may write it to a file while the camera goes on, or closes. Null: there is none.
+    using Reference = std::shared_ptr<const ReferenceFrame>;
+    virtual void Import(Correction correction, Reference reference) = 0;
+    virtual Reference Export(Correction correction) = 0;
 };
 
 // Black and white points of blue, green, red and grey, out of 255.

@@ -1,11 +1,9 @@
 #include "platform/sarnix/corrector.h"
 
-#include "base/failure.h"
 #include "base/processor.h"
 #include "image/pixels.h"
 
 #include <algorithm>
-#include <cerrno>
 
 using enum Correction;
 
@@ -80,20 +78,16 @@ void Corrector::Capture(Correction correction, int frames)
     m_capture = std::make_shared<RunningCapture>(RunningCapture{correction, std::max(1, frames)});
 }
 
-void Corrector::Import(Correction correction, const QString& path)
+void Corrector::Import(Correction correction, Reference reference)
 {
-    auto reference = std::make_shared<const ReferenceFrame>(ReadReference(path, correction, m_model));
     const std::lock_guard lock(m_mutex);
-    m_data[size_t(correction)].reference = std::move(reference);
+    m_data[size_t(correction)].reference.swap(reference);
 }
 
-void Corrector::Export(Correction correction, const QString& path)
+Corrector::Reference Corrector::Export(Correction correction)
 {
-    std::unique_lock lock(m_mutex);
-    const Reference reference = m_data[size_t(correction)].reference;
-    lock.unlock();
-    if (!reference) throw SystemFailure(ENODATA, path);
-    WriteReference(path, *reference, correction, m_model);
+    const std::lock_guard lock(m_mutex);
+    return m_data[size_t(correction)].reference;
 }
 
 std::optional<Correction> Corrector::Capturing()

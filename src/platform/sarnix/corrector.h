@@ -9,14 +9,14 @@
 // valid when the picture is flipped, turned, binned or cropped, and serves stills too.
 class Corrector : public ICorrections {
 public:
-    explicit Corrector(const CameraModelInfo& model) : m_model(model.name), m_type(model.type) {}
+    explicit Corrector(const CameraModelInfo& model) : m_type(model.type) {}
 
     bool Has(Correction correction) override;
     CorrectionState State(Correction correction) override;
     void Enable(Correction correction, bool on) override;
     void Capture(Correction correction, int frames) override;
-    void Import(Correction correction, const QString& path) override;
-    void Export(Correction correction, const QString& path) override;
+    void Import(Correction correction, Reference reference) override;
+    Reference Export(Correction correction) override;
 
     std::optional<Correction> Capturing();
 
@@ -25,7 +25,6 @@ public:
     void Correct(PackedDib& picture, const SensorReadout& readout);
 
 private:
-    using Reference = std::shared_ptr<const ReferenceFrame>;
     struct Data {
         Reference reference;
         bool enabled = false;
@@ -45,7 +44,6 @@ private:
     void Apply(PackedDib& picture, const SensorReadout& readout, const Reference& flat);
     PackedDib Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout, int neutral);
 
-    const QString m_model;
     const CameraDeviceType m_type;
 
     std::mutex m_mutex; // guards these two, and what the capture holds

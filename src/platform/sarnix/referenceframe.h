@@ -4,6 +4,7 @@
 #include "platform/sarnix/corrections.h"
 #include "platform/sarnix/lightfield.h"
 
+#include <QString>
 #include <QTransform>
 #include <vector>
 
@@ -46,6 +47,6 @@ PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture
                        uint16_t neutral);
 
 // The file of a correction names its kind and the camera model, and has a digest. One with the extension ".bmp" begins
-// with a bitmap to look at. Both throw a Failure.
+// with a bitmap to look at. Both throw a Failure: "ids_othermodel" for the file of another model.
 void WriteReference(const QString& path, const ReferenceFrame& reference, Correction correction, const QString& model);
 ReferenceFrame ReadReference(const QString& path, Correction correction, const QString& model);

@@ -91,6 +91,14 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     Open();
     Click("Import...");
     EXPECT_EQ(shell.failures, QStringList{u"ids_dfcimportmis"_s});
+    EXPECT_FALSE(Find<QAbstractButton>("Enable")->isEnabled());
+
+    live.Close();
+    camera->model.name = u"Scripted"_s;
+    Open();
+    Click("Import...");
+    Click("Enable");
+    EXPECT_EQ(LevelShownFor(100), 80);
 }
 
 TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
@@ -104,6 +112,22 @@ TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
     live.Put(ExposureTime, 1000);
     EXPECT_TRUE(QTest::qWaitFor([&] { return live.Get(MechanicalShutter) == 0; }));
     EXPECT_TRUE(Find<QAbstractButton>("Enable")->isEnabled());
+}
+
+TEST_F(SkyPanels, OtherCapturesGetTheShutterThatTheyNeed)
+{
+    OpenSimulated("simulated-telescope", "Dark Field Correction");
+    live.Put(ExposureTime, 10'000'000);
+    Click("Capture");
+    Click("Dark Field Correction");
+    Click("Flat Field Correction");
+    Click("Capture");
+    EXPECT_EQ(live.Get(MechanicalShutter), 0) << "the dark frames were given up";
+
+    live.Put(MechanicalShutter, 1); // by hand, as for a fixed pattern
+    live.Put(ExposureTime, 1000);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
+    EXPECT_EQ(live.Get(MechanicalShutter), 1);
 }
 
 TEST_F(PixelPanels, LevelsAreTypedForTheChannelsThatAreShown)

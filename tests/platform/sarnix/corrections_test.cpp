@@ -164,27 +164,26 @@ TEST(Corrections, SurviveTheirFilesAndRefuseOthers)
     const QTemporaryDir folder;
     const QString bitmap = folder.filePath(u"dark.bmp"_s), own = folder.filePath(u"dark.dfc"_s);
     for (const QString& path : {bitmap, own}) {
-        first.corrector.Export(Correction::DarkField, path);
-        second.corrector.Import(Correction::DarkField, path);
+        WriteReference(path, *first.corrector.Export(Correction::DarkField), Correction::DarkField, u"One"_s);
+        second.corrector.Import(Correction::DarkField,
+                                std::make_shared<ReferenceFrame>(ReadReference(path, Correction::DarkField, u"One"_s)));
     }
     EXPECT_EQ(QImage(bitmap).size(), QSize(384, 256));
     const double before = std::ranges::max(Greens(second.Take(Scene::Covered)));
     second.corrector.Enable(Correction::DarkField, true);
     EXPECT_LT(std::ranges::max(Greens(second.Take(Scene::Covered))), before / 5);
 
-    const auto import = [&](Corrector& corrector, Correction correction) {
-        return FailureKeyOf([&] { corrector.Import(correction, own); });
+    const auto import = [&](const QString& model, Correction correction) {
+        return FailureKeyOf([&] { ReadReference(own, correction, model); });
     };
-    Corrector other(SimulatedModels()[1].info);
-    EXPECT_EQ(import(other, Correction::DarkField), "ids_othermodel");
-    EXPECT_EQ(import(second.corrector, Correction::FlatField), "ids_errordata");
+    EXPECT_EQ(import(u"Another"_s, Correction::DarkField), "ids_othermodel");
+    EXPECT_EQ(import(u"One"_s, Correction::FlatField), "ids_errordata");
     const QByteArray bytes = ReadWholeFile(own);
     for (const QByteArray& damaged :
          {QByteArray(), bytes.left(9), bytes.chopped(1), QByteArray(bytes).replace(500, 1, "\x7f")}) {
         ReplaceFile(own, damaged);
-        EXPECT_EQ(import(second.corrector, Correction::DarkField), "ids_errordata");
+        EXPECT_EQ(import(u"One"_s, Correction::DarkField), "ids_errordata");
     }
-    EXPECT_TRUE(second.corrector.State(Correction::DarkField).enabled);
 }
 
 TEST(Corrections, ACaptureBeginsAnewWhenTheFramesChange)
