@@ -78,7 +78,10 @@ QWidget* COptionsPanel::AddChoice(CameraOptionCode option, const std::vector<std
     connect(group, &QButtonGroup::idClicked, this,
             [=, this](int value) { Guarded([&] { Camera().Put(option, value); }); });
     AddWidget(option, box, [=, this] {
-        if (QAbstractButton* button = group->button(Camera().Get(option))) button->setChecked(true);
+        group->setExclusive(false); // none is checked for a value that has no name
+        for (QAbstractButton* button : group->buttons())
+            button->setChecked(group->id(button) == Camera().Get(option));
+        group->setExclusive(true);
     });
     return box;
 }

@@ -81,10 +81,11 @@ void CSerFrame::OnClock()
 
 void CSerFrame::RequestFrame(int index)
 {
-    m_requested = std::clamp(index, 0, FrameCount() - 1);
+    const int before = std::exchange(m_requested, std::clamp(index, 0, FrameCount() - 1));
     ShowPosition(m_requested);
     m_number->SetValue(m_requested + 1);
     Read();
+    if (m_requested != before) emit StateChanged();
 }
 
 void CSerFrame::Read()

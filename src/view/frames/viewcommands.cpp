@@ -14,6 +14,7 @@
 namespace {
 
 constexpr WindowKinds kViews = WindowKinds::Views(), kRuled = WindowKinds::Ruled();
+constexpr int kFrameProgressField = 159;
 constexpr WindowKinds kPlayers{WindowKind::Ser, WindowKind::Playback};
 
 // In a comparison the front view stands for all: the others follow its zoom.
@@ -270,6 +271,19 @@ CPlayerFrame& PlayerOf(const Target& target)
     return *static_cast<CPlayerFrame*>(target.window);
 }
 
+// A video doesn't know how many frames it has.
+template <int frames> bool CanStep(const Target& target)
+{
+    const auto* sequence = qobject_cast<const CSerFrame*>(target.window);
+    return !sequence || (sequence->Index() + frames >= 0 && sequence->Index() + frames < sequence->FrameCount());
+}
+
+QString FrameProgressText(const Target& target)
+{
+    const auto& sequence = *static_cast<const CSerFrame*>(target.window);
+    return QStringLiteral("%1/%2").arg(sequence.Index() + 1).arg(sequence.FrameCount());
+}
+
 void AddPlayerCommands(CommandTable& table)
 {
     for (const Command& row : {
@@ -279,6 +293,7 @@ void AddPlayerCommands(CommandTable& table)
             .order = 300,
             .windows = kPlayers,
             .run = [](const Target& target) { PlayerOf(target).Step(-1); },
+.enabled = CanStep<-1>,
             .icon = "media-seek-backward",
             .keys = {QKeySequence(Qt::Key_PageUp)}},
              Command{.id = Id(31446),
@@ -287,6 +302,7 @@ void AddPlayerCommands(CommandTable& table)
              .order = 310,
              .windows = kPlayers,
              .run = [](const Target& target) { PlayerOf(target).Step(1); },
+.enabled = CanStep<1>,
              .icon = "media-seek-forward",
              .keys = {QKeySequence(Qt::Key_PageDown)}},
              Command{.id = Id(33030),
@@ -299,6 +315,7 @@ void AddPlayerCommands(CommandTable& table)
              .keys = {QKeySequence(Qt::Key_Space)}},
          })
         table.Add(row);
+    table.Add(StatusField{kFrameProgressField, {WindowKind::Ser}, "10000/10000", FrameProgressText});
 }
 
 } // namespace

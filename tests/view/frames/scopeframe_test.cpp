@@ -166,6 +166,28 @@ TEST(SerFrame, ShowsTheNewestFrameAskedFor)
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 39; }));
 }
 
+TEST(SerFrame, StepsOnlyWhereThereIsAFrame)
+{
+    FakeShell shell;
+    CommandTable table(false);
+    RegisterMenus(table);
+    RegisterViewCommands(table);
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 3));
+    shell.CreateChildFrame(frame);
+    std::vector<std::pair<bool, bool>> states; // previous, next
+    const auto note = [&] {
+        const Target target{shell, frame, frame->View()};
+        states.emplace_back(table.Find({CommandOwner::View, 31448})->enabled(target),
+                            table.Find({CommandOwner::View, 31446})->enabled(target));
+    };
+    note();
+    const auto listening = QObject::connect(frame, &ChildWindow::StateChanged, frame, note);
+    frame->Step(1);
+    frame->Step(1);
+    QObject::disconnect(listening);
+    EXPECT_EQ(states, (decltype(states){{false, true}, {true, true}, {true, false}}));
+}
+
 TEST(SerFrame, PlaysToTheEnd)
 {
     FakeShell shell;
