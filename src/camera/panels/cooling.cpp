@@ -23,7 +23,7 @@ class CCameraCoolDlg : public CSliderPanel {
 public:
     CCameraCoolDlg(Shell& shell, LiveCamera& camera);
     void UpdateFromCamera() override;
-    void DetachCamera() override { m_power->clear(); }
+    void DetachCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
     void OnPreferencesChanged() override { UpdateUnitLabel(); }
 
@@ -98,6 +98,12 @@ void CCameraCoolDlg::UpdateFromCamera()
 {
     ShowTarget();
     CSliderPanel::UpdateFromCamera();
+}
+
+void CCameraCoolDlg::DetachCamera()
+{
+    m_target->SetText({});
+    m_power->clear();
 }
 
 void CCameraCoolDlg::OnOptionChanged(CameraOptionCode option)

@@ -30,6 +30,7 @@ public:
         int repeatDelayMs;
         int settleMs;     // for so long after the user's input, the lens isn't there yet
         bool sendsBeyond; // a step past the end is sent, and the lens stops it
+        int tickInterval = 0;
     };
     using Text = std::function<QString(int)>;
 
@@ -55,6 +56,8 @@ LensRing::LensRing(const QString& name, const Behaviour& behaviour, Text text, s
     m_slider->setObjectName(name);
     m_slider->setSingleStep(behaviour.step);
     m_slider->setPageStep(3 * behaviour.step);
+    m_slider->setTickInterval(behaviour.tickInterval);
+    if (behaviour.tickInterval) m_slider->setTickPosition(QSlider::TicksBelow);
     m_settling.setSingleShot(true);
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins({});
@@ -171,7 +174,7 @@ void CCameraEflDlg::AddLensRows(QVBoxLayout& rows)
         u"FNumber"_s, {1, 1000, 500, false}, [this](int index) { return m_current.fNumbers.value(index); },
         [this](int index) { m_lens->put_LensFNumber(index); });
     m_focus = new LensRing(
-        u"LensFocus"_s, {kAfStep, 250, 2000, true}, [](int position) { return QString::number(position); },
+        u"LensFocus"_s, {kAfStep, 250, 2000, true, 200}, [](int position) { return QString::number(position); },
         [this](int position) { m_lens->put_LensFocus(position); });
     for (QWidget* widget :
          std::initializer_list<QWidget*>{new QLabel(u"F-number:"_s), m_aperture, new QLabel(u"Focus:"_s), m_focus})

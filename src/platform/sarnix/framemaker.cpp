@@ -2,6 +2,7 @@
 
 #include "platform/sarnix/blackbalance.h"
 #include "platform/sarnix/effects.h"
+#include "platform/sarnix/readouteffects.h"
 #include "platform/sarnix/referenceframe.h"
 
 #include <algorithm>
@@ -121,11 +122,11 @@ PackedDib FrameMaker::ReadSensor(const CameraSettings& settings, const QTransfor
     }
     m_flaws = SensorFlaws(m_part.size(), m_turned.Channels(), toSensor, m_model.info.resolutions.front());
     PackedDib image = m_sensor.Read(m_turned, m_part, shot, m_flaws);
-    ApplyEffects(image, settings, EffectStage::Sensor);
-
     SensorReadout readout{toSensor, shot.balance, shot.black};
     for (double& gain : readout.gains)
         gain *= shot.gain * shot.summed * shot.summed;
+    if (settings[TailLight]) AddTailLightGlow(image, readout, shot.seconds);
+    ApplyEffects(image, settings, EffectStage::Sensor);
     if (settings.correct) settings.correct(image, readout, isFrame);
     return image;
 }

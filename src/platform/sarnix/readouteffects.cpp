@@ -2,6 +2,7 @@
 
 #include "base/parallel.h"
 #include "image/pixels.h"
+#include "platform/sarnix/referenceframe.h"
 
 #include <random>
 
@@ -59,6 +60,17 @@ void CorrectRow(const Sample* above, const Sample* row, const Sample* below, Sam
         const int value = row[i];
         out[i] = Sample(high * 100 < value * hotPercent ? high : value * 100 < low * deadPercent ? low : value);
     }
+}
+
+// The bit rate that a codec needs for a picture without blocks, against the others. 0: it doesn't compress.
+double RateNeeded(const CameraSettings& settings, OptionValue codec)
+{
+    constexpr std::pair<std::string_view, double> kRates[] = {{"H265", 0.5}, {"H264", 1}, {"MJPG", 3}};
+    const SimulatedOption* codecs = settings.Model().Find(VideoCodec);
+    if (!codecs) return 1;
+    for (const auto& [name, rate] : kRates)
+        if (name == codecs->choices[size_t(codec)].name) return rate;
+    return 0;
 }
 
 } // namespace
@@ -147,9 +159,37 @@ void CorrectDefects(PackedDib& image, const CameraSettings& settings)
     });
 }
 
+void AddTailLightGlow(PackedDib& image, const SensorReadout& readout, double seconds)
+{
+    constexpr double kReach = 0.06, kWhitePerSecond = 0.004; // of the sensor's sides; in the corner itself
+    const QRect lit = readout.toSensor.inverted().mapRect(QRectF(0, 0, kReach, kReach)).toAlignedRect() &
+                      QRect(0, 0, image.Width(), image.Height());
+    WithSamples(image, [&](const auto samples) {
+        const double brightest = kWhitePerSecond * seconds * samples.white;
+        if (brightest * std::ranges::max(readout.gains) < 1) return;
+        for (int y = lit.top(); y <= lit.bottom(); ++y)
+            for (int x = lit.left(); x <= lit.right(); ++x) {
+                const QPointF place = readout.toSensor.map(QPointF(x + 0.5, y + 0.5));
+                const double glow = brightest * std::max(0.0, 1 - std::hypot(place.x(), place.y()) / kReach);
+                for (int c = 0; c < samples.channels; ++c) {
+                    auto& sample = samples.rows[y][x * samples.channels + c];
+                    sample = int(std::min<double>(samples.white, sample + glow * readout.gains[size_t(c)] + 0.5));
+                }
+            }
+    });
+}
+
+bool IsUncompressed(const CameraSettings& settings)
+{
+    return RateNeeded(settings, settings[VideoCodec]) == 0;
+}
+
+// The default rate is just enough for the camera's first codec.
 void ApplyBitRate(PackedDib& image, const CameraSettings& settings)
 {
-    const double starved = double(settings.Range(BitRate)->defaultValue) / double(settings[BitRate]);
+    const double needed = double(settings.Range(BitRate)->defaultValue) * RateNeeded(settings, settings[VideoCodec]) /
+                          RateNeeded(settings, 0);
+    const double starved = needed / double(settings[BitRate]);
     const int block = int(std::ceil(std::sqrt(starved)));
     if (block <= 1) return;
     WithSamples(image, [=, width = image.Width()](const auto samples) {

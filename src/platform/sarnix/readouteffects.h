@@ -2,6 +2,8 @@
 
 #include "platform/sarnix/camerasettings.h"
 
+struct SensorReadout;
+
 // What the options for the sensor's electronics, its shutter and the stream do to the picture.
 
 using ReadoutEffect = void(PackedDib& image, const CameraSettings& settings);
@@ -13,4 +15,9 @@ ReadoutEffect ApplyCds;           // too little of it leaves the reset noise, as
 ReadoutEffect ApplyAdOffset;
 ReadoutEffect AddDeadPixels; // those that the hardware's correction knows, while it is off
 ReadoutEffect CorrectDefects;
-ReadoutEffect ApplyBitRate; // too low a rate shows the codec's blocks
+ReadoutEffect ApplyBitRate; // a rate that is too low for the codec shows its blocks
+
+bool IsUncompressed(const CameraSettings& settings); // such a stream has no blocks, but fills the bus
+
+// A little of the tail light leaks in at one corner of the sensor, and shows in long exposures.
+void AddTailLightGlow(PackedDib& image, const SensorReadout& readout, double seconds);

@@ -5,7 +5,7 @@ using enum CameraOptionCode;
 
 namespace {
 
-// The black level counts in steps of the bit depth, and reading with low noise takes twice as long.
+// The black level counts in steps of the bit depth.
 class SensorModes : public SimulatedDevice {
 public:
     void OnChanged(CameraSettings& settings, const CameraSettings& before) override
@@ -13,8 +13,6 @@ public:
         const SimulatedModel& model = settings.Model();
         if (const SimulatedOption* black = model.Find(BlackLevel); black && settings[BitDepth] != before[BitDepth])
             settings.SetRange(BlackLevel, {0, black->range.max << (settings[BitDepth] - 8), 0});
-        if (const SimulatedOption* rate = model.Find(FrameRateLimit); rate && settings[LowNoise] != before[LowNoise])
-            settings.SetRange(FrameRateLimit, {0, rate->range.max >> settings[LowNoise], 0});
     }
 };
 
@@ -40,5 +38,5 @@ void ApplySensorModes(Shot& shot, const CameraSettings& settings)
 
 std::unique_ptr<SimulatedDevice> MakeSensorModes(SimulatorHost&, const SimulatedModel& model)
 {
-    return model.Find(BlackLevel) || model.Find(LowNoise) ? std::make_unique<SensorModes>() : nullptr;
+    return model.Find(BlackLevel) ? std::make_unique<SensorModes>() : nullptr;
 }

@@ -1,4 +1,5 @@
 #include "platform/sarnix/engineering.h"
+#include "platform/sarnix/readouteffects.h"
 #include "platform/sarnix/simulateddevice.h"
 
 #include <algorithm>
@@ -18,9 +19,12 @@ double ReadoutSeconds(const CameraSettings& settings)
     if (settings[Skip]) seconds *= double(resolution.height()) / model.info.resolutions.front().height();
     for (const CameraOptionCode doubles : {Lanes, SpeedLevel}) // with each step
         if (const auto range = settings.Range(doubles)) seconds *= std::exp2(range->max - settings[doubles]);
+    if (settings[LowNoise]) seconds *= 2;
     if (settings.Range(Bandwidth)) seconds *= 100 / double(settings[Bandwidth]);
     if (const auto range = settings.Range(Overclock)) seconds /= 1 + double(settings[Overclock]) / double(range->max);
-    return seconds;
+    if (!IsUncompressed(settings)) return seconds;
+    constexpr double kBusBytesPerSecond = 35e6; // of USB 2
+    return std::max(seconds, 2.0 * resolution.width() * rows / kBusBytesPerSecond);
 }
 
 // The frame rate can be set as high as the readout allows. One that was the highest stays the highest.

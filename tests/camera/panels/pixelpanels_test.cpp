@@ -194,6 +194,17 @@ TEST_F(SkyPanels, TheBlackLevelFollowsTheFormat)
     EXPECT_TRUE(Find<QLabel>("496"));
 }
 
+TEST_F(SkyPanels, LowNoiseHalvesTheHighestFrameRate)
+{
+    OpenSimulated("simulated-telescope-color", "Miscellaneous");
+    const OptionRange usual = *live.Range(FrameRateLimit);
+    Click("Low Noise (slower)");
+    EXPECT_EQ(live.Range(FrameRateLimit)->min, usual.min);
+    EXPECT_EQ(live.Range(FrameRateLimit)->max, usual.max / 2);
+    Click("Low Noise (slower)");
+    EXPECT_EQ(live.Get(FrameRateLimit), usual.max);
+}
+
 TEST_F(PixelPanels, AnHdrFormatLocksTheConversionGain)
 {
     camera->settings = {{ConversionGain, {{0, 1, 0}, 0}}, {PixelFormat, {{0, 20, 0}, 0}}};

@@ -198,7 +198,8 @@ TEST(SimulatedDevices, TheReadoutSetsThePace)
         double rate;
     } rows[] = {{"trigger", Bandwidth, 50, 15},       {"trigger", Lanes, 0, 7.5},
                 {"trigger", Readout, 1, 23.08},       {"trigger", FrameRateLimit, 125, 12.5},
-                {"trigger-plain", SpeedLevel, 2, 15}, {"trigger-plain", Overclock, 300, 60}};
+                {"trigger-plain", SpeedLevel, 2, 15}, {"trigger-plain", Overclock, 300, 60},
+{"sam", VideoCodec, 1, 8.44}, {"network", VideoCodec, 2, 30}};
     for (const auto& row : rows) {
         CameraSettings settings(ModelOf(row.model));
         settings.Put(row.option, row.value);
@@ -237,6 +238,10 @@ TEST(SimulatedDevices, SensorOptionsChangeThePicture)
         {"telescope", {{ExposureTime, 2000}}, {0, 0}, 100, 50},
         {"telescope", {{ExposureTime, 2000}, {AntiShutterEffect, 1}}, {0, 0}, 100, 100},
         {"his", {{BitRate, 10}}, {3, 3}, 100, 255},
+        {"his", {{BitRate, 10}, {VideoCodec, 1}}, {3, 3}, 100, 100},
+        {"network", {{VideoCodec, 2}}, {3, 3}, 100, 255},
+        {"network", {{BitRate, 15 * 1024}}, {3, 3}, 100, 255},
+        {"network", {{BitRate, 15 * 1024}, {VideoCodec, 1}}, {3, 3}, 100, 100},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(CameraOptionName(row.options.back().first));
