@@ -100,6 +100,8 @@ protected:
     {
         auto* button = Find<QAbstractButton>(text);
         ASSERT_TRUE(button) << text;
+        for (const QWidget* level = button; level; level = level->parentWidget()) // each level asks the next for room
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
     }
     template <class Widget> Widget& Beside(const char* label)

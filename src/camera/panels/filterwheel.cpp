@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
+#include <QHeaderView>
 #include <QLabel>
 
 using namespace Qt::StringLiterals;
@@ -54,6 +55,8 @@ CFwDlg::CFwDlg(QWidget* parent, Profile& profile, int slotCount) : QDialog(paren
         m_counts->addItem(glossan_dlgtext(kTemplateName, u"%1 slots"_s).arg(count), count);
     m_counts->setCurrentIndex(m_counts->findData(slotCount));
     m_list->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_list->header()->setSectionResizeMode(0, QHeaderView::Interactive);
+    m_list->setColumnWidth(0, m_list->sizeHint().width() / 3);
     auto* grid = new QGridLayout(this);
     auto* buttons = new QVBoxLayout;
     grid->addWidget(m_counts, 0, 0);

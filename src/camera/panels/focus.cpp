@@ -69,6 +69,7 @@ private:
 CAutoFocusPanel::CAutoFocusPanel(Shell& shell, LiveCamera& camera)
     : CCameraBaseDlg(shell, camera), m_focus(MakeColumn(Focus, [this] { AskPosition(); }))
 {
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // else its sliders take all the room of a high pane
     for (const auto& [button, mode] : {std::pair(m_auto, kAuto), std::pair(m_manual, kManual)})
         connect(button, &QRadioButton::clicked, this, [this, mode] { Guarded([&] { PutMode(mode); }); });
 }
@@ -337,6 +338,7 @@ private:
 CCameraMotorDlg::CCameraMotorDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(shell, camera)
 {
     constexpr std::pair<const char*, int> kSteps[] = {{"Coarse", 10}, {"Medium", 3}, {"Fine", 1}};
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto* grid = new QGridLayout(this);
     for (int row = 0; const auto& [name, step] : kSteps) {
         const QString text = QLatin1String(name);

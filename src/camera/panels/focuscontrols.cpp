@@ -64,7 +64,8 @@ std::optional<int> AskMotorValue(QWidget* parent, const MotorQuestion& question)
                          : new CNumEdit(question.minimum / parts, question.maximum / parts, question.decimals, kRefuse);
     edit->SetFailureKeys("ids_outofrange", isWhole ? "ids_integerinvalid" : "ids_inputv");
     edit->ShowSpinButtons(isWhole);
-    const qsizetype longest = std::max(QString::number(question.minimum).size(), QString::number(question.maximum).size());
+    const qsizetype longest =
+        std::max(QString::number(question.minimum).size(), QString::number(question.maximum).size());
     if (isWhole) edit->findChild<QLineEdit*>()->setMaxLength(std::max(4, int(longest)));
     if (!question.unit.isEmpty()) edit->SetSuffix(question.unit);
     edit->SetValue(question.value / parts);

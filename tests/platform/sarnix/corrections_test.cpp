@@ -265,33 +265,3 @@ TEST(SimulatedEffects, DoWhatTheirNamesSay)
             << CameraOptionName(row.options.back().first) << ' ' << times;
     }
 }
-
-TEST(Scratch, Sweep)
-{
-    for (SimulatedModel model : SimulatedModels()) {
-        model.info.resolutions = model.info.stills = {{192, 128}, {96, 64}};
-        std::string same;
-        for (const SimulatedOption& each : model.options) {
-            if (each.range.readOnly) continue;
-            bool differs = false;
-            for (const int deep : {8, 16}) {
-                std::vector<PackedDib> got;
-                for (const OptionValue value : {each.range.min, each.range.defaultValue, each.range.max}) {
-                    CameraSettings settings(model);
-                    settings.Put(BitDepth, deep);
-                    if (each.option == SharpenRadius || each.option == SharpenThreshold) settings.Put(SharpenStrength, 200);
-                    if (each.option == PseudoColorStart || each.option == PseudoColorEnd) settings.Put(PseudoColorMap, -1);
-                    if (each.option == DigitalBinAverage) settings.Put(DigitalBin, 2);
-                    if (each.option == HardwareBinMethod) settings.Put(HardwareBin, 2);
-                    settings.resolution = each.option == Skip;
-                    settings.Put(each.option, value);
-                    got.push_back(FrameMaker(model).Take(settings, 0, {}));
-                }
-                if (each.option == PseudoColorMap) printf("pseudo %s %d: %d %d\n", qPrintable(model.device.id), deep, got[0].BitCount(), got[1].BitCount());
-                differs |= !std::ranges::equal(got[0].Bytes(), got[1].Bytes()) || !std::ranges::equal(got[2].Bytes(), got[1].Bytes());
-            }
-            if (!differs) same += std::string(" ") + CameraOptionName(each.option);
-        }
-        printf("%s:%s\n", qPrintable(model.device.id), same.c_str());
-    }
-}

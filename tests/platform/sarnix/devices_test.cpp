@@ -199,7 +199,7 @@ TEST(SimulatedDevices, TheReadoutSetsThePace)
     } rows[] = {{"trigger", Bandwidth, 50, 15},       {"trigger", Lanes, 0, 7.5},
                 {"trigger", Readout, 1, 23.08},       {"trigger", FrameRateLimit, 125, 12.5},
                 {"trigger-plain", SpeedLevel, 2, 15}, {"trigger-plain", Overclock, 300, 60},
-{"sam", VideoCodec, 1, 8.44}, {"network", VideoCodec, 2, 30}};
+                {"sam", VideoCodec, 1, 8.44},         {"network", VideoCodec, 2, 30}};
     for (const auto& row : rows) {
         CameraSettings settings(ModelOf(row.model));
         settings.Put(row.option, row.value);

@@ -7,6 +7,7 @@
 #include "view/frames/serframe.h"
 #include "view/frames/status.h"
 #include "view/frames/zoombox.h"
+#include "view/register.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
 
