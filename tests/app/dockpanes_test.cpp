@@ -95,6 +95,7 @@ TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
     const QTemporaryDir folder;
     Desk desk(folder.path());
     desk.Pane(kLayers).close();
+    desk.Pane(kProperties).raise();
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
     desk.Pane(kLayers).toggleViewAction()->trigger();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
