@@ -164,7 +164,8 @@ QString ResultRowSet::Title(int column) const
 QString ResultRowSet::Unit(int column) const
 {
     const auto& [number, guid] = m_columns[size_t(column)].column;
-    const auto kind = guid.isEmpty() ? BuiltInColumns()[size_t(number)].calculated : std::nullopt;
+    if (!guid.isEmpty()) return {};
+    const auto& kind = BuiltInColumns()[size_t(number)].calculated;
     if (kind == CustomValueKind::Angle) return Units().AppendAngleUnitSymbol({});
     if (!m_doc.Scene().IsCalibrated()) return {};
     if (kind == CustomValueKind::Length) return Units().AppendUnitLabel({}, true);
