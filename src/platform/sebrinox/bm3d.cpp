@@ -106,14 +106,17 @@ public:
         cv::copyMakeBorder(tile, padded, 0, std::max(0, size - tile.rows), 0, std::max(0, size - tile.cols) + kLanes,
                            cv::BORDER_REFLECT);
         padded.convertTo(m_noisy, CV_32F, 1, -kMiddle);
-        const auto kaiser = [](int i) {
-            return std::cyl_bessel_i(0, 2 * std::sqrt(1 - std::pow(2.0 * i / (size - 1) - 1, 2)));
-        };
+        static const auto kaiser = [] { // once: the Bessel function isn't safe on several threads
+            std::array<double, size> weights{};
+            for (int i = 0; i < size; ++i)
+                weights[size_t(i)] = std::cyl_bessel_i(0, 2 * std::sqrt(1 - std::pow(2.0 * i / (size - 1) - 1, 2)));
+            return weights;
+        }();
         for (int k = 0; k < size; ++k)
             for (int i = 0; i < size; ++i) {
                 m_dct[k * size + i] = m_dctTransposed[i * size + k] =
                     float(std::sqrt((k == 0 ? 1.0 : 2.0) / size) * std::cos(std::numbers::pi * (i + 0.5) * k / size));
-                m_window[k * size + i] = float(kaiser(k) * kaiser(i));
+                m_window[k * size + i] = float(kaiser[size_t(k)] * kaiser[size_t(i)]);
             }
     }
 

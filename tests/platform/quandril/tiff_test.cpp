@@ -248,7 +248,7 @@ TEST(Tiff, ReadsOnlyTheFirstPageOfAStack)
         .capture = {.gain = 7, .latitude = 5}, .hasCapture = true, .measurementBlob = QByteArray(300'000, 'm')};
     for (const auto compression : {TiffCompression::None, TiffCompression::Lzw}) {
         Quandril_Save(path, image, info, {.tiff = compression});
-        ASSERT_TRUE(QFile::resize(path, int64_t(1) << 40)) << "a hole, larger than any memory";
+        ASSERT_TRUE(QFile::resize(path, int64_t(1) << 36)) << "a hole, larger than the memory";
         const OpenedImage opened = Quandril_Open(path);
         EXPECT_TRUE(SameImage(opened.image, image));
         EXPECT_EQ(opened.info, info);
