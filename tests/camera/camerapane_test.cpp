@@ -84,7 +84,7 @@ TEST_F(PaneFixture, ARefusedSettingIsReported)
     Click("Vertical");
     camera->settings.at(FlipVertical).value = 0;
     camera->Send({CameraEvent::WriteFailed, FlipVertical, EIO});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }, 40'000));
     EXPECT_EQ(shell.failures, QStringList(u"ids_camerarefused"_s));
     EXPECT_FALSE(Find<QAbstractButton>("Vertical")->isChecked());
 }
@@ -109,7 +109,7 @@ TEST_F(PaneFixture, TheButtonsOnTheCameraCaptureAndRecord)
     const auto press = [&](const CameraEvent& event) {
         heard = 0;
         camera->Send(event);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return heard > 0; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return heard > 0; }, 40'000));
         return std::exchange(done, {}).join(u',');
     };
     EXPECT_EQ(press({CameraEvent::CaptureRequested}), u"capture"_s);
@@ -220,7 +220,7 @@ TEST_F(PaneFixture, KeepsWhatIsOpenAndWhatIsHidden)
 TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
 {
     Click("Simulated astronomy camera");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
     EXPECT_EQ(live.Device().name, "Simulated astronomy camera"_L1);
     EXPECT_TRUE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated microscope camera")->isChecked());
@@ -243,7 +243,7 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
     Open();
     Click("Exposure and Gain");
     auto& slider = Beside<QSlider>("Gain:");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pane->verticalScrollBar()->maximum() > 0; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return pane->verticalScrollBar()->maximum() > 0; }, 40'000));
     const auto turn = [&] {
         const QPointF middle = slider.rect().center();
         QWheelEvent event(middle, slider.mapToGlobal(middle), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,

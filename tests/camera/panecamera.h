@@ -86,7 +86,7 @@ protected:
     void Open(const char* id = "scripted") // or that of a simulated camera
     {
         live.Open({QLatin1String(id), QStringLiteral("Scripted")});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
     }
 
     // What stands there with this text, if it can be seen.

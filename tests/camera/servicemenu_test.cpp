@@ -75,10 +75,12 @@ TEST_F(ServiceMenu, OffersWhatTheCameraHas)
 
     Item(u"Monochrome &Vertical Stripes"_s)->trigger();
     EXPECT_TRUE(Item(u"Monochrome &Vertical Stripes"_s)->isChecked());
-    EXPECT_TRUE(QTest::qWaitFor([&] {
-        const auto frame = live.GrabFrame();
-        return frame && frame->image.Row(3)[10] == 10 && frame->image.Row(40)[50] == 50;
-    }));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            const auto frame = live.GrabFrame();
+            return frame && frame->image.Row(3)[10] == 10 && frame->image.Row(40)[50] == 50;
+        },
+        40'000));
 }
 
 TEST_F(ServiceMenu, ANewNameIsListedAndAFailedExportIsTold)

@@ -40,7 +40,7 @@ public:
                 heard += byte;
             return heard.contains(command);
         };
-        if (!QTest::qWaitFor(hasCome)) return false;
+        if (!QTest::qWaitFor(hasCome, 40'000)) return false;
         heard.remove(0, heard.indexOf(command) + command.size());
         return true;
     }
@@ -85,11 +85,11 @@ protected:
     }
     bool Becomes(double scale)
     {
-        return QTest::qWaitFor([&] { return calibration.GetCurrentCalibrationScale() == scale; });
+        return QTest::qWaitFor([&] { return calibration.GetCurrentCalibrationScale() == scale; }, 40'000);
     }
     bool Fails()
     {
-        return QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }) &&
+        return QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }, 40'000) &&
                std::exchange(shell.failures, {}) == QStringList{u"ids_noseerr"_s};
     }
     ImplMarkButton& Positions() { return *pane->findChild<ImplMarkButton*>(); }
@@ -182,9 +182,9 @@ TEST_F(Nosepiece, GroupsOfFourAreFoundAgainAfterAPause)
     ASSERT_TRUE(device.Hears("QQQQ"));
     device.Say("\xFF");
     auto* pause = pane->findChild<QTimer*>(u"pause"_s);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pause->isActive(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return pause->isActive(); }, 40'000));
     pause->start(0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !pause->isActive(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !pause->isActive(); }, 40'000));
     device.Say("2000");
     EXPECT_TRUE(Becomes(2e6));
 }

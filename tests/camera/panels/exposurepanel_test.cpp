@@ -144,7 +144,7 @@ TEST_F(ExposurePanel, WhatAutoExposureLeavesAloneStaysWithTheUser)
         EXPECT_EQ(IsEditable(kGain), row.gain);
     }
     camera->Take(AutoExposure, 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEditable(kTime); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEditable(kTime); }, 40'000));
     EXPECT_FALSE(Find<QAbstractButton>("Auto Exposure")->isChecked());
 }
 

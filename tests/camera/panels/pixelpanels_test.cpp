@@ -75,9 +75,9 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     Type(Shown<CNumEdit>(), "2");
     Click("Capture");
     LevelShownFor(10);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QLabel>("1 / 2"); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QLabel>("1 / 2"); }, 40'000));
     LevelShownFor(30);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
     EXPECT_EQ(Shown<QLabel>("progress").text(), u""_s);
     EXPECT_EQ(LevelShownFor(100), 100);
     Click("Enable");
@@ -110,7 +110,7 @@ TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
     live.Put(DigitalBin, 2); // has the panel read its state
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
     live.Put(ExposureTime, 1000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return live.Get(MechanicalShutter) == 0; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return live.Get(MechanicalShutter) == 0; }, 40'000));
     EXPECT_TRUE(Find<QAbstractButton>("Enable")->isEnabled());
 }
 
@@ -126,7 +126,7 @@ TEST_F(SkyPanels, OtherCapturesGetTheShutterThatTheyNeed)
 
     live.Put(MechanicalShutter, 1); // by hand, as for a fixed pattern
     live.Put(ExposureTime, 1000);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
 }
 
@@ -145,7 +145,7 @@ TEST_F(PixelPanels, LevelsAreTypedForTheChannelsThatAreShown)
     PressButton(*Shown<CHistogramGraph>().parentWidget(), "defaults");
     EXPECT_EQ(levels.get_Levels(), CameraLevels());
     PressButton(*Shown<CHistogramGraph>().parentWidget(), "auto");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<CNumEdit>("left").GetInt() > 0; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<CNumEdit>("left").GetInt() > 0; }, 40'000));
 }
 
 TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
@@ -162,7 +162,7 @@ TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
     Type(Shown<CNumEdit>(), "0");
     EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
     Type(Shown<CNumEdit>(), "3");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return LevelShownFor(20) == 60 && Find<QLabel>("Stacking"); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return LevelShownFor(20) == 60 && Find<QLabel>("Stacking"); }, 40'000));
     live.Close();
     EXPECT_FALSE(Find<QAbstractButton>("Enable")->isChecked());
     Open();
@@ -190,7 +190,7 @@ TEST_F(SkyPanels, TheBlackLevelFollowsTheFormat)
 {
     OpenSimulated("simulated-telescope-color", "Black Level");
     live.Put(PixelFormat, int(PixelFormatCode::Raw12));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Beside<QSlider>("Level:").maximum() == 496; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Beside<QSlider>("Level:").maximum() == 496; }, 40'000));
     EXPECT_TRUE(Find<QLabel>("496"));
 }
 

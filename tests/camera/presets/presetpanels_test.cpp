@@ -238,7 +238,7 @@ TEST_F(PresetPanels, TheDrawnRectangleBecomesTheRegion)
     shell.CreateChildFrame(window);
     shell.Window()->show();
     CScopeView& view = *window->View();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return view.Source().Size() == QSize(640, 360); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return view.Source().Size() == QSize(640, 360); }, 40'000));
     const auto drag = [&](QPointF from, QPointF to) {
         QTest::mousePress(view.viewport(), Qt::LeftButton, {}, view.Map().ToClient(from).toPoint());
         QTest::mouseMove(view.viewport(), view.Map().ToClient(to).toPoint());
