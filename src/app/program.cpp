@@ -8,6 +8,7 @@
 #include "camera/panels/register.h"
 #include "camera/presets/register.h"
 #include "camera/register.h"
+#include "camera/trigger/st4dlg.h"
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
@@ -56,6 +57,7 @@ void Program::RegisterRows()
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
     RegisterEngineeringCommands(m_commands, *m_camera);
+    RegisterGuidePort(m_commands, *m_camera);
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);

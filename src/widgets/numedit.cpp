@@ -246,8 +246,11 @@ CNumEdit* MakeRealNumberEdit(const QString& text)
 
 void CommitNumbers(QWidget* parent)
 {
-    for (CNumEdit* edit : parent->findChildren<CNumEdit*>())
+    for (CNumEdit* edit : parent->findChildren<CNumEdit*>()) {
+        const QLineEdit* line = edit->findChild<QLineEdit*>(); // a placeholder says what an empty field stands for
+        if (line->text().trimmed().isEmpty() && !line->placeholderText().isEmpty()) continue;
         if (edit->isEnabled() && !edit->isHidden() && edit->window() == parent->window()) edit->Commit();
+    }
 }
 
 void MatchSlider(const CNumEdit* edit, QSlider* slider)

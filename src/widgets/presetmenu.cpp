@@ -23,6 +23,11 @@ std::optional<QString> AskPresetName(QWidget* parent, const QList<Preset>& prese
                             }});
 }
 
+QString ShownName(const Preset& preset)
+{
+    return preset.name.isEmpty() ? glossan_string("ids_noname") : preset.name;
+}
+
 QStringList TitlesOf(const PresetManager& manager)
 {
     QStringList titles{glossan_string("ids_name")};
@@ -74,7 +79,7 @@ private:
             m_moves << AddButton(*buttons, "down", u"&Down"_s, [this] { Move(1); });
         }
         if (m_manager.file) {
-            add("import", u"&Import..."_s, &CPresetManDlg::Import);
+            m_import = add("import", u"&Import..."_s, &CPresetManDlg::Import);
             m_export = add("export", u"&Export..."_s, &CPresetManDlg::Export);
         }
         buttons->addStretch();
@@ -97,7 +102,7 @@ private:
             QTreeWidgetItem& item = *m_list->topLevelItem(row++);
             int index = 0;
             if (m_manager.columns.empty()) item.setText(index++, QString::number(row));
-            item.setText(index++, preset.name);
+            item.setText(index++, ShownName(preset));
             for (const PresetColumn& column : m_manager.columns) {
                 if (column.text)
                     item.setText(index++, column.text(preset));
@@ -113,7 +118,10 @@ private:
         m_remove->setEnabled(m_list->CurrentRow() >= 0);
         for (QPushButton* move : std::as_const(m_moves))
             move->setEnabled(m_list->CurrentRow() >= 0 && m_presets.size() > 1);
-        if (m_export) m_export->setEnabled(!m_presets.isEmpty() || m_manager.file->exportsEmpty);
+        if (!m_manager.file) return;
+        const PresetFile& file = *m_manager.file;
+        m_import->setEnabled(!file.holdsOne || m_presets.size() < file.maxCount);
+        m_export->setEnabled(file.holdsOne ? m_list->CurrentRow() >= 0 : !m_presets.isEmpty() || file.exportsEmpty);
     }
 
     void OnChecked(QTreeWidgetItem* item, int index)
@@ -147,7 +155,7 @@ private:
         m_list->SelectRow(to);
     }
 
-    // The file's list replaces the whole list.
+    // A file's list replaces the whole list.
     void Import()
     {
         constexpr int64_t kMaxFileSize = 1 << 26;
@@ -156,7 +164,7 @@ private:
         m_presets = ForFile(path, [&] {
             const QList<Preset> imported = m_manager.file->parse(ReadWholeFile(path, kMaxFileSize));
             if (imported.isEmpty() && !m_manager.file->importsEmpty) throw Failure("ids_errfileformat");
-            return imported;
+            return m_manager.file->holdsOne ? m_presets + imported : imported;
         });
         const int maxCount = m_manager.file->maxCount;
         const bool isCut = m_presets.size() > maxCount;
@@ -168,14 +176,16 @@ private:
     void Export()
     {
         const QString path = AskSavePath(this, m_manager.file->type);
-        if (!path.isEmpty()) ReplaceFile(path, m_manager.file->serialize(m_presets));
+        if (path.isEmpty()) return;
+        const PresetFile& file = *m_manager.file;
+        ReplaceFile(path, file.serialize(file.holdsOne ? m_presets.mid(m_list->CurrentRow(), 1) : m_presets));
     }
 
     PresetStore& m_store;
     const PresetManager& m_manager;
     QList<Preset> m_presets;
     CListCtrlCy* m_list;
-    QPushButton *m_rename = nullptr, *m_remove = nullptr, *m_export = nullptr;
+    QPushButton *m_rename = nullptr, *m_remove = nullptr, *m_import = nullptr, *m_export = nullptr;
     QList<QPushButton*> m_moves;
 };
 
@@ -210,8 +220,8 @@ void FillPresetMenu(QMenu& menu, QWidget* parent, const PresetMenu& presets)
     menu.addSeparator();
     for (const Preset& preset : presets.store.All()) {
         if (presets.isListed && !presets.isListed(preset)) continue;
-        QAction* load = add(QString(preset.name).replace(u'&', u"&&"_s),
-                            [apply = presets.apply, data = preset.data] { apply(data); });
+        QAction* load =
+            add(ShownName(preset).replace(u'&', u"&&"_s), [apply = presets.apply, data = preset.data] { apply(data); });
         load->setEnabled(!presets.isEnabled || presets.isEnabled(preset));
     }
 }

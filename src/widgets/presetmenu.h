@@ -13,6 +13,7 @@ struct PresetFile {
     int maxCount = INT_MAX;                                // a longer list is cut, and the user is told
     bool importsEmpty = false;                             // no presets are a list like any other
     bool exportsEmpty = false;
+    bool holdsOne = false; // Export writes the selected preset alone, and Import appends up to maxCount
 };
 
 // A column of the manager's list behind the name.

@@ -39,6 +39,7 @@ public:
     struct Optics {
         double transmission = 1;
         double zoom = 1;
+        QPointF aim; // how far the mount has turned, in pixels of the sensor
     } optics;
 
     int resolution = 0;

@@ -66,7 +66,10 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
     const int scale = m_pixel * settings[HardwareBin] * settings[DigitalBin];
 
     const QPointF stage = StagePlace(m_model, seconds);
-    const int margin = int(m_model.drift + m_model.shake) + 2 * scale + (m_model.stageSpeed > 0 ? kStageStep / 2 : 0);
+    constexpr int kAimStep = 32; // the field is drawn anew for each
+    const int aimed = int(std::ceil(settings.optics.aim.manhattanLength() / kAimStep)) * kAimStep;
+    const int margin =
+        int(m_model.drift + m_model.shake) + aimed + 2 * scale + (m_model.stageSpeed > 0 ? kStageStep / 2 : 0);
     const SceneView view{sensor,
                          margin,
                          scale,
@@ -81,7 +84,7 @@ void FrameMaker::Aim(const CameraSettings& settings, double seconds, QSize resol
         m_view = view;
         m_orientation = orientation;
     }
-    m_offset = SceneOffset(seconds, settings[ExposureTime] * 1e-6) + stage - view.stage;
+    m_offset = SceneOffset(seconds, settings[ExposureTime] * 1e-6) + settings.optics.aim + stage - view.stage;
 }
 
 Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) const

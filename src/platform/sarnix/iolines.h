@@ -16,10 +16,10 @@ enum class IoSetting {
     Activation, // 0 rising edge, 1 falling edge, 2 high, 3 low
     DebouncerTime,
     TriggerDelay,
-    OutputMode,
+    OutputMode, // 0 waiting for a trigger, 1 exposure active, 2 strobe, 3 user output, 4 counter, 5 timer
 
     // Of the camera, whichever line is named
-    TriggerSource, // 5: software
+    TriggerSource, // 0 the isolated input, 1 and 2 the GPIO lines, 3 the counter, 4 PWM, 5 software
     FramesPerTrigger,
     CounterSource,
     CounterValue,
@@ -56,8 +56,8 @@ public:
 };
 
 struct SequencerStep {
-    int64_t exposureTime = 0;
-    int gain = 100;
+    int64_t exposureTime = 0; // 0: the camera's own
+    int gain = 0;             // likewise
 };
 
 // Takes triggered frames with the values of one step after the other.

@@ -40,13 +40,17 @@ constexpr DeviceMaker* kDevices[] = {
     MakeFocusDrive,     //
     MakeFrameRateRange, //
     MakeGigeAddress,    //
+    MakeGuidePort,      //
     MakeLevels,         //
     MakePixelFormats,   //
     MakeBlackRange,     // after the bit depth has followed
     MakePresetMemory,   //
     MakeRegisterBank,   //
     MakeSensorModes,    //
+    MakeSequencer,      //
+    MakeIoLines,        // after the sequencer has set the exposure time
     MakeSettingsMemory, //
+    MakeUart,           //
 };
 
 // Takes frames on a thread of its own. The thread keeps the camera alive until it ends, so that the camera may be
@@ -462,8 +466,13 @@ void SimulatedCamera::AdvanceDevices(Clock::time_point now)
     if (now < m_advanced + kDeviceTick) return;
     const double seconds = Seconds(now - std::exchange(m_advanced, now));
     const CameraSettings before = m_settings;
-    for (const auto& device : m_devices)
+    for (const auto& device : m_devices) {
         device->Advance(m_settings, seconds);
+        const int frames = device->TakeTriggers();
+        if (frames == 0 || m_triggered > 0) continue; // a camera that is busy misses the signal
+        m_triggered = frames;
+        m_lastFrame = now;
+    }
     Settle(before);
 }
 

@@ -21,6 +21,7 @@ public:
     virtual void OnChanged(CameraSettings&, const CameraSettings& /*before*/) {}   // lets values and ranges follow
     virtual void Advance(CameraSettings&, double /*seconds*/) {} // time has passed, ten times a second
     virtual void BeforeFrame(CameraSettings& /*ofThatFrame*/) {}
+    virtual int TakeTriggers() { return 0; } // after Advance: the frames that signals from outside have asked for
 };
 
 // Each gives null for a model that doesn't have the device. A new one is a row in simulated.cpp.
@@ -30,6 +31,7 @@ DeviceMaker MakeBlackRange;
 DeviceMaker MakeCooler;
 DeviceMaker MakeFilterWheel;
 DeviceMaker MakeFocusDrive;
+DeviceMaker MakeGuidePort;
 DeviceMaker MakeRegisterBank;
 DeviceMaker MakeFrameRateRange;
 double FrameSeconds(const CameraSettings& settings); // from one frame to the next
@@ -38,6 +40,10 @@ DeviceMaker MakePixelFormats;
 DeviceMaker MakeCorrections;
 DeviceMaker MakeLevels;
 DeviceMaker MakeSensorModes; // after the pixel formats
+
+DeviceMaker MakeIoLines;
+DeviceMaker MakeSequencer;
+DeviceMaker MakeUart;
 
 DeviceMaker MakeCameraName;
 DeviceMaker MakeGigeAddress;

@@ -1,0 +1,46 @@
+#include "camera/trigger/delaydlg.h"
+
+#include "camera/trigger/pagefields.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/dialogs.h"
+#include "widgets/numedit.h"
+
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+constexpr int kMaxFieldValue = 999'999, kMaxFieldLength = 6;
+
+CDelayDlg::CDelayDlg(QWidget* parent)
+    : QDialog(parent), m_seconds(new CNumEdit(0.0, double(kMaxFieldValue), 0, CNumEdit::Policy::Refuse)),
+      m_milliseconds(MakeWholeField("milliseconds", 0, kMaxFieldValue, kMaxFieldLength, u"0"_s))
+{
+    m_seconds->setObjectName("seconds");
+    m_seconds->SetFailureKeys("ids_outofrange", "ids_inputv");
+    AllowEmpty(m_seconds, kMaxFieldLength, u"0"_s);
+    auto* grid = new QGridLayout(this);
+    grid->addWidget(m_seconds, 0, 0);
+    grid->addWidget(new QLabel(u"s"_s), 0, 1);
+    grid->addWidget(m_milliseconds, 0, 2);
+    grid->addWidget(new QLabel(u"ms"_s), 0, 3);
+    grid->addWidget(MakeOkCancel(this), 1, 0, 1, 4);
+    glossan_dialog(this, "IDD_DELAY");
+    setWindowTitle(glossan_string("ids_delay"));
+}
+
+uint32_t CDelayDlg::ReadDelay() const
+{
+    constexpr double kSlack = 1e-4; // 1.001 times 1000 is just below 1001 in binary
+    return uint32_t(CommitUnlessEmpty(m_seconds).value_or(0) * 1000 + CommitUnlessEmpty(m_milliseconds).value_or(0) +
+                    kSlack);
+}
+
+QString FormatDelay(uint32_t milliseconds)
+{
+    QString text;
+    if (milliseconds >= 1000) text += u"%1s"_s.arg(milliseconds / 1000);
+    if (milliseconds % 1000) text += u"%1ms"_s.arg(milliseconds % 1000);
+    return text;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/packeddib.h"
+#include "base/profile.h"
+
+#include <QWidget>
+#include <optional>
+
+class CPathEdit;
+class CNumEdit;
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class Shell;
+
+// The fields that say where a series of images goes and how their names are made. Commit puts the answers into the
+// naming settings, which all automatic saves use.
+class CSequenceOption : public QWidget {
+    Q_OBJECT
+public:
+    // Where the first number is kept: each kind of series has its own.
+    struct Numbering {
+        BoolSetting startsWith;
+        IntSetting start;
+    };
+    CSequenceOption(Shell& shell, bool raw, const Numbering& numbering); // raw: for raw frames
+    void Commit(); // throws a Failure, with the focus on the field
+
+    // A picture like those to come: the sample name shows the type that they will really get.
+    void SetSamplePicture(const PackedDib& picture);
+
+    // After Commit.
+    const QString& Folder() const { return m_folder; }
+    std::optional<unsigned> FirstNumber() const { return m_firstNumber; } // only when the user gives one
+
+signals:
+    void Changed();
+
+private:
+    void AddRows();
+    void ShowValues();
+    void ShowSample();
+    void Store();
+    QString Extension() const;
+    QString& ExtensionSetting() const; // that is asked for
+    bool IsNumbered() const;
+
+    Shell& m_shell;
+    const bool m_astronomy;
+    const bool m_raw;
+    const Numbering m_numbering;
+    PackedDib m_samplePicture;
+    QString m_folder;
+    std::optional<unsigned> m_firstNumber;
+
+    CPathEdit* m_folderEdit;
+    QComboBox* m_subfolder;
+    QLineEdit* m_prefix;
+    QComboBox* m_nameFormat;
+    QComboBox* m_type;
+    QCheckBox* m_startsWith;
+    CNumEdit* m_start;
+    QLabel* m_sample;
+};
