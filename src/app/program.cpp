@@ -9,6 +9,8 @@
 #include "camera/presets/register.h"
 #include "camera/register.h"
 #include "camera/trigger/st4dlg.h"
+#include "camera/trigger/register.h"
+#include "camera/trigger/triggerrun.h"
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
@@ -31,7 +33,8 @@
 Program::Program(Services& services, CameraOpener opener)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
       m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
-      m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)), m_commands(services.Astronomy())
+      m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)),
+      m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, WriteScaleBlob)), m_commands(services.Astronomy())
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
@@ -61,6 +64,7 @@ void Program::RegisterRows()
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);
+    RegisterTriggerPanel(*m_cameraPanels, *m_trigger);
     RegisterRoiPanel(*m_cameraPanels);
     RegisterPresetPanel(*m_cameraPanels);
     RegisterNosepiecePanel(*m_cameraPanels, *m_calibration);
@@ -95,6 +99,7 @@ void Program::Exit()
     m_camera->Close();
     m_frame.reset();
     m_runs.reset();   // saves the shots that wait
+    m_trigger.reset(); // likewise
     m_camera.reset(); // closes the file of a recording
     m_services.jobs.Stop();
     m_naming.Store();

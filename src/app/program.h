@@ -13,6 +13,7 @@ struct CaptureRuns;
 class CMainFrame;
 class Counting;
 class Measuring;
+class TriggerRun;
 
 // All folders put together: their shared state, their rows and the main window. The start-up makes one, and so do the
 // tests that use the program as a whole. What is made last goes first.
@@ -39,6 +40,7 @@ private:
     std::unique_ptr<Counting> m_counting;   // likewise
     std::unique_ptr<LiveCamera> m_camera;
     std::unique_ptr<CaptureRuns> m_runs;
+    std::unique_ptr<TriggerRun> m_trigger;
     std::unique_ptr<CameraPanelTable> m_cameraPanels;
     CommandTable m_commands;
     std::unique_ptr<CMainFrame> m_frame;

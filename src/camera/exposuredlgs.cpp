@@ -65,6 +65,14 @@ Failure ExposureRangeError(OptionValue minimum, OptionValue maximum)
     return Failure("ids_exptimeoutofrange", {FormatExposureTime(minimum), FormatExposureTime(maximum)});
 }
 
+double TypedExposureTime(CNumEdit* seconds, CNumEdit* milliseconds, CNumEdit* microseconds)
+{
+    double time = Typed(microseconds, Digits::Whole);
+    time += Typed(milliseconds, Digits::Decimal) * 1000;
+    time += Typed(seconds, Digits::Decimal) * 1'000'000;
+    return Truncated(time);
+}
+
 CValueEntryDlg::CValueEntryDlg(const EntryLimits& limits, QWidget* parent)
     : QDialog(parent), m_limits(limits), m_fields(new QHBoxLayout), m_result(limits.current)
 {
@@ -141,10 +149,7 @@ CExposureTimeSecDlg::CExposureTimeSecDlg(const EntryLimits& limits, QWidget* par
 
 OptionValue CExposureTimeSecDlg::Parse()
 {
-    double time = Typed(m_microseconds, Digits::Whole);
-    time += Typed(m_milliseconds, Digits::Decimal) * 1000;
-    time += Typed(m_seconds, Digits::Decimal) * 1'000'000;
-    return CheckedTime(Truncated(time), nullptr);
+    return CheckedTime(TypedExposureTime(m_seconds, m_milliseconds, m_microseconds), nullptr);
 }
 
 CExposureTimeFbsHisDlg::CExposureTimeFbsHisDlg(const EntryLimits& limits, QWidget* parent)

@@ -17,6 +17,10 @@ struct EntryLimits {
 
 Failure ExposureRangeError(OptionValue minimum, OptionValue maximum);
 
+// The sum of three fields, in whatever range; an empty one counts as 0. One that holds no number gets the focus, and a
+// Failure is thrown.
+double TypedExposureTime(CNumEdit* seconds, CNumEdit* milliseconds, CNumEdit* microseconds);
+
 // Fields above a line that tells the range. What OK refuses stays as it was typed.
 class CValueEntryDlg : public QDialog {
 public:

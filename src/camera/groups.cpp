@@ -85,7 +85,8 @@ Groups BuildGroupsSdk(bool hasTrigger, bool astronomy)
     const auto add = [&](bool wanted, const Groups& more) {
         if (wanted) groups.insert(groups.end(), more.begin(), more.end());
     };
-    add(true, {Exposure, Focus});
+    add(!hasTrigger, {Exposure}); // else it is in the first group
+    add(true, {Focus});
     add(astronomy, {BitDepth, PixelFormat});
     add(true, {WhiteBalance, BlackBalance, ColorAdjust});
     add(!astronomy, {BitDepth, PixelFormat});

@@ -136,8 +136,7 @@ void LiveWindow::UpdateLiveStatusText()
 {
     if (!m_frame || !m_camera.IsOpen()) return;
     m_frame->UpdateSign();
-    const auto frame = m_camera.GrabFrame();
-    m_shell.SetStatusText(kFrameRateField, RateText(m_camera.FrameRate(), frame ? frame->number : 0));
+    m_frame->ShowFrameRate();
     const bool warm = m_camera.Range(CameraOptionCode::SensorTemperature).has_value();
     const int tenths = m_camera.Get(CameraOptionCode::SensorTemperature);
     m_shell.SetStatusText(

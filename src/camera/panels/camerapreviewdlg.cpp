@@ -45,10 +45,12 @@ void Select(QComboBox& list, int value)
 } // namespace
 
 CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands)
-    : CCameraBaseDlg(shell, camera), m_commands(commands), m_form(new QFormLayout(this))
+    : CCameraBaseDlg(shell, camera), m_form(new QFormLayout(this)), m_commands(commands)
 {
-    m_snap = MakeButton(m_snapCommand);
-    m_record = MakeButton(m_recordCommand);
+    m_snap = new QPushButton;
+    m_record = new QPushButton;
+    connect(m_snap, &QPushButton::clicked, this, [this] { RunOnLivePicture(*m_snapCommand); });
+    connect(m_record, &QPushButton::clicked, this, [this] { Guarded([this] { OnRecord(); }); });
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(m_snap);
     buttons->addWidget(m_record);
@@ -80,13 +82,14 @@ QComboBox* CCameraPreviewDlg::AddList(const char* objectName, const QString& nam
 }
 
 // What the buttons do, they do to the live picture, whatever window is in front.
-QPushButton* CCameraPreviewDlg::MakeButton(const Command* const& command)
+void CCameraPreviewDlg::RunOnLivePicture(const Command& command)
 {
-    auto* button = new QPushButton;
-    connect(button, &QPushButton::clicked, this, [this, &command] {
-        if (CVideoFrame* window = CurrentVideoFrame(GetShell())) Run(*command, {GetShell(), window, window->View()});
-    });
-    return button;
+    if (CVideoFrame* window = CurrentVideoFrame(GetShell())) Run(command, {GetShell(), window, window->View()});
+}
+
+void CCameraPreviewDlg::OnRecord()
+{
+    RunOnLivePicture(*m_recordCommand);
 }
 
 void CCameraPreviewDlg::OnPreferencesChanged()

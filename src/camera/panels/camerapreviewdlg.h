@@ -17,9 +17,18 @@ public:
     void EnableControls(bool reset) override;
     void OnPreferencesChanged() override;
 
+protected:
+    virtual void UpdateEnabled();
+    virtual void OnRecord(); // the second button
+
+    QFormLayout* m_form;
+    QPushButton* m_record;
+    bool m_savesAtOnce = false; // the second button, in place of recording
+    QComboBox* m_resolutions;
+    QComboBox* m_stills;
+
 private:
-    QPushButton* MakeButton(const Command* const& command);
-    void UpdateEnabled();
+    void RunOnLivePicture(const Command& command);
     QComboBox* AddList(const char* objectName, const QString& name, std::function<void(int value)> choose);
     void FillLiveList();
     void FillStillList();
@@ -30,12 +39,7 @@ private:
     const CommandTable& m_commands;
     const Command* m_snapCommand = nullptr;
     const Command* m_recordCommand = nullptr;
-    QFormLayout* m_form;
     QPushButton* m_snap;
-    QPushButton* m_record;
-    bool m_savesAtOnce = false; // the second button, in place of recording
-    QComboBox* m_resolutions;
-    QComboBox* m_stills;
     QComboBox* m_formats;
     int m_lastStill = 0; // among the live sizes, while those are offered
 };

@@ -31,6 +31,7 @@ protected:
 private:
     void ShowTarget();
     QString GainText(OptionValue gain) const;
+    OptionValue Highest(CameraOptionCode option) const;
     void OnExposureButton();
     template <class Dialog> void AskFor(CameraOptionCode option);
 
@@ -79,6 +80,7 @@ void CCameraExposureBaseDlg::Arrange(const CameraLayout& layout)
                     : m_type == Sam                     ? Unit::ShortMilliseconds
                                                         : Unit::WholeMilliseconds);
     m_time->SetLinear(m_type == Fbs);
+    m_time->SetHighest(Highest(ExposureTime));
     SetShown(Gain, m_type != TriggerNoGain);
     m_options->setVisible(layout.IsSdk());
     ShowTarget();
@@ -107,19 +109,25 @@ QString CCameraExposureBaseDlg::GainText(OptionValue gain) const
     return FormatGain(gain, Camera().Range(Gain).value_or(OptionRange()).min, mode);
 }
 
+// A camera that can be triggered takes its long exposures that way.
+OptionValue CCameraExposureBaseDlg::Highest(CameraOptionCode option) const
+{
+    return option == ExposureTime && HasTrigger(m_type) ? 5'000'000 : INT64_MAX;
+}
+
 void CCameraExposureBaseDlg::OnExposureButton()
 {
     constexpr OptionValue kLong = 10'000'000;
     if (m_type == CameraDeviceType::Sam) return AskFor<CExposureTimeSamDlg>(ExposureTime);
     if (FamilyOf(m_type) == Family::Library) return AskFor<CExposureTimeFbsHisDlg>(ExposureTime);
-    if (Camera().Range(ExposureTime)->max < kLong) return AskFor<CExposureTimeDlg>(ExposureTime);
+    if (HasTrigger(m_type) || Camera().Range(ExposureTime)->max < kLong) return AskFor<CExposureTimeDlg>(ExposureTime);
     AskFor<CExposureTimeSecDlg>(ExposureTime);
 }
 
 template <class Dialog> void CCameraExposureBaseDlg::AskFor(CameraOptionCode option)
 {
     const OptionRange range = *Camera().Range(option);
-    Dialog dialog({range.min, range.max, Camera().Get(option)}, this);
+    Dialog dialog({range.min, std::min(range.max, Highest(option)), Camera().Get(option)}, this);
     connect(&Camera(), &LiveCamera::Closed, &dialog, &QDialog::reject);
     if (dialog.exec() == QDialog::Accepted) Camera().Put(option, dialog.Result());
 }

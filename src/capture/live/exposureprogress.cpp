@@ -27,12 +27,12 @@ QString Clock(int64_t tenths, int64_t longestTenths)
 
 } // namespace
 
-QString ExposureText(int64_t exposure, int64_t elapsed)
+QString ExposureText(int64_t exposure, int64_t elapsed, const char* label)
 {
     if (exposure < kLong) return {};
     constexpr int64_t kTenth = 100'000;
     const int64_t whole = exposure / kTenth, done = std::min(elapsed / kTenth, whole);
-    return u"%1: %2%; %3 / %4"_s.arg(glossan_string("ids_exposure"))
+    return u"%1: %2%; %3 / %4"_s.arg(glossan_string(label))
         .arg(done * 100 / whole)
         .arg(Clock(done, whole), Clock(whole, whole));
 }

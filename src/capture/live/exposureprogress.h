@@ -11,7 +11,7 @@ class Shell;
 inline constexpr int kExposureField = 31263;
 
 // Such as "Exposure: 40%; 1:00.0 / 2:30.0". Empty for short exposures.
-QString ExposureText(int64_t exposure, int64_t elapsed); // both in microseconds
+QString ExposureText(int64_t exposure, int64_t elapsed, const char* label = "ids_exposure"); // microseconds
 
 // Follows the exposures of the live camera, from one frame to the next.
 class ExposureProgress : public QObject {

@@ -437,6 +437,11 @@ std::vector<CaptureFormat> LiveCamera::Formats() const
     return formats;
 }
 
+static IntSetting FormatSetting(const CameraModelInfo& model)
+{
+    return HasTrigger(model.type) ? IntSetting{"CameraTrigger", "eCapture"} : CaptureSettings::kFormat;
+}
+
 // Brings the user's choice in line with what the camera can take. All the bits of a sensor that is read with more than
 // eight are taken by themselves, unless the user doesn't want that.
 void LiveCamera::RefreshCaptureFormats()
@@ -444,7 +449,7 @@ void LiveCamera::RefreshCaptureFormats()
     const std::vector<CaptureFormat> formats = Formats();
     const auto has = [&](CaptureFormat format) { return std::ranges::find(formats, format) != formats.end(); };
     const Profile& profile = m_services.profile;
-    auto format = CaptureFormat(profile.Get(CaptureSettings::kFormat));
+    auto format = CaptureFormat(profile.Get(FormatSetting(Model())));
     if (format != CaptureFormat::Raw && profile.Get(CaptureSettings::kPreferRgb48)) format = CaptureFormat::Rgb48;
     if (!has(format)) format = CaptureFormat::Rgb24;
     if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
@@ -452,7 +457,7 @@ void LiveCamera::RefreshCaptureFormats()
 
 void LiveCamera::SetFormat(CaptureFormat format)
 {
-    m_services.profile.Set(CaptureSettings::kFormat, int(format));
+    m_services.profile.Set(FormatSetting(Model()), int(format));
     if (std::exchange(m_format, format) != format) emit StillChoiceChanged();
 }
 
@@ -462,6 +467,7 @@ int LiveCamera::StillSize() const
 {
     const CameraModelInfo& model = Model();
     if (m_stillSize < 0 || size_t(m_stillSize) >= model.stills.size()) return -1;
+    if (Get(CameraOptionCode::TriggerMode)) return -1; // the user wants the frame that was triggered
     const bool isOtherWay = KindOf(model.type) == CameraKind::Sdk && model.stills.size() > 1 &&
                             std::ranges::count(model.resolutions, m_geometry.video) > 1 && m_stillSize != Resolution();
     return model.stills[size_t(m_stillSize)] == m_geometry.video && !isOtherWay ? -1 : m_stillSize;

@@ -4,6 +4,7 @@
 #include "capture/live/focuslayer.h"
 #include "capture/live/livesign.h"
 #include "capture/live/livesource.h"
+#include "capture/live/livestatus.h"
 #include "capture/live/roilayer.h"
 #include "capture/live/scalebar.h"
 #include "capture/live/settings.h"
@@ -35,6 +36,18 @@ void CVideoFrame::OnVideoSizeChanged()
 LiveSource& CVideoFrame::Live()
 {
     return static_cast<LiveSource&>(View()->Source());
+}
+
+void CVideoFrame::ShowFrameRate()
+{
+    const auto frame = m_camera.GrabFrame();
+    const QString rate = RateText(m_camera.FrameRate(), frame ? frame->number : 0);
+    GetShell().SetStatusText(kFrameRateField, m_series.isEmpty() ? rate : m_series + QLatin1String("; ") + rate);
+}
+
+void CVideoFrame::SetSeriesText(const QString& text)
+{
+    if (std::exchange(m_series, text) != text) ShowFrameRate();
 }
 
 void CVideoFrame::ShowCameraName()

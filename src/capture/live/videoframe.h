@@ -14,6 +14,8 @@ public:
     LiveSource& Live();
     void ShowCameraName(); // in the title
     void UpdateSign();
+    void ShowFrameRate();                    // in the status bar
+    void SetSeriesText(const QString& text); // such as "3/10"; it stands before the frame rate
 
 private:
     void OnVideoSizeChanged();
@@ -22,6 +24,7 @@ private:
     ViewLayer* m_sign;
     QSize m_video; // of the resolution that is shown
     ExposureProgress m_exposure;
+    QString m_series;
 };
 
 // The window of the live picture among those of the program; null while no camera is open.

@@ -4,6 +4,7 @@
 #include "platform/sarnix/blackbalance.h"
 #include "platform/sarnix/framemaker.h"
 #include "platform/sarnix/simulateddevice.h"
+#include "platform/sarnix/triggeredstills.h"
 
 #include <algorithm>
 #include <atomic>
@@ -58,6 +59,7 @@ constexpr DeviceMaker* kDevices[] = {
 class SimulatedCamera final : public SimulatorHost,
                               public CameraPart,
                               public SimulatorControl,
+                              public ITriggeredStills,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
     explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
@@ -82,6 +84,7 @@ public:
     bool CanTakeStill(const StillRequest& request) const override;
     void TakeStill(const StillRequest& request) override;
     void Trigger(int frames) override;
+    void SendTriggeredStills(CaptureFormat format, Receiver receiver) override;
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
@@ -91,6 +94,10 @@ public:
 
 private:
     using Lock = std::unique_lock<std::mutex>;
+    struct TriggeredStills {
+        CaptureFormat format = CaptureFormat::Raw;
+        Receiver receiver{};
+    };
 
     void Run();
     void StopRun(Lock& lock);
@@ -99,9 +106,10 @@ private:
     void TakePictures(Lock& lock, Clock::time_point now);
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
     CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
-    void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now);
+    void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now, const TriggeredStills& stills);
     void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
     void AdvanceDevices(Clock::time_point now);
+    CameraSettings SettingsInForce() const;
     Clock::duration FrameTime() const;
     Clock::time_point NextPicture() const;
     bool WantsFrames() const { return !m_settings[TriggerMode] || m_triggered > 0; }
@@ -123,6 +131,7 @@ private:
     bool m_blackBalance = false;
     std::optional<StillRequest> m_still;
     int m_triggered = 0; // frames that are still to come
+    TriggeredStills m_triggeredStills;
     bool m_dropNext = false;
     bool m_lost = false;
     Clock::time_point m_advanced = m_opened; // when the devices were last told the time
@@ -295,9 +304,20 @@ void SimulatedCamera::Trigger(int frames)
 {
     Lock lock(m_mutex);
     if (!m_settings[TriggerMode]) return;
-    m_triggered = std::clamp(frames, 0, kEndless);
-    m_lastFrame = Clock::now(); // now the exposure begins
+    if (m_triggered == 0) m_lastFrame = Clock::now(); // now the exposure begins
+    if (frames <= 0)
+        m_triggered = 0;
+    else if (m_model.info.Has(CameraFlag::SingleTrigger))
+        m_triggered = 1;
+    else // they come after those that were asked for before
+        m_triggered = std::max(frames, m_triggered) >= kEndless ? kEndless : std::min(m_triggered + frames, kEndless - 1);
     m_changed.notify_all();
+}
+
+void SimulatedCamera::SendTriggeredStills(CaptureFormat format, Receiver receiver)
+{
+    Lock lock(m_mutex);
+    m_triggeredStills = {format, std::move(receiver)};
 }
 
 void SimulatedCamera::Unplug()
@@ -403,15 +423,16 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     if (isTriggered && m_triggered < kEndless) --m_triggered;
     const bool balancesOnce = wantsFrame && !isDropped && std::exchange(m_balance, false);
     const bool balances = balancesOnce || (m_settings[AutoWhiteBalance] == kContinuous && now >= m_nextBalance);
-    CameraSettings settings = m_settings;
+    const TriggeredStills stills = isTriggered ? m_triggeredStills : TriggeredStills();
+    CameraSettings settings = SettingsInForce();
     for (const auto& device : m_devices)
         device->BeforeFrame(settings);
 
     lock.unlock();
-    const bool hasFrame = wantsFrame && !isDropped && Guarded([&] { SendFrame(*sink, settings, now); });
+    const bool hasFrame = wantsFrame && !isDropped && Guarded([&] { SendFrame(*sink, settings, now, stills); });
     std::optional<double> brightness;
     std::optional<ColorOfLight> lamp;
-    if (hasFrame && settings[AutoExposure]) brightness = m_maker.Brightness(settings);
+    if (hasFrame && !isTriggered && settings[AutoExposure]) brightness = m_maker.Brightness(settings);
     if (hasFrame && balances) lamp = m_maker.LampColor(settings);
     const ColorOfLight dark = m_maker.Black();
     if (still) Guarded([&] { SendStill(*sink, settings, *still, isDropped); });
@@ -419,7 +440,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
 
     if (isTriggered && !hasFrame) m_events.push_back({CameraEvent::TriggerFailed});
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
-    if (brightness && m_settings[AutoExposure]) AdjustExposure(m_settings, *brightness, frameSeconds);
+    if (brightness && m_settings[AutoExposure] && !m_settings[TriggerMode]) AdjustExposure(m_settings, *brightness, frameSeconds);
     if (lamp && m_settings[AutoWhiteBalance] == settings[AutoWhiteBalance]) Balance(*lamp, now);
     if (hasFrame && std::exchange(m_blackBalance, false)) BalanceBlackTo(m_settings, dark);
     Settle(before);
@@ -444,12 +465,13 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
             .mosaic = isMosaic ? std::optional(MosaicPattern::Rggb) : std::nullopt};
 }
 
-void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now)
+void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now, const TriggeredStills& stills)
 {
     ++m_number;
     CameraFrame frame = Take(settings, now);
     const std::pair shown(QSize(frame.image.Width(), frame.image.Height()), settings.region);
     if (std::exchange(m_shown, shown) != shown && m_number > 1) sink.event({CameraEvent::SizeChanged});
+    if (stills.receiver) stills.receiver(Take(settings, now, {stills.format}));
     sink.frame(std::move(frame));
 }
 
@@ -476,9 +498,17 @@ void SimulatedCamera::AdvanceDevices(Clock::time_point now)
     Settle(before);
 }
 
+// Triggered frames have an exposure time of their own.
+CameraSettings SimulatedCamera::SettingsInForce() const
+{
+    CameraSettings settings = m_settings;
+    if (settings[TriggerMode]) settings.Put(ExposureTime, settings[TriggerExposureTime]);
+    return settings;
+}
+
 Clock::duration SimulatedCamera::FrameTime() const
 {
-    return Duration(FrameSeconds(m_settings));
+    return Duration(m_settings[TriggerMode] ? FrameSeconds(SettingsInForce()) : FrameSeconds(m_settings));
 }
 
 } // namespace

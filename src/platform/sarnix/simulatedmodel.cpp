@@ -65,7 +65,9 @@ constexpr SimulatedOption kStandardGain[]{{Gain, {100, 3200, 100}},
                                           {AutoExposureMaxGain, {100, 5000, 500}},
                                           {AutoExposurePolicy, {0, 3, 1}},
                                           {AutoExposureGainDamping, {0, 100, 0}}};
-constexpr SimulatedOption kTrigger[]{{TriggerMode, {0, 1, 0}}};
+constexpr SimulatedOption kTriggerTime{TriggerExposureTime, kStandard[0].range};
+constexpr SimulatedOption kSoftwareTrigger[]{{TriggerMode, {0, 1, 0}}, kTriggerTime};
+constexpr SimulatedOption kTrigger[]{{TriggerMode, {0, 2, 0}}, kTriggerTime, {TriggerMix, kOff}};
 
 // What only some of them have, shared out so that each panel has its camera.
 constexpr SimulatedChoice kBins[]{{1, "1x1"}, {2, "2x2"}, {3, "3x3"}, {4, "4x4"}};
@@ -315,7 +317,7 @@ std::vector<SimulatedModel> MakeModels()
              StandardCamera(TriggerStills, "trigger-stills", "trigger camera, stills",
                             Join({kStandardGain, kTrigger, kFrameRate, kScientific}))),
         With({SingleTrigger}, StandardCamera(TriggerNoGain, "trigger-plain", "trigger camera, no gain",
-                                             Join({kTrigger, kTwelveBits, kSpeedLevels}))),
+                                             Join({kSoftwareTrigger, kTwelveBits, kSpeedLevels}))),
         SlideCamera(Fbs, "fbs", "FBS camera", kHd, Join({kFbs, kAutomatic, kBalanceModes}), balance),
         SlideCamera(Nxp, "nxp", "NXP camera", kHd,
                     Join({kNxp, kAutomatic, kCompensation, kBalanceModes, kSharpness, kDenoise}), balance),

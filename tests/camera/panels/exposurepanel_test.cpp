@@ -66,7 +66,6 @@ TEST_F(ExposurePanel, EachFamilyHasItsTextsDialogAndDefaults)
         int autoAfterDefaults[2]; // when it was off, and on
     } rows[] = {
         {Standard, "31.25ms", "164%", "Range: [0.100, 1000.000] ms", false, {0, 1}},
-        {Trigger, "31.25ms", "164%", "Range: [0.100, 1000.000] ms", false, {0, 1}},
         {Network, "31.25ms", "164%", "Range: [0.100, 1000.000] ms", false, {1, 1}},
         {Uvc, "31.250ms", "164", nullptr, true, {0, 0}},
         {Fbs, "31ms", "164", "Range: [0, 1000] ms", false, {0, 1}},

@@ -1,0 +1,164 @@
+#include "camera/trigger/triggeredframes.h"
+
+#include "camera/trigger/sequence.h"
+#include "capture/record/shottarget.h"
+#include "capture/shotseries.h"
+#include "platform/sarnix/triggeredstills.h"
+
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+
+static uint64_t TimestampNow()
+{
+    using namespace std::chrono;
+    return uint64_t(duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
+// The frames of one run.
+class TriggeredFrames::Receiver : public std::enable_shared_from_this<Receiver> {
+public:
+    Receiver(TriggeredFrames& frames, std::unique_ptr<ImageShots> target, int limit)
+        : owner(&frames), shots(std::move(target)), m_jobs(frames.m_services.jobs), m_limit(limit)
+    {
+    }
+
+    void SetContext(ShotContext context)
+    {
+        auto shared = std::make_shared<const ShotContext>(std::move(context));
+        std::lock_guard lock(m_mutex);
+        m_context.swap(shared);
+    }
+
+    int Taken() const
+    {
+        std::lock_guard lock(m_mutex);
+        return m_taken;
+    }
+
+    // These two on the camera's thread.
+    void OnStill(CameraFrame still) { m_still = std::move(still); }
+    void OnFrame(const CameraFrame& frame)
+    {
+        const std::optional<CameraFrame> still = std::exchange(m_still, std::nullopt);
+        if (frame.timestamp < m_since || (m_limit > 0 && Taken() >= m_limit)) return;
+        if (shots) Save(still ? *still : frame, still.has_value());
+        std::lock_guard lock(m_mutex);
+        ++m_taken;
+        m_lastNumber = frame.number;
+        if (m_untold++ == 0) m_jobs.Post([self = shared_from_this()] { self->Tell(); });
+    }
+
+    TriggeredFrames* owner;                  // window's thread only; null once the run is over
+    const std::unique_ptr<ImageShots> shots; // null: nothing is saved
+
+private:
+    void Save(const CameraFrame& picture, bool isStill)
+    {
+        std::unique_lock lock(m_mutex);
+        ShotContext context = *m_context;
+        lock.unlock();
+        if (!isStill && context.stills == CaptureFormat::Raw) { // it was under way when RAW was chosen
+            context.stills = CaptureFormat::Rgb24;
+            context.fileType.reset();
+        }
+        while (!shots->Add(picture, context))
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+
+    void Tell()
+    {
+        std::unique_lock lock(m_mutex);
+        const int count = std::exchange(m_untold, 0);
+        const uint32_t number = m_lastNumber;
+        lock.unlock();
+        if (owner) emit owner->Arrived(count, number);
+    }
+
+    JobRunner& m_jobs;
+    const int m_limit;
+    const uint64_t m_since = TimestampNow();
+    std::optional<CameraFrame> m_still; // of the frame that comes next
+
+    mutable std::mutex m_mutex; // guards what follows
+    std::shared_ptr<const ShotContext> m_context;
+    int m_taken = 0;
+    int m_untold = 0;
+    uint32_t m_lastNumber = 0;
+};
+
+TriggeredFrames::TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale)
+    : m_services(services), m_naming(naming), m_camera(camera), m_writeScale(std::move(writeScale))
+{
+    RestartNumbers();
+    connect(&camera, &LiveCamera::OptionChanged, this, &TriggeredFrames::UpdateContext);
+    for (const auto signal : {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged,
+                              &LiveCamera::MetadataChanged, &LiveCamera::StillChoiceChanged})
+        connect(&camera, signal, this, &TriggeredFrames::UpdateContext);
+}
+
+TriggeredFrames::~TriggeredFrames()
+{
+    End();
+}
+
+void TriggeredFrames::RestartNumbers()
+{
+    End();
+    m_number = unsigned(m_services.profile.Get(TriggerOptions::kSeqStart));
+}
+
+QString TriggeredFrames::Folder() const
+{
+    if (!m_services.Astronomy()) return m_naming.GetSaveFolder(u"Auto"_s, true);
+    const QString& chosen = m_naming.autoastro.folder;
+    return chosen.isEmpty() ? m_naming.GetSaveFolder(u"Autoastro"_s, true) : chosen;
+}
+
+void TriggeredFrames::Begin(bool save, int limit)
+{
+    End();
+    std::unique_ptr<ImageShots> shots;
+    if (save) {
+        const auto number = m_services.profile.Get(TriggerOptions::kSeqEnable) ? std::optional(m_number) : std::nullopt;
+        shots = std::make_unique<ImageShots>(
+            m_queue, MakeSeries(m_services, m_naming, m_camera, Folder(), number, m_writeScale));
+    }
+    m_receiver = std::make_shared<Receiver>(*this, std::move(shots), limit);
+    UpdateContext();
+    m_tap = m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
+                                 [receiver = m_receiver.get()](const CameraFrame& frame) { receiver->OnFrame(frame); });
+}
+
+void TriggeredFrames::End()
+{
+    if (!m_receiver) return;
+    m_tap.reset();
+    if (auto* stills = m_camera.Query<ITriggeredStills>()) stills->SendTriggeredStills({}, {});
+    if (m_receiver->shots) m_number += unsigned(m_receiver->Taken());
+    std::exchange(m_receiver, nullptr)->owner = nullptr;
+}
+
+bool TriggeredFrames::HasFailed() const
+{
+    return m_receiver && m_receiver->shots && m_receiver->shots->GetProgress().failed;
+}
+
+void TriggeredFrames::UpdateContext()
+{
+    if (!m_receiver || !m_receiver->shots) return;
+    const CaptureFormat chosen = m_camera.GetCaptureFormat();
+    const bool areFramesDeep = m_camera.Get(CameraOptionCode::BitDepth) > 8;
+    const CaptureFormat format = chosen == CaptureFormat::Rgb48 && areFramesDeep ? CaptureFormat::Rgb24 : chosen;
+    m_receiver->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), format,
+                            FileTypeOfShots(m_services, m_naming, m_camera)});
+
+    auto* stills = m_camera.Query<ITriggeredStills>();
+    if (!stills) return;
+    if (format == CaptureFormat::Rgb24) return stills->SendTriggeredStills({}, {});
+    const TapPicture kind = format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
+    stills->SendTriggeredStills(format, [receiver = m_receiver, taps = m_camera.Taps(), kind](CameraFrame still) {
+        taps->Run(still, kind);
+        receiver->OnStill(std::move(still));
+    });
+}

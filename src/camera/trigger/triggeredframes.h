@@ -1,0 +1,36 @@
+#pragma once
+
+#include "capture/live/livecamera.h"
+#include "capture/record/savequeue.h"
+
+// Takes the triggered frames on the camera's thread: counts each of them, and saves them if it is asked to. Unlike a
+// time-lapse it skips none for a slow disk: the camera's thread waits until the queue has room.
+class TriggeredFrames : public QObject {
+    Q_OBJECT
+public:
+    TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale);
+    ~TriggeredFrames() override; // returns when everything is written
+
+    // Frames that are taken from now on count, up to the limit (0: none). Those that are under way don't.
+    void Begin(bool save, int limit);
+    void End();
+    void RestartNumbers(); // of the files
+    bool HasFailed() const; // nothing can be saved any more
+
+signals:
+    void Arrived(int count, uint32_t lastNumber); // several at once when the window's thread is behind
+
+private:
+    class Receiver;
+    void UpdateContext();
+    QString Folder() const;
+
+    Services& m_services;
+    Naming& m_naming;
+    LiveCamera& m_camera;
+    const ScaleBlobWriter m_writeScale;
+    SaveQueue m_queue;
+    unsigned m_number = 0;                // of the next file
+    std::shared_ptr<Receiver> m_receiver; // between Begin and End
+    std::shared_ptr<TapHold> m_tap;
+};

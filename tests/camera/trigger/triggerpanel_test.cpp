@@ -1,0 +1,246 @@
+#include "camera/panecamera.h"
+#include "camera/trigger/register.h"
+#include "camera/trigger/triggerrun.h"
+#include "capture/live/livestatus.h"
+#include "capture/live/videoframe.h"
+#include "files/formats/imagefile.h"
+#include "modal.h"
+#include "platform/sarnix/iolines.h"
+#include "platform/sarnix/simulated.h"
+#include "widgets/numedit.h"
+
+#include <QComboBox>
+#include <QDir>
+#include <QLineEdit>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+using enum CameraOptionCode;
+using State = TriggerRunState;
+
+class TriggerPanel : public PaneFixture {
+protected:
+    using Shots = std::vector<std::pair<int, int>>; // exposure time and gain
+
+    TriggerPanel()
+    {
+        RegisterTriggerPanel(panels, run);
+        Settings().WriteProfileString(u"Auto"_s, u"Path"_s, m_folder);
+        Settings().Set(TriggerOptions::kOutputMode, int(TriggerOutputMode::Disk));
+        Settings().Set(TriggerOptions::kSeqEnable, true);
+        AutoNamingSettings& names = shell.GetNaming().automatic;
+        names.nameFormat = 6; // numbers
+        names.imageExtension = names.rawExtension = u"tif"_s;
+    }
+    ~TriggerPanel() override
+    {
+        pane.reset();
+        shell.DeleteWindows();
+    }
+
+    Profile& Settings() { return shell.GetServices().profile; }
+
+    void OpenTriggered(const char* id, bool software = true)
+    {
+        Settings().WriteProfileInt(u"CameraTrigger"_s, u"IoSource"_s, software ? 5 : 0);
+        Open(id);
+        live.OnSetLiveResolution(2);
+        live.SetLiveRoi({0, 0, 64, 64});
+        if (!CurrentVideoFrame(shell)) shell.CreateChildFrame(new CVideoFrame(shell, live));
+        Find<QAbstractButton>("Trigger Mode")->click();
+    }
+    CNumEdit& Field(const char* name) { return *pane->findChild<CNumEdit*>(QLatin1String(name)); }
+    void Type(const char* name, const char* text)
+    {
+        Field(name).selectAll();
+        QTest::keyClicks(&Field(name), QLatin1String(text));
+    }
+    static bool WaitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 60'000); }
+    void RunToItsEnd(const char* button)
+    {
+        PressButton(*pane, button);
+        ASSERT_FALSE(run.IsIdle());
+        ASSERT_TRUE(WaitFor([&] { return run.IsIdle(); }));
+    }
+
+    // The files, once that many are written. They are taken away.
+    std::vector<ImageInfo> TakeFiles(int count)
+    {
+        const auto written = [&] {
+            QFileInfoList files = QDir(m_folder).entryInfoList({u"*.tif"_s}, QDir::Files, QDir::Name);
+            files.removeIf([](const QFileInfo& file) { return file.size() == 0; });
+            return files;
+        };
+        EXPECT_TRUE(WaitFor([&] { return written().size() >= count; }));
+        std::vector<ImageInfo> infos;
+        for (const QFileInfo& file : written()) {
+            infos.push_back(OpenImageFile(file.filePath()).info);
+            QFile::remove(file.filePath());
+        }
+        return infos;
+    }
+    Shots TakeShots(int count)
+    {
+        Shots shots;
+        for (const ImageInfo& info : TakeFiles(count))
+            shots.emplace_back(qRound(1e6 * info.capture.exposureNumerator / info.capture.exposureDenominator),
+                               info.capture.gain);
+        return shots;
+    }
+
+    TriggerRun run{shell.GetServices(), shell.GetNaming(), live, {}};
+
+private:
+    const QString m_folder = shell.Folder() + u"/shots"_s;
+};
+
+TEST_F(TriggerPanel, ASeriesHasExactlyItsFramesThoughATriggerIsLost)
+{
+    for (const auto& [id, gain] : {std::pair("simulated-trigger", 250), {"simulated-trigger-plain", 100}}) {
+        SCOPED_TRACE(id);
+        OpenTriggered(id);
+        Type("ms", "2");
+        Type("us", "500");
+        Type("gain", "250");
+        Type("count", "4");
+        live.Query<SimulatorControl>()->DropNextFrame();
+        QStringList counts;
+        const QObject listener;
+        QObject::connect(&run, &TriggerRun::Changed, &listener,
+                         [&] { counts << shell.status[kFrameRateField].section(u';', 0, 0); });
+        RunToItsEnd("multiple");
+        EXPECT_TRUE(counts.contains(u"0/4"_s) && counts.contains(u"4/4"_s));
+        EXPECT_FALSE(shell.status[kFrameRateField].contains(u"/4"_s));
+        EXPECT_EQ(TakeShots(4), Shots(4, {2500, gain}));
+        EXPECT_EQ(live.Get(ExposureTime), 10'000); // that of the video
+    }
+}
+
+TEST_F(TriggerPanel, StepsRepeatAndTakeWhatTheyLeaveOpenFromTheFieldsOfEachRun)
+{
+    OpenTriggered("simulated-trigger");
+    Type("count", "4");
+    for (const auto& [type, text, time] :
+         {std::tuple(SequenceType::Planned, "1", 1000), {SequenceType::Hardware, "3", 3000}}) {
+        run.Sequence().type = type;
+        if (!run.HasSequence()) run.Sequence().current.steps = {{0, 0, 0}, {20'000, 0, 5}, {0, 300, 0}};
+        Type("ms", text);
+        RunToItsEnd("multiple");
+        EXPECT_EQ(TakeShots(4), (Shots{{time, 100}, {20'000, 100}, {20'000, 300}, {time, 100}})) << int(type);
+    }
+}
+
+TEST_F(TriggerPanel, RawIsSavedWhateverTheOutput)
+{
+    Settings().Set(TriggerOptions::kOutputMode, int(TriggerOutputMode::VideoWindow));
+    OpenTriggered("simulated-trigger");
+    RunToItsEnd("single");
+    live.SetFormat(CaptureFormat::Raw);
+    RunToItsEnd("single");
+    const QDir folder(shell.Folder() + u"/shots"_s);
+    const QString first = folder.filePath(u"0001.tif"_s);
+    ASSERT_TRUE(WaitFor([&] { return QFileInfo(first).size() > 0; }));
+    EXPECT_LE(OpenImageFile(first).image.BitCount(), 16); // the sensor's one channel
+    EXPECT_EQ(TakeFiles(1).size(), 1U);
+}
+
+TEST_F(TriggerPanel, ACountedFrameGetsAWindow)
+{
+    Settings().Set(TriggerOptions::kSeqNew, true);
+    Settings().Set(TriggerOptions::kOutputMode, int(TriggerOutputMode::NewWindow));
+    OpenTriggered("simulated-trigger");
+    RunToItsEnd("multiple");
+    EXPECT_TRUE(WaitFor([&] { return shell.Windows().size() == 2; }));
+}
+
+TEST_F(TriggerPanel, EveryWayOutOfALongExposureEndsTheRun)
+{
+    const std::function<void()> ways[] = {
+        [&] { PressButton(*pane, "loop"); },
+        [&] { Find<QAbstractButton>("Video Mode")->click(); },
+        [&] { live.OnResolutionChanged(true); },
+        [&] { live.Query<SimulatorControl>()->Unplug(); },
+    };
+    for (const auto& way : ways) {
+        OpenTriggered("simulated-trigger");
+        Type("s", "14");
+        PressButton(*pane, "loop");
+        EXPECT_TRUE(Find<QAbstractButton>("Stop"));
+        EXPECT_FALSE(Find<QAbstractButton>("Single")->isEnabled() || Find<QAbstractButton>("Record")->isEnabled());
+        EXPECT_TRUE(shell.status[kExposureField].endsWith(u"/ 14.0"_s));
+        way();
+        EXPECT_TRUE(WaitFor([&] { return run.IsIdle(); }));
+        EXPECT_FALSE(live.State() & TriggerRunning);
+        EXPECT_TRUE(shell.status[kExposureField].isEmpty());
+    }
+}
+
+TEST_F(TriggerPanel, WrongFieldsStartNothing)
+{
+    OpenTriggered("simulated-trigger");
+    const struct {
+        const char *field, *wrong, *right, *failure;
+    } rows[] = {{"ms", "0", "10", ""},
+                {"us", "1.5", "0", "ids_exptimeinvalid"},
+                {"gain", "99", "100", "ids_triggergainrange"},
+                {"count", "65535", "1", "ids_intminmax"},
+                {"count", "x", "1", "ids_integerinvalid"}};
+    for (const auto& row : rows) {
+        Field(row.field).SetText(QLatin1String(row.wrong));
+        PressButton(*pane, "multiple");
+        EXPECT_TRUE(run.IsIdle()) << row.wrong;
+        EXPECT_EQ(std::exchange(shell.failures, {}).join(u' ').toStdString(), row.failure);
+        Field(row.field).SetText(QLatin1String(row.right));
+    }
+    const WithDialogs<QMessageBox> agree([](QMessageBox& box) { box.button(QMessageBox::Ok)->click(); });
+    Type("s", "99");
+    PressButton(*pane, "single");
+    EXPECT_TRUE(run.IsIdle());
+    EXPECT_EQ(Field("s").text() + u' ' + Field("ms").text(), u"15 0"_s);
+}
+
+TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
+{
+    Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 1);
+    OpenTriggered("simulated-trigger", false);
+    EXPECT_EQ(live.Get(TriggerMode), 2);
+    EXPECT_FALSE(Find<QAbstractButton>("Single")->isEnabled());
+    Type("ms", "7");
+    Type("count", "2");
+    EXPECT_EQ(live.Query<IIoLines>()->get_Io(0, IoSetting::FramesPerTrigger), 2);
+    EXPECT_TRUE(WaitFor([&] { return TakeShots(1).back().first == 7000; }));
+
+    Settings().Set(TriggerOptions::kTriggerMix, true);
+    run.OnTriggerMixChanged();
+    EXPECT_TRUE(Find<QAbstractButton>("Single")->isEnabled());
+    run.SetVideoMode();
+}
+
+TEST_F(TriggerPanel, ARecordingTriggersUntilItEnds)
+{
+    Settings().WriteProfileString(u"Record"_s, u"Path"_s, shell.Folder());
+    shell.GetNaming().renameRecord = false;
+    OpenTriggered("simulated-trigger-stills"); // it needs a command for each frame
+    RunToItsEnd("single"); // a video frame of another size may still be under way
+    Find<QAbstractButton>("Record")->click();
+    ASSERT_EQ(run.State(), State::Record);
+    EXPECT_TRUE(WaitFor([&] { return live.RecordingStatus().frames >= 3; }));
+    live.StopRecord();
+    EXPECT_TRUE(WaitFor([&] { return run.IsIdle(); }));
+}
+
+TEST_F(TriggerPanel, TheLaunchTimeStartsASeries)
+{
+    Settings().Set(TriggerOptions::kSeqLaunch, true);
+    OpenTriggered("simulated-trigger");
+    run.Sequence().launchTime = QDateTime::currentSecsSinceEpoch() + 1000;
+    run.ScheduleLaunch();
+    run.Sequence().launchTime -= 1000; // the time has come
+    EXPECT_EQ(TakeFiles(1).size(), 1U);
+}
+
+TEST(TriggerTimeout, GrowsWithTheExposure)
+{
+    EXPECT_EQ(TriggerTimeout(100'000), 8100);
+    EXPECT_EQ(TriggerTimeout(1'000'000'000), 1'024'000);
+}
