@@ -8,8 +8,8 @@
 #include "camera/panels/register.h"
 #include "camera/presets/register.h"
 #include "camera/register.h"
-#include "camera/trigger/st4dlg.h"
 #include "camera/trigger/register.h"
+#include "camera/trigger/st4dlg.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/register.h"
 #include "count/counting.h"
@@ -34,7 +34,8 @@ Program::Program(Services& services, CameraOpener opener)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
       m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
       m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)),
-      m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, WriteScaleBlob)), m_commands(services.Astronomy())
+      m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, WriteScaleBlob)),
+      m_commands(services.Astronomy())
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
@@ -98,9 +99,9 @@ void Program::Exit()
 {
     m_camera->Close();
     m_frame.reset();
-    m_runs.reset();   // saves the shots that wait
+    m_runs.reset();    // saves the shots that wait
     m_trigger.reset(); // likewise
-    m_camera.reset(); // closes the file of a recording
+    m_camera.reset();  // closes the file of a recording
     m_services.jobs.Stop();
     m_naming.Store();
     m_calibration->Save();

@@ -24,18 +24,17 @@ ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, con
             SavesEightBits(camera)};
 }
 
-std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const LiveCamera& camera, const QString& folder, std::optional<unsigned> firstNumber,
+std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const LiveCamera& camera,
+                                       const QString& folder, std::optional<unsigned> firstNumber,
                                        const ScaleBlobWriter& writeScale)
 {
     const ShotFileType type = FileTypeOfShots(services, naming, camera);
-    return std::make_shared<ShotSeries>(ShotSeries{.naming = naming,
-                                                   .name = {.folder = folder,
-                                                            .raw = type.raw,
-                                                            .number = firstNumber,
-                                                            .extension = type.extension},
-                                                   .options = type.options,
-                                                   .metadata = CMetadataStore(services),
-                                                   .eightBits = type.eightBits,
-                                                   .timestampFile = services.profile.Get(kTimestampFile),
-                                                   .writeScale = writeScale});
+    return std::make_shared<ShotSeries>(
+        ShotSeries{.naming = naming,
+                   .name = {.folder = folder, .raw = type.raw, .number = firstNumber, .extension = type.extension},
+                   .options = type.options,
+                   .metadata = CMetadataStore(services),
+                   .eightBits = type.eightBits,
+                   .timestampFile = services.profile.Get(kTimestampFile),
+                   .writeScale = writeScale});
 }

@@ -216,7 +216,8 @@ OptionValue CTriggerControls::ParseTriggerExposure()
     if (Holds(range, time)) return OptionValue(time);
     if (!range || time == 0 || IsEmpty(m_seconds) || IsEmpty(m_milliseconds) || IsEmpty(m_microseconds)) return 0;
     QMessageBox box(QMessageBox::Information, QApplication::applicationDisplayName(),
-                    FailureText(ExposureRangeError(range->min, range->max)), QMessageBox::Ok | QMessageBox::Cancel, this);
+                    FailureText(ExposureRangeError(range->min, range->max)), QMessageBox::Ok | QMessageBox::Cancel,
+                    this);
     box.setDefaultButton(QMessageBox::Cancel);
     if (box.exec() == QMessageBox::Ok) ShowTriggerExposure(time < double(range->min) ? range->min : range->max);
     return 0;
@@ -288,7 +289,8 @@ void CTriggerControls::Start(TriggerRunState state)
     if (!values.exposureTime) return;
     if (!values.gain) values.gain = ValidateGainEdit();
     const int count = state == Multiple ? int(m_count->Commit()) : 1;
-    if (count > 1 && m_run.Mode() == LiveTriggerMode::External && m_camera.Model().Has(CameraFlag::SingleTrigger)) return;
+    if (count > 1 && m_run.Mode() == LiveTriggerMode::External && m_camera.Model().Has(CameraFlag::SingleTrigger))
+        return;
     m_run.Start(state, values, count);
     if (state != Multiple || !m_run.HasSequence()) ShowValues();
 }
@@ -300,8 +302,9 @@ void CTriggerControls::OnTriggerOptions()
         UpdateTriggerControls();
     };
     m_run.PutValues(ValidValues()); // a new sequence begins with them
-    ShowTriggerSheet(this, m_shell, m_camera, m_run.Sequence(),
-                     {.sequenceApplied = setSequenceCount, .triggerMixChanged = [this] { m_run.OnTriggerMixChanged(); }});
+    ShowTriggerSheet(
+        this, m_shell, m_camera, m_run.Sequence(),
+        {.sequenceApplied = setSequenceCount, .triggerMixChanged = [this] { m_run.OnTriggerMixChanged(); }});
     if (!m_run.IsAvailable()) return; // the camera has gone meanwhile
     Arm();
     m_run.ScheduleLaunch();
@@ -313,7 +316,8 @@ void CTriggerControls::UpdateTriggerControls()
     const CameraModelInfo& model = m_camera.Model();
     const bool runs = m_run.AllowsSoftwareRuns(), isIdle = m_run.IsIdle();
     m_source->setEnabled(model.Has(CameraFlag::ExternalTrigger));
-    for (QWidget* widget : std::initializer_list<QWidget*>{m_seconds, m_milliseconds, m_microseconds, m_gain, m_options})
+    for (QWidget* widget :
+         std::initializer_list<QWidget*>{m_seconds, m_milliseconds, m_microseconds, m_gain, m_options})
         widget->setEnabled(isIdle);
     m_count->setEnabled(isIdle && (runs || !model.Has(CameraFlag::SingleTrigger)));
 
@@ -323,5 +327,6 @@ void CTriggerControls::UpdateTriggerControls()
     };
     update(m_single, Single, glossan_dlgtext(kName, u"Single"_s));
     update(m_loop, Loop, glossan_dlgtext(kName, u"Loop"_s));
-    update(m_multiple, Multiple, m_run.HasSequence() ? glossan_string("ids_squ") : glossan_dlgtext(kName, u"Multiple"_s));
+    update(m_multiple, Multiple,
+           m_run.HasSequence() ? glossan_string("ids_squ") : glossan_dlgtext(kName, u"Multiple"_s));
 }

@@ -14,7 +14,7 @@ public:
     // Frames that are taken from now on count, up to the limit (0: none). Those that are under way don't.
     void Begin(bool save, int limit);
     void End();
-    void RestartNumbers(); // of the files
+    void RestartNumbers();  // of the files
     bool HasFailed() const; // nothing can be saved any more
 
 signals:

@@ -145,7 +145,7 @@ void TriggerRun::ApplyTriggerModeToCamera()
 void TriggerRun::ScheduleLaunch()
 {
     const bool isToCome = m_sequence.launchTime > QDateTime::currentSecsSinceEpoch();
-    isToCome && m_services.profile.Get(TriggerOptions::kSeqLaunch) ? m_launch.start() : m_launch.stop();
+    isToCome&& m_services.profile.Get(TriggerOptions::kSeqLaunch) ? m_launch.start() : m_launch.stop();
 }
 
 // Runs

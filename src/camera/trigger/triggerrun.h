@@ -43,7 +43,7 @@ public:
 
     // Each change of the mode ends a run.
     void SetVideoMode();
-    void SetTriggerMode(); // the one that the source stands for
+    void SetTriggerMode();                    // the one that the source stands for
     std::vector<const char*> Sources() const; // "ids_" keys
     int Source() const;
     void SelectSource(int index);

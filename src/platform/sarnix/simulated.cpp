@@ -106,7 +106,8 @@ private:
     void TakePictures(Lock& lock, Clock::time_point now);
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
     CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
-    void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now, const TriggeredStills& stills);
+    void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
+                   const TriggeredStills& stills);
     void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
     void AdvanceDevices(Clock::time_point now);
     CameraSettings SettingsInForce() const;
@@ -310,7 +311,8 @@ void SimulatedCamera::Trigger(int frames)
     else if (m_model.info.Has(CameraFlag::SingleTrigger))
         m_triggered = 1;
     else // they come after those that were asked for before
-        m_triggered = std::max(frames, m_triggered) >= kEndless ? kEndless : std::min(m_triggered + frames, kEndless - 1);
+        m_triggered =
+            std::max(frames, m_triggered) >= kEndless ? kEndless : std::min(m_triggered + frames, kEndless - 1);
     m_changed.notify_all();
 }
 
@@ -440,7 +442,8 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
 
     if (isTriggered && !hasFrame) m_events.push_back({CameraEvent::TriggerFailed});
     const CameraSettings before = m_settings; // the user may have changed something meanwhile
-    if (brightness && m_settings[AutoExposure] && !m_settings[TriggerMode]) AdjustExposure(m_settings, *brightness, frameSeconds);
+    if (brightness && m_settings[AutoExposure] && !m_settings[TriggerMode])
+        AdjustExposure(m_settings, *brightness, frameSeconds);
     if (lamp && m_settings[AutoWhiteBalance] == settings[AutoWhiteBalance]) Balance(*lamp, now);
     if (hasFrame && std::exchange(m_blackBalance, false)) BalanceBlackTo(m_settings, dark);
     Settle(before);
@@ -465,7 +468,8 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
             .mosaic = isMosaic ? std::optional(MosaicPattern::Rggb) : std::nullopt};
 }
 
-void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now, const TriggeredStills& stills)
+void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
+                                const TriggeredStills& stills)
 {
     ++m_number;
     CameraFrame frame = Take(settings, now);

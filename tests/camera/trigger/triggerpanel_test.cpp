@@ -221,7 +221,7 @@ TEST_F(TriggerPanel, ARecordingTriggersUntilItEnds)
     Settings().WriteProfileString(u"Record"_s, u"Path"_s, shell.Folder());
     shell.GetNaming().renameRecord = false;
     OpenTriggered("simulated-trigger-stills"); // it needs a command for each frame
-    RunToItsEnd("single"); // a video frame of another size may still be under way
+    RunToItsEnd("single");                     // a video frame of another size may still be under way
     Find<QAbstractButton>("Record")->click();
     ASSERT_EQ(run.State(), State::Record);
     EXPECT_TRUE(WaitFor([&] { return live.RecordingStatus().frames >= 3; }));
