@@ -6,11 +6,13 @@
 #include "camera/engineering.h"
 #include "camera/nosepiece/register.h"
 #include "camera/panels/register.h"
+#include "camera/panels/usbdialogs.h"
 #include "camera/presets/register.h"
 #include "camera/register.h"
 #include "camera/trigger/register.h"
 #include "camera/trigger/st4dlg.h"
 #include "camera/trigger/triggerrun.h"
+#include "capture/overlay/register.h"
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
@@ -60,12 +62,14 @@ void Program::RegisterRows()
     RegisterTimelapseCommands(m_commands, *m_camera, *m_runs, WriteScaleBlob);
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
+    RegisterOverlay(m_commands, *m_camera);
     RegisterEngineeringCommands(m_commands, *m_camera);
     RegisterGuidePort(m_commands, *m_camera);
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);
     RegisterTriggerPanel(*m_cameraPanels, *m_trigger);
+    RegisterUsbDialogCommands(m_commands, *m_camera);
     RegisterRoiPanel(*m_cameraPanels);
     RegisterPresetPanel(*m_cameraPanels);
     RegisterNosepiecePanel(*m_cameraPanels, *m_calibration);

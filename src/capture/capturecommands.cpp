@@ -18,7 +18,7 @@ namespace {
 void CaptureImage(Shell& shell, const LiveCamera& camera)
 {
     CScopeView& view = *CurrentVideoFrame(shell)->View();
-    const Profile& profile = shell.GetServices().profile;
+    Profile& profile = shell.GetServices().profile;
     TakePicture(profile, view, [&shell, &camera, &view, &profile](const Picture& picture) {
         if (picture.info.capture.raw) {
             SavePictureAs(shell, view, picture);

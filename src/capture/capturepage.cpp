@@ -1,6 +1,7 @@
 #include "capture/capturepage.h"
 
 #include "capture/live/settings.h"
+#include "capture/overlay/markers.h"
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
 #include "view/shell.h"
@@ -25,23 +26,30 @@ CCapturePage::CCapturePage(Shell& shell)
         form->addRow(box);
         m_switches.push_back({&setting, box});
     };
-    add(ViewSettings::kFocusNew, glossan_string("ids_fnew"));
+    m_marks = new QCheckBox(u"Capture with Marker and &Watermark"_s);
+    m_marks->setChecked(marker_get_captureafter(profile));
+    connect(m_marks, &QCheckBox::toggled, this, &CCapturePage::Modified);
+    form->addRow(m_marks);
     add(ViewSettings::kCaptureWithGrid, u"Capture with &grids"_s);
+    add(ViewSettings::kFocusNew, glossan_string("ids_fnew"));
     if (!shell.GetServices().Astronomy())
-        add(ViewSettings::kCaptureMono, u"Save captured images of monochrome cameras as single channel files"_s);
-    add(CaptureSettings::kPreferRgb48, u"Capture in &RGB48 when the camera has more than 8 bits"_s);
+        add(ViewSettings::kCaptureMono,
+            u"Save captured images of monochrome cameras as single channel (gray scale image) files"_s);
+    add(CaptureSettings::kPreferRgb48,
+        u"Automatically set the capture format to &RGB48 when the bitdepth is greater than 8"_s);
 
     if (!shell.GetServices().Astronomy()) {
         m_measurements = new QComboBox;
-        for (const char* mode : {"ids_merge", "ids_attach", "ids_without"}) // in the order of CapturedMeasurements
+        for (const char* mode : {"ids_merge", "ids_yes", "ids_no"}) // in the order of CapturedMeasurements
             m_measurements->addItem(glossan_string(mode));
         m_measurements->setCurrentIndex(profile.Get(ViewSettings::kCaptureWithMeasurement));
         connect(m_measurements, &QComboBox::currentIndexChanged, this, &CCapturePage::Modified);
-        form->addRow(u"Capture with &measurements:"_s, m_measurements);
+        form->addRow(u"Capture with &Measurement:"_s, m_measurements);
     }
     connect(m_dpi, &CNumEdit::TextEdited, this, &CCapturePage::Modified);
     connect(m_dpi, &CNumEdit::ValueChanged, this, &CCapturePage::Modified);
-    form->addRow(u"&DPI of captured images (0: none):"_s, m_dpi);
+    m_dpi->SetFailureKeys("ids_integerinvalid", "ids_integerinvalid");
+    form->addRow(u"Set the &DPI of the captured image to:"_s, m_dpi);
     glossan_dialog(this, "IDD_CAPTURE");
 }
 
@@ -51,6 +59,7 @@ void CCapturePage::Apply()
     Profile& profile = m_shell.GetServices().profile;
     for (const auto& [setting, box] : m_switches)
         profile.Set(*setting, box->isChecked());
+    marker_set_captureafter(profile, m_marks->isChecked());
     if (m_measurements) profile.Set(ViewSettings::kCaptureWithMeasurement, m_measurements->currentIndex());
     profile.Set(ViewSettings::kCaptureDpi, m_dpi->GetInt());
 }

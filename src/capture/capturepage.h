@@ -21,6 +21,7 @@ private:
     };
     Shell& m_shell;
     std::vector<Switch> m_switches;
+    QCheckBox* m_marks;
     QComboBox* m_measurements = nullptr; // not in the astronomy edition
     CNumEdit* m_dpi;
 };

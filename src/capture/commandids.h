@@ -11,5 +11,4 @@ inline constexpr CommandId kFreeze{CommandOwner::LiveFrame, 31246};
 inline constexpr CommandId kBatchRecord{CommandOwner::LiveFrame, 31452};
 inline constexpr CommandId kSetRoi{CommandOwner::LiveFrame, 33040};
 inline constexpr CommandId kClearRoi{CommandOwner::LiveFrame, 33041};
-inline constexpr CommandId kScaleBar{CommandOwner::LiveFrame, 33042};
 } // namespace CaptureCommands

@@ -3,11 +3,9 @@
 #include "capture/commandids.h"
 #include "capture/live/freezable.h"
 #include "capture/live/livesource.h"
-#include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
 #include "view/commands.h"
 #include "view/frames/playerframe.h"
-#include "view/ruler.h"
 
 // What changes what the live window shows.
 
@@ -66,13 +64,6 @@ void AddRegionCommands(CommandTable& table, LiveCamera& camera)
                 .enabled = [&camera, canChange](const Target&) { return canChange() && camera.Geometry().RoiOn(); }});
 }
 
-void ToggleScaleBar(const Target& target)
-{
-    Profile& profile = target.shell.GetServices().profile;
-    profile.Set(CaptureSettings::kScaleBar, !profile.Get(CaptureSettings::kScaleBar));
-    target.view->viewport()->update();
-}
-
 } // namespace
 
 void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
@@ -87,16 +78,5 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "media-playback-pause",
                       .toolbar = 620});
     AddRegionCommands(table, camera);
-    table.Add(Command{
-        .id = CaptureCommands::kScaleBar,
-        .text = "ids_scalebar",
-        .menu = "view",
-        .order = 205,
-        .windows = {WindowKind::Live},
-        .run = ToggleScaleBar,
-        .enabled = [](const Target& target) { return !RulerUsesPixels(*target.view, target.shell.GetRulerUnit()); },
-        .checked =
-            [](const Target& target) { return target.shell.GetServices().profile.Get(CaptureSettings::kScaleBar); },
-        .editions = Editions::Microscope});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

@@ -239,8 +239,8 @@ void CCountManualDlg::ExportManualCountImage()
     NewImage marked{.scale = view.Source().Scale(), .unsaved = !still || still->IsModified()};
     const PackedDib picture = view.Source().Copy(&marked.info.capture);
     marked.info.hasCapture = !still || still->Info().hasCapture;
-    CManualCountExportDlg dialog(this, m_counting.services.profile);
+    CManualCountExportDlg dialog(this, m_counting.services.profile, picture.Height());
     if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
-    marked.image = WithMarks(picture, classes, dialog.Style(picture.Height(), m_tool.showSequence));
+    marked.image = WithMarks(picture, classes, dialog.Style(m_tool.showSequence));
     m_shell.OpenImageWindow(std::move(marked));
 }

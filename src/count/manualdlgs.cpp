@@ -6,9 +6,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
-#include <QLabel>
 #include <QPainter>
-#include <QSlider>
 
 using namespace Qt::StringLiterals;
 
@@ -16,8 +14,8 @@ namespace {
 
 constexpr IntSetting kSize{"CountManual", "size", 3, 1, 7};
 constexpr IntSetting kShape{"CountManual", "shape", 0, 0, 6};
-constexpr IntSetting kZoom{"ManualCountExport", "zoom", 100, 25, 400};
-constexpr IntSetting kWeight{"ManualCountExport", "weight", 1, 0, 2};
+constexpr IntSetting kMarkZoom{"ManualCountExport", "zoom", 100, 25, 400};
+constexpr IntSetting kMarkWeight{"ManualCountExport", "weight", 1, 0, 2};
 
 QIcon ShapeIcon(ManualMarkShape shape, const QWidget& widget)
 {
@@ -79,45 +77,7 @@ void CCountManualAddDlg::accept()
     QDialog::accept();
 }
 
-CManualCountExportDlg::CManualCountExportDlg(QWidget* parent, Profile& profile)
-    : QDialog(parent), m_profile(profile), m_zoom(new QSlider(Qt::Horizontal)), m_weight(new QComboBox)
+CManualCountExportDlg::CManualCountExportDlg(QWidget* parent, Profile& profile, int imageHeight)
+    : CExportOptionsDlg(parent, profile, Sizes{kMarkZoom, kMarkWeight, int(imageHeight * 100LL / 1024), true})
 {
-    setWindowTitle(u"Export Options"_s);
-    auto* percent = new QLabel;
-    percent->setMinimumWidth(fontMetrics().horizontalAdvance(u"400%"_s));
-    connect(m_zoom, &QSlider::valueChanged, percent, [percent](int value) { percent->setText(u"%1%"_s.arg(value)); });
-    m_zoom->setRange(kZoom.min, kZoom.max);
-    m_zoom->setValue(profile.Get(kZoom));
-    for (const char* key : {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"})
-        m_weight->addItem(glossan_string(key));
-    m_weight->setCurrentIndex(profile.Get(kWeight));
-
-    auto* size = new QHBoxLayout;
-    size->addWidget(m_zoom);
-    size->addWidget(percent);
-    auto* last = new QHBoxLayout;
-    AddButton(*last, "defaults", u"&Defaults"_s, [this] {
-        m_zoom->setValue(kZoom.defaultValue);
-        m_weight->setCurrentIndex(kWeight.defaultValue);
-    });
-    last->addWidget(MakeOkCancel(this));
-    auto* form = new QFormLayout(this);
-    form->addRow(u"Size:"_s, size);
-    form->addRow(u"Font &weight:"_s, m_weight);
-    form->addRow(last);
-    glossan_dialog(this, "IDD_EXPORTOPTIONS");
-}
-
-MarkStyle CManualCountExportDlg::Style(int imageHeight, bool showSequence) const
-{
-    constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
-    return {showSequence, kWeights[m_weight->currentIndex()],
-            int(m_zoom->value() * (imageHeight * 100LL / 1024) / 100)};
-}
-
-void CManualCountExportDlg::accept()
-{
-    m_profile.Set(kZoom, m_zoom->value());
-    m_profile.Set(kWeight, m_weight->currentIndex());
-    QDialog::accept();
 }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "count/manualclass.h"
+#include "view/save/exportoptionsdlg.h"
 
 #include <QDialog>
 
 class CColorButton;
 class QComboBox;
 class QLineEdit;
-class QSlider;
 
 // The questions of manual counting. OK stores what is proposed the next time.
 
@@ -27,15 +27,9 @@ private:
 };
 
 // How marks are drawn into an exported image.
-class CManualCountExportDlg : public QDialog {
+class CManualCountExportDlg : public CExportOptionsDlg {
     Q_OBJECT
 public:
-    CManualCountExportDlg(QWidget* parent, Profile& profile);
-    MarkStyle Style(int imageHeight, bool showSequence) const; // marks grow with the image
-    void accept() override;
-
-private:
-    Profile& m_profile;
-    QSlider* m_zoom;
-    QComboBox* m_weight;
+    CManualCountExportDlg(QWidget* parent, Profile& profile, int imageHeight); // marks grow with the image
+    MarkStyle Style(bool showSequence) const { return {showSequence, Weight(), Size()}; }
 };

@@ -1,6 +1,9 @@
+#include "camera/panels/usbdialogs.h"
+
 #include "camera/optionspanel.h"
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
+#include "view/commands.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 
@@ -106,6 +109,10 @@ void ShowFormatDialog(Shell& shell, LiveCamera& camera)
     camera.BroadcastCameraState(false, FormatDialogClosed);
 }
 
+// What the camera must not be doing when each dialog opens.
+constexpr uint32_t kBarsProperties = TakingStill | TimeLapse;
+constexpr uint32_t kBarsFormat = kBarsProperties | Recording | Broadcasting;
+
 class CCameraFormatDlg : public COptionsPanel {
 public:
     CCameraFormatDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
@@ -120,9 +127,8 @@ public:
 protected:
     void UpdateEnabled() override
     {
-        const bool takesPictures = Camera().State() & (TakingStill | TimeLapse);
-        m_properties->setEnabled(!takesPictures);
-        m_format->setEnabled(!takesPictures && !(Camera().State() & (Recording | Broadcasting)));
+        m_properties->setEnabled(!(Camera().State() & kBarsProperties));
+        m_format->setEnabled(!(Camera().State() & kBarsFormat));
     }
 
 private:
@@ -134,4 +140,23 @@ private:
 void RegisterUsbDialogsPanel(CameraPanelTable& table)
 {
     table.Add({CameraPaneGroupId::Format, MakePanel<CCameraFormatDlg>});
+}
+
+void RegisterUsbDialogCommands(CommandTable& table, LiveCamera& camera)
+{
+    const auto add = [&](int number, const char* text, int order, void (*show)(Shell&, LiveCamera&), uint32_t bars) {
+        table.Add(Command{.id = {CommandOwner::LiveFrame, number},
+                          .text = text,
+                          .menu = "capture",
+                          .order = order,
+                          .windows = {WindowKind::Live},
+                          .run = [&camera, show](const Target& target) { show(target.shell, camera); },
+                          .enabled =
+                              [&camera, bars](const Target&) {
+                                  return camera.IsOpen() && KindOf(camera.Model().type) == CameraKind::Library &&
+                                         !camera.Model().Has(CameraFlag::Video) && !(camera.State() & bars);
+                              }});
+    };
+    add(30801, "ids_menuusbproperties", 500, ShowSourceDialog, kBarsProperties);
+    add(30802, "ids_menuusbformat", 510, ShowFormatDialog, kBarsFormat);
 }

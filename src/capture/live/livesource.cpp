@@ -23,6 +23,7 @@ void LiveSource::OnFrameReady()
     if (m_frozen) return;
     const std::optional<CameraFrame> frame = m_camera.TakeFrame();
     if (!frame) return;
+    m_unmarked = m_unmark ? m_unmark(*frame) : frame->image;
     ++m_shownFrames;
     DebugPrint(EventLogLevel(m_shownFrames), "live frame rate: %.1f, total = %u", m_camera.FrameRate(), m_shownFrames);
     const LiveImage before = std::exchange(m_shown, DescribeLiveImage(m_camera.Context(), *frame));
@@ -59,7 +60,8 @@ PackedDib LiveSource::Copy(CaptureInfo* info) const
 
 bool LiveSource::TakeStill(const StillCallback& handOver)
 {
-    m_stills.GrabLiveImage(m_shown, m_frozen, [this, handOver](const LiveImage& taken) {
+    const LiveImage unmarked{m_unmarked, m_shown.capture, m_shown.geometry};
+    m_stills.GrabLiveImage(unmarked, m_frozen, [this, handOver](const LiveImage& taken) {
         const LiveGeometry& shown = m_shown.geometry;
         const double scale = shown == taken.geometry ? 1 : taken.geometry.ScaleOfSensor() / shown.ScaleOfSensor();
         handOver(taken.image, taken.capture, {scale, shown.TransformTo(taken.geometry).map(QPointF())});

@@ -23,6 +23,10 @@ public:
     bool IsFrozen() const { return m_frozen; }
     DisplayImage& Display() { return m_display; }
 
+    // Gives a new frame without what is only drawn into the video: captures are made of that.
+    using Unmarked = std::function<PackedDib(const CameraFrame&)>;
+    void SetUnmarked(Unmarked unmarked) { m_unmark = std::move(unmarked); }
+
 private:
     void OnFrameReady();
     void NotifyNewGeometry(const LiveGeometry& before, bool otherCamera);
@@ -30,6 +34,8 @@ private:
     LiveCamera& m_camera;
     StillTaker m_stills;
     LiveImage m_shown; // its geometry follows the camera's only with the frames
+    Unmarked m_unmark;
+    PackedDib m_unmarked; // of the shown frame
     DisplayImage m_display;
     unsigned m_shownFrames = 0;
     bool m_frozen = false;

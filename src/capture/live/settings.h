@@ -9,7 +9,6 @@ inline constexpr BoolSetting kPreferRgb48{"Settings", "CaptureRGB48", true};  //
 inline constexpr TextSetting kImageType{"Settings", "ImageType", "Light"};    // as files say it; astronomy edition
 inline constexpr BoolSetting kAeSheet{"Settings", "AeSheet", true};           // auto exposure has its finer options
 inline constexpr BoolSetting kEverySimulated{"Settings", "SimulatedCameras"}; // offered, whatever is plugged in
-inline constexpr BoolSetting kScaleBar{"Ruler", "LiveScaleBar"};              // over the live picture and in captures
 inline constexpr BoolSetting kCentigrade{"Settings", "Centigrade", true};
 inline constexpr IntSetting kVideoInterp{"Settings", "videoInterp", -1, -1, 4}; // a DisplayInterpolation
 } // namespace CaptureSettings

@@ -6,7 +6,6 @@
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/roilayer.h"
-#include "capture/live/scalebar.h"
 #include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
 
@@ -17,7 +16,6 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
       m_exposure(shell, camera)
 {
     View()->AddLayer<FocusLayer>(*View(), camera);
-    View()->AddLayer<ScaleBarLayer>(*View(), shell.GetServices().profile, shell.GetRulerUnit());
     View()->AddLayer<RoiLayer>(*View(), camera); // below the small rectangles, which lie in it
     View()->AddLayer<AreaLayer>(*View(), camera);
     connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnVideoSizeChanged);

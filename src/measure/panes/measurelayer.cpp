@@ -30,16 +30,15 @@ ToolMouse ToolMouseOf(const LayerMouse& mouse)
 QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, double height,
                      const ExportOptions& options)
 {
-    constexpr IntSetting kZoom{"ExportOptions", "fontzoom", 100, 25, 400}; // percent
-    constexpr IntSetting kWeight{"ExportOptions", "fontweight", 1, 0, 2};
     constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
     constexpr double kPointsOfHeight = 16.0 / 1024, kPixelsPerPoint = 96.0 / 72;
     constexpr int kSmallest = 8;
     QFont font = LabelFont(settings, kPixelsPerPoint);
-    const double size = (options.labelSize ? *options.labelSize : height * kPointsOfHeight * profile.Get(kZoom) / 100) *
+    const double size = (options.labelSize ? *options.labelSize
+                                           : height * kPointsOfHeight * profile.Get(CExportOptionsDlg::kZoom) / 100) *
                         kPixelsPerPoint;
     font.setPixelSize(std::max(kSmallest, int(size)));
-    font.setWeight(options.labelWeight.value_or(kWeights[profile.Get(kWeight)]));
+    font.setWeight(options.labelWeight.value_or(kWeights[profile.Get(CExportOptionsDlg::kWeight)]));
     return font;
 }
 
@@ -59,7 +58,7 @@ void PutOnClipboard(const QByteArray& objects)
 } // namespace
 
 MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
-    : ViewLayer(LayerOrder::Measurements), m_shell(shell), m_view(view), m_measuring(measuring),
+    : LabelledLayer(LayerOrder::Measurements), m_shell(shell), m_view(view), m_measuring(measuring),
       m_doc(measuring.Settings())
 {
     MakeTool();

@@ -3,14 +3,14 @@
 #include "measure/document/blob.h"
 #include "measure/panes/measuring.h"
 #include "measure/panes/toolactionview.h"
-#include "view/viewlayer.h"
+#include "view/save/exportoptionsdlg.h"
 
 class Shell;
 enum class CapturedMeasurements;
 
 // The measurements on an image window. It shows them, keeps them with the image and its copies, and gives mouse and
 // keys to the tool that the user has chosen.
-class MeasureLayer : public ViewLayer, public MeasureHost {
+class MeasureLayer : public LabelledLayer, public MeasureHost {
     Q_OBJECT
 public:
     MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring);

@@ -12,7 +12,8 @@
 // sample.
 using FrameTap = std::function<void(CameraFrame& frame)>;
 
-enum class TapOrder { Correction, Stacking, Display, Capture };
+// Analysis sees the picture without overlays. What VideoOnly draws is in recordings and on the screen, not in captures.
+enum class TapOrder { Correction, Stacking, Display, Analysis, Overlay, Capture, VideoOnly };
 
 // Which pictures a tap takes.
 enum class TapPicture {

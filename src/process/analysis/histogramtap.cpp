@@ -11,6 +11,6 @@ HistogramTap::HistogramTap(TapList& taps, bool asGray, Callback callback)
               callback(m_counts);
           },
           kPause),
-      m_tap(taps.Add(TapOrder::Capture, TapPicture::Live, [this](CameraFrame& frame) { m_worker.Offer(frame.image); }))
+      m_tap(taps.Add(TapOrder::Analysis, TapPicture::Live, [this](CameraFrame& frame) { m_worker.Offer(frame.image); }))
 {
 }

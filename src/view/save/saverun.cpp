@@ -7,6 +7,7 @@
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/captureoptions.h"
+#include "view/save/exportoptionsdlg.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 
@@ -43,10 +44,10 @@ QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& ma
 }
 
 // Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.
-void BurnCaptureOverlays(Picture& picture, const CScopeView& view, const ViewMap& map)
+void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& view, const ViewMap& map)
 {
     const QRect part = KeptPart(view, picture.image, map);
-    picture.image = view.BurnMeasurements(picture.image, {}, map);
+    picture.image = view.BurnMeasurements(picture.image, AskExportOptions(profile, view, picture.image.Height()), map);
     if (view.SelectedPixels()) picture.image = DibCopyRect(picture.image, part);
     const QPointF origin = map.origin - part.topLeft();
     view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()));
@@ -79,7 +80,7 @@ Picture::Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPer
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-void TakePicture(const Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep)
+void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep)
 {
     if (view.Kind() != ViewKind::Live) return keep(Picture(view));
     const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture,
@@ -87,7 +88,7 @@ void TakePicture(const Profile& profile, const CScopeView& view, const std::func
         Picture picture(image, capture, view.Source().Scale() * map.scale);
         if (!capture.raw) {
             picture.image = CaptureOptions::Read(profile).Apply(image, capture.monochrome);
-            BurnCaptureOverlays(picture, view, map);
+            BurnCaptureOverlays(profile, picture, view, map);
         }
         keep(picture);
     };

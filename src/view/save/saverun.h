@@ -23,7 +23,7 @@ struct Picture {
 
 // The picture of a view as it is to be kept. That of a camera is taken for it, which may be done only later; what is
 // selected of it is kept, with the marks that belong into it.
-void TakePicture(const Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep);
+void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep);
 
 // Writes pictures on a worker, one after the other. The windows go on painting; what the user types and clicks waits,
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.

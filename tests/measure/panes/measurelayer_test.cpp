@@ -185,6 +185,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     view.SetSelection(QRectF(10, 20, 80, 50));
 
     Profile& profile = shell.GetServices().profile;
+    profile.Set(CExportOptionsDlg::kShowDlg, false);
     for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
         SCOPED_TRACE(int(way));
         profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));

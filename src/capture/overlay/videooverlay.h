@@ -1,0 +1,73 @@
+#pragma once
+
+#include "capture/live/livecamera.h"
+#include "capture/overlay/textoverlay.h"
+#include "capture/overlay/watermark.h"
+#include "view/viewlayer.h"
+
+#include <deque>
+
+class Shell;
+
+// What is drawn into the camera's pictures: marker, watermark, and the text with the scale bar. Its taps do it, so
+// screen, recordings and stills show the same. It is a layer of the live window, whose keys and rulers it follows, but
+// paints nothing there itself.
+class VideoOverlay : public ViewLayer {
+public:
+    VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera);
+    ~VideoOverlay() override;
+
+    void trelm_set_water(std::shared_ptr<const WatermarkSource> source); // null removes it
+    bool trelm_water_can() const { return m_watermark.source != nullptr; }
+    QPoint trelm_water_move(QPoint by); // both give where it is then
+    int trelm_water_rotate(int by);     // thousandths of a degree
+    QString PositionText() const;       // of marker and watermark; empty without both
+
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    bool KeyPress(QKeyEvent* event) override;
+    void OnViewChanged() override { UpdateLiveScaleBar(); }
+    void OnSourceChanged(SourceChange change) override;
+
+private:
+    // All that the taps need. The window's thread replaces it whole.
+    struct Scene {
+        MarkerGeometry marker;
+        MarkerText text;
+        Watermark watermark;
+        bool marksInCaptures = true;
+        CaptureContext context;
+        ScaleUnit unit;
+        double tick = 0; // of the rulers, in pixels of the sensor
+        QString clarityLabel;
+        std::vector<std::pair<QSize, QRect>> stillParts; // what is kept of the stills of a size
+
+        bool HasMarks() const { return marker.kind != MarkerKind::None || watermark.source; }
+    };
+    class Painter;
+    struct UnmarkedFrame {
+        uint32_t number;
+        uint64_t timestamp;
+        PackedDib image;
+    };
+
+    void OnOverlayChanged(); // in the settings
+    void UpdateLiveScaleBar();
+    std::shared_ptr<const Scene> CurrentScene() const;
+    void AddTaps();
+    void KeepUnmarked(const CameraFrame* frame); // null: forgets all
+    PackedDib Unmarked(const CameraFrame& frame) const;
+
+    Shell& m_shell;
+    CScopeView& m_view;
+    LiveCamera& m_camera;
+    MarkerGeometry m_marker;
+    MarkerText m_text;
+    Watermark m_watermark;
+    bool m_marksInCaptures = true;
+
+    mutable std::mutex m_mutex; // guards these two
+    std::shared_ptr<const Scene> m_scene;
+    std::deque<UnmarkedFrame> m_unmarked; // the last few, while captures are to be without marks
+
+    std::vector<std::shared_ptr<TapHold>> m_taps;
+};

@@ -1,0 +1,93 @@
+#include "capture/overlay/watermarkdlg.h"
+
+#include "capture/overlay/videooverlay.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/dialogs.h"
+#include "widgets/numedit.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr IntSetting kTransparency{"Water", "Transparnet", 50}; // only its low byte counts
+constexpr int kMaxTransparency = 99;
+
+CNumEdit* AddNumber(QFormLayout& form, const QString& label, CNumEdit* edit, double value, const QString& unit)
+{
+    edit->SetValue(value);
+    edit->SetSuffix(unit);
+    form.addRow(label, edit);
+    return edit;
+}
+
+bool Ask(QDialog& dialog, QFormLayout& form, const QString& title, const char* name)
+{
+    dialog.setWindowTitle(title);
+    form.addRow(MakeOkCancel(&dialog));
+    glossan_dialog(&dialog, name);
+    return dialog.exec() == QDialog::Accepted;
+}
+
+} // namespace
+
+CWatermarkDlg::CWatermarkDlg(QWidget* parent, Profile& profile, VideoOverlay& overlay)
+    : QDialog(parent), m_profile(profile), m_overlay(overlay), m_path(new CPathEdit(CPathEdit::Kind::OpenFile)),
+      m_transparency(new CNumEdit(0, kMaxTransparency, CNumEdit::Policy::Refuse))
+{
+    setWindowTitle(u"Video Watermark"_s);
+    m_path->SetFilter(
+        u"%1 (*.bmp *.dxf *.dwg);;Bitmap Files (*.bmp);;Drawing Exchange Format (*.dxf);;"
+        "AutoCAD Files (*.dwg);;%2 (*)"_s.arg(glossan_string("ids_allsupported"), glossan_string("ids_allfiles")));
+    m_transparency->SetFailureKeys("ids_outofrange", "ids_outofrange");
+    auto* form = new QFormLayout(this);
+    form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    form->addRow(u"&File:"_s, m_path);
+    AddNumber(*form, u"&Transparency:"_s, m_transparency, std::min(profile.Get(kTransparency) & 0xff, kMaxTransparency),
+              u"%"_s);
+    form->addRow(new QLabel(u"Without a file the watermark is removed.\n"
+                            "With transparency 0, the color of a bitmap's top left pixel is left out.\n"
+                            "Drawings have their true size where the video is calibrated.\n\n"
+                            "In the video, Ctrl with the arrow keys moves the watermark, Ctrl+Home and\n"
+                            "Ctrl+End rotate it. With Shift the steps are larger."_s));
+    form->addRow(MakeOkCancel(this));
+    glossan_dialog(this, "IDD_WATERMARK");
+}
+
+void CWatermarkDlg::accept()
+{
+    Guarded([this] {
+        const int transparency = qRound(m_transparency->Commit());
+        const QString path = m_path->Path();
+        m_path->setFocus(); // where a failure is mended
+        m_overlay.trelm_set_water(
+            path.isEmpty() ? nullptr : std::make_shared<WatermarkSource>(ReadWatermark(path, transparency)));
+        m_profile.Set(kTransparency, transparency);
+        QDialog::accept();
+    });
+}
+
+void trelm_water_movedlg(VideoOverlay& overlay, QWidget* parent)
+{
+    constexpr int kFarthest = 32767;
+    const QPoint now = overlay.trelm_water_move({});
+    QDialog dialog(parent);
+    auto* form = new QFormLayout(&dialog);
+    const CNumEdit* x = AddNumber(*form, u"&X offset:"_s, new CNumEdit(-kFarthest, kFarthest), now.x(), u"px"_s);
+    const CNumEdit* y = AddNumber(*form, u"&Y offset:"_s, new CNumEdit(-kFarthest, kFarthest), now.y(), u"px"_s);
+    if (Ask(dialog, *form, u"Move Watermark"_s, "IDD_WATERMOVE"))
+        overlay.trelm_water_move(QPoint(x->GetInt(), y->GetInt()) - now);
+}
+
+void trelm_water_rotatedlg(VideoOverlay& overlay, QWidget* parent)
+{
+    const int now = overlay.trelm_water_rotate(0);
+    QDialog dialog(parent);
+    auto* form = new QFormLayout(&dialog);
+    const CNumEdit* angle = AddNumber(*form, u"&Angle:"_s, new CNumEdit(-360.0, 360.0, 1), now / 1000.0, u"°"_s);
+    if (Ask(dialog, *form, u"Rotate Watermark"_s, "IDD_WATERROTATE"))
+        overlay.trelm_water_rotate(qRound(angle->GetValue() * 1000) - now);
+}
