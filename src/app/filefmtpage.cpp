@@ -1,8 +1,10 @@
 #include "app/filefmtpage.h"
 
+#include "capture/pages/formatdlgs.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -39,6 +41,10 @@ CFilefmtPage::CFilefmtPage(Shell& shell) : m_shell(shell), m_extensions(new QLis
     buttons->addWidget(all);
     buttons->addWidget(none);
     buttons->addStretch();
+    Profile& profile = shell.GetServices().profile;
+    AddButton(*buttons, "fits", u"&FITS..."_s, [this, &profile] { CFitsDlg(this, profile).exec(); });
+    if (astronomy) AddButton(*buttons, "ser", u"&SER..."_s, [this, &profile] { CSerDlg(this, profile).exec(); });
+    AddButton(*buttons, "raw", u"&RAW..."_s, [this, &profile] { CRawDlg(this, profile).exec(); });
 
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(new QLabel(u"File types that are opened and listed:"_s));

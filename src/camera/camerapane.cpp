@@ -262,7 +262,7 @@ void CCameraPane::OnCameraEvent(const CameraEvent& event)
     if (QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition))) == QuickSaveButton::Record)
         return; // there is no button to stop it
     const QScopedValueRollback starting(m_startsRecording, true);
-    RunOnLiveWindow(CaptureCommands::kRecord);
+    RunOnLiveWindow(CaptureCommands::kRecordAtOnce);
 }
 
 void CCameraPane::RunOnLiveWindow(CommandId command)

@@ -4,6 +4,8 @@
 #include "capture/commandids.h"
 #include "capture/live/stills.h"
 #include "capture/live/videoframe.h"
+#include "capture/pages/metadatapage.h"
+#include "capture/pages/stillpages.h"
 #include "capture/stilllabels.h"
 #include "capture/targetpage.h"
 #include "view/commands.h"
@@ -55,6 +57,9 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
     table.Add(ToolWidget{630, [&camera](Shell& shell) { return new CTargetBox(shell, camera); }, Editions::Astronomy});
     table.Add(
         ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});
+    table.Add(PreferenceRow{"ids_quicksave", 100, [](Shell& shell) { return new CQuickSavePage(shell); },
+                            Editions::Microscope});
+    table.Add(PreferenceRow{"ids_meta", 300, [](Shell& shell) { return new CMetadataPage(shell.GetServices()); }});
     table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
     table.Add(
         PreferenceRow{"ids_target", 350, [](Shell& shell) { return new CTargetPage(shell); }, Editions::Astronomy});

@@ -5,6 +5,7 @@
 // The commands of the live window, for whoever runs them from elsewhere.
 namespace CaptureCommands {
 inline constexpr CommandId kRecord{CommandOwner::LiveFrame, 30823};
+inline constexpr CommandId kRecordAtOnce{CommandOwner::LiveFrame, 39823}; // without asking, for the camera's button
 inline constexpr CommandId kCaptureImage{CommandOwner::LiveFrame, 30835};
 inline constexpr CommandId kTimeLapse{CommandOwner::LiveFrame, 30844};
 inline constexpr CommandId kFreeze{CommandOwner::LiveFrame, 31246};

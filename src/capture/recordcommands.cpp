@@ -2,9 +2,11 @@
 
 #include "capture/commandids.h"
 #include "capture/live/livestatus.h"
+#include "capture/pages/batchrecorddlg.h"
+#include "capture/pages/pagedialog.h"
+#include "capture/pages/quickrecordpage.h"
+#include "capture/pages/recordpage.h"
 #include "capture/record/batchrecord.h"
-#include "capture/record/batchrecorddlg.h"
-#include "capture/record/recordpage.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/renamedlg.h"
@@ -21,20 +23,50 @@ std::optional<QString> AskForName(Shell& shell, const QString& name)
     return dialog.Name();
 }
 
-void ToggleRecord(Shell& shell, LiveCamera& camera, BatchRecord& batch)
+// Asks where the recording goes and how long it may be. Nothing for Cancel.
+std::optional<Naming::RecordPath> AskForRecording(Shell& shell)
+{
+    PageDialog wizard(shell.Window(), glossan_string("ids_record"),
+                      new CRecordPage(shell, CRecordPage::BeforeRecording));
+    if (wizard.exec() != QDialog::Accepted) return std::nullopt;
+    return shell.GetNaming().MakeRecordFilePath({});
+}
+
+std::optional<Naming::RecordPath> NextRecording(Shell& shell, bool quick)
+{
+    const Services& services = shell.GetServices();
+    if (!quick && !services.Astronomy() && !services.profile.Get(kQuickRecord)) return AskForRecording(shell);
+    return shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
+}
+
+void ToggleRecord(Shell& shell, LiveCamera& camera, BatchRecord& batch, bool quick)
 {
     if (camera.State() & Recording) return camera.StopRecord();
     if (batch.IsRunning()) return batch.SkipPause();
-    const auto file =
-        shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
+    const auto file = NextRecording(shell, quick);
     if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
 }
 
 void ToggleBatchRecord(Shell& shell, BatchRecord& batch)
 {
     if (batch.IsRunning()) return batch.Stop();
-    CBatchRecordDlg dialog(shell);
-    if (dialog.exec() == QDialog::Accepted) batch.Start(dialog.Number(), dialog.Pause());
+    Profile& profile = shell.GetServices().profile;
+    if (!shell.GetServices().Astronomy()) { // its preferences have no page for this
+        PageDialog dialog(shell.Window(), glossan_string("ids_batchrecord"), new CBatchRecordDlg(profile));
+        if (dialog.exec() != QDialog::Accepted) return;
+    }
+    batch.Start(profile.Get(kBatchNumber), profile.Get(kBatchPause));
+}
+
+void RegisterRecordPages(CommandTable& table)
+{
+    table.Add(
+        PreferenceRow{"ids_record", 100, [](Shell& shell) { return new CRecordPage(shell); }, Editions::Astronomy});
+    table.Add(PreferenceRow{"ids_batchrecord", 110,
+                            [](Shell& shell) { return new CBatchRecordDlg(shell.GetServices().profile); },
+                            Editions::Astronomy});
+    table.Add(PreferenceRow{"ids_quickrecord", 110, [](Shell& shell) { return new CQuickRecordPage(shell); },
+                            Editions::Microscope});
 }
 
 } // namespace
@@ -47,7 +79,7 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
                       .text = "ids_menustartrecord",
                       .menu = "capture",
                       .order = 110,
-                      .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch); },
+                      .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch, false); },
                       .enabled = [&camera](const Target&) { return camera.IsOpen(); },
                       .checked = isRecording,
                       .label =
@@ -56,6 +88,10 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
                           },
                       .icon = "media-record",
                       .toolbar = 610});
+    table.Add(Command{.id = CaptureCommands::kRecordAtOnce,
+                      .text = "ids_menustartrecord",
+                      .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch, true); },
+                      .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
     table.Add(
         Command{.id = CaptureCommands::kBatchRecord,
                 .text = "ids_menustartbatchrecord",
@@ -74,5 +110,5 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
                 .icon = "media-playlist-repeat"});
     table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
     table.Add(StatusField{kTemperatureField, {WindowKind::Live}, ""});
-    table.Add(PreferenceRow{"ids_record", 300, [](Shell& shell) { return new CRecordPage(shell); }});
+    RegisterRecordPages(table);
 }

@@ -1,10 +1,14 @@
 #include "capture/register.h"
 
 #include "capture/commandids.h"
-#include "capture/record/timelapsedlg.h"
+#include "capture/pages/autosheet.h"
+#include "capture/pages/schedulerows.h"
+#include "capture/pages/stillpages.h"
 #include "capture/shotseries.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
+#include "view/save/outputnames.h"
+#include "view/save/sequenceoption.h"
 #include "view/shell.h"
 
 namespace {
@@ -12,15 +16,30 @@ namespace {
 void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, const ScaleBlobWriter& writeScale)
 {
     if (timelapse.IsRunning()) return timelapse.StopTimeLapse();
-    CTimelapseDlg dialog(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
-    dialog.SetSamplePicture(SampleShot(camera));
-    if (dialog.exec() != QDialog::Accepted) return;
-    if (dialog.Video()) return timelapse.Start(dialog.Settings(), *dialog.Video());
     const Services& services = shell.GetServices();
     const Naming& naming = shell.GetNaming();
-    timelapse.Start(dialog.Settings(),
-                    MakeSeries(services, naming, camera, dialog.Folder(), dialog.FirstNumber(), writeScale),
-                    [&services, &naming, &camera] { return FileTypeOfShots(services, naming, camera); });
+    const auto startImages = [&](const QString& folder, std::optional<unsigned> firstNumber) {
+        timelapse.Start(ReadTimeLapseSettings(services), MakeSeries(services, naming, camera, folder, firstNumber, writeScale),
+                        [&services, &naming, &camera] { return FileTypeOfShots(services, naming, camera); });
+    };
+    if (services.Astronomy()) // it has a page of the preferences in place of the wizard
+        return startImages(MakeOutputFolder(shell, shell.GetNaming().GetSaveFolder(QStringLiteral("Autoastro"), false)),
+                           {});
+
+    CAutoSheet wizard(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
+    wizard.Names().SetSamplePicture(SampleShot(camera));
+    if (wizard.exec() != QDialog::Accepted) return;
+    if (wizard.Video())
+        timelapse.Start(ReadTimeLapseSettings(services), *wizard.Video());
+    else
+        startImages(wizard.Names().Folder(), wizard.Names().FirstNumber());
+}
+
+CAutoastroPage* MakeAutoastroPage(Shell& shell, const LiveCamera& camera)
+{
+    auto* page = new CAutoastroPage(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
+    if (camera.IsOpen()) page->Names().SetSamplePicture(SampleShot(camera));
+    return page;
 }
 
 const char* Label(const Target& target, bool running)
@@ -48,4 +67,6 @@ void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureR
         .checked = isRunning,
         .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },
         .icon = "chronometer"});
+    table.Add(PreferenceRow{"ids_autocapture", 120,
+                            [&camera](Shell& shell) { return MakeAutoastroPage(shell, camera); }, Editions::Astronomy});
 }

@@ -15,6 +15,7 @@ CPreferencesSheet::CPreferencesSheet(Shell& shell, const CommandTable& table, QW
     : QDialog(parent), m_shell(shell), m_tabs(new QTabWidget)
 {
     setWindowTitle(glossan_string(sheet));
+    if (std::string_view(sheet) == "ids_preferences") m_tabs->setUsesScrollButtons(false); // grows to show every tab
 
     std::vector<PreferenceRow> rows = table.Preferences();
     std::erase_if(rows, [=](const PreferenceRow& row) { return std::string_view(row.sheet) != sheet; });

@@ -1,6 +1,7 @@
 #include "testprogram.h"
 
 #include "app/mainwindow.h"
+#include "app/miscpage.h"
 #include "camera/camerapane.h"
 #include "camera/panelgroup.h"
 #include "capture/live/livecamera.h"
@@ -64,7 +65,7 @@ TEST_F(Preferences, ARefusedValueKeepsTheSheetOpenAtItsField)
 {
     m_sheet.show();
     QApplication::setActiveWindow(&m_sheet);
-    auto* external = m_sheet.findChild<CPathEdit*>();
+    auto* external = m_sheet.findChild<CMiscPage*>()->findChild<CPathEdit*>();
     external->SetPath(u"/no/such/program"_s);
     emit external->Changed();
     m_sheet.findChild<QTabWidget*>()->setCurrentIndex(0);

@@ -2,7 +2,7 @@
 
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
-#include "capture/record/timelapsedlg.h"
+#include "capture/pages/autosheet.h"
 #include "files/formats/metadatastore.h"
 #include "image/convert.h"
 #include "measure/calibration/magnificationbox.h"
@@ -156,9 +156,10 @@ protected:
     void TimeLapse(int shots, const std::function<void()>& sendFrames)
     {
         {
-            const WithDialogs<CTimelapseDlg> user([&](CTimelapseDlg& dialog) {
+            const WithDialogs<CAutoSheet> user([&](CAutoSheet& dialog) {
                 PressButton(dialog, "everyFrame");
                 dialog.findChild<CNumEdit*>(u"Times"_s)->SetValue(shots);
+                dialog.next();
                 dialog.findChild<CPathEdit*>(u"folder"_s)->SetPath(files.path());
                 dialog.accept();
             });

@@ -96,7 +96,7 @@ TEST_F(PaneFixture, TheButtonsOnTheCameraCaptureAndRecord)
     const CameraPanelTable none;
     commands.Add(
         Command{.id = CaptureCommands::kCaptureImage, .text = "", .run = [&](const Target&) { done << u"capture"_s; }});
-    commands.Add(Command{.id = CaptureCommands::kRecord, .text = "", .run = [&](const Target&) {
+    commands.Add(Command{.id = CaptureCommands::kRecordAtOnce, .text = "", .run = [&](const Target&) {
                              done << u"record"_s;
                              emit live.EventReceived({CameraEvent::RecordRequested}); // while a name is asked for
                              live.BroadcastCameraState(true, Recording);

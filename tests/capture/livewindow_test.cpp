@@ -1,4 +1,5 @@
 #include "capture/livefixture.h"
+#include "capture/pages/quickrecordpage.h"
 
 #include "capture/commandids.h"
 #include "capture/live/livestatus.h"
@@ -133,6 +134,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
 {
     LiveProgram program;
     program.shell.GetNaming().record.ext = 0;
+    program.shell.GetServices().profile.Set(kQuickRecord, true);
     PluggedCamera& camera = program.Show(10);
     const auto record = [&] {
         EXPECT_TRUE(program.RunCommand(CaptureCommands::kRecord));

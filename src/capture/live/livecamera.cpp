@@ -1,8 +1,10 @@
 #include "capture/live/livecamera.h"
 
+#include "capture/live/sersettings.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
 #include "files/formats/naming.h"
+#include "platform/trelm/serlayout.h"
 
 using namespace Qt::StringLiterals;
 
@@ -499,7 +501,8 @@ void LiveCamera::OnStill(const CameraFrame& still)
 void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
 {
     if (!m_handle) return;
-    trelm_record(m_handle, path, secondsLimit, framesLimit);
+    const SerLayout layout{m_services.profile.Get(kSerBigEndian), m_services.profile.Get(kSerStretch)};
+    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, layout);
     m_recordTarget = {secondsLimit, framesLimit};
     BroadcastCameraState(true, Recording);
 }

@@ -36,14 +36,21 @@ std::optional<Angle> ReadSexagesimal(const QString& text)
 }
 } // namespace
 
-bool ParseLatLong(const QString& text, double* degrees, bool latitude)
+std::optional<double> ReadDegrees(const QString& text, bool latitude)
 {
     std::optional<Angle> angle = ReadDecimal(text);
     if (!angle) angle = ReadSexagesimal(text);
-    if (!angle) return false;
-    if (!angle->letter.isEmpty() && !ApplyHemisphereSign(angle->degrees, angle->letter.front(), latitude)) return false;
-    if (!(std::abs(angle->degrees) <= (latitude ? 90 : 180))) return false;
-    *degrees = angle->degrees;
+    if (!angle) return std::nullopt;
+    if (!angle->letter.isEmpty() && !ApplyHemisphereSign(angle->degrees, angle->letter.front(), latitude))
+        return std::nullopt;
+    return angle->degrees;
+}
+
+bool ParseLatLong(const QString& text, double* degrees, bool latitude)
+{
+    const auto read = ReadDegrees(text, latitude);
+    if (!read || !(std::abs(*read) <= MaxDegrees(latitude))) return false;
+    *degrees = *read;
     return true;
 }
 

@@ -2,6 +2,8 @@
 
 #include "base/bytes.h"
 
+#include <QtEndian>
+
 namespace {
 constexpr int kMono = 0, kBgr = 101;
 constexpr int64_t kHeaderBytes = 178, kFrameCountAt = 38;
@@ -31,12 +33,15 @@ public:
             throw Failure("ids_unsupportformat");
         const int channels = color ? 3 : 1, depth = image.BitCount() / channels;
         m_rowBytes = size_t(image.Width()) * size_t(channels) * (depth > 8 ? 2 : 1);
+        m_bigEndian = depth > 8 && params.ser.bigEndian;
+        m_shift = depth > 8 && params.ser.stretch ? 16 - depth : 0;
 
         m_start = TicksOf(params.start.toUTC());
         ByteWriter header;
         header.Append(BytesOf(std::string_view("LUCAM-RECORDER"))); // the mark of the format
-        // The zero after the colours stands for samples that begin with their low byte.
-        for (const int32_t value : {0, color ? kBgr : kMono, 0, image.Width(), image.Height(), depth, 0})
+        // The number after the colours is 0 for samples that begin with their low byte, as readers take it.
+        for (const int32_t value :
+             {0, color ? kBgr : kMono, int(m_bigEndian), image.Width(), image.Height(), depth + m_shift, 0})
             header.Write(value);
         for (const QString& text : {QString(), params.camera, QString()}) // observer, instrument, telescope
             header.AppendText8(text, 40);
@@ -55,6 +60,7 @@ public:
         for (int y = 0; y < image.Height(); ++y) {
             m_chunk.insert(m_chunk.end(), image.Row(y), image.Row(y) + m_rowBytes);
             if (m_chunk.size() < kChunk && y + 1 < image.Height()) continue;
+            if (m_bigEndian || m_shift > 0) LayOutChunk();
             m_file.Write(m_chunk);
             m_chunk.clear();
         }
@@ -71,6 +77,17 @@ public:
     int Frames() const override { return int(m_stamps.size()); }
 
 private:
+    void LayOutChunk()
+    {
+        const int shift = m_shift; // copies, so that the loop is vectorised
+        const bool bigEndian = m_bigEndian;
+        uint8_t* const bytes = m_chunk.data();
+        for (size_t at = 0, end = m_chunk.size(); at < end; at += 2) {
+            const auto sample = uint16_t(qFromUnaligned<uint16_t>(bytes + at) << shift);
+            qToUnaligned(bigEndian ? qToBigEndian(sample) : qToLittleEndian(sample), bytes + at);
+        }
+    }
+
     // Leaves the position behind the last whole frame.
     void WriteFrameCount()
     {
@@ -82,6 +99,8 @@ private:
     RecordFile& m_file;
     const uint64_t m_firstStamp;
     int64_t m_start = 0;
+    bool m_bigEndian = false;
+    int m_shift = 0;
     size_t m_rowBytes = 0;
     int64_t m_frameBytes = 0;
     std::vector<int64_t> m_stamps;

@@ -41,7 +41,7 @@ public:
 
     void Start(TrelmCallbacks newCallbacks);
     void Stop();
-    void Record(const QString& path, const RecordLimits& limits);
+    void Record(const QString& path, const RecordLimits& limits, const SerLayout& layout);
     void TakeStill(const StillRequest& request);
     std::shared_ptr<Recording> CurrentRecording() const;
 
@@ -141,12 +141,13 @@ std::shared_ptr<Recording> TrelmSource::CurrentRecording() const
     return m_recording;
 }
 
-void TrelmSource::Record(const QString& path, const RecordLimits& limits)
+void TrelmSource::Record(const QString& path, const RecordLimits& limits, const SerLayout& layout)
 {
     std::lock_guard control(m_control);
     const auto previous = CurrentRecording();
     if (!m_running || (previous && previous->Status().running)) throw Failure("ids_recordbusy");
     RecordParams params{camera->Model().name};
+    params.ser = layout;
     {
         std::lock_guard lock(mutex);
         params.frameRate = clock.Rate();
@@ -216,7 +217,13 @@ std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle)
 
 void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit)
 {
-    handle->Record(path, {secondsLimit, framesLimit});
+    trelm_record_astro(handle, path, secondsLimit, framesLimit, {});
+}
+
+void trelm_record_astro(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit,
+                        const SerLayout& layout)
+{
+    handle->Record(path, {secondsLimit, framesLimit}, layout);
 }
 
 void trelm_stop_record(const TrelmHandle& handle)

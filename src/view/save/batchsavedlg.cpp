@@ -8,11 +8,8 @@
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
 
-constexpr CSequenceOption::Numbering kNumbering{
-    .startsWith = {"Auto", "SeqEnable"}, .start = {.section = "Auto", .name = "SeqStart", .defaultValue = 1, .min = 0}};
-
-CBatchSaveDlg::CBatchSaveDlg(Shell& shell, bool raw)
-    : QDialog(shell.Window()), m_option(new CSequenceOption(shell, raw, kNumbering))
+CBatchSaveDlg::CBatchSaveDlg(Shell& shell)
+    : QDialog(shell.Window()), m_option(new CSequenceOption(shell, false, CSequenceOption::kAutoNumbering))
 {
     setWindowTitle(QStringLiteral("Batch Save"));
     auto* layout = new QVBoxLayout(this);

@@ -9,10 +9,8 @@
 class CBatchSaveDlg : public QDialog {
     Q_OBJECT
 public:
-    explicit CBatchSaveDlg(Shell& shell, bool raw = false); // raw: for raw frames
+    explicit CBatchSaveDlg(Shell& shell);
     void accept() override;
-
-    void SetSamplePicture(const PackedDib& picture) { m_option->SetSamplePicture(picture); }
 
     // After OK.
     const QString& Folder() const { return m_option->Folder(); }

@@ -4,6 +4,7 @@
 #include "view/imagelist.h"
 #include "view/save/rawheaderedit.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 
@@ -111,7 +112,7 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
     CSaveDlg dialog(shell.Window(), format, choices, options, losses);
     switch (dialog.exec()) {
     case CSaveDlg::Save:
-        StoreSaveOptions(profile, format.id, dialog.Options());
+        if (dialog.KeepsOptions()) StoreSaveOptions(profile, format.id, dialog.Options());
         return SavePlace{path, dialog.Options()};
     case CSaveDlg::SaveInBetterFormat: {
         const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(kCompleteFormat), astronomy);
@@ -210,6 +211,26 @@ void CSaveDlg::AddChoices(QFormLayout& form)
         m_rawHeader = new CRawHeaderEdit(m_options.rawHeader);
         form.addRow(QStringLiteral("&File Header:"), m_rawHeader);
     }
+    if (m_zeroPadding || m_byteOrder) AddDefaults(form);
+}
+
+void CSaveDlg::AddDefaults(QFormLayout& form)
+{
+    auto* row = new QHBoxLayout;
+    form.addRow(row);
+    m_asDefaults = new QCheckBox(QStringLiteral("Save these settings &as defaults"));
+    m_asDefaults->setObjectName(QStringLiteral("asDefaults"));
+    row->addWidget(m_asDefaults, 1);
+    AddButton(*row, "defaults", QStringLiteral("D&efaults"), [this] {
+        if (m_compression) m_compression->setCurrentIndex(0);
+        if (m_zeroPadding) m_zeroPadding->setCurrentIndex(1);
+        if (m_byteOrder) m_byteOrder->setCurrentIndex(0);
+    });
+}
+
+bool CSaveDlg::KeepsOptions() const
+{
+    return !m_asDefaults || m_asDefaults->isChecked();
 }
 
 // A slider and a number that go together.

@@ -41,10 +41,13 @@ public:
     CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoices& choices, const SaveOptions& options,
              const QStringList& losses);
     SaveOptions Options() const;
+    bool KeepsOptions()
+        const; // for the pictures to come. The layout of FITS and RAW files only on request: captures use it too
 
 private:
     void AddWarning(QVBoxLayout& rows, const QString& warning);
     void AddChoices(QFormLayout& form);
+    void AddDefaults(QFormLayout& form);
     void AddQuality(QFormLayout& form);
     void AddCompression(QFormLayout& form, const QStringList& names, int chosen);
     const FormatChoices m_choices;
@@ -55,6 +58,7 @@ private:
     QComboBox* m_zeroPadding = nullptr;
     QComboBox* m_byteOrder = nullptr;
     CRawHeaderEdit* m_rawHeader = nullptr;
+    QCheckBox* m_asDefaults = nullptr;
 };
 
 // Before several images close: which of them to save. Nothing for Cancel; an empty list saves none.

@@ -21,7 +21,17 @@ static QString SectionOf(bool astronomy)
 }
 
 CSequenceOption::CSequenceOption(Shell& shell, bool raw, const Numbering& numbering)
-    : m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw), m_numbering(numbering)
+    : CSequenceOption(shell, raw, SectionOf(shell.GetServices().Astronomy()), numbering)
+{
+}
+
+CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section)
+    : CSequenceOption(shell, raw, section, std::nullopt)
+{
+}
+
+CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section, const std::optional<Numbering>& numbering)
+    : m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw), m_section(section), m_numbering(numbering)
 {
     AddRows();
     ShowValues();
@@ -44,17 +54,23 @@ void CSequenceOption::AddRows()
     m_folderEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     form->addRow(QStringLiteral("B&ase:"), m_folderEdit);
     m_subfolder = new QComboBox;
+    m_subfolder->setObjectName(QStringLiteral("subfolder"));
     m_subfolder->addItems(Subfolders(m_astronomy));
     form->addRow(QStringLiteral("&Sub:"), m_subfolder);
     m_prefix = new QLineEdit;
+    m_prefix->setObjectName(QStringLiteral("prefix"));
     form->addRow(QStringLiteral("File &Prefix:"), m_prefix);
     m_nameFormat = new QComboBox;
+    m_nameFormat->setObjectName(QStringLiteral("nameFormat"));
     m_nameFormat->addItems(NameFormats());
     form->addRow(QStringLiteral("&Name Format:"), m_nameFormat);
     m_startsWith = new QCheckBox(QStringLiteral("The sequence &begins with:"));
-    m_start = new CNumEdit(m_numbering.start.min, m_numbering.start.max, CNumEdit::Policy::Refuse);
+    const IntSetting start = m_numbering.value_or(kAutoNumbering).start;
+    m_start = new CNumEdit(start.min, start.max, CNumEdit::Policy::Refuse);
     form->addRow(m_startsWith, m_start);
+    form->setRowVisible(m_start, m_numbering.has_value());
     m_type = new QComboBox;
+    m_type->setObjectName(QStringLiteral("type"));
     m_type->addItems(m_raw ? RawSaveFormats(m_astronomy)
                            : ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
     form->addRow(QStringLiteral("File &Type:"), m_type);
@@ -66,18 +82,25 @@ void CSequenceOption::AddRows()
     form->addRow(QStringLiteral("Sample:"), m_sample);
 }
 
+void CSequenceOption::AddField(const QString& label, QWidget* field)
+{
+    auto* form = static_cast<QFormLayout*>(layout());
+    form->insertRow(form->rowCount() - 1, label, field);
+}
+
 void CSequenceOption::ShowValues()
 {
     Naming& naming = m_shell.GetNaming();
     const Profile& profile = m_shell.GetServices().profile;
     const QString folder = m_astronomy ? naming.autoastro.folder : QString();
-    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(SectionOf(m_astronomy), true) : folder);
+    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(m_section, false) : folder);
     m_subfolder->setCurrentIndex(m_astronomy ? naming.autoastro.subfolderMode : naming.automatic.dateFolderMode);
     m_prefix->setText(naming.automatic.title);
     m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
     m_type->setCurrentIndex(std::max(0, m_type->findText(ExtensionSetting(), Qt::MatchStartsWith)));
-    m_startsWith->setChecked(profile.Get(m_numbering.startsWith));
-    m_start->SetValue(profile.Get(m_numbering.start));
+    if (!m_numbering) return;
+    m_startsWith->setChecked(profile.Get(m_numbering->startsWith));
+    m_start->SetValue(profile.Get(m_numbering->start));
 }
 
 bool CSequenceOption::IsNumbered() const
@@ -139,15 +162,15 @@ void CSequenceOption::Store()
 {
     Naming& naming = m_shell.GetNaming();
     Profile& profile = m_shell.GetServices().profile;
-    if (IsNumbered()) {
-        profile.Set(m_numbering.startsWith, m_startsWith->isChecked());
+    if (m_numbering && IsNumbered()) {
+        profile.Set(m_numbering->startsWith, m_startsWith->isChecked());
         if (m_startsWith->isChecked()) {
             m_firstNumber = unsigned(m_start->GetInt());
-            profile.Set(m_numbering.start, m_start->GetInt());
+            profile.Set(m_numbering->start, m_start->GetInt());
         }
     }
     profile.WriteProfileInt(SectionOf(m_astronomy), QStringLiteral("Subdir"), m_subfolder->currentIndex());
-    profile.WriteProfileString(SectionOf(m_astronomy), QStringLiteral("Path"), m_folder);
+    profile.WriteProfileString(m_section, QStringLiteral("Path"), m_folder);
 
     naming.automatic.title = m_prefix->text().trimmed();
     naming.automatic.nameFormat = m_nameFormat->currentIndex();

@@ -24,7 +24,11 @@ public:
         BoolSetting startsWith;
         IntSetting start;
     };
+    static constexpr Numbering kAutoNumbering{{"Auto", "SeqEnable"}, {"Auto", "SeqStart", 1, 0}}; // batch save, time-lapse
+
     CSequenceOption(Shell& shell, bool raw, const Numbering& numbering); // raw: for raw frames
+    CSequenceOption(Shell& shell, bool raw, const QString& section); // which keeps the folder; without a first number
+    void AddField(const QString& label, QWidget* field); // of the caller's, above the sample
     void Commit(); // throws a Failure, with the focus on the field
 
     // A picture like those to come: the sample name shows the type that they will really get.
@@ -38,6 +42,7 @@ signals:
     void Changed();
 
 private:
+    CSequenceOption(Shell& shell, bool raw, const QString& section, const std::optional<Numbering>& numbering);
     void AddRows();
     void ShowValues();
     void ShowSample();
@@ -49,7 +54,8 @@ private:
     Shell& m_shell;
     const bool m_astronomy;
     const bool m_raw;
-    const Numbering m_numbering;
+    const QString m_section;
+    const std::optional<Numbering> m_numbering;
     PackedDib m_samplePicture;
     QString m_folder;
     std::optional<unsigned> m_firstNumber;

@@ -2,7 +2,9 @@
 
 #include "capture/commandids.h"
 #include "capture/livefixture.h"
-#include "capture/record/batchrecorddlg.h"
+#include "capture/pages/formatdlgs.h"
+#include "capture/pages/pagedialog.h"
+#include "capture/pages/quickrecordpage.h"
 #include "capture/register.h"
 #include "files/formats/ser.h"
 #include "modal.h"
@@ -10,7 +12,7 @@
 #include "view/save/save.h"
 #include "widgets/numedit.h"
 
-#include <QCheckBox>
+#include <QComboBox>
 #include <QDir>
 
 using namespace Qt::StringLiterals;
@@ -36,11 +38,11 @@ struct BatchProgram : LiveFixture {
     // As a user who wants recordings of 4 frames each.
     void Start(int number, int pause)
     {
-        const WithDialogs<CBatchRecordDlg> user([&](CBatchRecordDlg& dialog) {
+        shell.GetNaming().record.limitFrameOn = true;
+        shell.GetNaming().record.limitFrame = 4;
+        const WithDialogs<PageDialog> user([&](PageDialog& dialog) {
             dialog.findChild<CNumEdit*>(u"Number"_s)->SetValue(number);
             dialog.findChild<CNumEdit*>(u"Inteval"_s)->SetValue(pause);
-            dialog.findChild<QCheckBox*>(u"LimitFrameOn"_s)->setChecked(true);
-            dialog.findChild<CNumEdit*>(u"LimitFrame"_s)->SetValue(4);
             dialog.accept();
         });
         EXPECT_TRUE(Run(CaptureCommands::kBatchRecord));
@@ -101,4 +103,62 @@ TEST(BatchRecord, EndsWhenOneCantStart)
     EXPECT_TRUE(ReserveFile(program.Folder())) << "a file in place of the folder";
     EXPECT_TRUE(program.SendUntil([&] { return !program.Batch().IsRunning(); }));
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_errfolder"_s));
+}
+
+TEST(Record, AsksFirstUnlessItIsQuick)
+{
+    BatchProgram program;
+    bool confirm = false;
+    int asked = 0;
+    const WithDialogs<PageDialog> user([&](PageDialog& dialog) {
+        ++asked;
+        dialog.findChild<QLineEdit*>(u"prefix"_s)->setText(u"Cell"_s);
+        confirm ? dialog.accept() : dialog.reject();
+    });
+    const auto recordOne = [&](CommandId id) {
+        program.Run(id);
+        ASSERT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
+        program.Run(CaptureCommands::kRecord);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    };
+    program.Run(CaptureCommands::kRecord);
+    EXPECT_EQ(program.live->State(), 0u) << "cancelled";
+    confirm = true;
+    recordOne(CaptureCommands::kRecord);
+    recordOne(CaptureCommands::kRecordAtOnce);
+    program.shell.GetServices().profile.Set(kQuickRecord, true);
+    recordOne(CaptureCommands::kRecord);
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(program.Files().filter(u"Cell"_s).size(), 3);
+}
+
+TEST(Record, LaysOutSerSamplesAsChosen)
+{
+    const struct {
+        bool bigEndian, stretch;
+        const char* bytes; // of the sample 0x0abc
+        int depth;
+    } rows[] = {
+        {false, false, "bc0a", 12}, {true, false, "0abc", 12}, {false, true, "c0ab", 16}, {true, true, "abc0", 16}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.bytes);
+        BatchProgram program;
+        CSerDlg dialog(nullptr, program.shell.GetServices().profile);
+        dialog.findChild<QComboBox*>(u"byteOrder"_s)->setCurrentIndex(row.bigEndian);
+        dialog.findChild<QComboBox*>(u"zeroPadding"_s)->setCurrentIndex(row.stretch);
+        dialog.accept();
+        PackedDib image(64, 48, 12);
+        std::fill_n(reinterpret_cast<uint16_t*>(image.EditBits()), 64 * 48, uint16_t(0x0abc));
+        QFile file(program.shell.Folder() + u"/deep.ser"_s);
+        program.live->Record(file.fileName(), 0, 1);
+        program.camera->Send(image, 1);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.readAll().mid(178, 64 * 48 * 2), QByteArray::fromHex(row.bytes).repeated(64 * 48));
+        SerReader reader(file.fileName());
+        EXPECT_EQ(reader.Header().depth, row.depth);
+        const PackedDib read = reader.ReadFrame(0);
+        EXPECT_EQ(*reinterpret_cast<const uint16_t*>(read.Bits()), row.stretch ? 0xabc0 : 0x0abc);
+    }
 }

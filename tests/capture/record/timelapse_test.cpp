@@ -1,8 +1,9 @@
-#include "capture/record/timelapsedlg.h"
+#include "capture/pages/autosheet.h"
 
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
+#include "capture/pages/stillpages.h"
 #include "capture/register.h"
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
@@ -46,21 +47,29 @@ struct TimelapseProgram : LiveFixture {
     // As a user who fills in the dialog. An empty path stands for images in Folder().
     void Start(bool everyFrame, int shots, const QString& video = {}, std::optional<int> quality = {})
     {
-        const WithDialogs<CTimelapseDlg> user([&](CTimelapseDlg& dialog) {
-            const auto set = [&](const QString& name, int value) {
-                dialog.findChild<CNumEdit*>(name)->SetValue(value);
-            };
+        const auto fill = [&](QWidget& dialog) {
             dialog.findChild<QRadioButton*>(everyFrame ? u"everyFrame"_s : u"everyInterval"_s)->setChecked(true);
             dialog.findChild<QCheckBox*>(u"limited"_s)->setChecked(shots > 0);
-            if (shots > 0) set(shell.GetServices().Astronomy() ? u"AutoastroTimes"_s : u"Times"_s, shots);
+            const QString times = shell.GetServices().Astronomy() ? u"AutoastroTimes"_s : u"Times"_s;
+            if (shots > 0) dialog.findChild<CNumEdit*>(times)->SetValue(shots);
             dialog.findChild<CPathEdit*>(u"folder"_s)->SetPath(Folder());
-            dialog.findChild<CPathEdit*>(u"file"_s)->SetPath(video);
-            dialog.findChild<QComboBox*>(u"kind"_s)->setCurrentIndex(!video.isEmpty());
-            dialog.findChild<QCheckBox*>(u"compressed"_s)->setChecked(quality.has_value());
-            set(u"FrameRate"_s, 30);
-            if (quality) set(u"Quality"_s, *quality);
             sample = dialog.findChild<QLabel*>(u"sample"_s)->text().section(u'\n', 0, 0);
-            dialog.accept();
+        };
+        if (shell.GetServices().Astronomy()) { // it starts without asking
+            CAutoastroPage page(shell, false);
+            fill(page);
+            page.Apply();
+        }
+        const WithDialogs<CAutoSheet> user([&](CAutoSheet& wizard) {
+            EXPECT_FALSE(shell.GetServices().Astronomy());
+            fill(wizard);
+            PressButton(wizard, video.isEmpty() ? "image" : "avi");
+            wizard.next();
+            wizard.findChild<CPathEdit*>(u"file"_s)->SetPath(video);
+            wizard.findChild<QRadioButton*>(quality ? u"compressed"_s : u"none"_s)->setChecked(true);
+            wizard.findChild<CNumEdit*>(u"FrameRate"_s)->SetValue(30);
+            if (quality) wizard.findChild<CNumEdit*>(u"Quality"_s)->SetValue(*quality);
+            wizard.accept();
         });
         EXPECT_TRUE(Toggle());
         EXPECT_TRUE(live->State() & CameraStateBits::TimeLapse);

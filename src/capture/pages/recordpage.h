@@ -13,11 +13,21 @@ class RecordLimitRows;
 class CRecordPage : public CPreferencePage {
     Q_OBJECT
 public:
-    explicit CRecordPage(Shell& shell);
+    // What can be seen besides the sample. All else keeps its value.
+    enum Rows {
+        Directory = 1,
+        Names = 2,
+        Limits = 4,
+        Rename = 8,
+        BeforeRecording = Directory | Names | Limits,
+        All = 15
+    };
+
+    explicit CRecordPage(Shell& shell, Rows rows = All);
     void Apply() override;
 
 private:
-    void AddRows();
+    void AddRows(Rows rows);
     void ShowValues();
     void ShowSample();
     QString Title() const;
@@ -30,5 +40,5 @@ private:
     QComboBox* m_container;
     QLabel* m_sample;
     QCheckBox* m_rename;
-    RecordLimitRows* m_limits;
+    RecordLimitRows* m_limits = nullptr;
 };

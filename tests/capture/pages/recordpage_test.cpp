@@ -1,7 +1,7 @@
-#include "capture/record/recordpage.h"
+#include "capture/pages/recordpage.h"
 
-#include "capture/record/batchrecorddlg.h"
-#include "capture/record/timelapsedlg.h"
+#include "capture/pages/autosheet.h"
+#include "capture/pages/batchrecorddlg.h"
 #include "files/formats/naming.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -71,10 +71,12 @@ TEST(RecordDialogs, Ranges)
         SCOPED_TRACE(row.name);
         FakeShell shell;
         shell.GetServices().profile.WriteProfileInt(QLatin1String(row.section), QLatin1String(row.name), row.stored);
-        CBatchRecordDlg batch(shell);
-        CTimelapseDlg timelapse(shell, false);
+        CBatchRecordDlg batch(shell.GetServices().profile);
+        CAutoSheet timelapse(shell, false);
+        CRecordPage record(shell);
         auto* number = batch.findChild<CNumEdit*>(QLatin1String(row.name));
         if (!number) number = timelapse.findChild<CNumEdit*>(QLatin1String(row.name));
+        if (!number) number = record.findChild<CNumEdit*>(QLatin1String(row.name));
         EXPECT_EQ(number->GetInt(), row.shown);
         EXPECT_FALSE(number->SetValue(row.stored));
     }

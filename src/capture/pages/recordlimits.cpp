@@ -1,4 +1,4 @@
-#include "capture/record/recordlimits.h"
+#include "capture/pages/recordlimits.h"
 
 #include "files/formats/naming.h"
 #include "widgets/numedit.h"
@@ -10,11 +10,8 @@ using namespace Qt::StringLiterals;
 
 RecordLimitRows::RecordLimitRows(QFormLayout* form, const RecordSettings& settings) : QObject(form->parentWidget())
 {
-    m_time =
-        AddRow(form, u"&Time limit of each recording:"_s, kRecordTimeLimit, settings.limitTimeOn, settings.limitTime);
-    m_time.limit->SetSuffix(u"s"_s);
-    m_frames = AddRow(form, u"F&rame limit of each recording:"_s, kRecordFrameLimit, settings.limitFrameOn,
-                      settings.limitFrame);
+    m_time = AddRow(form, u"&Time Limit (Second(s)):"_s, kRecordTimeLimit, settings.limitTimeOn, settings.limitTime);
+    m_frames = AddRow(form, u"F&rame Limit:"_s, kRecordFrameLimit, settings.limitFrameOn, settings.limitFrame);
 }
 
 RecordLimitRows::Row RecordLimitRows::AddRow(QFormLayout* form, const QString& label, const IntSetting& setting,
@@ -23,6 +20,7 @@ RecordLimitRows::Row RecordLimitRows::AddRow(QFormLayout* form, const QString& l
     const Row row{new QCheckBox(label), new CNumEdit(setting.min, setting.max, CNumEdit::Policy::Refuse)};
     row.limit->setObjectName(QLatin1String(setting.name));
     row.on->setObjectName(row.limit->objectName() + u"On"_s);
+    row.limit->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
     row.limit->SetValue(limit);
     row.limit->setEnabled(on);
     row.on->setChecked(on);
@@ -37,7 +35,7 @@ RecordLimitRows::Row RecordLimitRows::AddRow(QFormLayout* form, const QString& l
 void RecordLimitRows::Store(RecordSettings& settings) const
 {
     settings.limitTimeOn = m_time.on->isChecked();
-    settings.limitTime = m_time.limit->GetInt();
+    if (settings.limitTimeOn) settings.limitTime = m_time.limit->GetInt();
     settings.limitFrameOn = m_frames.on->isChecked();
-    settings.limitFrame = m_frames.limit->GetInt();
+    if (settings.limitFrameOn) settings.limitFrame = m_frames.limit->GetInt();
 }

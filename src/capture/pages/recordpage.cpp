@@ -1,6 +1,6 @@
-#include "capture/record/recordpage.h"
+#include "capture/pages/recordpage.h"
 
-#include "capture/record/recordlimits.h"
+#include "capture/pages/recordlimits.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/outputnames.h"
@@ -15,9 +15,9 @@
 
 using namespace Qt::StringLiterals;
 
-CRecordPage::CRecordPage(Shell& shell) : m_shell(shell)
+CRecordPage::CRecordPage(Shell& shell, Rows rows) : m_shell(shell)
 {
-    AddRows();
+    AddRows(rows);
     ShowValues();
     ShowSample();
     glossan_dialog(this, "IDD_RECORD");
@@ -31,10 +31,10 @@ CRecordPage::CRecordPage(Shell& shell) : m_shell(shell)
     connect(m_folder, &CPathEdit::Changed, this, changed);
     connect(m_title, &QLineEdit::textChanged, this, changed);
     connect(m_rename, &QCheckBox::toggled, this, &CRecordPage::Modified);
-    connect(m_limits, &RecordLimitRows::Changed, this, &CRecordPage::Modified);
+    if (m_limits) connect(m_limits, &RecordLimitRows::Changed, this, &CRecordPage::Modified);
 }
 
-void CRecordPage::AddRows()
+void CRecordPage::AddRows(Rows rows)
 {
     auto* form = new QFormLayout(this);
     m_folder = new CPathEdit(CPathEdit::Kind::Folder);
@@ -59,9 +59,13 @@ void CRecordPage::AddRows()
     m_sample->setTextFormat(Qt::PlainText);
     m_sample->setWordWrap(true);
     form->addRow(u"Sample:"_s, m_sample);
-    m_rename = new QCheckBox(u"&Ask for the name before each recording"_s);
+    m_rename = new QCheckBox(u"Show the rename &dialog"_s);
     form->addRow(m_rename);
-    m_limits = new RecordLimitRows(form, m_shell.GetNaming().record);
+    const std::pair<QWidget*, Rows> parts[] = {{m_folder, Directory}, {m_subfolder, Directory}, {m_title, Names},
+                                               {m_nameFormat, Names}, {m_container, Names},     {m_rename, Rename}};
+    for (const auto& [field, part] : parts)
+        form->setRowVisible(field, rows & part);
+    if (rows & Limits) m_limits = new RecordLimitRows(form, m_shell.GetNaming().record);
 }
 
 void CRecordPage::ShowValues()
@@ -109,7 +113,8 @@ void CRecordPage::Apply()
     settings.format = m_nameFormat->currentIndex();
     settings.ext = m_container->currentIndex();
     settings.subfolderMode = m_subfolder->currentData().toInt();
-    m_limits->Store(settings);
+    if (m_limits) m_limits->Store(settings);
     naming.renameRecord = m_rename->isChecked();
     naming.SetRecord(settings, folder);
+    naming.Store();
 }

@@ -1,0 +1,184 @@
+#include "capture/pages/autosheet.h"
+
+#include "capture/pages/schedulerows.h"
+#include "platform/glossan/glossan.h"
+#include "view/save/sequenceoption.h"
+#include "view/save/outputnames.h"
+#include "view/shell.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
+#include "widgets/settingbox.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr BoolSetting kVideo{"Auto", "Avi"};
+constexpr BoolSetting kCompressed{"Auto", "Mjpg"};
+constexpr IntSetting kQuality{"Auto", "Quality", 100, 25, 100};
+constexpr IntSetting kRate{"Auto", "FrameRate", 5, 1, 30};
+
+QFormLayout* AddGroup(QFormLayout& page, const QString& title)
+{
+    auto* group = new QGroupBox(title);
+    page.addRow(group);
+    return new QFormLayout(group);
+}
+
+QRadioButton* AddChoice(QFormLayout& group, const QString& text, const char* name, bool chosen)
+{
+    auto* button = new QRadioButton(text);
+    button->setObjectName(QLatin1String(name));
+    group.addRow(button);
+    button->setChecked(chosen);
+    return button;
+}
+
+// Images or a video, and when the pictures are taken.
+class CAutoStep1Page : public QWizardPage {
+public:
+    explicit CAutoStep1Page(Services& services) : m_profile(services.profile)
+    {
+        auto* form = new QFormLayout(this);
+        QFormLayout* type = AddGroup(*form, u"File Type"_s);
+        AddChoice(*type, u"I&mage"_s, "image", !m_profile.Get(kVideo));
+        m_video = AddChoice(*type, u"&AVI"_s, "avi", m_profile.Get(kVideo));
+        m_schedule = new ScheduleRows(AddGroup(*form, u"Mode"_s), services);
+    }
+
+    int nextId() const override { return m_video->isChecked() ? CAutoSheet::kVideoPage : CAutoSheet::kImagesPage; }
+
+    bool validatePage() override
+    {
+        m_profile.Set(kVideo, m_video->isChecked());
+        m_schedule->Store();
+        return true;
+    }
+
+private:
+    Profile& m_profile;
+    QRadioButton* m_video;
+    ScheduleRows* m_schedule;
+};
+
+// The folder and the names of the images.
+class CAutoStep2Page : public QWizardPage {
+public:
+    CAutoStep2Page(Shell& shell, bool raw)
+        : m_names(new CSequenceOption(shell, raw, CSequenceOption::kAutoNumbering))
+    {
+        (new QFormLayout(this))->addRow(m_names);
+    }
+
+    CSequenceOption* Names() const { return m_names; }
+    int nextId() const override { return -1; }
+
+    bool validatePage() override
+    {
+        m_names->Commit();
+        return true;
+    }
+
+private:
+    CSequenceOption* m_names;
+};
+
+// The file of the video, its compression and its pace.
+class CAutoStep3Page : public QWizardPage {
+public:
+    CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result);
+    bool validatePage() override;
+
+private:
+    QString VideoPath() const;
+
+    Shell& m_shell;
+    std::optional<ShotVideo>& m_result;
+    QRadioButton* m_compressed;
+    CNumEdit* m_quality;
+    CNumEdit* m_rate;
+    CPathEdit* m_file;
+};
+
+CAutoStep3Page::CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result) : m_shell(shell), m_result(result)
+{
+    const Profile& profile = shell.GetServices().profile;
+    auto* form = new QFormLayout(this);
+    QFormLayout* compression = AddGroup(*form, u"Compression"_s);
+    AddChoice(*compression, u"N&one"_s, "none", !profile.Get(kCompressed));
+    m_compressed = AddChoice(*compression, u"&MJPG"_s, "compressed", profile.Get(kCompressed));
+    m_quality = MakeSettingBox(profile, kQuality);
+    m_quality->setEnabled(m_compressed->isChecked());
+    compression->addRow(u"&Quality (25-100):"_s, m_quality);
+    m_rate = MakeSettingBox(profile, kRate, glossan_dlgtext("IDD_AUTO", u"(FPS)"_s));
+    form->addRow(u"Frame &Rate:"_s, m_rate);
+    m_file = new CPathEdit(CPathEdit::Kind::SaveFile);
+    m_file->setObjectName(u"file"_s);
+    m_file->SetFilter(FileType{glossan_dlgtext("IDD_AUTO", u"Avi Files"_s), u"avi"_s}.Filter());
+    form->addRow(u"&AVI File:"_s, m_file);
+    for (CNumEdit* number : {m_quality, m_rate})
+        number->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
+    connect(m_compressed, &QRadioButton::toggled, m_quality, &QWidget::setEnabled);
+}
+
+// As it is typed, with the folder and the extension that it may leave out.
+QString CAutoStep3Page::VideoPath() const
+{
+    const QFileInfo file(m_file->Path());
+    if (file.fileName().isEmpty()) throw Failure("ids_stepdir");
+    const QString folder = MakeOutputFolder(m_shell, file.path());
+    const QString extension = file.suffix().compare("avi"_L1, Qt::CaseInsensitive) == 0 ? QString()
+                              : file.fileName().endsWith(u'.')                          ? u"avi"_s
+                                                                                        : u".avi"_s;
+    return QDir(folder).filePath(file.fileName() + extension);
+}
+
+bool CAutoStep3Page::validatePage()
+{
+    m_file->setFocus();
+    const QString path = VideoPath();
+    if (QFileInfo::exists(path)) {
+        if (!AskYesNo(this, glossan_string("ids_savedlgreplace", {path}))) return false;
+        if (!QFile::remove(path)) throw Failure("ids_savefilefail2", {path});
+    }
+    Profile& profile = m_shell.GetServices().profile;
+    m_result = ShotVideo{.path = path, .framesPerSecond = m_rate->GetInt()};
+    profile.Set(kRate, m_rate->GetInt());
+    profile.Set(kCompressed, m_compressed->isChecked());
+    if (m_compressed->isChecked()) {
+        m_result->quality = m_quality->GetInt();
+        profile.Set(kQuality, m_quality->GetInt());
+    }
+    return true;
+}
+
+} // namespace
+
+CAutoSheet::CAutoSheet(Shell& shell, bool raw) : QWizard(shell.Window())
+{
+    setWindowTitle(glossan_string("ids_tl"));
+    setOption(NoBackButtonOnStartPage);
+    auto* images = new CAutoStep2Page(shell, raw);
+    m_names = images->Names();
+    setPage(kModePage, new CAutoStep1Page(shell.GetServices()));
+    setPage(kImagesPage, images);
+    setPage(kVideoPage, new CAutoStep3Page(shell, m_video));
+    glossan_dialog(this, "IDD_AUTO");
+}
+
+// A page refuses by throwing a Failure.
+bool CAutoSheet::validateCurrentPage()
+{
+    bool valid = false;
+    Guarded([&] {
+        CommitNumbers(currentPage());
+        valid = QWizard::validateCurrentPage();
+    });
+    return valid;
+}

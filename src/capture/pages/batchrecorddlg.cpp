@@ -1,0 +1,31 @@
+#include "capture/pages/batchrecorddlg.h"
+
+#include "capture/pages/pagedialog.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/settingbox.h"
+
+#include <QFormLayout>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+CBatchRecordDlg::CBatchRecordDlg(Profile& profile)
+    : m_profile(profile), m_number(MakeSettingBox(profile, kBatchNumber)), m_pause(MakeSettingBox(profile, kBatchPause))
+{
+    auto* form = new QFormLayout(this);
+    form->addRow(u"&Number of videos:"_s, m_number);
+    form->addRow(u"&Time inteval (Second(s)):"_s, m_pause);
+    form->addRow(MakeTip(u"Each video ends at the time or frame limit of recordings, or when you stop it."_s));
+    glossan_dialog(this, "IDD_BATCHRECORD");
+    for (CNumEdit* number : {m_number, m_pause}) {
+        number->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
+        connect(number, &CNumEdit::ValueChanged, this, &CBatchRecordDlg::Modified);
+        connect(number, &CNumEdit::TextEdited, this, &CBatchRecordDlg::Modified);
+    }
+}
+
+void CBatchRecordDlg::Apply()
+{
+    m_profile.Set(kBatchNumber, m_number->GetInt());
+    m_profile.Set(kBatchPause, m_pause->GetInt());
+}
