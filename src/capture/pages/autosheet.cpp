@@ -2,8 +2,8 @@
 
 #include "capture/pages/schedulerows.h"
 #include "platform/glossan/glossan.h"
-#include "view/save/sequenceoption.h"
 #include "view/save/outputnames.h"
+#include "view/save/sequenceoption.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
@@ -70,8 +70,7 @@ private:
 // The folder and the names of the images.
 class CAutoStep2Page : public QWizardPage {
 public:
-    CAutoStep2Page(Shell& shell, bool raw)
-        : m_names(new CSequenceOption(shell, raw, CSequenceOption::kAutoNumbering))
+    CAutoStep2Page(Shell& shell, bool raw) : m_names(new CSequenceOption(shell, raw, CSequenceOption::kAutoNumbering))
     {
         (new QFormLayout(this))->addRow(m_names);
     }

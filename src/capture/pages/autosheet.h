@@ -17,7 +17,7 @@ public:
     CAutoSheet(Shell& shell, bool raw); // raw: stills as the sensor reads them
     bool validateCurrentPage() override;
 
-    CSequenceOption& Names() const { return *m_names; }                // of the images
+    CSequenceOption& Names() const { return *m_names; }               // of the images
     const std::optional<ShotVideo>& Video() const { return m_video; } // after Finish, when it is to be one
 
 private:

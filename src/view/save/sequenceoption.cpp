@@ -30,8 +30,10 @@ CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section)
 {
 }
 
-CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section, const std::optional<Numbering>& numbering)
-    : m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw), m_section(section), m_numbering(numbering)
+CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section,
+                                 const std::optional<Numbering>& numbering)
+    : m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw), m_section(section),
+      m_numbering(numbering)
 {
     AddRows();
     ShowValues();

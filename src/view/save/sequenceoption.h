@@ -24,12 +24,13 @@ public:
         BoolSetting startsWith;
         IntSetting start;
     };
-    static constexpr Numbering kAutoNumbering{{"Auto", "SeqEnable"}, {"Auto", "SeqStart", 1, 0}}; // batch save, time-lapse
+    static constexpr Numbering kAutoNumbering{{"Auto", "SeqEnable"},
+                                              {"Auto", "SeqStart", 1, 0}}; // batch save, time-lapse
 
     CSequenceOption(Shell& shell, bool raw, const Numbering& numbering); // raw: for raw frames
     CSequenceOption(Shell& shell, bool raw, const QString& section); // which keeps the folder; without a first number
-    void AddField(const QString& label, QWidget* field); // of the caller's, above the sample
-    void Commit(); // throws a Failure, with the focus on the field
+    void AddField(const QString& label, QWidget* field);             // of the caller's, above the sample
+    void Commit();                                                   // throws a Failure, with the focus on the field
 
     // A picture like those to come: the sample name shows the type that they will really get.
     void SetSamplePicture(const PackedDib& picture);
