@@ -19,7 +19,8 @@ void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, con
     const Services& services = shell.GetServices();
     const Naming& naming = shell.GetNaming();
     const auto startImages = [&](const QString& folder, std::optional<unsigned> firstNumber) {
-        timelapse.Start(ReadTimeLapseSettings(services), MakeSeries(services, naming, camera, folder, firstNumber, writeScale),
+        timelapse.Start(ReadTimeLapseSettings(services),
+                        MakeSeries(services, naming, camera, folder, firstNumber, writeScale),
                         [&services, &naming, &camera] { return FileTypeOfShots(services, naming, camera); });
     };
     if (services.Astronomy()) // it has a page of the preferences in place of the wizard
