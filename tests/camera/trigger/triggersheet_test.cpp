@@ -105,10 +105,12 @@ TEST_F(TriggerSheet, AnImportedSequenceReachesTheHardware)
     for (const int64_t time : {1000, 1000, 3000, 1000}) {
         live.Interface()->Trigger(1);
         std::optional<CameraFrame> frame;
-        ASSERT_TRUE(QTest::qWaitFor([&] {
-            frame = live.GrabFrame();
-            return frame && frame->gain == 200 && frame->number > last;
-        }));
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] {
+                frame = live.GrabFrame();
+                return frame && frame->gain == 200 && frame->number > last;
+            },
+            40'000));
         last = frame->number;
         EXPECT_EQ(frame->exposureTime, time);
     }

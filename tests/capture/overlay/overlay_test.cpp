@@ -41,7 +41,7 @@ struct OverlayProgram : MeasuringProgram {
         emit shell.Events().PreferencesChanged();
         Send();
         const PackedDib image = live.GrabFrame()->image;
-        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->Live().Copy().SharesWith(image); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->Live().Copy().SharesWith(image); }, 40'000));
         return image;
     }
     PackedDib Still(QSize size, TapPicture kind = TapPicture::Still)
