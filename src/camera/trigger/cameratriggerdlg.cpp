@@ -32,7 +32,7 @@ public:
 private:
     void UpdateEnabled() override;
     void OnRecord() override;
-    QRadioButton* AddMode(QBoxLayout& row, const QString& text, void (CTriggerControls::*choose)());
+    QRadioButton* AddMode(QBoxLayout& row, const QString& text, const std::function<void(CTriggerControls&)>& choose);
     void ReadCamera();
 
     TriggerRun& m_run;
@@ -60,13 +60,14 @@ CCameraTriggerDlg::CCameraTriggerDlg(Shell& shell, LiveCamera& camera, const Com
     UpdateEnabled();
 }
 
-QRadioButton* CCameraTriggerDlg::AddMode(QBoxLayout& row, const QString& text, void (CTriggerControls::*choose)())
+QRadioButton* CCameraTriggerDlg::AddMode(QBoxLayout& row, const QString& text,
+                                         const std::function<void(CTriggerControls&)>& choose)
 {
     auto* button = new QRadioButton(glossan_dlgtext(kName, text));
     button->setMinimumWidth(1); // a long translation doesn't widen the pane
     row.addWidget(button);
     connect(button, &QRadioButton::clicked, this, [this, choose] {
-        Guarded([&] { (m_controls->*choose)(); });
+        Guarded([&] { choose(*m_controls); });
         UpdateEnabled();
     });
     return button;

@@ -218,6 +218,7 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
 
 TEST_F(TriggerPanel, ARecordingTriggersUntilItEnds)
 {
+    Settings().WriteProfileInt(u"Record"_s, u"QuickRecord"_s, 1);
     Settings().WriteProfileString(u"Record"_s, u"Path"_s, shell.Folder());
     shell.GetNaming().renameRecord = false;
     OpenTriggered("simulated-trigger-stills"); // it needs a command for each frame
