@@ -167,9 +167,10 @@ void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
     m_closingRecord = recording;
     m_services.jobs.Run(
         this,
-        [handle](Progress&) {
-            trelm_stop(handle);
-            return trelm_get_record(handle);
+        [held = handle](Progress&) mutable {
+            const TrelmHandle stopped = std::move(held); // let go before the result: the window's thread deletes it
+            trelm_stop(stopped);
+            return trelm_get_record(stopped);
         },
         [this, recording](JobResult<RecordStatus> result) {
             m_busy = false;
