@@ -64,8 +64,8 @@ private:
     std::vector<Row> m_rows;
 };
 
-// The dialog behind every adjustment by numbers alone: each change previews routineFor(values), and OK is enabled by the
-// first. Gives the values when it was accepted; the session is then ready for Apply.
+// The dialog behind every adjustment by numbers alone: each change previews routineFor(values), and OK is enabled by
+// the first. Gives the values when it was accepted; the session is then ready for Apply.
 std::optional<QList<double>> EditWithPreview(QWidget* parent, const char* name, const QString& title,
                                              const QList<NumberField>& fields, PreviewSession& session,
                                              const std::function<ImageRoutine(const QList<double>&)>& routineFor);

@@ -42,7 +42,7 @@ signals:
     void Changed(SourceChange change);
     // Of a live picture, after its change of size.
     void Moved(const QTransform& moved); // cropped, binned or turned: where its points are now
-    void Restarted(); // another camera or resolution: what was drawn on it no longer applies
+    void Restarted();                    // another camera or resolution: what was drawn on it no longer applies
 };
 
 // How sources paint an image that they hold: scaled for exactly the pixels of the screen that the clip shows.

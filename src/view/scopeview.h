@@ -83,7 +83,8 @@ public:
     // The picture with everything that layers paint into saved pictures, in its full resolution; and the same for
     // another picture of what is shown, into which the map leads.
     PackedDib ExportImageWithMeasurements(const ExportOptions& options = {}) const;
-    PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {}, const ViewMap& map = {}) const;
+    PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {},
+                               const ViewMap& map = {}) const;
 
 signals:
     void ViewChanged(); // zoom, scroll position or size of the widget

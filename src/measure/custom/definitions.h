@@ -6,8 +6,8 @@
 
 #include <QHash>
 
-// What the user adds to the built-in measurements: object types that consist of several objects, columns and rows of the
-// measurement list, and calculations, which are Lua scripts. All refer to each other by their GUIDs.
+// What the user adds to the built-in measurements: object types that consist of several objects, columns and rows of
+// the measurement list, and calculations, which are Lua scripts. All refer to each other by their GUIDs.
 
 // Whether a label shows a value.
 struct CustomLabelEntry {
@@ -79,7 +79,7 @@ struct DefinitionSet {
     std::vector<LabelDisplayList> labelLists;
     std::vector<ColumnPreset> presets;
     std::array<bool, 6> statistics{}; // by Statistic
-    bool showSubobj = true; // the members of custom objects have rows of their own
+    bool showSubobj = true;           // the members of custom objects have rows of their own
     MeasureListLayout layout = DefaultLayout({});
     bool operator==(const DefinitionSet&) const = default;
 

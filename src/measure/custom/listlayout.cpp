@@ -101,7 +101,8 @@ StoredLayout ToStoredLayout(const MeasureListLayout& layout, const std::vector<C
     return stored;
 }
 
-std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns)
+std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored,
+                                                        const std::vector<CustomColumnType>& columns)
 {
     const auto& order = stored.order;
     if (order[0] != ListColumn::Index || order[1] != ListColumn::Name) return std::nullopt;

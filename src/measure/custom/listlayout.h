@@ -59,4 +59,5 @@ struct StoredLayout {
 };
 StoredLayout ToStoredLayout(const MeasureListLayout& layout, const std::vector<CustomColumnType>& columns);
 // Nothing for an invalid one. Built-in columns that it lacks are appended hidden.
-std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored, const std::vector<CustomColumnType>& columns);
+std::optional<MeasureListLayout> ApplyMeasureListLayout(const StoredLayout& stored,
+                                                        const std::vector<CustomColumnType>& columns);

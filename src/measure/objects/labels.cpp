@@ -94,7 +94,8 @@ QString BuildLabelText(const Mobj& object, const LabelSpot& spot)
     const QString name = items & Bit(LabelItem::Name) ? object.GetDisplayName() : QString();
     const LabelItems others = items & ~Bit(LabelItem::Name);
     QStringList lines{spot.text};
-    if (spot.text.isEmpty()) lines = others != 0 && object.IsComplete() ? GetLabelValues(object, others) : QStringList();
+    if (spot.text.isEmpty())
+        lines = others != 0 && object.IsComplete() ? GetLabelValues(object, others) : QStringList();
     if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) lines += CustomLabelLines(object);
     const QString values = lines.join(u'\n');
     if (name.isEmpty() || values.isEmpty()) return name + values;

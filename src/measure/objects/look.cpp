@@ -101,7 +101,8 @@ LabelItems ConvertLegacyMask(LookType type, LabelItems items)
 void LoadFont(const Profile& profile, TextLook& text)
 {
     text.face = profile.Get(kTextFace);
-    text.size = std::clamp(std::abs(profile.Get(WithDefault(kTextHeight, -text.size))), TextLook::kMinSize, TextLook::kMaxSize);
+    text.size =
+        std::clamp(std::abs(profile.Get(WithDefault(kTextHeight, -text.size))), TextLook::kMinSize, TextLook::kMaxSize);
     text.bold = profile.Get(kTextWeight) == kBold;
     text.italic = profile.Get(kTextItalic);
 }

@@ -51,10 +51,8 @@ constexpr RowAction kToolbar[] = {
 };
 
 constexpr RowAction kContextMenu[] = {
-    {"ids_menunewlayer", kNew, kAlways},
-    {"ids_rowremove", kRemove, kOtherLayer},
-    {"ids_rowcurrent", kMakeCurrent, kAnyRow},
-    {"ids_rowshowhide", kToggle, kAnyLayer},
+    {"ids_menunewlayer", kNew, kAlways},       {"ids_rowremove", kRemove, kOtherLayer},
+    {"ids_rowcurrent", kMakeCurrent, kAnyRow}, {"ids_rowshowhide", kToggle, kAnyLayer},
     {"ids_rowrename", kRename, kAnyLayer},
 };
 

@@ -15,7 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-CMeasureList::CMeasureList(Measuring& measuring) : m_measuring(measuring), m_model(new MeasureListModel(measuring, this))
+CMeasureList::CMeasureList(Measuring& measuring)
+    : m_measuring(measuring), m_model(new MeasureListModel(measuring, this))
 {
     setModel(m_model);
     setFrameShape(QFrame::NoFrame);
@@ -119,7 +120,8 @@ std::vector<int> CMeasureList::SelectedRows() const
     return rows;
 }
 
-// On the image an object is selected with its group. The rows stay as the user chose them, since Delete takes just those.
+// On the image an object is selected with its group. The rows stay as the user chose them, since Delete takes just
+// those.
 void CMeasureList::SelectObjects()
 {
     const ResultRowSet* rows = m_model->Rows();
@@ -165,7 +167,8 @@ bool CMeasureList::event(QEvent* event)
     if (event->type() == QEvent::Show || event->type() == QEvent::Resize) m_fitTimer.start(0);
     // These keys are for the rows here, not for the commands of the Edit menu.
     const auto* key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
-    if (!key || !(key->matches(QKeySequence::Copy) || key->matches(QKeySequence::SelectAll) || key->key() == Qt::Key_Delete))
+    if (!key ||
+        !(key->matches(QKeySequence::Copy) || key->matches(QKeySequence::SelectAll) || key->key() == Qt::Key_Delete))
         return QTableView::event(event);
     event->accept();
     return true;

@@ -16,7 +16,7 @@ public:
     CMeasureDoc* Doc() const { return m_doc; }
     const ResultRowSet* Rows() const { return m_rows.get(); } // null: there is no layer
     const MeasureListLayout& Columns() const { return m_columns; }
-    QString Title(int column) const; // with the unit of its numbers
+    QString Title(int column) const;                 // with the unit of its numbers
     bool IsChanging() const { return m_isChanging; } // rows come and go with their objects
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }

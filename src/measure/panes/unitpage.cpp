@@ -150,8 +150,9 @@ private:
         for (const LengthUnit& unit : m_units) {
             const QString factor = unit.factor > 0 ? QString::number(unit.factor).replace(u'.', DecimalSeparator())
                                                    : glossan_string("ids_na");
-            auto* item = new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
-                                         glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
+            auto* item =
+                new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
+                                             glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
             for (int column = kCurrent + 1; column < m_list->columnCount(); ++column) {
                 item->setTextAlignment(column, Qt::AlignCenter);
                 m_list->headerItem()->setTextAlignment(column, Qt::AlignCenter);

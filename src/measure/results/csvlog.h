@@ -3,8 +3,8 @@
 #include "measure/custom/customvalues.h"
 #include "measure/document/measuredoc.h"
 
-// Collects the measurements of many images in one file: while it is enabled, the objects that the user deletes and those
-// on images that are closed are appended to it as rows of the measurement list, without number and name.
+// Collects the measurements of many images in one file: while it is enabled, the objects that the user deletes and
+// those on images that are closed are appended to it as rows of the measurement list, without number and name.
 class CsvLog {
 public:
     CsvLog(const Profile& profile, const CustomDefinitions& definitions, const CustomValues& customValues)

@@ -83,7 +83,8 @@ QString HtmlFooter(const ResultRowSet& rows, qsizetype columns)
 
 } // namespace
 
-std::vector<ResultRowSet> BuildAllResultRows(const CMeasureDoc& doc, const DefinitionSet& definitions, const CustomValues& customValues)
+std::vector<ResultRowSet> BuildAllResultRows(const CMeasureDoc& doc, const DefinitionSet& definitions,
+                                             const CustomValues& customValues)
 {
     std::vector<ResultRowSet> layers;
     for (const auto& layer : doc.Layers())

@@ -50,11 +50,7 @@ TEST_F(MeasureTest, ANewLayerMayHaveNoNameButAsksAboutOneInUse)
         const char* name;
         std::optional<QMessageBox::StandardButton> answer;
         size_t layers;
-    } rows[] = {{"", {}, 1},
-                {"", {}, 2},
-                {"a", {}, 3},
-                {"a", QMessageBox::No, 3},
-                {"Background", QMessageBox::Yes, 4}};
+    } rows[] = {{"", {}, 1}, {"", {}, 2}, {"a", {}, 3}, {"a", QMessageBox::No, 3}, {"Background", QMessageBox::Yes, 4}};
     for (const auto& row : rows) {
         const WithDialogs<CLayerNameDlg> user([&](QDialog& dialog) {
             dialog.findChild<QLineEdit*>()->setText(QLatin1String(row.name));

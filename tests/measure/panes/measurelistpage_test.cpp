@@ -130,7 +130,8 @@ TEST_F(MeasureListPage, DefinesAnObjectTypeOfAtLeastTwoMembers)
         dialog.accept();
     });
     for (const bool confirms : {false, true}) {
-        Edit("objects", [](QDialog& dialog) { PressButton(dialog, "add"); }, confirms);
+        Edit(
+            "objects", [](QDialog& dialog) { PressButton(dialog, "add"); }, confirms);
         ASSERT_EQ(Stored().objectTypes.size(), size_t(confirms));
     }
     EXPECT_EQ(Stored().objectTypes[0].members, std::vector(2, M::Line));
