@@ -14,12 +14,15 @@ orvalen_precompiled(precompiled_pixels core.h Qt6::Core)
 orvalen_precompiled(precompiled_widgets widgets.h Qt6::Widgets)
 target_compile_options(precompiled_pixels PRIVATE ${ORVALEN_PIXEL_OPTIONS})
 
-# One static library for each folder under src/. Its name is the last part of the path; new files are picked up by
-# themselves. WIDGETS: it has windows. PIXELS: its loops are vectorised.
-#   orvalen_folder(<path> [WIDGETS|PIXELS] LINK <libraries>)
+# One static library for each folder under src/. Its name is the last part of the path, or NAME; new files are picked
+# up by themselves. WIDGETS: it has windows. PIXELS: its loops are vectorised.
+#   orvalen_folder(<path> [NAME <name>] [WIDGETS|PIXELS] LINK <libraries>)
 function(orvalen_folder path)
-    cmake_parse_arguments(FOLDER "WIDGETS;PIXELS" "" "LINK" ${ARGN})
+    cmake_parse_arguments(FOLDER "WIDGETS;PIXELS" "NAME" "LINK" ${ARGN})
     get_filename_component(name ${path} NAME)
+    if(FOLDER_NAME)
+        set(name ${FOLDER_NAME})
+    endif()
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${path}/*.cpp ${CMAKE_SOURCE_DIR}/src/${path}/*.h)
     list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     add_library(${name} STATIC ${sources})
@@ -39,8 +42,11 @@ endfunction()
 
 # The tests of one folder: tests/<path>/*.cpp as one program, run with an offscreen display.
 function(orvalen_tests path)
-    cmake_parse_arguments(TESTS "" "" "LINK" ${ARGN})
+    cmake_parse_arguments(TESTS "" "NAME" "LINK" ${ARGN})
     get_filename_component(name ${path} NAME)
+    if(TESTS_NAME)
+        set(name ${TESTS_NAME})
+    endif()
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp)
     if(NOT sources)
         return()

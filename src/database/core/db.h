@@ -1,0 +1,42 @@
+#pragma once
+
+#include "database/core/settings.h"
+
+#include <memory>
+#include <mutex>
+
+class CDatabase;
+
+// An open image database. Its tables:
+//   TBMAINZY  the records: CID, CTIME, CIMAGE (ids of files, with ";" between them) and the user's columns
+//   TBCFGPZ   a row for each of those columns, and the version
+//   TBIMGTX   the stored files: images, and the files of file columns
+// The functions of this folder that take a CDb wait for the server, so they belong on a worker, one at a time. They
+// throw a Failure and have then changed nothing. Settings, Family and Columns may be asked on any thread.
+class CDb {
+public:
+    CDb(DbSettings settings, std::unique_ptr<CDatabase> connection);
+    ~CDb();
+
+    const DbSettings& Settings() const { return m_settings; }
+    DbmsFamily Family() const { return m_settings.Family(); }
+    CDatabase& Connection() { return *m_connection; }
+
+    ColumnList Columns() const;          // in the table's order
+    void SetColumns(ColumnList columns); // numbers the visible ones anew
+
+    void LoadSchema(); // throws "ids_dbver" for a database that isn't ours
+    void LoadColumns();
+    bool IndexExists(const QString& columnId);
+
+private:
+    void CheckSchemaVersion();
+
+    const DbSettings m_settings;
+    std::unique_ptr<CDatabase> m_connection;
+    mutable std::mutex m_mutex; // of the columns
+    ColumnList m_columns;
+};
+
+// Opens a database and loads its schema.
+std::shared_ptr<CDb> ConnectDb(const DbSettings& settings);

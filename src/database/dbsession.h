@@ -1,0 +1,53 @@
+#pragma once
+
+#include "base/services.h"
+#include "database/core/db.h"
+
+#include <QObject>
+
+// The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
+class DbSession : public QObject {
+    Q_OBJECT
+public:
+    explicit DbSession(Services& services) : m_services(services) {}
+
+    Services& GetServices() const { return m_services; }
+    const std::shared_ptr<CDb>& CurrentDb() const { return m_db; } // null: not connected
+
+    // Runs work(CDb&) on a worker and waits for it behind a progress dialog, which appears when it takes a while.
+    // Gives its value or throws what it threw; "ids_dbnotconnected" without a connection. Events are delivered
+    // meanwhile, but neither mouse nor keys. Work for which the server no longer answers is left behind after Cancel,
+    // so it must capture by value.
+    template <class Work> auto Run(QWidget* parent, Work work)
+    {
+        using Value = decltype(work(*m_db));
+        if constexpr (std::is_void_v<Value>) {
+            RunOnDb(parent, std::move(work));
+        } else {
+            const auto value = std::make_shared<std::optional<Value>>();
+            RunOnDb(parent, [value, work = std::move(work)](CDb& db) mutable { value->emplace(work(db)); });
+            return std::move(**value);
+        }
+    }
+    // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
+    bool IsBusy() const { return m_busy; }
+
+    void OnDbConnect(QWidget* parent);
+    void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
+    void OnDbDrop(QWidget* parent);
+    void OnDbDisconnect();
+    void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it; opens no window
+    void ReconnectDb(QWidget* parent);        // to the same database, with a new window
+
+signals:
+    void WindowWanted();  // open the database's window, or bring it to the front
+    void Disconnecting(); // close it
+    void Idle();          // from the event loop, after a Run
+
+private:
+    void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
+
+    Services& m_services;
+    std::shared_ptr<CDb> m_db;
+    bool m_busy = false;
+};
