@@ -138,21 +138,25 @@ std::vector<CustomLabelSource::Line> CustomValues::GetLabel(const std::vector<co
     return lines;
 }
 
-std::vector<QByteArray> CustomValues::GetCustomMeasureKeys(MeasureMode mode) const
+void CustomValues::AddCustomMeasureKeys(Mobj& object) const
 {
-    return Definitions().GetLabelKeys(mode);
+    std::ranges::copy(Definitions().GetLabelKeys(object.GetMeasureMode()), std::back_inserter(object.labelKeys));
 }
 
-bool CustomValues::IsKnown(const QByteArray& key) const
+void CustomValues::DropUnknownCustomKeys(std::vector<QByteArray>& keys) const
 {
-    return std::ranges::find(Definitions().calculations, key, &LuaCodeObject::guid) != Definitions().calculations.end();
+    std::erase_if(keys, [this](const QByteArray& key) {
+        return std::ranges::count(Definitions().calculations, key, &LuaCodeObject::guid) == 0;
+    });
 }
 
-bool CustomValues::IsKnown(const QByteArray& key, const QByteArray& type) const
+void CustomValues::RemoveUnknownLabelKeys(std::vector<QByteArray>& keys, const QByteArray& type) const
 {
-    return key == kNameKey || std::ranges::any_of(Definitions().calculations, [&](const LuaCodeObject& each) {
-               return each.guid == key && each.target == MeasureMode::CustomObject && each.targetGuid == type;
-           });
+    std::erase_if(keys, [&](const QByteArray& key) {
+        return key != kNameKey && std::ranges::none_of(Definitions().calculations, [&](const LuaCodeObject& each) {
+                   return each.guid == key && each.target == MeasureMode::CustomObject && each.targetGuid == type;
+               });
+    });
 }
 
 QString CustomValues::TypeName(const QByteArray& type) const

@@ -47,9 +47,9 @@ public:
 
     std::vector<Line> GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
                                const std::vector<QByteArray>& keys) const override;
-    std::vector<QByteArray> GetCustomMeasureKeys(MeasureMode mode) const override;
-    bool IsKnown(const QByteArray& key) const override;
-    bool IsKnown(const QByteArray& key, const QByteArray& type) const override;
+    void AddCustomMeasureKeys(Mobj& object) const override;
+    void DropUnknownCustomKeys(std::vector<QByteArray>& keys) const override;
+    void RemoveUnknownLabelKeys(std::vector<QByteArray>& keys, const QByteArray& type) const override;
     QString TypeName(const QByteArray& type) const override;
 
 signals:

@@ -130,7 +130,7 @@ std::unique_ptr<MeasureGroup> ReadGroupRecord(ByteReader& blob, int version, con
     group->labelColor = version >= 21 ? FromColorRef(blob.Read<uint32_t>()) : settings.defaults.labelColor;
     if (const CustomLabelSource* custom = settings.custom) {
         if (custom->TypeName(group->type).isEmpty()) group->type.clear();
-        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !custom->IsKnown(key, group->type); });
+        custom->RemoveUnknownLabelKeys(group->labelKeys, group->type);
     }
     return whole ? std::move(group) : nullptr;
 }

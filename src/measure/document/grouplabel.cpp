@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 // Where an object counts for the place of its group's label.
-static QPoint ReferencePoint(const Mobj& object)
+static QPoint GetReferencePoint(const Mobj& object)
 {
     const std::vector<QPoint>& points = object.Points();
     if (object.Kind().objectClass == ObjectClass::Angle) return {points[0].x(), points[1].y()};
@@ -19,8 +19,24 @@ static QPointF GetGroupLabelPos(const MeasureGroup& group)
 {
     QPointF sum;
     for (const Mobj* member : group.members)
-        sum += ReferencePoint(*member);
+        sum += GetReferencePoint(*member);
     return sum / double(group.members.size()) + group.labelOffset;
+}
+
+// Whether every line needs a caption.
+static bool HasSeveralValues(const MeasureGroup& group)
+{
+    return std::ssize(group.labelKeys) - std::ranges::count(group.labelKeys, "name") > 1;
+}
+
+static QString BuildGroupValueText(const MeasureGroup& group, const CustomLabelSource* custom)
+{
+    if (!custom || group.type.isEmpty()) return {};
+    QStringList lines;
+    for (const auto& [caption, text] :
+         custom->GetLabel({group.members.begin(), group.members.end()}, group.type, group.labelKeys))
+        lines << (HasSeveralValues(group) ? u"%1: %2"_s.arg(caption, text) : text);
+    return lines.join(u'\n');
 }
 
 QString BuildGroupLabelText(const MeasureGroup& group)
@@ -28,16 +44,10 @@ QString BuildGroupLabelText(const MeasureGroup& group)
     if (!group.complete || group.members.empty()) return {};
     const MeasureSettings& settings = group.members.front()->Scene().settings;
     if (settings.defaults.hideMoving && std::ranges::all_of(group.members, &Mobj::isBeingEdited)) return {};
-    const auto hasName = std::ranges::count(group.labelKeys, "name");
-    const bool isSeveral = std::ssize(group.labelKeys) - hasName > 1;
-    QStringList lines;
-    if (settings.custom && !group.type.isEmpty())
-        for (const auto& [caption, text] :
-             settings.custom->GetLabel({group.members.begin(), group.members.end()}, group.type, group.labelKeys))
-            lines << (isSeveral ? u"%1: %2"_s.arg(caption, text) : text);
-    const QString name = hasName ? group.GetLabel(settings) : QString();
-    if (name.isEmpty() || lines.isEmpty()) return name + lines.join(u'\n');
-    return name + (isSeveral ? u'\n' : u'=') + lines.join(u'\n');
+    const QString name = std::ranges::count(group.labelKeys, "name") > 0 ? group.GetLabel(settings) : QString();
+    const QString values = BuildGroupValueText(group, settings.custom);
+    if (name.isEmpty() || values.isEmpty()) return name + values;
+    return name + (HasSeveralValues(group) ? u'\n' : u'=') + values;
 }
 
 QRectF GroupLabelRect(const MeasureGroup& group, const QFont& font, double zoom, QPointF origin)

@@ -112,9 +112,9 @@ bool CLayer::DropUnknownCustomKeys(const CustomLabelSource& custom)
     const size_t before = m_groups.size();
     Dissolve([&](const MeasureGroup& group) { return !group.type.isEmpty() && custom.TypeName(group.type).isEmpty(); });
     for (const auto& group : m_groups)
-        std::erase_if(group->labelKeys, [&](const QByteArray& key) { return !custom.IsKnown(key, group->type); });
+        custom.RemoveUnknownLabelKeys(group->labelKeys, group->type);
     for (const auto& object : m_objects)
-        std::erase_if(object->labelKeys, [&](const QByteArray& key) { return !custom.IsKnown(key); });
+        custom.DropUnknownCustomKeys(object->labelKeys);
     return m_groups.size() < before;
 }
 

@@ -261,13 +261,9 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
 
 QPoint CMeasureDoc::MoveSelected(QPoint offset)
 {
-    std::vector<QPoint> corners;
-    for (const Mobj* object : m_selected) {
-        const QRectF box = BoxOf(object->Points());
-        corners.insert(corners.end(), {box.topLeft().toPoint(), box.bottomRight().toPoint()});
-    }
-    if (corners.empty()) return {};
-    offset = ClampOffsetToRect(offset, BoxOf(corners), QRectF(m_scene.image));
+    if (m_selected.empty()) return {};
+    for (const Mobj* object : m_selected) // all by the same, so that they keep their arrangement
+        offset = object->ClampMoveOffset(offset);
     if (offset.isNull()) return {};
     for (Mobj* object : m_selected)
         object->MoveBy(offset);

@@ -102,7 +102,7 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
         return m_doc.MoveSelected(offset);
     case Action::Label:
     case Action::GroupLabel:
-        return DragLabel(object, offset);
+        return MoveLabelBy(object, offset);
     case Action::Part:
         if (!object.MovePart(m_index, offset)) return {};
         break;
@@ -114,7 +114,7 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
 }
 
 // It stays on the image: outside, it couldn't be caught any more.
-QPoint CSelectTool::DragLabel(Mobj& object, QPoint offset)
+QPoint CSelectTool::MoveLabelBy(Mobj& object, QPoint offset)
 {
     const double zoom = m_doc.Scene().zoom;
     MeasureGroup* group = m_action == Action::GroupLabel ? m_doc.CurrentLayer()->FindGroupOf(&object) : nullptr;

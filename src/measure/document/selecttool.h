@@ -29,7 +29,7 @@ private:
     Target HitTestGroupLabels(const CLayer& layer, QPointF at) const;
     void Select(const Target& target, Qt::KeyboardModifiers keys);
     QPoint Drag(Mobj& object, QPoint to);
-    QPoint DragLabel(Mobj& object, QPoint offset);
+    QPoint MoveLabelBy(Mobj& object, QPoint offset);
 
     Action m_action = Action::None;
     int m_index = -1;

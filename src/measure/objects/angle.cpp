@@ -9,7 +9,7 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr double kMarkerRadius = 13;        // on the screen, at every zoom
+constexpr double kAngleMarkerRadius = 13;        // on the screen, at every zoom
 constexpr double kMinMarkedAngle = pi / 18; // a narrower one has no room for a marker
 constexpr double kTouching = 1e-6;          // image pixels
 
@@ -29,17 +29,17 @@ std::vector<QLineF> Angle::Sides() const
     return sides;
 }
 
-double Angle::Radians() const
+double Angle::GetAngle() const
 {
     if (!HasTwoLines()) return VertexAngle(m_points[0], m_points[1], m_points[2]);
     return VertexAngle(m_points[1] - m_points[0], {}, m_points[3] - m_points[2]);
 }
 
 // The marker says what the label says.
-bool Angle::ReadsAsRightAngle() const
+bool Angle::IsDisplayedRightAngle() const
 {
     const UnitTable& units = Scene().settings.units;
-    return units.FormatNumber(Radians() * units.AngleFactor()) == units.FormatNumber(pi / 2 * units.AngleFactor());
+    return units.FormatNumber(GetAngle() * units.AngleFactor()) == units.FormatNumber(pi / 2 * units.AngleFactor());
 }
 
 std::optional<QPointF> Angle::Crossing() const
@@ -58,7 +58,7 @@ void Angle::Measure(MeasuredValues& values) const
 {
     values.points.assign(m_points.begin(), m_points.end());
     if (!IsComplete()) return;
-    values.angle = Radians();
+    values.angle = GetAngle();
     if (HasTwoLines()) return;
     values.end = m_points[0];
     values.start = m_points[2];
@@ -89,7 +89,7 @@ QRectF Angle::Extent() const
 
 double Angle::MarkerRadius(double zoom) const
 {
-    return look.pen.width + kMarkerRadius / zoom;
+    return look.pen.width + kAngleMarkerRadius / zoom;
 }
 
 void Angle::Draw(ShapePainter& painter) const
@@ -97,12 +97,12 @@ void Angle::Draw(ShapePainter& painter) const
     painter.SetPen(look.pen);
     if (HasTwoLines()) {
         for (const QLineF& side : Sides())
-            painter.ArrowLine(side.p1(), side.p2(), 0, look.arrow2);
+            painter.DrawArrowLine(side.p1(), side.p2(), 0, look.arrow2);
         const auto crossing = Crossing();
-        if (crossing && Contains(QRectF(Scene().image), *crossing)) DrawCrossing(painter, *crossing);
+        if (crossing && Contains(QRectF(Scene().image), *crossing)) DrawIntersectionMarker(painter, *crossing);
         return;
     }
-    painter.Polyline(QPolygonF(m_points.begin(), m_points.end()));
+    painter.DrawPolyline(QPolygonF(m_points.begin(), m_points.end()));
     if (!look.marker || !IsComplete()) return;
     const QPointF vertex = m_points[1];
     const auto legTo = [&](QPointF end) {
@@ -113,7 +113,7 @@ void Angle::Draw(ShapePainter& painter) const
 }
 
 // Dots lead from lines that don't reach the place where they would meet to it.
-void Angle::DrawCrossing(ShapePainter& painter, QPointF crossing) const
+void Angle::DrawIntersectionMarker(ShapePainter& painter, QPointF crossing) const
 {
     Legs toStarts, toEnds, longer;
     const std::vector<QLineF> sides = Sides();
@@ -125,26 +125,26 @@ void Angle::DrawCrossing(ShapePainter& painter, QPointF crossing) const
         const double nearest = std::min(toStarts[i].length, toEnds[i].length);
         if (nearest > -kTouching) continue;
         painter.SetDotted();
-        painter.Line(nearest == toEnds[i].length ? end : start, crossing);
+        painter.DrawLine(nearest == toEnds[i].length ? end : start, crossing);
     }
     if (!look.marker) return;
     // Between two starts or two ends lies the measured angle, beside it what is missing to half a turn.
     const auto room = [](const Legs& legs) { return std::min(legs[0].length, legs[1].length); };
     const Legs& measured = room(toEnds) > room(toStarts) ? toEnds : toStarts;
-    DrawMarker(painter, crossing, ReadsAsRightAngle() ? longer : measured);
+    DrawMarker(painter, crossing, IsDisplayedRightAngle() ? longer : measured);
 }
 
 void Angle::DrawMarker(ShapePainter& painter, QPointF vertex, const Legs& legs) const
 {
     const double radius = MarkerRadius(painter.Zoom());
-    if (std::min(legs[0].length, legs[1].length) < 2 * radius || Radians() < kMinMarkedAngle) return;
+    if (std::min(legs[0].length, legs[1].length) < 2 * radius || GetAngle() < kMinMarkedAngle) return;
     const QPointF first = legs[0].direction, second = legs[1].direction;
-    if (ReadsAsRightAngle()) {
-        painter.Polyline({vertex + first * radius, vertex + (first + second) * radius, vertex + second * radius});
+    if (IsDisplayedRightAngle()) {
+        painter.DrawPolyline({vertex + first * radius, vertex + (first + second) * radius, vertex + second * radius});
         return;
     }
     const double start = std::atan2(first.y(), first.x()), end = std::atan2(second.y(), second.x());
-    painter.Arc(vertex, radius, start, std::remainder(end - start, 2 * pi));
+    painter.DrawArc(vertex, radius, start, std::remainder(end - start, 2 * pi));
 }
 
 std::vector<LabelSpot> Angle::GetLabels() const

@@ -32,10 +32,10 @@ private:
     bool HasTwoLines() const { return GetMeasureMode() == MeasureMode::Angle4; }
     std::vector<QLineF> Sides() const; // that are drawn already
     int SideAt(QPointF at) const;
-    double Radians() const;
-    bool ReadsAsRightAngle() const;
+    double GetAngle() const;
+    bool IsDisplayedRightAngle() const;
     std::optional<QPointF> Crossing() const; // of its two lines, wherever they meet
     double MarkerRadius(double zoom) const;
-    void DrawCrossing(ShapePainter& painter, QPointF crossing) const;
+    void DrawIntersectionMarker(ShapePainter& painter, QPointF crossing) const;
     void DrawMarker(ShapePainter& painter, QPointF vertex, const Legs& legs) const;
 };

@@ -10,7 +10,7 @@ using M = MeasureMode;
 
 namespace {
 
-constexpr double kCrossArm = 3; // on the screen, at every zoom
+constexpr double kCrossArm = 3, kOutlineTolerance = 4; // on the screen, at every zoom
 
 enum Options : uint32_t { kDiameter = 1, kCross = 2 };
 
@@ -57,27 +57,29 @@ std::optional<Circle::Disk> Circle::CircleThroughPoints(QPointF a, QPointF b, QP
     return Disk{a + toCenter, std::hypot(toCenter.x(), toCenter.y())};
 }
 
-std::span<const QPoint> Circle::PointsOf(int part) const
+std::span<const QPoint> Circle::PointsOf(size_t part) const
 {
     const std::span<const QPoint> points(m_points);
     const size_t first = std::min(size_t(PointsOfFirst()), points.size());
     return part == 0 ? points.first(first) : points.subspan(first);
 }
 
-std::optional<Circle::Disk> Circle::GetCircle(int part) const
+std::optional<Circle::Disk> Circle::GetCircle(std::span<const QPoint> points) const
 {
-    const Shape& shape = GetShape();
-    if (shape.isRing && part == 1) {
-        const auto first = GetCircle(0);
-        if (!first || int(m_points.size()) < Kind().points) return std::nullopt;
-        return Disk{first->center, PointDistance(first->center, m_points.back())};
-    }
-    const std::span<const QPoint> points = PointsOf(part);
     if (points.size() < 2) return std::nullopt;
     const double distance = PointDistance(points[0], points[1]);
-    if (shape.fromCenter) return Disk{points[0], distance};
+    if (GetShape().fromCenter) return Disk{points[0], distance};
     if (GetMeasureMode() == M::Circle2) return Disk{(QPointF(points[0]) + points[1]) / 2, distance / 2};
     return points.size() < 3 ? std::nullopt : CircleThroughPoints(points[0], points[1], points[2]);
+}
+
+// That of a ring runs through the last point, around the centre of the first.
+std::optional<Circle::Disk> Circle::GetSecondCircle() const
+{
+    if (!GetShape().isRing) return GetCircle(PointsOf(1));
+    const auto first = GetFirstCircle();
+    if (!first || int(m_points.size()) < Kind().points) return std::nullopt;
+    return Disk{first->center, PointDistance(first->center, m_points.back())};
 }
 
 Circle::ArcSpan Circle::GetArc(const Disk& disk) const
@@ -102,7 +104,7 @@ void Circle::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 
 bool Circle::IsComplete() const
 {
-    return GetCircle(0).has_value();
+    return GetFirstCircle().has_value();
 }
 
 // A centre moves its circle, or both where they share it.
@@ -112,7 +114,7 @@ std::vector<ObjectHandle> Circle::GetHandles() const
     std::vector<ObjectHandle> handles = Mobj::GetHandles();
     if (GetMeasureMode() == M::Arc) return handles;
     for (int part = 0; part <= int(shape.isPair); ++part) {
-        const auto disk = GetCircle(part);
+        const auto disk = GetBothCircles()[size_t(part)];
         if (!disk) continue;
         const ObjectHandle center{disk->center, -1, -1, shape.isPair ? part : -1, Qt::OpenHandCursor};
         if (shape.fromCenter)
@@ -125,25 +127,20 @@ std::vector<ObjectHandle> Circle::GetHandles() const
 
 // ---- What it covers
 
-bool Circle::HitsPart(int part, QPointF at) const
+bool Circle::HitsPart(size_t part, QPointF at) const
 {
     const HitMargins margins = Margins();
-    if (const auto disk = GetCircle(part)) {
-        const double beyond = disk->Beyond(at);
-        const bool isFilled = look.filled && !GetShape().isRing && GetMeasureMode() != M::Arc;
-        return isFilled ? beyond <= margins.halfPen
-                        : std::abs(beyond) <= std::max(margins.tolerance, double(margins.halfPen));
-    }
-    const std::span<const QPoint> points = PointsOf(part);
-    for (size_t i = 1; i < points.size(); ++i)
-        if (HitTestSegment(points[i - 1], points[i], at, margins)) return true;
-    return false;
+    const auto disk = GetBothCircles()[part];
+    if (!disk) return HitTestPolyline(QPolygonF(PointsOf(part).begin(), PointsOf(part).end()), at, margins);
+    const double beyond = disk->Beyond(at);
+    if (look.filled && !GetShape().isRing && GetMeasureMode() != M::Arc) return beyond <= margins.halfPen;
+    return std::abs(beyond) < std::max(kOutlineTolerance / Scene().zoom, double(margins.halfPen));
 }
 
 bool Circle::HitTest(QPointF at) const
 {
     if (!Contains(QRectF(Scene().image), at)) return false;
-    const auto first = GetCircle(0), second = GetCircle(1);
+    const auto [first, second] = GetBothCircles();
     if (first && GetMeasureMode() == M::Arc) {
         const ArcSpan bow = GetArc(*first);
         const QPointF way = at - first->center;
@@ -164,9 +161,9 @@ int Circle::HitTestPart(QPointF at) const
 QRectF Circle::Extent() const
 {
     QRectF extent = Mobj::Extent();
-    for (int part : {0, 1})
-        if (const auto disk = GetCircle(part)) {
-            const double radius = disk->radius + look.pen.width + Scene().HitTolerance();
+    for (const auto& disk : GetBothCircles())
+        if (disk) {
+            const double radius = disk->radius + look.pen.width + kOutlineTolerance / Scene().zoom;
             const QPointF corner(radius, radius);
             extent |= QRectF(disk->center - corner, disk->center + corner);
         }
@@ -178,46 +175,48 @@ QRectF Circle::Extent() const
 void Circle::Draw(ShapePainter& painter) const
 {
     const Shape& shape = GetShape();
-    const auto first = GetCircle(0), second = GetCircle(1);
+    const auto [first, second] = GetBothCircles();
     painter.SetPen(look.pen);
     if (first && GetMeasureMode() == M::Arc) {
         const ArcSpan bow = GetArc(*first);
-        return painter.Arc(first->center, first->radius, bow.start, bow.span);
+        return painter.DrawArc(first->center, first->radius, bow.start, bow.span);
     }
     if (second && shape.isRing) {
         painter.SetFill(look);
-        return painter.Ring(first->center, first->radius, second->radius);
+        return painter.DrawRing(first->center, first->radius, second->radius);
     }
     painter.SetFill(shape.isRing ? ObjectLook() : look);
-    for (int part : {0, 1}) {
+    for (size_t part = 0; part < 2; ++part) {
         const std::span<const QPoint> points = PointsOf(part);
-        if (const auto disk = GetCircle(part))
-            painter.Ellipse(disk->center, disk->radius, disk->radius);
+        if (const auto& disk = part == 0 ? first : second)
+            painter.DrawEllipse(disk->center, disk->radius, disk->radius);
         else
-            painter.Polyline(QPolygonF(points.begin(), points.end()));
+            painter.DrawPolyline(QPolygonF(points.begin(), points.end()));
     }
-    if (first && second && IsLinked()) painter.Line(first->center, second->center);
+    if (first && second && IsLinked()) painter.DrawLine(first->center, second->center);
     if (first) DrawInside(painter, *first);
 }
 
 void Circle::DrawInside(ShapePainter& painter, const Disk& disk) const
 {
     const QPointF center = disk.center, last = m_points.back();
-    if (look.diameter) painter.Line(2 * center - last, last);
+    if (look.diameter) painter.DrawLine(2 * center - last, last);
     if (!look.cross) return;
     const double arm = look.pen.width + kCrossArm / painter.Zoom();
     painter.SetPen({0, 0, look.pen.color});
-    painter.Line(center - QPointF(arm, 0), center + QPointF(arm, 0));
-    painter.Line(center - QPointF(0, arm), center + QPointF(0, arm));
+    painter.DrawLine(center - QPointF(arm, 0), center + QPointF(arm, 0));
+    painter.DrawLine(center - QPointF(0, arm), center + QPointF(0, arm));
 }
 
 std::vector<LabelSpot> Circle::GetLabels() const
 {
     const Shape& shape = GetShape();
-    const auto first = GetCircle(0), second = GetCircle(1);
+    const auto [first, second] = GetBothCircles();
     const bool atPoint =
         look.labelPosition == 1 || GetMeasureMode() == M::Arc || GetMeasureMode() == M::CircleHollowness;
     QPointF anchor = first && !atPoint ? first->center : m_points[0];
+    if (!first && !atPoint && GetMeasureMode() == M::Circle3 && m_points.size() == 3) // they lie on a line
+        anchor = (m_points[0] + m_points[1] + m_points[2]) / 3;
     if (first && second && IsLinked()) anchor = (first->center + second->center) / 2;
     const LabelSpot::Place place = shape.isRing ? LabelSpot::Below : IsLinked() ? LabelSpot::Beside : LabelSpot::Above;
     return {{anchor, place, 0, MaskOf(GetShapeKind()), {}}};
@@ -229,7 +228,7 @@ ShapeInfo Circle::FillShapeInfo() const
 {
     if (GetMeasureMode() == M::Arc) return Mobj::IsComplete() ? Mobj::FillShapeInfo() : ShapeInfo();
     const Shape& shape = GetShape();
-    const auto first = GetCircle(0), last = GetCircle(shape.isRing || shape.isPair ? 1 : 0);
+    const auto first = GetFirstCircle(), last = shape.isRing || shape.isPair ? GetSecondCircle() : first;
     if (!first || !last) return {};
     ShapeInfo info{
         .shapeKind = GetShapeKind(), .name = GetDisplayName(), .centers = {first->center}, .radius = last->radius};
@@ -239,7 +238,7 @@ ShapeInfo Circle::FillShapeInfo() const
 
 void Circle::Measure(MeasuredValues& values) const
 {
-    const auto first = GetCircle(0), second = GetCircle(1);
+    const auto [first, second] = GetBothCircles();
     if (!first) return;
     (GetShape().isPair ? values.firstCenter : values.center) = first->center;
     if (IsLinked()) values.end = first->center;
@@ -273,7 +272,7 @@ void Circle::MeasureArc(MeasuredValues& values, const Disk& disk) const
 
 std::optional<ObjectRegion> Circle::GetRegion() const
 {
-    const auto first = GetCircle(0), second = GetCircle(1);
+    const auto [first, second] = GetBothCircles();
     const Shape& shape = GetShape();
     if (!first || GetMeasureMode() == M::Arc || shape.isPair || (shape.isRing && !second)) return std::nullopt;
     const QPointF center = first->center;

@@ -41,7 +41,10 @@ private:
         double Beyond(QPointF at) const { return PointDistance(at, center) - radius; } // below 0: inside
     };
     static std::optional<Disk> CircleThroughPoints(QPointF a, QPointF b, QPointF c); // nothing when they lie on a line
-    std::optional<Disk> GetCircle(int part) const;
+    std::optional<Disk> GetCircle(std::span<const QPoint> points) const; // of one part
+    std::optional<Disk> GetFirstCircle() const { return GetCircle(PointsOf(0)); }
+    std::optional<Disk> GetSecondCircle() const;
+    std::array<std::optional<Disk>, 2> GetBothCircles() const { return {GetFirstCircle(), GetSecondCircle()}; }
 
     // The stretch of the circle from one end through the middle point to the other, clockwise on the screen.
     struct ArcSpan {
@@ -52,9 +55,9 @@ private:
 
     int PointsOfFirst() const { return GetMeasureMode() == MeasureMode::TwoCircles1 ? 2 : 3; }
     int SlotOf(int point) const; // in records, which have room for three points of each circle
-    std::span<const QPoint> PointsOf(int part) const;
+    std::span<const QPoint> PointsOf(size_t part) const;
     bool IsLinked() const; // by a line between the centres
-    bool HitsPart(int part, QPointF at) const;
+    bool HitsPart(size_t part, QPointF at) const;
     void DrawInside(ShapePainter& painter, const Disk& disk) const;
     void MeasureArc(MeasuredValues& values, const Disk& disk) const;
 };

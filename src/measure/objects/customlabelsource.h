@@ -18,10 +18,13 @@ public:
     virtual std::vector<Line> GetLabel(const std::vector<const Mobj*>& members, const QByteArray& type,
                                        const std::vector<QByteArray>& keys) const = 0;
 
-    virtual std::vector<QByteArray> GetCustomMeasureKeys(MeasureMode mode) const = 0; // that labels of new objects show
-    virtual bool IsKnown(const QByteArray& key) const = 0;
-    virtual bool IsKnown(const QByteArray& key, const QByteArray& type) const = 0; // in labels of such groups
-    virtual QString TypeName(const QByteArray& type) const = 0;                    // of a group; empty: it isn't known
+    virtual void AddCustomMeasureKeys(Mobj& object) const = 0; // those that the labels of new objects show
+
+    // Take out the keys of measures that don't exist any more: of an object's label, and of a group's with its type.
+    virtual void DropUnknownCustomKeys(std::vector<QByteArray>& keys) const = 0;
+    virtual void RemoveUnknownLabelKeys(std::vector<QByteArray>& keys, const QByteArray& type) const = 0;
+
+    virtual QString TypeName(const QByteArray& type) const = 0; // of a group; empty: it isn't known
 
 protected:
     ~CustomLabelSource() = default;

@@ -179,3 +179,10 @@ bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitMargins margins)
     return from != to && HitTestRect(QRectF(from, to), at, margins) &&
            PointLineDistance(at, from, to) <= std::max(margins.tolerance, double(margins.halfPen));
 }
+
+bool HitTestPolyline(const QPolygonF& points, QPointF at, HitMargins margins)
+{
+    for (qsizetype i = 1; i < points.size(); ++i)
+        if (HitTestSegment(points[i - 1], points[i], at, margins)) return true;
+    return false;
+}

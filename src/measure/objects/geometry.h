@@ -2,6 +2,7 @@
 
 #include <QLineF>
 #include <QPoint>
+#include <QPolygonF>
 #include <QRectF>
 #include <optional>
 #include <span>
@@ -40,3 +41,4 @@ struct HitMargins {
 };
 bool HitTestRect(const QRectF& rect, QPointF at, HitMargins margins);
 bool HitTestSegment(QPointF from, QPointF to, QPointF at, HitMargins margins);
+bool HitTestPolyline(const QPolygonF& points, QPointF at, HitMargins margins);

@@ -89,3 +89,23 @@ QString MeasureModeName(MeasureMode mode)
     const QString name = glossan_string(kind.nameKey);
     return *kind.variantKey ? u"%1 (%2)"_s.arg(name, glossan_string(kind.variantKey)) : name;
 }
+
+bool IsOneOf(int shapeKind, std::initializer_list<int> shapeKinds)
+{
+    return std::ranges::find(shapeKinds, shapeKind) != shapeKinds.end();
+}
+
+bool IsAnnotation(int shapeKind)
+{
+    return IsOneOf(shapeKind, {7, 15, 18});
+}
+
+bool HasPerimeter(int shapeKind)
+{
+    return IsOneOf(shapeKind, {3, 5, 6, 10, 12, 13, 21, 22, 26, 29, 30});
+}
+
+bool IsCurve(int shapeKind)
+{
+    return IsOneOf(shapeKind, {16, 17, 19});
+}

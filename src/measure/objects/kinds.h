@@ -102,14 +102,16 @@ struct MobjKind {
     int shapeKind; // what lists and labels go by; kinds that are drawn in other ways may share one
     LookType look;
     int prefix; // of automatic names; 0: none
-    int points; // that the user places; 0: as many as he likes
+    int points; // that the user places; 0: any number
 };
 
 std::span<const MobjKind> MobjKinds();
 const MobjKind& KindOf(MeasureMode mode);                       // of an unknown mode: the first row, which is nothing
 const MobjKind* FindKind(ObjectClass objectClass, int subtype); // null: there is no such thing
 QString MeasureModeName(MeasureMode mode);                      // for the user; empty: it has none
-inline bool IsAnnotation(int shapeKind)                         // measures nothing and is in no list
-{
-    return shapeKind == 7 || shapeKind == 15 || shapeKind == 18;
-}
+
+// Families of shape kinds.
+bool IsOneOf(int shapeKind, std::initializer_list<int> shapeKinds);
+bool IsAnnotation(int shapeKind); // measures nothing and is in no list
+bool HasPerimeter(int shapeKind);
+bool IsCurve(int shapeKind); // open, of any number of points

@@ -48,44 +48,47 @@ bool LabelHasSeveralItems(const Mobj& object)
     return (items & Bit(LabelItem::WidthHeight)) || count > 1;
 }
 
-QString FormatLabelItem(const Mobj& object, const QString& caption, const QString& text)
+void AppendLabelItem(QStringList& lines, const Mobj& object, const QString& caption, const QString& text)
 {
-    return LabelHasSeveralItems(object) ? u"%1: %2"_s.arg(caption, text) : text;
+    lines << (LabelHasSeveralItems(object) ? u"%1: %2"_s.arg(caption, text) : text);
+}
+
+const char* CaptionKey(const Mobj& object, LabelItem item)
+{
+    const MeasureMode mode = object.GetMeasureMode();
+    if (item == LabelItem::Perimeter && mode == MeasureMode::Polygon2) return "ids_sheet5"; // it is measured open
+    if (item == LabelItem::Length && mode == MeasureMode::Curve1) return "ids_ttllength";
+    return LabelItemKey(item);
 }
 
 // The values that stand at one place, a line for each.
 QStringList GetLabelValues(const Mobj& object, LabelItems items)
 {
-    constexpr int kOpenPolygon = 26; // its end isn't joined to its beginning
     QStringList lines;
-    const auto add = [&](const char* caption, const QString& text) {
-        if (!text.isEmpty()) lines << FormatLabelItem(object, glossan_string(caption), text);
-    };
-    const UnitTable& units = UnitsOf(object);
     const MeasuredValues values = object.GetValues();
+    const ValueFormatter formatter(object, values);
     for (LabelItem item : GetKindPropertyIds(object.GetShapeKind())) {
         if (!(items & Bit(item))) continue;
-        const QString unit = UnitOf(object, item);
+        const auto append = [&](const char* key, const ShownValue& value) {
+            if (!value.first) return;
+            AppendLabelItem(lines, object, glossan_string(key), value.Text(UnitsOf(object)) + UnitOf(object, item));
+        };
         if (item == LabelItem::WidthHeight) {
-            if (values.width) add("ids_width", ShownValue{values.width}.Text(units) + unit);
-            if (values.height) add("ids_height", ShownValue{values.height}.Text(units) + unit);
-            continue;
+            append("ids_width", formatter.FormatWidth());
+            append("ids_height", formatter.FormatHeight());
+        } else {
+            append(CaptionKey(object, item), formatter.FormatLabelItem(item));
         }
-        const QString text = GetShownValue(object, values, item).Text(units);
-        const bool isOpen = item == LabelItem::Perimeter && object.GetShapeKind() == kOpenPolygon;
-        if (!text.isEmpty()) add(isOpen ? "ids_sheet5" : LabelItemKey(item), text + unit);
     }
     return lines;
 }
 
-QStringList CustomLabelLines(const Mobj& object)
+void AppendCustomLabelItems(QStringList& lines, const Mobj& object)
 {
     const CustomLabelSource* custom = object.Scene().settings.custom;
-    QStringList lines;
-    if (!custom || object.labelKeys.empty()) return lines;
+    if (!custom || object.labelKeys.empty()) return;
     for (const auto& [caption, text] : custom->GetLabel({&object}, {}, object.labelKeys))
-        lines << FormatLabelItem(object, caption, text);
-    return lines;
+        AppendLabelItem(lines, object, caption, text);
 }
 
 QString BuildLabelText(const Mobj& object, const LabelSpot& spot)
@@ -96,13 +99,13 @@ QString BuildLabelText(const Mobj& object, const LabelSpot& spot)
     QStringList lines{spot.text};
     if (spot.text.isEmpty())
         lines = others != 0 && object.IsComplete() ? GetLabelValues(object, others) : QStringList();
-    if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) lines += CustomLabelLines(object);
+    if (spot.items & Bit(LabelItem::Name) && object.IsComplete()) AppendCustomLabelItems(lines, object);
     const QString values = lines.join(u'\n');
     if (name.isEmpty() || values.isEmpty()) return name + values;
     return name + (LabelHasSeveralItems(object) ? u'\n' : u'=') + values;
 }
 
-QRectF PlaceText(QPointF anchor, QSizeF size, LabelSpot::Place place)
+QRectF PlaceLabelRect(QPointF anchor, QSizeF size, LabelSpot::Place place)
 {
     const double above = place == LabelSpot::Above ? 1 : place == LabelSpot::Beside ? 0.5 : 0;
     return {anchor - QPointF(0, size.height() * above), size};
@@ -181,7 +184,7 @@ std::vector<PlacedLabel> PlaceLabels(const Mobj& object, const QFont& font, doub
         const QString text = BuildLabelText(object, spot);
         if (text.isEmpty()) continue;
         const QPointF anchor = (spot.anchor + object.labelOffsets[size_t(spot.offset)]) * zoom + origin;
-        labels.push_back({text, PlaceText(anchor, texts.Get(text, font).size(), spot.place), spot.offset});
+        labels.push_back({text, PlaceLabelRect(anchor, texts.Get(text, font).size(), spot.place), spot.offset});
     }
     return labels;
 }

@@ -338,7 +338,7 @@ void Line2::Draw(ShapePainter& painter) const
     for (const auto& [line, pen] : Strokes()) {
         painter.SetPen(pen == Pen::Auxiliary ? look.auxiliaryPen : look.pen);
         if (pen == Pen::Dotted) painter.SetDotted();
-        painter.Line(line.p1(), line.p2());
+        painter.DrawLine(line.p1(), line.p2());
     }
 }
 

@@ -39,7 +39,7 @@ Mobj::Mobj(const ObjectScene& scene, MeasureMode mode)
     : look(scene.settings.defaults.Of(KindOf(mode).look)), labelColor(scene.settings.defaults.labelColor),
       m_scene(scene), m_kind(&KindOf(mode))
 {
-    if (scene.settings.custom) labelKeys = scene.settings.custom->GetCustomMeasureKeys(mode);
+    if (scene.settings.custom) scene.settings.custom->AddCustomMeasureKeys(*this);
     Refresh();
 }
 
@@ -122,14 +122,17 @@ std::vector<ObjectHandle> Mobj::GetHandles() const
     return handles;
 }
 
+QRectF Mobj::GetHandleRect(const ObjectHandle& handle) const
+{
+    const QPointF corner(m_scene.HandleHalfSize(), m_scene.HandleHalfSize());
+    return {handle.place - corner, handle.place + corner};
+}
+
 int Mobj::GetHandleAt(QPointF at) const
 {
-    const double size = m_scene.HandleSize();
     const auto handles = GetHandles();
-    const auto hit = std::ranges::find_if(handles, [&](const ObjectHandle& handle) {
-        const QPointF away = at - handle.place;
-        return std::abs(away.x()) <= size && std::abs(away.y()) <= size;
-    });
+    const auto hit =
+        std::ranges::find_if(handles, [&](const ObjectHandle& handle) { return Contains(GetHandleRect(handle), at); });
     return hit == handles.end() ? -1 : int(hit - handles.begin());
 }
 
@@ -165,20 +168,37 @@ bool Mobj::MovePart(int part, QPoint offset)
     return Translate(offset, part);
 }
 
+// The image doesn't hold back what has a point outside it already. Boxes, lines and single points can only come back.
+bool Mobj::MovesFreely() const
+{
+    const QRectF image(m_scene.image);
+    switch (m_kind->objectClass) {
+    case ObjectClass::Angle:
+    case ObjectClass::Circle:
+    case ObjectClass::Line2:
+    case ObjectClass::Poly:
+        return !Mobj::IsInsideRect(image);
+    default:
+        return m_points.size() == 3 && !Contains(image, m_points[2]); // by a dimension line
+    }
+}
+
+QPoint Mobj::ClampMoveOffset(QPoint offset, int part) const
+{
+    std::vector<QPoint> moving;
+    for (size_t i = 0; i < m_points.size(); ++i)
+        if (part < 0 || IsInPart(int(i), part)) moving.push_back(m_points[i]);
+    if (moving.empty()) return {};
+    const QRectF everywhere(-kMaxCoordinate, -kMaxCoordinate, 2 * kMaxCoordinate, 2 * kMaxCoordinate);
+    return ClampOffsetToRect(offset, BoxOf(moving), MovesFreely() ? everywhere : QRectF(m_scene.image));
+}
+
 bool Mobj::Translate(QPoint offset, int part)
 {
-    std::vector<QPoint*> moving;
-    std::vector<QPoint> places;
-    for (size_t i = 0; i < m_points.size(); ++i)
-        if (part < 0 || IsInPart(int(i), part)) {
-            moving.push_back(&m_points[i]);
-            places.push_back(m_points[i]);
-        }
-    if (moving.empty()) return false;
-    offset = ClampOffsetToRect(offset, BoxOf(places), QRectF(m_scene.image));
+    offset = ClampMoveOffset(offset, part);
     if (offset.isNull()) return false;
-    for (QPoint* point : moving)
-        *point += offset;
+    for (size_t i = 0; i < m_points.size(); ++i)
+        if (part < 0 || IsInPart(int(i), part)) m_points[i] += offset;
     ApplyConstraints(-1, {});
     Refresh();
     return true;

@@ -70,11 +70,13 @@ public:
 
     // Its handles: one for every point, unless it says otherwise.
     virtual std::vector<ObjectHandle> GetHandles() const;
+    virtual QRectF GetHandleRect(const ObjectHandle& handle) const; // in which it can be caught
     int GetHandleAt(QPointF at) const; // -1: none
 
     // Changes of a finished object. They stay inside the image, unless it lies outside already. True: something moved.
     void StoreReferenceLine(); // remembers the points for drags that change more than one
     virtual bool DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys);
+    QPoint ClampMoveOffset(QPoint offset, int part = -1) const; // as far as it can follow; -1: all parts
     bool MoveBy(QPoint offset);
     virtual bool MovePart(int part, QPoint offset);
     virtual void Transform(const QTransform& moved); // without a limit, as when the image is cropped or turned
@@ -155,6 +157,7 @@ protected:
 private:
     friend std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const ObjectScene& scene);
     void LoadBase(ByteReader& record, int version);
+    bool MovesFreely() const;
     bool Translate(QPoint offset, int part); // -1: all
     const ObjectScene& m_scene;
     const MobjKind* m_kind;

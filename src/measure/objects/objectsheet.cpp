@@ -8,319 +8,331 @@ using M = MeasureMode;
 
 namespace {
 
-struct Source {
-    const Mobj& object;
-    const MeasuredValues values;
-    const UnitTable& units;
-
-    QString Text(MeasuredValues::Value value, double factor = 1) const { return Text(value, std::nullopt, factor); }
-    QString Text(MeasuredValues::Value first, MeasuredValues::Value second, double factor) const
-    {
-        if (first) *first *= factor;
-        if (second) *second *= factor;
-        return ShownValue{first, second}.Text(units);
-    }
-    QString Text(QPointF place) const { return units.FormatPoint(place.x(), place.y()); }
-};
-
-// ---- The values that rows show. An empty text: the object hasn't got it.
-
-template <LabelItem Item> QString Labelled(const Source& from)
-{
-    return GetShownValue(from.object, from.values, Item).Text(from.units);
-}
-
-template <auto Member, int Factor = 1> QString Number(const Source& from)
-{
-    return from.Text(from.values.*Member, Factor);
-}
-
-template <auto First, auto Second, int Factor = 1> QString MeanOf(const Source& from)
-{
-    const auto first = from.values.*First, second = from.values.*Second;
-    return first && second ? from.Text((*first + *second) / 2, Factor) : QString();
-}
-
-template <auto Member> QString Place(const Source& from)
-{
-    const auto& place = from.values.*Member;
-    return place ? from.Text(*place) : QString();
-}
-
-template <int Point> QString PointPlace(const Source& from)
-{
-    const QPoint point = from.object.Points()[Point];
-    if (!from.object.Scene().IsCalibrated()) return u"(%1, %2)"_s.arg(point.x()).arg(point.y());
-    return from.Text(QPointF(point) / from.object.Scene().GetPixelsPerUnit());
-}
-
-QString FormatAngle(const Source& from)
-{
-    return GetShownValue(from.object, from.values, LabelItem::Angle).Text(from.units);
-}
-
-// Lines that rise on the screen have a positive slope; upright ones have none.
-QString SlopeText(const Source& from, QPointF a, QPointF b)
-{
-    const QPointF way = a - b;
-    if (way.y() == 0) return from.Text(0.0);
-    return way.x() == 0 ? glossan_string("ids_na") : from.Text(-way.y() / way.x());
-}
-
-QString Slope(const Source& from)
-{
-    const auto& points = from.object.Points();
-    return SlopeText(from, points[0], points[1]);
-}
-
-QString TwoSlopes(const Source& from)
-{
-    if (!from.object.IsComplete()) return Slope(from);
-    const bool hasFoot = from.values.start && from.values.end;
-    const auto& points = from.object.Points();
-    const QString second =
-        hasFoot ? SlopeText(from, *from.values.end, *from.values.start) : SlopeText(from, points[2], points[3]);
-    return Slope(from) + u", "_s + second;
-}
-
-QString CenterSlope(const Source& from)
-{
-    const auto& [first, second] = std::tie(from.values.firstCenter, from.values.secondCenter);
-    return first && second ? SlopeText(from, *first, *second) : QString();
-}
-
-QString Foot(const Source& from)
-{
-    const auto& points = from.object.Points();
-    return from.Text(FootOfPerpendicular(points[0], points[1], points[2]) / from.object.Scene().GetPixelsPerUnit());
-}
-
-QString Crossing(const Source& from)
-{
-    const auto& points = from.object.Points();
-    const auto crossing = IntersectLines({points[0], points[1]}, {points[2], points[3]});
-    const bool isShown = crossing && Contains(QRectF(from.object.Scene().image), *crossing);
-    return isShown ? from.Text(*crossing / from.object.Scene().GetPixelsPerUnit()) : QString();
-}
-
-// Whole pixels where the image has no scale.
-template <auto Member> QString Size(const Source& from)
-{
-    const double size = *(from.values.*Member);
-    return from.object.Scene().IsCalibrated() ? from.Text(size) : QString::number(qRound(size));
-}
-
-// The one that follows the mouse.
-QString LastSegment(const Source& from)
-{
-    const std::span<const QPoint> ends = std::span(from.object.Points()).last(2);
-    return from.Text(PointDistance(ends[0], ends[1]) / from.object.Scene().GetPixelsPerUnit());
-}
-
-QString FormatSegmentCount(const Source& from)
-{
-    return QString::number(from.values.segments.size());
-}
-
-QString FormatMeanSegment(const Source& from)
-{
-    return from.Text(from.values.meanSegment);
-}
-
-QString FormatSegmentStdDev(const Source& from)
-{
-    return from.Text(StandardDeviation(from.values.segments));
-}
-
-QString FormatMeanAngle(const Source& from)
-{
-    return from.Text(Mean(from.values.vertexAngles), from.units.AngleFactor());
-}
-
-QString FormatAngleStdDev(const Source& from)
-{
-    return from.Text(StandardDeviation(from.values.vertexAngles), from.units.AngleFactor());
-}
-
-// ---- The rows of each kind of object
-
-struct Row {
-    const char* key; // "ids_" key of its name
-    int number = 0;  // behind the name, where there are two of a kind
-    QString (*text)(const Source& from) = nullptr;
-    std::vector<double> MeasuredValues::*parts = nullptr; // in place of a text
-    bool (*isShown)(const Mobj& object) = nullptr;        // null: always
-};
-
-constexpr Row If(bool (*isShown)(const Mobj&), Row row)
-{
-    row.isShown = isShown;
-    return row;
-}
-
-bool IsFinished(const Mobj& object)
-{
-    return object.finished;
-}
-
-bool IsUnfinished(const Mobj& object)
-{
-    return !object.finished;
-}
-
-bool IsComplete(const Mobj& object)
-{
-    return object.IsComplete();
-}
-
-bool HasTwoCircles(const Mobj& object)
-{
-    return object.GetValues().secondRadius.has_value();
-}
-
-// By three points each, two circles have these rows from the start.
-bool HasCenterLine(const Mobj& object)
-{
-    return object.GetMeasureMode() == M::TwoCircles3 || HasTwoCircles(object);
-}
-
-using V = MeasuredValues;
-using enum LabelItem;
-
-constexpr Row kLength{"ids_sheet5", 0, Labelled<Length>};
-constexpr Row kPerimeter{"ids_perimeter", 0, Labelled<Perimeter>};
-constexpr Row kArea{"ids_sheet4", 0, Labelled<Area>};
-constexpr Row kDistance{"ids_sheet9", 0, Labelled<Distance>};
-constexpr Row kDiameter{"ids_sheet3", 0, Labelled<Diameter>};
-constexpr Row kRadius{"ids_radius", 0, Labelled<Radius>};
-constexpr Row kAxes{"ids_axes", 0, Labelled<Axes>};
-constexpr Row kEccentricity{"ids_ecce", 0, Labelled<Eccentricity>};
-constexpr Row kHollowness{"ids_hollowness", 0, Labelled<Hollowness>};
-constexpr Row kCenter{"ids_sheet2", 0, Place<&V::center>};
-constexpr Row kCircleCenter{"ids_center", 0, Place<&V::center>};
-constexpr Row kAngle{"ids_angle", 0, FormatAngle};
-constexpr Row kSlope{"ids_slope", 0, Slope};
-constexpr Row kTwoSlopes{"ids_slope", 0, TwoSlopes};
-constexpr Row kWidth{"ids_width", 0, Size<&V::width>};
-constexpr Row kHeight{"ids_height", 0, Size<&V::height>};
-constexpr Row kTotalDistance{"ids_ttldistance", 0, Labelled<TotalDistance>};
-constexpr Row kMeanDistance{"ids_avgdistance", 0, FormatMeanSegment};
-constexpr Row kTotalLength{"ids_ttllength", 0, Labelled<TotalLength>};
-constexpr Row kMeanLength{"ids_avglength", 0, FormatMeanSegment};
-constexpr Row kDeviation{"ids_starddev", 0, FormatSegmentStdDev};
-constexpr Row kMeanVertexAngle{"ids_avgang", 0, FormatMeanAngle};
-constexpr Row kAngleDeviation{"ids_starddev", 0, FormatAngleStdDev};
-constexpr Row kVertexAngles{"ids_angle", 0, nullptr, &V::vertexAngles, IsFinished};
-constexpr Row kSegmentCount{"ids_segts", 0, FormatSegmentCount};
-constexpr Row kSegmentLengths{"ids_seglength", 0, nullptr, &V::segments, IsFinished};
-constexpr Row kLastSegment = If(IsUnfinished, {"ids_seglength", 0, LastSegment});
-constexpr Row kLastVertexAngle = If(IsUnfinished, kAngle);
-constexpr Row kSegmentDistances{"ids_segdistance", 0, nullptr, &V::segments};
-constexpr Row kDiameters[] = {{"ids_sheet3", 1, Number<&V::radius, 2>}, {"ids_sheet3", 2, Number<&V::secondRadius, 2>}};
-constexpr Row kRadii[] = {{"ids_radius", 1, Number<&V::radius>}, {"ids_radius", 2, Number<&V::secondRadius>}};
-constexpr Row kAreas[] = {{"ids_sheet4", 1, Number<&V::area>}, {"ids_sheet4", 2, Number<&V::secondArea>}};
-
-constexpr struct {
-    std::initializer_list<M> modes;
-    std::initializer_list<Row> rows;
-} kRows[] = {
-    {{M::Point}, {{"ids_position", 0, PointPlace<0>}}},
-    {{M::Angle3}, {kAngle}},
-    {{M::Angle4}, {kAngle, If(IsComplete, {"ids_intersection", 0, Crossing})}},
-    {{M::Line, M::VerticalLine, M::HorizontalLine, M::Line3, M::VerticalLine3, M::HorizontalLine3},
-     {{"ids_sheet7", 0, PointPlace<0>}, {"ids_sheet8", 0, PointPlace<1>}, kLength, kSlope, kAngle}},
-    {{M::Text}, {kWidth, kHeight}},
-
-    {{M::Rectangle2}, {kWidth, kHeight, kPerimeter, kArea}},
-    {{M::Rectangle3}, {kCenter, If(IsComplete, kPerimeter), If(IsComplete, kArea), If(IsComplete, kAngle)}},
-    {{M::Ellipse2}, {kCenter, kAxes, kPerimeter, kArea, kEccentricity}},
-    {{M::Ellipse3, M::Ellipse5},
-     {kCenter, If(IsComplete, kAxes), If(IsComplete, kPerimeter), If(IsComplete, kArea), If(IsComplete, kEccentricity),
-      If(IsComplete, kAngle)}},
-
-    {{M::Circle1, M::Circle2, M::Circle3, M::Annulus, M::Annulus3},
-     {kCircleCenter, kDiameter, kRadius, kPerimeter, kArea}},
-    {{M::Arc}, {kCircleCenter, kDiameter, kRadius, {"ids_arclength", 0, Labelled<Length>}, kAngle}},
-    {{M::TwoCircles1, M::TwoCircles3},
-     {{"ids_center", 1, Place<&V::firstCenter>},
-      {"ids_center", 2, Place<&V::secondCenter>},
-      kDiameters[0],
-      kDiameters[1],
-      If(HasTwoCircles, {"ids_avg", 0, MeanOf<&V::radius, &V::secondRadius, 2>}),
-      kRadii[0],
-      kRadii[1],
-      If(HasTwoCircles, {"ids_avg", 0, MeanOf<&V::radius, &V::secondRadius>}),
-      {"ids_perimeter", 1, Number<&V::length>},
-      {"ids_perimeter", 2, Number<&V::secondLength>},
-      If(HasTwoCircles, {"ids_avg", 0, MeanOf<&V::length, &V::secondLength>}),
-      kAreas[0],
-      kAreas[1],
-      If(HasTwoCircles, {"ids_avg", 0, MeanOf<&V::area, &V::secondArea>}),
-      kDistance,
-      If(HasCenterLine, {"ids_slope", 0, CenterSlope}),
-      If(HasCenterLine, kAngle)}},
-    {{M::CircleHollowness}, {kDiameters[0], kDiameters[1], kRadii[0], kRadii[1], kAreas[0], kAreas[1], kHollowness}},
-
-    {{M::Polygon},
-     {{"ids_edges", 0, FormatSegmentCount},
-      kPerimeter,
-      kArea,
-      {"ids_avgedge", 0, FormatMeanSegment},
-      kDeviation,
-      {"ids_edgelen", 0, nullptr, &V::segments, IsFinished},
-      If(IsUnfinished, {"ids_edgelen", 0, LastSegment}),
-      kMeanVertexAngle,
-      kAngleDeviation,
-      kVertexAngles,
-      kLastVertexAngle}},
-    {{M::Polygon2}, {kPerimeter, kArea}},
-    {{M::PolygonHollowness}, {kArea, kHollowness}},
-    {{M::Ncr1, M::Ncr2}, {kArea, {"ids_ncr", 0, Labelled<Ncr>}}},
-    {{M::Curve1}, {kLength}},
-    {{M::Curve2},
-     {kSegmentCount, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment, kMeanVertexAngle,
-      kAngleDeviation, kVertexAngles, kLastVertexAngle}},
-    {{M::LineMulti},
-     {kSegmentCount, kAngle, kSlope, kTotalLength, kMeanLength, kDeviation, kSegmentLengths, kLastSegment}},
-
-    {{M::Parallel2}, {kLength, kDistance, kAngle, kSlope}},
-    {{M::Parallel3, M::Parallel4}, {kDistance, kAngle, kSlope}},
-    {{M::ParallelAny}, {kTotalDistance, kMeanDistance, kDeviation, kSegmentDistances, kAngle, kSlope}},
-    {{M::Vertical3}, {kLength, kAngle, kTwoSlopes}},
-    {{M::Vertical4}, {kLength, If(IsComplete, {"ids_foot", 0, Foot}), kAngle, kTwoSlopes}},
-    {{M::VerticalAny}, {kLength, kTotalDistance, kMeanDistance, kDeviation, kSegmentDistances, kAngle, kSlope}},
-    {{M::ProfileDegree}, {kLength, {"ids_pdegree", 0, Labelled<ProfileDegree>}}},
-    {{M::FlatnessRatio}, {kLength, {"ids_fratio", 0, Labelled<FlatnessRatio>}}},
-};
-
 QString OrNotAvailable(const QString& text)
 {
     return text.isEmpty() ? glossan_string("ids_na") : text;
 }
 
-void AddResultRow(ObjectValues& sheet, const Source& from, const Row& row)
+// Appends the rows of what is measured of one object. One that it hasn't got a value for says "not available".
+class SheetRows {
+public:
+    SheetRows(ObjectValues& sheet, const Mobj& object) : m_sheet(sheet), m_object(object) {}
+
+    void AddPointResults();
+    void AddAngleResults();
+    void AddRectResults();
+    void AddTextResults();
+    void AddCircleResults();
+    void AddPolyResults();
+    void AddLine2Results();
+
+private:
+    void AddTwoCircleResults();
+    void AddEllipseResults();
+    void AddPolygonResults();
+    void AddCurveResults();
+
+    void AddResultRow(const QString& name, const QString& text)
+    {
+        m_sheet.results.push_back({name, OrNotAvailable(text)});
+    }
+    void AddResultRow(const char* key, const ShownValue& value)
+    {
+        AddResultRow(glossan_string(key), value.Text(m_units));
+    }
+    void AddObjectRow(const char* key, const std::vector<double>& parts, double factor = 1);
+    void AddPairRows(const char* key, const ShownValue& pair, bool withMean);
+
+    void AddWidthRow() { AddResultRow("ids_width", InWholePixels(m_format.FormatWidth())); }
+    void AddHeightRow() { AddResultRow("ids_height", InWholePixels(m_format.FormatHeight())); }
+    void AddAreaRow() { AddResultRow("ids_sheet4", m_format.FormatArea()); }
+    void AddLengthRow(const char* key) { AddResultRow(key, m_format.FormatLength()); }
+    void AddCenterRow(const char* key) { AddResultRow(key, m_format.FormatCenter()); }
+    void AddDiameterRow() { AddResultRow("ids_sheet3", m_format.FormatDiameter()); }
+    void AddRadiusRow() { AddResultRow("ids_radius", m_format.FormatRadius()); }
+    void AddDistanceRow(const char* key) { AddResultRow(key, m_format.FormatDistance()); }
+    void AddEccentricityRow() { AddResultRow("ids_ecce", m_format.FormatEccentricity()); }
+    void AddHollownessRow() { AddResultRow("ids_hollowness", m_format.FormatHollowness()); }
+    void AddSegmentCountRow(const char* key) { AddResultRow(key, m_format.FormatSegmentCount()); }
+    void AddMeanSegmentRow(const char* key) { AddResultRow(key, m_format.FormatMeanSegment()); }
+    void AddSegmentStdDevRow() { AddResultRow("ids_starddev", m_format.FormatSegmentStdDev()); }
+    void AddMeanVertexAngleRow() { AddResultRow("ids_avgang", m_format.FormatMeanAngle()); }
+    void AddAngleStdDevRow() { AddResultRow("ids_starddev", m_format.FormatAngleStdDev()); }
+    void AddVertexAnglesRow() { AddObjectRow("ids_angle", m_values.vertexAngles, m_units.AngleFactor()); }
+    void AddLastSegmentRow(const char* key);
+    void AddAngleRows();
+    void AddPositionRow(const char* key, QPoint point);
+    void AddPointRow(const char* key, std::optional<QPointF> point); // image pixels
+    void AddSlopeRow(std::initializer_list<QPointF> directions);
+
+    // All segments and vertex angles; while it is drawn, only those at the mouse.
+    void AddSegmentRows(const char* meanKey, const char* listKey);
+    void AddVertexAngleRows();
+
+    ShownValue InWholePixels(ShownValue size) const; // where the image has no scale
+    QPointF Direction(size_t from, size_t to) const { return m_points[to] - m_points[from]; }
+
+    ObjectValues& m_sheet;
+    const Mobj& m_object;
+    const ObjectScene& m_scene = m_object.Scene();
+    const UnitTable& m_units = m_scene.settings.units;
+    const MeasureMode m_mode = m_object.GetMeasureMode();
+    const std::vector<QPoint>& m_points = m_object.Points();
+    const MeasuredValues m_values = m_object.GetValues();
+    const ValueFormatter m_format{m_object, m_values};
+};
+
+// ---- Rows
+
+void SheetRows::AddObjectRow(const char* key, const std::vector<double>& parts, double factor)
 {
-    const QString name = row.number > 0 ? IndexedName(row.key, row.number) : glossan_string(row.key);
-    if (row.text == FormatAngle)
-        return sheet.AddAngleRows(from.object.Scene().settings, name, from.values.angle, from.values.secondAngle);
-    if (row.text) return sheet.results.push_back({name, OrNotAvailable(row.text(from))});
-    SheetResultRow list{name, {}};
-    const double factor = row.parts == &V::vertexAngles ? from.units.AngleFactor() : 1;
-    for (double part : from.values.*row.parts)
-        list.parts.push_back(from.units.FormatNumber(part * factor));
-    if (list.parts.empty()) list.text = glossan_string("ids_na");
-    sheet.results.push_back(std::move(list));
+    SheetResultRow list{glossan_string(key), parts.empty() ? glossan_string("ids_na") : QString()};
+    for (double part : parts)
+        list.parts.push_back(m_units.FormatNumber(part * factor));
+    m_sheet.results.push_back(std::move(list));
 }
 
-void AddResultRows(ObjectValues& sheet, const Mobj& object)
+void SheetRows::AddPairRows(const char* key, const ShownValue& pair, bool withMean)
 {
-    const Source from{object, object.GetValues(), object.Scene().settings.units};
-    const auto kind = std::ranges::find_if(
-        kRows, [&](const auto& each) { return std::ranges::count(each.modes, object.GetMeasureMode()) > 0; });
-    if (kind == std::end(kRows)) return;
-    for (const Row& row : kind->rows)
-        if (!row.isShown || row.isShown(object)) AddResultRow(sheet, from, row);
+    AddResultRow(IndexedName(key, 1), ShownValue{pair.first}.Text(m_units));
+    AddResultRow(IndexedName(key, 2), ShownValue{pair.second}.Text(m_units));
+    if (withMean && pair.first && pair.second) AddResultRow("ids_avg", ShownValue{(*pair.first + *pair.second) / 2});
 }
+
+void SheetRows::AddLastSegmentRow(const char* key)
+{
+    const std::span<const QPoint> ends = std::span(m_points).last(2);
+    AddResultRow(key, ShownValue{PointDistance(ends[0], ends[1]) / m_scene.GetPixelsPerUnit()});
+}
+
+void SheetRows::AddAngleRows()
+{
+    m_sheet.AddAngleRows(m_scene.settings, glossan_string("ids_angle"), m_values.angle, m_values.secondAngle);
+}
+
+void SheetRows::AddPositionRow(const char* key, QPoint point)
+{
+    if (m_scene.IsCalibrated()) return AddPointRow(key, point);
+    AddResultRow(glossan_string(key), u"(%1, %2)"_s.arg(point.x()).arg(point.y()));
+}
+
+void SheetRows::AddPointRow(const char* key, std::optional<QPointF> point)
+{
+    if (point) *point /= m_scene.GetPixelsPerUnit();
+    AddResultRow(glossan_string(key), point ? m_units.FormatPoint(point->x(), point->y()) : QString());
+}
+
+// Lines that rise on the screen have a positive slope; vertical ones have none.
+void SheetRows::AddSlopeRow(std::initializer_list<QPointF> directions)
+{
+    QStringList slopes;
+    for (QPointF way : directions) {
+        if (way.y() == 0)
+            slopes << m_units.FormatNumber(0);
+        else
+            slopes << (way.x() == 0 ? glossan_string("ids_na") : m_units.FormatNumber(-way.y() / way.x()));
+    }
+    AddResultRow(glossan_string("ids_slope"), slopes.join(u", "_s));
+}
+
+void SheetRows::AddSegmentRows(const char* meanKey, const char* listKey)
+{
+    AddMeanSegmentRow(meanKey);
+    AddSegmentStdDevRow();
+    if (m_object.finished || m_object.Kind().objectClass == ObjectClass::Line2)
+        AddObjectRow(listKey, m_values.segments);
+    else
+        AddLastSegmentRow(listKey);
+}
+
+void SheetRows::AddVertexAngleRows()
+{
+    AddMeanVertexAngleRow();
+    AddAngleStdDevRow();
+    if (m_object.finished)
+        AddVertexAnglesRow();
+    else
+        AddAngleRows();
+}
+
+ShownValue SheetRows::InWholePixels(ShownValue size) const
+{
+    if (!m_scene.IsCalibrated()) size.form = ShownValue::Count;
+    return size;
+}
+
+// ---- The rows of each class of objects
+
+void SheetRows::AddPointResults()
+{
+    AddPositionRow("ids_position", m_points[0]);
+}
+
+void SheetRows::AddAngleResults()
+{
+    AddAngleRows();
+    if (m_mode != M::Angle4 || !m_object.IsComplete()) return;
+    const auto crossing = IntersectLines({m_points[0], m_points[1]}, {m_points[2], m_points[3]});
+    AddPointRow("ids_intersection", crossing && Contains(QRectF(m_scene.image), *crossing) ? crossing : std::nullopt);
+}
+
+void SheetRows::AddRectResults()
+{
+    if (m_mode == M::Ellipse2) {
+        AddCenterRow("ids_sheet2");
+        AddEllipseResults();
+    } else if (m_mode == M::Rectangle2) {
+        AddWidthRow();
+        AddHeightRow();
+        AddLengthRow("ids_perimeter");
+        AddAreaRow();
+    } else if (m_mode != M::Arrow) {
+        AddPositionRow("ids_sheet7", m_points[0]);
+        AddPositionRow("ids_sheet8", m_points[1]);
+        AddLengthRow("ids_sheet5");
+        AddSlopeRow({Direction(0, 1)});
+        AddAngleRows();
+    }
+}
+
+void SheetRows::AddTextResults()
+{
+    AddWidthRow();
+    AddHeightRow();
+}
+
+void SheetRows::AddEllipseResults()
+{
+    AddResultRow("ids_axes", m_format.FormatDiameter());
+    AddLengthRow("ids_perimeter");
+    AddAreaRow();
+    AddEccentricityRow();
+}
+
+void SheetRows::AddCircleResults()
+{
+    if (m_mode == M::TwoCircles1 || m_mode == M::TwoCircles3) return AddTwoCircleResults();
+    if (m_mode == M::CircleHollowness) {
+        AddPairRows("ids_sheet3", m_format.FormatDiameter(), false);
+        AddPairRows("ids_radius", m_format.FormatRadius(), false);
+        AddPairRows("ids_sheet4", m_format.FormatArea(), false);
+        return AddHollownessRow();
+    }
+    AddCenterRow("ids_center");
+    AddDiameterRow();
+    AddRadiusRow();
+    if (m_mode == M::Arc) {
+        AddLengthRow("ids_arclength");
+        AddAngleRows();
+    } else {
+        AddLengthRow("ids_perimeter");
+        AddAreaRow();
+    }
+}
+
+void SheetRows::AddTwoCircleResults()
+{
+    AddResultRow(IndexedName("ids_center", 1), m_format.FormatEndPoint().Text(m_units));
+    AddResultRow(IndexedName("ids_center", 2), m_format.FormatStartPoint().Text(m_units));
+    AddPairRows("ids_sheet3", m_format.FormatDiameter(), true);
+    AddPairRows("ids_radius", m_format.FormatRadius(), true);
+    AddPairRows("ids_perimeter", m_format.FormatLength(), true);
+    AddPairRows("ids_sheet4", m_format.FormatArea(), true);
+    AddDistanceRow("ids_sheet9");
+    if (m_values.firstCenter && m_values.secondCenter) {
+        AddSlopeRow({*m_values.secondCenter - *m_values.firstCenter});
+        AddAngleRows();
+    } else if (m_mode == M::TwoCircles3) { // these have their rows from the start
+        AddResultRow("ids_slope", ShownValue());
+        AddResultRow("ids_angle", ShownValue());
+    }
+}
+
+void SheetRows::AddPolyResults()
+{
+    switch (m_mode) {
+    case M::Polygon:
+        return AddPolygonResults();
+    case M::Curve1:
+        return AddLengthRow("ids_sheet5");
+    case M::Curve2:
+    case M::LineMulti:
+        return AddCurveResults();
+    case M::Polygon2:
+        AddLengthRow("ids_perimeter");
+        return AddAreaRow();
+    case M::PolygonHollowness:
+        AddAreaRow();
+        return AddHollownessRow();
+    case M::Ncr1:
+    case M::Ncr2:
+        AddAreaRow();
+        return AddResultRow("ids_ncr", m_format.FormatNcr());
+    default: // rectangles and ellipses
+        AddCenterRow("ids_sheet2");
+        if (!m_object.IsComplete()) return;
+        if (m_mode == M::Rectangle3) {
+            AddLengthRow("ids_perimeter");
+            AddAreaRow();
+        } else {
+            AddEllipseResults();
+        }
+        AddAngleRows();
+    }
+}
+
+void SheetRows::AddPolygonResults()
+{
+    AddResultRow("ids_edges", m_format.FormatVertexCount());
+    AddLengthRow("ids_perimeter");
+    AddAreaRow();
+    AddSegmentRows("ids_avgedge", "ids_edgelen");
+    AddVertexAngleRows();
+}
+
+void SheetRows::AddCurveResults()
+{
+    AddSegmentCountRow("ids_segts");
+    if (m_mode == M::LineMulti) {
+        AddAngleRows();
+        AddSlopeRow({Direction(0, 1)});
+    }
+    AddLengthRow("ids_ttllength");
+    AddSegmentRows("ids_avglength", "ids_seglength");
+    if (m_mode == M::Curve2) AddVertexAngleRows();
+}
+
+void SheetRows::AddLine2Results()
+{
+    const bool isComplete = m_object.IsComplete();
+    if (m_mode != M::Parallel3 && m_mode != M::Parallel4 && m_mode != M::ParallelAny) AddLengthRow("ids_sheet5");
+    if (m_mode == M::ProfileDegree) return AddResultRow("ids_pdegree", m_format.FormatProfileDegree());
+    if (m_mode == M::FlatnessRatio) return AddResultRow("ids_fratio", m_format.FormatFlatnessRatio());
+
+    if (m_mode == M::ParallelAny || m_mode == M::VerticalAny) {
+        AddDistanceRow("ids_ttldistance");
+        AddSegmentRows("ids_avgdistance", "ids_segdistance");
+    } else if (m_mode != M::Vertical3 && m_mode != M::Vertical4) {
+        AddDistanceRow("ids_sheet9");
+    } else if (m_mode == M::Vertical4 && isComplete) {
+        AddPointRow("ids_foot", FootOfPerpendicular(m_points[0], m_points[1], m_points[2]));
+    }
+    AddAngleRows();
+    if (m_mode == M::Vertical4 && isComplete)
+        AddSlopeRow({Direction(0, 1), Direction(2, 3)});
+    else if (m_values.start && m_values.end) // of the perpendicular from a point
+        AddSlopeRow({Direction(0, 1), *m_values.end - *m_values.start});
+    else
+        AddSlopeRow({Direction(0, 1)});
+}
+
+// A scale bar has none.
+constexpr std::pair<ObjectClass, void (SheetRows::*)()> kResultsByClass[] = {
+    {ObjectClass::Point, &SheetRows::AddPointResults},   {ObjectClass::Angle, &SheetRows::AddAngleResults},
+    {ObjectClass::Rect, &SheetRows::AddRectResults},     {ObjectClass::Text, &SheetRows::AddTextResults},
+    {ObjectClass::Circle, &SheetRows::AddCircleResults}, {ObjectClass::Poly, &SheetRows::AddPolyResults},
+    {ObjectClass::Line2, &SheetRows::AddLine2Results},
+};
 
 void AddIntensityTexts(ObjectValues& sheet, const Mobj& object)
 {
@@ -379,9 +391,7 @@ void ObjectValues::AddAngleRows(const MeasureSettings& settings, const QString& 
         if (!all && unit != settings.units.angleUnit) continue;
         UnitTable units = settings.units;
         units.angleUnit = unit;
-        ShownValue shown{first, second};
-        for (auto* angle : {&shown.first, &shown.second})
-            if (*angle) **angle *= units.AngleFactor();
+        const ShownValue shown = ShownValue{first, second}.Times(units.AngleFactor());
         results.push_back(
             {all ? u"%1 (%2)"_s.arg(name, glossan_string(key)) : name, OrNotAvailable(shown.Text(units))});
     }
@@ -390,7 +400,9 @@ void ObjectValues::AddAngleRows(const MeasureSettings& settings, const QString& 
 ObjectValues FillSheet(const Mobj& object)
 {
     ObjectValues sheet;
-    AddResultRows(sheet, object);
+    SheetRows rows(sheet, object);
+    for (const auto& [objectClass, addResults] : kResultsByClass)
+        if (objectClass == object.Kind().objectClass) (rows.*addResults)();
     AddIntensityTexts(sheet, object);
     AddPoints(sheet, object);
     return sheet;

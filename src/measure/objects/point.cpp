@@ -3,6 +3,11 @@
 #include "measure/objects/record.h"
 #include "measure/objects/shapepainter.h"
 
+QRectF Point::GetHandleRect(const ObjectHandle& handle) const
+{
+    return Mobj::GetHandleRect(handle) | Extent();
+}
+
 bool Point::HitTest(QPointF at) const
 {
     return Contains(Extent(), at);
@@ -24,8 +29,8 @@ void Point::Draw(ShapePainter& painter) const
 {
     const QPoint place = m_points[0];
     painter.SetPen(look.pen);
-    painter.Line(place - QPoint(0, look.size), place + QPoint(0, look.size));
-    painter.Line(place - QPoint(look.size, 0), place + QPoint(look.size, 0));
+    painter.DrawLine(place - QPoint(0, look.size), place + QPoint(0, look.size));
+    painter.DrawLine(place - QPoint(look.size, 0), place + QPoint(look.size, 0));
 }
 
 std::vector<LabelSpot> Point::GetLabels() const

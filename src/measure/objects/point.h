@@ -7,6 +7,7 @@ class Point : public Mobj {
 public:
     using Mobj::Mobj;
 
+    QRectF GetHandleRect(const ObjectHandle& handle) const override; // all of the cross
     bool HitTest(QPointF at) const override;
     bool IsInsideRect(const QRectF& rect) const override; // with its arms
     QRectF Extent() const override;

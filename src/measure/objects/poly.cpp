@@ -16,7 +16,7 @@ int Lengthened(int16_t value, int low, int high)
     return whole <= high ? whole : value;
 }
 
-std::vector<QPoint> ReadRing(ByteReader& record, bool isShort, const std::array<QPoint, 2>& box)
+std::vector<QPoint> ReadPointArray(ByteReader& record, bool isShort, const std::array<QPoint, 2>& box)
 {
     const auto count = record.Read<uint32_t>();
     if (count > Poly::kMaxPoints) FailBlobRead();
@@ -29,7 +29,7 @@ std::vector<QPoint> ReadRing(ByteReader& record, bool isShort, const std::array<
     return points;
 }
 
-void WriteRing(ByteWriter& record, std::span<const QPoint> ring, QPoint origin, bool isShort)
+void WritePointArray(ByteWriter& record, std::span<const QPoint> ring, QPoint origin, bool isShort)
 {
     record.Write(int32_t(ring.size()));
     for (QPoint point : ring) {
@@ -196,11 +196,9 @@ QPolygonF Poly::Outline(Ring ring) const
 
 bool Poly::HitsOutline(Ring ring, QPointF at) const
 {
-    const HitMargins margins = Margins();
-    const QPolygonF outline = Outline(ring);
-    for (qsizetype i = 1; i < outline.size(); ++i)
-        if (HitTestSegment(outline[i - 1], outline[i], at, margins)) return true;
-    return GetShape().closed && outline.size() > 2 && HitTestSegment(outline.back(), outline.front(), at, margins);
+    QPolygonF outline = Outline(ring);
+    if (GetShape().closed && ring.size() > 2) outline << ring.front();
+    return HitTestPolyline(outline, at, Margins());
 }
 
 bool Poly::HitTest(QPointF at) const
@@ -246,22 +244,22 @@ void Poly::Draw(ShapePainter& painter) const
     painter.SetFill(IsFilled() ? look : ObjectLook());
     if (m_ellipse) {
         const auto& [center, along, semiMajor, semiMinor] = *m_ellipse;
-        painter.Ellipse(center, semiMajor, semiMinor, std::atan2(along.y(), along.x()));
+        painter.DrawEllipse(center, semiMajor, semiMinor, std::atan2(along.y(), along.x()));
     } else if (!GetShape().closed) {
-        painter.Polyline(Outline(m_points));
+        painter.DrawPolyline(Outline(m_points));
     } else if (!IsEllipse()) {
-        painter.Polygon(Outline(Outer()));
-        painter.Polygon(Outline(Inner()));
+        painter.DrawPolygon(Outline(Outer()));
+        painter.DrawPolygon(Outline(Inner()));
     }
     if (look.cross) DrawCross(painter);
-    if (look.connectionPoints || IsEllipse() || GetMeasureMode() == M::LineMulti) painter.Markers(Outline(m_points));
+    if (look.connectionPoints || IsEllipse() || GetMeasureMode() == M::LineMulti) painter.DrawPointMarkers(Outline(m_points));
 }
 
 void Poly::DrawCross(ShapePainter& painter) const
 {
     const auto draw = [&](QPointF center, QPointF half1, QPointF half2) {
-        painter.Line(center - half1, center + half1);
-        painter.Line(center - half2, center + half2);
+        painter.DrawLine(center - half1, center + half1);
+        painter.DrawLine(center - half2, center + half2);
     };
     if (m_ellipse)
         draw(m_ellipse->center, m_ellipse->along * m_ellipse->semiMajor, m_ellipse->Across() * m_ellipse->semiMinor);
@@ -281,8 +279,8 @@ std::array<QPoint, 2> Poly::Corners() const
 void Poly::Save(ByteWriter& record, QPoint origin) const
 {
     const Shape& shape = GetShape();
-    WriteRing(record, Outer(), origin, shape.freehand);
-    if (shape.twoRings) WriteRing(record, Inner(), origin, shape.freehand);
+    WritePointArray(record, Outer(), origin, shape.freehand);
+    if (shape.twoRings) WritePointArray(record, Inner(), origin, shape.freehand);
     record.Write(uint32_t(look.connectionPoints * kConnectionPoints | (GetMeasureMode() == M::Ellipse3) * kThreePoints |
                           look.cross * kCross));
     if (GetMeasureMode() == M::Rectangle3) record.Write(kPolyMark);
@@ -292,10 +290,10 @@ void Poly::Load(ByteReader& record, int version, size_t)
 {
     const Shape& shape = GetShape();
     const bool isShort = shape.freehand && version >= 6;
-    m_points = ReadRing(record, isShort, m_corners);
+    m_points = ReadPointArray(record, isShort, m_corners);
     if (shape.twoRings) {
         m_innerFrom = m_points.size();
-        const std::vector<QPoint> inner = ReadRing(record, isShort, m_corners);
+        const std::vector<QPoint> inner = ReadPointArray(record, shape.freehand, m_corners);
         m_points.insert(m_points.end(), inner.begin(), inner.end());
     }
     const auto options = version > 13 ? record.Read<uint32_t>() : 0;

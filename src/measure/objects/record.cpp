@@ -142,8 +142,7 @@ void Mobj::LoadBase(ByteReader& record, int version)
     if (version >= 20)
         for (int i = record.Read<uint8_t>(); i > 0; --i)
             labelKeys.push_back(ReadKey(record));
-    if (const CustomLabelSource* custom = m_scene.settings.custom)
-        std::erase_if(labelKeys, [custom](const QByteArray& key) { return !custom->IsKnown(key); });
+    if (const CustomLabelSource* custom = m_scene.settings.custom) custom->DropUnknownCustomKeys(labelKeys);
     if (version >= 21) labelColor = FromColorRef(record.Read<uint32_t>());
 }
 

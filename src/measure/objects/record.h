@@ -7,7 +7,7 @@
 
 // The fields of which records of objects are made.
 
-QPoint ReadPoint(ByteReader& record); // throws a Failure for a place beyond Mobj::FarthestPlace
+QPoint ReadPoint(ByteReader& record); // throws a Failure for a place beyond Mobj::kMaxCoordinate
 std::vector<QPoint> ReadPoints(ByteReader& record, size_t count);
 void WritePoint(ByteWriter& record, QPoint point, QPoint origin = {});
 

@@ -150,18 +150,18 @@ void Rect::Draw(ShapePainter& painter) const
         DrawBox(painter);
         break;
     case Shape::Line:
-        painter.ArrowLine(first, second, look.arrow1, look.arrow2);
-        if (look.midpoint) painter.Markers({(QPointF(first) + second) / 2});
+        painter.DrawArrowLine(first, second, look.arrow1, look.arrow2);
+        if (look.midpoint) painter.DrawPointMarkers({(QPointF(first) + second) / 2});
         if (look.guides && isBeingEdited) DrawGuides(painter);
         break;
     case Shape::Arrow:
-        painter.ArrowLine(first, second, 0, look.arrow2 + 1);
+        painter.DrawArrowLine(first, second, 0, look.arrow2 + 1);
         break;
     case Shape::Dimension: {
         const std::vector<QLineF> lines = Lines();
-        painter.ArrowLine(lines[0].p1(), lines[0].p2(), look.arrow1, look.arrow2);
+        painter.DrawArrowLine(lines[0].p1(), lines[0].p2(), look.arrow1, look.arrow2);
         for (size_t i = 1; i < lines.size(); ++i)
-            painter.Line(lines[i].p1(), lines[i].p2());
+            painter.DrawLine(lines[i].p1(), lines[i].p2());
         if (m_points.size() < 3) DrawGuides(painter);
         break;
     }
@@ -174,12 +174,12 @@ void Rect::DrawBox(ShapePainter& painter) const
     const QPointF middle = box.center();
     painter.SetFill(look);
     if (GetShape() == Shape::Ellipse)
-        painter.Ellipse(middle, std::abs(box.width()) / 2, std::abs(box.height()) / 2);
+        painter.DrawEllipse(middle, std::abs(box.width()) / 2, std::abs(box.height()) / 2);
     else
-        painter.Polygon({box.topLeft(), box.topRight(), box.bottomRight(), box.bottomLeft()});
+        painter.DrawPolygon({box.topLeft(), box.topRight(), box.bottomRight(), box.bottomLeft()});
     if (!look.cross) return;
-    painter.Line({box.left(), middle.y()}, {box.right(), middle.y()});
-    painter.Line({middle.x(), box.top()}, {middle.x(), box.bottom()});
+    painter.DrawLine({box.left(), middle.y()}, {box.right(), middle.y()});
+    painter.DrawLine({middle.x(), box.top()}, {middle.x(), box.bottom()});
 }
 
 // Square to the line through both its ends, across the image.
@@ -190,7 +190,7 @@ void Rect::DrawGuides(ShapePainter& painter) const
     for (int end : {0, 1}) {
         const QLineF guide =
             LineAcrossRect(QRectF(Scene().image), m_points[size_t(end)], QPointF(m_points[1] - m_points[0]));
-        painter.Line(guide.p1(), guide.p2());
+        painter.DrawLine(guide.p1(), guide.p2());
     }
 }
 

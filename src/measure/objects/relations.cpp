@@ -7,11 +7,6 @@ namespace {
 
 using Value = MeasuredValues::Value;
 
-bool IsOneOf(int shapeKind, std::initializer_list<int> kinds)
-{
-    return std::ranges::find(kinds, shapeKind) != kinds.end();
-}
-
 // The one or two places and lines that an object is measured by.
 struct Side {
     const Mobj& object;
@@ -53,7 +48,7 @@ public:
     }
     void AddNothing(const char* key) { AddText(glossan_string(key), glossan_string("ids_na")); }
 
-    void AddAngles(const char* key, const std::vector<double>& radians)
+    void AddAngleValueRows(const char* key, const std::vector<double>& radians)
     {
         for (size_t i = 0; i < radians.size(); ++i)
             m_sheet.AddAngleRows(m_settings, radians.size() > 1 ? Numbered(key, i) : glossan_string(key), radians[i]);
@@ -120,8 +115,8 @@ void AddCrossing(Rows& rows, const QLineF& a, const QLineF& b)
 void CompareAngles(Rows& rows, Value first, Value second)
 {
     if (!first || !second) return;
-    rows.AddAngles("ids_angle", {*first, *second});
-    rows.AddAngles("ids_avg", {(*first + *second) / 2});
+    rows.AddAngleValueRows("ids_angle", {*first, *second});
+    rows.AddAngleValueRows("ids_avg", {(*first + *second) / 2});
     rows.AddRatio(*first, *second);
 }
 
@@ -141,7 +136,7 @@ void AddRelationRows(ObjectValues& sheet, const Mobj& first, const Mobj& second)
     }
     const std::vector<double> distances = Distances(a, b);
     rows.Add("ids_sheet9", distances.empty() ? Distances(b, a) : distances);
-    rows.AddAngles("ids_angle", AnglesBetween(a, b));
+    rows.AddAngleValueRows("ids_angle", AnglesBetween(a, b));
     if (areBoth({2})) {
         rows.Compare("ids_sheet5", a.values.length, b.values.length);
         if (!a.lines.empty() && !b.lines.empty()) AddCrossing(rows, a.lines[0], b.lines[0]);
@@ -151,8 +146,8 @@ void AddRelationRows(ObjectValues& sheet, const Mobj& first, const Mobj& second)
         if (!areBoth({10})) rows.Compare("ids_perimeter", a.values.length, b.values.length);
     }
     if (areBoth({29, 30})) {
-        const Value ncr = GetShownValue(a.object, a.values, LabelItem::Ncr).first;
-        const Value other = GetShownValue(b.object, b.values, LabelItem::Ncr).first;
+        const Value ncr = ValueFormatter(a.object, a.values).FormatNcr().first;
+        const Value other = ValueFormatter(b.object, b.values).FormatNcr().first;
         if (ncr && other) rows.AddMeanAndRatio(*ncr, *other);
     }
 }

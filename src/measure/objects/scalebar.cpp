@@ -166,7 +166,9 @@ ShapeInfo Scalebar::FillShapeInfo() const
 
 void Scalebar::Measure(MeasuredValues& values) const
 {
-    if (const int length = PixelLength()) values.length = length;
+    // In a unit, only what was given in metres has a length, and that isn't rounded to pixels.
+    if (!Scene().IsCalibrated() && PixelLength() > 0) values.length = PixelLength();
+    if (Scene().IsCalibrated() && lengthPixels < 1) values.length = lengthMetres * Scene().scale;
 }
 
 void Scalebar::Save(ByteWriter& record, QPoint) const

@@ -89,23 +89,23 @@ QPointF ShapePainter::Smooth(QPointF image) const
     return m_fromDevice.map(m_toDevice.map(Map(image)) + QPointF(m_half, m_half));
 }
 
-void ShapePainter::Line(QPointF from, QPointF to)
+void ShapePainter::DrawLine(QPointF from, QPointF to)
 {
     m_painter.drawLine(Sharp(from), Sharp(to));
 }
 
-void ShapePainter::ArrowLine(QPointF from, QPointF to, int arrow1, int arrow2)
+void ShapePainter::DrawArrowLine(QPointF from, QPointF to, int arrow1, int arrow2)
 {
     const QPointF start = Sharp(from), end = Sharp(to);
     const double length = std::hypot(end.x() - start.x(), end.y() - start.y());
     if (length < 1) return;
     m_painter.drawLine(start, end);
     const QPointF step = (end - start) * (kArrowLength / length);
-    ArrowHead(end, step, arrow2);
-    ArrowHead(start, -step, arrow1);
+    DrawArrowHead(end, step, arrow2);
+    DrawArrowHead(start, -step, arrow1);
 }
 
-void ShapePainter::ArrowHead(QPointF tip, QPointF step, int style)
+void ShapePainter::DrawArrowHead(QPointF tip, QPointF step, int style)
 {
     if (style < 1 || style > 5) return;
     const bool filled = style == 2 || style == 5, open = style == 1 || style == 4, bar = style >= 3;
@@ -122,7 +122,7 @@ void ShapePainter::ArrowHead(QPointF tip, QPointF step, int style)
     m_painter.restore();
 }
 
-void ShapePainter::Polyline(const QPolygonF& points)
+void ShapePainter::DrawPolyline(const QPolygonF& points)
 {
     StrokeLine(Sharp(points));
 }
@@ -135,7 +135,7 @@ void ShapePainter::StrokeLine(const QPolygonF& line)
         m_painter.drawPolyline(line.constData() + first, int(std::min(piece + 2, line.size() - first)));
 }
 
-void ShapePainter::Polygon(const QPolygonF& points)
+void ShapePainter::DrawPolygon(const QPolygonF& points)
 {
     QPolygonF ring = Sharp(points);
     if (ring.size() <= kPiece) {
@@ -150,7 +150,7 @@ void ShapePainter::Polygon(const QPolygonF& points)
     StrokeLine(ring);
 }
 
-void ShapePainter::Ellipse(QPointF center, double radiusX, double radiusY, double angle)
+void ShapePainter::DrawEllipse(QPointF center, double radiusX, double radiusY, double angle)
 {
     m_painter.save();
     m_painter.translate(Smooth(center));
@@ -161,7 +161,7 @@ void ShapePainter::Ellipse(QPointF center, double radiusX, double radiusY, doubl
     m_painter.restore();
 }
 
-void ShapePainter::Ring(QPointF center, double radius1, double radius2)
+void ShapePainter::DrawRing(QPointF center, double radius1, double radius2)
 {
     QPainterPath ring; // what lies inside both circles isn't filled
     AddEllipse(ring, Smooth(center), radius1 * m_zoom, radius1 * m_zoom);
@@ -169,14 +169,14 @@ void ShapePainter::Ring(QPointF center, double radius1, double radius2)
     m_painter.drawPath(ring);
 }
 
-void ShapePainter::Arc(QPointF center, double radius, double start, double span)
+void ShapePainter::DrawArc(QPointF center, double radius, double start, double span)
 {
     QPainterPath arc;
     AddArc(arc, Smooth(center), radius * m_zoom, radius * m_zoom, start, span);
     m_painter.strokePath(arc, m_painter.pen());
 }
 
-void ShapePainter::Markers(const QPolygonF& points)
+void ShapePainter::DrawPointMarkers(const QPolygonF& points)
 {
     const QPen pen = m_painter.pen();
     const double half = m_half;

@@ -20,21 +20,21 @@ public:
     void SetDotted();                     // the same pen, with dots
     void SetFill(const ObjectLook& look); // or none
 
-    void Line(QPointF from, QPointF to);
-    void ArrowLine(QPointF from, QPointF to, int arrow1, int arrow2); // styles as in ObjectLook
-    void Polyline(const QPolygonF& points);
-    void Polygon(const QPolygonF& points);
-    void Ellipse(QPointF center, double radiusX, double radiusY, double angle = 0); // radians, clockwise
-    void Ring(QPointF center, double radius1, double radius2);                      // filled between them
-    void Arc(QPointF center, double radius, double start, double span);             // radians, clockwise from the right
-    void Markers(const QPolygonF& points);                                          // a small X at each
+    void DrawLine(QPointF from, QPointF to);
+    void DrawArrowLine(QPointF from, QPointF to, int arrow1, int arrow2); // styles as in ObjectLook
+    void DrawPolyline(const QPolygonF& points);
+    void DrawPolygon(const QPolygonF& points);
+    void DrawEllipse(QPointF center, double radiusX, double radiusY, double angle = 0); // radians, clockwise
+    void DrawRing(QPointF center, double radius1, double radius2);                      // filled between them
+    void DrawArc(QPointF center, double radius, double start, double span);             // radians, clockwise from the right
+    void DrawPointMarkers(const QPolygonF& points);                                          // a small X at each
 
 private:
     QPointF Sharp(QPointF image) const;
     QPolygonF Sharp(QPolygonF points) const;
     QPointF Smooth(QPointF image) const; // for the middle of what is round
     void StrokeLine(const QPolygonF& line);
-    void ArrowHead(QPointF tip, QPointF step, int style);
+    void DrawArrowHead(QPointF tip, QPointF step, int style);
 
     QPainter& m_painter;
     double m_zoom;

@@ -15,14 +15,43 @@ ShownValue Ratio(Value a, Value b, double (*ratio)(double smaller, double larger
     return std::isfinite(result) ? ShownValue{result} : ShownValue();
 }
 
-ShownValue Times(double factor, Value first, Value second)
+ShownValue ShownPlace(const MeasuredValues::Place& place)
 {
-    if (first) *first *= factor;
-    if (second) *second *= factor;
-    return {first, second};
+    return place ? ShownValue{place->x(), place->y(), ShownValue::Place} : ShownValue();
 }
 
+using F = ValueFormatter;
+
+// The name and the values of single segments aren't among them: the object places those.
+constexpr std::pair<LabelItem, F::Format> kLabelFormats[] = {
+    {LabelItem::Coordinates, &F::FormatCenter},
+    {LabelItem::Length, &F::FormatLength},
+    {LabelItem::Perimeter, &F::FormatLength},
+    {LabelItem::TotalLength, &F::FormatLength},
+    {LabelItem::Distance, &F::FormatDistance},
+    {LabelItem::TotalDistance, &F::FormatDistance},
+    {LabelItem::MeanLength, &F::FormatMeanSegment},
+    {LabelItem::MeanDistance, &F::FormatMeanSegment},
+    {LabelItem::Axes, &F::FormatDiameter},
+    {LabelItem::Diameter, &F::FormatDiameter},
+    {LabelItem::Radius, &F::FormatRadius},
+    {LabelItem::Angle, &F::FormatAngle},
+    {LabelItem::Area, &F::FormatArea},
+    {LabelItem::Eccentricity, &F::FormatEccentricity},
+    {LabelItem::MeanIntensity, &F::FormatMeanIntensity},
+    {LabelItem::ProfileDegree, &F::FormatProfileDegree},
+    {LabelItem::Hollowness, &F::FormatHollowness},
+    {LabelItem::FlatnessRatio, &F::FormatFlatnessRatio},
+    {LabelItem::Ncr, &F::FormatNcr},
+};
+
 } // namespace
+
+ShownValue ShownValue::Times(double factor) const
+{
+    const auto times = [=](Value value) { return value ? Value(*value * factor) : std::nullopt; };
+    return {times(first), times(second), form};
+}
 
 QString ShownValue::Text(const UnitTable& units) const
 {
@@ -33,57 +62,82 @@ QString ShownValue::Text(const UnitTable& units) const
     return second ? text + u", "_s + units.FormatNumber(*second) : text;
 }
 
-ShownValue ShownPlace(const std::optional<QPointF>& place)
+ShownValue ValueFormatter::FormatLabelItem(LabelItem item) const
 {
-    return place ? ShownValue{place->x(), place->y(), ShownValue::Place} : ShownValue();
+    for (const auto& [each, format] : kLabelFormats)
+        if (each == item) return (this->*format)();
+    return {};
 }
 
-ShownValue GetShownValue(const Mobj& object, const MeasuredValues& values, LabelItem item)
+ShownValue ValueFormatter::FormatCenter() const
 {
-    switch (item) {
-    case LabelItem::Coordinates:
-        return ShownPlace(values.center);
-    case LabelItem::Length:
-    case LabelItem::Perimeter:
-    case LabelItem::TotalLength:
-        return {values.length, values.secondLength};
-    case LabelItem::Distance:
-    case LabelItem::TotalDistance:
-        return {values.distance};
-    case LabelItem::MeanLength:
-    case LabelItem::MeanDistance:
-        return {values.meanSegment};
-    case LabelItem::Axes:
-    case LabelItem::Diameter:
-        return Times(2, values.radius, values.secondRadius);
-    case LabelItem::Radius:
-        return {values.radius, values.secondRadius};
-    case LabelItem::Angle:
-        return Times(object.Scene().settings.units.AngleFactor(), values.angle, values.secondAngle);
-    case LabelItem::Area:
-        return {values.area, values.secondArea};
-    case LabelItem::WidthHeight:
-        return {values.width, values.height};
-    case LabelItem::Eccentricity:
-        return {values.eccentricity};
-    case LabelItem::MeanIntensity: {
-        const auto& stats = object.GetIntensityStats();
-        return stats ? ShownValue{stats->mean} : ShownValue();
-    }
-    case LabelItem::ProfileDegree:
-        return Ratio(values.length, values.secondLength, [](double a, double b) { return 100 - a * 100 / b; });
-    case LabelItem::Hollowness:
-        return Ratio(values.area, values.secondArea, [](double a, double b) { return a * 100 / b; });
-    case LabelItem::Ncr:
-        return Ratio(values.area, values.secondArea, [](double a, double b) { return a / (b - a); });
-    case LabelItem::FlatnessRatio: {
-        const bool hasBoth = values.length && values.secondLength && *values.secondLength > 0;
-        return hasBoth ? ShownValue{*values.length / *values.secondLength} : ShownValue();
-    }
-    case LabelItem::Name:
-    case LabelItem::SegmentLength: // the object places them one by one
-    case LabelItem::SegmentDistance:
-        break;
-    }
-    return {};
+    return ShownPlace(m_values.center);
+}
+
+ShownValue ValueFormatter::FormatStartPoint() const
+{
+    return ShownPlace(m_values.start);
+}
+
+ShownValue ValueFormatter::FormatEndPoint() const
+{
+    return ShownPlace(m_values.end);
+}
+
+ShownValue ValueFormatter::FormatPerimeter() const
+{
+    return HasPerimeter(m_object.GetShapeKind()) ? FormatLength() : ShownValue();
+}
+
+ShownValue ValueFormatter::FormatCurveLength() const
+{
+    return IsCurve(m_object.GetShapeKind()) ? FormatLength() : ShownValue();
+}
+
+ShownValue ValueFormatter::FormatMeanIntensity() const
+{
+    const auto& stats = m_object.GetIntensityStats();
+    return stats ? ShownValue{stats->mean} : ShownValue();
+}
+
+ShownValue ValueFormatter::FormatSegmentCount() const
+{
+    return CountSegmentsOf({17, 19, 25, 28});
+}
+
+ShownValue ValueFormatter::FormatVertexCount() const
+{
+    return CountSegmentsOf({6});
+}
+
+ShownValue ValueFormatter::FormatHollowness() const
+{
+    return Ratio(m_values.area, m_values.secondArea, [](double a, double b) { return a * 100 / b; });
+}
+
+ShownValue ValueFormatter::FormatProfileDegree() const
+{
+    return Ratio(m_values.length, m_values.secondLength, [](double a, double b) { return 100 - a * 100 / b; });
+}
+
+ShownValue ValueFormatter::FormatFlatnessRatio() const
+{
+    const bool hasBoth = m_values.length && m_values.secondLength && *m_values.secondLength > 0;
+    return hasBoth ? ShownValue{*m_values.length / *m_values.secondLength} : ShownValue();
+}
+
+ShownValue ValueFormatter::FormatNcr() const
+{
+    return Ratio(m_values.area, m_values.secondArea, [](double a, double b) { return a / (b - a); });
+}
+
+ShownValue ValueFormatter::InAngleUnit(const ShownValue& radians) const
+{
+    return radians.Times(m_object.Scene().settings.units.AngleFactor());
+}
+
+ShownValue ValueFormatter::CountSegmentsOf(std::initializer_list<int> shapeKinds) const
+{
+    if (!IsOneOf(m_object.GetShapeKind(), shapeKinds)) return {};
+    return {double(m_values.segments.size()), {}, ShownValue::Count};
 }

@@ -60,7 +60,7 @@ void Text::Draw(ShapePainter& painter) const
     painter.SetPen(look.pen);
     if (!look.frame) canvas.setPen(Qt::NoPen);
     painter.SetFill(look);
-    painter.Polygon(QPolygonF{box.topLeft(), box.topRight(), box.bottomRight(), box.bottomLeft()});
+    painter.DrawPolygon(QPolygonF{box.topLeft(), box.topRight(), box.bottomRight(), box.bottomLeft()});
 
     constexpr Qt::Alignment kAlignments[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
     const double margin = std::max(2, look.pen.width);

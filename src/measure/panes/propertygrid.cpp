@@ -38,7 +38,7 @@ void DrawLineSample(QPainter& canvas, QSizeF size, PropertyEditor editor, int va
     ShapePainter painter(canvas, 1, {}, false);
     const QPointF from(1, size.height() / 2), to(size.width() - 3, size.height() / 2);
     painter.SetPen({editor == LineStyle ? value : 0, 1, color.rgb()});
-    painter.ArrowLine(from, to, 0, editor == LineStyle ? 0 : editor == ArrowHead ? value + 1 : value);
+    painter.DrawArrowLine(from, to, 0, editor == LineStyle ? 0 : editor == ArrowHead ? value + 1 : value);
 }
 
 // A line as it is drawn, in place of words.

@@ -58,6 +58,19 @@ TEST(MeasureDefaults, ComeBackAsTheyWere)
     EXPECT_EQ(settings.Get("NamePrefix3"), -999); // only while the user has one of his own
 }
 
+// The names are put together from a type and a property, and stand in users' settings.
+TEST(MeasureDefaults, AreStoredUnderTheirNames)
+{
+    Settings settings;
+    MeasureDefaults().SaveMeasureSettings(settings.profile);
+    for (const char* name :
+         {"POINT_len", "ANGLE_Marker", "ANGLE4P_arrow", "ANGLE4P_logpen.lopnWidth.x", "ARC_labelMix", "ANNULUS_bBrush",
+          "TWOCIRCLE_logbrush.lbColor", "CIRCLEHOLLOWNESS_logpen.lopnColor", "CIRCLE_bDiameter", "CIRCLE_labelpos",
+          "PARALLEL_blogpenx", "PARALLEL_logpenx.lopnStyle", "PARALLELANY_cumulative", "SCALEBAR_bkmode",
+          "SCALEBAR_fnWeight", "SCALEBAR_hstyle", "SCALEBAR_mag", "CURVE2_bConnectionPoint", "LINE_auxiliary"})
+        EXPECT_NE(settings.Get(name), -999) << name;
+}
+
 TEST(MeasureDefaults, ImpossibleSettingsAreBroughtIntoTheirRange)
 {
     const struct {

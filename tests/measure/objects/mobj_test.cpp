@@ -26,14 +26,42 @@ TEST(Mobj, MovesAndDragsStayInTheImage)
     EXPECT_FALSE(point->DragHandle(1, {10, 50}, {}));
 }
 
-TEST(Mobj, HandlesKeepTheirSizeOnTheScreen)
+TEST(Mobj, ShapesThatReachOutOfTheImageMoveFreely)
+{
+    using M = MeasureMode;
+    Desk desk;
+    const struct {
+        M mode;
+        std::vector<QPoint> points;
+        int moved; // of 20 to the left
+    } rows[] = {
+        {M::Angle3, {{5, 10}, {40, 10}, {40, 40}}, 5},   {M::Angle3, {{-3, 10}, {40, 10}, {40, 40}}, 20},
+        {M::Circle1, {{5, 10}, {40, 101}}, 20},          {M::Polygon, {{-3, 10}, {40, 10}, {40, 40}}, 20},
+        {M::Parallel3, {{5, 10}, {40, 10}, {9, -1}}, 20}, {M::Line3, {{5, 10}, {40, 10}, {9, -1}}, 20},
+        {M::Line3, {{-3, 10}, {40, 10}, {9, 30}}, 0},    {M::Line, {{-3, 10}, {40, 10}}, 0},
+    };
+    for (const auto& row : rows) {
+        const auto object = desk.Draw(row.mode, row.points);
+        object->MoveBy({-20, 0});
+        EXPECT_EQ(object->Points()[0], row.points[0] - QPoint(row.moved, 0)) << int(row.mode);
+    }
+}
+
+TEST(Mobj, HandlesAndOutlinesKeepTheirSizeOnTheScreen)
 {
     Desk desk;
-    const auto point = desk.Draw(MeasureMode::Point, {{50, 50}});
-    EXPECT_EQ(point->GetHandleAt({53, 47}), 0);
-    EXPECT_EQ(point->GetHandleAt({53.1, 50}), -1);
+    const auto circle = desk.Draw(MeasureMode::Circle1, {{50, 50}, {70, 50}});
+    EXPECT_EQ(circle->GetHandleAt({53, 47}), 0);
+    EXPECT_EQ(circle->GetHandleAt({53.1, 50}), -1);
+    EXPECT_TRUE(circle->HitTest({50, 73.9}));
+    EXPECT_FALSE(circle->HitTest({50, 74}));
+
+    const auto point = desk.Draw(MeasureMode::Point, {{50, 50}}); // all of its cross is the handle
+    EXPECT_EQ(point->GetHandleAt({58, 42}), 0);
+    EXPECT_EQ(point->GetHandleAt({58.1, 50}), -1);
     desk.scene.zoom = 0.1;
-    EXPECT_EQ(point->GetHandleAt({80, 50}), 0);
+    EXPECT_EQ(point->GetHandleAt({79, 50}), 0);
+    EXPECT_EQ(circle->GetHandleAt({50, 79}), 0);
 }
 
 TEST(Mobj, ValuesFollowTheUnit)
