@@ -9,7 +9,7 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr double kAngleMarkerRadius = 13;        // on the screen, at every zoom
+constexpr double kAngleMarkerRadius = 13;   // on the screen, at every zoom
 constexpr double kMinMarkedAngle = pi / 18; // a narrower one has no room for a marker
 constexpr double kTouching = 1e-6;          // image pixels
 

@@ -97,6 +97,7 @@ Circle::ArcSpan Circle::GetArc(const Disk& disk) const
 
 void Circle::TrackPoint(QPoint to, Qt::KeyboardModifiers keys)
 {
+    if (Kind().points == 2) return Mobj::TrackPoint(to, keys); // as for a line
     const bool isThird = SlotOf(int(m_points.size()) - 1) % 3 == 2;
     if (isThird && !GetShape().fromCenter) keys &= ~Qt::ControlModifier; // no circle runs through three on a line
     Mobj::TrackPoint(ConstrainPoint(to, keys), {});

@@ -41,7 +41,7 @@ private:
         double Beyond(QPointF at) const { return PointDistance(at, center) - radius; } // below 0: inside
     };
     static std::optional<Disk> CircleThroughPoints(QPointF a, QPointF b, QPointF c); // nothing when they lie on a line
-    std::optional<Disk> GetCircle(std::span<const QPoint> points) const; // of one part
+    std::optional<Disk> GetCircle(std::span<const QPoint> points) const;             // of one part
     std::optional<Disk> GetFirstCircle() const { return GetCircle(PointsOf(0)); }
     std::optional<Disk> GetSecondCircle() const;
     std::array<std::optional<Disk>, 2> GetBothCircles() const { return {GetFirstCircle(), GetSecondCircle()}; }

@@ -71,7 +71,7 @@ public:
     // Its handles: one for every point, unless it says otherwise.
     virtual std::vector<ObjectHandle> GetHandles() const;
     virtual QRectF GetHandleRect(const ObjectHandle& handle) const; // in which it can be caught
-    int GetHandleAt(QPointF at) const; // -1: none
+    int GetHandleAt(QPointF at) const;                              // -1: none
 
     // Changes of a finished object. They stay inside the image, unless it lies outside already. True: something moved.
     void StoreReferenceLine(); // remembers the points for drags that change more than one

@@ -252,7 +252,8 @@ void Poly::Draw(ShapePainter& painter) const
         painter.DrawPolygon(Outline(Inner()));
     }
     if (look.cross) DrawCross(painter);
-    if (look.connectionPoints || IsEllipse() || GetMeasureMode() == M::LineMulti) painter.DrawPointMarkers(Outline(m_points));
+    if (look.connectionPoints || IsEllipse() || GetMeasureMode() == M::LineMulti)
+        painter.DrawPointMarkers(Outline(m_points));
 }
 
 void Poly::DrawCross(ShapePainter& painter) const

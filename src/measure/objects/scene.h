@@ -30,5 +30,5 @@ struct ObjectScene {
     bool IsCalibrated() const { return scale > 0 && settings.units.IsCalibrated(); }
     double GetPixelsPerUnit() const { return IsCalibrated() ? scale / settings.units.Current().factor : 1; }
     double HitTolerance() const { return 3.2 / zoom; } // image pixels
-    double HandleHalfSize() const { return 3 / zoom; }     // from the middle of a handle to its edge
+    double HandleHalfSize() const { return 3 / zoom; } // from the middle of a handle to its edge
 };

@@ -26,8 +26,8 @@ public:
     void DrawPolygon(const QPolygonF& points);
     void DrawEllipse(QPointF center, double radiusX, double radiusY, double angle = 0); // radians, clockwise
     void DrawRing(QPointF center, double radius1, double radius2);                      // filled between them
-    void DrawArc(QPointF center, double radius, double start, double span);             // radians, clockwise from the right
-    void DrawPointMarkers(const QPolygonF& points);                                          // a small X at each
+    void DrawArc(QPointF center, double radius, double start, double span); // radians, clockwise from the right
+    void DrawPointMarkers(const QPolygonF& points);                         // a small X at each
 
 private:
     QPointF Sharp(QPointF image) const;

@@ -99,6 +99,7 @@ CScalebarpxdlg::CScalebarpxdlg(QWidget* parent, int pixels)
     auto* form = new QFormLayout(this);
     form->addRow(u"&Length:"_s, m_pixels);
     form->addRow(MakeOkCancel(this));
+    setMinimumWidth(280); // for its title
     glossan_dialog(this, "IDD_SCALEBARPX");
 }
 

@@ -102,7 +102,10 @@ TEST(Drawing, ScaleBarIsAsLongAsItSays)
     EXPECT_EQ(InkOf(Paint(*bar)).height(), 61);
     EXPECT_TRUE(bar->HitTest({100, 79}));
     EXPECT_FALSE(bar->HitTest({129, 50}));
+    bar->lengthMetres = 30.6e-6;
+    EXPECT_NEAR(*bar->GetValues().length, 30.6, 1e-9); // not that of its whole pixels
     bar->lengthPixels = 40;
+    EXPECT_FALSE(bar->GetValues().length);
     EXPECT_EQ(bar->FormatScaleBarText(), u"40px");
     EXPECT_EQ(InkOf(Paint(*bar)).height(), 40);
     EXPECT_TRUE(bar->IsInsideRect({0, 0, 200, 100}));

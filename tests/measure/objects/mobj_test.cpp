@@ -35,10 +35,10 @@ TEST(Mobj, ShapesThatReachOutOfTheImageMoveFreely)
         std::vector<QPoint> points;
         int moved; // of 20 to the left
     } rows[] = {
-        {M::Angle3, {{5, 10}, {40, 10}, {40, 40}}, 5},   {M::Angle3, {{-3, 10}, {40, 10}, {40, 40}}, 20},
-        {M::Circle1, {{5, 10}, {40, 101}}, 20},          {M::Polygon, {{-3, 10}, {40, 10}, {40, 40}}, 20},
+        {M::Angle3, {{5, 10}, {40, 10}, {40, 40}}, 5},    {M::Angle3, {{-3, 10}, {40, 10}, {40, 40}}, 20},
+        {M::Circle1, {{5, 10}, {40, 101}}, 20},           {M::Polygon, {{-3, 10}, {40, 10}, {40, 40}}, 20},
         {M::Parallel3, {{5, 10}, {40, 10}, {9, -1}}, 20}, {M::Line3, {{5, 10}, {40, 10}, {9, -1}}, 20},
-        {M::Line3, {{-3, 10}, {40, 10}, {9, 30}}, 0},    {M::Line, {{-3, 10}, {40, 10}}, 0},
+        {M::Line3, {{-3, 10}, {40, 10}, {9, 30}}, 0},     {M::Line, {{-3, 10}, {40, 10}}, 0},
     };
     for (const auto& row : rows) {
         const auto object = desk.Draw(row.mode, row.points);
