@@ -3,7 +3,7 @@
 function(orvalen_precompiled name header)
     file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/empty.cpp CONTENT "")
     add_library(${name} OBJECT ${CMAKE_BINARY_DIR}/empty.cpp)
-    set_target_properties(${name} PROPERTIES AUTOMOC OFF)
+    set_target_properties(${name} PROPERTIES AUTOMOC OFF UNITY_BUILD OFF)
     target_link_libraries(${name} PRIVATE ${ARGN})
     target_precompile_headers(${name} PRIVATE <precompiled/${header}>)
 endfunction()
@@ -15,10 +15,10 @@ orvalen_precompiled(precompiled_widgets widgets.h Qt6::Widgets)
 target_compile_options(precompiled_pixels PRIVATE ${ORVALEN_PIXEL_OPTIONS})
 
 # One static library for each folder under src/. Its name is the last part of the path, or NAME; new files are picked
-# up by themselves. WIDGETS: it has windows. PIXELS: its loops are vectorised.
-#   orvalen_folder(<path> [NAME <name>] [WIDGETS|PIXELS] LINK <libraries>)
+# up by themselves. WIDGETS: it has windows. PIXELS: its loops are vectorised. APART: never compiled as one unit.
+#   orvalen_folder(<path> [NAME <name>] [WIDGETS|PIXELS] [APART] LINK <libraries>)
 function(orvalen_folder path)
-    cmake_parse_arguments(FOLDER "WIDGETS;PIXELS" "NAME" "LINK" ${ARGN})
+    cmake_parse_arguments(FOLDER "WIDGETS;PIXELS;APART" "NAME" "LINK" ${ARGN})
     get_filename_component(name ${path} NAME)
     if(FOLDER_NAME)
         set(name ${FOLDER_NAME})
@@ -38,6 +38,9 @@ function(orvalen_folder path)
         target_precompile_headers(${name} REUSE_FROM precompiled_core)
     endif()
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX AUTOGEN_ORIGIN_DEPENDS OFF)
+    if(FOLDER_APART)
+        set_target_properties(${name} PROPERTIES UNITY_BUILD OFF)
+    endif()
 endfunction()
 
 # The tests of one folder: tests/<path>/*.cpp as one program, run with an offscreen display.

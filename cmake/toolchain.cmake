@@ -22,5 +22,9 @@ if(ORVALEN_SANITIZE)
     add_compile_options(-fsanitize=${ORVALEN_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${ORVALEN_SANITIZE})
     set(ORVALEN_PIXEL_OPTIONS -O2)
+    # These builds are always made whole, and most of a small file's time goes into its headers: one unit per folder.
+    set(CMAKE_UNITY_BUILD ON)
+    set(CMAKE_UNITY_BUILD_BATCH_SIZE 0)
+    add_compile_options(-Wno-subobject-linkage) # takes the files of such a unit for headers
 endif()
 add_compile_definitions(QT_NO_CAST_FROM_ASCII)

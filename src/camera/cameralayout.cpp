@@ -3,10 +3,10 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr char kSection[] = "CameraPane";
-constexpr IntSetting kType{kSection, "DeviceType", -1};
-constexpr IntSetting kFormatType{kSection, "FormatType", 1, 0, 3};
-constexpr IntSetting kConversionGains{kSection, "SupportCG", 0, 0, 3};
+constexpr char kLayoutSection[] = "CameraPane";
+constexpr IntSetting kType{kLayoutSection, "DeviceType", -1};
+constexpr IntSetting kFormatType{kLayoutSection, "FormatType", 1, 0, 3};
+constexpr IntSetting kConversionGains{kLayoutSection, "SupportCG", 0, 0, 3};
 
 // As the edition file names them, by CameraDeviceType.
 const QStringList kTypeNames{u""_s,         u"uvc"_s,          u"dravel"_s,     u"dravelcheck"_s,
@@ -38,34 +38,34 @@ const std::vector<CapabilityRow>& Capabilities()
     using enum Capability;
     using Option = CameraOptionCode;
     static const std::vector<CapabilityRow> rows{
-        {Color, {kSection, "ColorMode", true}, {}},
-        {Cool, {kSection, "IsCool", true}, {Option::Cooling, Option::Fan}, {CameraFlag::Tec}},
-        {Sampling, {kSection, "IsSampling", true}, {Option::Skip}},
-        {Readout, {kSection, "Readout"}, {Option::Readout}},
-        {Heat, {kSection, "IsHeat", true}, {Option::Heat}},
-        {BitRate, {kSection, "SupportBps"}, {Option::BitRate}},
-        {LightSource, {kSection, "SupportLightSource"}, {Option::LightLevel}},
-        {AutoFocus, {kSection, "SupportAF"}, {}, {CameraFlag::AutoFocusLens}},
-        {Zoom, {kSection, "SupportAFDM"}, {}, {CameraFlag::ZoomLens}},
-        {Lens, {kSection, "SupportEfl"}, {}, {CameraFlag::ReportingLens}},
-        {Motor, {kSection, "SupportMotor"}, {}, {CameraFlag::FocusMotor}},
-        {Precise, {kSection, "Precise"}, {Option::FrameRateLimit}},
-        {NoiseReduction, {kSection, "SupportNR"}, {Option::NoiseReduction}},
-        {Cds, {kSection, "SupportCDS"}, {Option::Cds}},
+        {Color, {kLayoutSection, "ColorMode", true}, {}},
+        {Cool, {kLayoutSection, "IsCool", true}, {Option::Cooling, Option::Fan}, {CameraFlag::Tec}},
+        {Sampling, {kLayoutSection, "IsSampling", true}, {Option::Skip}},
+        {Readout, {kLayoutSection, "Readout"}, {Option::Readout}},
+        {Heat, {kLayoutSection, "IsHeat", true}, {Option::Heat}},
+        {BitRate, {kLayoutSection, "SupportBps"}, {Option::BitRate}},
+        {LightSource, {kLayoutSection, "SupportLightSource"}, {Option::LightLevel}},
+        {AutoFocus, {kLayoutSection, "SupportAF"}, {}, {CameraFlag::AutoFocusLens}},
+        {Zoom, {kLayoutSection, "SupportAFDM"}, {}, {CameraFlag::ZoomLens}},
+        {Lens, {kLayoutSection, "SupportEfl"}, {}, {CameraFlag::ReportingLens}},
+        {Motor, {kLayoutSection, "SupportMotor"}, {}, {CameraFlag::FocusMotor}},
+        {Precise, {kLayoutSection, "Precise"}, {Option::FrameRateLimit}},
+        {NoiseReduction, {kLayoutSection, "SupportNR"}, {Option::NoiseReduction}},
+        {Cds, {kLayoutSection, "SupportCDS"}, {Option::Cds}},
         {Shutter,
-         {kSection, "SupportShutter"},
+         {kLayoutSection, "SupportShutter"},
          {Option::MechanicalShutter, Option::AntiShutterEffect, Option::ShutterMode}},
-        {Lane, {kSection, "SupportLane"}, {Option::Lanes}},
-        {AntiBlooming, {kSection, "SupportAntiBlooming"}, {Option::AntiBlooming}},
-        {VoltageBias, {kSection, "SupportVoltageBias"}, {Option::VoltageBias}},
-        {Hdr, {kSection, "SupportHDR"}, {Option::HdrK}},
-        {Codec, {kSection, "SupportCodec"}, {Option::VideoCodec}},
-        {BlackLevel, {kSection, "IsBlackLevel", true}, {Option::BlackLevel}},
-        {Overclock, {kSection, "SupportOverclock"}, {Option::Overclock}},
-        {Bandwidth, {kSection, "SupportBandwidth"}, {Option::Bandwidth}},
-        {HardwareBin, {kSection, "SupportHardwareBin"}, {Option::HardwareBin}},
-        {HardwareDefect, {kSection, "SupportHwDefect"}, {Option::HardwareDefectCorrection}},
-        {FilterWheel, {kSection, "Fw"}, {}, {CameraFlag::FilterWheel}},
+        {Lane, {kLayoutSection, "SupportLane"}, {Option::Lanes}},
+        {AntiBlooming, {kLayoutSection, "SupportAntiBlooming"}, {Option::AntiBlooming}},
+        {VoltageBias, {kLayoutSection, "SupportVoltageBias"}, {Option::VoltageBias}},
+        {Hdr, {kLayoutSection, "SupportHDR"}, {Option::HdrK}},
+        {Codec, {kLayoutSection, "SupportCodec"}, {Option::VideoCodec}},
+        {BlackLevel, {kLayoutSection, "IsBlackLevel", true}, {Option::BlackLevel}},
+        {Overclock, {kLayoutSection, "SupportOverclock"}, {Option::Overclock}},
+        {Bandwidth, {kLayoutSection, "SupportBandwidth"}, {Option::Bandwidth}},
+        {HardwareBin, {kLayoutSection, "SupportHardwareBin"}, {Option::HardwareBin}},
+        {HardwareDefect, {kLayoutSection, "SupportHwDefect"}, {Option::HardwareDefectCorrection}},
+        {FilterWheel, {kLayoutSection, "Fw"}, {}, {CameraFlag::FilterWheel}},
     };
     return rows;
 }

@@ -12,15 +12,15 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kSection = "CountHistogramDlg";
-constexpr BoolSetting kLog{kSection, "Log", true};
-constexpr BoolSetting kShowAll{kSection, "ShowAll", true};
-constexpr IntSetting kRgbChannel{kSection, "RgbChannel", 0, 0, 2};
-constexpr IntSetting kHsvChannel{kSection, "HsvChannel", 0, 0, 2};
+constexpr const char* kHistogramSection = "CountHistogramDlg";
+constexpr BoolSetting kLog{kHistogramSection, "Log", true};
+constexpr BoolSetting kShowAll{kHistogramSection, "ShowAll", true};
+constexpr IntSetting kRgbChannel{kHistogramSection, "RgbChannel", 0, 0, 2};
+constexpr IntSetting kHsvChannel{kHistogramSection, "HsvChannel", 0, 0, 2};
 } // namespace
 
 CCountHistogramDlg::CCountHistogramDlg(QWidget* parent, CountLayer& layer, CountCategory category, bool isNew)
-    : CCountMethodDlg(parent, layer, std::move(category), kSection),
+    : CCountMethodDlg(parent, layer, std::move(category), kHistogramSection),
       m_rgb(m_category.param.method == CountMethod::RgbHistogram),
       m_graph(new CHistogramGraph(layer.BitCount() / 3, *this)),
       m_lowEdit(new CNumEdit(0, SampleMax(layer.BitCount()))), m_highEdit(new CNumEdit(0, SampleMax(layer.BitCount()))),

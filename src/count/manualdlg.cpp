@@ -21,7 +21,7 @@
 using namespace Qt::StringLiterals;
 
 static constexpr BoolSetting kShowSequence{"CountManual", "showSeq"};
-static constexpr int kColorColumn = 2, kCountColumn = 3, kPercentColumn = 4;
+static constexpr int kClassColorColumn = 2, kCountColumn = 3, kPercentColumn = 4;
 
 CCountManualDlg::CCountManualDlg(Shell& shell, Counting& counting, ManualCountLayer& layer)
     : CCountToolDlg(shell.Window()), m_shell(shell),
@@ -170,7 +170,7 @@ void CCountManualDlg::FillClassList()
         rows.push_back({int(rows.size()) == m_tool.currentClass,
                         each.name,
                         ShownName(each),
-                        {{kColorColumn, {each.color, DefaultClassColor(rows.size())}}},
+                        {{kClassColorColumn, {each.color, DefaultClassColor(rows.size())}}},
                         {{kCountColumn, QString::number(each.marks.size())},
                          {kPercentColumn, MarkPercentText(each.marks.size(), total)}}});
     if (rows.size() > 1)

@@ -119,14 +119,14 @@ void FillRows(PackedDib& image, Progress& progress, const std::function<void(int
 
 // ---- Resizing: first down the columns, then along the row
 
-struct Taps {
+struct AxisTaps {
     int pixel;
     Float4 weights;
 };
 
-template <int kTaps> std::vector<Taps> ResizeTaps(int from, int to)
+template <int kTaps> std::vector<AxisTaps> ResizeTaps(int from, int to)
 {
-    std::vector<Taps> taps;
+    std::vector<AxisTaps> taps;
     for (int i = 0; i < to; ++i) {
         const float position = float(from) / float(to) * float(i);
         const int pixel = std::min(int(position), from - 1);
@@ -148,7 +148,7 @@ FOR_EACH_PROCESSOR void MixRows(const Sample* const* rows, Float4 weights, float
     }
 }
 
-template <int kTaps> INLINED Float4 SampleResizedPixel(const float* row, const Taps& taps)
+template <int kTaps> INLINED Float4 SampleResizedPixel(const float* row, const AxisTaps& taps)
 {
     Float4 colors[kTaps];
     for (int tap = 0; tap < kTaps; ++tap)
@@ -157,9 +157,10 @@ template <int kTaps> INLINED Float4 SampleResizedPixel(const float* row, const T
     return kTaps == 2 ? sum : sum + (taps.weights[2] * colors[kTaps - 2] + taps.weights[3] * colors[kTaps - 1]);
 }
 
-template <int kTaps> FOR_EACH_PROCESSOR void MixColumns(const float* row, std::span<const Taps> columns, float* values)
+template <int kTaps>
+FOR_EACH_PROCESSOR void MixColumns(const float* row, std::span<const AxisTaps> columns, float* values)
 {
-    for (const Taps& taps : columns) {
+    for (const AxisTaps& taps : columns) {
         const Float4 color = SampleResizedPixel<kTaps>(row, taps);
         std::memcpy(values, &color, sizeof(color));
         values += 3;

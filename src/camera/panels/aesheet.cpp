@@ -15,7 +15,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kName = "IDD_AEOPTION";
+constexpr const char* kAeSheetName = "IDD_AEOPTION";
 
 template <class... Page> std::vector<CAePage*> MakePages(LiveCamera& camera, Profile& profile)
 {
@@ -66,7 +66,7 @@ CAeSheet::CAeSheet(LiveCamera& camera, Profile& profile, QWidget* parent)
     grid->addWidget(m_titles, 0, 0);
     grid->addWidget(m_pages, 0, 1);
     grid->addWidget(m_buttons, 1, 0, 1, 2);
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kAeSheetName);
 
     m_titles->setCurrentRow(0);
     m_seen = {static_cast<CAePage*>(m_pages->currentWidget())};
@@ -100,6 +100,6 @@ CAeOptionDlg::CAeOptionDlg(LiveCamera& camera, Profile& profile, QWidget* parent
     connect(m_buttons->addButton(u"Defaults"_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
             [this] { std::ranges::for_each(m_seen, &CAePage::ShowDefaults); });
     layout->addWidget(m_buttons);
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kAeSheetName);
     setMinimumWidth(fontMetrics().averageCharWidth() * 60);
 }

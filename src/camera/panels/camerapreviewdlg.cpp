@@ -15,7 +15,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kName = "IDD_CAMERATRIGGER";
+constexpr const char* kPreviewName = "IDD_CAMERATRIGGER";
 
 QString SizeText(const QSize& size)
 {
@@ -65,7 +65,7 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
         FillCaptureFormats();
         UpdateEnabled();
     });
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kPreviewName);
     OnPreferencesChanged();
 }
 
@@ -98,7 +98,7 @@ void CCameraPreviewDlg::OnPreferencesChanged()
     const auto quickSave = QuickSaveButton(services.profile.Get(QuickSaveButtonSetting(services.edition)));
     const auto assign = [&](QPushButton& button, bool saves, CommandId id, const QString& text) {
         const Command* command = m_commands.Find(saves ? kQuickSaveCommand : id);
-        button.setText(saves ? glossan_string("ids_quicksave") : glossan_dlgtext(kName, text));
+        button.setText(saves ? glossan_string("ids_quicksave") : glossan_dlgtext(kPreviewName, text));
         button.setIcon(ProgramIcon(command->icon));
         return command;
     };
@@ -192,7 +192,7 @@ void CCameraPreviewDlg::UpdateEnabled()
         m_record->setEnabled(m_snap->isEnabled());
     } else {
         m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
-        m_record->setText(glossan_dlgtext(kName, isRecording ? u"Stop"_s : u"Record"_s));
+        m_record->setText(glossan_dlgtext(kPreviewName, isRecording ? u"Stop"_s : u"Record"_s));
     }
     m_resolutions->setEnabled(!state && m_resolutions->count() > 0);
     m_stills->setEnabled(!model.stills.empty() && !isTaking && (!state || IsSdk(model)));

@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr char kTemplateName[] = "IDD_CAMERACOOL";
+constexpr char kCoolingName[] = "IDD_CAMERACOOL";
 
 // The thermo-electric cooler and its fan. A cooler that has no switch is always on.
 class CCameraCoolDlg : public CSliderPanel {
@@ -49,7 +49,7 @@ private:
     bool m_dirty = false; // a target was typed, and not applied
 };
 
-CCameraCoolDlg::CCameraCoolDlg(Shell& shell, LiveCamera& camera) : CSliderPanel(shell, camera, kTemplateName)
+CCameraCoolDlg::CCameraCoolDlg(Shell& shell, LiveCamera& camera) : CSliderPanel(shell, camera, kCoolingName)
 {
     Layout()->addWidget(MakeTecBox());
     auto* fan = new QGroupBox(u"Fan"_s);
@@ -173,7 +173,7 @@ void CCameraCoolDlg::ApplyTarget()
 
 class CCameraHeatDlg : public CSliderPanel {
 public:
-    CCameraHeatDlg(Shell& shell, LiveCamera& camera) : CSliderPanel(shell, camera, kTemplateName)
+    CCameraHeatDlg(Shell& shell, LiveCamera& camera) : CSliderPanel(shell, camera, kCoolingName)
     {
         AddScale(Heat, u"Off"_s, u"High"_s);
     }

@@ -13,7 +13,7 @@ using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kName = "IDD_CAMERAEXPOSURE";
+constexpr const char* kExposureName = "IDD_CAMERAEXPOSURE";
 const QString kAutomatic = u"Auto Exposure"_s, kTime = u"Exposure Time:"_s, kGain = u"Gain:"_s;
 
 // Auto exposure with its target, and the time and gain, which are typed in dialogs.
@@ -69,7 +69,7 @@ CCameraExposureBaseDlg::CCameraExposureBaseDlg(Shell& shell, LiveCamera& camera)
     gain->SetFormat([this](OptionValue value) { return GainText(value); });
     m_options = AddButton(u"Options..."_s, [this] { EditAutoExposure(GetShell(), Camera(), this); });
     m_defaults = AddButton(u"Defaults"_s, [this] { PutDefaults(); });
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kExposureName);
 }
 
 void CCameraExposureBaseDlg::Arrange(const CameraLayout& layout)
@@ -166,7 +166,7 @@ CCameraExposureUvcDlg::CCameraExposureUvcDlg(Shell& shell, LiveCamera& camera) :
     AddValue(Gain, kGain);
     AddSwitch(LowLight, u"Low Light Compensation"_s);
     m_defaults = AddButton(u"Defaults"_s, [this] { PutDefaults(); });
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kExposureName);
 }
 
 void CCameraExposureUvcDlg::Arrange(const CameraLayout& layout)

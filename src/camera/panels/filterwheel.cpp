@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr char kSection[] = "Fw", kTemplateName[] = "IDD_FW";
+constexpr char kSection[] = "Fw", kFilterWheelName[] = "IDD_FW";
 constexpr IntSetting kSlots{kSection, "Slot", 7};
 constexpr BoolSetting kUnidirectional{kSection, "Dir", true};
 constexpr int kSlotCounts[] = {5, 7, 8};
@@ -52,7 +52,7 @@ CFwDlg::CFwDlg(QWidget* parent, Profile& profile, int slotCount) : QDialog(paren
 {
     setWindowTitle(GroupTitle("ids_fw"));
     for (const int count : kSlotCounts)
-        m_counts->addItem(glossan_dlgtext(kTemplateName, u"%1 slots"_s).arg(count), count);
+        m_counts->addItem(glossan_dlgtext(kFilterWheelName, u"%1 slots"_s).arg(count), count);
     m_counts->setCurrentIndex(m_counts->findData(slotCount));
     m_list->setSelectionMode(QAbstractItemView::SingleSelection);
     m_list->header()->setSectionResizeMode(0, QHeaderView::Interactive);
@@ -66,7 +66,7 @@ CFwDlg::CFwDlg(QWidget* parent, Profile& profile, int slotCount) : QDialog(paren
     QPushButton* rename = AddButton(*buttons, "rename", u"Rename..."_s, [this] { Rename(); });
     buttons->addStretch();
     rename->setEnabled(false);
-    glossan_dialog(this, kTemplateName);
+    glossan_dialog(this, kFilterWheelName);
     FillList();
 
     connect(m_counts, &QComboBox::currentIndexChanged, this, &CFwDlg::FillList);
@@ -138,7 +138,7 @@ CCameraFwDlg::CCameraFwDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(sh
     rows->addWidget(m_status);
     m_define = AddButton(*buttons, "define", u"Define..."_s, [this] { Define(); });
     m_calibrate = AddButton(*buttons, "calibrate", u"Calibrate"_s, [this] { Drive(&IFilterWheel::Calibrate); });
-    glossan_dialog(this, kTemplateName);
+    glossan_dialog(this, kFilterWheelName);
     SetSlotTexts();
     EnableSlots();
     RefreshWheelStatus();

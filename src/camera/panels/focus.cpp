@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr char kTemplateName[] = "IDD_CAMERAAF";
+constexpr char kFocusName[] = "IDD_CAMERAAF";
 
 enum FocusModeCode { kManual, kAuto, kOnce, kCalibrate };
 
@@ -185,7 +185,7 @@ CCameraAfDlg::CCameraAfDlg(Shell& shell, LiveCamera& camera) : CAutoFocusPanel(s
     auto* bottom = new QHBoxLayout;
     grid->addLayout(bottom, 3, 0, 1, 4);
     AddButton(*bottom, "calibrate", u"Conjugate Calibration"_s, [this] { PutMode(kCalibrate); });
-    glossan_dialog(this, kTemplateName);
+    glossan_dialog(this, kFocusName);
 }
 
 QString CCameraAfDlg::Millimetres(int micrometres)
@@ -264,7 +264,7 @@ CCameraAfdmDlg::CCameraAfdmDlg(Shell& shell, LiveCamera& camera) : CAutoFocusPan
     m_reset = AddButton(*modes, "reset", u"Reset"_s, [this] { Reset(); });
     m_reset->setSizePolicy(m_once->sizePolicy());
     m_resetting.callOnTimeout(this, &CCameraAfdmDlg::EndReset);
-    glossan_dialog(this, kTemplateName);
+    glossan_dialog(this, kFocusName);
 }
 
 void CCameraAfdmDlg::DetachCamera()

@@ -20,7 +20,7 @@ constexpr TextSetting kNear{"CameraAf", "Near"};
 constexpr TextSetting kFar{"CameraAf", "Far"};
 constexpr BoolSetting kWorkingDistance{"CameraAf", "WD"};
 constexpr int kAfStep = 5; // of the focus buttons
-constexpr char kTemplateName[] = "IDD_CAMERAAF";
+constexpr char kLensName[] = "IDD_CAMERAAF";
 
 // The focus or the aperture: a slider between two step buttons, under the texts of its ends and of its position.
 class LensRing : public QWidget {
@@ -156,7 +156,7 @@ CCameraEflDlg::CCameraEflDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(
     AddLensRows(*rows);
     AddModeRows(*rows);
     m_poll.callOnTimeout(this, &CCameraEflDlg::Poll);
-    glossan_dialog(this, kTemplateName);
+    glossan_dialog(this, kLensName);
 }
 
 void CCameraEflDlg::AddLensRows(QVBoxLayout& rows)
@@ -278,7 +278,7 @@ void CCameraEflDlg::ApplyModeUi(LensAfMode mode)
     m_manual->setEnabled(isFree && !isOnce);
     m_auto->setEnabled(isFree && !isOnce);
     m_once->setEnabled(isFree && (isManual || isOnce));
-    m_once->setText(isOnce ? GroupTitle("ids_stop") : glossan_dlgtext(kTemplateName, u"Once"_s));
+    m_once->setText(isOnce ? GroupTitle("ids_stop") : glossan_dlgtext(kLensName, u"Once"_s));
     m_aperture->setEnabled(isFree && isManual);
     m_focus->setEnabled(isFree && isManual);
     for (QWidget* widget : std::initializer_list<QWidget*>{m_calibrate, m_limited, m_near, m_far})

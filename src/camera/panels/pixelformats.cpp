@@ -12,7 +12,7 @@ using CameraOptionCode::BitDepth, CameraOptionCode::PixelFormat;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kName = "IDD_CAMERAPIXELFORMAT";
+constexpr const char* kPixelFormatName = "IDD_CAMERAPIXELFORMAT";
 
 // In the order of the list. A camera's higher depth is the first of the deep ones that it announces.
 constexpr PixelFormatCode kDeep[] = {Raw10, Raw10Packed, Raw11, Raw12, Raw12Packed, Raw14, Raw14Packed, Raw16};
@@ -127,7 +127,7 @@ CCameraPixelFormat3Dlg::CCameraPixelFormat3Dlg(Shell& shell, LiveCamera& camera)
     m_buttons = AddButtons(
         {BitsText(8), BitsText(16), u"HDR"_s}, [this](int id) { return OptionValue(FormatOf(id)); },
         [this] { ShowFormat(); });
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kPixelFormatName);
 }
 
 PixelFormatCode CCameraPixelFormat3Dlg::FormatOf(int id) const
@@ -160,7 +160,7 @@ CCameraPixelFormatDlg::CCameraPixelFormatDlg(Shell& shell, LiveCamera& camera)
     connect(m_list, &QComboBox::activated, this,
             [this] { Guarded([this] { Camera().Put(PixelFormat, m_list->currentData().toInt()); }); });
     AddWidget(PixelFormat, m_list, [this] { FillFormatList(); });
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kPixelFormatName);
 }
 
 void CCameraPixelFormatDlg::OnStateChanged(bool, uint32_t bits)

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint32_t kBusy =
+constexpr uint32_t kLocksRegion =
     Recording | TimeLapse | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
 
 QString SizeText(QSize size)
@@ -35,7 +35,10 @@ public:
 
 private:
     bool IsSdk() const { return KindOf(Camera().Model().type) == CameraKind::Sdk; }
-    bool CanChangeRoi() const { return Camera().Model().roiSupported && !(IsSdk() && (Camera().State() & kBusy)); }
+    bool CanChangeRoi() const
+    {
+        return Camera().Model().roiSupported && !(IsSdk() && (Camera().State() & kLocksRegion));
+    }
     Profile& GetProfile() const { return GetShell().GetServices().profile; }
     void FollowLiveWindow();
     void UpdateEnabled();

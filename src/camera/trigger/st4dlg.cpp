@@ -16,7 +16,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr const char* kDialog = "IDD_ST4";
+constexpr const char* kSt4Dialog = "IDD_ST4";
 constexpr IntSetting kDuration{"Settings", "St4DlgDuration", 2000, 100, 60'000}; // milliseconds
 constexpr int kPollInterval = 100;
 
@@ -32,7 +32,7 @@ constexpr struct {
 
 void OnSt4Test(const Target& target, LiveCamera& camera)
 {
-    if (auto* open = target.view->findChild<QDialog*>(QLatin1String(kDialog)))
+    if (auto* open = target.view->findChild<QDialog*>(QLatin1String(kSt4Dialog)))
         open->reject();
     else
         (new CSt4Dlg(target.view, target.shell.GetServices().profile, camera))->show();
@@ -43,7 +43,7 @@ CSt4Dlg::CSt4Dlg(QWidget* parent, Profile& profile, LiveCamera& camera)
     : QDialog(parent), m_profile(profile), m_camera(&camera),
       m_duration(new CNumEdit(kDuration.min, kDuration.max, CNumEdit::Policy::Refuse))
 {
-    setObjectName(kDialog);
+    setObjectName(kSt4Dialog);
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(u"ST4"_s);
     m_duration->SetSuffix(u"ms"_s);
@@ -62,7 +62,7 @@ CSt4Dlg::CSt4Dlg(QWidget* parent, Profile& profile, LiveCamera& camera)
         button->setMinimumSize(m_duration->sizeHint().width(), 3 * fontMetrics().height());
         if (!stops) m_directions << button;
     }
-    glossan_dialog(this, kDialog);
+    glossan_dialog(this, kSt4Dialog);
 
     EnableDirections();
     auto* timer = new QTimer(this);

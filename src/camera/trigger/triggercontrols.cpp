@@ -21,7 +21,7 @@ using Option = CameraOptionCode;
 
 namespace {
 
-constexpr const char* kName = "IDD_CAMERATRIGGER";
+constexpr const char* kControlsName = "IDD_CAMERATRIGGER";
 constexpr auto kRefuse = CNumEdit::Policy::Refuse;
 
 // The fields share what room the pane has.
@@ -74,7 +74,7 @@ CTriggerControls::CTriggerControls(Shell& shell, LiveCamera& camera, TriggerRun&
     m_options->setObjectName("options");
     m_options->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     addRow({m_multiple, m_count, m_options});
-    glossan_dialog(this, kName);
+    glossan_dialog(this, kControlsName);
 
     ConnectFields();
     connect(m_options, &QPushButton::clicked, this, [this] { Guarded([this] { OnTriggerOptions(); }); });
@@ -325,8 +325,8 @@ void CTriggerControls::UpdateTriggerControls()
         button->setText(m_run.State() == state ? glossan_string("ids_stop") : caption);
         button->setEnabled(runs && (isIdle || m_run.State() == state));
     };
-    update(m_single, Single, glossan_dlgtext(kName, u"Single"_s));
-    update(m_loop, Loop, glossan_dlgtext(kName, u"Loop"_s));
+    update(m_single, Single, glossan_dlgtext(kControlsName, u"Single"_s));
+    update(m_loop, Loop, glossan_dlgtext(kControlsName, u"Loop"_s));
     update(m_multiple, Multiple,
-           m_run.HasSequence() ? glossan_string("ids_squ") : glossan_dlgtext(kName, u"Multiple"_s));
+           m_run.HasSequence() ? glossan_string("ids_squ") : glossan_dlgtext(kControlsName, u"Multiple"_s));
 }

@@ -72,7 +72,7 @@ constexpr MetadataFieldInfo kFields[] = {
     {"rapnt", "", "RA_PNT", "ids_fitsrapnt", Real},
 };
 
-const QString kSection = QStringLiteral("Metadata");
+const QString kMetadataSection = QStringLiteral("Metadata");
 
 // In a value, the characters that part the stored text stand for themselves no more.
 constexpr struct {
@@ -98,7 +98,7 @@ QString Unescaped(QString value)
 // Settings keep texts as UTF-16 without an end. What is damaged counts as nothing.
 QList<QStringList> ReadEntries(const Profile& profile, const char* name, int parts)
 {
-    const QByteArray bytes = profile.GetProfileBinary(kSection, QLatin1String(name));
+    const QByteArray bytes = profile.GetProfileBinary(kMetadataSection, QLatin1String(name));
     if (bytes.size() % 2 != 0) return {};
     QString text(bytes.size() / 2, Qt::Uninitialized);
     std::memcpy(text.data(), bytes.constData(), size_t(bytes.size()));
@@ -113,7 +113,7 @@ void WriteEntries(Profile& profile, const char* name, const QList<QStringList>& 
     QString text;
     for (const QStringList& entry : entries)
         text += entry.join(u'=') + u';';
-    profile.WriteProfileBinary(kSection, QLatin1String(name),
+    profile.WriteProfileBinary(kMetadataSection, QLatin1String(name),
                                QByteArray(reinterpret_cast<const char*>(text.constData()), text.size() * 2));
 }
 

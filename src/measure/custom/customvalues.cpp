@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr const char* kNameKey = "name";
+constexpr const char* kObjectNameKey = "name";
 constexpr std::chrono::milliseconds kTimeSlice(30); // for scripts
 constexpr std::chrono::milliseconds kPause(10);     // for the window, between two slices
 
@@ -153,7 +153,8 @@ void CustomValues::DropUnknownCustomKeys(std::vector<QByteArray>& keys) const
 void CustomValues::RemoveUnknownLabelKeys(std::vector<QByteArray>& keys, const QByteArray& type) const
 {
     std::erase_if(keys, [&](const QByteArray& key) {
-        return key != kNameKey && std::ranges::none_of(Definitions().calculations, [&](const LuaCodeObject& each) {
+        return key != kObjectNameKey &&
+               std::ranges::none_of(Definitions().calculations, [&](const LuaCodeObject& each) {
                    return each.guid == key && each.target == MeasureMode::CustomObject && each.targetGuid == type;
                });
     });

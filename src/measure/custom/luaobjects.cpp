@@ -152,7 +152,7 @@ void Foci(LuaStack& stack, const Source& source)
     PushPlaces(stack, (*values.center + way) * pixels, (*values.center - way) * pixels);
 }
 
-double Percent(double smaller, double larger)
+double PercentOf(double smaller, double larger)
 {
     return smaller * 100 / larger;
 }
@@ -195,7 +195,7 @@ constexpr Field kSegments{"segmentlength", Numbers<&Values::segments>};
 constexpr Field kLengthDeviation{"lengthdeviation", Deviation<&Values::segments>};
 constexpr Field kAngles{"segmentangle", Numbers<&Values::vertexAngles>};
 constexpr Field kAngleDeviation{"angledeviation", Deviation<&Values::vertexAngles>};
-constexpr Field kHollowness{"hollowness", RatioOf<&Values::area, &Values::secondArea, Percent>};
+constexpr Field kHollowness{"hollowness", RatioOf<&Values::area, &Values::secondArea, PercentOf>};
 constexpr Field kNcr{"ncr", RatioOf<&Values::area, &Values::secondArea, Remainder>};
 constexpr Field kProfileDegree{"profiledegree", RatioOf<&Values::length, &Values::secondLength, MissingPercent>};
 constexpr Field kFlatness{"flatnessratio", Flatness};

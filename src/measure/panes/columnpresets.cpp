@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kMaxNameLength = 255;
+constexpr int kMaxPresetNameLength = 255;
 
 // The data of a preset in the shared store are a preset file with this one layout.
 QByteArray Serialize(const MeasureListLayout& layout)
@@ -43,7 +43,7 @@ PresetStorage StorageOf(CustomDefinitions& definitions)
 } // namespace
 
 ColumnPresets::ColumnPresets(CustomDefinitions& definitions)
-    : m_definitions(definitions), m_store(StorageOf(definitions), INT_MAX, kMaxNameLength)
+    : m_definitions(definitions), m_store(StorageOf(definitions), INT_MAX, kMaxPresetNameLength)
 {
 }
 

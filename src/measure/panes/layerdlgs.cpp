@@ -12,7 +12,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-enum ManageColumn { Number, Visible, Name };
+constexpr int kCheckColumn = 1; // between the number and the name
 constexpr int kMaxTypedLength = 62;
 } // namespace
 
@@ -49,7 +49,7 @@ CLayerManageDlg::CLayerManageDlg(QWidget* parent, CMeasureDoc& doc)
     m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 55);
     for (int index = 0; const auto& layer : doc.Layers()) {
         auto* item = new QTreeWidgetItem(m_list, {QString::number(index + 1), {}, layer->GetDisplayName()});
-        item->setCheckState(Visible, layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
+        item->setCheckState(kCheckColumn, layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
         item->setDisabled(index++ == doc.CurrentIndex());
     }
     auto* layout = new QVBoxLayout(this);
@@ -57,8 +57,9 @@ CLayerManageDlg::CLayerManageDlg(QWidget* parent, CMeasureDoc& doc)
     layout->addWidget(MakeOkCancel(this));
     glossan_dialog(this, "IDD_LAYER_MANAGE");
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item, int column) {
-        if (column != Visible && !item->isDisabled())
-            item->setCheckState(Visible, item->checkState(Visible) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+        if (column != kCheckColumn && !item->isDisabled())
+            item->setCheckState(kCheckColumn,
+                                item->checkState(kCheckColumn) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
     });
 }
 
@@ -66,7 +67,7 @@ void CLayerManageDlg::accept()
 {
     // The layers of the live picture may have been discarded meanwhile.
     for (int index = 0; index < std::min(m_list->topLevelItemCount(), int(m_doc.Layers().size())); ++index) {
-        const bool isChecked = m_list->topLevelItem(index)->checkState(Visible) == Qt::Checked;
+        const bool isChecked = m_list->topLevelItem(index)->checkState(kCheckColumn) == Qt::Checked;
         if (isChecked != m_doc.Layers()[size_t(index)]->IsVisible()) m_doc.ToggleLayerVisible(index);
     }
     QDialog::accept();

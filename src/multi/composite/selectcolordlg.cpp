@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr char kDialog[] = "IDD_DIALOG_SELECT_COLOR";
+constexpr char kSelectColorDialog[] = "IDD_DIALOG_SELECT_COLOR";
 
 constexpr struct {
     const char* name;
@@ -57,7 +57,7 @@ CDialogSelectColor::CDialogSelectColor(QWidget* parent, const DyeFiles& files, c
     column->addSpacing(fontMetrics().height() / 2);
     column->addLayout(readouts);
     column->addWidget(MakeOkCancel(this));
-    glossan_dialog(this, kDialog);
+    glossan_dialog(this, kSelectColorDialog);
 
     SetColor(initial.color, Source::Other, IndexOfDye(m_dyes, [&](const DyeRecord& dye) {
                  return dye.color == initial.color && dye.name.compare(initial.name, Qt::CaseInsensitive) == 0;
@@ -127,7 +127,7 @@ std::optional<DyeChoice> SelectDyeColor(QWidget* parent, const DyeFiles& files, 
 CDialogAddImage::CDialogAddImage(QWidget* parent, const DyeFiles& files, const DyeChoice& initial, bool background,
                                  bool backgroundAllowed)
     : CDialogSelectColor(parent, files, initial),
-      m_background(new QCheckBox(glossan_dlgtext(kDialog, u"&Background"_s)))
+      m_background(new QCheckBox(glossan_dlgtext(kSelectColorDialog, u"&Background"_s)))
 {
     static_cast<QBoxLayout*>(layout())->insertWidget(1, m_background);
     connect(m_background, &QCheckBox::toggled, this, [this](bool checked) { EnableChoosing(!checked); });

@@ -7,15 +7,13 @@
 
 #include <QPainter>
 
-using namespace LiveEdfSettings;
-
 namespace {
 
 class CEdfView : public SessionSource {
 public:
     CEdfView(const Profile& profile, const LiveCamera& camera)
-        : SessionSource(SessionScale(camera, profile.Get(kCalibrated))),
-          m_session(sebrinox_edf_new(profile.Get(kMethod), camera.Geometry().GetLiveImageSize()))
+        : SessionSource(SessionScale(camera, profile.Get(LiveEdfSettings::kCalibrated))),
+          m_session(sebrinox_edf_new(profile.Get(LiveEdfSettings::kMethod), camera.Geometry().GetLiveImageSize()))
     {
     }
 
@@ -52,9 +50,9 @@ public:
     void Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved) override
     {
         if (saved) return;
-        m_frame.PaintCamera(painter, GetOverlayRect(Corner(m_profile)));
+        m_frame.PaintCamera(painter, GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
         painter.setPen(QPen(Qt::darkGray, 2)); // both pictures show the same
-        painter.drawRect(GetOverlayRect(Corner(m_profile)));
+        painter.drawRect(GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
         if (!m_hoverCorner) return;
         painter.setPen(QPen(Qt::red, 0));
         painter.drawRect(GetOverlayRect(m_hoverCorner).adjusted(0, 0, -1, -1));
@@ -62,8 +60,8 @@ public:
 
     bool MousePress(const LayerMouse& mouse) override
     {
-        if (mouse.button != Qt::LeftButton || !IsOver(Corner(m_profile), mouse)) return false;
-        Hover(Corner(m_profile));
+        if (mouse.button != Qt::LeftButton || !IsOver(LiveEdfSettings::Corner(m_profile), mouse)) return false;
+        Hover(LiveEdfSettings::Corner(m_profile));
         return true;
     }
 
@@ -73,14 +71,14 @@ public:
         int corner = 1;
         while (corner <= 4 && !IsOver(corner, mouse))
             ++corner;
-        Hover(corner <= 4 ? corner : Corner(m_profile));
+        Hover(corner <= 4 ? corner : LiveEdfSettings::Corner(m_profile));
         return true;
     }
 
     bool MouseRelease(const LayerMouse&) override
     {
         if (!m_hoverCorner) return false;
-        m_profile.Set(kCorner, m_hoverCorner);
+        m_profile.Set(LiveEdfSettings::kCorner, m_hoverCorner);
         Abort();
         return true;
     }
@@ -95,7 +93,8 @@ public:
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override
     {
         if (m_hoverCorner) return Qt::ClosedHandCursor;
-        return IsOver(Corner(m_profile), mouse) ? std::optional<QCursor>(Qt::OpenHandCursor) : std::nullopt;
+        return IsOver(LiveEdfSettings::Corner(m_profile), mouse) ? std::optional<QCursor>(Qt::OpenHandCursor)
+                                                                 : std::nullopt;
     }
 
     void Abort() override { Hover(0); }
@@ -109,7 +108,7 @@ private:
     QRect GetOverlayRect(int corner) const
     {
         const QSize client = m_frame.View()->viewport()->size(), live = m_frame.View()->Source().Size();
-        const int width = client.width() * kInsetPercents[InsetSize(m_profile)] / 100;
+        const int width = client.width() * LiveEdfSettings::kInsetPercents[LiveEdfSettings::InsetSize(m_profile)] / 100;
         const int height = qRound(double(live.height()) * width / live.width());
         return {corner % 2 ? 0 : client.width() - width, corner > 2 ? 0 : client.height() - height, width, height};
     }

@@ -7,17 +7,16 @@
 
 #include <QPainter>
 
-using namespace LiveStitchSettings;
-
 namespace {
 
 class CStitchView : public SessionSource {
 public:
     CStitchView(const Profile& profile, const LiveCamera& camera)
-        : SessionSource(SessionScale(camera, profile.Get(kCalibrated))), m_profile(profile),
-          m_session(sebrinox_stitch_newV3(
-              camera.Geometry().GetLiveImageSize(),
-              {StitchBackground(profile.Get(kBackground)), profile.Get(kPrecision), profile.Get(kThreshold)})),
+        : SessionSource(SessionScale(camera, profile.Get(LiveStitchSettings::kCalibrated))), m_profile(profile),
+          m_session(sebrinox_stitch_newV3(camera.Geometry().GetLiveImageSize(),
+                                          {StitchBackground(profile.Get(LiveStitchSettings::kBackground)),
+                                           profile.Get(LiveStitchSettings::kPrecision),
+                                           profile.Get(LiveStitchSettings::kThreshold)})),
           m_status(m_session->Status())
     {
     }
@@ -25,7 +24,7 @@ public:
     QSize Size() const override { return m_status.canvas.size(); }
     PackedDib Copy(CaptureInfo*) const override { return {}; } // the canvas is no image before it is finished
     LiveSession& Session() override { return *m_session; }
-    PackedDib Result() override { return m_session->Panorama(m_profile.Get(kAutoCrop)); }
+    PackedDib Result() override { return m_session->Panorama(m_profile.Get(LiveStitchSettings::kAutoCrop)); }
     const StitchStatus& Status() const { return m_status; }
 
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
@@ -119,7 +118,7 @@ CStitchFrame::CStitchFrame(Shell& shell, LiveCamera& camera, int number)
     : SessionFrame(WindowKind::Stitch, shell, camera,
                    std::make_unique<CStitchView>(shell.GetServices().profile, camera),
                    glossan_string("ids_stitch") + QString::number(number)),
-      m_keepCentred(shell.GetServices().profile.Get(kKeepCentred))
+      m_keepCentred(shell.GetServices().profile.Get(LiveStitchSettings::kKeepCentred))
 {
     View()->AddLayer<FrameLayer>(*this);
     connect(&Source(), &ImageSource::Changed, this, &CStitchFrame::OnSourceChanged);

@@ -8,7 +8,7 @@ using enum CameraOptionCode;
 namespace {
 
 constexpr double kDaylight = 6503; // kelvin; what is grey in it needs no balance
-constexpr std::array kGains{BlueGain, GreenGain, RedGain};
+constexpr std::array kChannelGains{BlueGain, GreenGain, RedGain};
 constexpr int kByAll = 1, kByArea = 2; // of AutoWhiteBalance
 
 bool HasBalanceModes(const SimulatedModel& model)
@@ -75,7 +75,7 @@ void CameraSettings::SetRange(CameraOptionCode option, const OptionRange& range)
 void CameraSettings::Put(CameraOptionCode option, OptionValue value)
 {
     Store(option, value);
-    const bool isGain = std::ranges::find(kGains, option) != kGains.end();
+    const bool isGain = std::ranges::find(kChannelGains, option) != kChannelGains.end();
     if (!isGain && option != WhiteBalanceTemperature && option != WhiteBalanceTint) return;
     if (!HasBalanceModes(m_model)) Store(AutoWhiteBalance, 0);
     m_gray = isGain ? LightOfGains() : LightOfTemperature();
@@ -119,17 +119,17 @@ ColorOfLight CameraSettings::LightOfGains() const
 {
     ColorOfLight light{1, 1, 1};
     for (size_t c = 0; c < light.size(); ++c)
-        if (const SimulatedOption* gain = m_model.Find(kGains[c]))
-            light[c] =
-                std::exp2(2.0 * (gain->range.defaultValue - (*this)[kGains[c]]) / (gain->range.max - gain->range.min));
+        if (const SimulatedOption* gain = m_model.Find(kChannelGains[c]))
+            light[c] = std::exp2(2.0 * (gain->range.defaultValue - (*this)[kChannelGains[c]]) /
+                                 (gain->range.max - gain->range.min));
     return light;
 }
 
 void CameraSettings::StoreGains(const ColorOfLight& light)
 {
     for (size_t c = 0; c < light.size(); ++c)
-        if (const SimulatedOption* gain = m_model.Find(kGains[c]))
-            Store(kGains[c],
+        if (const SimulatedOption* gain = m_model.Find(kChannelGains[c]))
+            Store(kChannelGains[c],
                   gain->range.defaultValue + std::log2(light[1] / light[c]) * (gain->range.max - gain->range.min) / 2);
 }
 

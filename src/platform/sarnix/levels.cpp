@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kBins = 256, kGrayLevel = 3;
+constexpr size_t kLevelBins = 256, kGrayLevel = 3;
 constexpr std::chrono::milliseconds kPause(50); // nobody reads more histograms than that allows
 
 // The grey of a colour picture is its green: it is asked for only where all three are equal.
@@ -22,7 +22,7 @@ CameraHistogram HistogramOf(const PackedDib& picture, CountOptions options)
     for (size_t series = 0; series < 4; ++series) {
         const size_t channel = samples.mono ? 0 : series == 0 ? 1 : series - 1;
         for (size_t i = 0; i < count; ++i)
-            histogram[series * kBins + i * kBins / count] += float(samples.counts[channel * count + i]);
+            histogram[series * kLevelBins + i * kLevelBins / count] += float(samples.counts[channel * count + i]);
     }
     return histogram;
 }
@@ -31,11 +31,11 @@ CameraHistogram HistogramOf(const PackedDib& picture, CountOptions options)
 CameraLevels AutoLevels(const CameraHistogram& histogram)
 {
     constexpr double kCut = 0.005;
-    int low = kBins - 1, high = 0;
+    int low = kLevelBins - 1, high = 0;
     for (size_t series = 1; series < 4; ++series) {
-        std::array<double, kBins> sums;
-        std::inclusive_scan(&histogram[series * kBins], &histogram[series * kBins] + kBins, sums.begin(), std::plus(),
-                            0.0);
+        std::array<double, kLevelBins> sums;
+        std::inclusive_scan(&histogram[series * kLevelBins], &histogram[series * kLevelBins] + kLevelBins, sums.begin(),
+                            std::plus(), 0.0);
         const auto levelAt = [&](double part) {
             return int(std::ranges::lower_bound(sums, part * sums.back()) - sums.begin());
         };
@@ -54,8 +54,8 @@ CameraLevels AutoLevels(const CameraHistogram& histogram)
 void MapCameraSamples(PackedDib& picture, const std::function<int(int sample, int channel)>& level)
 {
     if (picture.BitCount() != 8) return MapByTables(picture, level);
-    std::array<uint8_t, kBins> table;
-    for (size_t i = 0; i < kBins; ++i)
+    std::array<uint8_t, kLevelBins> table;
+    for (size_t i = 0; i < kLevelBins; ++i)
         table[i] = uint8_t(std::clamp(level(int(i), 0), 0, 255));
     MapPixels<uint8_t>(picture, [values = table.data()](uint8_t gray) { return values[gray]; });
 }

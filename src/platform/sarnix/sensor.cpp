@@ -10,15 +10,15 @@
 namespace {
 
 constexpr size_t kNoise = 1 << 16;
-constexpr int kBlock = 96; // values handled at once: whole pixels and whole registers
+constexpr int kSensorBlock = 96; // values handled at once: whole pixels and whole registers
 
 // What the values of a row become, one entry for each value of a block.
 struct Answer {
-    float light[kBlock]; // for the root of the light
-    float shotNoise[kBlock];
-    float readNoise[kBlock];
-    float dark[kBlock];
-    float pattern[kBlock];
+    float light[kSensorBlock]; // for the root of the light
+    float shotNoise[kSensorBlock];
+    float readNoise[kSensorBlock];
+    float dark[kSensorBlock];
+    float pattern[kSensorBlock];
     float white;
 };
 
@@ -41,8 +41,8 @@ FOR_EACH_PROCESSOR void ReadRow(const Answer& __restrict answer, const uint16_t*
                                 const RowFlaws flaws, Sample* __restrict out, int count)
 {
     const float* __restrict shades = flaws.shades, * __restrict offsets = flaws.offsets;
-    for (int done = 0; done < count; done += kBlock) {
-        const int block = std::min(kBlock, count - done);
+    for (int done = 0; done < count; done += kSensorBlock) {
+        const int block = std::min(kSensorBlock, count - done);
         for (int i = 0; i < block; ++i) {
             const float shaded = float(light[done + i]) * shades[done + i] * flaws.shade;
             const float root = answer.light[i] * shaded + answer.shotNoise[i] * shotNoise[done + i];
@@ -74,7 +74,7 @@ PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& s
     answer.white = float(SampleMax(shot.bitCount));
     const double darkElectrons = shot.seconds * m_kind.darkCurrent * Warmth(shot);
     const double readNoise = m_kind.readNoise * shot.noisiness;
-    for (int i = 0; i < kBlock; ++i) {
+    for (int i = 0; i < kSensorBlock; ++i) {
         const double balance = field.Channels() == 3 ? shot.balance[size_t(i % 3)] : 1;
         const double gain = Gain(shot) * balance * answer.white;
         answer.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.light * shot.seconds) / 65535);

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr float kBlurPerFocus = 0.02f;
-constexpr float kSharpest = 1.6f;
+constexpr float kStarBlurPerFocus = 0.02f;
+constexpr float kSharpestStar = 1.6f;
 constexpr float kGlow = 6e-6f; // of the sky;
 constexpr float kPlanet = 0.06f;
 
@@ -44,9 +44,9 @@ std::vector<Star> MakeStars()
 void AddStar(std::vector<float>& row, const Star& star, const SceneView& view, double y)
 {
     // Its light spreads over a wider spot out of focus, and over the pixels that are read as one.
-    const float blur = kBlurPerFocus * std::abs(500 - float(view.focus));
-    const float width = kSharpest * kSharpest + blur * blur + float(view.scale * view.scale - 1) / 12;
-    const float peak = star.light * kSharpest * kSharpest / width;
+    const float blur = kStarBlurPerFocus * std::abs(500 - float(view.focus));
+    const float width = kSharpestStar * kSharpestStar + blur * blur + float(view.scale * view.scale - 1) / 12;
+    const float peak = star.light * kSharpestStar * kSharpestStar / width;
     const float reach = 4.5f * std::sqrt(width);
     const float dy = float(y) - star.y;
     if (std::abs(dy) >= reach) return;
@@ -61,7 +61,7 @@ void AddStar(std::vector<float>& row, const Star& star, const SceneView& view, d
 
 void AddPlanet(std::vector<float>& row, const SceneView& view, double y, const std::vector<float>& clouds)
 {
-    const float blur = kSharpest + kBlurPerFocus * std::abs(500 - float(view.focus));
+    const float blur = kSharpestStar + kStarBlurPerFocus * std::abs(500 - float(view.focus));
     const float v = (float(y) - kPlanetY) / kRadius;
     for (size_t i = 0; i < row.size(); ++i) {
         const float u = (float(view.ToSensor(int(i))) - kPlanetX) / kRadius;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr KernelKind kKinds[] = {KernelKind::Morphological, KernelKind::Convolution};
 constexpr int32_t kUnicodeMarker = -1; // older files begin with the count
-constexpr int kMaxNameLength = 255;
+constexpr int kMaxStoredNameLength = 255;
 constexpr int kMaxBoost = 255;
 constexpr int64_t kMaxFileBytes = 64 << 20;
 
@@ -44,7 +44,7 @@ KERNAL ReadKernel(ByteReader& reader, bool unicode)
     kernel.boost = ReadInRange(reader, -kMaxBoost, kMaxBoost);
     for (Tap& tap : kernel.taps)
         tap = {reader.Read<int32_t>(), reader.Read<int32_t>()};
-    const auto length = size_t(ReadInRange(reader, 0, kMaxNameLength));
+    const auto length = size_t(ReadInRange(reader, 0, kMaxStoredNameLength));
     kernel.name = unicode ? reader.TakeText16(length) : FromWindows1252(reader.Take(length));
     for (Tap& tap : kernel.taps)
         tap.weight = reader.Read<int32_t>();

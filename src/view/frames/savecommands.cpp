@@ -12,9 +12,9 @@
 namespace {
 
 constexpr auto kOwner = CommandOwner::View;
-constexpr WindowKinds kViews = WindowKinds::Views();
+constexpr WindowKinds kSavingViews = WindowKinds::Views();
 
-bool HasImage(const Target& target)
+bool CanSave(const Target& target)
 {
     return target.view->HasImage();
 }
@@ -34,7 +34,7 @@ QList<CScopeView*> UnsavedViews(Shell& shell)
 
 bool HasComparable(const Target& target)
 {
-    return HasImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
+    return CanSave(target) && !ComparableViews(target.shell, *target.view).isEmpty();
 }
 
 // The folder where automatic images go.
@@ -53,7 +53,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menusave",
                       .menu = "file",
                       .order = 200,
-                      .windows = kViews,
+                      .windows = kSavingViews,
                       .run = [](const Target& target) { Save(target.shell, *target.view); },
                       .enabled = CanSaveNow,
                       .icon = "document-save",
@@ -63,16 +63,16 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menusaveas",
                       .menu = "file",
                       .order = 210,
-                      .windows = kViews,
+                      .windows = kSavingViews,
                       .run = [](const Target& target) { SaveAs(target.shell, *target.view); },
-                      .enabled = HasImage,
+                      .enabled = CanSave,
                       .icon = "document-save-as",
                       .keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_S)}});
     table.Add(Command{.id = kQuickSaveCommand,
                       .text = "ids_menuquicksave",
                       .menu = "file",
                       .order = 220,
-                      .windows = kViews,
+                      .windows = kSavingViews,
                       .run = [](const Target& target) { QuickSave(target.shell, *target.view); },
                       .enabled = CanSaveNow,
                       .icon = "quickopen-file"});
@@ -87,9 +87,9 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menuexternal",
                       .menu = "file",
                       .order = 300,
-                      .windows = kViews,
+                      .windows = kSavingViews,
                       .run = [](const Target& target) { OpenInExternalApp(target.shell, *target.view); },
-                      .enabled = HasImage,
+                      .enabled = CanSave,
                       .icon = "document-share"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 30501},
                       .text = "ids_menuimagefolder",
@@ -108,7 +108,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .menu = "edit",
                       .order = 205,
                       .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
-                      .enabled = EditEnabled(EditAction::Copy, HasImage),
+                      .enabled = EditEnabled(EditAction::Copy, CanSave),
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
                       .toolbar = 210});
@@ -125,7 +125,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menucompare",
                       .menu = "view",
                       .order = 700,
-                      .windows = kViews,
+                      .windows = kSavingViews,
                       .run = [](const Target& target) { CompareImages(target.shell, *target.view); },
                       .enabled = HasComparable,
                       .icon = "view-split-left-right"});

@@ -30,7 +30,7 @@ struct Shots {
 constexpr int kNumbered = 6, kSeconds = 0;
 
 // A picture that tells which one it is.
-PackedDib Picture(int number)
+PackedDib NumberedPicture(int number)
 {
     PackedDib image(40, 30, 16);
     auto* pixels = reinterpret_cast<uint16_t*>(image.EditBits());
@@ -41,7 +41,8 @@ PackedDib Picture(int number)
 int NumberIn(const QString& path)
 {
     const PackedDib image = OpenImageFile(path).image;
-    EXPECT_TRUE(SameImage(image, Picture(*reinterpret_cast<const uint16_t*>(image.Bits())))) << qPrintable(path);
+    EXPECT_TRUE(SameImage(image, NumberedPicture(*reinterpret_cast<const uint16_t*>(image.Bits()))))
+        << qPrintable(path);
     return *reinterpret_cast<const uint16_t*>(image.Bits());
 }
 
@@ -54,10 +55,10 @@ TEST(SaveQueue, LosesNothingAndKeepsTheOrder)
     shots.folder.mkpath(u"."_s);
     EXPECT_TRUE(ReserveFile(shots.folder.filePath(u"0005.png"_s))) << "somebody else's";
     {
-        SaveQueue queue(kRoom * int64_t(Picture(0).Bytes().size()), 3);
+        SaveQueue queue(kRoom * int64_t(NumberedPicture(0).Bytes().size()), 3);
         const auto series = shots.Series(kNumbered);
         for (int number = 1; number <= kShots; ++number)
-            while (!queue.EnqueueCapture({series, Picture(number), {}, QDateTime::currentDateTime()})) {
+            while (!queue.EnqueueCapture({series, NumberedPicture(number), {}, QDateTime::currentDateTime()})) {
                 EXPECT_LE(queue.GetCounts(*series).waiting, kRoom);
                 std::this_thread::yield();
             }
@@ -80,7 +81,7 @@ TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)
         SaveQueue queue;
         for (const auto& series : {shots.Series(kSeconds), shots.Series(kSeconds)}) // the second knows not of the first
             for (int number = 0; number < 2; ++number)
-                EXPECT_TRUE(queue.EnqueueCapture({series, Picture(number), {}, taken}));
+                EXPECT_TRUE(queue.EnqueueCapture({series, NumberedPicture(number), {}, taken}));
     }
     EXPECT_EQ(shots.Files(), QStringList({u"260606123456(1).png"_s, u"260606123456(2).png"_s, u"260606123456(3).png"_s,
                                           u"260606123456.png"_s}));
@@ -92,7 +93,7 @@ TEST(SaveQueue, TellsWhatFailsAndGoesOn)
     const auto series = shots.Series(kNumbered), unknown = shots.Series(kNumbered, u"xyz"_s);
     SaveQueue queue;
     for (const auto& each : {unknown, series})
-        EXPECT_TRUE(queue.EnqueueCapture({each, Picture(7), {}, QDateTime::currentDateTime()}));
+        EXPECT_TRUE(queue.EnqueueCapture({each, NumberedPicture(7), {}, QDateTime::currentDateTime()}));
     while (queue.GetCounts(*unknown).waiting + queue.GetCounts(*series).waiting > 0)
         std::this_thread::yield();
     EXPECT_EQ(queue.GetCounts(*unknown).failedInRow, 1);
@@ -109,8 +110,10 @@ TEST(SaveQueue, TimestampFile)
         const auto series = shots.Series(kNumbered);
         series->timestampFile = true;
         for (const uint64_t timestamp : {0, 5000000, 5040000})
-            queue.EnqueueCapture(
-                {series, Picture(1), {.timestamp = timestamp, .frameNumber = 17}, QDateTime::currentDateTime()});
+            queue.EnqueueCapture({series,
+                                  NumberedPicture(1),
+                                  {.timestamp = timestamp, .frameNumber = 17},
+                                  QDateTime::currentDateTime()});
     }
     QFile file(shots.folder.filePath(u"timestamp.txt"_s));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

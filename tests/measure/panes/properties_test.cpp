@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QStringList kWidth{u"Appearance"_s, u"Line width"_s}, kLength{u"Geometry"_s, u"Length"_s};
+const QStringList kWidth{u"Appearance"_s, u"Line width"_s}, kLengthRow{u"Geometry"_s, u"Length"_s};
 
 // A property grid as a user sees it: rows are found by their groups and names.
 class Properties : public MeasureTest {
@@ -78,7 +78,7 @@ protected:
         CMeasureDoc& doc = DocOf(view);
         doc.Select(&Draw(doc, MeasureMode::Line, {10, 10}, {110, 10}));
         pane.show();
-        EXPECT_TRUE(Shows(pane, kLength, u"100.00"_s));
+        EXPECT_TRUE(Shows(pane, kLengthRow, u"100.00"_s));
         return doc;
     }
 
@@ -129,7 +129,7 @@ TEST_F(Properties, TypedNumbersCountHoweverTheEditEndsAndAreClamped)
     EXPECT_TRUE(Shows(pane, kWidth, u"8"_s));
     EXPECT_EQ(line.Points()[1], QPoint(110, 10)) << "9 and 90 weren't meant";
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    EXPECT_TRUE(Shows(pane, kLength, u"790.00"_s));
+    EXPECT_TRUE(Shows(pane, kLengthRow, u"790.00"_s));
 
     QTest::keyClick(ClickValue(pane, kWidth), Qt::Key_Down);
     EXPECT_EQ(line.look.pen.width, 7) << "a step counts at once";
@@ -150,8 +150,8 @@ TEST_F(Properties, AnEditNeverReachesAnotherObject)
     Type(ClickValue(pane, kWidth), "5");
     doc.DeleteObjects({doc.Selected().front()});
     doc.Select(&other);
-    EXPECT_TRUE(Shows(pane, kLength, u"50.00"_s));
-    ClickValue(pane, kLength);
+    EXPECT_TRUE(Shows(pane, kLengthRow, u"50.00"_s));
+    ClickValue(pane, kLengthRow);
     EXPECT_EQ(other.look.pen.width, 0);
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr QSize kFrame(320, 240);
+constexpr QSize kLiveFrame(320, 240);
 
 // Structure of several sizes, rows from the top.
 cv::Mat Specimen(cv::Size size, int seed = 1)
@@ -35,14 +35,14 @@ cv::Mat FromTop(const PackedDib& image)
 // What a camera sees of the specimen, with its noise.
 PackedDib FrameAt(const cv::Mat& specimen, QPointF corner, double blur = 0)
 {
-    cv::Mat seen, noise(kFrame.height(), kFrame.width(), CV_16SC3);
-    cv::getRectSubPix(specimen, noise.size(),
-                      cv::Point2d(corner.x() + (kFrame.width() - 1) / 2.0, corner.y() + (kFrame.height() - 1) / 2.0),
-                      seen);
+    cv::Mat seen, noise(kLiveFrame.height(), kLiveFrame.width(), CV_16SC3);
+    cv::getRectSubPix(
+        specimen, noise.size(),
+        cv::Point2d(corner.x() + (kLiveFrame.width() - 1) / 2.0, corner.y() + (kLiveFrame.height() - 1) / 2.0), seen);
     if (blur > 0) cv::GaussianBlur(seen, seen, {}, blur);
     cv::randn(noise, cv::Scalar::all(0), cv::Scalar::all(2));
     cv::add(seen, noise, seen, {}, CV_8U);
-    PackedDib frame(kFrame.width(), kFrame.height(), 24);
+    PackedDib frame(kLiveFrame.width(), kLiveFrame.height(), 24);
     cv::flip(seen, EditMat(frame), 0);
     return frame;
 }
@@ -56,7 +56,7 @@ protected:
         return session->Status();
     }
     const cv::Mat specimen = Specimen({1720, 1240});
-    const std::unique_ptr<LiveStitchSession> session = sebrinox_stitch_newV3(kFrame, {StitchBackground::Black});
+    const std::unique_ptr<LiveStitchSession> session = sebrinox_stitch_newV3(kLiveFrame, {StitchBackground::Black});
 };
 
 } // namespace
@@ -70,7 +70,7 @@ TEST_F(LiveStitching, RebuildsASpiralWithinAPixelAndGrowsToAllSides)
         const StitchStatus status = Show(place);
         ASSERT_LE(std::max(std::abs(status.frame.x() - place.x()), std::abs(status.frame.y() - place.y())), 1) << angle;
         ASSERT_EQ(status.quality, angle > 0 ? StitchQuality::Good : StitchQuality::None);
-        covered |= QRect(status.frame, kFrame);
+        covered |= QRect(status.frame, kLiveFrame);
     }
     EXPECT_TRUE(session->Status().canvas.contains(first, true));
 
@@ -105,7 +105,7 @@ TEST(LiveEdf, ASweepIsAsSharpEverywhereAsItsBestFrame)
     const cv::Mat specimen = Specimen({400, 300});
     constexpr int kStrips = 4, kSteps = 25;
     for (const int method : {0, 1, 2}) {
-        const auto session = sebrinox_edf_new(method, kFrame);
+        const auto session = sebrinox_edf_new(method, kLiveFrame);
         for (int step = 0; step < kSteps; ++step) {
             cv::Mat seen = specimen.clone();
             for (int strip = 0; strip < kStrips; ++strip) {

@@ -6,22 +6,22 @@
 #include <gtest/gtest.h>
 
 namespace {
-constexpr QSize kSize(240, 180);
+constexpr QSize kSceneSize(240, 180);
 
 Scene Planet(double edge)
 {
     return [edge](double x, double y) { return 4 + 180 / (1 + std::exp((std::hypot(x - 120, y - 90) - 14) / edge)); };
 }
 
-Scene Stars(unsigned seed)
+Scene StarScene(unsigned seed)
 {
-    return Spots(seed, 110, kSize, 12, 25, 220, 1.5);
+    return Spots(seed, 110, kSceneSize, 12, 25, 220, 1.5);
 }
 } // namespace
 
 TEST(Matcher, FindsAKnownMotion)
 {
-    const Scene sharp = Specimen(1, kSize);
+    const Scene sharp = Specimen(1, kSceneSize);
     const Scene dim = [=](double x, double y) { return 20 + 0.4 * sharp(x, y); };
     const struct {
         const char* what;
@@ -29,20 +29,20 @@ TEST(Matcher, FindsAKnownMotion)
         QTransform moved;
         double noise, within;
     } rows[] = {
-        {"a shift", sharp, sharp, Moved(kSize, 3.3, -7.6), 0, 0.03},
-        {"a far shift", sharp, sharp, Moved(kSize, -61.5, 38.25), 0, 0.03},
-        {"noisy", sharp, sharp, Moved(kSize, 5.5, 2.25), 20, 0.1},
-        {"defocused", sharp, Specimen(1, kSize, 4), Moved(kSize, -4.7, 9.4), 1, 0.1},
-        {"dimmed", sharp, dim, Moved(kSize, 1.2, 0.4), 2, 0.1},
-        {"a planet on black", Planet(1), Planet(2), Moved(kSize, 40.3, -25.8), 6, 0.1},
-        {"focus breathing", sharp, Specimen(1, kSize, 1.5), Moved(kSize, 2, 1, 0, 1.13), 1, 0.3},
-        {"a field that has turned a little", Stars(2), Stars(2), Moved(kSize, 6.1, 3.7, 0.8), 4, 0.15},
-        {"and far", Stars(2), Stars(2), Moved(kSize, -9, 4, 131), 4, 0.15},
+        {"a shift", sharp, sharp, Moved(kSceneSize, 3.3, -7.6), 0, 0.03},
+        {"a far shift", sharp, sharp, Moved(kSceneSize, -61.5, 38.25), 0, 0.03},
+        {"noisy", sharp, sharp, Moved(kSceneSize, 5.5, 2.25), 20, 0.1},
+        {"defocused", sharp, Specimen(1, kSceneSize, 4), Moved(kSceneSize, -4.7, 9.4), 1, 0.1},
+        {"dimmed", sharp, dim, Moved(kSceneSize, 1.2, 0.4), 2, 0.1},
+        {"a planet on black", Planet(1), Planet(2), Moved(kSceneSize, 40.3, -25.8), 6, 0.1},
+        {"focus breathing", sharp, Specimen(1, kSceneSize, 1.5), Moved(kSceneSize, 2, 1, 0, 1.13), 1, 0.3},
+        {"a field that has turned a little", StarScene(2), StarScene(2), Moved(kSceneSize, 6.1, 3.7, 0.8), 4, 0.15},
+        {"and far", StarScene(2), StarScene(2), Moved(kSceneSize, -9, 4, 131), 4, 0.15},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        FrameMatcher matcher(Picture(row.reference, kSize, {}, row.noise, 1));
-        const auto found = matcher.Find(Picture(row.frame, kSize, row.moved, row.noise, 2));
+        FrameMatcher matcher(Picture(row.reference, kSceneSize, {}, row.noise, 1));
+        const auto found = matcher.Find(Picture(row.frame, kSceneSize, row.moved, row.noise, 2));
         EXPECT_TRUE(found);
         for (const QPointF point : {QPointF(40, 30), QPointF(200, 150)})
             EXPECT_LT(QLineF(found.value_or(row.moved).map(point), row.moved.map(point)).length(), row.within);
@@ -56,19 +56,20 @@ TEST(Matcher, RefusesOtherScenes)
         const char* what;
         Scene reference, frame;
     } rows[] = {
-        {"another specimen", Specimen(1, kSize), Specimen(2, kSize)},
-        {"other stars", Stars(2), Stars(3)},
+        {"another specimen", Specimen(1, kSceneSize), Specimen(2, kSceneSize)},
+        {"other stars", StarScene(2), StarScene(3)},
         {"the planet is gone", Planet(1), flat},
         {"only noise", flat, flat},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        FrameMatcher matcher(Picture(row.reference, kSize, {}, 3, 1));
-        EXPECT_FALSE(matcher.Find(Picture(row.frame, kSize, {}, 3, 2)));
+        FrameMatcher matcher(Picture(row.reference, kSceneSize, {}, 3, 1));
+        EXPECT_FALSE(matcher.Find(Picture(row.frame, kSceneSize, {}, 3, 2)));
     }
     for (int i = 0; i < 6; ++i) {
-        FrameMatcher planet(Picture(Planet(1), kSize, {}, 3, 2 * i + 1));
-        EXPECT_FALSE(planet.Find(Picture(Specimen(1, kSize), kSize, Moved(kSize, 20.3 + 1.37 * i, -15.8 + 0.61 * i))))
+        FrameMatcher planet(Picture(Planet(1), kSceneSize, {}, 3, 2 * i + 1));
+        EXPECT_FALSE(planet.Find(
+            Picture(Specimen(1, kSceneSize), kSceneSize, Moved(kSceneSize, 20.3 + 1.37 * i, -15.8 + 0.61 * i))))
             << "some spot always looks like a planet";
     }
     FrameMatcher tiny(Picture(flat, {3, 1}, {}, 9, 1));
@@ -77,11 +78,11 @@ TEST(Matcher, RefusesOtherScenes)
 
 TEST(Matcher, AlignsInPlaceAndFillsFromTheReference)
 {
-    const Scene scene = Specimen(4, kSize);
-    FrameMatcher matcher(Picture(scene, kSize));
-    PackedDib work = Picture(scene, kSize, Moved(kSize, 20.5, -11.3, 2));
+    const Scene scene = Specimen(4, kSceneSize);
+    FrameMatcher matcher(Picture(scene, kSceneSize));
+    PackedDib work = Picture(scene, kSceneSize, Moved(kSceneSize, 20.5, -11.3, 2));
     ASSERT_TRUE(dulex_matcher(work, matcher));
-    EXPECT_LT(Distance(work, Picture(scene, kSize)), 1.2);
+    EXPECT_LT(Distance(work, Picture(scene, kSceneSize)), 1.2);
 }
 
 TEST(Matcher, EntropyNamesTheSharpest)

@@ -8,7 +8,7 @@
 #include <thread>
 
 namespace {
-PackedDib Gray(uint8_t level)
+PackedDib GrayFrame(uint8_t level)
 {
     PackedDib image(8, 4, 8);
     std::fill_n(image.EditBits(), image.Stride() * image.Height(), level);
@@ -27,7 +27,7 @@ public:
     explicit Traffic(ScriptedCamera& camera)
         : m_thread([&camera](std::stop_token stop) {
               for (uint64_t time = 0; !stop.stop_requested(); ++time)
-                  camera.Send(Gray(1), time);
+                  camera.Send(GrayFrame(1), time);
           })
     {
     }
@@ -42,14 +42,14 @@ TEST_F(Stream, ScreenTakesTheNewestFrameOnce)
     int ready = 0;
     trelm_start(handle, {.frameReady = [&] { ++ready; }});
     EXPECT_FALSE(trelm_take(handle));
-    camera->Send(Gray(1), 1);
-    camera->Send(Gray(2), 2);
+    camera->Send(GrayFrame(1), 1);
+    camera->Send(GrayFrame(2), 2);
     EXPECT_EQ(ready, 1) << "the slot was full";
     EXPECT_EQ(trelm_take(handle)->number, 2u);
     EXPECT_FALSE(trelm_take(handle));
     EXPECT_EQ(trelm_grab(handle)->number, 2u);
     EXPECT_EQ(trelm_grab(handle)->number, 2u);
-    camera->Send(Gray(3), 3);
+    camera->Send(GrayFrame(3), 3);
     EXPECT_EQ(ready, 2);
 }
 
@@ -65,7 +65,7 @@ TEST_F(Stream, TapsChangeTheFrameInTheirOrder)
     const auto last = trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, append(3));
     const auto first = trelm_get_taps(handle)->Add(TapOrder::Correction, TapPicture::Live, append(1));
     auto middle = trelm_get_taps(handle)->Add(TapOrder::Display, TapPicture::Live, append(2));
-    const PackedDib source = Gray(0);
+    const PackedDib source = GrayFrame(0);
     camera->Send(source, 1);
     EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 123);
     EXPECT_EQ(source.Bits()[0], 0) << "the camera's own buffer was changed";
@@ -78,7 +78,7 @@ TEST(Taps, TakeOnlyTheirPictures)
 {
     struct StillCamera : ScriptedCamera {
         bool CanTakeStill(const StillRequest& request) const override { return request.format != CaptureFormat::Rgb24; }
-        void TakeStill(const StillRequest&) override { SendStill({.image = Gray(0)}); }
+        void TakeStill(const StillRequest&) override { SendStill({.image = GrayFrame(0)}); }
     };
     const auto camera = std::make_shared<StillCamera>();
     const TrelmHandle handle = trelm_device(camera);
@@ -94,7 +94,7 @@ TEST(Taps, TakeOnlyTheirPictures)
          {std::pair{CaptureFormat::Rgb24, 110}, {CaptureFormat::Rgb48, 110}, {CaptureFormat::Raw, 100}}) {
         still = -1;
         trelm_grab_still(handle, {format});
-        camera->Send(Gray(0), 1);
+        camera->Send(GrayFrame(0), 1);
         EXPECT_EQ(still, marks) << int(format);
         EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 11);
     }
@@ -128,8 +128,8 @@ TEST_F(Stream, TapMayRemoveItself)
         ++runs;
         hold.reset();
     });
-    camera->Send(Gray(1), 1);
-    camera->Send(Gray(1), 2);
+    camera->Send(GrayFrame(1), 1);
+    camera->Send(GrayFrame(1), 2);
     EXPECT_EQ(runs, 1);
 }
 
@@ -157,7 +157,7 @@ TEST_F(Stream, FrameRateFollowsTheCamera)
     const auto send = [&](int frames, int spacing) {
         const auto start = std::chrono::steady_clock::now();
         for (int i = 0; i < frames; ++i) {
-            camera->Send(Gray(1), uint64_t(i));
+            camera->Send(GrayFrame(1), uint64_t(i));
             std::this_thread::sleep_for(std::chrono::milliseconds(spacing));
         }
         return frames / std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
