@@ -14,7 +14,7 @@ namespace {
 constexpr auto kOwner = CommandOwner::View;
 constexpr WindowKinds kSavingViews = WindowKinds::Views();
 
-bool CanSave(const Target& target)
+bool ShowsImage(const Target& target)
 {
     return target.view->HasImage();
 }
@@ -34,7 +34,7 @@ QList<CScopeView*> UnsavedViews(Shell& shell)
 
 bool HasComparable(const Target& target)
 {
-    return CanSave(target) && !ComparableViews(target.shell, *target.view).isEmpty();
+    return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
 }
 
 // The folder where automatic images go.
@@ -65,7 +65,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .order = 210,
                       .windows = kSavingViews,
                       .run = [](const Target& target) { SaveAs(target.shell, *target.view); },
-                      .enabled = CanSave,
+                      .enabled = ShowsImage,
                       .icon = "document-save-as",
                       .keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_S)}});
     table.Add(Command{.id = kQuickSaveCommand,
@@ -89,7 +89,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .order = 300,
                       .windows = kSavingViews,
                       .run = [](const Target& target) { OpenInExternalApp(target.shell, *target.view); },
-                      .enabled = CanSave,
+                      .enabled = ShowsImage,
                       .icon = "document-share"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 30501},
                       .text = "ids_menuimagefolder",
@@ -108,7 +108,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .menu = "edit",
                       .order = 205,
                       .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
-                      .enabled = EditEnabled(EditAction::Copy, CanSave),
+                      .enabled = EditEnabled(EditAction::Copy, ShowsImage),
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
                       .toolbar = 210});

@@ -18,7 +18,7 @@ namespace {
 constexpr int kWidth = 64, kHeight = 48;
 
 // Red, green and blue as fractions of 255: the top half in the given colour, the lower half black.
-PackedDib Picture(int bitCount, std::array<int, 3> rgb)
+PackedDib FlatPicture(int bitCount, std::array<int, 3> rgb)
 {
     PackedDib image(kWidth, kHeight, bitCount);
     const int channels = bitCount == 32 ? 4 : bitCount >= 24 ? 3 : 1;
@@ -96,7 +96,7 @@ TEST_F(Record, PlaysInAnotherProgram)
         for (int i = 0; i < 20; ++i) {
             times << (i < 10 ? i * 0.05 : 0.5 + (i - 10) * 0.2);
             const int level = 10 * i;
-            camera->Send(Picture(row.bitCount, gray ? std::array{level, level, level} : colors[i % 4]),
+            camera->Send(FlatPicture(row.bitCount, gray ? std::array{level, level, level} : colors[i % 4]),
                          5'000'000 + uint64_t(times.back() * 1e6));
         }
         trelm_stop_record(handle);
@@ -140,7 +140,7 @@ TEST_F(Record, UncompressedAviKeepsThePictures)
         const QString path = Path(QString::number(bitCount) + u".avi"_s);
         Recording recording(path, {.frameRate = 30, .constantRate = true, .quality = 0}, {}, {});
         for (int i = 0; i < 3; ++i)
-            EXPECT_TRUE(recording.Add({.image = Picture(bitCount, {250, 20 + i, 7}), .timestamp = uint64_t(i)}));
+            EXPECT_TRUE(recording.Add({.image = FlatPicture(bitCount, {250, 20 + i, 7}), .timestamp = uint64_t(i)}));
         recording.Stop();
         EXPECT_EQ(Probe(path, u"r_frame_rate"_s), u"30/1"_s);
         const QByteArray pixels = Output(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-i"_s, path, u"-f"_s, u"rawvideo"_s,
@@ -196,7 +196,7 @@ TEST_F(Record, EndsByItself)
         const QString path = Path(QLatin1String(row.what) + u".mp4"_s);
         trelm_record(handle, path, row.seconds, row.frames);
         for (int i = 0; i < 30; ++i)
-            camera->Send(Picture(24, {i, i, i}), uint64_t(i) * 100'000);
+            camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
         if (row.trouble) row.trouble();
         const RecordStatus status = Ended();
         EXPECT_FALSE(status.running);
@@ -280,7 +280,7 @@ TEST_F(Record, StreamThatGoesClosesItsFile)
     trelm_start(other, {});
     trelm_record(other, path, 0, 0);
     for (uint64_t i = 0; i < 10; ++i)
-        camera->Send(Picture(24, {90, 90, 90}), i * 50'000);
+        camera->Send(FlatPicture(24, {90, 90, 90}), i * 50'000);
     other.reset();
     EXPECT_EQ(Probe(path, u"nb_read_frames"_s), u"10"_s);
 }
@@ -292,7 +292,7 @@ TEST_F(Record, CanBePlayedBeforeItIsClosed)
         SCOPED_TRACE(qPrintable(name));
         trelm_record(handle, Path(name), 0, 0);
         for (int i = 0; i < 200; ++i)
-            camera->Send(Picture(24, {i, 20, 20}), uint64_t(i) * 100'000);
+            camera->Send(FlatPicture(24, {i, 20, 20}), uint64_t(i) * 100'000);
         const int written = name.endsWith(u".ser"_s) ? 200 : 130; // a codec holds some frames back
         ASSERT_TRUE(QTest::qWaitFor([&] { return trelm_get_record(handle).frames >= written; }, 30'000));
         const QString copy = Path(u"copy-"_s + name);
