@@ -113,7 +113,7 @@ TEST(SurfaceDialog, KeepsItsSwitchesInStepAndRemembersTwo)
     EXPECT_TRUE(next.findChild<C3DSurface*>()->axisShown && next.findChild<C3DSurface*>()->look.lighting);
 }
 
-// Run it on a display: QT_QPA_PLATFORM=xcb.
+// It needs a display, so ./test runs it once more on a virtual one.
 TEST(SurfaceCanvas, ReplacesItsDraftByTheFullPicture)
 {
     if (!SurfaceCanvas::IsAvailable()) GTEST_SKIP() << "no OpenGL";
