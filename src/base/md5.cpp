@@ -17,3 +17,8 @@ Md5Digest md5_final(Md5Context& context)
     context.hash.reset();
     return digest;
 }
+
+QByteArray Md5Of(QByteArrayView bytes)
+{
+    return QCryptographicHash::hash(bytes, QCryptographicHash::Md5);
+}

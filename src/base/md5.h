@@ -14,3 +14,5 @@ struct Md5Context {
 void md5_init(Md5Context& context);
 void md5_update(Md5Context& context, const void* bytes, size_t length);
 Md5Digest md5_final(Md5Context& context); // wipes the context
+
+QByteArray Md5Of(QByteArrayView bytes); // the 16 bytes of the digest

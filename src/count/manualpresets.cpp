@@ -1,8 +1,7 @@
 #include "base/bytes.h"
+#include "base/md5.h"
 #include "count/manualclass.h"
 #include "measure/objects/look.h"
-
-#include <QCryptographicHash>
 
 // The blob: the signature of its format, the MD5 digest of the rest, the number of presets, and for each its name and
 // its classes. Nothing is sized by a stored number, so one that is too large just runs into the end of the blob.
@@ -13,11 +12,6 @@ constexpr QByteArrayView kFormat1 =
     "\x0E\xBE\xD7\xCB\x99\x96\x1E\x4A\x9F\x58\xF5\xA1\x9C\x05\x98\x66"; // no size, shape
 constexpr QByteArrayView kFormat2 = "\x64\x42\x41\xBF\x90\xBB\xBA\x43\xBC\x33\xA1\x9A\x2B\x4B\x3D\x8F";
 constexpr qsizetype kDigestAt = 16, kBodyAt = 32;
-
-QByteArray DigestOf(const QByteArray& body)
-{
-    return QCryptographicHash::hash(body, QCryptographicHash::Md5);
-}
 
 void WriteName(ByteWriter& writer, const QString& name)
 {
@@ -68,14 +62,14 @@ QByteArray SerializeManualPresets(const QList<Preset>& presets)
         WriteName(body, preset.name);
         WriteClasses(body, CountManualSaveV2::FromBytes(preset.data).classes);
     }
-    return kFormat2.toByteArray() + DigestOf(body.Bytes()) + body.Bytes();
+    return kFormat2.toByteArray() + Md5Of(body.Bytes()) + body.Bytes();
 }
 
 QList<Preset> ParseManualPresets(const QByteArray& blob)
 {
     const QByteArray body = blob.mid(kBodyAt);
     const bool isFormat2 = blob.startsWith(kFormat2);
-    if (!(isFormat2 || blob.startsWith(kFormat1)) || blob.mid(kDigestAt, kBodyAt - kDigestAt) != DigestOf(body))
+    if (!(isFormat2 || blob.startsWith(kFormat1)) || blob.mid(kDigestAt, kBodyAt - kDigestAt) != Md5Of(body))
         throw Failure("ids_errordata");
     ByteReader reader(body);
     QList<Preset> presets;

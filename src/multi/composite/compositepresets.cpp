@@ -1,10 +1,9 @@
 #include "multi/composite/compositepresets.h"
 
 #include "base/bytes.h"
+#include "base/md5.h"
 #include "base/profile.h"
 #include "measure/objects/look.h"
-
-#include <QCryptographicHash>
 
 using namespace Qt::StringLiterals;
 
@@ -24,11 +23,6 @@ constexpr const Version& kWritten = kVersions[0];
 constexpr qsizetype kTagBytes = 16, kHeadBytes = 32;
 constexpr size_t kLeastPresetBytes = 28;
 constexpr int kMaxOffset = 1 << 29; // beyond every image, and two of them can be added
-
-QByteArray DigestOf(const QByteArray& bytes)
-{
-    return QCryptographicHash::hash(bytes, QCryptographicHash::Md5);
-}
 
 void WriteText(ByteWriter& out, const QString& text)
 {
@@ -109,14 +103,14 @@ QByteArray SerializeCompositePresets(const QList<Preset>& presets)
         WriteText(out, preset.name);
         out.Append({reinterpret_cast<const uint8_t*>(preset.data.constData()), size_t(preset.data.size())});
     }
-    return QByteArray::fromHex(kWritten.tag) + DigestOf(out.Bytes()) + out.Bytes();
+    return QByteArray::fromHex(kWritten.tag) + Md5Of(out.Bytes()) + out.Bytes();
 }
 
 QList<Preset> ParseCompositePresets(const QByteArray& blob)
 {
     const QByteArray tag = blob.left(kTagBytes).toHex(), body = blob.mid(kHeadBytes);
     const auto version = std::ranges::find_if(kVersions, [&](const Version& known) { return tag == known.tag; });
-    if (version == std::end(kVersions) || blob.mid(kTagBytes, kHeadBytes - kTagBytes) != DigestOf(body)) return {};
+    if (version == std::end(kVersions) || blob.mid(kTagBytes, kHeadBytes - kTagBytes) != Md5Of(body)) return {};
 
     QList<Preset> presets;
     try {

@@ -1,9 +1,9 @@
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/md5.h"
 #include "image/convert.h"
 #include "platform/sarnix/referenceframe.h"
 
-#include <QCryptographicHash>
 #include <cmath>
 
 // The file, in little-endian order: the tag, the correction (1 byte), the length of the model's name (4) and the name
@@ -14,11 +14,6 @@ namespace {
 
 constexpr char kTag[] = "CORRECT1";
 constexpr size_t kTagBytes = 8, kDigestBytes = 16, kBitmapHeaderBytes = 14;
-
-QByteArray DigestOf(QByteArrayView bytes)
-{
-    return QCryptographicHash::hash(bytes, QCryptographicHash::Md5);
-}
 
 void AppendBitmap(ByteWriter& file, const PackedDib& picture)
 {
@@ -58,7 +53,7 @@ void WriteReference(const QString& path, const ReferenceFrame& reference, Correc
          {t.m11(), t.m12(), t.m21(), t.m22(), t.dx(), t.dy(), gains[0], gains[1], gains[2], black})
         file.Write(number);
     file.Append(reference.samples.Bytes());
-    ReplaceFile(path, file.Bytes() + DigestOf(file.Bytes()));
+    ReplaceFile(path, file.Bytes() + Md5Of(file.Bytes()));
 }
 
 ReferenceFrame ReadReference(const QString& path, Correction correction, const QString& model)
@@ -66,7 +61,7 @@ ReferenceFrame ReadReference(const QString& path, Correction correction, const Q
     const QByteArray bytes = ReadWholeFile(path);
     return ForFile(path, [&] {
         const QByteArrayView content = QByteArrayView(bytes).first(std::max<qsizetype>(0, bytes.size() - kDigestBytes));
-        if (!bytes.endsWith(DigestOf(content))) throw Failure("ids_errordata");
+        if (!bytes.endsWith(Md5Of(content))) throw Failure("ids_errordata");
         ByteReader file({reinterpret_cast<const uint8_t*>(content.data()), size_t(content.size())});
         if (bytes.startsWith("BM")) {
             file.Skip(2);

@@ -2,8 +2,8 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/md5.h"
 
-#include <QCryptographicHash>
 #include <QUrl>
 
 using enum CameraOptionCode;
@@ -31,7 +31,7 @@ QByteArray Lines(const OptionValues& values)
 
 QByteArray DigestOf(const SettingsFile& file)
 {
-    return QCryptographicHash::hash(file.model.toUtf8() + '\n' + Lines(file.values), QCryptographicHash::Md5).toHex();
+    return Md5Of(file.model.toUtf8() + '\n' + Lines(file.values)).toHex();
 }
 
 QByteArray ToIni(const SettingsFile& file)

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "image/pixels.h"
+#include "measure/panes/exportcommands.h"
 #include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
 #include "platform/quandril/quandril.h"
@@ -16,11 +17,9 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QColorDialog>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QToolBar>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -241,10 +240,8 @@ void CProfileDlg::SavePicture()
 void CProfileDlg::ExportToExcel()
 {
     const GraphData profile = m_graph->GetData();
-    const QString path = AskSavePath(this, {glossan_string("ids_excelfiles"), u"xlsx"_s});
-    if (path.isEmpty()) return;
-    ReplaceFile(path, ProfileAsSheet(profile));
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure("ids_noprogram", {path});
+    if (const QString path = AskSavePath(this, ExcelFile()); !path.isEmpty())
+        SaveAndOpen(path, ProfileAsSheet(profile));
 }
 
 void CProfileDlg::ExportText()
