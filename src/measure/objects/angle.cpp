@@ -13,7 +13,7 @@ constexpr double kAngleMarkerRadius = 13;   // on the screen, at every zoom
 constexpr double kMinMarkedAngle = pi / 18; // a narrower one has no room for a marker
 constexpr double kTouching = 1e-6;          // image pixels
 
-enum Options : uint32_t { kMarker = 1 };
+enum AngleOption : uint32_t { kMarker = 1 };
 
 } // namespace
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kCrossArm = 3, kOutlineTolerance = 4; // on the screen, at every zoom
 
-enum Options : uint32_t { kDiameter = 1, kCross = 2 };
+enum CircleOption : uint32_t { kDiameter = 1, kCross = 2 };
 
 // By how much one turns clockwise from one direction to another.
 double Turn(double from, double to)

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kRecordPoints = 8; // there is always room for as many
 
-enum Options : uint32_t { kCumulative = 1 };
+enum LineOption : uint32_t { kCumulative = 1 };
 
 QLineF ParallelThrough(const QLineF& line, QPointF point)
 {

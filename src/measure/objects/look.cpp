@@ -13,15 +13,15 @@ namespace {
 
 constexpr auto kSection = "layerdll"_L1;
 
-constexpr uint32_t kGray = 0xC0C0C0, kRed = 0xFF, kWhite = 0xFFFFFF;
+constexpr uint32_t kGray = 0xC0C0C0, kDefaultRed = 0xFF, kWhite = 0xFFFFFF;
 constexpr int kDotted = 2;
 
 using enum LabelItem;
 
 constexpr LookTypeRow kTypes[] = {
     {LookType::Point, "POINT", "ids_point", "", 0xFF3E00, Bit(Coordinates)},
-    {LookType::Line, "LINE", "ids_line", "", kRed, Bit(Length)},
-    {LookType::Line3, "LINE3P", "ids_line3p", "", kRed, Bit(Length)},
+    {LookType::Line, "LINE", "ids_line", "", kDefaultRed, Bit(Length)},
+    {LookType::Line3, "LINE3P", "ids_line3p", "", kDefaultRed, Bit(Length)},
     {LookType::LineMulti, "LINEMULTI", "ids_line", "ids_multicon", 0x508000, Bit(SegmentLength)},
     {LookType::Parallel3, "PARALLEL3", "ids_line3", "", 0x8000FF, Bit(Distance)},
     {LookType::Parallel, "PARALLEL", "ids_line2", "", 0xC000FF, Bit(Distance)},
@@ -42,9 +42,9 @@ constexpr LookTypeRow kTypes[] = {
     {LookType::Polygon2, "POLY2", "ids_polygon", "ids_randomcon", 0x508000, Bit(Area)},
     {LookType::Curve1, "CURVE1", "ids_curve", "ids_randomcon", 0x508000, Bit(Length)},
     {LookType::Curve2, "CURVE2", "ids_curve", "ids_multicon", 0x508000, Bit(TotalLength)},
-    {LookType::ScaleBar, "SCALEBAR", "ids_scalebarobject", "", kRed, 0},
+    {LookType::ScaleBar, "SCALEBAR", "ids_scalebarobject", "", kDefaultRed, 0},
     {LookType::Text, "TEXT", "ids_text", "", 0x800000, 0},
-    {LookType::Arrow, "ARROW", "ids_arrow", "", kRed, Bit(Name)},
+    {LookType::Arrow, "ARROW", "ids_arrow", "", kDefaultRed, Bit(Name)},
     {LookType::ProfileDegree, "PROFILEDEGREE", "ids_pdegree", "", 0x605078, Bit(ProfileDegree)},
     {LookType::FlatnessRatio, "FLATNESSRATIO", "ids_fratio", "", 0x60C060, Bit(FlatnessRatio)},
     {LookType::Ncr, "NCR", "ids_ncr", "", 0xFFFF80, Bit(Ncr)},
@@ -56,7 +56,7 @@ constexpr LookTypeRow kTypes[] = {
 
 constexpr IntSetting kFreehandSpacing{"layerdll", "POLY_Random_Connection", 4, 3, 10};
 constexpr IntSetting kLabelSize{"layerdll", "Label_FontSize", 0, 4, 144};
-constexpr IntSetting kLabelColor{"layerdll", "Label_Color", kRed};
+constexpr IntSetting kLabelColor{"layerdll", "Label_Color", kDefaultRed};
 constexpr BoolSetting kAutoName{"layerdll", "Auto_Name", true};
 constexpr BoolSetting kHideMoving{"layerdll", "HideMoving", false};
 constexpr IntSetting kCursor{"layerdll", "Cursor", 0, 0, 3};
@@ -194,7 +194,7 @@ MeasureDefaults::MeasureDefaults()
     Of(LookType::Curve1).connectionPoints = Of(LookType::Curve2).connectionPoints = true;
     labelSize = MenuFontPoints() * 125 / 100;
     text.size = 2 * qRound(MenuFontPoints() * 96.0 / 72); // as many points as twice its pixels
-    text.color = scaleBar.textColor = labelColor = FromColorRef(kRed);
+    text.color = scaleBar.textColor = labelColor = FromColorRef(kDefaultRed);
     scaleBar.background = FromColorRef(kWhite);
     std::ranges::transform(kPrefixes, namePrefixes.begin(), [](const char* prefix) { return QLatin1String(prefix); });
 }

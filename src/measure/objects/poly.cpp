@@ -7,7 +7,7 @@ using M = MeasureMode;
 
 namespace {
 
-enum Options : uint32_t { kConnectionPoints = 1, kThreePoints = 2, kCross = 4 };
+enum PolyOption : uint32_t { kConnectionPoints = 1, kThreePoints = 2, kPolyCross = 4 };
 
 // Short coordinates have lost their upper half, which the box around all points gives back.
 int Lengthened(int16_t value, int low, int high)
@@ -283,7 +283,7 @@ void Poly::Save(ByteWriter& record, QPoint origin) const
     WritePointArray(record, Outer(), origin, shape.freehand);
     if (shape.twoRings) WritePointArray(record, Inner(), origin, shape.freehand);
     record.Write(uint32_t(look.connectionPoints * kConnectionPoints | (GetMeasureMode() == M::Ellipse3) * kThreePoints |
-                          look.cross * kCross));
+                          look.cross * kPolyCross));
     if (GetMeasureMode() == M::Rectangle3) record.Write(kPolyMark);
 }
 
@@ -299,7 +299,7 @@ void Poly::Load(ByteReader& record, int version, size_t)
     }
     const auto options = version > 13 ? record.Read<uint32_t>() : 0;
     look.connectionPoints = options & kConnectionPoints;
-    look.cross = options & kCross;
+    look.cross = options & kPolyCross;
     if (GetMeasureMode() == M::Ellipse5 && (options & kThreePoints)) SetKind(M::Ellipse3);
     if (GetMeasureMode() == M::Rectangle3) record.Skip(sizeof(kPolyMark));
     if (Kind().points > 0 ? int(m_points.size()) != Kind().points : !IsComplete()) FailBlobRead();

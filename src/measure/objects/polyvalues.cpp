@@ -146,7 +146,7 @@ ObjectRegion Poly::RectangleRegion() const
 
 // ---- Labels
 
-constexpr int kBesideLine = 4; // between a side and its label
+constexpr int kBesideSide = 4; // between a side and its label
 
 std::vector<LabelSpot> Poly::GetLabels() const
 {
@@ -155,7 +155,7 @@ std::vector<LabelSpot> Poly::GetLabels() const
     if (!(look.labelItems & MaskOf(GetShapeKind()) & Bit(LabelItem::SegmentLength))) return labels;
     for (size_t i = 1; i < m_points.size(); ++i) {
         const QPointF from = m_points[i - 1], to = m_points[i];
-        const QPointF anchor = look.labelPosition == 1 ? from : (from + to) / 2 + QPointF(kBesideLine, 0);
+        const QPointF anchor = look.labelPosition == 1 ? from : (from + to) / 2 + QPointF(kBesideSide, 0);
         const QString length = LengthText(*this, PointDistance(from, to) / Scene().GetPixelsPerUnit());
         labels.push_back({anchor, LabelSpot::Beside, 0, Bit(LabelItem::SegmentLength), length});
     }

@@ -11,7 +11,7 @@ namespace {
 constexpr double kBeyondDimension = 7; // how far the extension lines go on behind it, in image pixels
 constexpr int kBesideLine = 4;         // between a line and its label
 
-enum Options : uint32_t { kMidpoint = 1, kGuides = 2, kCross = 4 };
+enum RectOption : uint32_t { kMidpoint = 1, kGuides = 2, kRectCross = 4 };
 
 // Whether a place lies in the ellipse inside a box whose edges are moved outwards.
 bool IsInEllipse(const QRectF& box, double grown, QPointF at)
@@ -286,7 +286,7 @@ void Rect::Save(ByteWriter& record, QPoint origin) const
     record.Write(int32_t(look.arrow1));
     record.Write(int32_t(look.arrow2));
     if (GetShape() == Shape::Dimension) WritePoint(record, m_points[2], origin);
-    record.Write(uint32_t(look.midpoint * kMidpoint | look.guides * kGuides | look.cross * kCross));
+    record.Write(uint32_t(look.midpoint * kMidpoint | look.guides * kGuides | look.cross * kRectCross));
 }
 
 void Rect::Load(ByteReader& record, int version, size_t)
@@ -305,5 +305,5 @@ void Rect::Load(ByteReader& record, int version, size_t)
     const auto options = record.Read<uint32_t>();
     look.midpoint = options & kMidpoint;
     look.guides = options & kGuides;
-    look.cross = options & kCross;
+    look.cross = options & kRectCross;
 }

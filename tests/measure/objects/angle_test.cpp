@@ -13,7 +13,6 @@ using Points = std::vector<QPoint>;
 namespace {
 
 const Points kCrossed{{20, 20}, {100, 80}, {20, 80}, {100, 20}}; // in (60, 50)
-const Qt::KeyboardModifiers kNone, kShift = Qt::ShiftModifier, kCtrl = Qt::ControlModifier;
 
 std::unique_ptr<Mobj> DrawAngle(Desk& desk, const Points& clicks, Qt::KeyboardModifiers keys = {})
 {

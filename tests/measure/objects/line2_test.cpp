@@ -34,7 +34,7 @@ double SkewOf(const Mobj& object)
     return skew;
 }
 
-QStringList TextsOf(const Mobj& object)
+QStringList LineTextsOf(const Mobj& object)
 {
     QStringList texts;
     for (const PlacedLabel& label : PlaceLabels(object, QFont(), 1, {}))
@@ -66,9 +66,9 @@ TEST(Line2, MeasuresBetweenLines)
     EXPECT_EQ(pairs.points, (std::vector<QPointF>{{10, 15}, {90, 15}, {20, 70}, {80, 70}}));
 
     const auto degree = desk.Draw(M::ProfileDegree, {{0, 0}, {50, 0}, {0, 10}, {0, 50}});
-    EXPECT_EQ(TextsOf(*degree), QStringList(QStringLiteral("20.00%")));
+    EXPECT_EQ(LineTextsOf(*degree), QStringList(QStringLiteral("20.00%")));
     const auto ratio = desk.Draw(M::FlatnessRatio, {{0, 0}, {50, 0}, {0, 10}, {0, 50}});
-    EXPECT_EQ(TextsOf(*ratio), QStringList(QStringLiteral("1.25")));
+    EXPECT_EQ(LineTextsOf(*ratio), QStringList(QStringLiteral("1.25")));
 }
 
 TEST(Line2, MeasuresFromALineToPoints)
@@ -90,7 +90,7 @@ TEST(Line2, MeasuresFromALineToPoints)
     EXPECT_EQ(squares->GetValues().length, 40);
     const auto one = desk.Draw(M::VerticalAny, {{10, 10}, {90, 10}, {30, 20}});
     one->look.labelItems |= Bit(LabelItem::MeanDistance);
-    EXPECT_EQ(TextsOf(*one), (QStringList{QStringLiteral("Length: 40.00µm"), QStringLiteral("5.00µm")}));
+    EXPECT_EQ(LineTextsOf(*one), (QStringList{QStringLiteral("Length: 40.00µm"), QStringLiteral("5.00µm")}));
 
     auto tooFew = MakeMobj(desk.scene, M::VerticalAny);
     tooFew->Begin({10, 10});
@@ -226,12 +226,12 @@ TEST(Line2, LabelsStandWhereItMeasures)
     EXPECT_EQ(labels[1].text, u"50.00px");
     EXPECT_EQ(labels[1].rect.bottomLeft(), QPointF(194, 30));
     square->look.labelItems = Bit(LabelItem::Name);
-    EXPECT_EQ(TextsOf(*square), QStringList(QStringLiteral("V1")));
+    EXPECT_EQ(LineTextsOf(*square), QStringList(QStringLiteral("V1")));
 
     const auto any = desk.Draw(M::ParallelAny, {{10, 10}, {90, 10}, {30, 20}, {50, 50}});
     any->look.labelItems = kSegments;
     EXPECT_EQ(PlaceLabels(*any, QFont(), 1, {})[1].rect.left(), 50);
-    EXPECT_EQ(TextsOf(*any), (QStringList{QStringLiteral("10.00px"), QStringLiteral("30.00px")}));
+    EXPECT_EQ(LineTextsOf(*any), (QStringList{QStringLiteral("10.00px"), QStringLiteral("30.00px")}));
 }
 
 TEST(Line2, DimensionLineMovesAlongItsSide)

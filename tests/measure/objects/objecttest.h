@@ -85,3 +85,5 @@ struct OldRecord {
         return bytes.Bytes();
     }
 };
+
+inline constexpr Qt::KeyboardModifiers kNone, kShift = Qt::ShiftModifier, kCtrl = Qt::ControlModifier;

@@ -13,7 +13,6 @@ namespace {
 
 const Points kTriangle{{10, 10}, {50, 10}, {50, 40}}; // with sides of 40, 30 and 50
 const Points kInner{{30, 15}, {40, 15}, {40, 25}};
-const Qt::KeyboardModifiers kNone, kShift = Qt::ShiftModifier, kCtrl = Qt::ControlModifier;
 
 } // namespace
 
