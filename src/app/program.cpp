@@ -36,7 +36,7 @@ Program::Program(Services& services, CameraOpener opener)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
       m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
       m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)),
-      m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, WriteScaleBlob)),
+      m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, m_runs->queue, WriteScaleBlob)),
       m_commands(services.Astronomy())
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
@@ -44,6 +44,7 @@ Program::Program(Services& services, CameraOpener opener)
     RegisterRows();
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
     AttachLiveWindow(*m_frame, *m_camera, *m_runs);
+    AttachPlayback(*m_frame, *m_camera);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
 }
 
@@ -103,9 +104,9 @@ void Program::Exit()
 {
     m_camera->Close();
     m_frame.reset();
-    m_runs.reset();    // saves the shots that wait
-    m_trigger.reset(); // likewise
-    m_camera.reset();  // closes the file of a recording
+    m_trigger.reset();
+    m_runs.reset();   // saves the shots that wait
+    m_camera.reset(); // closes the file of a recording
     m_services.jobs.Stop();
     m_naming.Store();
     m_calibration->Save();

@@ -15,24 +15,41 @@
 
 namespace {
 
-// The live picture, or what is selected of it, as a new image. What the sensor read isn't made to be looked at: it
-// becomes a file.
-void CaptureImage(Shell& shell, const LiveCamera& camera)
+// The played video in front, else the live picture, else a video behind the captures that were taken of it.
+CScopeView* CapturedView(const Target& target)
 {
-    CScopeView& view = *CurrentVideoFrame(shell)->View();
-    Profile& profile = shell.GetServices().profile;
-    TakePicture(profile, view, [&shell, &camera, &view, &profile](const Picture& picture) {
-        if (picture.info.capture.raw) {
-            SavePictureAs(shell, view, picture);
-            return;
-        }
-        // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
-        const bool keepsZoom = !view.IsZoomFitting() && !camera.HasStillResolution();
-        shell.OpenImageWindow({.image = picture.image,
-                               .info = picture.info,
-                               .scale = picture.scale,
-                               .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
-                               .activate = profile.Get(ViewSettings::kFocusNew)});
+    const auto isPlayed = [](const ChildWindow* window) { return window && window->Kind() == WindowKind::Playback; };
+    if (isPlayed(target.window)) return target.view;
+    if (CVideoFrame* live = CurrentVideoFrame(target.shell)) return live->View();
+    const QList<ChildWindow*> windows = target.shell.Windows();
+    const auto last = std::find_if(windows.rbegin(), windows.rend(), isPlayed);
+    return last == windows.rend() ? nullptr : (*last)->View();
+}
+
+// What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
+void SnapFromPreview(Shell& shell, CScopeView& view, const Picture& picture, bool isSeparateStill)
+{
+    if (picture.info.capture.raw) {
+        SavePictureAs(shell, view, picture);
+        return;
+    }
+    // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
+    const bool keepsZoom = !view.IsZoomFitting() && !isSeparateStill;
+    shell.OpenImageWindow({.image = picture.image,
+                           .info = picture.info,
+                           .scale = picture.scale,
+                           .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
+                           .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
+}
+
+// Of the whole video picture, or of what is selected in it.
+void CaptureImage(const Target& target, const LiveCamera& camera)
+{
+    Shell& shell = target.shell;
+    CScopeView& view = *CapturedView(target);
+    const bool isSeparateStill = view.Kind() == ViewKind::Live && camera.HasStillResolution();
+    TakePicture(shell.GetServices().profile, view, [&shell, &view, isSeparateStill](const Picture& picture) {
+        SnapFromPreview(shell, view, picture, isSeparateStill);
     });
 }
 
@@ -45,11 +62,12 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menucaptureimage",
                       .menu = "capture",
                       .order = 100,
-                      .run = [&camera](const Target& target) { CaptureImage(target.shell, camera); },
+                      .run = [&camera](const Target& target) { CaptureImage(target, camera); },
                       .enabled =
                           [&camera](const Target& target) {
-                              CVideoFrame* frame = CurrentVideoFrame(target.shell);
-                              return frame && frame->View()->HasImage() && CanCaptureImage(camera);
+                              const CScopeView* view = CapturedView(target);
+                              return view && view->HasImage() &&
+                                     (view->Kind() == ViewKind::Playback || CanCaptureImage(camera));
                           },
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},

@@ -6,6 +6,7 @@
 #include "capture/live/videoframe.h"
 #include "view/commands.h"
 #include "view/frames/playerframe.h"
+#include "view/save/save.h"
 
 // What changes what the live window shows.
 
@@ -64,6 +65,17 @@ void AddRegionCommands(CommandTable& table, LiveCamera& camera)
                 .enabled = [&camera, canChange](const Target&) { return canChange() && camera.Geometry().RoiOn(); }});
 }
 
+// The dialog that tells most about the open camera, where it has one.
+void ShowCameraDetails(const CommandTable& table, Shell& shell, const LiveCamera& camera)
+{
+    constexpr CommandId kDiagnose{CommandOwner::MainFrame, 31055}, kProperties{CommandOwner::LiveFrame, 30801};
+    CVideoFrame* frame = CurrentVideoFrame(shell);
+    const CameraKind kind = KindOf(camera.Model().type);
+    if (!frame || kind == CameraKind::Network) return;
+    if (const Command* command = table.Find(kind == CameraKind::Sdk ? kDiagnose : kProperties))
+        Run(*command, {shell, frame, frame->View()});
+}
+
 } // namespace
 
 void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
@@ -78,5 +90,9 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "media-playback-pause",
                       .toolbar = 620});
     AddRegionCommands(table, camera);
+    table.Add(Command{.id = kNoticeCommand,
+                      .text = "ids_menucameradetails",
+                      .run = [&](const Target& target) { ShowCameraDetails(table, target.shell, camera); },
+                      .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

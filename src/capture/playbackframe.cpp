@@ -5,10 +5,12 @@
 #include "capture/register.h"
 #include "files/formats/savetypes.h"
 #include "view/commands.h"
+#include "view/shell.h"
 
 #include <QFileInfo>
 #include <QLabel>
 #include <QPointer>
+#include <QSlider>
 
 namespace {
 
@@ -28,8 +30,8 @@ QString TimeText(int64_t time)
 
 CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps,
                                VideoFrame first, QWidget* parent)
-    : CPlayerFrame(WindowKind::Playback, shell, new CScopeView(ViewKind::Playback, std::make_unique<PlaybackSource>()),
-                   parent),
+    : CPlayerFrame(WindowKind::Playback, shell,
+                   new CScopeView(ViewKind::Playback, std::make_unique<PlaybackSource>(shell.GetServices())), parent),
       m_source(static_cast<PlaybackSource&>(View()->Source())), m_path(file->Path()), m_duration(file->Duration()),
       m_place(new QLabel), m_feed(file, std::move(taps), [self = QPointer(this), &jobs = shell.GetServices().jobs] {
           jobs.Post([self] {
@@ -38,7 +40,9 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, st
       })
 {
     setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
-    AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
+    QSlider* slider = AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
+    slider->setSingleStep(std::max(1, slider->maximum() / 100));
+    slider->setPageStep(std::max(1, slider->maximum() / 10));
     ApplyLiveInterpolation(shell, *View(), m_source.Display());
     m_timer.setSingleShot(true);
     m_timer.setTimerType(Qt::PreciseTimer);
@@ -138,7 +142,7 @@ void CPlaybackFrame::Show(const VideoFrame& frame)
     m_time = frame.time;
     m_source.Show(frame.image);
     m_place->setText(TimeText(m_time) + QLatin1Char('/') + TimeText(std::max(m_time, m_duration)));
-    ShowPosition(int(std::min<int64_t>(m_time / 1000, INT_MAX)));
+    UpdatePlaybackSlider(int(std::min<int64_t>(m_time / 1000, INT_MAX)));
 }
 
 void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
@@ -154,4 +158,17 @@ void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
         };
     };
     table.Add(FileWindowRow{VideoExtensions(), read});
+}
+
+// A file doesn't tell of the sensor, so its frames count as the full resolution.
+void AttachPlayback(Shell& shell, const LiveCamera& camera)
+{
+    const auto follow = [&camera](ChildWindow* window) {
+        if (window->Kind() != WindowKind::Playback) return;
+        auto& source = static_cast<PlaybackSource&>(window->View()->Source());
+        const auto calibrate = [&] { source.SetScale(camera.GetCalibration().scale); };
+        QObject::connect(&camera, &LiveCamera::CalibrationChanged, &source, calibrate);
+        calibrate();
+    };
+    QObject::connect(&shell.Events(), &ShellEvents::WindowOpened, &camera, follow);
 }

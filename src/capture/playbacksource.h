@@ -1,5 +1,6 @@
 #pragma once
 
+#include "capture/live/capturecontext.h"
 #include "image/display.h"
 #include "platform/trelm/taps.h"
 #include "view/imagesource.h"
@@ -8,12 +9,24 @@
 class PlaybackSource : public ImageSource {
     Q_OBJECT
 public:
+    explicit PlaybackSource(const Services& services) : m_services(services) {}
+
     QSize Size() const override { return {m_image.Width(), m_image.Height()}; }
+    double Scale() const override { return m_scale; }
+    void SetScale(double pixelsPerMetre)
+    {
+        m_scale = pixelsPerMetre;
+        emit Changed(SourceChange::Calibration);
+    }
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
     {
         PaintImage(painter, map, clip, m_display, Size());
     }
-    PackedDib Copy(CaptureInfo*) const override { return m_image; }
+    PackedDib Copy(CaptureInfo* info) const override
+    {
+        if (info) *info = MakeCaptureContext(m_services).Describe({}, {});
+        return m_image;
+    }
 
     void Show(const PackedDib& image)
     {
@@ -35,6 +48,8 @@ public:
     DisplayImage& Display() { return m_display; }
 
 private:
+    const Services& m_services;
+    double m_scale = 0;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     PackedDib m_decoded;
     PackedDib m_image;

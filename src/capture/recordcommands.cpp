@@ -39,6 +39,24 @@ std::optional<Naming::RecordPath> NextRecording(Shell& shell, bool quick)
     return shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
 }
 
+bool CanStartRecord(const LiveCamera& camera)
+{
+    return camera.IsOpen() && !(camera.State() & (Recording | TakingStill | TimeLapse | Broadcasting));
+}
+
+// Whether the frames of a camera on this machine are free for a run that takes them all.
+bool CanBroadcast(const LiveCamera& camera)
+{
+    const CameraModelInfo& model = camera.Model();
+    return CanStartRecord(camera) && !camera.IsBatchRecording() && !model.Has(CameraFlag::Video) &&
+           KindOf(model.type) != CameraKind::Network;
+}
+
+bool CanStartBatchRecord(const LiveCamera& camera)
+{
+    return CanBroadcast(camera) && KindOf(camera.Model().type) == CameraKind::Sdk;
+}
+
 void ToggleRecord(Shell& shell, LiveCamera& camera, BatchRecord& batch, bool quick)
 {
     if (camera.State() & Recording) return camera.StopRecord();
@@ -74,13 +92,14 @@ void RegisterRecordPages(CommandTable& table)
 void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord& batch)
 {
     const auto isRecording = [&camera](const Target&) { return (camera.State() & Recording) != 0; };
+    const auto canToggle = [=, &camera](const Target& target) { return isRecording(target) || CanStartRecord(camera); };
     const auto isBatch = [&batch](const Target&) { return batch.IsRunning(); };
     table.Add(Command{.id = CaptureCommands::kRecord,
                       .text = "ids_menustartrecord",
                       .menu = "capture",
                       .order = 110,
                       .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch, false); },
-                      .enabled = [&camera](const Target&) { return camera.IsOpen(); },
+                      .enabled = canToggle,
                       .checked = isRecording,
                       .label =
                           [isRecording](const Target& target) {
@@ -91,23 +110,20 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
     table.Add(Command{.id = CaptureCommands::kRecordAtOnce,
                       .text = "ids_menustartrecord",
                       .run = [&](const Target& target) { ToggleRecord(target.shell, camera, batch, true); },
-                      .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
-    table.Add(
-        Command{.id = CaptureCommands::kBatchRecord,
-                .text = "ids_menustartbatchrecord",
-                .menu = "capture",
-                .order = 115,
-                .run = [&](const Target& target) { ToggleBatchRecord(target.shell, batch); },
-                .enabled =
-                    [=, &camera](const Target& target) {
-                        return camera.IsOpen() && (isBatch(target) || !(camera.State() & (Recording | TimeLapse)));
-                    },
-                .checked = isBatch,
-                .label =
-                    [isBatch](const Target& target) {
-                        return glossan_string(isBatch(target) ? "ids_menustopbatchrecord" : "ids_menustartbatchrecord");
-                    },
-                .icon = "media-playlist-repeat"});
+                      .enabled = canToggle});
+    table.Add(Command{
+        .id = CaptureCommands::kBatchRecord,
+        .text = "ids_menustartbatchrecord",
+        .menu = "capture",
+        .order = 115,
+        .run = [&](const Target& target) { ToggleBatchRecord(target.shell, batch); },
+        .enabled = [=, &camera](const Target& target) { return isBatch(target) || CanStartBatchRecord(camera); },
+        .checked = isBatch,
+        .label =
+            [isBatch](const Target& target) {
+                return glossan_string(isBatch(target) ? "ids_menustopbatchrecord" : "ids_menustartbatchrecord");
+            },
+        .icon = "media-playlist-repeat"});
     table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
     table.Add(StatusField{kTemperatureField, {WindowKind::Live}, ""});
     RegisterRecordPages(table);

@@ -63,7 +63,8 @@ void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureR
                    const Target& target) { ToggleTimeLapse(target.shell, camera, runs.timelapse, writeScale); },
         .enabled =
             [&, isRunning](const Target& target) {
-                return isRunning(target) || (camera.IsOpen() && !runs.timelapse.IsBusy() && !runs.batch.IsRunning());
+                const bool isBusy = (camera.State() & TakingStill) || runs.timelapse.IsBusy() || runs.batch.IsRunning();
+                return isRunning(target) || (camera.IsOpen() && !isBusy);
             },
         .checked = isRunning,
         .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },

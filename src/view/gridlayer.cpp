@@ -1,9 +1,9 @@
 #include "view/gridlayer.h"
 
 #include "view/ruler.h"
-#include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "view/videoview.h"
 
 #include <QPainter>
 #include <cmath>
@@ -47,8 +47,7 @@ double GridLayer::Distance() const
 
 bool GridLayer::HasSavedMarks() const
 {
-    return m_view.Kind() == ViewKind::Live && m_view.Grid() != GridMode::None &&
-           m_profile.Get(ViewSettings::kCaptureWithGrid);
+    return IsVideo(m_view) && m_view.Grid() != GridMode::None && m_profile.Get(ViewSettings::kCaptureWithGrid);
 }
 
 void GridLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions*)

@@ -28,9 +28,11 @@ TEST(LiveCommands, ReadOnlyWhatIsSelected)
     CScopeView& view = *program.frame->View();
     EXPECT_FALSE(program.RunCommand(CaptureCommands::kSetRoi)) << "nothing is selected";
     view.SetSelection(QRectF(100, 50, 200, 100));
-    program.live.BroadcastCameraState(true, Recording);
-    EXPECT_FALSE(program.RunCommand(CaptureCommands::kSetRoi)) << "a recording keeps its size";
-    program.live.BroadcastCameraState(false, Recording);
+    for (const CameraStateBits work : {Recording, LiveStacking, LiveStitching, LiveDepthOfField}) {
+        program.live.BroadcastCameraState(true, work);
+        EXPECT_FALSE(program.RunCommand(CaptureCommands::kSetRoi)) << work << " keeps its size";
+        program.live.BroadcastCameraState(false, work);
+    }
     EXPECT_TRUE(program.RunCommand(CaptureCommands::kSetRoi));
     EXPECT_EQ(program.camera->get_Roi(), QRect(100, 50, 200, 100));
     EXPECT_FALSE(view.Selection());

@@ -116,6 +116,42 @@ TEST(LiveWindow, CapturesWhatItShows)
     EXPECT_EQ(OpenImageFile(program.shell.Folder() + u'/' + saved[0]).info.capture.model, u"Plugged"_s);
 }
 
+TEST(LiveWindow, TheNoticeFieldNamesTheCameraWhenThereIsNoNews)
+{
+    LiveProgram program;
+    program.Show(10);
+    const auto shows = [&](const QString& start) {
+        return QTest::qWaitFor([&] { return program.shell.status[kSaveNoticeField].startsWith(start); }, 40'000);
+    };
+    EXPECT_TRUE(shows(u"a"_s));
+    EXPECT_TRUE(QuickSave(program.shell, *program.Window()->View()));
+    program.live->BroadcastCameraState(false, VideoSizeChanged); // renews the field
+    EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Quick Save: "_s + program.shell.GetNotice().file);
+    EXPECT_TRUE(QFile::exists(program.shell.GetNotice().file));
+    program.shell.GetNotice().expiry.start(0);
+    EXPECT_TRUE(shows(u"a"_s));
+
+    bool shown = false;
+    program.table.Add(Command{.id = {CommandOwner::LiveFrame, 30801},
+                              .text = "ids_video",
+                              .windows = {WindowKind::Live},
+                              .run = [&](const Target&) { shown = true; }});
+    program.cameras[u"a"_s]->model.type = CameraDeviceType::Uvc;
+    program.RunCommand(kNoticeCommand);
+    EXPECT_TRUE(shown) << "a double click opens its properties";
+}
+
+TEST(LiveWindow, SaysThatACaptureIsNotSaved)
+{
+    LiveProgram program;
+    program.Show(10);
+    const QString blocked = program.shell.Folder() + u"/file"_s;
+    ASSERT_TRUE(ReserveFile(blocked));
+    program.shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, blocked);
+    EXPECT_FALSE(QuickSave(program.shell, *program.Window()->View()));
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_savefilefail3"_s));
+}
+
 TEST(LiveWindow, AnotherBitDepthRenewsTheStatusBar)
 {
     LiveProgram program;
@@ -189,8 +225,10 @@ TEST(LiveStatus, RecordingText)
     }
     EXPECT_EQ(RecordingText({.frames = 7, .seconds = 3}, {}, -1, {2, 10}),
               u"Batch recording: 2/10; Time=00:03; Frame=7; File=0.0M"_s);
-    EXPECT_EQ(PauseText({2, 10}, 7, 5, int64_t(2) << 30), u"Batch recording: 2/10; Pause=05/05; Free=2.0G"_s);
-    EXPECT_EQ(PauseText({2, 10}, 7, 90, -1), u"Batch recording: 2/10; Pause=00:07/01:30"_s);
-    EXPECT_EQ(TemperatureText(-125, true), u"-12.5 °C"_s);
-    EXPECT_EQ(TemperatureText(-125, false), u"9.5 °F"_s);
+    EXPECT_EQ(PauseText({2, 10}, 7, 5, int64_t(2) << 30), u"Batch recording: 2/10; Time=05/05; Free=2.0G"_s);
+    EXPECT_EQ(PauseText({2, 10}, 7, 90, -1), u"Batch recording: 2/10; Time=00:07/01:30"_s);
+    EXPECT_EQ(PauseText({2, 10}, 7, 7200, -1), u"Batch recording: 2/10; Time=00:07/120:00"_s);
+    EXPECT_EQ(TimeLapseVideoText(25 << 19, int64_t(2) << 30), u"File: 12.5M; Free: 2.0G"_s);
+    EXPECT_EQ(TemperatureText(-125, true), u"-12.5°C"_s);
+    EXPECT_EQ(TemperatureText(-125, false), u"9.5°F"_s);
 }

@@ -1,11 +1,13 @@
 #include "capture/playbackframe.h"
 
+#include "capture/commandids.h"
 #include "capture/register.h"
 #include "platform/trelm/samplevideo.h"
 #include "testprogram.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/save/save.h"
+#include "view/stillimage.h"
 
 #include <QTest>
 
@@ -22,6 +24,7 @@ protected:
         CommandTable table(false);
         RegisterPlayback(table, taps);
         frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
+        AttachPlayback(shell, camera);
         shell.CreateChildFrame(frame);
     }
     int Shown() const { return SampleNumber(frame->View()->Source().Copy()); }
@@ -31,6 +34,7 @@ protected:
     }
 
     FakeShell shell;
+    LiveCamera camera{shell.GetServices(), [](const QString&) { return TrelmHandle(); }};
     const std::shared_ptr<TapList> taps = std::make_shared<TapList>();
     CPlaybackFrame* frame = nullptr;
 };
@@ -96,4 +100,30 @@ TEST_F(Playback, PassesTheTapsThatTakeIt)
     const auto second = taps->Add(TapOrder::Display, TapPicture::Live, replace(16));
     frame->Seek(0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame->View()->Source().Size() == QSize(12, 8); }));
+}
+
+TEST_F(Playback, IsCapturedWithTheCalibrationInForce)
+{
+    CommandTable table(false);
+    RegisterCaptureCommands(table, camera);
+    frame->Play(false);
+    frame->Seek(7 * kFrameTime);
+    ASSERT_TRUE(Shows(7));
+    const auto capture = [&] {
+        ChildWindow* front = shell.ActiveWindow();
+        EXPECT_TRUE(::Run(*table.Find(CaptureCommands::kCaptureImage), {shell, front, front->View()}));
+        return shell.Windows().last()->View()->Still();
+    };
+    camera.UpdateLiveCalibration({2e6, QStringLiteral("40X")});
+    const StillImage* whole = capture();
+    ASSERT_TRUE(whole);
+    EXPECT_EQ(SampleNumber(whole->Image()), 7);
+    EXPECT_EQ(whole->Scale(), 2e6);
+    EXPECT_FALSE(whole->Info().capture.originalTime.isEmpty());
+
+    camera.UpdateLiveCalibration({});
+    frame->View()->SetSelection(QRectF(2, 4, 10, 6));
+    const StillImage* part = capture(); // the first capture is in front now
+    EXPECT_EQ(part->Size(), QSize(10, 6));
+    EXPECT_EQ(part->Scale(), 0);
 }

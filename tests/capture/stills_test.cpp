@@ -16,7 +16,6 @@
 #include "view/stillimage.h"
 
 #include <QFileDialog>
-#include <QFileInfo>
 #include <QLineEdit>
 
 using namespace Qt::StringLiterals;
@@ -142,7 +141,7 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 1; }));
         const QString path = program.audit.value(0);
         EXPECT_TRUE(path.endsWith(astronomy ? u".fit"_s : u".dng"_s));
-        EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Saved as "_s + QFileInfo(path).fileName());
+        EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Quick Save: "_s + path);
         const OpenedImage opened = OpenImageFile(path);
         EXPECT_GT(opened.image.BitCount(), 24) << "in colour, with its bits";
         EXPECT_EQ(opened.info.capture.model, u"Plugged"_s);
@@ -260,5 +259,30 @@ TEST(Stills, SayWhatTheCameraKnows)
         info.writeImageId = false;
         info.sensorRatio = 0;
         EXPECT_EQ(info, row.expected);
+    }
+}
+
+TEST(Stills, CountTheExposureAsTheirFamilyDoes)
+{
+    using enum CameraDeviceType;
+    const struct {
+        CameraDeviceType type;
+        int64_t microseconds;
+        int numerator, denominator, gain;
+    } rows[] = {
+        {Standard, 20'000, 20'000, 1'000'000, 150},
+        {Standard, 3'600'000'000, 3'600'000, 1000, 150}, // an hour doesn't fit as microseconds
+        {Fbs, 20'000, 20, 1000, 0},
+        {Sam, 20'500, 20'500, 1'000'000, 150},
+    };
+    FakeShell shell;
+    CaptureContext context = MakeCaptureContext(shell.GetServices());
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.microseconds);
+        context.type = row.type;
+        const CaptureInfo info = context.Describe({.exposureTime = row.microseconds, .gain = 150}, {});
+        EXPECT_EQ(info.exposureNumerator, row.numerator);
+        EXPECT_EQ(info.exposureDenominator, row.denominator);
+        EXPECT_EQ(info.gain, row.gain);
     }
 }

@@ -17,9 +17,7 @@ protected:
     }
     void UpdateEnabled() override
     {
-        constexpr uint32_t kLocking =
-            TakingStill | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
-        SetEditable(m_option, !(Camera().State() & kLocking) && !Camera().IsSizeLocked());
+        SetEditable(m_option, !(Camera().State() & TakingStill) && !Camera().IsSizeLocked());
     }
 
 private:

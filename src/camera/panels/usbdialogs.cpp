@@ -109,9 +109,15 @@ void ShowFormatDialog(Shell& shell, LiveCamera& camera)
     camera.BroadcastCameraState(false, FormatDialogClosed);
 }
 
-// What the camera must not be doing when each dialog opens.
-constexpr uint32_t kBarsProperties = TakingStill | TimeLapse;
-constexpr uint32_t kBarsFormat = kBarsProperties | Recording | Broadcasting;
+bool CanShowSourceDialog(const LiveCamera& camera)
+{
+    return !(camera.State() & (TakingStill | TimeLapse));
+}
+
+bool CanShowFormatDialog(const LiveCamera& camera)
+{
+    return CanShowSourceDialog(camera) && !camera.IsSizeLocked();
+}
 
 class CCameraFormatDlg : public COptionsPanel {
 public:
@@ -127,8 +133,8 @@ public:
 protected:
     void UpdateEnabled() override
     {
-        m_properties->setEnabled(!(Camera().State() & kBarsProperties));
-        m_format->setEnabled(!(Camera().State() & kBarsFormat));
+        m_properties->setEnabled(CanShowSourceDialog(Camera()));
+        m_format->setEnabled(CanShowFormatDialog(Camera()));
     }
 
 private:
@@ -144,7 +150,8 @@ void RegisterUsbDialogsPanel(CameraPanelTable& table)
 
 void RegisterUsbDialogCommands(CommandTable& table, LiveCamera& camera)
 {
-    const auto add = [&](int number, const char* text, int order, void (*show)(Shell&, LiveCamera&), uint32_t bars) {
+    const auto add = [&](int number, const char* text, int order, void (*show)(Shell&, LiveCamera&),
+                         bool (*canShow)(const LiveCamera&)) {
         table.Add(Command{.id = {CommandOwner::LiveFrame, number},
                           .text = text,
                           .menu = "capture",
@@ -152,11 +159,11 @@ void RegisterUsbDialogCommands(CommandTable& table, LiveCamera& camera)
                           .windows = {WindowKind::Live},
                           .run = [&camera, show](const Target& target) { show(target.shell, camera); },
                           .enabled =
-                              [&camera, bars](const Target&) {
+                              [&camera, canShow](const Target&) {
                                   return camera.IsOpen() && KindOf(camera.Model().type) == CameraKind::Library &&
-                                         !camera.Model().Has(CameraFlag::Video) && !(camera.State() & bars);
+                                         !camera.Model().Has(CameraFlag::Video) && canShow(camera);
                               }});
     };
-    add(30801, "ids_menuusbproperties", 500, ShowSourceDialog, kBarsProperties);
-    add(30802, "ids_menuusbformat", 510, ShowFormatDialog, kBarsFormat);
+    add(30801, "ids_menuusbproperties", 500, ShowSourceDialog, CanShowSourceDialog);
+    add(30802, "ids_menuusbformat", 510, ShowFormatDialog, CanShowFormatDialog);
 }

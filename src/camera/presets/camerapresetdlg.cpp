@@ -10,10 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The factory settings change the size of the picture.
-constexpr uint32_t kBusy = Recording | TakingStill | TimeLapse | Broadcasting | LiveStacking | LiveStitching |
-                           LiveDepthOfField | TriggerRunning;
-
 // Saves all settings of the camera under a name, and loads them again. The first of the list are the factory's.
 class CCameraPresetDlg : public CCameraBaseDlg {
 public:
@@ -83,7 +79,8 @@ void CCameraPresetDlg::FillPresetList(int selection)
 void CCameraPresetDlg::OnSelChangePreset()
 {
     const bool isPreset = m_list->currentIndex() > 0;
-    const bool isBusy = KindOf(Camera().Model().type) == CameraKind::Sdk && (Camera().State() & kBusy);
+    const bool needsItsSize = Camera().IsSizeLocked() || (Camera().State() & TakingStill); // presets may change it
+    const bool isBusy = KindOf(Camera().Model().type) == CameraKind::Sdk && needsItsSize;
     m_load->setEnabled(m_keeper && (isPreset || !isBusy));
     m_overwrite->setEnabled(m_keeper && isPreset);
     m_save->setEnabled(m_keeper != nullptr);

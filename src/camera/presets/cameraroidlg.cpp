@@ -15,9 +15,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint32_t kLocksRegion =
-    Recording | TimeLapse | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
-
 QString SizeText(QSize size)
 {
     return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
@@ -35,10 +32,7 @@ public:
 
 private:
     bool IsSdk() const { return KindOf(Camera().Model().type) == CameraKind::Sdk; }
-    bool CanChangeRoi() const
-    {
-        return Camera().Model().roiSupported && !(IsSdk() && (Camera().State() & kLocksRegion));
-    }
+    bool CanChangeRoi() const { return Camera().Model().roiSupported && !(IsSdk() && Camera().IsSizeLocked()); }
     Profile& GetProfile() const { return GetShell().GetServices().profile; }
     void FollowLiveWindow();
     void UpdateEnabled();

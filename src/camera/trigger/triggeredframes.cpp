@@ -87,13 +87,15 @@ private:
     uint32_t m_lastNumber = 0;
 };
 
-TriggeredFrames::TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale)
-    : m_services(services), m_naming(naming), m_camera(camera), m_writeScale(std::move(writeScale))
+TriggeredFrames::TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, SaveQueue& queue,
+                                 ScaleBlobWriter writeScale)
+    : m_services(services), m_naming(naming), m_camera(camera), m_queue(queue), m_writeScale(std::move(writeScale))
 {
     RestartNumbers();
     connect(&camera, &LiveCamera::OptionChanged, this, &TriggeredFrames::UpdateContext);
-    for (const auto signal : {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged,
-                              &LiveCamera::MetadataChanged, &LiveCamera::StillChoiceChanged})
+    for (const auto signal :
+         {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged,
+          &LiveCamera::SelectionChanged, &LiveCamera::StillChoiceChanged})
         connect(&camera, signal, this, &TriggeredFrames::UpdateContext);
 }
 
@@ -151,7 +153,7 @@ void TriggeredFrames::UpdateContext()
     const bool areFramesDeep = m_camera.Get(CameraOptionCode::BitDepth) > 8;
     const CaptureFormat format = chosen == CaptureFormat::Rgb48 && areFramesDeep ? CaptureFormat::Rgb24 : chosen;
     m_receiver->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), format,
-                            FileTypeOfShots(m_services, m_naming, m_camera)});
+                            FileTypeOfShots(m_services, m_naming, m_camera), m_camera.Selection()});
 
     auto* stills = m_camera.Query<ITriggeredStills>();
     if (!stills) return;

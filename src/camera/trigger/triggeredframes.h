@@ -8,8 +8,9 @@
 class TriggeredFrames : public QObject {
     Q_OBJECT
 public:
-    TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale);
-    ~TriggeredFrames() override; // returns when everything is written
+    TriggeredFrames(Services& services, Naming& naming, LiveCamera& camera, SaveQueue& queue,
+                    ScaleBlobWriter writeScale);
+    ~TriggeredFrames() override;
 
     // Frames that are taken from now on count, up to the limit (0: none). Those that are under way don't.
     void Begin(bool save, int limit);
@@ -28,8 +29,8 @@ private:
     Services& m_services;
     Naming& m_naming;
     LiveCamera& m_camera;
+    SaveQueue& m_queue;
     const ScaleBlobWriter m_writeScale;
-    SaveQueue m_queue;
     unsigned m_number = 0;                // of the next file
     std::shared_ptr<Receiver> m_receiver; // between Begin and End
     std::shared_ptr<TapHold> m_tap;

@@ -25,8 +25,9 @@ int TriggerTimeout(OptionValue exposureTime)
     return int(std::max((exposureTime * 102 / 100 + 4'000'000) / 1000, 8000 + exposureTime / 1000));
 }
 
-TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale)
-    : m_services(services), m_camera(camera), m_frames(services, naming, camera, std::move(writeScale))
+TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, SaveQueue& queue,
+                       ScaleBlobWriter writeScale)
+    : m_services(services), m_camera(camera), m_frames(services, naming, camera, queue, std::move(writeScale))
 {
     connect(&camera, &LiveCamera::Opened, this, [this] { Guarded([this] { OnOpened(); }); });
     connect(&camera, &LiveCamera::StateChanged, this, &TriggerRun::OnStateChanged);

@@ -31,7 +31,7 @@ int TriggerTimeout(OptionValue exposureTime);
 class TriggerRun : public QObject {
     Q_OBJECT
 public:
-    TriggerRun(Services& services, Naming& naming, LiveCamera& camera, ScaleBlobWriter writeScale);
+    TriggerRun(Services& services, Naming& naming, LiveCamera& camera, SaveQueue& queue, ScaleBlobWriter writeScale);
 
     bool IsAvailable() const { return m_available; } // a camera is open that can be triggered
     LiveTriggerMode Mode() const { return m_mode; }

@@ -1,6 +1,8 @@
 #include "capture/live/capturecontext.h"
 
+#include "capture/live/settings.h"
 #include "files/formats/capturedata.h"
+#include "files/formats/naming.h"
 
 #include <QDateTime>
 
@@ -11,6 +13,27 @@ static int TotalBin(const LiveGeometry& geometry)
 {
     const int width = geometry.video.width();
     return width > 0 && geometry.sensor.width() % width == 0 ? geometry.sensor.width() / width * geometry.Bin() : 0;
+}
+
+// In the unit in which the camera counts; the header of a RAW file holds the bare numerator.
+static void DescribeExposure(CaptureInfo& info, int64_t microseconds, CameraDeviceType type)
+{
+    using enum CameraDeviceType;
+    if (microseconds <= 0) return;
+    const bool countsMilliseconds = (type == Fbs || type == Nxp || type == His) && microseconds % 1000 == 0;
+    const int unit = countsMilliseconds || microseconds > INT32_MAX ? 1000 : 1;
+    info.exposureNumerator = int32_t(microseconds / unit);
+    info.exposureDenominator = 1'000'000 / unit;
+}
+
+CaptureContext MakeCaptureContext(const Services& services)
+{
+    CaptureInfo info;
+    if (services.Astronomy()) {
+        info.object = services.profile.Get(kCurrentTarget);
+        info.imageType = services.profile.Get(CaptureSettings::kImageType);
+    }
+    return {{}, {}, info, CMetadataStore(services)};
 }
 
 LiveGeometry CaptureContext::GeometryOf(const PackedDib& image, QSize still) const
@@ -28,11 +51,9 @@ LiveGeometry CaptureContext::GeometryOf(const PackedDib& image, QSize still) con
 
 CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometry& geometry) const
 {
-    constexpr int kMicroseconds = 1'000'000;
     CaptureInfo info = camera;
-    info.exposureNumerator = frame.exposureTime;
-    info.exposureDenominator = frame.exposureTime > 0 ? kMicroseconds : 0;
-    info.gain = frame.gain;
+    DescribeExposure(info, frame.exposureTime, type);
+    if (KindOf(type) != CameraKind::Library || type == CameraDeviceType::Sam) info.gain = frame.gain;
     info.timestamp = frame.timestamp;
     info.frameNumber = frame.number;
     info.mosaic = frame.mosaic;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/imageinfo.h"
+#include "base/services.h"
 #include "capture/live/livegeometry.h"
 #include "files/formats/metadatastore.h"
 
@@ -21,8 +22,12 @@ struct CaptureContext {
     LiveCalibration calibration;
     CaptureInfo camera; // the fields that don't depend on the picture
     CMetadataStore metadata;
+    CameraDeviceType type = CameraDeviceType::Standard;
 
     // With which a picture was taken. still: the resolution of a separate still; empty for that of the frames.
     LiveGeometry GeometryOf(const PackedDib& image, QSize still = {}) const;
     CaptureInfo Describe(const CameraFrame& frame, const LiveGeometry& geometry) const; // as the user's switches allow
 };
+
+// What the user has entered about captures; nothing of a camera yet.
+CaptureContext MakeCaptureContext(const Services& services);

@@ -3,7 +3,7 @@
 #include "capture/live/sersettings.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
-#include "files/formats/naming.h"
+#include "platform/sarnix/framebuffers.h"
 #include "platform/trelm/serlayout.h"
 
 using namespace Qt::StringLiterals;
@@ -49,6 +49,20 @@ private:
     LiveCamera* m_camera;
     JobRunner& m_jobs;
 };
+
+static FrameBuffers ReadFrameBuffers(const Profile& profile)
+{
+    constexpr IntSetting kFrontEnd{"Settings", "FrontEnd", 4, 2, 1024};
+    constexpr IntSetting kBackEnd{"Settings", "BackEnd", 3, 2, 1024};
+    constexpr BoolSetting kRealTime{"Settings", "RealTime", true};
+    return {profile.Get(kFrontEnd), profile.Get(kBackEnd), profile.Get(kRealTime)};
+}
+
+static void PutFrameBuffers(ISarnixCamera& camera, FrameBuffers buffers)
+{
+    if (KindOf(camera.Model().type) != CameraKind::Sdk) buffers.realTime = true; // the others have no choice
+    if (auto* part = camera.Query<IFrameBuffers>()) part->put_Buffers(buffers);
+}
 
 // A recording that ended by itself, but not by its limits, has a reason that the user must know.
 static void ReportEnd(const RecordStatus& status)
@@ -112,8 +126,10 @@ void LiveCamera::OpenPending()
     m_channel = std::make_shared<EventChannel>(*this, m_services.jobs);
     m_openJob = m_services.jobs.Run(
         this,
-        [opener = m_opener, taps = m_taps, id = m_device.id, callbacks = m_channel->Callbacks()](Progress& progress) {
+        [opener = m_opener, taps = m_taps, id = m_device.id, callbacks = m_channel->Callbacks(),
+         buffers = ReadFrameBuffers(m_services.profile)](Progress& progress) {
             TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
+            PutFrameBuffers(*trelm_get_interface(handle), buffers);
             trelm_put_taps(handle, taps);
             trelm_start(handle, callbacks);
             return handle;
@@ -144,8 +160,27 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
     m_stillSize = Model().stills.empty() ? -1 : 0;
     RefreshCaptureFormats();
     UpdateCameraRoiOverlays();
+    Guarded([this] { ApplyStartSettings(); });
     emit Opened();
     emit FrameReady(); // one may have come before anybody could take it
+}
+
+void LiveCamera::ApplyStartSettings()
+{
+    constexpr OptionValue kDirectCurrent = 2;
+    if (KindOf(Model().type) != CameraKind::Sdk) return;
+    ResetHiddenAeOptions();
+    if (m_services.Astronomy())
+        Put(CameraOptionCode::LightSource, kDirectCurrent); // stars don't flicker with the mains
+}
+
+// Without the sheet the user has no page to see these on.
+void LiveCamera::ResetHiddenAeOptions()
+{
+    using enum CameraOptionCode;
+    if (m_services.profile.Get(CaptureSettings::kAeSheet)) return;
+    for (const CameraOptionCode option : {AutoExposureTimeDamping, AutoExposureGainDamping, OverExposurePolicy})
+        Put(option, 0);
 }
 
 void LiveCamera::Release()
@@ -156,6 +191,7 @@ void LiveCamera::Release()
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
     m_camera.reset();
     m_geometry = {};
+    m_selection = {};
     m_temperatures.clear();
     m_state = 0;
 }
@@ -237,11 +273,8 @@ void LiveCamera::SetManualExposure(OptionValue time, int gain, bool automatic)
 
 void LiveCamera::OnResolutionChanged(bool reset)
 {
-    using enum CameraOptionCode;
     if (!m_camera) return;
-    if (!reset && !m_services.profile.Get(CaptureSettings::kAeSheet)) // the user has no page to see these on
-        for (const CameraOptionCode option : {AutoExposureTimeDamping, AutoExposureGainDamping, OverExposurePolicy})
-            Put(option, 0);
+    if (!reset) ResetHiddenAeOptions();
     SetupLiveSizes();
     RefreshCaptureFormats();
     emit SettingsLoaded(reset);
@@ -272,13 +305,29 @@ void LiveCamera::OnSetLiveResolution(int index)
     SetupLiveSizes();
 }
 
-void LiveCamera::ApplyLiveRoi(const QRect& shown)
+bool LiveCamera::IsSizeLocked() const
 {
-    if (shown.isNull()) return SetLiveRoi({});
+    constexpr uint32_t kLocking =
+        Recording | TimeLapse | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
+    return (m_state & kLocking) != 0;
+}
+
+void LiveCamera::SetSelection(const QRect& shown)
+{
+    if (std::exchange(m_selection, shown) != shown) emit SelectionChanged();
+}
+
+static QRect SelectionToSensorRoi(const QRect& shown, const LiveGeometry& geometry)
+{
     constexpr int kEven = ~1; // sensors read colours in pairs of rows and columns
     const QRect even(shown.x() & kEven, shown.y() & kEven, shown.width() & kEven, shown.height() & kEven);
     if (even.width() < kMinRoiSize || even.height() < kMinRoiSize) throw Failure("ids_roitosmall");
-    SetLiveRoi(m_geometry.ToVideo(even));
+    return geometry.ToVideo(even);
+}
+
+void LiveCamera::ApplyLiveRoi(const QRect& shown)
+{
+    SetLiveRoi(shown.isNull() ? QRect() : SelectionToSensorRoi(shown, m_geometry));
 }
 
 void LiveCamera::SetLiveRoi(const QRect& video)
@@ -411,22 +460,27 @@ std::optional<CameraFrame> LiveCamera::GrabFrame() const
 
 CaptureContext LiveCamera::Context() const
 {
+    CaptureContext context = MakeCaptureContext(m_services);
+    context.geometries = m_geometries;
+    context.calibration = m_calibration;
     const CameraModelInfo& model = Model();
-    const auto celsius = [this](CameraOptionCode option) {
-        return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
-    };
-    CaptureInfo info{.pixelWidth = float(model.pixelWidth),
-                     .pixelHeight = float(model.pixelHeight),
-                     .model = model.name,
-                     .serialNumber = model.serialNumber,
-                     .monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0};
+    if (model.Has(CameraFlag::Video)) return context; // what took it isn't known
+
+    context.type = model.type;
+    CaptureInfo& info = context.camera;
+    info.pixelWidth = float(model.pixelWidth);
+    info.pixelHeight = float(model.pixelHeight);
+    info.model = model.name;
+    info.serialNumber = model.serialNumber;
+    info.monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0;
     if (m_services.Astronomy()) {
+        const auto celsius = [this](CameraOptionCode option) {
+            return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();
+        };
         info.sensorTemperature = celsius(CameraOptionCode::SensorTemperature);
         info.targetTemperature = celsius(CameraOptionCode::CoolingTarget);
-        info.object = m_services.profile.Get(kCurrentTarget);
-        info.imageType = m_services.profile.Get(CaptureSettings::kImageType);
     }
-    return {m_geometries, m_calibration, info, CMetadataStore(m_services)};
+    return context;
 }
 
 std::vector<CaptureFormat> LiveCamera::Formats() const

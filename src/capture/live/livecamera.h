@@ -111,7 +111,11 @@ public:
     bool IsAreaShown(CameraArea area) const;
 
     const LiveGeometry& Geometry() const { return m_geometry; }
-    bool IsSizeLocked() const { return (m_state & (Recording | TimeLapse)) != 0; } // what changes the size must wait
+    bool IsSizeLocked() const; // work goes on that needs frames of one size: what changes the size must wait
+
+    // What is selected in the live picture; null: nothing. Triggered frames are cut to it.
+    const QRect& Selection() const { return m_selection; }
+    void SetSelection(const QRect& shown);
 
     void UpdateLiveCalibration(const LiveCalibration& calibration);
     const LiveCalibration& GetCalibration() const { return m_calibration; }
@@ -142,6 +146,8 @@ public:
     void StopRecord();
     RecordStatus RecordingStatus() const;
     const RecordTarget& RecordingTarget() const { return m_recordTarget; }
+    bool IsBatchRecording() const { return m_batchRecording; } // in the pauses too
+    void SetBatchRecording(bool on) { m_batchRecording = on; }
 
     // Taps stay from one camera to the next, and played videos pass them too.
     const std::shared_ptr<TapList>& Taps() const { return m_taps; }
@@ -156,6 +162,7 @@ signals:
     void EventReceived(const CameraEvent& event); // every one, after the signal of its own
     void GeometryChanged();
     void CalibrationChanged();
+    void SelectionChanged();
     void MetadataChanged(); // the target or the frame type; emitted by whoever sets them
     void StateChanged(bool set, uint32_t bits);
     void AreasChanged();                       // one of them, or which are shown
@@ -174,6 +181,8 @@ private:
     void OnStill(const CameraFrame& still);
     void OnRecordEnded();
     void NotifyRecordEnded(const RecordStatus& status);
+    void ApplyStartSettings();
+    void ResetHiddenAeOptions();
     void ApplyDefaultRoi();
     void SetupLiveSizes();
     void RefreshCaptureFormats();
@@ -193,7 +202,9 @@ private:
     std::vector<LiveGeometry> m_geometries; // the present one and a few before it
     LiveCalibration m_calibration;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
+    QRect m_selection;
     RecordTarget m_recordTarget;
+    bool m_batchRecording = false;
     CameraTemperatureLog m_temperatures;
     FocusGroup m_focusGroup = FocusGroup::Missing;
     CaptureFormat m_format = CaptureFormat::Rgb24;

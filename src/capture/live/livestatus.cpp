@@ -2,10 +2,6 @@
 
 #include "base/text.h"
 #include "platform/glossan/glossan.h"
-#include "view/save/save.h"
-#include "view/shell.h"
-
-#include <QFileInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -28,9 +24,18 @@ QString Clock(int seconds, int parts)
     return numbers.join(u':');
 }
 
-QString Part(const char* label, const QString& value)
+QString Part(const char* label, const QString& value, QLatin1StringView sign = "="_L1)
 {
-    return glossan_string(label) + u'=' + value;
+    return glossan_string(label) + sign + value;
+}
+
+// File size and free disk space, in bytes. Unknown (negative) values are left out.
+QString FileSizeText(int64_t file, int64_t free, QLatin1StringView sign = "="_L1)
+{
+    QStringList parts;
+    if (file >= 0) parts << Part("ids_file", NumberToText(double(file) / kMega, 1) + u'M', sign);
+    if (free >= 0) parts << Part("ids_free", NumberToText(double(free) / kGiga, 1) + u'G', sign);
+    return parts.join("; "_L1);
 }
 
 // "Recording: " or, in a series, "Batch recording: 2/10; ".
@@ -51,7 +56,7 @@ QString RateText(double framesPerSecond, uint32_t frame)
 QString TemperatureText(int tenths, bool celsius)
 {
     const double degrees = tenths / 10.0;
-    return NumberToText(celsius ? degrees : degrees * 1.8 + 32, 1) + u' ' +
+    return NumberToText(celsius ? degrees : degrees * 1.8 + 32, 1) +
            glossan_string(celsius ? "ids_ucelsius" : "ids_ufahrenheit");
 }
 
@@ -62,34 +67,38 @@ QString TimeText(int seconds, int limit)
     return Clock(seconds, parts) + u'/' + Clock(limit, parts);
 }
 
-QString SizeText(int64_t file, int64_t free)
-{
-    QStringList parts;
-    if (file >= 0) parts << Part("ids_file", NumberToText(double(file) / kMega, 1) + u'M');
-    if (free >= 0) parts << Part("ids_free", NumberToText(double(free) / kGiga, 1) + u'G');
-    return parts.join("; "_L1);
-}
-
 QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int64_t free, const BatchPosition& batch)
 {
     QStringList parts{Part("ids_time", TimeText(int(status.seconds), goal.seconds))};
     if (goal.frames > 0)
         parts << Part("ids_frame", u"%1/%2"_s.arg(status.frames).arg(goal.frames));
-    else if (status.frames > 0 || goal.seconds > 0)
+    else if (status.frames > 0 || goal.seconds > 0 || batch.number > 0)
         parts << Part("ids_frame", QString::number(status.frames));
     if (status.dropped > 0) parts << Part("ids_discard", QString::number(status.dropped));
-    parts << SizeText(status.bytes, free);
+    parts << FileSizeText(status.bytes, free);
     return Heading(batch) + parts.join("; "_L1);
 }
 
 QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t free)
 {
-    const QString text = Heading(done) + Part("ids_pause", TimeText(std::min(seconds, pause), std::max(1, pause)));
-    return free < 0 ? text : text + "; "_L1 + SizeText(-1, free);
+    const int parts = std::min(2, PartsOf(pause));
+    const QString text =
+        Heading(done) + Part("ids_time", Clock(std::min(seconds, pause), parts) + u'/' + Clock(pause, parts));
+    return free < 0 ? text : text + "; "_L1 + FileSizeText(-1, free);
 }
 
-void ShowSaved(Shell& shell, const QString& path)
+QString TimeLapseText(int taken, int shots, int missed)
 {
-    ShowSavedNotice(shell, path);
-    shell.AddRecentFile(path);
+    const QString count = shots > 0 ? u"%1/%2"_s.arg(taken).arg(shots) : QString::number(taken);
+    return Part("ids_autocapture", count, ": "_L1) + "; "_L1 + Part("ids_discard", QString::number(missed), ": "_L1);
+}
+
+QString TimeLapseVideoText(int64_t bytes, int64_t free)
+{
+    return FileSizeText(bytes, free, ": "_L1);
+}
+
+QString BackgroundSavesText(int waiting)
+{
+    return waiting > 0 ? Part("ids_bgfile", QString::number(waiting), ": "_L1) : QString();
 }

@@ -84,6 +84,6 @@ bool CanCaptureImage(const LiveCamera& camera)
 {
     if (!camera.IsOpen() || (camera.State() & TakingStill)) return false;
     const StillRequest wanted = ChosenStill(camera);
-    const bool changesSize = camera.HasStillResolution() && camera.IsSizeLocked();
-    return !changesSize && camera.CanTakeStill(wanted);
+    const bool needsEveryFrame = (camera.State() & (Recording | Broadcasting | TimeLapse)) || camera.IsBatchRecording();
+    return !(needsEveryFrame && camera.HasStillResolution()) && camera.CanTakeStill(wanted);
 }

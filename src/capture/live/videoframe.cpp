@@ -18,14 +18,16 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     View()->AddLayer<FocusLayer>(*View(), camera);
     View()->AddLayer<RoiLayer>(*View(), camera); // below the small rectangles, which lie in it
     View()->AddLayer<AreaLayer>(*View(), camera);
-    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::OnVideoSizeChanged);
-    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::OnVideoSizeChanged);
+    connect(&camera, &LiveCamera::GeometryChanged, this, &CVideoFrame::ResetLiveView);
+    connect(&camera, &LiveCamera::Opened, this, &CVideoFrame::ResetLiveView);
+    connect(View(), &CScopeView::SelectionChanged, &camera,
+            [this] { m_camera.SetSelection(View()->SelectedPixels().value_or(QRect())); });
     ApplyLiveInterpolation(shell, *View(), Live().Display());
     ShowCameraName();
 }
 
 // What was selected is somewhere else now, and a picture of another resolution is shown whole again.
-void CVideoFrame::OnVideoSizeChanged()
+void CVideoFrame::ResetLiveView()
 {
     View()->SetSelection(std::nullopt);
     if (std::exchange(m_video, m_camera.Geometry().video) != m_camera.Geometry().video) View()->ZoomToFit();

@@ -18,7 +18,7 @@ public:
     void SetSeriesText(const QString& text); // such as "3/10"; it stands before the frame rate
 
 private:
-    void OnVideoSizeChanged();
+    void ResetLiveView();
 
     LiveCamera& m_camera;
     ViewLayer* m_sign;

@@ -16,6 +16,7 @@ void BatchRecord::Start(int number, int pause)
     m_number = number;
     m_pause = pause;
     m_done = 0;
+    m_camera.SetBatchRecording(true);
     Record();
 }
 
@@ -49,6 +50,7 @@ void BatchRecord::End()
     if (!IsRunning()) return;
     m_next.stop();
     m_number = 0;
+    m_camera.SetBatchRecording(false);
     emit Changed();
 }
 

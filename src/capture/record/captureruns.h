@@ -6,10 +6,14 @@
 // The captures that run by themselves. The program owns them; they go before the camera.
 struct CaptureRuns {
     CaptureRuns(Services& services, Naming& naming, LiveCamera& camera)
-        : batch(naming, camera), timelapse(services, camera)
+        : batch(naming, camera), timelapse(services, camera, queue)
     {
     }
 
+    // Pictures that wait for the disk, in image files and in the video of a time-lapse.
+    int GetSaveQueueCounts() const { return queue.Waiting() + timelapse.WaitingForVideo(); }
+
+    SaveQueue queue; // triggered frames use it too. It goes last, and saves what waits
     BatchRecord batch;
     Timelapse timelapse;
 };

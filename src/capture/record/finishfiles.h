@@ -1,8 +1,8 @@
 #pragma once
 
 class LiveCamera;
-class Timelapse;
+struct CaptureRuns;
 
 // When the program ends: returns once the recording and the shots of a time-lapse are written. What takes longer than a
 // moment is shown, as there is no other window any more.
-void FinishFiles(const Timelapse& timelapse, const LiveCamera& camera);
+void FinishFiles(const CaptureRuns& runs, const LiveCamera& camera);

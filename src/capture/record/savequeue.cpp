@@ -70,7 +70,24 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 
 } // namespace
 
-SaveQueue::SaveQueue(int64_t maxBytes, int workers) : m_maxBytes(maxBytes)
+int64_t AvailableMemory()
+{
+    constexpr QByteArrayView kLabel("MemAvailable:");
+    QFile file(u"/proc/meminfo"_s);
+    const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const qsizetype label = text.indexOf(kLabel);
+    return label < 0 ? 0 : std::atoll(text.constData() + label + kLabel.size()) * 1024;
+}
+
+bool CanQueueCapture(int64_t availableMemory, int waiting)
+{
+    constexpr int64_t kPlenty = int64_t(1) << 30;
+    constexpr int kFew = 3;
+    return availableMemory >= kPlenty || waiting <= kFew;
+}
+
+SaveQueue::SaveQueue(std::function<int64_t()> availableMemory, int workers)
+    : m_availableMemory(std::move(availableMemory))
 {
     for (int i = workers > 0 ? workers : DefaultWorkerCount(); i > 0; --i)
         m_workers.emplace_back([this] { SaveWorkerThread(); });
@@ -90,11 +107,11 @@ SaveQueue::~SaveQueue()
 
 bool SaveQueue::EnqueueCapture(SaveQueueItem shot)
 {
-    const auto bytes = int64_t(shot.image.Bytes().size());
+    const int64_t memory = m_availableMemory();
     {
         std::lock_guard lock(m_mutex);
-        if (m_bytes > 0 && m_bytes + bytes > m_maxBytes) return false;
-        m_bytes += bytes;
+        if (!CanQueueCapture(memory, int(m_shots.size()))) return false;
+        ++m_waiting;
         ++shot.series->counts.waiting;
         m_shots.push_back(std::move(shot));
     }
@@ -106,6 +123,12 @@ ShotCounts SaveQueue::GetCounts(const ShotSeries& series) const
 {
     std::lock_guard lock(m_mutex);
     return series.counts;
+}
+
+int SaveQueue::Waiting() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_waiting;
 }
 
 void SaveQueue::SaveWorkerThread()
@@ -158,7 +181,7 @@ void SaveQueue::Report(const Failure& failure)
 void SaveQueue::Finish(const SaveQueueItem& shot, bool saved)
 {
     std::lock_guard lock(m_mutex);
-    m_bytes -= int64_t(shot.image.Bytes().size());
+    --m_waiting;
     ShotCounts& counts = shot.series->counts;
     --counts.waiting;
     counts.saved += saved;

@@ -54,19 +54,26 @@ struct SaveQueueItem {
     std::optional<ShotFileType> fileType{}; // in place of the series' own, once the capture format has changed
 };
 
+// The machine's memory that is still to be had, in bytes. Any thread.
+int64_t AvailableMemory();
+
+// Whether one more picture may wait for the disk: any number while memory is plentiful, else a few.
+bool CanQueueCapture(int64_t availableMemory, int waiting);
+
 // Saves pictures that come faster than they can be written. They get their names in the order in which they came, and
 // nothing that exists is ever written over.
 class SaveQueue {
 public:
-    // maxBytes: of the pictures that wait or are being written.
-    explicit SaveQueue(int64_t maxBytes = int64_t(512) << 20, int workers = 0); // 0: by the number of cores
+    // workers 0: by the number of cores.
+    explicit SaveQueue(std::function<int64_t()> availableMemory = AvailableMemory, int workers = 0);
     ~SaveQueue(); // returns when everything is written. On the window's thread, which can then report failures
     SaveQueue(const SaveQueue&) = delete;
 
-    // Any thread. Never waits for the disk: it refuses a shot when too many wait already.
+    // Any thread. Never waits for the disk: it refuses a shot when memory is short.
     bool EnqueueCapture(SaveQueueItem shot);
 
     ShotCounts GetCounts(const ShotSeries& series) const;
+    int Waiting() const; // of all series; those that are being written too
 
 private:
     void SaveWorkerThread();
@@ -74,13 +81,13 @@ private:
     void Report(const Failure& failure);
     void Finish(const SaveQueueItem& shot, bool saved);
 
-    const int64_t m_maxBytes;
+    const std::function<int64_t()> m_availableMemory;
     std::mutex m_order; // held from taking a shot until it has its name
 
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
     std::deque<SaveQueueItem> m_shots;
-    int64_t m_bytes = 0;
+    int m_waiting = 0;
     bool m_closing = false;
     std::optional<Failure> m_lastFailure; // while closing
 

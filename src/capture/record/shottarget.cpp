@@ -1,11 +1,14 @@
 #include "capture/record/shottarget.h"
 
 #include "capture/live/stills.h"
+#include "image/dib.h"
 
 bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
 {
     LiveImage shot = DescribeLiveImage(context.capture, frame);
     shot.capture.raw = context.stills == CaptureFormat::Raw;
+    const QRect part = context.crop & QRect(0, 0, shot.image.Width(), shot.image.Height());
+    if (!shot.capture.raw && !part.isEmpty()) shot.image = DibCopyRect(shot.image, part);
     const LiveCalibration& calibration = context.capture.calibration;
     return m_queue.EnqueueCapture({.series = m_series,
                                    .image = shot.image,
@@ -31,7 +34,8 @@ static RecordParams ParamsOf(const ShotVideo& video)
 }
 
 VideoShots::VideoShots(const ShotVideo& video)
-    : m_path(video.path), m_framesPerSecond(video.framesPerSecond), m_recording(video.path, ParamsOf(video), {}, {})
+    : m_path(video.path), m_framesPerSecond(video.framesPerSecond),
+      m_recording(video.path, ParamsOf(video), {.queueBytes = INT64_MAX}, {})
 {
 }
 
@@ -44,6 +48,7 @@ VideoShots::~VideoShots()
 
 bool VideoShots::Add(const CameraFrame& frame, const ShotContext&)
 {
+    if (!CanQueueCapture(AvailableMemory(), m_added - m_recording.Status().frames)) return false;
     CameraFrame shot = frame;
     shot.timestamp = uint64_t(m_added) * 1'000'000 / uint64_t(m_framesPerSecond);
     const bool taken = m_recording.Add(shot);

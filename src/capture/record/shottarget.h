@@ -10,6 +10,7 @@ struct ShotContext {
     CaptureOptions options{};
     CaptureFormat stills = CaptureFormat::Rgb24; // any other: the shots are stills of their own, not frames
     std::optional<ShotFileType> fileType{};      // empty: that of the series
+    QRect crop{};                                // null: the whole picture. RAW data are never cut
 };
 
 struct ShotProgress {
@@ -24,7 +25,7 @@ class ShotTarget {
 public:
     virtual ~ShotTarget() = default; // returns when everything is written
 
-    // On the camera's thread. Never waits for the disk; false when too many wait already.
+    // On the camera's thread. Never waits for the disk; false when memory is short.
     virtual bool Add(const CameraFrame& frame, const ShotContext& context) = 0;
 
     virtual void End() {} // no more shots come. Returns at once

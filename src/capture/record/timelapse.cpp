@@ -1,10 +1,6 @@
 #include "capture/record/timelapse.h"
 
 #include "base/audit.h"
-#include "capture/live/livestatus.h"
-#include "platform/glossan/glossan.h"
-
-#include <QFileInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -57,8 +53,8 @@ ShotTaker::Counts ShotTaker::GetCounts() const
     return m_counts;
 }
 
-Timelapse::Timelapse(Services& services, LiveCamera& camera)
-    : m_services(services), m_camera(camera), m_space(services.jobs, nullptr)
+Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
+    : m_services(services), m_camera(camera), m_queue(queue)
 {
     connect(&camera, &LiveCamera::Closed, this, &Timelapse::StopTimeLapse);
     connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::UpdateContext);
@@ -171,9 +167,9 @@ void Timelapse::OnStill(const CameraFrame& still)
     if (m_taker->Settings().everyFrame) RequestStill();
 }
 
-int Timelapse::Waiting() const
+int Timelapse::WaitingForVideo() const
 {
-    return m_target ? m_target->GetProgress().waiting : 0;
+    return m_target && m_target->IsVideo() ? m_target->GetProgress().waiting : 0;
 }
 
 void Timelapse::Poll()
@@ -182,7 +178,6 @@ void Timelapse::Poll()
     if (m_running && (m_taker->IsDone() || progress.failed)) return StopTimeLapse();
     if (!m_running && progress.waiting == 0) return Finish();
     UpdateContext(); // changes of the preferences aren't signalled
-    emit Progressed(StatusText(), m_target->Path());
 }
 
 void Timelapse::Finish()
@@ -191,22 +186,4 @@ void Timelapse::Finish()
     m_taker.reset();
     const std::unique_ptr<ShotTarget> target = std::move(m_target); // reports its errors when it goes
     emit Finished(target->GetProgress().saved, target->Path(), target->IsVideo());
-}
-
-QString Timelapse::StatusText()
-{
-    const auto [taken, missed] = m_taker->GetCounts();
-    const ShotProgress progress = m_target->GetProgress();
-    const int shots = m_taker->Settings().shots;
-    const auto part = [](const char* key, int number) { return glossan_string(key, {QString::number(number)}); };
-    QStringList parts;
-    if (!m_running)
-        parts << part("ids_tlsaving", progress.waiting);
-    else if (shots > 0)
-        parts << glossan_string("ids_tltaken", {u"%1/%2"_s.arg(taken).arg(shots)});
-    else
-        parts << part("ids_tltaken", taken);
-    if (missed > 0) parts << part("ids_tlmissed", missed);
-    if (m_target->IsVideo()) parts << SizeText(progress.bytes, m_space.Of(QFileInfo(m_target->Path()).path()));
-    return glossan_string("ids_tl") + ": "_L1 + parts.join("; "_L1);
 }

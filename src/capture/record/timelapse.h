@@ -1,7 +1,6 @@
 #pragma once
 
 #include "capture/live/livecamera.h"
-#include "capture/record/diskspace.h"
 #include "capture/record/shottarget.h"
 
 #include <QTimer>
@@ -23,7 +22,7 @@ public:
 
     struct Counts {
         int taken = 0;
-        int missed = 0; // while too many waited for the disk; others were taken in their place
+        int missed = 0; // while memory was short; others were taken in their place
     };
     Counts GetCounts() const;
     bool IsDone() const { return m_settings.shots > 0 && GetCounts().taken >= m_settings.shots; }
@@ -43,11 +42,11 @@ private:
     Counts m_counts;
 };
 
-// The time-lapse of the live camera. Owned by the program; its destructor saves what was taken.
+// The time-lapse of the live camera. Owned by the program.
 class Timelapse : public QObject {
     Q_OBJECT
 public:
-    Timelapse(Services& services, LiveCamera& camera);
+    Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue);
 
     // Starting does nothing while one runs or its last shots are being saved. Images are taken in the capture format
     // of the moment: fileType is asked whenever that has changed.
@@ -58,18 +57,18 @@ public:
                           // still wait for the disk
 
     bool IsRunning() const { return m_running; }
-    bool IsBusy() const { return m_target != nullptr; } // runs, or saves its last shots
-    int Waiting() const;                                // shots that are still to be written
+    bool IsBusy() const { return m_target != nullptr; }         // runs, or saves its last shots
+    int WaitingForVideo() const;                                // shots that are still to be written into it
+    const ShotTarget* Target() const { return m_target.get(); } // these two while it is busy
+    const ShotTaker* Taker() const { return m_taker.get(); }
 
 signals:
-    void Progressed(const QString& text, const QString& path);   // the folder or the video
     void Finished(int saved, const QString& path, bool isVideo); // the last shot is written
 
 private:
     void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target);
     CaptureFormat StillFormat() const;
     void FollowCaptureFormat();
-    QString StatusText();
     void UpdateContext();
     void RequestStill();
     void OnStill(const CameraFrame& still);
@@ -78,7 +77,7 @@ private:
 
     Services& m_services;
     LiveCamera& m_camera;
-    DiskSpace m_space;
+    SaveQueue& m_queue;
     QTimer m_clock; // runs until the last shot is saved
     bool m_running = false;
 
@@ -93,7 +92,6 @@ private:
     bool m_due = false;       // one should be taken as soon as the camera can
     bool m_requested = false; // one is being taken for us
 
-    SaveQueue m_queue;
     std::unique_ptr<ShotTarget> m_target;
     std::unique_ptr<ShotTaker> m_taker;
     std::shared_ptr<TapHold> m_tap; // last: it must go before what it uses

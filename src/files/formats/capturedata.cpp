@@ -169,6 +169,7 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
     for (const auto& row : kCaptured)
         if (!field(row.field).enabled)
             std::visit([&](auto member) { capture.*member = std::decay_t<decltype(capture.*member)>(); }, row.member);
+    if (!field("xpixsz").enabled || !field("ypixsz").enabled) capture.pixelWidth = capture.pixelHeight = 0;
     if (!field("exptime").enabled) capture.exposureNumerator = capture.exposureDenominator = 0;
     for (const auto& row : kUserTexts)
         if (field(row.field).enabled) capture.*row.member = field(row.field).value;

@@ -43,7 +43,7 @@ std::vector<RawHeaderEntry> RawHeaderEntriesFromJson(const Json& json)
     return header;
 }
 
-void AddNumber(ByteWriter& file, int size, uint32_t value)
+void WriteIntField(ByteWriter& file, int size, uint32_t value)
 {
     if (size == 1) file.Write(uint8_t(value));
     if (size == 2) file.Write(uint16_t(value));
@@ -56,22 +56,22 @@ void AddHeader(ByteWriter& file, const PackedDib& image, const CaptureInfo& capt
         if ((kind == Bayer || kind == Exposure) && size != 4) continue;
         switch (kind) {
         case Width:
-            AddNumber(file, size, uint32_t(image.Width()));
+            WriteIntField(file, size, uint32_t(image.Width()));
             break;
         case Height:
-            AddNumber(file, size, uint32_t(image.Height()));
+            WriteIntField(file, size, uint32_t(image.Height()));
             break;
         case Bayer:
             file.Append(SpanOf(BayerLetters(image, capture.mosaic)));
             break;
         case BitDepth:
-            AddNumber(file, size, uint32_t(image.BitCount()));
+            WriteIntField(file, size, uint32_t(image.BitCount()));
             break;
         case Exposure:
-            AddNumber(file, size, uint32_t(capture.exposureNumerator));
+            WriteIntField(file, size, uint32_t(capture.exposureNumerator));
             break;
         case Gain:
-            AddNumber(file, size, uint32_t(capture.gain));
+            WriteIntField(file, size, uint32_t(capture.gain));
             break;
         }
     }

@@ -3,8 +3,8 @@
 #include "measure/calibration/calibrate.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/saverun.h"
-#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/videoview.h"
 #include "widgets/messages.h"
 
 #include <QWheelEvent>
@@ -58,7 +58,7 @@ void CMagnificationBox::Fill()
     const QStringList choices = m_calibration.Choices();
     const int none = int(choices.size());
     int current = m_calibration.CurrentChoice() < 0 ? none : m_calibration.CurrentChoice();
-    if (const CScopeView* view = ViewInFront(); view && view->Kind() != ViewKind::Live) {
+    if (const CScopeView* view = ViewInFront(); view && !IsVideo(*view)) {
         const double scale = view->Source().Scale() * (view->Still() ? PixelRatio(*view->Still()) : 1);
         if (scale <= 0) {
             current = none;

@@ -8,9 +8,9 @@
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/saverun.h"
-#include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "view/videoview.h"
 #include "widgets/messages.h"
 
 #include <QApplication>
@@ -195,8 +195,7 @@ QString MeasureLayer::CalibrationName(double scale) const
     const Calibration& calibration = m_measuring.GetCalibration();
     const StillImage* still = DocumentOf(m_view);
     const double inForce = calibration.GetCurrentCalibrationScale() / (still ? PixelRatio(*still) : 1);
-    const bool isLive = m_view.Kind() == ViewKind::Live;
-    return isLive || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
+    return IsVideo(m_view) || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
 }
 
 // What leaves the picture is written to the log, as when its window closes.
@@ -212,8 +211,8 @@ void MeasureLayer::OnSourceChanged(SourceChange change)
     if (change == SourceChange::Pixels || change == SourceChange::Size) AttachPixels();
     if (change != SourceChange::Calibration) return;
     const double scale = m_view.Source().Scale();
-    const bool isLive = m_view.Kind() == ViewKind::Live; // another calibration may have the same scale
-    if (isLive || scale != m_doc.Scene().scale) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
+    const bool isVideo = IsVideo(m_view); // another calibration may have the same scale
+    if (isVideo || scale != m_doc.Scene().scale) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
 }
 
 void MeasureLayer::AttachPixels()
@@ -224,11 +223,11 @@ void MeasureLayer::AttachPixels()
         m_doc.AttachFrame(m_view.Source().Size(), [&source = m_view.Source()] { return source.Copy(); });
 }
 
-// Of the live picture the user chooses what becomes of them in captures.
+// Of a video the user chooses what becomes of them in captures.
 bool MeasureLayer::KeepsAs(CapturedMeasurements way) const
 {
     const int chosen = m_shell.GetServices().profile.Get(ViewSettings::kCaptureWithMeasurement);
-    return m_view.Kind() != ViewKind::Live || CapturedMeasurements(chosen) == way;
+    return !IsVideo(m_view) || CapturedMeasurements(chosen) == way;
 }
 
 void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture) const
@@ -238,11 +237,11 @@ void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture) const
     const bool all = KeepsAs(CapturedMeasurements::Attached);
     const bool isEmpty = m_doc.Scene().scale <= 0 && (!all || m_doc.Layers().empty());
     info.measurementBlob =
-        isEmpty ? QByteArray() : BlobFor(toPicture, all ? BlobContent::All : BlobContent::Calibration);
+        isEmpty ? QByteArray() : MakeMeasurementBlob(toPicture, all ? BlobContent::All : BlobContent::Calibration);
     info.onlyScale = !all || !isDrawn;
 }
 
-QByteArray MeasureLayer::BlobFor(const QTransform& toPicture, BlobContent content) const
+QByteArray MeasureLayer::MakeMeasurementBlob(const QTransform& toPicture, BlobContent content) const
 {
     const QByteArray blob = WriteBlob(m_doc, content);
     if (toPicture.isIdentity()) return blob;

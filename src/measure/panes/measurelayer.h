@@ -62,7 +62,7 @@ private:
     void ShareScale();
     void DiscardObjects();
     QString CalibrationName(double scale) const;
-    QByteArray BlobFor(const QTransform& toPicture, BlobContent content) const;
+    QByteArray MakeMeasurementBlob(const QTransform& toPicture, BlobContent content) const;
 
     Shell& m_shell;
     CScopeView& m_view;

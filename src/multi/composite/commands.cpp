@@ -11,8 +11,8 @@
 #include "multi/sources.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/scopeview.h"
 #include "view/stillimage.h"
+#include "view/videoview.h"
 #include "widgets/progressdlg.h"
 
 using namespace Qt::StringLiterals;
@@ -21,11 +21,6 @@ namespace {
 
 constexpr IntSetting kDyeColor{"Settings", "DyeColor", 0x0000FF}; // red in the low byte
 constexpr TextSetting kDyeName{"Settings", "DyeName"};
-
-bool IsVideo(const CScopeView& view)
-{
-    return view.Kind() == ViewKind::Live || view.Kind() == ViewKind::Playback;
-}
 
 // Shows the video of a view in the colour of a dye, as long as it is there.
 class DyeTint : public ViewLayer {

@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/sarnix/blackbalance.h"
+#include "platform/sarnix/framebuffers.h"
 #include "platform/sarnix/framemaker.h"
 #include "platform/sarnix/simulateddevice.h"
 #include "platform/sarnix/triggeredstills.h"
@@ -60,6 +61,7 @@ class SimulatedCamera final : public SimulatorHost,
                               public CameraPart,
                               public SimulatorControl,
                               public ITriggeredStills,
+                              public IFrameBuffers,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
     explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
@@ -85,6 +87,7 @@ public:
     void TakeStill(const StillRequest& request) override;
     void Trigger(int frames) override;
     void SendTriggeredStills(CaptureFormat format, Receiver receiver) override;
+    void put_Buffers(const FrameBuffers& buffers) override;
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
@@ -133,6 +136,7 @@ private:
     std::optional<StillRequest> m_still;
     int m_triggered = 0; // frames that are still to come
     TriggeredStills m_triggeredStills;
+    int m_backlog = 1; // frames that may wait for a program that is behind
     bool m_dropNext = false;
     bool m_lost = false;
     Clock::time_point m_advanced = m_opened; // when the devices were last told the time
@@ -322,6 +326,12 @@ void SimulatedCamera::SendTriggeredStills(CaptureFormat format, Receiver receive
     m_triggeredStills = {format, std::move(receiver)};
 }
 
+void SimulatedCamera::put_Buffers(const FrameBuffers& buffers)
+{
+    Lock lock(m_mutex);
+    m_backlog = buffers.realTime ? 1 : buffers.frontEnd + buffers.backEnd;
+}
+
 void SimulatedCamera::Unplug()
 {
     Lock lock(m_mutex);
@@ -418,7 +428,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
 {
     const Clock::time_point due = NextPicture();
     const double frameSeconds = Seconds(FrameTime());
-    m_lastFrame = now - due < FrameTime() ? due : now; // keeps the rate, but doesn't catch up
+    m_lastFrame = now - due < m_backlog * FrameTime() ? due : now; // catches up only with what could wait
     const auto sink = m_sink;
     const auto still = std::exchange(m_still, std::nullopt);
     const bool wantsFrame = WantsFrames(), isTriggered = m_triggered > 0, isDropped = std::exchange(m_dropNext, false);

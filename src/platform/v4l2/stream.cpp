@@ -101,11 +101,11 @@ std::vector<VideoMode> VideoModes(const DeviceFile& file)
     return modes;
 }
 
-VideoStream::VideoStream(const DeviceFile& file, const VideoMode& mode) : m_file(file)
+VideoStream::VideoStream(const DeviceFile& file, const VideoMode& mode, int buffers) : m_file(file)
 {
     try {
         SetMode(mode);
-        MapBuffers();
+        MapBuffers(buffers);
         int type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
         m_file.Ioctl(VIDIOC_STREAMON, type);
     } catch (...) {
@@ -139,9 +139,9 @@ void VideoStream::SetMode(const VideoMode& mode)
     if (mode.interval.numerator) m_file.TryIoctl(VIDIOC_S_PARM, rate); // a camera with one rate may refuse it
 }
 
-void VideoStream::MapBuffers()
+void VideoStream::MapBuffers(int count)
 {
-    v4l2_requestbuffers request = Request(4);
+    v4l2_requestbuffers request = Request(uint32_t(count));
     m_file.Ioctl(VIDIOC_REQBUFS, request);
     if (request.count < 2) m_file.Throw(ENOMEM);
     for (uint32_t i = 0; i < request.count; ++i) {

@@ -19,7 +19,7 @@ std::vector<VideoMode> VideoModes(const DeviceFile& file); // the largest first;
 // Streams a camera's frames for its lifetime, through a ring of memory-mapped buffers.
 class VideoStream {
 public:
-    VideoStream(const DeviceFile& file, const VideoMode& mode); // throws a Failure
+    VideoStream(const DeviceFile& file, const VideoMode& mode, int buffers); // throws a Failure
     ~VideoStream();
     VideoStream(const VideoStream&) = delete;
 
@@ -32,7 +32,7 @@ public:
 
 private:
     void SetMode(const VideoMode& mode);
-    void MapBuffers();
+    void MapBuffers(int count);
     void Release();
 
     const DeviceFile& m_file;

@@ -16,7 +16,7 @@ struct UvcCamera::Run {
     void Open(const UvcCamera& camera, int newResolution)
     {
         stream.reset(); // a camera has only one
-        stream = std::make_unique<VideoStream>(camera.m_file, camera.m_modes[size_t(newResolution)]);
+        stream = std::make_unique<VideoStream>(camera.m_file, camera.m_modes[size_t(newResolution)], camera.m_buffers);
         decoder = std::make_unique<FrameDecoder>(stream->Format());
         resolution = newResolution;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/sarnix/framebuffers.h"
 #include "platform/v4l2/controls.h"
 #include "platform/v4l2/stream.h"
 
@@ -10,7 +11,7 @@
 
 // A USB camera of the video class. A thread of its own takes the frames while it runs; between them it writes and reads
 // the settings, because a device may take its time for each. Callbacks can't stop the camera.
-class UvcCamera final : public ISarnixCamera {
+class UvcCamera final : public ISarnixCamera, public CameraPart, public IFrameBuffers {
 public:
     UvcCamera(VideoKernel& kernel, const QString& path); // throws a Failure
     ~UvcCamera() override { Stop(); }
@@ -21,6 +22,8 @@ public:
     void put_Option(CameraOptionCode option, OptionValue value) override;
     int get_Resolution() const override;
     void put_Resolution(int index) override;
+    std::vector<CameraPart*> Parts() override { return {this}; }
+    void put_Buffers(const FrameBuffers& buffers) override { m_buffers = buffers.frontEnd; }
     void Start(CameraSink sink) override;
     void Stop() override;
 
@@ -41,6 +44,7 @@ private:
     const std::vector<VideoMode> m_modes;
     const std::vector<DeviceControl> m_controls;
     const CameraModelInfo m_model;
+    int m_buffers = FrameBuffers().frontEnd; // set before the start
 
     mutable std::mutex m_mutex; // guards what follows, up to the empty line
     std::map<CameraOptionCode, int> m_values;

@@ -8,8 +8,8 @@
 #include "platform/quandril/quandril.h"
 #include "process/analysis/profiletext.h"
 #include "view/clipboard.h"
-#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/videoview.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
@@ -207,7 +207,7 @@ void CProfileDlg::UpdateProfile()
 
 bool CProfileDlg::IsMoving() const
 {
-    return m_view && (m_view->Kind() == ViewKind::Live || m_view->Kind() == ViewKind::Playback);
+    return m_view && IsVideo(*m_view);
 }
 
 void CProfileDlg::UpdateToolbarState()

@@ -8,7 +8,7 @@
 #include <QSlider>
 #include <QToolButton>
 
-void CPlayerFrame::AddBar(int lastPosition, QWidget* place)
+QSlider* CPlayerFrame::AddBar(int lastPosition, QWidget* place)
 {
     auto* bar = new QWidget;
     auto* row = new QHBoxLayout(bar);
@@ -28,6 +28,7 @@ void CPlayerFrame::AddBar(int lastPosition, QWidget* place)
     row->addWidget(m_slider, 1);
     row->addWidget(place);
     AddBelow(bar);
+    return m_slider;
 }
 
 QToolButton* CPlayerFrame::AddButton(QWidget* bar, const char* icon, const char* tip,
@@ -53,8 +54,9 @@ bool CPlayerFrame::Loops() const
     return m_loop->isChecked();
 }
 
-void CPlayerFrame::ShowPosition(int position)
+void CPlayerFrame::UpdatePlaybackSlider(int position)
 {
+    if (m_slider->isSliderDown()) return; // the user has it
     const QSignalBlocker slider(m_slider);
     m_slider->setValue(position);
 }

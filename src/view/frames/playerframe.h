@@ -20,8 +20,8 @@ public:
 protected:
     virtual void GoTo(int position) = 0; // of the slider
 
-    void AddBar(int lastPosition, QWidget* place);
-    void ShowPosition(int position);
+    QSlider* AddBar(int lastPosition, QWidget* place);
+    void UpdatePlaybackSlider(int position);
     void ShowPlaying(); // after each change of IsPlaying
 
 private:

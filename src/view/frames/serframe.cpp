@@ -82,7 +82,7 @@ void CSerFrame::OnClock()
 void CSerFrame::RequestFrame(int index)
 {
     const int before = std::exchange(m_requested, std::clamp(index, 0, FrameCount() - 1));
-    ShowPosition(m_requested);
+    UpdatePlaybackSlider(m_requested);
     m_number->SetValue(m_requested + 1);
     Read();
     if (m_requested != before) emit StateChanged();

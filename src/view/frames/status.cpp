@@ -6,6 +6,7 @@
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
+#include "view/shell.h"
 #include "view/stillimage.h"
 
 #include <cmath>
@@ -57,10 +58,13 @@ QString ReadLossesText(const Target& target)
 
 void RegisterStatusFields(CommandTable& table)
 {
+    const auto onNotice = [&table](Shell& shell) {
+        if (!shell.GetNotice().file.isEmpty()) return OpenNoticeFolder(shell);
+        if (const Command* command = table.Find(kNoticeCommand)) Run(*command, {shell});
+    };
     for (const StatusField& row : {
              // Comes and goes: first, so that the others stay in place.
-             StatusField{
-                 .id = kSaveNoticeField, .windows = kWindows, .sampleText = "", .doubleClick = OpenNoticeFolder},
+             StatusField{.id = kSaveNoticeField, .windows = kWindows, .sampleText = "", .doubleClick = onNotice},
              StatusField{StatusIds::ReadLosses, kWindows, "", ReadLossesText},
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},

@@ -6,10 +6,10 @@
 #include "view/save/renamedlg.h"
 #include "view/save/savedlg.h"
 #include "view/save/saverun.h"
-#include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
+#include "view/videoview.h"
 #include "widgets/messages.h"
 
 #include <QDesktopServices>
@@ -107,17 +107,36 @@ bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const 
     return *saved;
 }
 
+// No window keeps a capture that fails to be saved, and the message says what is lost.
+void SavingFrom(const CScopeView& view, const std::function<void()>& save)
+{
+    try {
+        save();
+    } catch (const Failure& failure) {
+        const std::string_view key = failure.Key();
+        if (!IsVideo(view) || (key != "ids_savefilefail2" && key != "ids_errfolder")) throw;
+        throw Failure("ids_savefilefail3", {failure.Arguments().value(0)}, failure.Detail());
+    }
+}
+
+void ShowQuickSaveNotice(Shell& shell, const QString& path)
+{
+    ShowNotice(shell, glossan_string("ids_quicksave") + QLatin1String(": ") + path, false, path);
+}
+
 // Gives the path of the new file; empty when there is none.
 QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
 {
-    Naming& naming = shell.GetNaming();
-    const QString folder = naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
-    SavePlace place = AutomaticPlace(shell, picture, {.folder = folder});
-    place.path = ShowQuickSaveRenameDialog(shell, place.path);
-    if (place.path.isEmpty()) return {};
-    SaveRun run(shell, 1);
-    WriteNewFile(run, view, picture, place);
-    ShowSavedNotice(shell, place.path);
+    SavePlace place;
+    SavingFrom(view, [&] {
+        const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), true);
+        place = AutomaticPlace(shell, picture, {.folder = folder});
+        place.path = ShowQuickSaveRenameDialog(shell, place.path);
+        if (place.path.isEmpty()) return;
+        SaveRun run(shell, 1);
+        WriteNewFile(run, view, picture, place);
+        ShowQuickSaveNotice(shell, place.path);
+    });
     return place.path;
 }
 
@@ -208,8 +227,8 @@ bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
     const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
     const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
     if (!place) return false;
-    SaveRun(shell, 1).SaveImageToPath(view, picture, *place);
-    if (view.Kind() == ViewKind::Live) ShowSavedNotice(shell, place->path); // no window bears its name
+    SavingFrom(view, [&] { SaveRun(shell, 1).SaveImageToPath(view, picture, *place); });
+    if (IsVideo(view)) ShowSavedNotice(shell, place->path); // no window bears its name
     return true;
 }
 

@@ -34,4 +34,6 @@ void OpenFolder(const QString& folder);
 // stay open.
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 
+// What a double click in that field does while it tells of no file.
+inline constexpr CommandId kNoticeCommand{CommandOwner::LiveFrame, kSaveNoticeField};
 inline constexpr CommandId kQuickSaveCommand{CommandOwner::View, 30248};

@@ -6,10 +6,11 @@
 #include "files/formats/savetypes.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
+#include "view/gridlayer.h"
 #include "view/save/captureoptions.h"
 #include "view/save/exportoptionsdlg.h"
-#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/videoview.h"
 
 #include <QFileInfo>
 
@@ -43,11 +44,24 @@ QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& ma
     return part.isEmpty() ? whole : part;
 }
 
+// Measurements stay out of deep pictures, whose values are data, and out of one for which the user cancels their
+// dialog.
+PackedDib WithMarks(Profile& profile, const PackedDib& image, const CScopeView& view, const ViewMap& map)
+{
+    try {
+        if (SampleMax(image.BitCount()) <= 255)
+            return view.BurnMeasurements(image, AskExportOptions(profile, view, image.Height()), map);
+    } catch (const Cancelled&) { // the moment can't be captured again
+    }
+    const GridLayer* grid = view.FindLayer<GridLayer>();
+    return grid && grid->HasSavedMarks() ? view.BurnMeasurements(image, {{LayerOrder::Grid}, {}, {}}, map) : image;
+}
+
 // Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.
 void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& view, const ViewMap& map)
 {
     const QRect part = KeptPart(view, picture.image, map);
-    picture.image = view.BurnMeasurements(picture.image, AskExportOptions(profile, view, picture.image.Height()), map);
+    picture.image = WithMarks(profile, picture.image, view, map);
     if (view.SelectedPixels()) picture.image = DibCopyRect(picture.image, part);
     const QPointF origin = map.origin - part.topLeft();
     view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()));
@@ -82,7 +96,7 @@ Picture::Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPer
 
 void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep)
 {
-    if (view.Kind() != ViewKind::Live) return keep(Picture(view));
+    if (!IsVideo(view)) return keep(Picture(view));
     const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture,
                                                 const ViewMap& map) {
         Picture picture(image, capture, view.Source().Scale() * map.scale);
@@ -114,7 +128,7 @@ void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const Sa
         document->ClearReadLosses();
         document->SetPath(place.path);
         document->MarkSaved(picture.version);
-    } else if (view.Kind() == ViewKind::Live) {
+    } else if (IsVideo(view)) {
         WriteAuditLog("ids_snap", place.path);
     }
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))

@@ -88,7 +88,8 @@ protected:
         return shots;
     }
 
-    TriggerRun run{shell.GetServices(), shell.GetNaming(), live, {}};
+    SaveQueue queue;
+    TriggerRun run{shell.GetServices(), shell.GetNaming(), live, queue, {}};
 
 private:
     const QString m_folder = shell.Folder() + u"/shots"_s;
@@ -142,6 +143,22 @@ TEST_F(TriggerPanel, RawIsSavedWhateverTheOutput)
     ASSERT_TRUE(WaitFor([&] { return QFileInfo(first).size() > 0; }));
     EXPECT_LE(OpenImageFile(first).image.BitCount(), 16); // the sensor's one channel
     EXPECT_EQ(TakeFiles(1).size(), 1U);
+}
+
+TEST_F(TriggerPanel, SavedFramesAreCutToTheSelection)
+{
+    OpenTriggered("simulated-trigger");
+    CScopeView& view = *shell.Windows().first()->View();
+    RunToItsEnd("single");
+    TakeFiles(1);
+    ASSERT_TRUE(WaitFor([&] { return view.Source().Size() == live.Geometry().GetLiveImageSize(); }));
+    view.SetSelection(QRectF(8, 4, 20, 10));
+    RunToItsEnd("single");
+    ASSERT_TRUE(WaitFor([&] { return queue.Waiting() == 0; }));
+    const QFileInfoList files = QDir(shell.Folder() + u"/shots"_s).entryInfoList(QDir::Files);
+    ASSERT_EQ(files.size(), 1);
+    const PackedDib saved = OpenImageFile(files.first().filePath()).image;
+    EXPECT_EQ(QSize(saved.Width(), saved.Height()), QSize(20, 10));
 }
 
 TEST_F(TriggerPanel, ACountedFrameGetsAWindow)

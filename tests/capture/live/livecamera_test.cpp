@@ -1,4 +1,5 @@
 #include "capture/livefixture.h"
+#include "platform/sarnix/framebuffers.h"
 
 #include <QSignalSpy>
 
@@ -71,4 +72,54 @@ TEST(LiveCamera, EndsWhileSomethingIsUnderWay)
     program.live->Open({u"a"_s, u"a"_s});
     program.live.reset(); // opening
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.cameras[u"a"_s].use_count() == 1; }));
+}
+
+namespace {
+// Keeps what it is given at the start. Its options begin as 1.
+struct StartedCamera : PluggedCamera, CameraPart, IFrameBuffers {
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
+    {
+        return options.contains(option) ? std::optional(OptionRange{0, 2}) : std::nullopt;
+    }
+    OptionValue get_Option(CameraOptionCode option) const override { return options.at(option); }
+    void put_Option(CameraOptionCode option, OptionValue value) override { options[option] = value; }
+    std::vector<CameraPart*> Parts() override { return {this}; }
+    void put_Buffers(const FrameBuffers& given) override { buffers = given; }
+
+    std::map<CameraOptionCode, OptionValue> options{{CameraOptionCode::LightSource, 1},
+                                                    {CameraOptionCode::OverExposurePolicy, 1}};
+    FrameBuffers buffers;
+};
+} // namespace
+
+TEST(LiveCamera, StartsAsTheSettingsSay)
+{
+    const struct {
+        const char* what;
+        bool astronomy, aeSheet;
+        CameraDeviceType type;
+        int lightSource, policy;
+        bool realTime;
+    } rows[] = {
+        {"as it is", false, true, CameraDeviceType::Standard, 1, 1, false},
+        {"without the sheet of auto exposure", false, false, CameraDeviceType::Standard, 1, 0, false},
+        {"at a telescope", true, true, CameraDeviceType::Standard, 2, 1, false},
+        {"other kinds are left alone", true, false, CameraDeviceType::Uvc, 1, 1, true},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        LiveFixture program({u"a"_s}, row.astronomy);
+        const auto camera = std::make_shared<StartedCamera>();
+        camera->model.type = row.type;
+        program.cameras[u"a"_s] = camera;
+        for (const auto& [name, value] :
+             {std::pair(u"AeSheet"_s, int(row.aeSheet)), {u"FrontEnd"_s, 5000}, {u"BackEnd"_s, 1}, {u"RealTime"_s, 0}})
+            program.shell.GetServices().profile.WriteProfileInt(u"Settings"_s, name, value);
+        program.Open();
+        EXPECT_EQ(camera->options[CameraOptionCode::LightSource], row.lightSource);
+        EXPECT_EQ(camera->options[CameraOptionCode::OverExposurePolicy], row.policy);
+        EXPECT_EQ(camera->buffers.frontEnd, 1024);
+        EXPECT_EQ(camera->buffers.backEnd, 2);
+        EXPECT_EQ(camera->buffers.realTime, row.realTime);
+    }
 }

@@ -84,14 +84,41 @@ TEST(BatchRecord, TheUserMayGoOnAndEnd)
     program.Start(4, 60);
     EXPECT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
     EXPECT_TRUE(program.Run(CaptureCommands::kRecord));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().startsWith(u"Batch recording: 1/4; Pause=00:0"_s); }))
-        << qPrintable(program.Status());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"/01:00"_s); }));
+    EXPECT_TRUE(program.Status().startsWith(u"Batch recording: 1/4; Time=00:"_s)) << qPrintable(program.Status());
     EXPECT_TRUE(program.Run(CaptureCommands::kRecord)) << "without waiting";
     EXPECT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 2; }));
     EXPECT_TRUE(program.Run(CaptureCommands::kBatchRecord)) << "during the pause";
     EXPECT_FALSE(program.Batch().IsRunning());
-    EXPECT_EQ(program.Status(), QString());
+    EXPECT_FALSE(program.Status().startsWith(u"Batch"_s));
     EXPECT_EQ(program.Files().size(), 2);
+}
+
+TEST(BatchRecord, StartsOnlyWhenTheCameraIsFree)
+{
+    using enum CameraDeviceType;
+    const struct {
+        const char* what;
+        CameraDeviceType type;
+        uint32_t state;
+        bool record, batch;
+    } rows[] = {
+        {"idle", Standard, 0, true, true},
+        {"a time-lapse runs", Standard, TimeLapse, false, false},
+        {"a still is being taken", Standard, TakingStill, false, false},
+        {"a recording can always be stopped", Standard, Recording | TimeLapse, true, false},
+        {"a network camera", Network, 0, true, false},
+        {"a USB camera", Uvc, 0, true, false},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        BatchProgram program;
+        program.camera->model.type = row.type;
+        program.live->BroadcastCameraState(true, CameraStateBits(row.state));
+        EXPECT_EQ(IsEnabled(*program.table.Find(CaptureCommands::kRecord), {program.shell}), row.record);
+        EXPECT_EQ(IsEnabled(*program.table.Find(CaptureCommands::kBatchRecord), {program.shell}), row.batch);
+        program.live->BroadcastCameraState(false, CameraStateBits(row.state));
+    }
 }
 
 TEST(BatchRecord, EndsWhenOneCantStart)

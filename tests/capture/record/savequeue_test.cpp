@@ -50,12 +50,12 @@ int NumberIn(const QString& path)
 
 TEST(SaveQueue, LosesNothingAndKeepsTheOrder)
 {
-    constexpr int kShots = 1000, kRoom = 8;
+    constexpr int kShots = 1000, kRoom = 4 + 3;
     Shots shots;
     shots.folder.mkpath(u"."_s);
     EXPECT_TRUE(ReserveFile(shots.folder.filePath(u"0005.png"_s))) << "somebody else's";
     {
-        SaveQueue queue(kRoom * int64_t(NumberedPicture(0).Bytes().size()), 3);
+        SaveQueue queue([] { return 0; }, 3); // memory is short: four wait, three are being written
         const auto series = shots.Series(kNumbered);
         for (int number = 1; number <= kShots; ++number)
             while (!queue.EnqueueCapture({series, NumberedPicture(number), {}, QDateTime::currentDateTime()})) {
@@ -71,6 +71,15 @@ TEST(SaveQueue, LosesNothingAndKeepsTheOrder)
         if (file == u"0005.png"_s) continue;
         EXPECT_EQ(NumberIn(shots.folder.filePath(file)), ++number);
     }
+}
+
+TEST(SaveQueue, HoldsAnyNumberWhileMemoryIsPlentiful)
+{
+    constexpr int64_t kGiB = 1 << 30;
+    EXPECT_TRUE(CanQueueCapture(kGiB, 100'000));
+    EXPECT_TRUE(CanQueueCapture(kGiB - 1, 3));
+    EXPECT_FALSE(CanQueueCapture(kGiB - 1, 4));
+    EXPECT_GT(AvailableMemory(), 16 << 20) << "in bytes";
 }
 
 TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)

@@ -193,6 +193,22 @@ TEST(Timelapse, SavesEveryFrameWithItsCaptureData)
     }
 }
 
+TEST(Timelapse, TellsHowFarItIs)
+{
+    for (const auto& [shots, text] :
+         {std::pair(5, "Auto Capture: 2/5; Dropped: 0"), {0, "Auto Capture: 2; Dropped: 0"}}) {
+        TimelapseProgram program;
+        program.shell.GetNaming().automatic.dateFolderMode = 0;
+        program.Start(true, shots);
+        program.camera.SendFrame(1);
+        program.camera.SendFrame(2);
+        const QString expected = QLatin1String(text);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == expected; }, 40'000))
+            << qPrintable(program.Status());
+        EXPECT_EQ(program.shell.GetNotice().file, program.Folder()) << "for a double click";
+    }
+}
+
 TEST(Timelapse, KeepsWhatItHasWhenItIsBrokenOff)
 {
     const struct {

@@ -35,9 +35,10 @@ public:
     PackedDib Copy(CaptureInfo*) const override { return Gray(100, 80); }
     bool TakeStill(const StillCallback& handOver) override
     {
-        handOver(Gray(200, 160), {}, {.scale = 2});
+        handOver(still, {}, {.scale = 2});
         return true;
     }
+    PackedDib still = Gray(200, 160);
 };
 
 QRect BoxOf(const Mobj& object)
@@ -201,6 +202,19 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
             EXPECT_EQ(inside, way == CapturedMeasurements::Drawn ? QColor(255, 0, 0) : gray);
         });
     }
+
+    profile.Set(CExportOptionsDlg::kShowDlg, true);
+    profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::Drawn));
+    const WithDialogs<CExportOptionsDlg> cancels([](QDialog& dialog) { dialog.reject(); });
+    PackedDib kept;
+    TakePicture(profile, view, [&](const Picture& picture) { kept = picture.image; });
+    EXPECT_TRUE(SameImage(kept, Gray(160, 100))) << "Cancel leaves out the measurements, not the capture";
+
+    PackedDib& deep = static_cast<LargeStills&>(view.Source()).still = PackedDib(200, 160, 16);
+    std::fill_n(deep.EditBits(), deep.Stride() * 160, uint8_t(1));
+    profile.Set(CExportOptionsDlg::kShowDlg, false);
+    TakePicture(profile, view, [&](const Picture& picture) { kept = picture.image; });
+    EXPECT_TRUE(SameImage(kept, DibCopyRect(deep, {0, 0, 160, 100}))) << "nothing is drawn into deep data";
 }
 
 TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)

@@ -1,0 +1,109 @@
+#include "capture/capturestatus.h"
+
+#include "base/audit.h"
+#include "capture/live/livestatus.h"
+#include "platform/glossan/glossan.h"
+#include "view/save/save.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+
+#include <QFileInfo>
+
+CaptureStatus::CaptureStatus(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
+    : QObject(shell.Window()), m_shell(shell), m_camera(camera), m_runs(runs),
+      m_space(shell.GetServices().jobs, nullptr)
+{
+    constexpr auto update = &CaptureStatus::UpdateCaptureStatusText;
+    m_clock.setInterval(500);
+    connect(&m_clock, &QTimer::timeout, this, update);
+    connect(&camera, &LiveCamera::Opened, this, update);
+    connect(&camera, &LiveCamera::Closed, this, update, Qt::QueuedConnection);
+    connect(&camera, &LiveCamera::StateChanged, this, update);
+    connect(&runs.batch, &BatchRecord::Changed, this, update);
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, update, Qt::QueuedConnection);
+    connect(&camera, &LiveCamera::RecordEnded, this, &CaptureStatus::OnRecordEnded);
+    connect(&runs.timelapse, &Timelapse::Finished, this, &CaptureStatus::OnTimeLapseFinished);
+    connect(&runs.timelapse, &QObject::destroyed, this, [this] { delete this; });
+}
+
+void CaptureStatus::UpdateCaptureStatusText()
+{
+    const std::optional<Status> work = WorkStatus();
+    const Status status = work ? *work : IdleStatus();
+    if (work || !m_shell.GetNotice().expiry.isActive()) ShowNotice(m_shell, status.text, true, status.path);
+    if (status.text.isEmpty())
+        m_clock.stop();
+    else if (!m_clock.isActive())
+        m_clock.start();
+}
+
+std::optional<CaptureStatus::Status> CaptureStatus::WorkStatus()
+{
+    const Timelapse& timelapse = m_runs.timelapse;
+    if (timelapse.IsRunning()) return TimeLapseStatus();
+    if ((m_camera.State() & Recording) || m_runs.batch.IsRunning()) return RecordingStatus();
+    if (timelapse.IsBusy() && timelapse.Target()->IsVideo()) return TimeLapseStatus();
+    return std::nullopt;
+}
+
+CaptureStatus::Status CaptureStatus::TimeLapseStatus()
+{
+    const ShotTarget& target = *m_runs.timelapse.Target();
+    const ShotTaker& taker = *m_runs.timelapse.Taker();
+    const auto [taken, missed] = taker.GetCounts();
+    QStringList parts;
+    if (m_runs.timelapse.IsRunning()) parts << TimeLapseText(taken, taker.Settings().shots, missed);
+    if (target.IsVideo())
+        parts << TimeLapseVideoText(target.GetProgress().bytes, m_space.Of(QFileInfo(target.Path()).path()));
+    parts << BackgroundSavesText(m_runs.GetSaveQueueCounts());
+    parts.removeAll(QString());
+    const QString text = parts.join(QLatin1String("; "));
+    if (target.IsVideo()) return {text, target.Path()};
+
+    const Naming& naming = m_shell.GetNaming();
+    const QDate today = QDate::currentDate();
+    return {text, m_shell.GetServices().Astronomy()
+                      ? naming.AppendOutputSubfolder(target.Path(), naming.autoastro.subfolderMode, today)
+                      : naming.AppendDateFolder(target.Path(), naming.automatic.dateFolderMode, today)};
+}
+
+CaptureStatus::Status CaptureStatus::RecordingStatus()
+{
+    const bool recording = m_camera.State() & Recording;
+    const RecordStatus status = m_camera.RecordingStatus();
+    const int64_t space = m_space.Of(QFileInfo(status.path).path());
+    const BatchRecord& batch = m_runs.batch;
+    const BatchPosition position{batch.Done() + recording, batch.Number()};
+    return {recording ? RecordingText(status, m_camera.RecordingTarget(), space, position)
+                      : PauseText(position, batch.PauseElapsed(), batch.Pause(), space),
+            status.path};
+}
+
+CaptureStatus::Status CaptureStatus::IdleStatus() const
+{
+    if (const int waiting = m_runs.GetSaveQueueCounts(); waiting > 0) return {BackgroundSavesText(waiting)};
+    if (const ChildWindow* window = m_shell.ActiveWindow(); window && window->Kind() == WindowKind::Playback)
+        return {QFileInfo(window->Path()).fileName(), window->Path()};
+    return {m_camera.IsOpen() ? m_camera.Device().name : QString()};
+}
+
+void CaptureStatus::OnRecordEnded(const RecordStatus& status)
+{
+    if (status.frames == 0) return; // there is no file
+    WriteAuditLog("ids_record", status.path);
+    ShowSaved(status.path);
+}
+
+void CaptureStatus::OnTimeLapseFinished(int saved, const QString& path, bool isVideo)
+{
+    if (!isVideo)
+        ShowNotice(m_shell, glossan_string("ids_tlended", {QString::number(saved), path}), false, path);
+    else if (saved > 0)
+        ShowSaved(path);
+}
+
+void CaptureStatus::ShowSaved(const QString& path)
+{
+    ShowSavedNotice(m_shell, path);
+    m_shell.AddRecentFile(path);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+// How many frames a camera holds for a program that is behind.
+struct FrameBuffers {
+    int frontEnd = 4;     // as they come from the sensor
+    int backEnd = 3;      // processed, in cameras that have such a stage
+    bool realTime = true; // frames that are late are given up for the newest
+};
+
+class IFrameBuffers {
+public:
+    virtual void put_Buffers(const FrameBuffers& buffers) = 0; // before Start
+
+protected:
+    ~IFrameBuffers() = default;
+};
