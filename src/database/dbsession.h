@@ -13,6 +13,7 @@ public:
 
     Services& GetServices() const { return m_services; }
     const std::shared_ptr<CDb>& CurrentDb() const { return m_db; } // null: not connected
+    bool IsOpen() const { return m_db && m_db->IsOpen(); }         // false also after the server has gone
 
     // Runs work(CDb&) on a worker and waits for it behind a progress dialog, which appears when it takes a while.
     // Gives its value or throws what it threw; "ids_dbnotconnected" without a connection. Events are delivered
@@ -46,6 +47,11 @@ signals:
 
 private:
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
+    void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
+    void Open(QWidget* parent, const char* what, std::function<std::shared_ptr<CDb>()> open);
+    void Connect(QWidget* parent, const DbSettings& settings);
+    bool ConnectByDialog(QWidget* parent);
+    void SaveSettings(const DbSettings& settings);
 
     Services& m_services;
     std::shared_ptr<CDb> m_db;

@@ -2,7 +2,7 @@
 
 #include "database/core/settings.h"
 
-#include <QWidget>
+#include <QDialog>
 
 class QCheckBox;
 class QComboBox;
@@ -29,4 +29,14 @@ private:
     QComboBox* m_driver;
     QLineEdit *m_server, *m_user, *m_password, *m_database;
     QCheckBox* m_autoConnect;
+};
+
+class CDbConnectDlg : public QDialog {
+    Q_OBJECT
+public:
+    CDbConnectDlg(QWidget* parent, Profile& profile);
+    DbSettings ReadControls() { return m_source->ReadControls(); }
+
+private:
+    COdbcSourceImpl* m_source;
 };

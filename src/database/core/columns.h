@@ -56,6 +56,7 @@ struct ColumnConfig {
 using ColumnList = std::vector<ColumnConfig>;
 
 void AddFixedColumns(ColumnList& columns);
+bool IsImageColumn(const ColumnConfig& column);
 int FindColumnById(const ColumnList& columns, const QString& id);     // -1: none
 int FindColumnByListIndex(const ColumnList& columns, int listColumn); // likewise
 std::vector<int> VisibleColumns(const ColumnList& columns);           // their indexes, as the list shows them

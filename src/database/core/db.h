@@ -12,7 +12,7 @@ class CDatabase;
 //   TBCFGPZ   a row for each of those columns, and the version
 //   TBIMGTX   the stored files: images, and the files of file columns
 // The functions of this folder that take a CDb wait for the server, so they belong on a worker, one at a time. They
-// throw a Failure and have then changed nothing. Settings, Family and Columns may be asked on any thread.
+// throw a Failure and have then changed nothing. Settings, Family, IsOpen and Columns may be asked on any thread.
 class CDb {
 public:
     CDb(DbSettings settings, std::unique_ptr<CDatabase> connection);
@@ -21,6 +21,7 @@ public:
     const DbSettings& Settings() const { return m_settings; }
     DbmsFamily Family() const { return m_settings.Family(); }
     CDatabase& Connection() { return *m_connection; }
+    bool IsOpen() const; // false once the server has gone
 
     ColumnList Columns() const;          // in the table's order
     void SetColumns(ColumnList columns); // numbers the visible ones anew
@@ -33,10 +34,11 @@ private:
     void CheckSchemaVersion();
 
     const DbSettings m_settings;
-    std::unique_ptr<CDatabase> m_connection;
+    const std::unique_ptr<CDatabase> m_connection;
     mutable std::mutex m_mutex; // of the columns
     ColumnList m_columns;
 };
 
+std::unique_ptr<CDatabase> OpenDbConnection(const DbSettings& settings, WithDatabase withDatabase);
 // Opens a database and loads its schema.
 std::shared_ptr<CDb> ConnectDb(const DbSettings& settings);

@@ -33,3 +33,5 @@ void DbDeleteRecords(CDb& db, const std::vector<int>& recordIds); // with their 
 // These give the cell's new value, as the server has stored it. column: its index in CDb::Columns.
 QVariant WriteCellValue(CDb& db, int recordId, int column, const QVariant& value);
 QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file); // without bytes: deletes it
+
+void DbDeleteBlobs(CDb& db, const QStringList& ids); // within the caller's transaction

@@ -3,7 +3,8 @@
 #include "database/core/db.h"
 
 // Making and dropping the tables, and changing their columns. A column is named by its index in CDb::Columns, which
-// follows each change that has succeeded: after those of the table itself they are loaded anew.
+// follows each change that has succeeded: the last three functions load all columns anew, with
+// what other users have changed.
 
 // Makes the database unless it exists, then the tables. columns: the fixed ones first.
 std::shared_ptr<CDb> CreateDb(const DbSettings& settings, const ColumnList& columns);

@@ -19,3 +19,15 @@ struct DbSettings {
     DbmsFamily Family() const { return GetDbmsFamily(driver); }
     bool IsComplete() const { return !driver.isEmpty() && !server.isEmpty() && !database.isEmpty(); }
 };
+
+// The installed drivers that can be used, of these or of this machine.
+QStringList UsableDrivers(QStringList drivers);
+QStringList EnumOdbcDrivers();
+
+// The profile never holds the password. Without a stored database, its name is empty.
+DbSettings LoadDbSettings(const Profile& profile);
+void SaveDbSettings(Profile& profile, const DbSettings& settings);
+
+// Holds the password: never to be shown or logged. Without the database it is for making that.
+enum class WithDatabase { No, Yes };
+QString BuildConnectionString(const DbSettings& settings, WithDatabase withDatabase);

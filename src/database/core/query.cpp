@@ -1,0 +1,62 @@
+#include "database/core/query.h"
+
+#include "database/core/statements.h"
+#include "database/odbc/recordset.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// Always ends with CID: records with equal values would else change their places from one query to the next.
+QString OrderClause(const DbQuery& query, const ColumnList& columns, DbmsFamily family)
+{
+    const int column = FindColumnById(columns, query.orderColumnId);
+    if (column < 0) return u" ORDER BY CID"_s;
+    return u" ORDER BY %1 %2%3"_s.arg(ColumnSqlName(columns[column], family), query.descending ? "DESC"_L1 : "ASC"_L1,
+                                      column == kIdColumn ? ""_L1 : ", CID"_L1);
+}
+} // namespace
+
+int DbResult::PageCount(int rowsPerPage) const
+{
+    return rowsPerPage > 0 ? (FoundCount() + rowsPerPage - 1) / rowsPerPage : 0;
+}
+
+std::vector<int> DbResult::PageIds(int pageIndex, int rowsPerPage) const
+{
+    if (pageIndex < 0 || pageIndex >= PageCount(rowsPerPage)) return {};
+    const int first = pageIndex * rowsPerPage;
+    return {ids.begin() + first, ids.begin() + std::min(first + rowsPerPage, FoundCount())};
+}
+
+DbResult DbFindRecords(CDb& db, const DbQuery& query)
+{
+    const ColumnList columns = db.Columns();
+    Statement select{u"SELECT CID FROM TBMAINZY "_s};
+    select += BuildWhereClause(query, columns, db.Family());
+    select.text += OrderClause(query, columns, db.Family());
+
+    DbResult result;
+    result.ids = CRecordset(db.Connection(), select).AllIntegers();
+    result.totalCount = DbQueryInt(db.Connection(), {u"SELECT COUNT(CID) FROM TBMAINZY"_s});
+    return result;
+}
+
+std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids)
+{
+    const ColumnList columns = db.Columns();
+    const QString select = u"SELECT %1 FROM TBMAINZY WHERE "_s.arg(ColumnSqlNames(columns, db.Family()));
+    QHash<int, QVariantList> rows;
+    for (const Statement& condition : IdConditions({ids.begin(), ids.end()})) {
+        CRecordset row(db.Connection(), Statement{select} += condition);
+        while (row.Next()) {
+            QVariantList values;
+            for (int field = 0; const ColumnConfig& column : columns)
+                values << ReadCellValue(row, field++, column.kind);
+            rows.insert(values[kIdColumn].toInt(), values);
+        }
+    }
+    std::vector<DbRecord> records;
+    for (const int id : ids)
+        if (rows.contains(id)) records.push_back({id, rows[id]});
+    return records;
+}

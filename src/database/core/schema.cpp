@@ -1,0 +1,233 @@
+#include "database/core/schema.h"
+
+#include "database/core/celltext.h"
+#include "database/core/records.h"
+#include "database/core/statements.h"
+#include "database/odbc/recordset.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Steps of which one may fail without keeping the others from being tried.
+class SeparateSteps {
+public:
+    explicit SeparateSteps(CDb& db) : m_db(db) {}
+
+    void Try(const std::function<void()>& step)
+    {
+        try {
+            if (m_db.IsOpen() || m_failures.isEmpty()) step();
+        } catch (const CDBException& failure) {
+            m_failures += failure.Arguments();
+        }
+    }
+
+    void ThrowIfAnyFailed() const
+    {
+        if (!m_failures.isEmpty()) throw Failure("ids_dberror", {m_failures.join("\n\n"_L1)});
+    }
+
+private:
+    CDb& m_db;
+    QStringList m_failures;
+};
+
+// A transaction that makes tables or columns. Where the server commits those at once, they are dropped again when it
+// is left without Commit.
+class SchemaTransaction {
+public:
+    SchemaTransaction(CDatabase& connection, DbmsFamily family)
+        : m_connection(connection), m_commitsAtDdl(DialectOf(family).commitsAtDdl), m_transaction(connection)
+    {
+    }
+
+    ~SchemaTransaction()
+    {
+        m_transaction.reset();
+        for (const QString& undo : std::as_const(m_undo))
+            m_connection.TryToExecute({undo});
+    }
+
+    void Make(const Statement& statement, const QString& undo)
+    {
+        m_connection.Execute(statement);
+        if (m_commitsAtDdl) m_undo.prepend(undo);
+    }
+
+    void Commit()
+    {
+        m_transaction->Commit();
+        m_undo.clear();
+    }
+
+private:
+    CDatabase& m_connection;
+    bool m_commitsAtDdl;
+    std::optional<DbTransaction> m_transaction;
+    QStringList m_undo;
+};
+
+bool SaysDatabaseExists(const CDBException& failure, DbmsFamily family)
+{
+    return std::ranges::any_of(failure.Diagnostics(), [family](const CDBException::Diagnostic& each) {
+        return family == FamilyPostgreSql ? each.state == "42P04"_L1
+                                          : each.native == (family == FamilyMySql ? 1007 : 1801);
+    });
+}
+
+void CreateDbDatabase(const DbSettings& settings)
+{
+    if (!DialectOf(settings.Family()).createsDatabase) return;
+    const std::unique_ptr<CDatabase> connection = OpenDbConnection(settings, WithDatabase::No);
+    try {
+        connection->Execute({"CREATE DATABASE "_L1 + QuoteIdentifier(settings.database, settings.Family())});
+    } catch (const CDBException& failure) {
+        if (!SaysDatabaseExists(failure, settings.Family())) throw;
+    }
+}
+
+void CreateTables(CDatabase& connection, DbmsFamily family, const ColumnList& columns)
+{
+    SchemaTransaction transaction(connection, family);
+    if (const char* sequence = DialectOf(family).createSequence)
+        transaction.Make({QLatin1String(sequence)}, u"DROP SEQUENCE SMAINXL"_s);
+    transaction.Make(BuildCreateMainTable(columns, family), u"DROP TABLE TBMAINZY"_s);
+    for (const ColumnConfig& column : std::span(columns).subspan(kTimeColumn))
+        if (column.indexed && column.kind != KindFile) connection.Execute(BuildCreateIndex(column, family));
+    transaction.Make(BuildCreateConfigTable(family), u"DROP TABLE TBCFGPZ"_s);
+    transaction.Make(BuildCreateFileTable(family), u"DROP TABLE TBIMGTX"_s);
+    connection.Execute(
+        {u"INSERT INTO TBCFGPZ (CID, CORD, CDEF, CVLIST) VALUES ('@VER', -1, '', ?)"_s, {QString(kSchemaVersion)}});
+    for (int position = 0; const ColumnConfig& column : columns)
+        connection.Execute(BuildColumnConfigInsert(column, position++, family));
+    transaction.Commit();
+}
+
+void UpdateColumnConfig(CDb& db, const ColumnConfig& column, const Statement& assignments)
+{
+    Statement update{u"UPDATE TBCFGPZ SET "_s};
+    update += assignments;
+    db.Connection().Execute(update += {u" WHERE CID = ?"_s, {FoldIdentifierCase(column.id, db.Family())}});
+}
+
+Statement CaptionAndValues(const ColumnConfig& column, bool fixed)
+{
+    if (fixed) return {u"CNAME = ?"_s, {column.caption}};
+    return {u"CVLIST = ?, CBENUM = ?, CNAME = ?, CDEF = ?"_s,
+            {column.valueList, int(column.valueListOnly), column.caption, column.defaultText}};
+}
+
+QString DropColumnText(const ColumnConfig& column, DbmsFamily family)
+{
+    return "ALTER TABLE TBMAINZY DROP COLUMN "_L1 + ColumnSqlName(column, family);
+}
+
+QStringList FilesOfColumn(CDb& db, const ColumnConfig& column)
+{
+    if (column.kind != KindFile) return {};
+    QStringList ids;
+    CRecordset row(db.Connection(), {u"SELECT %1 FROM TBMAINZY"_s.arg(ColumnSqlName(column, db.Family()))});
+    while (row.Next())
+        ids += StoredFileIds(column, row.Text(0));
+    return ids;
+}
+
+} // namespace
+
+std::shared_ptr<CDb> CreateDb(const DbSettings& settings, const ColumnList& columns)
+{
+    CreateDbDatabase(settings);
+    auto db = std::make_shared<CDb>(settings, OpenDbConnection(settings, WithDatabase::Yes));
+    CreateTables(db->Connection(), db->Family(), columns);
+    db->LoadSchema();
+    return db;
+}
+
+void DropDb(CDb& db)
+{
+    QStringList things{u"TABLE TBIMGTX"_s, u"TABLE TBMAINZY"_s, u"TABLE TBCFGPZ"_s};
+    if (DialectOf(db.Family()).createSequence) things << u"SEQUENCE SMAINXL"_s;
+    SeparateSteps steps(db);
+    for (const QString& thing : things)
+        steps.Try([&] { db.Connection().Execute({"DROP "_L1 + thing}); });
+    steps.ThrowIfAnyFailed();
+}
+
+void DbSaveColumnVisible(CDb& db, int column, bool visible)
+{
+    ColumnList columns = db.Columns();
+    UpdateColumnConfig(db, columns.at(column), {u"CVISIBLE = ?"_s, {int(visible)}});
+    columns[column].visible = visible;
+    db.SetColumns(std::move(columns));
+}
+
+void DbSaveColumnWidth(CDb& db, int column, int width)
+{
+    ColumnList columns = db.Columns();
+    UpdateColumnConfig(db, columns.at(column), {u"CWIDTH = ?"_s, {width}});
+    columns[column].width = width;
+    db.SetColumns(std::move(columns));
+}
+
+void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
+{
+    ColumnList columns = db.Columns();
+    if (visibleColumns == VisibleColumns(columns)) return;
+    for (int order = 0; const int column : visibleColumns)
+        columns.at(column).order = order++;
+    DbTransaction transaction(db.Connection());
+    for (const ColumnConfig& column : columns)
+        UpdateColumnConfig(db, column, {u"CORD = ?"_s, {column.order}});
+    transaction.Commit();
+    db.SetColumns(std::move(columns));
+}
+
+void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed)
+{
+    const ColumnConfig old = db.Columns().at(column);
+    const bool fixed = column < kFixedColumns;
+    const Statement texts = CaptionAndValues(changed, fixed);
+    SeparateSteps steps(db);
+    if (texts.values != CaptionAndValues(old, fixed).values) steps.Try([&] { UpdateColumnConfig(db, old, texts); });
+    if (!fixed && old.kind == KindDecimal && changed.decimals != old.decimals)
+        steps.Try([&] { db.Connection().Execute(BuildChangeType(changed, db.Family())); });
+    if (!fixed && changed.indexed != old.indexed)
+        steps.Try([&] { db.Connection().Execute((changed.indexed ? BuildCreateIndex : BuildDropIndex)(old, db.Family())); });
+    steps.Try([&] { db.LoadColumns(); });
+    steps.ThrowIfAnyFailed();
+}
+
+void DbAddColumn(CDb& db, const ColumnConfig& column)
+{
+    const DbmsFamily family = db.Family();
+    {
+        SchemaTransaction transaction(db.Connection(), family);
+        transaction.Make(
+            {u"ALTER TABLE TBMAINZY ADD %1 %2"_s.arg(ColumnSqlName(column, family), ColumnSqlType(column, family))},
+            DropColumnText(column, family));
+        db.Connection().Execute(BuildColumnConfigInsert(column, int(db.Columns().size()), family));
+        transaction.Commit();
+    }
+    SeparateSteps steps(db);
+    if (column.indexed && column.kind != KindFile)
+        steps.Try([&] { db.Connection().Execute(BuildCreateIndex(column, family)); });
+    steps.Try([&] { db.LoadColumns(); });
+    steps.ThrowIfAnyFailed();
+}
+
+// The column goes first: should that fail on a server that commits at once, it still has its row and its files.
+void DbDeleteColumn(CDb& db, int column)
+{
+    const ColumnConfig config = db.Columns().at(column);
+    {
+        DbTransaction transaction(db.Connection());
+        const QStringList files = FilesOfColumn(db, config);
+        if (config.indexed) db.Connection().Execute(BuildDropIndex(config, db.Family()));
+        db.Connection().Execute({DropColumnText(config, db.Family())});
+        db.Connection().Execute({u"DELETE FROM TBCFGPZ WHERE CID = ?"_s, {FoldIdentifierCase(config.id, db.Family())}});
+        DbDeleteBlobs(db, files);
+        transaction.Commit();
+    }
+    db.LoadColumns();
+}

@@ -1,0 +1,113 @@
+#include "database/dbsession.h"
+
+#include "database/core/schema.h"
+#include "database/odbcsource.h"
+#include "database/password.h"
+#include "database/serverwait.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
+
+#include <QScopeGuard>
+
+void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
+{
+    if (m_busy) throw Failure("ids_dbbusy");
+    m_busy = true;
+    const auto idle = qScopeGuard([this] {
+        m_busy = false;
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                if (!m_busy) emit Idle(); // else the work that is under way tells
+            },
+            Qt::QueuedConnection);
+    });
+    WaitForServer(m_services.jobs, parent, glossan_string(what), db, std::move(work));
+}
+
+void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
+{
+    if (!IsOpen()) throw Failure(m_db ? "ids_dblost" : "ids_dbnotconnected");
+    const std::shared_ptr<CDb> db = m_db;
+    Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] { work(*db); });
+}
+
+// The old connection stays until the new one is there.
+void DbSession::Open(QWidget* parent, const char* what, std::function<std::shared_ptr<CDb>()> open)
+{
+    const auto opened = std::make_shared<std::shared_ptr<CDb>>();
+    Wait(parent, what, nullptr, [opened, open = std::move(open)] { *opened = open(); });
+    OnDbDisconnect();
+    m_db = *opened;
+}
+
+void DbSession::Connect(QWidget* parent, const DbSettings& settings)
+{
+    Open(parent, "ids_dbconnecting", [settings] { return ConnectDb(settings); });
+}
+
+bool DbSession::ConnectByDialog(QWidget* parent)
+{
+    CDbConnectDlg dialog(parent, m_services.profile);
+    if (dialog.exec() != QDialog::Accepted) return false;
+    const DbSettings settings = dialog.ReadControls();
+    SaveSettings(settings);
+    Connect(parent, settings);
+    return true;
+}
+
+void DbSession::SaveSettings(const DbSettings& settings)
+{
+    SaveDbSettings(m_services.profile, settings);
+    SaveDbPassword(m_services.profile, settings.password, this);
+}
+
+void DbSession::OnDbConnect(QWidget* parent)
+{
+    if (IsOpen() || ConnectByDialog(parent)) emit WindowWanted();
+}
+
+void DbSession::OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns)
+{
+    SaveSettings(settings);
+    Open(parent, "ids_dbcreating", [settings, columns] { return CreateDb(settings, columns); });
+    emit WindowWanted();
+}
+
+void DbSession::OnDbDrop(QWidget* parent)
+{
+    if (!IsOpen() || !AskYesNo(parent, glossan_string("ids_dbdrop", {m_db->Settings().database}), DefaultAnswer::No))
+        return;
+    const std::shared_ptr<CDb> db = m_db;
+    OnDbDisconnect();
+    Wait(parent, "ids_dbwaiting", db, [db] { DropDb(*db); });
+}
+
+void DbSession::OnDbDisconnect()
+{
+    if (!m_db) return;
+    emit Disconnecting();
+    m_db.reset();
+}
+
+void DbSession::OnDbConnectMessage(QWidget* parent)
+{
+    const DbSettings settings = LoadDbSettings(m_services.profile);
+    if (!m_services.profile.Get(kDbAutoConnect) || !settings.IsComplete()) return;
+    LoadDbPassword(m_services.profile, parent, [this, parent, settings](const std::optional<QString>& password) {
+        if (m_db || m_busy) return; // the user was quicker than the keyring
+        if (password)
+            Connect(parent, {settings.driver, settings.server, settings.user, *password, settings.database});
+        else
+            ConnectByDialog(parent);
+    });
+}
+
+void DbSession::ReconnectDb(QWidget* parent)
+{
+    if (!m_db) return;
+    const DbSettings settings = m_db->Settings(); // those of the profile may be of an attempt that has failed
+    OnDbDisconnect();
+    Connect(parent, settings);
+    emit WindowWanted();
+}

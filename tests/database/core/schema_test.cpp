@@ -1,0 +1,127 @@
+#include "onservers.h"
+
+using namespace Qt::StringLiterals;
+
+TEST_P(OnServer, ColumnsLoadAsTheyWereCreated)
+{
+    DropDb(*db); // the database itself stays, and is taken again
+    ColumnList columns = ColumnsOfEveryKind();
+    columns[ColText] = {KindText, u"Ёж7"_s, u"Bob's \\ 細胞"_s, u"a'\\"_s, true, true, true, 5000, 0, 0, u"a'\\;b$$c"_s};
+    columns[ColInt].indexed = true;
+    columns[ColDate].visible = false;
+    columns[kTimeColumn].caption = u"When"_s;
+    CreateDb(settings, columns);
+
+    const ColumnList loaded = ConnectDb(settings)->Columns();
+    ASSERT_EQ(loaded.size(), columns.size());
+    for (int i = 0; ColumnConfig& expected : columns) {
+        expected.order = i == ColBool ? ColDate : i;
+        if (expected.width == 0) expected.width = 76923;
+        EXPECT_EQ(loaded[i++], expected) << expected.id.toStdString();
+    }
+}
+
+TEST_P(OnServer, CreatingThatFailsLeavesWhatWasThere)
+{
+    Insert({}, {{"image"}});
+    EXPECT_THROW(CreateDb(settings, ColumnsOfEveryKind()), CDBException);
+    EXPECT_EQ(CountRows(*db, "TBMAINZY"), 1);
+
+    DropDb(*db);
+    ColumnList columns = ColumnsOfEveryKind();
+    columns.back().caption = QString(300, u'x'); // fails in the very last statement
+    EXPECT_THROW(CreateDb(settings, columns), CDBException);
+    EXPECT_NO_THROW(CreateDb(settings, ColumnsOfEveryKind()));
+}
+
+TEST_P(OnServer, RefusesWhatIsNoImageDatabase)
+{
+    const auto connect = [this] { return FailureKeyOf([this] { ConnectDb(settings); }); };
+    Execute(u"DROP TABLE TBMAINZY"_s);
+    EXPECT_EQ(connect(), "ids_dberror");
+    Execute(u"UPDATE TBCFGPZ SET CVLIST = UPPER(CVLIST)"_s);
+    EXPECT_EQ(connect(), "ids_dbver");
+
+    EXPECT_EQ(FailureKeyOf([this] { DropDb(*db); }), "ids_dberror");
+    EXPECT_THROW(CountRows(*db, "TBCFGPZ"), CDBException) << "dropping goes on after a table that is missing";
+    EXPECT_EQ(connect(), "ids_dbver");
+}
+
+TEST_P(OnServer, ChangesOfColumnsLast)
+{
+    const int id = Insert({{ColDecimal, {u"1.256"_s}}});
+    ColumnConfig price = db->Columns()[ColDecimal], fixed = db->Columns()[kIdColumn];
+    price.caption = fixed.caption = u"€'\\"_s;
+    price.decimals = 1;
+    price.indexed = price.valueListOnly = true;
+    price.valueList = u"1;2"_s;
+    price.defaultText = u"2"_s;
+    DbModifyColumn(*db, ColDecimal, price);
+    DbModifyColumn(*db, kIdColumn, fixed);
+    EXPECT_EQ(db->Columns()[ColDecimal], price);
+    EXPECT_EQ(db->Columns()[kIdColumn], fixed);
+    EXPECT_EQ(ValuesOf(id)[ColDecimal], u"1.3"_s);
+    price.indexed = false;
+    DbModifyColumn(*db, ColDecimal, price);
+    EXPECT_FALSE(db->IndexExists(price.id));
+
+    DbSaveColumnVisible(*db, kImageColumn, false);
+    DbSaveColumnWidth(*db, kTimeColumn, 123456);
+    std::vector<int> order = VisibleColumns(db->Columns());
+    std::ranges::reverse(order);
+    DbSaveColumnOrder(*db, order);
+    const ColumnList loaded = ConnectDb(settings)->Columns();
+    EXPECT_EQ(loaded, db->Columns());
+    EXPECT_EQ(VisibleColumns(loaded), order);
+    EXPECT_EQ(FindColumnByListIndex(loaded, 0), ColBool);
+    EXPECT_EQ(loaded[kTimeColumn].width, 123456);
+}
+
+TEST_P(OnServer, ColumnsAreAddedAndDeletedWhileOthersWork)
+{
+    const std::shared_ptr<CDb> other = ConnectDb(settings);
+    EXPECT_THROW(DbAddColumn(*other, {KindInt32, u"Extra"_s, QString(300, u'x')}), CDBException);
+    DbAddColumn(*other, {.kind = KindDecimal, .id = u"Extra"_s, .indexed = true, .decimals = 20});
+    EXPECT_TRUE(other->Columns().back().indexed);
+    EXPECT_EQ(other->Columns().back().decimals, 20);
+    EXPECT_THROW(DbAddColumn(*db, {KindText, u"Extra"_s}), CDBException);
+
+    Insert({{ColFile, {.file = {"doc", {}, u"d"_s}}}}, {{"image"}}); // knows nothing of that column
+    DbDeleteColumn(*other, ColBool + 1);
+    DbDeleteColumn(*other, ColFile);
+    EXPECT_EQ(other->Columns().size(), db->Columns().size() - 1);
+    EXPECT_EQ(CountRows(*db, "TBCFGPZ"), std::ssize(other->Columns()) + 1);
+    EXPECT_EQ(CountRows(*db, "TBIMGTX"), 1);
+}
+
+TEST_P(OnServer, AColumnNamedByAnotherProgramStaysAName)
+{
+    const QString hostile = u"a\"`?' FROM x; --"_s;
+    Execute(u"ALTER TABLE TBMAINZY ADD %1 INT"_s.arg(QuoteIdentifier(hostile, GetParam())));
+    db->LoadColumns();
+    ASSERT_EQ(db->Columns().back().id, hostile);
+    EXPECT_EQ(db->Columns().back().kind, KindInt32);
+    Insert({{ColBool + 1, {4ll}}});
+    DbQuery query = AllTimes();
+    query.findColumnId = query.orderColumnId = hostile;
+    query.findText = u"4"_s;
+    EXPECT_EQ(DbFindRecords(*db, query).FoundCount(), 1);
+}
+
+TEST_P(OnServer, AnyPasswordLogsIn)
+{
+    DbSettings login = settings;
+    login.user = settings.database.toLower();
+    const bool mysql = GetParam() == FamilyMySql;
+    const QString user = mysql ? login.user + u"@'127.0.0.1'"_s : login.user;
+    Execute(u"CREATE USER %1"_s.arg(user));
+    Execute(mysql ? u"GRANT ALL ON %1.* TO %2"_s.arg(settings.database, user) : u"ALTER USER %1 SUPERUSER"_s.arg(user));
+    const QString blanks = mysql ? u"a b"_s : u" a b "_s; // MariaDB's driver trims even what stands in braces
+    for (const QString& password : {u"a;PORT=1"_s, u"a+b%41"_s, u"{a}};}"_s, blanks, u"пароль"_s, QString(80, u'p')}) {
+        Execute(u"ALTER USER %1 %2 '%3'"_s.arg(user, mysql ? u"IDENTIFIED BY"_s : u"PASSWORD"_s, password));
+        login.password = password;
+        EXPECT_NO_THROW(ConnectDb(login)) << password.toStdString();
+    }
+    login.password = u"wrong"_s;
+    EXPECT_THROW(ConnectDb(login), CDBException);
+}
