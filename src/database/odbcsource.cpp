@@ -80,7 +80,9 @@ CDbConnectDlg::CDbConnectDlg(QWidget* parent, Profile& profile)
     layout->addWidget(m_source);
     QDialogButtonBox* buttons = MakeOkCancel(this);
     layout->addWidget(buttons);
-    const auto enableConfirm = [this, buttons] { buttons->button(QDialogButtonBox::Ok)->setEnabled(m_source->Validate()); };
+    const auto enableConfirm = [this, buttons] {
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(m_source->Validate());
+    };
     connect(m_source, &COdbcSourceImpl::Changed, this, enableConfirm);
     enableConfirm();
     glossan_dialog(this, "IDD_DBSTEP1");

@@ -44,7 +44,18 @@ private:
 };
 
 // The fixed columns, and one of every kind.
-enum EveryKind { ColText = kFixedColumns, ColSmall, ColInt, ColBig, ColFloat, ColDecimal, ColFile, ColTime, ColDate, ColBool };
+enum EveryKind {
+    ColText = kFixedColumns,
+    ColSmall,
+    ColInt,
+    ColBig,
+    ColFloat,
+    ColDecimal,
+    ColFile,
+    ColTime,
+    ColDate,
+    ColBool
+};
 inline ColumnList ColumnsOfEveryKind()
 {
     const char* const ids[] = {"Note", "Small", "Order", "Big", "Weight", "Price", "Doc", "Taken", "Day", "Good"};

@@ -45,7 +45,7 @@ void AddFixedColumns(ColumnList& columns)
     columns.push_back({KindInt32, u"CID"_s, glossan_string("ids_id"), kLastInput, true});
     columns.push_back({KindTimestamp, u"CTIME"_s, glossan_string("ids_time"), kLastInput, true});
     columns.push_back({KindText, u"CIMAGE"_s, glossan_string("ids_imag"), kLastInput, false});
-    for (int order = 0; ColumnConfig& column : std::span(columns).last(kFixedColumns))
+    for (int order = 0; ColumnConfig & column : std::span(columns).last(kFixedColumns))
         column.order = order++;
 }
 

@@ -127,7 +127,7 @@ void CDb::CheckSchemaVersion()
 void CDb::LoadColumns()
 {
     ColumnList columns = ColumnsOfTable(*m_connection);
-    for (int position = 0; ColumnConfig& column : columns) {
+    for (int position = 0; ColumnConfig & column : columns) {
         const bool fixed = position++ < kFixedColumns;
         ReadColumnConfig(*this, column, fixed);
         if (column.width == 0) column.width = kWholeWidth / int(columns.size());

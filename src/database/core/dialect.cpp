@@ -49,12 +49,14 @@ constexpr struct {
     ColumnKind kind;
     const char* names[std::size(kDialects)]; // by family
 } kSqlTypes[] = {
-    {KindText, {"NVARCHAR(4000)", "NVARCHAR(4000)", "NVARCHAR(768)", "VARCHAR(8000)", "NVARCHAR2(2000)", "NVARCHAR(4000)"}},
+    {KindText,
+     {"NVARCHAR(4000)", "NVARCHAR(4000)", "NVARCHAR(768)", "VARCHAR(8000)", "NVARCHAR2(2000)", "NVARCHAR(4000)"}},
     {KindSmallInt, {"SMALLINT", "SMALLINT", "SMALLINT", "SMALLINT", "SMALLINT", "SMALLINT"}},
     {KindInt32, {"INT", "INT", "INT", "INTEGER", "INT", "INT"}},
     {KindBigInt, {"BIGINT", "BIGINT", "BIGINT", "BIGINT", "NUMBER(19,0)", "BIGINT"}},
     {KindFloat,
-     {"DOUBLE PRECISION", "DOUBLE PRECISION", "DOUBLE PRECISION", "DOUBLE PRECISION", "BINARY_DOUBLE", "DOUBLE PRECISION"}},
+     {"DOUBLE PRECISION", "DOUBLE PRECISION", "DOUBLE PRECISION", "DOUBLE PRECISION", "BINARY_DOUBLE",
+      "DOUBLE PRECISION"}},
     {KindDecimal, {"DECIMAL", "DECIMAL", "DECIMAL", "DECIMAL", "DECIMAL", "DECIMAL"}},
     {KindTimestamp, {"DATETIME", "DATETIME", "DATETIME", "TIMESTAMP", "TIMESTAMP", "TIMESTAMP"}},
     {KindDate, {"DATE", "DATE", "DATE", "DATE", "DATE", "DATE"}},

@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kFileIdLength = 36;
-constexpr int kLongestFileName = 255; // bytes
+constexpr int kLongestFileName = 255;     // bytes
 constexpr size_t kMostImagesOnMySql = 20; // their ids fill its 768 characters
 
 // Takes characters away before the extension until the name fits.
@@ -55,7 +55,8 @@ QString DbStoreFileValue(CDb& db, const DbBlob& file)
 QStringList LockStoredFiles(CDb& db, const ColumnList& columns, const Statement& condition)
 {
     const QLatin1String select(DialectOf(db.Family()).lockRows);
-    CRecordset row(db.Connection(), {select.arg(ColumnSqlNames(columns, db.Family()), condition.text), condition.values});
+    CRecordset row(db.Connection(),
+                   {select.arg(ColumnSqlNames(columns, db.Family()), condition.text), condition.values});
     QStringList ids;
     while (row.Next())
         for (int field = 0; const ColumnConfig& column : columns)
@@ -123,7 +124,8 @@ QStringList DbInsertRecord(CDb& db, const std::vector<DbCellValue>& values, cons
     QVariantList row;
     for (size_t i = kFixedColumns; i < columns.size(); ++i) {
         const DbCellValue& cell = values.at(i - kFixedColumns);
-        row << (columns[i].kind == KindFile ? DbStoreFileValue(db, cell.file) : SqlValueOf(columns[i].kind, cell.value));
+        row << (columns[i].kind == KindFile ? DbStoreFileValue(db, cell.file)
+                                            : SqlValueOf(columns[i].kind, cell.value));
     }
     QStringList imageIds;
     for (const DbBlob& image : images)

@@ -193,7 +193,8 @@ void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed)
     if (!fixed && old.kind == KindDecimal && changed.decimals != old.decimals)
         steps.Try([&] { db.Connection().Execute(BuildChangeType(changed, db.Family())); });
     if (!fixed && changed.indexed != old.indexed)
-        steps.Try([&] { db.Connection().Execute((changed.indexed ? BuildCreateIndex : BuildDropIndex)(old, db.Family())); });
+        steps.Try(
+            [&] { db.Connection().Execute((changed.indexed ? BuildCreateIndex : BuildDropIndex)(old, db.Family())); });
     steps.Try([&] { db.LoadColumns(); });
     steps.ThrowIfAnyFailed();
 }

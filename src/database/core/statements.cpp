@@ -104,8 +104,8 @@ Statement BuildDropIndex(const ColumnConfig& column, DbmsFamily family)
 
 Statement BuildChangeType(const ColumnConfig& column, DbmsFamily family)
 {
-    return {QLatin1String(DialectOf(family).changeType)
-                .arg(ColumnSqlName(column, family), ColumnSqlType(column, family))};
+    return {
+        QLatin1String(DialectOf(family).changeType).arg(ColumnSqlName(column, family), ColumnSqlType(column, family))};
 }
 
 // It names its columns, since another user may have added one.

@@ -12,7 +12,7 @@ public:
     CDatabase(const QString& connectionString, int loginTimeoutSeconds);
     ~CDatabase();
 
-    qint64 Execute(const Statement& statement); // gives the number of rows that it has changed
+    qint64 Execute(const Statement& statement);    // gives the number of rows that it has changed
     void TryToExecute(const Statement& statement); // for tidying up after a failure: also when cancelled; never throws
 
     // These may be called on any thread.

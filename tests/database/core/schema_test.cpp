@@ -6,7 +6,8 @@ TEST_P(OnServer, ColumnsLoadAsTheyWereCreated)
 {
     DropDb(*db); // the database itself stays, and is taken again
     ColumnList columns = ColumnsOfEveryKind();
-    columns[ColText] = {KindText, u"Ёж7"_s, u"Bob's \\ 細胞"_s, u"a'\\"_s, true, true, true, 5000, 0, 0, u"a'\\;b$$c"_s};
+    columns[ColText] = {KindText, u"Ёж7"_s, u"Bob's \\ 細胞"_s, u"a'\\"_s, true, true, true, 5000,
+                        0,        0,        u"a'\\;b$$c"_s};
     columns[ColInt].indexed = true;
     columns[ColDate].visible = false;
     columns[kTimeColumn].caption = u"When"_s;
@@ -14,7 +15,7 @@ TEST_P(OnServer, ColumnsLoadAsTheyWereCreated)
 
     const ColumnList loaded = ConnectDb(settings)->Columns();
     ASSERT_EQ(loaded.size(), columns.size());
-    for (int i = 0; ColumnConfig& expected : columns) {
+    for (int i = 0; ColumnConfig & expected : columns) {
         expected.order = i == ColBool ? ColDate : i;
         if (expected.width == 0) expected.width = 76923;
         EXPECT_EQ(loaded[i++], expected) << expected.id.toStdString();

@@ -76,7 +76,8 @@ TEST(DbSettings, ConnectionStrings)
 TEST(DbSettings, OffersTheDriversThatItCanUse)
 {
     const QStringList usable{u"ODBC Driver 17 for SQL Server"_s, u"MySQL ODBC 8.0 Unicode Driver"_s};
-    EXPECT_EQ(UsableDrivers({u"SQL Server"_s, usable[0], u"MySQL ODBC 8.0 ANSI Driver"_s, usable[1], u"SQLite3"_s}), usable);
+    EXPECT_EQ(UsableDrivers({u"SQL Server"_s, usable[0], u"MySQL ODBC 8.0 ANSI Driver"_s, usable[1], u"SQLite3"_s}),
+              usable);
     EXPECT_EQ(GetDbmsFamily(u"Oracle's MYSQL driver"_s), FamilyMySql);
     EXPECT_TRUE(EnumOdbcDrivers().contains(u"PostgreSQL Unicode"_s));
     EXPECT_TRUE(EnumOdbcDrivers().contains(u"MariaDB Unicode"_s));
@@ -127,7 +128,8 @@ TEST(DbColumns, CellTexts)
                                  "03/05/24",   "2024.03.05", "24.03.05", "24.03.05"};
     for (int format = 0; format <= 8; ++format) {
         EXPECT_EQ(GetDbCellText({KindDate}, time.date(), {format}).toStdString(), dates[format]);
-        EXPECT_EQ(GetDbCellText({KindTimestamp}, time, {format}).toStdString(), dates[format] + std::string(" 14:07:09"));
+        EXPECT_EQ(GetDbCellText({KindTimestamp}, time, {format}).toStdString(),
+                  dates[format] + std::string(" 14:07:09"));
     }
     EXPECT_TRUE(GetDbCellText({KindBool}, {}, {}).isEmpty());
     for (const QString& damaged : {u"photo.jpg"_s, u"id*a*b"_s}) {
