@@ -11,6 +11,7 @@
 #include "base/debuglog.h"
 #include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
+#include "users/login.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
 
@@ -134,21 +135,33 @@ std::optional<int> CApp::InitInstance()
                          [this](const QStringList& files) { OnStartedAgain(files); });
     }
 
+    ApplyVisualStyle(VisualStyle(m_profile->Get(ShellSettings::kVisualStyle)));
+    if (m_edition->features.account && !LogIn()) return EXIT_FAILURE;
     CreateMainFrame();
     for (const QString& file : m_commandLine.files + std::exchange(m_forwardedFiles, {}))
         m_program->Frame().OpenPath(file);
     return std::nullopt;
 }
 
+// The files of later starts wait meanwhile.
+bool CApp::LogIn()
+{
+    InstallFailureMessages(nullptr);
+    const Profile machine(MachineSettingsFile(m_edition->branding), false);
+    m_accounts = RunStartupLogin(*m_edition, *m_paths, *m_profile, machine);
+    if (m_accounts && m_edition->features.showAccount) // Qt ends the title with it
+        QApplication::setApplicationDisplayName(u"%1 [%2]"_s.arg(m_edition->branding.app, m_accounts->User().name));
+    return m_accounts != nullptr;
+}
+
 void CApp::CreateMainFrame()
 {
-    ApplyVisualStyle(VisualStyle(m_profile->Get(ShellSettings::kVisualStyle)));
     std::optional<CSplashWnd> splash;
     if (m_profile->Get(ShellSettings::kSplashWnd)) splash.emplace(*m_edition).ShowNow();
 
     m_jobs = std::make_unique<JobRunner>();
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
-    m_program = std::make_unique<Program>(*m_services);
+    m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
@@ -160,6 +173,7 @@ void CApp::CreateMainFrame()
 void CApp::ExitInstance()
 {
     m_program->Exit();
+    if (m_accounts) FinishAuditLog(*m_accounts);
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
     DebugPrint(1, "exits");

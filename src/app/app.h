@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+class Accounts;
 class Program;
 class SingleInstance;
 
@@ -22,6 +23,7 @@ public:
 
 private:
     std::optional<int> InitInstance(); // an exit code when there is nothing to run
+    bool LogIn();
     void CreateMainFrame();
     void ExitInstance();
     void OnStartedAgain(const QStringList& files);
@@ -35,6 +37,7 @@ private:
     std::optional<ProgramPaths> m_paths;
     std::unique_ptr<SingleInstance> m_instance;
     std::optional<Profile> m_profile;
+    std::unique_ptr<Accounts> m_accounts; // where the edition has them
     std::unique_ptr<JobRunner> m_jobs;
     std::optional<Services> m_services;
     std::unique_ptr<Program> m_program;

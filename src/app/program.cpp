@@ -29,10 +29,11 @@
 #include "process/analysis/register.h"
 #include "process/filter/register.h"
 #include "process/register.h"
+#include "users/register.h"
 #include "view/frames/register.h"
 #include "view/register.h"
 
-Program::Program(Services& services, CameraOpener opener)
+Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
       m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
       m_runs(std::make_unique<CaptureRuns>(services, m_naming, *m_camera)),
@@ -42,6 +43,7 @@ Program::Program(Services& services, CameraOpener opener)
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
     RegisterRows();
+    if (accounts) RegisterAccounts(m_commands, *accounts);
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
     AttachLiveWindow(*m_frame, *m_camera, *m_runs);
     AttachPlayback(*m_frame, *m_camera);

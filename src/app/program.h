@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class Accounts;
 class Calibration;
 class CameraPanelTable;
 struct CaptureRuns;
@@ -19,7 +20,8 @@ class TriggerRun;
 // tests that use the program as a whole. What is made last goes first.
 class Program {
 public:
-    explicit Program(Services& services, CameraOpener opener = {}); // tests may bring their own cameras
+    // Tests may bring their own cameras. accounts: with a user logged in; null where the edition has none.
+    explicit Program(Services& services, CameraOpener opener = {}, Accounts* accounts = nullptr);
     ~Program();
 
     void Load(); // the user's own files; called once the window is there to tell of damaged ones

@@ -15,10 +15,12 @@ void SetAuditWriter(AuditWriter newWriter)
 
 void WriteAuditLog(const char* key, const QString& parameter)
 {
-    AuditWriter write;
-    {
-        std::lock_guard lock(writerMutex);
-        write = writer;
-    }
-    if (write) write(key, parameter);
+    std::lock_guard lock(writerMutex);
+    if (writer) writer(key, parameter, false);
+}
+
+void WriteFileAuditLog(const char* key, const QString& path)
+{
+    std::lock_guard lock(writerMutex);
+    if (writer) writer(key, path, true);
 }

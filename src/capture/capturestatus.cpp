@@ -90,7 +90,7 @@ CaptureStatus::Status CaptureStatus::IdleStatus() const
 void CaptureStatus::OnRecordEnded(const RecordStatus& status)
 {
     if (status.frames == 0) return; // there is no file
-    WriteAuditLog("ids_record", status.path);
+    WriteFileAuditLog("ids_record", status.path);
     ShowSaved(status.path);
 }
 

@@ -77,7 +77,10 @@ TEST(Editions, OursAreSignedForThisBuild)
     const QString folder = SourcePath("editions/");
     const Edition microscope = LoadEdition(folder + u"orvalen.xml"_qs, EditionPublicKey());
     const Edition astronomy = LoadEdition(folder + u"orvalen-astro.xml"_qs, EditionPublicKey());
-    EXPECT_FALSE(microscope.features.astronomy);
+    const Edition accounts = LoadEdition(folder + u"orvalen-accounts.xml"_qs, EditionPublicKey());
+    EXPECT_FALSE(microscope.features.astronomy || microscope.features.account);
+    EXPECT_TRUE(accounts.features.account);
+    EXPECT_NE(microscope.branding.app, accounts.branding.app) << "else a copy without login would take its files";
     EXPECT_TRUE(astronomy.features.astronomy);
     EXPECT_NE(microscope.branding.app, astronomy.branding.app) << "each has settings and folders of its own";
 }

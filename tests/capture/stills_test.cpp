@@ -66,8 +66,8 @@ struct StillProgram : LiveFixture {
         RegisterCaptureCommands(table, *live);
         AttachLiveWindow(shell, *live, runs);
         Settings().WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder());
-        SetAuditWriter([this](const char* key, const QString& path) {
-            if (std::string_view(key) == "ids_snap") audit << path;
+        SetAuditWriter([this](const char* key, const QString& path, bool isFile) {
+            if (isFile && std::string_view(key) == "ids_snap") audit << path;
         });
     }
     ~StillProgram() { SetAuditWriter({}); }

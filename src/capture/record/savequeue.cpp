@@ -65,7 +65,7 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
         DropReservedFile(path);
         throw;
     }
-    WriteAuditLog("ids_snap", path);
+    WriteFileAuditLog("ids_snap", path);
 }
 
 } // namespace

@@ -90,7 +90,7 @@ void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video)
 void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target)
 {
     if (!m_camera.IsOpen()) return;
-    WriteAuditLog("ids_tl", target->Path());
+    WriteFileAuditLog("ids_tl", target->Path());
     m_target = std::move(target);
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);
     m_running = true;
@@ -128,6 +128,11 @@ void Timelapse::FollowCaptureFormat()
     if (m_taker->Settings().everyFrame) RequestStill();
 }
 
+static void WriteTimeLapseStopAuditLog()
+{
+    WriteAuditLog("ids_tl", glossan_string("ids_stop"));
+}
+
 void Timelapse::StopTimeLapse()
 {
     if (!m_running) return;
@@ -137,7 +142,7 @@ void Timelapse::StopTimeLapse()
     m_due = false;
     m_target->End();
     m_camera.BroadcastCameraState(false, CameraStateBits::TimeLapse);
-    WriteAuditLog("ids_tlstop", u"tl"_s);
+    WriteTimeLapseStopAuditLog();
     Poll();
 }
 

@@ -129,7 +129,7 @@ void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const Sa
         document->SetPath(place.path);
         document->MarkSaved(picture.version);
     } else if (IsVideo(view)) {
-        WriteAuditLog("ids_snap", place.path);
+        WriteFileAuditLog("ids_snap", place.path);
     }
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))
         m_shell.AddRecentFile(place.path);

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/edition.h"
+#include "users/logqueue.h"
+
+#include <array>
+
+struct TUserEntry {
+    QString name;
+    QString role; // one letter
+
+    bool IsAdministrator() const { return role == u'A'; }
+    bool IsAdmin() const { return name == kAdmin; } // can't be deleted, keeps its role, and is edited by nobody else
+    static constexpr QLatin1String kAdmin{"admin"};
+};
+
+struct UserRole {
+    char letter;
+    const char* text;
+};
+inline constexpr std::array<UserRole, 3> kUserRoles{{{'A', "ids_admin"}, {'S', "ids_supvi"}, {'O', "ids_opera"}}};
+int RoleIndex(const QString& role); // an unknown one is shown as the first, without having its rights
+QString RoleText(const QString& role);
+
+// The users, and the one who is logged in. What a role may do is decided here; a refusal throws a Failure, as does a
+// database that fails. What was changed goes into the log. Belongs to the window's thread.
+class Accounts : public QObject {
+    Q_OBJECT
+public:
+    Accounts(const SqliteFile& file, const PasswordPolicy& policy);
+    ~Accounts() override;
+
+    // For a database without administrator. Without a password, "admin" gets the default digest.
+    bool HasAdministrator();
+    void CreateAdministrator(const QString& password, const QString& defaultDigest);
+
+    void Login(const QString& name, const QString& password); // from then on, WriteAuditLog writes
+    // Logs out after all rows that wait. False: they aren't written yet, and another call tries again.
+    bool LogoutAtExit();
+    const TUserEntry& User() const { return m_user; }
+    void RequireAdministrator() const;
+
+    std::vector<TUserEntry> Users();
+    bool MayEdit(const TUserEntry& user) const;
+    bool MayChangeRole(const TUserEntry& user) const { return m_user.IsAdministrator() && !user.IsAdmin(); }
+    bool MayDelete(const TUserEntry& user) const { return MayChangeRole(user); }
+    void AddUser(const TUserEntry& user, const QString& password);
+    void ChangeUser(const TUserEntry& user, const QString& role, const QString& password); // empty: it stays
+    void DeleteUser(const TUserEntry& user);
+
+    SqliteConnection& Db() { return m_db; }
+    LogQueue& Queue() { return m_queue; }
+
+signals:
+    void Restored(); // users and log are those of a backup now
+
+private:
+    SqliteConnection m_db;
+    LogQueue m_queue;
+    PasswordPolicy m_policy;
+    TUserEntry m_user;
+    bool m_isLoggedIn = false;
+};

@@ -1,0 +1,95 @@
+#include "users/backup.h"
+
+#include "base/text.h"
+#include "users/logtable.h"
+#include "users/passwords.h"
+#include "users/userdb.h"
+
+#include <QFileInfo>
+#include <QTemporaryFile>
+#include <cerrno>
+#include <cstdio>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+bool BackupHasAdministrator(SqliteConnection& db)
+{
+    SqliteStatement users =
+        db.Query("SELECT Name, Password FROM backup.User WHERE Role = 'A' COLLATE BINARY AND typeof(Name) = 'text';");
+    while (users.Next()) {
+        const QString name = users.Text(0);
+        const bool canBeTyped = !name.isEmpty() && name == name.trimmed() && std::ranges::all_of(name, [](QChar c) {
+            return c.category() != QChar::Other_Control && c != QChar::ReplacementCharacter;
+        });
+        if (canBeTyped && IsPasswordDigest(users.Text(1))) return true;
+    }
+    return false;
+}
+
+void AttachCheckedBackup(SqliteConnection& db, const QString& path)
+{
+    constexpr qint64 kHighestId = qint64(1) << 62; // beyond it, the log could run out of numbers
+    if (!QFileInfo(path).isFile()) throw Failure("ids_filenofound", {path});
+    try {
+        db.AttachReadOnly(path, u"backup"_s);
+        if (db.Number("SELECT COUNT(*) FROM backup.sqlite_master "
+                      "WHERE type = 'table' AND name IN ('User', 'Log');") != 2)
+            throw Failure("ids_badbackup");
+        SqliteStatement integrity = db.Query("PRAGMA backup.integrity_check(1);");
+        if (integrity.Next() && integrity.Text(0) != "ok"_L1) throw Failure("ids_badbackup", {}, integrity.Text(0));
+        db.Execute("SELECT Id, CreateBy, CreateDate, Log, Para FROM backup.Log LIMIT 0;");
+        if (db.Number("SELECT MAX(Id) FROM backup.Log;") > kHighestId) throw Failure("ids_badbackup");
+        if (BackupHasAdministrator(db)) return;
+    } catch (const Failure& failure) {
+        throw Failure("ids_badbackup", {path}, failure.Detail());
+    }
+    throw Failure("ids_backupnoadmin", {path});
+}
+} // namespace
+
+void BackupUserDb(const SqliteFile& file, const QString& path, Progress& progress)
+{
+    RefuseUserDbFile(file, path);
+    QTemporaryFile beside(path + ".XXXXXX"_L1);
+    if (!beside.open()) throw Failure("ids_savefilefail2", {path}, beside.errorString());
+    {
+        SqliteConnection copy({.path = beside.fileName(), .failureKey = "ids_savefilefail2"});
+        SqliteConnection(file).CopyTo(copy, progress);
+        copy.Execute("PRAGMA journal_mode=DELETE;"); // one file, which can be read where nothing can be written
+    }
+    if (std::rename(QFile::encodeName(beside.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
+        throw SystemFailure(errno, path);
+    beside.setAutoRemove(false);
+}
+
+void RestoreUserDb(const SqliteFile& file, const QString& path, const QString& user, Progress& progress)
+{
+    constexpr int kWithMilliseconds = 5;
+    RefuseUserDbFile(file, path);
+    SqliteConnection db = OpenUserDb(file);
+    db.CancelWith(progress);
+    AttachCheckedBackup(db, path);
+
+    // Writers wait from here on, so each of their rows is either in the copy or in the restored log.
+    SqliteTransaction transaction(db, SqliteTransaction::Kind::Write);
+    const QString copy = file.path + "-before-restore-"_L1 + FormatTimestamp(kWithMilliseconds) + ".bak"_L1;
+    BackupUserDb(file, copy, progress);
+    auto dropCopy = qScopeGuard([&copy] { QFile::remove(copy); });
+    progress.Report(-1, 1);
+
+    // Only the rows are taken. The file's own triggers and constraints could keep the log from being written.
+    for (const char* sql : {
+             "DELETE FROM main.User;",
+             "DELETE FROM main.Log;",
+             "DELETE FROM main.sqlite_sequence;",
+             "INSERT INTO main.User(Name, Role, Password) SELECT Name, Role, Password FROM backup.User;",
+             "INSERT INTO main.Log(Id, CreateBy, CreateDate, Log, Para) "
+             "SELECT Id, CreateBy, CreateDate, Log, Para FROM backup.Log;",
+         })
+        db.Execute(sql);
+    InsertLogRows(db, {{NewLogRow(user, "ids_restored", path)}});
+    progress.ThrowIfCancelled();
+    transaction.Commit();
+    dropCopy.dismiss();
+}

@@ -1,0 +1,100 @@
+#include "users/register.h"
+
+#include "platform/glossan/glossan.h"
+#include "users/backup.h"
+#include "users/syslogframe.h"
+#include "users/userdlg.h"
+#include "view/commands.h"
+#include "view/shell.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
+#include "widgets/progressdlg.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+FileType BackupFileType()
+{
+    return {glossan_string("ids_backupfiles"), u"bak"_s};
+}
+
+void OnUserManagement(Shell& shell, Accounts& accounts)
+{
+    if (accounts.User().IsAdministrator())
+        CUsermanDlg(shell.Window(), accounts).exec();
+    else
+        CUserDlg(shell.Window(), accounts, accounts.User()).exec();
+}
+
+void OnSystemLog(Shell& shell, Accounts& accounts)
+{
+    accounts.RequireAdministrator();
+    for (ChildWindow* window : shell.Windows())
+        if (window->Kind() == WindowKind::Log) return shell.Activate(window);
+    shell.CreateChildFrame(new CSyslogFrame(shell, accounts));
+}
+
+void OnBackup(Shell& shell, Accounts& accounts)
+{
+    const QString path = AskSavePath(shell.Window(), BackupFileType());
+    if (path.isEmpty()) return;
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_backingup"),
+                    [&queue = accounts.Queue(), file = accounts.Db().File(), path](Progress& progress) {
+                        queue.Flush();
+                        BackupUserDb(file, path, progress);
+                    });
+}
+
+void OnRestore(Shell& shell, Accounts& accounts)
+{
+    accounts.RequireAdministrator();
+    const SqliteFile file = accounts.Db().File();
+    const QString path = AskOpenPath(shell.Window(), BackupFileType());
+    if (path.isEmpty() ||
+        !AskYesNo(shell.Window(), glossan_string("ids_restr", {QFileInfo(file.path).path()}), DefaultAnswer::No))
+        return;
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_restoring"),
+                    [&queue = accounts.Queue(), file, path, user = accounts.User().name](Progress& progress) {
+                        queue.Flush();
+                        RestoreUserDb(file, path, user, progress);
+                    });
+    emit accounts.Restored();
+}
+} // namespace
+
+void RegisterAccounts(CommandTable& table, Accounts& accounts)
+{
+    table.Add(MenuRow{"account", "ids_menuaccount", 850});
+    const struct {
+        int number;
+        const char* text;
+        int order;
+        const char* icon;
+        void (*run)(Shell&, Accounts&);
+        bool isForAdministrators;
+    } rows[] = {
+        {31691, "ids_menuuserman", 10, "system-users", OnUserManagement, false},
+        {31692, "ids_menusyslog", 20, "view-list-text", OnSystemLog, true},
+        {30329, "ids_menubackup", 100, nullptr, OnBackup, false},
+        {31694, "ids_menurestoreusers", 110, nullptr, OnRestore, true},
+    };
+    for (const auto& row : rows) {
+        const bool isAllowed = !row.isForAdministrators || accounts.User().IsAdministrator();
+        table.Add(Command{
+            .id = {CommandOwner::App, row.number},
+            .text = row.text,
+            .menu = "account",
+            .order = row.order,
+            .run = [&accounts, run = row.run](const Target& target) { run(target.shell, accounts); },
+            .enabled = [isAllowed](const Target&) { return isAllowed; },
+            .icon = row.icon,
+            .hint = [isAllowed](const Target&) { return isAllowed ? QString() : glossan_string("ids_noright"); },
+        });
+    }
+
+    const auto logOf = [](const Target& target) { return static_cast<const CSyslogFrame*>(target.window); };
+    table.Add(StatusField{566, {WindowKind::Log}, "Page: 00000/00000", [logOf](const Target& target) { return logOf(target)->PageText(); }});
+    table.Add(StatusField{563, {WindowKind::Log}, "Total: 00000000", [logOf](const Target& target) { return logOf(target)->TotalText(); }});
+}

@@ -1,0 +1,57 @@
+#include "users/userdb.h"
+
+#include "base/files.h"
+#include "base/paths.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <filesystem>
+
+using namespace Qt::StringLiterals;
+
+// Those who may write in the folder share the database; nobody else sees the digests. The journals take after it.
+static void CreateUserDbFile(const QString& path)
+{
+    const QFile::Permissions folder = QFile::permissions(QFileInfo(path).path());
+    QFile::Permissions permissions = QFile::ReadOwner | QFile::WriteOwner;
+    if (folder & QFile::WriteGroup) permissions |= QFile::ReadGroup | QFile::WriteGroup;
+    if (folder & QFile::WriteOther) permissions |= QFile::ReadOther | QFile::WriteOther;
+    QFile file(path);
+    if (file.open(QIODevice::NewOnly)) file.setPermissions(permissions);
+}
+
+QString UserDbPath(const ProgramPaths& paths, const QString& product, const QString& sharedFolder)
+{
+    const QDir folder(sharedFolder.isEmpty() ? paths.GetUserDataFilePath() : sharedFolder + u'/' + product);
+    const bool isNew = !folder.exists();
+    if (!folder.mkpath(folder.absolutePath())) throw Failure("ids_accfail", {folder.path()});
+    if (isNew) { // as open as the shared folder, and of its group
+        std::error_code ignored;
+        const auto shared = std::filesystem::status(QDir(sharedFolder).filesystemPath(), ignored);
+        std::filesystem::permissions(folder.filesystemPath(), shared.permissions(), ignored);
+    }
+    return folder.absoluteFilePath(product + ".db"_L1);
+}
+
+SqliteConnection OpenUserDb(const SqliteFile& file)
+{
+    CreateUserDbFile(file.path);
+    SqliteConnection db(file);
+    // The locking is not exclusive: that would shut out the log's own thread and a second copy of the program.
+    for (const char* sql : {
+             "PRAGMA journal_mode=WAL;",
+             "PRAGMA synchronous=NORMAL;",
+             "PRAGMA mmap_size=0;",
+             "CREATE TABLE IF NOT EXISTS User(Name TEXT PRIMARY KEY,Role TEXT NOT NULL,Password TEXT NOT NULL);",
+             "CREATE TABLE IF NOT EXISTS Log(Id INTEGER PRIMARY KEY AUTOINCREMENT, CreateBy TEXT NOT NULL, "
+             "CreateDate DATETIME DEFAULT CURRENT_TIMESTAMP,Log TEXT NULL, Para TEXT NULL);",
+         })
+        db.Execute(sql);
+    return db;
+}
+
+void RefuseUserDbFile(const SqliteFile& file, const QString& path)
+{
+    for (const auto suffix : {""_L1, "-wal"_L1, "-shm"_L1})
+        if (SameFile(path, file.path + suffix)) throw Failure("ids_isuserdb", {path});
+}
