@@ -60,17 +60,21 @@ BENCHMARK(TenThousandRowsOfThreeThreads)->Iterations(10)->Unit(benchmark::kMilli
 void RegisterLongLog(Desk& desk, LogPages& pages)
 {
     const auto add = [](const char* name, int iterations, std::function<void()> work) {
-        benchmark::RegisterBenchmark(name, [work](benchmark::State& state) {
-            for (auto _ : state)
-                work();
-        })->Iterations(iterations)->Unit(benchmark::kMillisecond);
+        benchmark::RegisterBenchmark(name,
+                                     [work](benchmark::State& state) {
+                                         for (auto _ : state)
+                                             work();
+                                     })
+            ->Iterations(iterations)
+            ->Unit(benchmark::kMillisecond);
     };
     const QString backup = desk.folder.filePath(u"users.bak"_s);
     pages.Recount();
     add("Million/Count", 5, [&] { pages.Recount(); });
     add("Million/LastPage", 100, [&] { pages.Rows(kRows - kVisible, kVisible); });
     add("Million/LastPageByOffset", 5, [&] { // for comparison
-        desk.accounts.Db().Execute("SELECT * FROM Log ORDER BY Id DESC LIMIT ? OFFSET ?;", {kVisible, kRows - kVisible});
+        desk.accounts.Db().Execute("SELECT * FROM Log ORDER BY Id DESC LIMIT ? OFFSET ?;",
+                                   {kVisible, kRows - kVisible});
     });
     add("Million/Export", 1, [&] { ExportLogCsv(desk.file, desk.folder.filePath(u"log.csv"_s), desk.progress); });
     add("Million/Backup", 1, [&, backup] { BackupUserDb(desk.file, backup, desk.progress); });

@@ -27,7 +27,8 @@ void LogUserChange(const char* key, const QString& name, const QString& role)
 
 int RoleIndex(const QString& role)
 {
-    const auto found = std::ranges::find_if(kUserRoles, [&](UserRole each) { return role == QLatin1Char(each.letter); });
+    const auto found =
+        std::ranges::find_if(kUserRoles, [&](UserRole each) { return role == QLatin1Char(each.letter); });
     return found == kUserRoles.end() ? 0 : int(found - kUserRoles.begin());
 }
 
@@ -74,7 +75,7 @@ void Accounts::Login(const QString& name, const QString& password)
         throw Failure("ids_badpwd");
 
     // Not through the queue: where the log can't be written, nobody gets in.
-    InsertLogRows(m_db, {{NewLogRow(user.name, "ids_login", user.name)}});
+    InsertLogRow(m_db, {user.name, "ids_login", user.name});
     m_user = user;
     m_isLoggedIn = true;
     SetAuditWriter([this, user](const char* key, const QString& parameter, bool isFile) {

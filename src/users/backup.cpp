@@ -88,7 +88,7 @@ void RestoreUserDb(const SqliteFile& file, const QString& path, const QString& u
              "SELECT Id, CreateBy, CreateDate, Log, Para FROM backup.Log;",
          })
         db.Execute(sql);
-    InsertLogRows(db, {{NewLogRow(user, "ids_restored", path)}});
+    InsertLogRow(db, {user, "ids_restored", path});
     progress.ThrowIfCancelled();
     transaction.Commit();
     dropCopy.dismiss();

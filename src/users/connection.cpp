@@ -29,9 +29,7 @@ void SqliteConnection::Fail() const
 
 SqliteStatement SqliteConnection::Query(const char* sql, SqliteValues values)
 {
-    SqliteStatement statement(*this, sql);
-    statement.Bind(values);
-    return statement;
+    return {*this, sql, values};
 }
 
 qint64 SqliteConnection::Number(const char* sql, SqliteValues values)
@@ -43,7 +41,8 @@ qint64 SqliteConnection::Number(const char* sql, SqliteValues values)
 int SqliteConnection::Execute(const char* sql, SqliteValues values)
 {
     SqliteStatement statement = Query(sql, values);
-    while (statement.Next()) {}
+    while (statement.Next()) {
+    }
     return sqlite3_changes(m_handle.get());
 }
 
@@ -81,18 +80,12 @@ void SqliteConnection::CopyTo(SqliteConnection& target, Progress& progress)
     if (result != SQLITE_DONE) target.Fail();
 }
 
-SqliteStatement::SqliteStatement(SqliteConnection& connection, const char* sql)
+SqliteStatement::SqliteStatement(SqliteConnection& connection, const char* sql, SqliteValues values)
     : m_connection(connection), m_handle(nullptr, sqlite3_finalize)
 {
     sqlite3_stmt* handle = nullptr;
     if (sqlite3_prepare_v2(connection.m_handle.get(), sql, -1, &handle, nullptr) != SQLITE_OK) connection.Fail();
     m_handle.reset(handle);
-}
-
-void SqliteStatement::Bind(SqliteValues values)
-{
-    sqlite3_stmt* handle = m_handle.get();
-    sqlite3_reset(handle);
     for (int place = 1; const auto& value : values) {
         int result = SQLITE_OK;
         if (const auto* text = std::get_if<QString>(&value)) {

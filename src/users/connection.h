@@ -48,10 +48,9 @@ private:
 
 class SqliteStatement {
 public:
-    SqliteStatement(SqliteConnection& connection, const char* sql);
+    SqliteStatement(SqliteConnection& connection, const char* sql, SqliteValues values);
 
-    void Bind(SqliteValues values); // and start anew
-    bool Next();                    // false after the last row
+    bool Next(); // false after the last row
     qint64 Number(int column) const;
     QString Text(int column) const; // empty for NULL
 

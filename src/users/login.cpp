@@ -34,7 +34,8 @@ std::unique_ptr<Accounts> RunStartupLogin(const Edition& edition, const ProgramP
 
 void FinishAuditLog(Accounts& accounts)
 {
-    while (!accounts.LogoutAtExit() && AskYesNo(nullptr, glossan_string("ids_logretry", {accounts.Db().File().path}))) {}
+    while (!accounts.LogoutAtExit() && AskYesNo(nullptr, glossan_string("ids_logretry", {accounts.Db().File().path}))) {
+    }
 }
 
 CLoginDlg::CLoginDlg(Accounts& accounts, Profile& profile) : m_accounts(accounts), m_profile(profile)
@@ -73,7 +74,7 @@ CAdminPasswordDlg::CAdminPasswordDlg(Accounts& accounts, QString defaultDigest)
     setWindowTitle(u"First Administrator"_s);
     auto* form = new QFormLayout(this);
     form->addRow(new QLabel(glossan_string("ids_firstadmin")));
-    AddUserNameField(*form, TUserEntry::kAdmin)->setEnabled(false);
+    AddUserNameField(*form, TUserEntry::kAdmin)->setReadOnly(true);
     m_fields.AddTo(*form);
     form->addRow(MakeOkCancel(this));
     glossan_dialog(this, "IDD_ADMINPASSWORD");

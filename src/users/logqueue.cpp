@@ -58,7 +58,8 @@ bool LogQueue::Write(const std::vector<NewLogRow>& rows, bool reportFailure)
 {
     try {
         SqliteTransaction transaction(m_db, SqliteTransaction::Kind::Write);
-        InsertLogRows(m_db, rows);
+        for (const NewLogRow& row : rows)
+            InsertLogRow(m_db, row);
         transaction.Commit();
     } catch (const Failure& failure) {
         if (reportFailure) ReportFailure(Failure("ids_logwaits", failure.Arguments(), failure.Detail()));

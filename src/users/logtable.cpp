@@ -24,7 +24,8 @@ LogRow LogRowOf(const SqliteStatement& query)
 QDateTime LocalLogTime(const QString& createDate)
 {
     unsigned short year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
-    if (std::sscanf(qPrintable(createDate), "%hu-%hu-%hu %hu:%hu:%hu", &year, &month, &day, &hour, &minute, &second) != 6)
+    if (std::sscanf(qPrintable(createDate), "%hu-%hu-%hu %hu:%hu:%hu", &year, &month, &day, &hour, &minute, &second) !=
+        6)
         return {};
     const QTime time(hour, minute, second);
     return time.isValid() ? QDateTime({year, month, day}, time, Qt::UTC).toLocalTime() : QDateTime();
@@ -33,7 +34,8 @@ QDateTime LocalLogTime(const QString& createDate)
 QString CsvLogDate(const QString& createDate)
 {
     const QDateTime local = LocalLogTime(createDate);
-    return local.isValid() ? local.date().toString(Qt::ISODate) + u' ' + local.time().toString(Qt::ISODate) : createDate;
+    return local.isValid() ? local.date().toString(Qt::ISODate) + u' ' + local.time().toString(Qt::ISODate)
+                           : createDate;
 }
 
 void WriteCsvRow(QSaveFile& file, const LogRow& row)
@@ -49,14 +51,10 @@ NewLogRow::NewLogRow(const QString& user, const char* key, const QString& parame
 {
 }
 
-void InsertLogRows(SqliteConnection& db, std::span<const NewLogRow> rows)
+void InsertLogRow(SqliteConnection& db, const NewLogRow& row)
 {
-    SqliteStatement insert(
-        db, "INSERT INTO Log(Log, Para, CreateBy, CreateDate) VALUES(?, ?, ?, datetime(?, 'unixepoch'));");
-    for (const NewLogRow& row : rows) {
-        insert.Bind({row.log, row.para, row.createBy, row.time});
-        insert.Next();
-    }
+    db.Execute("INSERT INTO Log(Log, Para, CreateBy, CreateDate) VALUES(?, ?, ?, datetime(?, 'unixepoch'));",
+               {row.log, row.para, row.createBy, row.time});
 }
 
 qint64 LogPages::CountNewRows()

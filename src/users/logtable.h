@@ -2,7 +2,6 @@
 
 #include "users/connection.h"
 
-#include <span>
 #include <vector>
 
 // The table Log: writing it, reading it by pages, and its export.
@@ -12,11 +11,11 @@ struct NewLogRow {
     NewLogRow(const QString& user, const char* key, const QString& parameter, bool isFile = false);
 
     QString createBy;
-    qint64 time; // seconds since 1970
-    QString log; // for people
+    qint64 time;  // seconds since 1970
+    QString log;  // for people
     QString para; // for programs
 };
-void InsertLogRows(SqliteConnection& db, std::span<const NewLogRow> rows);
+void InsertLogRow(SqliteConnection& db, const NewLogRow& row);
 
 struct LogRow {
     qint64 id;

@@ -95,6 +95,10 @@ void RegisterAccounts(CommandTable& table, Accounts& accounts)
     }
 
     const auto logOf = [](const Target& target) { return static_cast<const CSyslogFrame*>(target.window); };
-    table.Add(StatusField{566, {WindowKind::Log}, "Page: 00000/00000", [logOf](const Target& target) { return logOf(target)->PageText(); }});
-    table.Add(StatusField{563, {WindowKind::Log}, "Total: 00000000", [logOf](const Target& target) { return logOf(target)->TotalText(); }});
+    table.Add(StatusField{566, {WindowKind::Log}, "Page: 00000/00000", [logOf](const Target& target) {
+                              return logOf(target)->PageText();
+                          }});
+    table.Add(StatusField{563, {WindowKind::Log}, "Total: 00000000", [logOf](const Target& target) {
+                              return logOf(target)->TotalText();
+                          }});
 }

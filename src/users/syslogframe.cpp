@@ -5,6 +5,7 @@
 #include "view/save/save.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/fileproperties.h"
 #include "widgets/icons.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/progressdlg.h"
@@ -12,15 +13,11 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QMenu>
 #include <QRegularExpressionValidator>
 #include <QToolBar>
-#include <QUrl>
 #include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
@@ -37,25 +34,6 @@ int LogRowHeight(const QWidget& list)
 bool CanOpenLoggedFile(const QString& path)
 {
     return Quandril_GetExtFmt(path) != 0 && QFileInfo(path).isFile();
-}
-
-// The desktop's file manager has that dialog.
-void ShowLoggedFileProperties(QObject* receiver, const QString& path)
-{
-    const QString service = u"org.freedesktop.FileManager1"_s;
-    auto call = QDBusMessage::createMethodCall(service, u"/org/freedesktop/FileManager1"_s, service,
-                                               u"ShowItemProperties"_s);
-    call << QStringList(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded)) << QString();
-    const auto check = [path](const QDBusPendingCall& answer) {
-        if (answer.isError()) ReportFailure(Failure("ids_nofilemanager", {path}));
-    };
-    const QDBusPendingCall answer = QDBusConnection::sessionBus().asyncCall(call);
-    if (answer.isFinished()) return check(answer); // there is no bus
-    auto* watcher = new QDBusPendingCallWatcher(answer, receiver);
-    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, receiver, [watcher, check] {
-        check(*watcher);
-        watcher->deleteLater();
-    });
 }
 } // namespace
 
@@ -87,7 +65,7 @@ CSyslogFrame::CSyslogFrame(Shell& shell, Accounts& accounts)
             if (const QString path = PathOf(item); CanOpenLoggedFile(path)) m_shell.OpenPath(path);
         });
     });
-    connect(&accounts.Queue(), &LogQueue::RowsWritten, this, [this] { Guarded([this] { InsertNewestRows(); }); });
+    connect(&accounts.Queue(), &LogQueue::RowsWritten, this, [this] { Guarded([this] { InsertNewestRow(); }); });
     connect(&accounts, &Accounts::Restored, this, [this] {
         Guarded([this] {
             m_pages.Recount();
@@ -151,7 +129,8 @@ QString CSyslogFrame::TotalText() const
 
 QString CSyslogFrame::PageText() const
 {
-    return PageSize() == 0 ? QString() : u"%1: %2/%3"_s.arg(glossan_string("ids_page")).arg(m_page + 1).arg(PageCount());
+    return PageSize() == 0 ? QString()
+                           : u"%1: %2/%3"_s.arg(glossan_string("ids_page")).arg(m_page + 1).arg(PageCount());
 }
 
 int CSyslogFrame::PageSize() const
@@ -190,8 +169,10 @@ bool CSyslogFrame::eventFilter(QObject*, QEvent* event)
 
 bool CSyslogFrame::OnListKey(int key)
 {
-    const std::pair<int, qint64> pages[] = {
-        {Qt::Key_Home, 0}, {Qt::Key_PageUp, m_page - 1}, {Qt::Key_PageDown, m_page + 1}, {Qt::Key_End, PageCount() - 1}};
+    const std::pair<int, qint64> pages[] = {{Qt::Key_Home, 0},
+                                            {Qt::Key_PageUp, m_page - 1},
+                                            {Qt::Key_PageDown, m_page + 1},
+                                            {Qt::Key_End, PageCount() - 1}};
     const auto* found = std::ranges::find(pages, key, &std::pair<int, qint64>::first);
     if (found == std::end(pages)) return false;
     TurnTo(found->second);
@@ -221,7 +202,7 @@ void CSyslogFrame::LoadPage(qint64 page)
     UpdateButtons();
 }
 
-void CSyslogFrame::InsertNewestRows()
+void CSyslogFrame::InsertNewestRow()
 {
     const qint64 count = m_pages.CountNewRows();
     if (m_page == 0) {
@@ -269,7 +250,7 @@ void CSyslogFrame::OnRClickList(QPoint position)
     };
     add(u"&Open"_s, CanOpenLoggedFile(path), [&] { m_shell.OpenPath(path); });
     menu.addSeparator();
-    add(u"&File Properties..."_s, file.exists(), [&] { ShowLoggedFileProperties(this, path); });
+    add(u"&File Properties..."_s, file.exists(), [&] { ShowFileProperties(this, path); });
     menu.addSeparator();
     add(u"Cop&y Full Path"_s, true, [&] { QApplication::clipboard()->setText(path); });
     add(u"&Open Containing Folder"_s, true, [&] { OpenFolder(file.isDir() ? path : file.path()); });

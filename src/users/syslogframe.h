@@ -31,7 +31,7 @@ private:
     void TurnTo(qint64 page); // unless it is shown or there is no such page
     bool OnListKey(int key);
     void OnGotoPage();
-    void InsertNewestRows();
+    void InsertNewestRow(); // or all that were written together
     void SetRow(int index, const LogRow& row);
     void UpdateButtons();
 

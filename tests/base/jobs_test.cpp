@@ -157,7 +157,8 @@ TEST(Audit, WritesOnlyWhileThereIsAWriter)
 {
     QStringList written;
     WriteAuditLog("ids_login", u"early"_qs);
-    SetAuditWriter([&](const char* key, const QString& what, bool) { written += QString::fromUtf8(key) + u' ' + what; });
+    SetAuditWriter(
+        [&](const char* key, const QString& what, bool) { written += QString::fromUtf8(key) + u' ' + what; });
     std::jthread([] { WriteAuditLog("ids_snap", u"a.png"_qs); }).join();
     SetAuditWriter({});
     WriteAuditLog("ids_snap", u"late"_qs);

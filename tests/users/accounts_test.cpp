@@ -88,7 +88,9 @@ TEST(Accounts, RolesDecide)
         [&](Accounts& as) { as.ChangeUser(bob, u"A"_s, {}); },
         [&](Accounts& as) { as.ChangeUser(ann, ann.role, u"x"_s); },
         [&](Accounts& as) { as.DeleteUser(ann); },
-        [&](Accounts& as) { as.AddUser({u"new"_s, u"O"_s}, u"x"_s); },
+        [&](Accounts& as) {
+            as.AddUser({u"new"_s, u"O"_s}, u"x"_s);
+        },
     };
     const struct {
         QString name, role;
@@ -113,9 +115,11 @@ TEST(PasswordPolicy, NeedsEveryClassAndListsAllRules)
 {
     const FakeShell texts;
     const PasswordPolicy all{4, true, true, true, true};
-    for (const auto& [password, passes] : {std::pair{"Aa1 ", true}, {"Яя1-", true}, {"aa1-", false}, {"AA1-", false},
-                                           {"Aaa-", false}, {"Aa11", false}})
-        EXPECT_EQ(FailureKeyOf([&, text = password] { CheckPasswordPolicy(all, QString::fromUtf8(text)); }) != "ids_pwdreq", passes)
+    for (const auto& [password, passes] :
+         {std::pair{"Aa1 ", true}, {"Яя1-", true}, {"aa1-", false}, {"AA1-", false}, {"Aaa-", false}, {"Aa11", false}})
+        EXPECT_EQ(FailureKeyOf([&, text = password] { CheckPasswordPolicy(all, QString::fromUtf8(text)); }) !=
+                      "ids_pwdreq",
+                  passes)
             << password;
     try {
         CheckPasswordPolicy({.minLength = 8, .digit = true, .special = true}, u"abcde1-"_s);

@@ -142,18 +142,22 @@ TEST(UserBackup, ABadFileChangesNothing)
         {"empty", [](const QString& path) { ReplaceFile(path, {}); }, "ids_badbackup"},
         {"text", [](const QString& path) { ReplaceFile(path, QByteArray(9000, 'x')); }, "ids_badbackup"},
         {"cut", [](const QString& path) { ReplaceFile(path, ReadWholeFile(path).left(9000)); }, "ids_badbackup"},
-        {"index differs", [](const QString& path) {
+        {"index differs",
+         [](const QString& path) {
              QByteArray bytes = ReadWholeFile(path);
              ReplaceFile(path, bytes.replace(bytes.indexOf("bob"), 3, "rob"));
-         }, "ids_badbackup"},
+         },
+         "ids_badbackup"},
         {"no log", sql({"DROP TABLE Log;"}), "ids_badbackup"},
         {"other columns", sql({"ALTER TABLE Log DROP COLUMN Para;"}), "ids_badbackup"},
         {"no numbers left", sql({"UPDATE Log SET Id = 9223372036854775806;"}), "ids_badbackup"},
         {"no administrator", sql({"UPDATE User SET Role = 'S';"}), "ids_backupnoadmin"},
         {"no password", sql({"UPDATE User SET Password = '';"}), "ids_backupnoadmin"},
         {"name with a blank", sql({"UPDATE User SET Name = ' ' || Name;"}), "ids_backupnoadmin"},
-        {"fails half way", sql({"DROP TABLE Log;", "CREATE TABLE Log(Id, CreateBy, CreateDate, Log, Para);",
-                                "INSERT INTO Log(Id) VALUES(1);"}), "ids_accfail"},
+        {"fails half way",
+         sql({"DROP TABLE Log;", "CREATE TABLE Log(Id, CreateBy, CreateDate, Log, Para);",
+              "INSERT INTO Log(Id) VALUES(1);"}),
+         "ids_accfail"},
     };
     Lab lab;
     Progress progress;

@@ -74,7 +74,8 @@ TEST(AccountMenu, AnOperatorChangesOnlyTheOwnPasswordAndMayBackUp)
         dialog.accept();
     });
     EXPECT_TRUE(lab.Do(kUsersCommand));
-    EXPECT_EQ(lab.Text("SELECT Role || Password FROM User WHERE Name = 'bob';"), "O" + PasswordDigest(u"new"_s).toStdString());
+    EXPECT_EQ(lab.Text("SELECT Role || Password FROM User WHERE Name = 'bob';"),
+              "O" + PasswordDigest(u"new"_s).toStdString());
     const auto file = ChooseFile(lab.Path("users"));
     EXPECT_TRUE(lab.Do(kBackupCommand));
     EXPECT_EQ(SqliteConnection({lab.Path("users.bak")}).Number("SELECT COUNT(*) FROM Log;"), 2);
