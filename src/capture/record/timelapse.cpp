@@ -1,6 +1,7 @@
 #include "capture/record/timelapse.h"
 
 #include "base/audit.h"
+#include "platform/glossan/glossan.h"
 
 using namespace Qt::StringLiterals;
 
