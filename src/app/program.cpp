@@ -16,6 +16,8 @@
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
+#include "files/reports/register.h"
+#include "files/reports/templates.h"
 #include "measure/calibration/register.h"
 #include "measure/document/blob.h"
 #include "measure/panes/measuring.h"
@@ -82,6 +84,7 @@ void Program::RegisterRows()
         RegisterMeasurePanes(m_commands, *m_measuring);
         RegisterMeasureProperties(m_commands, *m_measuring, *m_calibration);
         RegisterMeasureList(m_commands, *m_measuring);
+        RegisterReports(m_commands, *m_measuring);
     }
     if (m_counting) RegisterCounting(m_commands, *m_counting);
 
@@ -100,6 +103,7 @@ void Program::Load()
 {
     Guarded([this] { m_calibration->Load(); });
     if (m_measuring) Guarded([this] { m_measuring->InitMeasureSettings(); });
+    if (m_measuring) Guarded([this] { ReportTemplates(m_services).InstallIfNone(); });
 }
 
 void Program::Exit()

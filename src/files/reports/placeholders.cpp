@@ -1,0 +1,136 @@
+#include "files/reports/placeholders.h"
+
+#include "base/failure.h"
+#include "base/jobs.h"
+#include "image/convert.h"
+#include "platform/glossan/glossan.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QHash<QString, QString> CommonPlaceholders(const ReportData& data)
+{
+    constexpr const char* kAngleNames[] = {"ids_angle0", "ids_angle1", "ids_angle2"};
+    constexpr const char* kAngleSymbols[] = {"ids_anglesym0", "ids_anglesym1", "ids_anglesym2"};
+    const auto twoDigits = [](int number) { return QString::number(number).rightJustified(2, u'0'); };
+    const QDate date = data.time.date();
+    const QTime time = data.time.time();
+    const bool calibrated = !data.tables.empty() && data.tables.front().calibrated;
+    const LengthUnit& length = calibrated ? data.units.Current() : data.units.units.front();
+    const QString square = glossan_string("ids_square");
+    return {
+        {u"{{YYYY}}"_s, QString::number(date.year())},
+        {u"{{YY}}"_s, QString::number(date.year() % 100)},
+        {u"{{mm}}"_s, twoDigits(date.month())},
+        {u"{{m}}"_s, QString::number(date.month())},
+        {u"{{DD}}"_s, twoDigits(date.day())},
+        {u"{{D}}"_s, QString::number(date.day())},
+        {u"{{SD}}"_s, QLocale().toString(date, QLocale::ShortFormat)},
+        {u"{{LD}}"_s, QLocale().toString(date, QLocale::LongFormat)},
+        {u"{{HH}}"_s, twoDigits(time.hour())},
+        {u"{{MM}}"_s, twoDigits(time.minute())},
+        {u"{{SS}}"_s, twoDigits(time.second())},
+        {u"{{LU}}"_s, length.name},
+        {u"{{lu}}"_s, length.abbreviation},
+        {u"{{SU}}"_s, length.name + square},
+        {u"{{su}}"_s, length.abbreviation + square},
+        {u"{{AU}}"_s, glossan_string(kAngleNames[int(data.units.angleUnit)])},
+        {u"{{au}}"_s, glossan_string(kAngleSymbols[int(data.units.angleUnit)])},
+    };
+}
+
+// The element with a number from 1, or from -1 for the last; null when there is none.
+template <class List> const typename List::value_type* Numbered(const List& list, const QString& number)
+{
+    const qsizetype size = qsizetype(list.size()), given = number.toInt();
+    const qsizetype index = given < 0 ? size + given : given - 1;
+    return index >= 0 && index < size ? &*(list.begin() + index) : nullptr;
+}
+
+std::optional<QString> MeasurementCell(const QString& placeholder, const std::vector<MeasureTable>& tables)
+{
+    static const QRegularExpression kCell(uR"(^\{\{MT\.([1-9]\d*)\.(-?[1-9]\d*)\.([1-9]\d*)\}\}$)"_s);
+    const QRegularExpressionMatch match = kCell.match(placeholder);
+    const MeasureTable* table = Numbered(tables, match.captured(1));
+    const QStringList* row = table ? Numbered(table->rows, match.captured(2)) : nullptr;
+    const QString* cell = row ? Numbered(*row, match.captured(3)) : nullptr;
+    return cell ? std::optional(*cell) : std::nullopt;
+}
+
+// 0 for {{IP}}.
+std::optional<int> PictureIndex(const QString& title)
+{
+    static const QRegularExpression kNumbered(uR"(^\{\{IP\s*\+?(\d+))"_s);
+    if (title == u"{{IP}}") return 0;
+    bool fits = false;
+    const int index = kNumbered.match(title).captured(1).toInt(&fits);
+    return fits ? std::optional(index) : std::nullopt;
+}
+
+QByteArray ReportPng(const PackedDib& image)
+{
+    constexpr int kFastCompression = 80;
+    QBuffer png;
+    if (!ImageFromDib(ExpandDibTo24(image)).save(&png, "PNG", kFastCompression)) throw Failure("ids_officewrite");
+    return png.data();
+}
+
+} // namespace
+
+PlaceholderValues TextPlaceholders(const ReportData& data)
+{
+    return [&data, common = CommonPlaceholders(data)](const QString& placeholder) {
+        return common.contains(placeholder) ? common[placeholder] : MeasurementCell(placeholder, data.tables);
+    };
+}
+
+std::optional<TablePlaceholder> FindTablePlaceholder(const QString& text, const ReportData& data)
+{
+    using enum TablePlaceholder::Kind;
+    if (std::ranges::all_of(data.tables, [](const MeasureTable& table) { return table.rows.empty(); })) return {};
+    if (text == u"{{MH}}") return TablePlaceholder{Captions, {data.captions}};
+    if (text == u"{{MT}}") {
+        TablePlaceholder all{AllTables, {}};
+        for (const MeasureTable& table : data.tables)
+            all.rows.insert(all.rows.end(), table.rows.begin(), table.rows.end());
+        return all;
+    }
+    static const QRegularExpression kRows(uR"(^\{\{MT\.([1-9]\d*)(?:\.([1-9]\d*))?\}\}\z)"_s);
+    const QRegularExpressionMatch match = kRows.match(text);
+    const MeasureTable* table = Numbered(data.tables, match.captured(1));
+    if (!table) return {};
+    if (match.captured(2).isEmpty()) return TablePlaceholder{Table, table->rows};
+    const QStringList* row = Numbered(table->rows, match.captured(2));
+    return row ? std::optional(TablePlaceholder{Row, {*row}}) : std::nullopt;
+}
+
+std::vector<PicturePlaceholder> CollectPicturePlaceholders(OfficeDocument& document)
+{
+    std::vector<PicturePlaceholder> placeholders;
+    for (const OfficePicture& picture : document.Pictures())
+        if (const auto index = PictureIndex(picture.title); index && !picture.size.isEmpty())
+            placeholders.push_back({picture, *index});
+    // One without a number, and all go by their order.
+    if (std::ranges::count(placeholders, 0, &PicturePlaceholder::index) > 0)
+        for (int index = 0; PicturePlaceholder& placeholder : placeholders)
+            placeholder.index = ++index;
+    return placeholders;
+}
+
+void AssignReportPictures(OfficeDocument& document, const std::vector<PackedDib>& images, Progress& progress)
+{
+    const std::vector<PicturePlaceholder> placeholders = CollectPicturePlaceholders(document);
+    for (size_t done = 0; const auto& [picture, index] : placeholders) {
+        progress.ThrowIfCancelled();
+        progress.Report(double(done++), double(placeholders.size()));
+        if (size_t(index) > images.size()) continue;
+        const PackedDib& image = images[size_t(index) - 1];
+        const QSize size = QSize(image.Width(), image.Height()).scaled(picture.size, Qt::KeepAspectRatio);
+        document.ReplacePicture(picture, ReportPng(image), size);
+    }
+}

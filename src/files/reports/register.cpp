@@ -1,0 +1,97 @@
+#include "files/reports/register.h"
+
+#include "base/files.h"
+#include "files/reports/reportimages.h"
+#include "files/reports/reportpage.h"
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "widgets/progressdlg.h"
+
+#include <QMenu>
+#include <QTemporaryFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// In the order in which they were selected. Of a list of windows only the still images count.
+std::vector<ChosenImage> ImagesToReport(const Target& target)
+{
+    if (target.view) {
+        if (!target.view->HasImage()) return {};
+        return {ChosenImage::OfView(*target.view)};
+    }
+    std::vector<ChosenImage> images = target.window->SelectedImages();
+    std::erase_if(images, [](const ChosenImage& image) { return !image.load; });
+    std::ranges::stable_sort(images, {}, &ChosenImage::selectionOrder);
+    return images;
+}
+
+// Not in the program's own temporary folder: that goes when the program ends, and the report may still be open then.
+QString SaveTemporaryReport(const QByteArray& report, bool isExcel)
+{
+    QTemporaryFile file(QDir::temp().filePath(WithTemplateExtension(u"TMPXXXXXX"_s, isExcel)));
+    if (!file.open() || file.write(report) != report.size() || !file.flush())
+        throw Failure("ids_officewrite", {QDir::tempPath()}, file.errorString());
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
+{
+    Shell& shell = target.shell;
+    const QString path = ReportTemplates(shell.GetServices()).PathForReport(name);
+    ReportData data = CollectReportData(shell, measuring, ImagesToReport(target), CountReportImages(path));
+    if (data.tables.empty()) return;
+    const auto fill = [path, data = std::move(data)](Progress& progress) {
+        return SaveTemporaryReport(FillReport(path, data, progress), IsExcelTemplate(path));
+    };
+    OpenInOffice(RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), fill));
+}
+
+void UpdateReportMenu(QMenu& menu, const Target& target, Measuring& measuring)
+{
+    const ReportTemplates templates(target.shell.GetServices());
+    const QStringList names = templates.Names();
+    if (names.isEmpty()) menu.addAction(glossan_string("ids_none"))->setEnabled(false);
+    for (const QString& name : names) {
+        const QAction* action = menu.addAction(QString(name).replace(u'&', u"&&"_s));
+        QObject::connect(action, &QAction::triggered, &menu,
+                         [=, &measuring, window = QPointer<ChildWindow>(target.window)] {
+                             Guarded([&] {
+                                 if (window && templates.Names().contains(name)) GenerateReport(target, measuring, name);
+                             });
+                         });
+    }
+}
+
+} // namespace
+
+void RegisterReports(CommandTable& table, Measuring& measuring)
+{
+    using enum WindowKind;
+    constexpr WindowKinds kWindows{Image, Ser, Live, Playback, Browser, Strip, Database};
+    const auto hasImages = [](const Target& target) { return !ImagesToReport(target).empty(); };
+    const auto runCurrent = [&measuring](const Target& target) {
+        GenerateReport(target, measuring, ReportTemplates(target.shell.GetServices()).Current());
+    };
+    table.Add(Command{.id = {CommandOwner::View, 31516},
+                      .text = "ids_menucurrentreport",
+                      .menu = "file",
+                      .order = 600,
+                      .windows = kWindows,
+                      .run = runCurrent,
+                      .enabled = hasImages,
+                      .icon = "x-office-document",
+                      .alsoIn = {{"strip", 600}, {"browser", 700}, {"db.row", 200}, {"db.file", 400}}});
+    table.Add(Command{.id = {CommandOwner::View, 30650},
+                      .text = "ids_menureport",
+                      .menu = "file",
+                      .order = 610,
+                      .windows = kWindows,
+                      .enabled = hasImages,
+                      .fill = [&measuring](QMenu& menu, const Target& target) { UpdateReportMenu(menu, target, measuring); },
+                      .alsoIn = {{"strip", 610}, {"browser", 710}, {"db.row", 210}, {"db.file", 410}}});
+    table.Add(PreferenceRow{"ids_report", 700, [](Shell& shell) { return new CReportPage(shell.GetServices()); }});
+}

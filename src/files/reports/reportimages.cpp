@@ -1,0 +1,124 @@
+#include "files/reports/reportimages.h"
+
+#include "measure/panes/measurelayer.h"
+#include "measure/results/tableexport.h"
+#include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+#include "view/stillimage.h"
+#include "widgets/progressdlg.h"
+
+namespace {
+
+// An image that no window shows, in a view of its own that draws and lists the measurements attached to it.
+class UnshownImage {
+public:
+    UnshownImage(Shell& shell, Measuring& measuring, const ChosenImage& chosen)
+        : m_view(ViewKind::Still, Load(shell, chosen)), m_layer(m_view.AddLayer<MeasureLayer>(shell, m_view, measuring))
+    {
+    }
+    ~UnshownImage() { m_layer->Document().ClearLayers(); } // or they would go into the log, as a closed window's do
+    CScopeView& View() { return m_view; }
+
+private:
+    static std::unique_ptr<StillImage> Load(Shell& shell, const ChosenImage& chosen)
+    {
+        LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(),
+                                             glossan_string("ids_reportreading", {chosen.title}), chosen.load);
+        auto still = std::make_unique<StillImage>();
+        still->Load(std::move(loaded.image), std::move(loaded.info));
+        still->SetTitle(chosen.title);
+        if (chosen.scale > 0) still->SetCalibrationScale(chosen.scale);
+        return still;
+    }
+
+    CScopeView m_view;
+    MeasureLayer* m_layer;
+};
+
+class ReportCollector {
+public:
+    ReportCollector(Shell& shell, Measuring& measuring, int imageCount)
+        : m_shell(shell), m_measuring(measuring), m_imageCount(size_t(imageCount))
+    {
+    }
+
+    // A view may close while a dialog is open; it is then left out.
+    void Add(const QPointer<CScopeView>& view, ReportData& data)
+    {
+        if (!view || !view->HasImage()) return;
+        if (m_firstHeight == 0) m_firstHeight = view->Source().Size().height();
+        MeasureLayer* layer = view->FindLayer<MeasureLayer>();
+        const bool isMeasured = layer && layer->Document().GetObjectCount() > 0;
+        if (data.images.size() < m_imageCount) {
+            ExportOptions options = isMeasured ? Options() : ExportOptions();
+            if (!view) return;
+            // The user may keep measurements out of the captures of a live picture; a report has them all the same.
+            if (isMeasured && !layer->HasSavedMarks()) options.layers = {LayerOrder::Measurements};
+            PackedDib image = view->ExportImageWithMeasurements(options);
+            if (image.IsNull()) return;
+            data.images.push_back(std::move(image));
+        }
+        data.tables.push_back(layer ? CollectLayerTables(layer->Document(), m_measuring) : MeasureTable());
+    }
+
+private:
+    // Asked once for all images. Without the question each gets labels for its own height.
+    ExportOptions Options()
+    {
+        Profile& profile = m_shell.GetServices().profile;
+        if (!m_options && profile.Get(CExportOptionsDlg::kShowDlg)) {
+            CExportOptionsDlg dialog(m_shell.Window(), profile, m_firstHeight);
+            if (dialog.exec() != QDialog::Accepted) throw Cancelled();
+            m_options = ExportOptions{{}, dialog.Size(), dialog.Weight()};
+        }
+        return m_options.value_or(ExportOptions());
+    }
+
+    Shell& m_shell;
+    Measuring& m_measuring;
+    size_t m_imageCount;
+    int m_firstHeight = 0;
+    std::optional<ExportOptions> m_options;
+};
+
+} // namespace
+
+QStringList ReportCaptions(Measuring& measuring)
+{
+    const DefinitionSet& definitions = measuring.Definitions().Get();
+    QStringList captions;
+    for (const ListColumnSetting& shown : VisibleColumns(definitions.layout))
+        captions << definitions.Caption(shown.column);
+    return captions;
+}
+
+MeasureTable CollectLayerTables(const CMeasureDoc& doc, Measuring& measuring)
+{
+    const DefinitionSet& definitions = measuring.Definitions().Get();
+    const int firstColumn = definitions.layout.front().visible ? 0 : 1; // these rows always have their numbers
+    MeasureTable table{{}, doc.Scene().IsCalibrated()};
+    for (const ResultRowSet& rows : BuildAllResultRows(doc, definitions, measuring.GetCustomValues()))
+        for (int row = 0; row < rows.Count(); ++row) {
+            QStringList& texts = table.rows.emplace_back();
+            for (int column = firstColumn; column < std::ssize(rows.Columns()); ++column)
+                texts << rows.Text(row, column);
+        }
+    return table;
+}
+
+ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vector<ChosenImage>& images, int imageCount)
+{
+    ReportData data{{}, {}, ReportCaptions(measuring), measuring.Settings().units, QDateTime::currentDateTime()};
+    std::vector<QPointer<CScopeView>> views;
+    for (const ChosenImage& image : images)
+        views.emplace_back(image.view);
+
+    ReportCollector collector(shell, measuring, imageCount);
+    for (size_t i = 0; i < images.size(); ++i)
+        if (images[i].view)
+            collector.Add(views[i], data);
+        else
+            collector.Add(&UnshownImage(shell, measuring, images[i]).View(), data);
+    return data;
+}

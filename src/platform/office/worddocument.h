@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/office/officedocument.h"
+
+// A row of a table in a Word document; valid as long as the document. Cells count from 0, a merged one once.
+class WordRow {
+public:
+    explicit WordRow(XmlNode row) : m_row(row) {}
+
+    QStringList Texts() const;
+    void Write(int firstCell, const QStringList& texts); // as far as there are cells; each keeps its format
+    WordRow InsertRowBefore();                           // empty, and formatted like this one
+
+    // When the cell stands in the table's last column, that column becomes so many of equal width.
+    void SplitColumn(int cell, int count);
+
+private:
+    XmlNode m_row;
+};
+
+// A ".docx" file.
+class WordDocument : public OfficeDocument {
+public:
+    explicit WordDocument(const QByteArray& file) : OfficeDocument(file, "document") {}
+
+    void ReplaceAll(const PlaceholderValues& values) override; // also in headers, footers, notes and text boxes
+    std::vector<OfficePicture> Pictures() override;            // those within the text first, then the floating ones
+    std::vector<WordRow> TableRows();                          // of all tables, from the top
+
+private:
+    void ResizeFrame(XmlNode frame, QSize size) override;
+};

@@ -1,0 +1,190 @@
+#include "base/files.h"
+#include "files/reports/register.h"
+#include "files/reports/reportpage.h"
+#include "measure/panes/measuretest.h"
+#include "modal.h"
+#include "platform/office/worddocument.h"
+#include "platform/office/zipfile.h"
+#include "view/scopeview.h"
+#include "widgets/dialogs.h"
+
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QMenu>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+// Stands in for the desktop's office program.
+class OfficeProgram : public QObject {
+    Q_OBJECT
+public:
+    OfficeProgram() { QDesktopServices::setUrlHandler(u"file"_s, this, "Open"); }
+    ~OfficeProgram() override
+    {
+        QDesktopServices::unsetUrlHandler(u"file"_s);
+        for (const QString& path : opened)
+            QFile::remove(path);
+    }
+    QStringList opened;
+
+public slots:
+    void Open(const QUrl& url) { opened << url.toLocalFile(); }
+};
+
+namespace {
+
+struct ListOfImages : ChildWindow {
+    ListOfImages() : ChildWindow(WindowKind::Strip) {}
+    std::vector<ChosenImage> SelectedImages() override { return images; }
+    std::vector<ChosenImage> images;
+};
+
+class ReportCommands : public MeasureTest {
+protected:
+    ReportCommands()
+    {
+        shell.GetEdition().branding.app = u"Orvalen"_s;
+        RegisterReports(table, measuring);
+    }
+
+    CScopeView& OpenMeasured(int width, int lines)
+    {
+        CScopeView& view = Open({.image = PackedDib(width, 64, 24)});
+        for (int i = 0; i < lines; ++i) {
+            auto line = MakeMobj(DocOf(view).Scene(), MeasureMode::Line);
+            line->Begin({5, 10 + i});
+            line->AddPoint({35, 50 + i}, {});
+            DocOf(view).AddObjectToCurrentLayer(std::move(line));
+        }
+        return view;
+    }
+    QByteArray Report() const { return ReadWholeFile(office.opened.value(office.opened.size() - 1)); }
+    std::vector<QImage> ReportedImages() const
+    {
+        std::vector<QImage> images;
+        for (const ZipEntry& entry : ReadZip(Report()))
+            if (entry.name.contains(u"media/report"_s)) images.push_back(QImage::fromData(entry.bytes));
+        return images;
+    }
+    static bool HasMarks(const QImage& image)
+    {
+        QImage black = image;
+        black.fill(Qt::black);
+        return image != black;
+    }
+
+    static constexpr int kCurrentReport = 31516;
+    OfficeProgram office;
+    ReportTemplates templates{shell.GetServices()};
+};
+
+} // namespace
+
+TEST_F(ReportCommands, EveryStockTemplateIsFilledCompletely)
+{
+    shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
+    ListOfImages list;
+    list.images = {ChosenImage::OfView(OpenMeasured(80, 2)), ChosenImage::OfView(OpenMeasured(90, 1))};
+    templates.InstallIfNone();
+    QMenu menu;
+    table.Find({CommandOwner::View, 30650})->fill(menu, {shell, &list});
+    ASSERT_EQ(menu.actions().size(), 3);
+    for (int count = 0; QAction* action : menu.actions()) {
+        action->trigger();
+        ASSERT_EQ(office.opened.size(), ++count);
+        EXPECT_EQ(office.opened.last().right(5), action->text().right(5));
+        for (const ZipEntry& entry : ReadZip(Report()))
+            EXPECT_FALSE(entry.name.endsWith(u".xml"_s) && entry.bytes.contains("{{")) << qPrintable(entry.name);
+    }
+    EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
+{
+    shell.GetServices().profile.Set(ReportTemplates::kCurrent, u"Two Images"_s);
+    DefinitionSet definitions = measuring.Definitions().Get();
+    definitions.layout.front().visible = false;
+    definitions.statistics.fill(false);
+    measuring.Definitions().Set(definitions);
+
+    LoadedImage file{PackedDib(90, 64, 24), {}};
+    file.info.measurementBlob = WriteBlob(DocOf(OpenMeasured(90, 1)));
+    ListOfImages list;
+    list.images = {ChosenImage::OfView(OpenMeasured(80, 2), 2), {.selectionOrder = 1, .load = [=](Progress&) { return file; }}};
+    int questions = 0;
+    const WithDialogs<CExportOptionsDlg> answer([&](QDialog& dialog) { ++questions == 1 ? dialog.reject() : dialog.accept(); });
+    const Command& command = *table.Find({CommandOwner::View, kCurrentReport});
+    ::Run(command, {shell, &list});
+    EXPECT_TRUE(office.opened.isEmpty());
+    ASSERT_TRUE(::Run(command, {shell, &list}));
+    EXPECT_EQ(questions, 2);
+
+    const std::vector<QImage> images = ReportedImages();
+    ASSERT_EQ(images.size(), 2u);
+    EXPECT_EQ(images[0].width(), 90);
+    EXPECT_TRUE(HasMarks(images[0]) && HasMarks(images[1]));
+    WordDocument document(Report());
+    const std::vector<WordRow> rows = document.TableRows(); // the pictures, then captions and rows of each image
+    ASSERT_EQ(rows.size(), 6u);
+    EXPECT_EQ(rows[1].Texts().first(), definitions.Caption({ListColumn::Name}));
+    EXPECT_EQ(rows[5].Texts().indexOf(u"50.00"_s), rows[3].Texts().indexOf(u"Length"_s));
+}
+
+TEST_F(ReportCommands, AMissingTemplateIsToldAndCostsNoEditedOne)
+{
+    OpenMeasured(80, 0);
+    ASSERT_TRUE(Start(kCurrentReport)); // installs the stock templates, and asks nothing
+    ReplaceFile(templates.PathOf(u"Orvalen.docx"_s), "edited");
+    shell.GetServices().profile.Set(ReportTemplates::kCurrent, u"gone.xlsx"_s);
+    EXPECT_FALSE(Start(kCurrentReport));
+    EXPECT_EQ(shell.failures.size(), 1);
+    EXPECT_EQ(ReadWholeFile(templates.PathOf(u"Orvalen.docx"_s)), "edited");
+}
+
+TEST_F(ReportCommands, StockNamesAreDecoded)
+{
+    const QTemporaryDir stock;
+    for (const char* name : {"@410042004300.docx", "@41004.docx", "@.docx", "@4G00.docx", "@2E002E002F004100.docx", "R&D.xlsx", "a.txt"})
+        ReplaceFile(stock.filePath(QLatin1String(name)), "x");
+    ReportTemplates(shell.GetServices(), stock.path()).InstallIfNone();
+    EXPECT_EQ(templates.Names(), QStringList({u"ABC.docx"_s, u"R&D.xlsx"_s}));
+    EXPECT_FALSE(QFile::exists(templates.PathOf(u"../A.docx"_s)));
+    templates.InstallIfNone();
+    EXPECT_EQ(templates.Names().size(), 2);
+}
+
+TEST_F(ReportCommands, ThePageClonesDeletesAndResets)
+{
+    CReportPage page(shell.GetServices());
+    auto* list = page.findChild<QComboBox*>();
+    EXPECT_EQ(list->currentText(), templates.PathOf(u"Orvalen.docx"_s));
+
+    QStringList messages, typed{u"a/b"_s, u"Two Images"_s, u"Cells copy."_s};
+    const WithDialogs<QMessageBox> agree([&](QMessageBox& box) {
+        messages << box.text();
+        box.button(box.button(QMessageBox::Yes) ? QMessageBox::Yes : QMessageBox::Ok)->click();
+    });
+    const WithDialogs<CNameDlg> name([&](CNameDlg& dialog) {
+        dialog.findChild<QLineEdit*>()->setText(typed.takeFirst());
+        dialog.accept();
+    });
+    PressButton(page, "clone");
+    EXPECT_EQ(messages, QStringList({glossan_string("ids_filenr"), glossan_string("ids_errsamename")}));
+    EXPECT_EQ(office.opened, QStringList{templates.PathOf(u"Cells copy.docx"_s)});
+    EXPECT_EQ(list->currentIndex(), 1);
+
+    for (int i = 0; i < 3; ++i)
+        PressButton(page, "delete");
+    EXPECT_FALSE(page.findChild<QPushButton*>(u"delete"_s)->isEnabled());
+    page.Apply();
+    EXPECT_EQ(templates.Names(), QStringList{u"Two Images.docx"_s});
+    EXPECT_EQ(templates.Current(), u"Two Images.docx"_s);
+
+    ReplaceFile(templates.PathOf(u"own.xlsx"_s), "x");
+    PressButton(page, "reset");
+    EXPECT_EQ(list->count(), 3);
+    EXPECT_EQ(list->currentIndex(), 2);
+}
+
+#include "commands_test.moc"
