@@ -1,4 +1,5 @@
-// Fills a report template with images and five measured objects for each, and says how long that took.
+// Fills a report template with images and five measured objects for each, and says how long that took. The tables have
+// four columns: number, name, area and length.
 //     ninja bench_report && QT_QPA_PLATFORM=offscreen bin/bench_report TEMPLATE OUT IMAGE...
 #include "base/files.h"
 #include "files/formats/imagefile.h"
@@ -28,9 +29,20 @@ void MeasureFiveObjects(CMeasureDoc& doc, QSize size)
     }
 }
 
+void ShowFourColumns(Measuring& measuring)
+{
+    constexpr int kArea = 4, kLength = 5;
+    DefinitionSet definitions = measuring.Definitions().Get();
+    for (ListColumnSetting& each : definitions.layout)
+        each.visible =
+            each.column.number <= ListColumn::Name || each.column.number == kArea || each.column.number == kLength;
+    measuring.Definitions().Set(definitions);
+}
+
 void WriteReport(FakeShell& shell, Measuring& measuring, const QStringList& arguments)
 {
     constexpr double kPixelsPerMetre = 2e6;
+    ShowFourColumns(measuring);
     std::vector<ChosenImage> images;
     for (const QString& path : arguments.mid(3)) {
         CScopeView& view = *shell.OpenImageWindow({.image = OpenImageForDisplay(path).image, .scale = kPixelsPerMetre});

@@ -117,7 +117,7 @@ std::vector<PicturePlaceholder> CollectPicturePlaceholders(OfficeDocument& docum
             placeholders.push_back({picture, *index});
     // One without a number, and all go by their order.
     if (std::ranges::count(placeholders, 0, &PicturePlaceholder::index) > 0)
-        for (int index = 0; PicturePlaceholder& placeholder : placeholders)
+        for (int index = 0; PicturePlaceholder & placeholder : placeholders)
             placeholder.index = ++index;
     return placeholders;
 }

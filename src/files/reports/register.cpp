@@ -60,7 +60,8 @@ void UpdateReportMenu(QMenu& menu, const Target& target, Measuring& measuring)
         QObject::connect(action, &QAction::triggered, &menu,
                          [=, &measuring, window = QPointer<ChildWindow>(target.window)] {
                              Guarded([&] {
-                                 if (window && templates.Names().contains(name)) GenerateReport(target, measuring, name);
+                                 if (window && templates.Names().contains(name))
+                                     GenerateReport(target, measuring, name);
                              });
                          });
     }
@@ -85,13 +86,14 @@ void RegisterReports(CommandTable& table, Measuring& measuring)
                       .enabled = hasImages,
                       .icon = "x-office-document",
                       .alsoIn = {{"strip", 600}, {"browser", 700}, {"db.row", 200}, {"db.file", 400}}});
-    table.Add(Command{.id = {CommandOwner::View, 30650},
-                      .text = "ids_menureport",
-                      .menu = "file",
-                      .order = 610,
-                      .windows = kWindows,
-                      .enabled = hasImages,
-                      .fill = [&measuring](QMenu& menu, const Target& target) { UpdateReportMenu(menu, target, measuring); },
-                      .alsoIn = {{"strip", 610}, {"browser", 710}, {"db.row", 210}, {"db.file", 410}}});
+    table.Add(
+        Command{.id = {CommandOwner::View, 30650},
+                .text = "ids_menureport",
+                .menu = "file",
+                .order = 610,
+                .windows = kWindows,
+                .enabled = hasImages,
+                .fill = [&measuring](QMenu& menu, const Target& target) { UpdateReportMenu(menu, target, measuring); },
+                .alsoIn = {{"strip", 610}, {"browser", 710}, {"db.row", 210}, {"db.file", 410}}});
     table.Add(PreferenceRow{"ids_report", 700, [](Shell& shell) { return new CReportPage(shell.GetServices()); }});
 }

@@ -3,8 +3,8 @@
 #include "base/files.h"
 #include "base/jobs.h"
 #include "files/reports/placeholders.h"
-#include "platform/office/workbook.h"
 #include "platform/office/worddocument.h"
+#include "platform/office/workbook.h"
 
 #include <ranges>
 

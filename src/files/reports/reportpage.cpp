@@ -90,11 +90,17 @@ void CReportPage::FillTemplateList(const QString& selected)
     m_list->clear();
     for (const QString& name : names)
         m_list->addItem(m_templates.PathOf(name), name);
-    const int exact = m_list->findData(selected);
-    m_list->setCurrentIndex(exact >= 0 ? exact : std::max(m_list->findData(selected, Qt::UserRole, Qt::MatchFixedString), 0));
+    SelectTemplate(selected);
     m_edit->setEnabled(!names.isEmpty());
     m_clone->setEnabled(!names.isEmpty());
     m_delete->setEnabled(names.size() > 1);
+}
+
+void CReportPage::SelectTemplate(const QString& name)
+{
+    int index = m_list->findData(name);
+    if (index < 0) index = m_list->findData(name, Qt::UserRole, Qt::MatchFixedString); // in any case
+    m_list->setCurrentIndex(std::max(index, 0));
 }
 
 QString CReportPage::Selected() const

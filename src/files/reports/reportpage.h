@@ -17,7 +17,8 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
-    void FillTemplateList(const QString& selected); // the first one, when that isn't there
+    void FillTemplateList(const QString& selected);
+    void SelectTemplate(const QString& name); // the first one, when that isn't there
     QString Selected() const;
     void OnClone();
     void OnDelete();

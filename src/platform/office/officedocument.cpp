@@ -18,7 +18,8 @@ OfficeDocument::OfficeDocument(const QByteArray& file, std::string_view rootName
     if (!HasName(m_package.Xml(m_mainPart), rootName)) throw Failure("ids_officedamaged");
 }
 
-std::optional<OfficePicture> OfficeDocument::PictureIn(const QString& part, XmlNode frame, XmlNode names, XmlNode extent)
+std::optional<OfficePicture> OfficeDocument::PictureIn(const QString& part, XmlNode frame, XmlNode names,
+                                                       XmlNode extent)
 {
     const XmlNode blip = ChildNamed(ChildNamed(PictureElement(frame), "blipFill"), "blip");
     if (!RelationAttribute(blip, "embed") || *RelationAttribute(blip, "link").value()) return std::nullopt;

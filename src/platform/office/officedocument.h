@@ -23,7 +23,7 @@ public:
     virtual QByteArray Save() { return m_package.Save(); }
 
     // The new picture has the place of the old one, but not its titles, cropping, effects or rotation.
-    void ReplacePicture(const OfficePicture& picture, const QByteArray& png, QSize size);
+    virtual void ReplacePicture(const OfficePicture& picture, const QByteArray& png, QSize size);
 
 protected:
     OfficeDocument(const QByteArray& file, std::string_view rootName);

@@ -105,7 +105,8 @@ QString CopiedFormula(const QString& formula, int columns, int rows)
 QString RenameTableColumns(const QString& formula, const QString& table, const std::map<QString, QString>& names)
 {
     static const QRegularExpression kColumn(uR"(\[(?:'.|[^\[\]'])*+\])"_s);
-    const QRegularExpression reference(uR"((?<![\w.])%1(\[(?:'.|[^\[\]']|(?1))*+\]))"_s.arg(QRegularExpression::escape(table)));
+    const QRegularExpression reference(
+        uR"((?<![\w.])%1(\[(?:'.|[^\[\]']|(?1))*+\]))"_s.arg(QRegularExpression::escape(table)));
     QString result;
     qsizetype done = 0;
     for (const QRegularExpressionMatch& match : reference.globalMatch(formula))

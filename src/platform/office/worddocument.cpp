@@ -1,5 +1,9 @@
 #include "platform/office/worddocument.h"
 
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // Content controls, links and tracked changes may stand between an element and its owner; nested owners have their own.
@@ -46,6 +50,40 @@ XmlNode AppendCellLike(XmlNode row, XmlNode model)
 void DivideWidth(XmlNode node, int count)
 {
     if (pugi::xml_attribute width = node.attribute("w:w")) width = width.as_int() / count;
+}
+
+// A document that began as a ".doc" keeps its pictures as VML shapes, whose size is part of a style: "width:72pt".
+constexpr double kEmuPerPoint = 12700;
+
+QRegularExpression StyleLength(const QString& name)
+{
+    return QRegularExpression(uR"((?<![\w-])%1:\s*([\d.]+)(\w*))"_s.arg(name));
+}
+
+int LegacyLength(XmlNode shape, const QString& name)
+{
+    static const QHash<QString, double> kPoints{
+        {u"pt"_s, 1}, {u"in"_s, 72}, {u"cm"_s, 72 / 2.54}, {u"mm"_s, 72 / 25.4}};
+    const QRegularExpressionMatch match = StyleLength(name).match(AttributeOf(shape, "style"));
+    const double length = match.captured(1).toDouble() * kPoints.value(match.captured(2)) * kEmuPerPoint;
+    return length < INT_MAX ? int(length) : 0;
+}
+
+std::optional<OfficePicture> LegacyPictureIn(const QString& part, XmlNode shape)
+{
+    if (!HasName(shape.parent(), "w:pict") || !shape.child("v:imagedata").attribute("r:id")) return std::nullopt;
+    const QSize size(LegacyLength(shape, u"width"_s), LegacyLength(shape, u"height"_s));
+    return OfficePicture{AttributeOf(shape, "alt"), size, part, shape};
+}
+
+bool IsPictureFrame(XmlNode node)
+{
+    return HasName(node, "inline") || HasName(node, "anchor") || HasName(node, "v:shape");
+}
+
+bool IsWithinText(const OfficePicture& picture)
+{
+    return !HasName(picture.frame, "anchor") && !AttributeOf(picture.frame, "style").contains(u"position:absolute"_s);
 }
 
 } // namespace
@@ -130,13 +168,32 @@ void WordDocument::ReplaceAll(const PlaceholderValues& values)
 std::vector<OfficePicture> WordDocument::Pictures()
 {
     std::vector<OfficePicture> pictures;
-    for (const char* kind : {"inline", "anchor"})
-        for (XmlNode frame : DescendantsNamed(m_package.Xml(m_mainPart), kind)) {
-            if (AncestorNamed(frame, "Fallback")) continue; // a second copy, for older programs
-            if (auto picture = PictureIn(m_mainPart, frame, ChildNamed(frame, "docPr"), ChildNamed(frame, "extent")))
-                pictures.push_back(std::move(*picture));
-        }
+    const auto isContent = [](XmlNode node) { return IsPictureFrame(node) || HasName(node, "w:tr"); };
+    for (XmlNode frame : AllElements(m_package.Xml(m_mainPart))) {
+        // A fallback is a second copy, for older programs; a frame with more in it is a text box or a group.
+        if (!IsPictureFrame(frame) || AncestorNamed(frame, "Fallback") || frame.find_node(isContent)) continue;
+        const auto picture = HasName(frame, "v:shape") ? LegacyPictureIn(m_mainPart, frame)
+                                                       : PictureIn(m_mainPart, frame, ChildNamed(frame, "docPr"),
+                                                                   ChildNamed(frame, "extent"));
+        if (picture) pictures.push_back(*picture);
+    }
+    std::ranges::stable_partition(pictures, IsWithinText);
     return pictures;
+}
+
+void WordDocument::ReplacePicture(const OfficePicture& picture, const QByteArray& png, QSize size)
+{
+    XmlNode shape = picture.frame;
+    if (!HasName(shape, "v:shape")) return OfficeDocument::ReplacePicture(picture, png, size);
+    XmlNode data = shape.child("v:imagedata");
+    data.remove_attributes();
+    SetAttribute(data, "r:id", m_package.AddPng(picture.part, png));
+    QString style = AttributeOf(shape, "style");
+    style.replace(StyleLength(u"width"_s), u"width:%1pt"_s.arg(size.width() / kEmuPerPoint));
+    style.replace(StyleLength(u"height"_s), u"height:%1pt"_s.arg(size.height() / kEmuPerPoint));
+    SetAttribute(shape, "style", style);
+    shape.remove_attribute("alt");
+    shape.remove_attribute("o:gfxdata"); // Word would prefer this copy of the old shape
 }
 
 std::vector<WordRow> WordDocument::TableRows()

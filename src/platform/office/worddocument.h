@@ -26,6 +26,7 @@ public:
     void ReplaceAll(const PlaceholderValues& values) override; // also in headers, footers, notes and text boxes
     std::vector<OfficePicture> Pictures() override;            // those within the text first, then the floating ones
     std::vector<WordRow> TableRows();                          // of all tables, from the top
+    void ReplacePicture(const OfficePicture& picture, const QByteArray& png, QSize size) override;
 
 private:
     void ResizeFrame(XmlNode frame, QSize size) override;

@@ -172,7 +172,8 @@ XmlNode Workbook::EnsureCell(XmlNode row, CellName name)
     // Until now it had the format of its row, or else of its column.
     pugi::xml_attribute style = row.attribute("customFormat").as_bool() ? row.attribute("s") : pugi::xml_attribute();
     for (XmlNode columns : ChildNamed(m_package.Xml(m_first), "cols"))
-        if (!style && columns.attribute("min").as_int() <= name.column && name.column <= columns.attribute("max").as_int())
+        if (!style && columns.attribute("min").as_int() <= name.column &&
+            name.column <= columns.attribute("max").as_int())
             style = columns.attribute("style");
     if (style) cell.append_attribute("s") = style.value();
     return cell;

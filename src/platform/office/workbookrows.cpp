@@ -127,8 +127,8 @@ void ExtendConditionalFormats(XmlNode sheet, const RowInsertion& insertion)
 
 std::vector<XmlNode> Workbook::FormulasIn(const QString& part)
 {
-    constexpr std::string_view kNames[] = {"f",           "formula",          "formula1",               "formula2",
-                                           "definedName", "totalsRowFormula", "calculatedColumnFormula"};
+    constexpr std::string_view kNames[] = {
+        "f", "formula", "formula1", "formula2", "definedName", "totalsRowFormula", "calculatedColumnFormula"};
     std::vector<XmlNode> formulas = AllElements(m_package.Xml(part));
     std::erase_if(formulas, [&](XmlNode node) {
         return !*node.text().get() || std::ranges::none_of(kNames, [node](auto name) { return HasName(node, name); });

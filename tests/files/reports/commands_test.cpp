@@ -90,7 +90,7 @@ TEST_F(ReportCommands, EveryStockTemplateIsFilledCompletely)
     QMenu menu;
     table.Find({CommandOwner::View, 30650})->fill(menu, {shell, &list});
     ASSERT_EQ(menu.actions().size(), 3);
-    for (int count = 0; QAction* action : menu.actions()) {
+    for (int count = 0; QAction * action : menu.actions()) {
         action->trigger();
         ASSERT_EQ(office.opened.size(), ++count);
         EXPECT_EQ(office.opened.last().right(5), action->text().right(5));
@@ -111,9 +111,11 @@ TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
     LoadedImage file{PackedDib(90, 64, 24), {}};
     file.info.measurementBlob = WriteBlob(DocOf(OpenMeasured(90, 1)));
     ListOfImages list;
-    list.images = {ChosenImage::OfView(OpenMeasured(80, 2), 2), {.selectionOrder = 1, .load = [=](Progress&) { return file; }}};
+    list.images = {ChosenImage::OfView(OpenMeasured(80, 2), 2),
+                   {.selectionOrder = 1, .load = [=](Progress&) { return file; }}};
     int questions = 0;
-    const WithDialogs<CExportOptionsDlg> answer([&](QDialog& dialog) { ++questions == 1 ? dialog.reject() : dialog.accept(); });
+    const WithDialogs<CExportOptionsDlg> answer(
+        [&](QDialog& dialog) { ++questions == 1 ? dialog.reject() : dialog.accept(); });
     const Command& command = *table.Find({CommandOwner::View, kCurrentReport});
     ::Run(command, {shell, &list});
     EXPECT_TRUE(office.opened.isEmpty());
@@ -145,7 +147,8 @@ TEST_F(ReportCommands, AMissingTemplateIsToldAndCostsNoEditedOne)
 TEST_F(ReportCommands, StockNamesAreDecoded)
 {
     const QTemporaryDir stock;
-    for (const char* name : {"@410042004300.docx", "@41004.docx", "@.docx", "@4G00.docx", "@2E002E002F004100.docx", "R&D.xlsx", "a.txt"})
+    for (const char* name :
+         {"@410042004300.docx", "@41004.docx", "@.docx", "@4G00.docx", "@2E002E002F004100.docx", "R&D.xlsx", "a.txt"})
         ReplaceFile(stock.filePath(QLatin1String(name)), "x");
     ReportTemplates(shell.GetServices(), stock.path()).InstallIfNone();
     EXPECT_EQ(templates.Names(), QStringList({u"ABC.docx"_s, u"R&D.xlsx"_s}));

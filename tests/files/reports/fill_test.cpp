@@ -31,9 +31,10 @@ std::string WordTable(const std::vector<std::vector<std::string>>& rows)
     for (const auto& row : rows) {
         xml += "<w:tr>";
         for (const std::string& cell : row) // a cell that begins with a tag is its format
-            xml += cell.starts_with('<') ? "<w:tc><w:tcPr>" + cell + "</w:tcPr><w:p/></w:tc>"
-                                         : "<w:tc><w:tcPr><w:tcW w:w='900'/></w:tcPr><w:p><w:r><w:rPr><w:b/></w:rPr><w:t>" +
-                                               cell + "</w:t></w:r></w:p></w:tc>";
+            xml += cell.starts_with('<')
+                       ? "<w:tc><w:tcPr>" + cell + "</w:tcPr><w:p/></w:tc>"
+                       : "<w:tc><w:tcPr><w:tcW w:w='900'/></w:tcPr><w:p><w:r><w:rPr><w:b/></w:rPr><w:t>" + cell +
+                             "</w:t></w:r></w:p></w:tc>";
         xml += "</w:tr>";
     }
     return xml + "</w:tbl>";
@@ -43,7 +44,8 @@ std::string WordPicture(const std::string& frame, const std::string& titles)
 {
     return "<wp:" + frame + "><wp:extent cx='2000' cy='1000'/><wp:docPr " + titles +
            "/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed='old'/><a:srcRect l='5'/></pic:blipFill>"
-           "</pic:pic></a:graphicData></a:graphic></wp:" + frame + ">";
+           "</pic:pic></a:graphicData></a:graphic></wp:" +
+           frame + ">";
 }
 
 std::string TextCell(const std::string& name, const std::string& text)
@@ -51,11 +53,15 @@ std::string TextCell(const std::string& name, const std::string& text)
     return "<c r='" + name + "' s='7' t='inlineStr'><is><t>" + text + "</t></is></c>";
 }
 
-class ReportFill : public testing::Test {
+// The units take their names from them when they are made.
+struct EnglishTexts {
+    EnglishTexts() { glossan_init(SourcePath("lang"), u"en"_s); }
+};
+
+class ReportFill : public testing::Test, EnglishTexts {
 protected:
     ReportFill()
     {
-        glossan_init(SourcePath("lang"), u"en"_s);
         data.images = {PackedDib(10, 10, 24), PackedDib(40, 10, 8)};
         data.tables = {{{{u"1"_s, u"a"_s, u"1.50"_s}, {u"2"_s, u"=A1"_s, u"2.50"_s}}, false},
                        {{{u"1"_s, u"{{MH}}"_s, u"<&>\x01"_s}}, true},
@@ -86,9 +92,12 @@ protected:
         parts["_rels/.rels"] = Relations({{"officeDocument", "xl/book.xml"}});
         parts["xl/book.xml"] = "<workbook><sheets><sheet name='S' r:id='s.xml'/><sheet name='O' r:id='o.xml'/></sheets>"
                                "<definedNames><definedName>S!$A$1:$C$3</definedName></definedNames></workbook>";
-        parts["xl/_rels/book.xml.rels"] = Relations(
-            {{"worksheet", "s.xml"}, {"worksheet", "o.xml"}, {"sharedStrings", "strings.xml"}, {"calcChain", "chain.xml"}});
-        parts["xl/_rels/s.xml.rels"] = Relations({{"table", "table.xml"}, {"drawing", "drawing.xml"}, {"vmlDrawing", "v.vml"}});
+        parts["xl/_rels/book.xml.rels"] = Relations({{"worksheet", "s.xml"},
+                                                     {"worksheet", "o.xml"},
+                                                     {"sharedStrings", "strings.xml"},
+                                                     {"calcChain", "chain.xml"}});
+        parts["xl/_rels/s.xml.rels"] =
+            Relations({{"table", "table.xml"}, {"drawing", "drawing.xml"}, {"vmlDrawing", "v.vml"}});
         parts["xl/s.xml"] = "<worksheet><sheetData>" + rows + "</sheetData>" + rest + "</worksheet>";
         parts.try_emplace("xl/o.xml", "<worksheet><sheetData/></worksheet>");
         Fill(u"t.xlsx"_s, parts);
@@ -132,10 +141,9 @@ protected:
 TEST_F(ReportFill, ReplacesTexts)
 {
     data.units.currentUnit = 1; // doesn't count: the first image has no scale
-    const std::string pixel = data.units.units[0].abbreviation.toStdString();
     const std::pair<std::string, std::string> rows[] = {
         {"{{YYYY}} {{YY}} {{mm}} {{m}} {{DD}} {{D}} {{HH}} {{MM}} {{SS}}", "2009 9 03 3 05 5 07 04 09"},
-        {"{{su}} {{au}} {{AU}}", pixel + "² ° Degrees"},
+        {"{{su}} {{au}} {{AU}}", "px² ° Degrees"},
         {"{{MT.1.2.3}} {{MT.1.-1.3}} {{MT.1.-2.2}} {{MT.2.1.3}}", "2.50 2.50 a <&>"},
         {"{{MT.1.3.1}}{{MT.1.-3.1}}{{MT.1.1.4}}{{MT.3.1.1}}{{MT.01.1.1}}{{dd}}", ""},
         {"{{{D}}}", "{5}"},
@@ -165,7 +173,9 @@ TEST_F(ReportFill, FillsWordTables)
         std::vector<std::vector<std::string>> table;
         const char* expected;
     } rows[] = {
-        {"the last column is split", {{"{{MH}}"}, {"{{MT}}"}, {"end"}}, "No,Name,Length|1,a,1.50|2,=A1,2.50|1,{{MH}},<&>|end,,"},
+        {"the last column is split",
+         {{"{{MH}}"}, {"{{MT}}"}, {"end"}},
+         "No,Name,Length|1,a,1.50|2,=A1,2.50|1,{{MH}},<&>|end,,"},
         {"no other is", {{"x", "{{MT.1}}", "y"}}, ",1,a|x,2,=A1"},
         {"only the leftmost counts", {{"{{MT.1.2}}", "", "", "{{MH}}"}}, "2,=A1,2.50,{{MH}}"},
         {"a table without rows", {{"{{MT.3}}"}}, "{{MT.3}},,"},
@@ -183,7 +193,8 @@ TEST_F(ReportFill, FillsWordTables)
 
 TEST_F(ReportFill, WordTablesKeepFormatsAndMerges)
 {
-    FillWord(WordTable({{"<w:gridSpan w:val='2'/>"}, {"<w:vMerge w:val='restart'/>", "{{MT.1}}"}, {"<w:vMerge/>", "z"}}));
+    FillWord(
+        WordTable({{"<w:gridSpan w:val='2'/>"}, {"<w:vMerge w:val='restart'/>", "{{MT.1}}"}, {"<w:vMerge/>", "z"}}));
     EXPECT_EQ(InWord("//w:gridCol/@w:w"), "300|300|300");
     EXPECT_EQ(InWord("//w:gridSpan/@w:val"), "4");
     EXPECT_EQ(InWord("//w:tr[2]//w:tcW/@w:w"), "300|300|300");
@@ -197,7 +208,8 @@ TEST_F(ReportFill, AssignsPictures)
     const std::pair<std::string, const char*> rows[] = {
         // The first image gets 1000 x 1000, the second 2000 x 500; a placeholder stays 2000 x 1000.
         {inText("title='{{IP2}}'") + inText("descr='{{IP1'"), "2000|500|1000|1000"},
-        {inText("title='{{IP2}}'") + inText("title='{{IP}}'") + inText("title='{{IP1}}'"), "1000|1000|2000|500|2000|1000"},
+        {inText("title='{{IP2}}'") + inText("title='{{IP}}'") + inText("title='{{IP1}}'"),
+         "1000|1000|2000|500|2000|1000"},
         {inText("title='logo' descr='{{IP}}'") + inText("title='{{IP3}}'"), "2000|1000|2000|1000"},
         {WordPicture("anchor", "title='{{IP}}'") + inText("title='{{IP}}'"), "2000|500|1000|1000"},
     };
@@ -210,6 +222,13 @@ TEST_F(ReportFill, AssignsPictures)
     EXPECT_EQ(At("word/_rels/document.xml.rels", "//*[@Id = 'report2']/@Target"), "media/report2.png");
     EXPECT_EQ(At("[Content_Types].xml", "//*[@PartName = '/word/media/report2.png']/@ContentType"), "image/png");
     EXPECT_EQ(QImage::fromData(BytesOf("word/media/report2.png")).size(), QSize(40, 10));
+}
+
+TEST_F(ReportFill, ReplacesPicturesOfConvertedDocuments)
+{
+    FillWord("<w:pict><v:shape alt='{{IP}}' style='z-index:1;width:2in;height:100pt'>"
+             "<v:imagedata r:id='old' cropleft='9f'/></v:shape></w:pict>");
+    EXPECT_EQ(InWord("//@*"), "z-index:1;width:100pt;height:100pt|report1");
 }
 
 TEST_F(ReportFill, WritesNumbersAndStringsPastColumnZ)
@@ -226,14 +245,17 @@ TEST_F(ReportFill, WritesNumbersAndStringsPastColumnZ)
 TEST_F(ReportFill, ScansExcelRowsAsFarAsTheirKindAllows)
 {
     FillExcel("<row r='1'>" + TextCell("A1", "{{MH}}") + TextCell("B1", "{{MT}}") + TextCell("D1", "{{MT.1.1}}") +
-              TextCell("H1", "{{MH}}") + "</row><row r='2'>" + TextCell("A2", "{{MT.3}}") + TextCell("B2", "{{MH}}") + "</row>");
+              TextCell("H1", "{{MH}}") + "</row><row r='2'>" + TextCell("A2", "{{MT.3}}") + TextCell("B2", "{{MH}}") +
+              "</row>");
     EXPECT_EQ(InSheet("//c"), "No|Name|Length|1|a|1.5|{{MH}}|{{MT.3}}|{{MH}}");
 }
 
 TEST_F(ReportFill, ReplacesSharedStringsOnTheSheetInFrontOnly)
 {
-    const std::string other = "<worksheet><sheetData><row r='1'><c r='A1' t='s'><v>0</v></c></row></sheetData></worksheet>";
-    const std::string strings = "<sst><si><r><t>on {{</t></r><r><rPr><b/></rPr><t>DD}}!</t></r></si><si><t>{{YYYY}}</t></si></sst>";
+    const std::string other =
+        "<worksheet><sheetData><row r='1'><c r='A1' t='s'><v>0</v></c></row></sheetData></worksheet>";
+    const std::string strings =
+        "<sst><si><r><t>on {{</t></r><r><rPr><b/></rPr><t>DD}}!</t></r></si><si><t>{{YYYY}}</t></si></sst>";
     FillExcel("<row><c t='s'><v>0</v></c><c t='s'><v>1</v></c><c t='s'><v>9</v></c></row>", "",
               {{"xl/strings.xml", strings}, {"xl/o.xml", other}});
     EXPECT_EQ(InSheet("//c[@r = 'A1']/is/r"), "on 05|!");
@@ -245,23 +267,27 @@ TEST_F(ReportFill, ReplacesSharedStringsOnTheSheetInFrontOnly)
 TEST_F(ReportFill, InsertedRowsMoveWhatRefersToCells)
 {
     const auto anchor = [](const std::string& how, char top) {
-        return "<twoCellAnchor editAs='" + how + "'><from><row>" + top + "</row></from><to><row>5</row></to></twoCellAnchor>";
+        return "<twoCellAnchor editAs='" + how + "'><from><row>" + top +
+               "</row></from><to><row>5</row></to></twoCellAnchor>";
     };
-    FillExcel(
-        "<row r='1'>" + TextCell("A1", "{{MH}}") + "<c r='E1'><f t='shared' si='0' ref='E1:E3'>D1+D2</f><v>1</v></c></row>" +
-            "<row r='2'>" + TextCell("A2", "{{MT}}") + "</row><row r='3'><c r='E3'><f t='shared' si='0'/><v>1</v></c></row>",
-        "<mergeCells count='2'><mergeCell ref='F2:G2'/><mergeCell ref='H1:H3'/></mergeCells>"
-        "<conditionalFormatting sqref='C2'><cfRule><formula>C2&gt;$D$3</formula></cfRule></conditionalFormatting>"
-        "<rowBreaks><brk id='1'/><brk id='2'/></rowBreaks>",
-        {{"[Content_Types].xml", "<Types><Override PartName='/xl/chain.xml'/><Override PartName='/xl/chart.xml' ContentType="
-                                 "'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'/></Types>"},
-         {"xl/chain.xml", "<calcChain/>"},
-         {"xl/chart.xml", "<c:chartSpace><c:f>S!$C$1:$C$3</c:f><c:f>O!$C$3</c:f></c:chartSpace>"},
-         {"xl/o.xml", "<worksheet><sheetData><row><c><f>S!A3+A3+SUM(T[x])</f></c></row></sheetData></worksheet>"},
-         {"xl/table.xml", "<table displayName='T' ref='C1:D3'><tableColumn name='x'/><tableColumn name='length'/></table>"},
-         {"xl/v.vml", "<xml><x:ClientData><x:Anchor>1, 0, 1, 0, 3, 0, 4, 0</x:Anchor><x:Row>2</x:Row></x:ClientData></xml>"},
-         {"xl/drawing.xml", "<wsDr>" + anchor("twoCell", '0') + anchor("oneCell", '0') + anchor("oneCell", '1') +
-                                anchor("absolute", '1') + "</wsDr>"}});
+    FillExcel("<row r='1'>" + TextCell("A1", "{{MH}}") +
+                  "<c r='E1'><f t='shared' si='0' ref='E1:E3'>D1+D2</f><v>1</v></c></row>" + "<row r='2'>" +
+                  TextCell("A2", "{{MT}}") + "</row><row r='3'><c r='E3'><f t='shared' si='0'/><v>1</v></c></row>",
+              "<mergeCells count='2'><mergeCell ref='F2:G2'/><mergeCell ref='H1:H3'/></mergeCells>"
+              "<conditionalFormatting sqref='C2'><cfRule><formula>C2&gt;$D$3</formula></cfRule></conditionalFormatting>"
+              "<rowBreaks><brk id='1'/><brk id='2'/></rowBreaks>",
+              {{"[Content_Types].xml",
+                "<Types><Override PartName='/xl/chain.xml'/><Override PartName='/xl/chart.xml' ContentType="
+                "'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'/></Types>"},
+               {"xl/chain.xml", "<calcChain/>"},
+               {"xl/chart.xml", "<c:chartSpace><c:f>S!$C$1:$C$3</c:f><c:f>O!$C$3</c:f></c:chartSpace>"},
+               {"xl/o.xml", "<worksheet><sheetData><row><c><f>S!A3+A3+SUM(T[x])</f></c></row></sheetData></worksheet>"},
+               {"xl/table.xml",
+                "<table displayName='T' ref='C1:D3'><tableColumn name='x'/><tableColumn name='length'/></table>"},
+               {"xl/v.vml",
+                "<xml><x:ClientData><x:Anchor>1, 0, 1, 0, 3, 0, 4, 0</x:Anchor><x:Row>2</x:Row></x:ClientData></xml>"},
+               {"xl/drawing.xml", "<wsDr>" + anchor("twoCell", '0') + anchor("oneCell", '0') + anchor("oneCell", '1') +
+                                      anchor("absolute", '1') + "</wsDr>"}});
     EXPECT_EQ(InSheet("//c[f]/@r | //c[f]"), "D1+D4|E1|D5+D6|E5");
     EXPECT_EQ(InSheet("//mergeCells//@*"), "4|F4:G4|H1:H5|F2:G2|F3:G3");
     EXPECT_EQ(InSheet("//conditionalFormatting/@sqref | //formula | //brk/@id"), "C2:C4|C2>$D$5|1|4");
@@ -280,12 +306,13 @@ TEST_F(ReportFill, InsertedRowsMoveWhatRefersToCells)
 
 TEST_F(ReportFill, AnExcelPictureKeepsItsCorner)
 {
-    FillExcel("", "",
-              {{"xl/_rels/drawing.xml.rels", Relations({})},
-               {"xl/drawing.xml",
-                "<x:wsDr><x:twoCellAnchor editAs='oneCell'><x:from><x:row>3</x:row></x:from><x:to><x:row>9</x:row></x:to>"
-                "<x:pic><x:nvPicPr><x:cNvPr descr='{{IP}}'/></x:nvPicPr><x:blipFill><a:blip r:embed='old'/></x:blipFill>"
-                "<x:spPr><a:xfrm rot='5'><a:ext cx='200' cy='100'/></a:xfrm></x:spPr></x:pic></x:twoCellAnchor></x:wsDr>"}});
+    FillExcel(
+        "", "",
+        {{"xl/_rels/drawing.xml.rels", Relations({})},
+         {"xl/drawing.xml",
+          "<x:wsDr><x:twoCellAnchor editAs='oneCell'><x:from><x:row>3</x:row></x:from><x:to><x:row>9</x:row></x:to>"
+          "<x:pic><x:nvPicPr><x:cNvPr descr='{{IP}}'/></x:nvPicPr><x:blipFill><a:blip r:embed='old'/></x:blipFill>"
+          "<x:spPr><a:xfrm rot='5'><a:ext cx='200' cy='100'/></a:xfrm></x:spPr></x:pic></x:twoCellAnchor></x:wsDr>"}});
     EXPECT_EQ(At("xl/drawing.xml", "//x:oneCellAnchor//x:row | //@*"), "3|100|100|report1|100|100");
 }
 
@@ -293,5 +320,6 @@ TEST_F(ReportFill, ADamagedTemplateFails)
 {
     EXPECT_EQ(FailureKeyOf([&] { FillWord("<w:p>"); }), "ids_officedamaged");
     EXPECT_EQ(FailureKeyOf([&] { Fill(u"t.xlsx"_s, {}); }), "ids_officedamaged");
-    EXPECT_EQ(FailureKeyOf([&] { FillExcel("<row>" + TextCell("A1", "{{MT}}") + "</row><row r='1048575'/>"); }), "ids_officerows");
+    EXPECT_EQ(FailureKeyOf([&] { FillExcel("<row>" + TextCell("A1", "{{MT}}") + "</row><row r='1048575'/>"); }),
+              "ids_officerows");
 }
