@@ -2,6 +2,7 @@
 // library fills a buffer that is there already. "ratio" is what the program takes more.
 //   ninja -C build/release bench_openimage && build/release/bin/bench_openimage
 
+#include "picture.h"
 #include "platform/quandril/quandril.h"
 
 #include <QTemporaryDir>
@@ -16,21 +17,6 @@
 namespace {
 
 constexpr int kWidth = 5472, kHeight = 3648;
-
-// Soft structures under a little noise, as cameras deliver them.
-PackedDib Photo()
-{
-    PackedDib image(kWidth, kHeight, 24);
-    uint8_t* bits = image.EditBits();
-    uint32_t noise = 1;
-    for (int64_t y = 0; y < kHeight; ++y)
-        for (int64_t x = 0; x < kWidth * 3; ++x) {
-            noise = noise * 1664525 + 1013904223;
-            const double wave = std::sin(double(x) / 97) * std::cos(double(y) / (41 + 9 * double(x % 3)));
-            bits[y * image.Stride() + x] = uint8_t(128 + 100 * wave + (noise >> 30));
-        }
-    return image;
-}
 
 // In memory of the same kind as the program's pictures, or the comparison would be one of memory.
 uint8_t* BufferRow(int64_t y)

@@ -5,6 +5,7 @@
 #include "camera/groups.h"
 #include "camera/settings.h"
 #include "capture/live/settings.h"
+#include "files/browser/settings.h"
 #include "files/formats/naming.h"
 #include "measure/calibration/graylayer.h"
 #include "measure/panes/measurementpane.h"
@@ -46,7 +47,10 @@ CMiscPage::CMiscPage(Shell& shell, Measuring* measuring)
     left->addStretch();
     auto* columns = new QHBoxLayout(this);
     columns->addLayout(left, 1);
-    columns->addWidget(MakeCameraGroup(), 1);
+    auto* right = new QVBoxLayout;
+    right->addWidget(MakeCameraGroup(), 1);
+    right->addWidget(MakeBrowserGroup());
+    columns->addLayout(right, 1);
     glossan_dialog(this, "IDD_MISCPAGE");
 }
 
@@ -97,6 +101,16 @@ QWidget* CMiscPage::MakeMeasuringGroup(Measuring& measuring)
             measuring.ExchangeCursorSetting(), [&measuring](int cursor) { measuring.ExchangeCursorSetting(cursor); })
         ->setObjectName(u"Cursor"_s);
     AddCheck(form, u"Show the &measurement pane automatically"_s, kAutoMeasurePane);
+    return group;
+}
+
+QWidget* CMiscPage::MakeBrowserGroup()
+{
+    auto* group = new QGroupBox(u"Browser"_s);
+    auto& form = *new QFormLayout(group);
+    AddCheck(form, u"&Remember the folder"_s, BrowseSettings::kSaveCurrentDirectory);
+    AddCheck(form, u"A &double click on a folder opens the browser"_s, BrowseSettings::kDblclickFolders);
+    AddCheck(form, u"Show the &folders pane with the browser"_s, BrowseSettings::kAutoFoldersPane);
     return group;
 }
 

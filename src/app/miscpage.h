@@ -19,6 +19,7 @@ public:
 private:
     QWidget* MakeGeneralGroup();
     QWidget* MakeMeasuringGroup(Measuring& measuring);
+    QWidget* MakeBrowserGroup();
     QWidget* MakeGrayGroup();
     QWidget* MakeCameraGroup();
     QWidget* MakePaneGroupList();

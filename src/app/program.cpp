@@ -18,6 +18,7 @@
 #include "count/register.h"
 #include "files/reports/register.h"
 #include "files/reports/templates.h"
+#include "files/browser/register.h"
 #include "measure/calibration/register.h"
 #include "measure/document/blob.h"
 #include "measure/panes/measuring.h"
@@ -97,6 +98,9 @@ void Program::RegisterRows()
     RegisterCompositeCommands(m_commands, *m_camera);
     RegisterLiveSessions(m_commands, *m_camera);
     RegisterImageStacking(m_commands);
+
+    RegisterThumbnailStrip(m_commands, m_services.Astronomy(), RegisterBrowser(m_commands, m_services.Astronomy()));
+    RegisterMosaic(m_commands);
 }
 
 void Program::Load()

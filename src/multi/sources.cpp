@@ -7,7 +7,6 @@
 #include "view/commands.h"
 #include "view/shell.h"
 
-#include <QFileInfo>
 #include <future>
 
 namespace {
@@ -36,14 +35,6 @@ std::vector<ChosenImage> OpenImages(Shell& shell)
         if (ChosenImage image = ChosenImage::OfView(*view); image.load && image.bitCount)
             images.push_back(std::move(image));
     return images;
-}
-
-ChosenImage ImageOfFile(const QString& path)
-{
-    return {.path = path, .title = QFileInfo(path).fileName(), .load = [path](Progress& progress) {
-                OpenedImage opened = OpenImageFile(path, &progress);
-                return LoadedImage{std::move(opened.image), std::move(opened.info)};
-            }};
 }
 
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "view/chosenimage.h"
+#include "view/imageoffile.h"
 
 #include <vector>
 
@@ -12,7 +12,6 @@ struct Target;
 // The window in front lists images (browser, strip): its selection is what the user has chosen, and nobody asks again.
 bool ListsImages(const Target& target);
 std::vector<ChosenImage> OpenImages(Shell& shell); // all that have pixels to load, in opening order
-ChosenImage ImageOfFile(const QString& path);
 
 // What a result takes over from its sources, so that it measures as they do.
 struct Pitch {

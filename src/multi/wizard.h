@@ -1,6 +1,6 @@
 #pragma once
 
-#include "multi/imagechooser.h"
+#include "view/imagechooser.h"
 
 #include <QWizard>
 

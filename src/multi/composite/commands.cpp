@@ -108,7 +108,12 @@ bool CanBeChannel(const ChosenImage& image)
 bool CanCompose(const Target& target)
 {
     if (const CScopeView* video = ChosenVideo(target)) return video->HasImage();
-    return std::ranges::any_of(target.window->SelectedImages(), CanBeChannel);
+    const std::vector<ChosenImage> chosen = target.window->SelectedImages();
+    // No file is opened only to be left out.
+    const auto isUnfitFile = [&](const ChosenImage& image) {
+        return !image.view && (!CanBeChannel(image) || image.size != chosen.front().size);
+    };
+    return std::ranges::any_of(chosen, CanBeChannel) && std::ranges::none_of(chosen, isUnfitFile);
 }
 
 // The window of a chosen image; one is opened for a file that has none.
@@ -174,7 +179,8 @@ void RegisterCompositeCommands(CommandTable& table, LiveCamera& camera)
                           },
                       .enabled = [isOpen](const Target& target) { return !isOpen() && CanCompose(target); },
                       .icon = "color-management",
-                      .editions = Editions::Microscope});
+                      .editions = Editions::Microscope,
+                      .alsoIn = {{"browser", 520}, {"strip", 520}}});
     table.Add(Command{.id = {CommandOwner::View, 31663},
                       .text = "ids_menudyeing",
                       .menu = "process",

@@ -30,7 +30,8 @@ private:
 
 bool OnUpdateEdf(const Target& target)
 {
-    return Candidates(target).size() >= 2;
+    const std::vector<ChosenImage> slices = Candidates(target);
+    return slices.size() >= 2 && std::ranges::count(slices, 24, &ChosenImage::bitCount) == std::ssize(slices);
 }
 
 // For the images that a browser or strip has selected, or else for the open ones that the user chooses.
@@ -73,5 +74,6 @@ Command EdfCommand()
                    .order = 100,
                    .run = OnEdf,
                    .enabled = OnUpdateEdf,
-                   .editions = Editions::Microscope};
+                   .editions = Editions::Microscope,
+                   .alsoIn = {{"browser", 530}, {"strip", 530}}};
 }

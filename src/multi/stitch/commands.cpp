@@ -1,9 +1,9 @@
 #include "multi/stitch/commands.h"
 
-#include "multi/imagechooser.h"
 #include "multi/stitch/stitchpropertysheet.h"
 #include "multi/stitch/workers.h"
 #include "platform/glossan/glossan.h"
+#include "view/imagechooser.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
@@ -115,7 +115,8 @@ Command StitchCommand()
             .menu = "process",
             .order = 110,
             .run = OnStitch,
-            .enabled = HasCandidates};
+            .enabled = HasCandidates,
+            .alsoIn = {{"browser", 500}, {"browser.astronomy", 500}, {"strip", 500}}};
 }
 
 Command HdrCommand()
@@ -125,5 +126,6 @@ Command HdrCommand()
             .menu = "process",
             .order = 120,
             .run = OnHdr,
-            .enabled = HasCandidates};
+            .enabled = HasCandidates,
+            .alsoIn = {{"browser", 510}, {"strip", 510}}};
 }

@@ -1,5 +1,10 @@
 #include "platform/quandril/codec.h"
 
+#include "base/files.h"
+#include "platform/quandril/orientation.h"
+#include "platform/quandril/reducedjpeg.h"
+
+#include <QFile>
 #include <csetjmp>
 #include <cstdio>
 
@@ -173,7 +178,17 @@ std::vector<uint8_t*> RowPointers(const TopRows& rows, int height)
     return pointers;
 }
 
-Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
+// As Quandril_OpenReducedJpeg says.
+void ChooseReduction(jpeg_decompress_struct& info, unsigned minSide)
+{
+    const unsigned side = std::max(info.image_width, info.image_height);
+    info.scale_num = info.scale_denom = 1;
+    while (info.scale_denom < 8 && side / (2 * info.scale_denom) >= minSide)
+        info.scale_denom *= 2;
+    jpeg_calc_output_dimensions(&info);
+}
+
+Codec::Decoded DecodeReduced(std::span<const uint8_t> bytes, Progress* progress, unsigned minSide, QSize* fullSize)
 {
     Reader reader;
     jpeg_decompress_struct& info = reader.info;
@@ -193,8 +208,10 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
     const int kept = jpeg_has_multiple_scans(&info) ? 16 * info.num_components : 0; // until the last scan is in
     CheckPictureSize(info.image_width, info.image_height, bitCount + kept);
     CheckPixelsPerByte(info.image_width, info.image_height, bytes.size());
-    PackedDib image(int(info.image_width), int(info.image_height), bitCount);
     info.out_color_space = isGray ? JCS_GRAYSCALE : isCmyk ? JCS_CMYK : JCS_EXT_BGR;
+    reader.Run([&] { ChooseReduction(info, minSide); });
+    if (fullSize) *fullSize = {int(info.image_width), int(info.image_height)};
+    PackedDib image(int(info.output_width), int(info.output_height), bitCount);
 
     const TopRows rows(image);
     std::vector<uint8_t*> pointers = RowPointers(rows, image.Height());
@@ -207,6 +224,11 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
     });
     ReadResolution(info, image);
     return {.image = std::move(image), .exif = std::move(exif), .blob = std::move(blob), .losses = losses};
+}
+
+Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
+{
+    return DecodeReduced(bytes, progress, UINT_MAX, nullptr);
 }
 
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions& options)
@@ -257,3 +279,18 @@ bool Matches(std::span<const uint8_t> bytes)
 } // namespace
 
 const Codec JpegCodec = {Matches, Decode, Encode};
+
+std::optional<ReducedImage> Quandril_OpenReducedJpeg(const QString& path, int minSide, Progress* progress)
+{
+    if (QFile start(path); !start.open(QIODevice::ReadOnly) || !JpegCodec.matches(SpanOf(start.read(3))))
+        return std::nullopt;
+    const FileBlock file(path, INT_MAX);
+    return ForFile(path, [&] {
+        QSize size;
+        Codec::Decoded decoded = DecodeReduced(file.Bytes(), progress, unsigned(minSide), &size);
+        const int orientation = ParseExif(decoded.exif).orientation;
+        const bool isOnItsSide = orientation >= 5 && orientation <= 8;
+        return ReducedImage{ApplyExifOrientation(std::move(decoded.image), orientation),
+                            isOnItsSide ? size.transposed() : size};
+    });
+}

@@ -13,6 +13,22 @@ namespace {
 
 constexpr auto kOwner = CommandOwner::View;
 constexpr WindowKinds kSavingViews = WindowKinds::Views();
+constexpr WindowKinds kViewsAndStrip{WindowKind::Image, WindowKind::Ser, WindowKind::Live, WindowKind::Playback,
+                                     WindowKind::Strip};
+
+bool IsStrip(const Target& target)
+{
+    return target.window && target.window->Kind() == WindowKind::Strip;
+}
+
+// The view in front, or those that are selected in the strip.
+QList<CScopeView*> SelectedViews(const Target& target)
+{
+    QList<CScopeView*> views;
+    for (const ChosenImage& image : target.window->SelectedImages())
+        if (image.view) views << image.view;
+    return views;
+}
 
 bool ShowsImage(const Target& target)
 {
@@ -24,16 +40,46 @@ bool CanSaveNow(const Target& target)
     return CanSave(*target.view);
 }
 
-// All open images that have something to save.
-QList<CScopeView*> UnsavedViews(Shell& shell)
+// The images that are selected in the strip, or else all that have something to save.
+QList<CScopeView*> BatchViews(const Target& target)
 {
-    QList<CScopeView*> views = shell.OpenViewList();
-    views.removeIf([](const CScopeView* view) { return !CanSave(*view); });
+    const bool areChosen = IsStrip(target);
+    QList<CScopeView*> views = areChosen ? SelectedViews(target) : target.shell.OpenViewList();
+    views.removeIf([=](const CScopeView* view) { return !view->Still() || (!areChosen && !CanSave(*view)); });
     return views;
+}
+
+bool CanBatchSave(const Target& target)
+{
+    return std::ranges::any_of(BatchViews(target), [](const CScopeView* view) { return CanSave(*view); });
+}
+
+void QuickSaveSelected(const Target& target)
+{
+    const QList<CScopeView*> views = SelectedViews(target);
+    // A camera may go while a name is asked for.
+    for (const QPointer<CScopeView>& view : QList<QPointer<CScopeView>>(views.begin(), views.end()))
+        if (view) QuickSave(target.shell, *view);
+}
+
+bool CanOpenExternally(const Target& target)
+{
+    if (!IsStrip(target)) return ShowsImage(target);
+    const QList<CScopeView*> views = SelectedViews(target);
+    return views.size() == 1 && views.first()->Still();
+}
+
+void Compare(const Target& target)
+{
+    if (IsStrip(target))
+        target.shell.CreateChildFrame(new CCompareFrame(target.shell, SelectedViews(target)));
+    else
+        CompareImages(target.shell, *target.view);
 }
 
 bool HasComparable(const Target& target)
 {
+    if (IsStrip(target)) return CanCompare(SelectedViews(target));
     return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
 }
 
@@ -68,29 +114,33 @@ void RegisterSaveCommands(CommandTable& table)
                       .enabled = ShowsImage,
                       .icon = "document-save-as",
                       .keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_S)}});
-    table.Add(Command{.id = kQuickSaveCommand,
-                      .text = "ids_menuquicksave",
-                      .menu = "file",
-                      .order = 220,
-                      .windows = kSavingViews,
-                      .run = [](const Target& target) { QuickSave(target.shell, *target.view); },
-                      .enabled = CanSaveNow,
-                      .icon = "quickopen-file"});
+    table.Add(Command{
+        .id = kQuickSaveCommand,
+        .text = "ids_menuquicksave",
+        .menu = "file",
+        .order = 220,
+        .windows = kViewsAndStrip,
+        .run = QuickSaveSelected,
+        .enabled = [](const Target& target) { return IsStrip(target) ? CanBatchSave(target) : CanSaveNow(target); },
+        .icon = "quickopen-file",
+        .alsoIn = {{"strip", 100}}});
     table.Add(Command{.id = {CommandOwner::MainFrame, 31405},
                       .text = "ids_menubatchsave",
                       .menu = "file",
                       .order = 230,
-                      .run = [](const Target& target) { BatchSaveImages(target.shell, UnsavedViews(target.shell)); },
-                      .enabled = [](const Target& target) { return !UnsavedViews(target.shell).isEmpty(); },
-                      .icon = "document-save-all"});
-    table.Add(Command{.id = {kOwner, 31478},
-                      .text = "ids_menuexternal",
-                      .menu = "file",
-                      .order = 300,
-                      .windows = kSavingViews,
-                      .run = [](const Target& target) { OpenInExternalApp(target.shell, *target.view); },
-                      .enabled = ShowsImage,
-                      .icon = "document-share"});
+                      .run = [](const Target& target) { BatchSaveImages(target.shell, BatchViews(target)); },
+                      .enabled = CanBatchSave,
+                      .icon = "document-save-all",
+                      .alsoIn = {{"strip", 110}, {"strip.astronomy", 110}}});
+    table.Add(
+        Command{.id = {kOwner, 31478},
+                .text = "ids_menuexternal",
+                .menu = "file",
+                .order = 300,
+                .windows = kViewsAndStrip,
+                .run = [](const Target& target) { OpenInExternalApp(target.shell, *SelectedViews(target).first()); },
+                .enabled = CanOpenExternally,
+                .icon = "document-share"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 30501},
                       .text = "ids_menuimagefolder",
                       .menu = "file",
@@ -125,8 +175,9 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menucompare",
                       .menu = "view",
                       .order = 700,
-                      .windows = kSavingViews,
-                      .run = [](const Target& target) { CompareImages(target.shell, *target.view); },
+                      .windows = kViewsAndStrip,
+                      .run = Compare,
                       .enabled = HasComparable,
-                      .icon = "view-split-left-right"});
+                      .icon = "view-split-left-right",
+                      .alsoIn = {{"strip", 400}}});
 }

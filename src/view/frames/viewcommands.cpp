@@ -76,8 +76,7 @@ void AddLayerCommands(CommandTable& table)
                           .run = EditCommand(row.action),
                           .enabled = EditEnabled(row.action),
                           .icon = row.icon,
-                          .keys = {row.key},
-                          .editions = Editions::Microscope});
+                          .keys = {row.key}});
 }
 
 void AddEditCommands(CommandTable& table)

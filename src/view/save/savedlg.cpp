@@ -1,4 +1,5 @@
 #include "view/save/savedlg.h"
+#include "view/save/browsedfolder.h"
 
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
@@ -48,8 +49,8 @@ QString FilterOf(const FormatInfo& format)
 QString StartFolder(const Profile& profile, const QString& path)
 {
     if (QFileInfo(path).isAbsolute()) return QFileInfo(path).path();
-    for (const QString& folder :
-         {profile.Get(kLastFolder), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
+    for (const QString& folder : {profile.Get(kLastFolder), profile.Get(kBrowsedFolder),
+                                  QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
         if (!folder.isEmpty() && QFileInfo(folder).isDir()) return folder;
     return QDir::homePath();
 }

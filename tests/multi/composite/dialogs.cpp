@@ -8,6 +8,7 @@
 #include "multi/composite/compositedlg.h"
 #include "multi/composite/dyelistdlg.h"
 #include "multi/composite/selectcolordlg.h"
+#include "multi/listwindow.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
@@ -165,6 +166,18 @@ TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
     EXPECT_EQ(ColorIn(result), qRgb(0, 1, 0));
     result.Still()->History().Undo();
     EXPECT_EQ(ColorIn(result), qRgb(0, 100, 40)); // the last composite, not the first
+}
+
+TEST_F(Composite, EverySelectedFileMustFit)
+{
+    ListWindow browser(WindowKind::Browser);
+    const ChosenImage first{.size = {8, 8}, .bitCount = 24};
+    for (const auto& [second, fits] : {std::pair(ChosenImage{.size = {8, 8}, .bitCount = 8}, true),
+                                       {ChosenImage{.size = {8, 9}, .bitCount = 24}, false},
+                                       {ChosenImage{.size = {8, 8}, .bitCount = 32}, false}}) {
+        browser.selected = {first, second};
+        EXPECT_EQ(IsEnabled(*table.Find(kComposite), {shell, &browser}), fits);
+    }
 }
 
 TEST_F(Composite, DeepFilesMeetAtTheDepthOfTheDeepest)

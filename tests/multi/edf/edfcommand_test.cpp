@@ -92,6 +92,7 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
         const QString path = shell.Folder() + u"/%1.tif"_s.arg(browser.all.size());
         Quandril_Save(path, Noise(width, 20, 24), {.measurementBlob = WriteScaleBlob(4e6)}, {});
         browser.all.push_back(ImageOfFile(path));
+        browser.all.back().bitCount = 24;
     }
     const Target target{shell, &browser, nullptr};
     const WithDialogs<QWizard> wizard([](QWizard& sheet) {
@@ -106,6 +107,9 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
     ::Run(Row(), target);
     ASSERT_EQ(shell.Windows().size(), 1);
     EXPECT_EQ(Front().view->Source().Scale(), 4e6);
+
+    browser.selected.push_back(ImageOfFile(browser.all[0].path));
+    EXPECT_FALSE(IsEnabled(Row(), target)) << "until every file is known to have 24 bits";
 }
 
 TEST(EdfOfFiles, CancelReachesTheFileThatIsBeingRead)

@@ -1,4 +1,4 @@
-#include "multi/imagechooser.h"
+#include "view/imagechooser.h"
 
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
@@ -46,6 +46,11 @@ ImageChooser::ImageChooser(std::vector<ChosenImage> candidates, const Labels& la
     UpdateButtons();
 }
 
+void ImageChooser::SelectAvailable(int index)
+{
+    m_available->setCurrentRow(index);
+}
+
 std::vector<ChosenImage> ImageChooser::Chosen() const
 {
     std::vector<ChosenImage> images;
@@ -62,7 +67,7 @@ void ImageChooser::Add(bool all)
         const ChosenImage& candidate = m_candidates[index];
         if (m_sizes == Sizes::Same && Count() && candidate.size != m_candidates[m_chosen.front()].size) {
             refused = &candidate;
-        } else if (!std::ranges::count(m_chosen, index)) {
+        } else if (m_repeats || !std::ranges::count(m_chosen, index)) {
             m_chosen.push_back(index);
             m_selected->addItem(candidate.title);
         }

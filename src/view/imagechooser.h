@@ -20,6 +20,9 @@ public:
 
     ImageChooser(std::vector<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent = nullptr);
 
+    void AllowRepeats() { m_repeats = true; } // an image may be taken more than once
+    void SelectAvailable(int index);
+
     int Count() const { return int(m_chosen.size()); }
     std::vector<ChosenImage> Chosen() const;
 
@@ -34,6 +37,7 @@ private:
     std::vector<ChosenImage> m_candidates;
     std::vector<int> m_chosen; // indexes of candidates
     Sizes m_sizes;
+    bool m_repeats = false;
     QListWidget *m_available, *m_selected;
     QPushButton *m_add, *m_addAll, *m_remove, *m_clear;
 };

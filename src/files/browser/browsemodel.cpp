@@ -1,0 +1,178 @@
+#include "files/browser/browsemodel.h"
+
+#include "files/browser/cellview.h"
+#include "files/browser/settings.h"
+#include "image/convert.h"
+
+#include <QFileInfo>
+#include <QRandomGenerator>
+
+BrowseModel::BrowseModel(Services& services, ThumbBoxes boxes)
+    : m_services(services), m_cache(ThumbnailCache::Of(services)),
+      m_loader([this, boxes](TBrowseItem item, Progress& progress) {
+          return WithThumbnails(std::move(item), m_cache, boxes, progress);
+      })
+{
+    // Thumbnails are fetched in batches: thousands a second come from the cache.
+    m_thumbnailTimer.setInterval(std::chrono::milliseconds(25));
+    m_thumbnailTimer.callOnTimeout(this, [this] { Guarded([this] { TakeThumbnails(); }); });
+    m_changeTimer.callOnTimeout(this, [this] { Guarded([this] { CheckForChanges(); }); });
+    m_sweepTimer.callOnTimeout(this, [this] {
+        const auto sweep = [cache = m_cache](Progress&) {
+            cache.SweepThumbnailCache(QRandomGenerator::global()->bounded(ThumbnailCache::kFolders));
+            return true;
+        };
+        m_services.jobs.Run(this, sweep, [](auto) {});
+    });
+    m_sweepTimer.start(std::chrono::minutes(5));
+}
+
+void BrowseModel::SetFolder(const QString& folder)
+{
+    m_folder = folder;
+    Refresh();
+}
+
+void BrowseModel::Refresh()
+{
+    BrowseItemList items = ScanBrowseFolder(m_folder, ListedExtensions(m_services.profile, m_services.Astronomy()));
+    SortBrowseItems(items, SortKey(), SortMode()); // by name, as long as no size is known
+    SetItems(std::move(items));
+}
+
+void BrowseModel::SetItems(BrowseItemList items)
+{
+    beginResetModel();
+    m_items = std::move(items);
+    endResetModel();
+    OnListChanged();
+}
+
+void BrowseModel::OnListChanged()
+{
+    ++m_listVersion;
+    m_loader.ResumeThumbnailLoader(m_items);
+    m_isComplete = std::ranges::all_of(m_items, &TBrowseItem::isDone);
+    if (!m_isComplete) m_thumbnailTimer.start();
+    m_changeTimer.start(std::chrono::seconds(std::min<size_t>(m_items.size() / 1000 + 2, 4)));
+    emit StateChanged();
+}
+
+void BrowseModel::Replace(int row, TBrowseItem item)
+{
+    item.selectionOrder = m_items[row].selectionOrder;
+    m_items[row] = std::move(item);
+    emit dataChanged(index(row), index(row), {Qt::DecorationRole});
+}
+
+void BrowseModel::TakeThumbnails()
+{
+    ThumbnailLoader::Results results = m_loader.TakeResults();
+    bool isOfSelected = false;
+    for (auto& [row, item] : results.items) {
+        Replace(row, std::move(item));
+        isOfSelected |= m_items[row].selectionOrder > 0;
+    }
+    m_isComplete = results.isComplete;
+    if (m_isComplete) m_thumbnailTimer.stop();
+    if (m_isComplete && NeedsImageSizes(SortKey())) Sort();
+    if (m_isComplete || isOfSelected) emit StateChanged();
+}
+
+BrowseModel::FolderChanges BrowseModel::FindChanges(const QString& folder, const BrowseExtensions& extensions,
+                                                    BrowseItemList items, const ThumbnailCache& cache)
+{
+    FolderChanges changes{.added = ScanForNewFiles(folder, extensions, items)};
+    for (int row = 0; row < std::ssize(items); ++row) {
+        const BrowseChange change = CheckBrowseItemChange(items[row]);
+        if (change == BrowseChange::Gone) changes.gone << items[row].path;
+        if (change != BrowseChange::Changed) continue;
+        cache.Forget(items[row].Source()); // a file that was put in its place may be older than the thumbnail
+        changes.changed[row] = items[row];
+    }
+    return changes;
+}
+
+void BrowseModel::CheckForChanges()
+{
+    if (!m_isComplete || m_folder.isEmpty() || std::exchange(m_isChecking, true)) return;
+    m_services.jobs.Run(
+        this,
+        [folder = m_folder, extensions = ListedExtensions(m_services.profile, m_services.Astronomy()), items = m_items,
+         cache = m_cache](Progress&) mutable { return FindChanges(folder, extensions, std::move(items), cache); },
+        [this, version = m_listVersion](JobResult<FolderChanges> result) {
+            m_isChecking = false;
+            if (version == m_listVersion) Apply(result.Take());
+        });
+}
+
+// New files stay at the end until the next sorting, so that nothing moves under the mouse.
+void BrowseModel::Apply(FolderChanges changes)
+{
+    for (auto& [row, item] : changes.changed)
+        Replace(row, std::move(item));
+    if (!changes.added.empty()) {
+        beginInsertRows({}, rowCount(), rowCount() + int(changes.added.size()) - 1);
+        m_items.insert(m_items.end(), changes.added.begin(), changes.added.end());
+        endInsertRows();
+    }
+    if (!changes.gone.isEmpty()) {
+        BrowseItemList kept = m_items;
+        std::erase_if(kept, [&](const TBrowseItem& item) { return changes.gone.contains(item.path); });
+        SetItems(std::move(kept));
+    } else if (!changes.changed.empty() || !changes.added.empty()) {
+        OnListChanged();
+    }
+}
+
+void BrowseModel::RemoveDeletedItems()
+{
+    FolderChanges changes;
+    for (const TBrowseItem* item : Selected())
+        if (!QFileInfo::exists(item->path)) changes.gone << item->path;
+    Apply(std::move(changes));
+}
+
+std::vector<const TBrowseItem*> BrowseModel::Selected() const
+{
+    std::vector<const TBrowseItem*> selected;
+    for (const TBrowseItem& item : m_items)
+        if (item.selectionOrder > 0) selected.push_back(&item);
+    return selected;
+}
+
+BrowseSortKey BrowseModel::SortKey() const
+{
+    return BrowseSortKey(m_services.profile.Get(BrowseSettings::kSortBy));
+}
+
+BrowseSortMode BrowseModel::SortMode() const
+{
+    return BrowseSortMode(m_services.profile.Get(BrowseSettings::kSortMode));
+}
+
+void BrowseModel::Sort()
+{
+    if (BrowseItemList items = m_items; SortBrowseItems(items, SortKey(), SortMode())) SetItems(std::move(items));
+}
+
+Qt::ItemFlags BrowseModel::flags(const QModelIndex& index) const
+{
+    return QAbstractListModel::flags(index) | Qt::ItemIsDragEnabled;
+}
+
+QVariant BrowseModel::data(const QModelIndex& index, int role) const
+{
+    const TBrowseItem& item = m_items[index.row()];
+    if (role == Qt::DisplayRole) return item.Name();
+    if (role == CellView::kSelectionOrderRole) return item.selectionOrder;
+    const PackedDib& thumbnail = m_large ? item.thumbnails.large : item.thumbnails.small;
+    return role == Qt::DecorationRole && thumbnail ? ImageFromDib(thumbnail) : QVariant();
+}
+
+bool BrowseModel::setData(const QModelIndex& index, const QVariant& value, int role)
+{
+    if (role != CellView::kSelectionOrderRole) return false;
+    m_items[index.row()].selectionOrder = value.toInt();
+    return true;
+}

@@ -1,0 +1,155 @@
+#include "files/browser/cellview.h"
+
+#include <QAbstractItemDelegate>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+
+namespace {
+class CellDelegate : public QAbstractItemDelegate {
+public:
+    CellDelegate(const CellView::Cell& cell, QObject* parent) : QAbstractItemDelegate(parent), m_cell(cell) {}
+
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return m_cell.size; }
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        const QRect inner = option.rect - (QMargins() + m_cell.margin);
+        const bool isSelected = option.state & QStyle::State_Selected;
+        if (isSelected) painter->fillRect(inner, option.palette.highlight());
+
+        QImage picture = index.data(Qt::DecorationRole).value<QImage>();
+        picture.setDevicePixelRatio(painter->device()->devicePixelRatioF());
+        const QSize spare = QSize(m_cell.box, m_cell.box) - picture.deviceIndependentSize().toSize();
+        painter->drawImage(inner.topLeft() + QPoint(spare.width() / 2, spare.height() / 2), picture);
+
+        const QRect caption = m_cell.isCaptionBeside ? inner.adjusted(m_cell.box + m_cell.margin, 0, 0, 0)
+                                                     : inner.adjusted(0, m_cell.box, 0, 0);
+        painter->setPen(option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter->drawText(caption,
+                          Qt::AlignVCenter | Qt::TextSingleLine |
+                              (m_cell.isCaptionBeside ? Qt::AlignLeft : Qt::AlignHCenter),
+                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, caption.width()));
+    }
+
+private:
+    const CellView::Cell& m_cell;
+};
+} // namespace
+
+CellView::CellView(QAbstractItemModel& model, QWidget* parent) : QListView(parent)
+{
+    setItemDelegate(new CellDelegate(m_cell, this));
+    setFrameShape(QFrame::NoFrame);
+    setFlow(LeftToRight);
+    setWrapping(true);
+    setResizeMode(Adjust);
+    setUniformItemSizes(true);
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setSelectionMode(ExtendedSelection);
+    setSelectionRectVisible(true);
+    setEditTriggers(NoEditTriggers);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    setModel(&model);
+    connect(&model, &QAbstractItemModel::modelReset, this, &CellView::RestoreSelection);
+}
+
+void CellView::SetCell(const Cell& cell)
+{
+    m_cell = cell;
+    setGridSize(cell.size);
+    verticalScrollBar()->setSingleStep(cell.size.height() / 3); // a row for each notch of the wheel
+    doItemsLayout();
+}
+
+int CellView::FirstVisibleIndex() const
+{
+    return std::max(0, QListView::indexAt({1, 0}).row());
+}
+
+QRect CellView::InnerRect(const QModelIndex& index) const
+{
+    return visualRect(index) - (QMargins() + m_cell.margin);
+}
+
+QModelIndex CellView::indexAt(const QPoint& point) const
+{
+    const QModelIndex index = QListView::indexAt(point);
+    return index.isValid() && InnerRect(index).contains(point) ? index : QModelIndex();
+}
+
+// Pressing a selected cell drags the selection; pressing anywhere else begins a rubber band.
+void CellView::mousePressEvent(QMouseEvent* event)
+{
+    const QModelIndex index = indexAt(event->pos());
+    const bool isSelected = selectionModel()->isSelected(index), adds = event->modifiers() & Qt::ControlModifier;
+    if (event->button() == Qt::LeftButton) {
+        m_pressDeselects = isSelected && adds;
+        setDragEnabled(CanDrag() && isSelected && !adds);
+        QListView::mousePressEvent(event);
+    } else if (event->button() == Qt::RightButton && !isSelected) {
+        selectionModel()->select(index, adds ? QItemSelectionModel::Select : QItemSelectionModel::ClearAndSelect);
+    }
+}
+
+void CellView::mouseMoveEvent(QMouseEvent* event)
+{
+    if (event->buttons() & Qt::LeftButton && !m_pressDeselects) QListView::mouseMoveEvent(event);
+}
+
+void CellView::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Delete) return emit DeletePressed();
+    QScrollBar *down = verticalScrollBar(), *across = horizontalScrollBar();
+    const QSize page = m_cell.size, line = page / 10;
+    const struct {
+        int key;
+        QScrollBar* bar;
+        int step;
+    } rows[] = {{Qt::Key_PageUp, down, -page.height()},     {Qt::Key_PageDown, down, page.height()},
+                {Qt::Key_Up, down, -line.height()},         {Qt::Key_Down, down, line.height()},
+                {Qt::Key_Left, across, -line.width()},      {Qt::Key_Right, across, line.width()},
+                {Qt::Key_Home, across, -across->maximum()}, {Qt::Key_End, across, across->maximum()}};
+    for (const auto& [key, bar, step] : rows)
+        if (key == event->key()) return bar->setValue(bar->value() + step);
+    QListView::keyPressEvent(event);
+}
+
+QItemSelection CellView::RowsWhere(const std::function<bool(const QModelIndex&)>& isWanted) const
+{
+    QItemSelection rows;
+    for (int row = 0, first = 0, count = model()->rowCount(); row <= count; ++row) {
+        if (row < count && isWanted(model()->index(row, 0))) continue;
+        if (first < row) rows.select(model()->index(first, 0), model()->index(row - 1, 0));
+        first = row + 1;
+    }
+    return rows;
+}
+
+// With Ctrl the rubber band only ever adds.
+void CellView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command)
+{
+    if (state() != DragSelectingState) return QListView::setSelection(rect, command);
+    const QRect band = QRect::span(rect.topLeft(), rect.bottomRight());
+    selectionModel()->select(RowsWhere([&](const QModelIndex& index) { return InnerRect(index).intersects(band); }),
+                             (command & QItemSelectionModel::Clear) | QItemSelectionModel::Select);
+}
+
+void CellView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
+{
+    QListView::selectionChanged(selected, deselected);
+    for (const QModelIndex& index : deselected.indexes())
+        model()->setData(index, 0, kSelectionOrderRole);
+    for (const QModelIndex& index : selected.indexes())
+        if (index.data(kSelectionOrderRole).toInt() == 0)
+            model()->setData(index, ++m_selectionCounter, kSelectionOrderRole);
+    emit SelectionChanged();
+}
+
+void CellView::RestoreSelection()
+{
+    selectionModel()->select(RowsWhere([](const QModelIndex& row) { return row.data(kSelectionOrderRole).toInt(); }),
+                             QItemSelectionModel::ClearAndSelect);
+    emit SelectionChanged();
+}

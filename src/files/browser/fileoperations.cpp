@@ -1,0 +1,186 @@
+#include "files/browser/fileoperations.h"
+
+#include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
+#include "view/shell.h"
+#include "widgets/messages.h"
+#include "widgets/progressdlg.h"
+
+#include <QDir>
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QMimeData>
+#include <QUrl>
+#include <QUuid>
+#include <filesystem>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+namespace fs = std::filesystem;
+
+// There are two ways to say that files were cut.
+const QString kCutFlagType = u"application/x-kde-cutselection"_s, kFileListType = u"x-special/gnome-copied-files"_s;
+
+struct Transfer {
+    QString from, to;
+    bool replaces = false; // the user has agreed to it
+};
+
+fs::path NativePath(const QString& path)
+{
+    return QFile::encodeName(path).constData();
+}
+
+bool IsNameTaken(const QString& path) // also by a shortcut that leads nowhere
+{
+    const QFileInfo file(path);
+    return file.exists() || file.isSymLink();
+}
+
+QString RealFolderOf(const QString& path)
+{
+    return QFileInfo(path).dir().canonicalPath();
+}
+
+bool AskToReplace(QWidget* parent, const char* question, const QString& name)
+{
+    QMessageBox box(QMessageBox::Question, QGuiApplication::applicationDisplayName(), glossan_string(question, {name}),
+                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, parent);
+    box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(QMessageBox::No);
+    const int answer = box.exec();
+    if (answer == QMessageBox::Cancel) throw Cancelled();
+    return answer == QMessageBox::Yes;
+}
+
+// Nothing for a file that is passed over.
+std::optional<Transfer> PlanTransfer(QWidget* parent, const QString& from, const QDir& folder, Qt::DropAction action)
+{
+    const QString ownName = QFileInfo(from).fileName();
+    const bool links = action == Qt::LinkAction;
+    const QString name = links && !ownName.endsWith(".lnk"_L1, Qt::CaseInsensitive) ? ownName + u".lnk"_s : ownName;
+    const QString to = folder.filePath(name);
+    if (!IsNameTaken(to)) return Transfer{from, to};
+
+    // Nothing may take the place of itself, or of the file to which it leads.
+    const QString place = folder.canonicalPath() + u'/' + name;
+    if (place == RealFolderOf(from) + u'/' + ownName || place == QFileInfo(from).canonicalFilePath())
+        return action == Qt::CopyAction ? std::optional(Transfer{from, FreePath(to)}) : std::nullopt;
+    if (!AskToReplace(parent, links ? "ids_browseshutcut" : "ids_savedlgreplace", name)) return std::nullopt;
+    return Transfer{from, to, true};
+}
+
+// Made beside its place, so that a failure leaves neither half a file nor a gap.
+void PutInPlace(const fs::path& place, const std::function<void(const fs::path&)>& make)
+{
+    const fs::path beside = place.parent_path() / ("." + QUuid::createUuid().toString(QUuid::Id128).toStdString());
+    const auto tidy = qScopeGuard([&] {
+        std::error_code ignored;
+        fs::remove_all(beside, ignored);
+    });
+    make(beside);
+    fs::rename(beside, place);
+}
+
+void CopyEntry(const fs::path& from, const fs::path& to)
+{
+    PutInPlace(to, [&](const fs::path& copy) {
+        if (fs::is_symlink(from)) return fs::create_symlink(fs::canonical(from), copy);
+        fs::copy(from, copy, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
+        fs::last_write_time(copy, fs::last_write_time(from)); // it tells when a picture was taken
+    });
+}
+
+void MoveEntry(const fs::path& from, const fs::path& to)
+{
+    // A shortcut is made anew, as it may lead to its file by a relative path. So is what goes to another drive.
+    if (!fs::is_symlink(from)) {
+        std::error_code error;
+        fs::rename(from, to, error);
+        if (!error) return;
+        if (error != std::errc::cross_device_link) throw fs::filesystem_error("rename", error);
+    }
+    CopyEntry(from, to);
+    fs::remove_all(from);
+}
+
+void RunTransfer(const Transfer& transfer, Qt::DropAction action)
+{
+    if (!transfer.replaces && IsNameTaken(transfer.to)) throw SystemFailure(EEXIST, transfer.to);
+    const fs::path from = NativePath(transfer.from), to = NativePath(transfer.to);
+    try {
+        if (action == Qt::LinkAction)
+            return PutInPlace(to, [&](const fs::path& link) { fs::create_symlink(fs::canonical(from), link); });
+        const QFileInfo source(transfer.from);
+        if (source.isDir() && (RealFolderOf(transfer.to) + u'/').startsWith(source.canonicalFilePath() + u'/'))
+            throw Failure("ids_browseintoitself", {transfer.from});
+        action == Qt::MoveAction ? MoveEntry(from, to) : CopyEntry(from, to);
+    } catch (const fs::filesystem_error& error) {
+        throw Failure("ids_browsepastefail", {transfer.from, QFileInfo(transfer.to).path()},
+                      QString::fromStdString(error.code().message()));
+    }
+}
+
+template <class Entries, class Work> void WorkThrough(Shell& shell, const char* what, Entries entries, Work work)
+{
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), [=](Progress& progress) {
+        for (int done = 0; const auto& entry : entries) {
+            progress.ThrowIfCancelled();
+            work(entry);
+            progress.Report(++done, double(entries.size()));
+        }
+    });
+}
+} // namespace
+
+void DeleteFiles(Shell& shell, const QStringList& paths, Deletion deletion)
+{
+    const bool toTrash = deletion == Deletion::ToTrash;
+    const QString what = paths.size() == 1 ? QFileInfo(paths.first()).fileName()
+                                           : glossan_string("ids_browsefiles", {QString::number(paths.size())});
+    if (!AskYesNo(shell.Window(), glossan_string(toTrash ? "ids_browsetrash" : "ids_browseerase", {what}),
+                  toTrash ? DefaultAnswer::Yes : DefaultAnswer::No))
+        return;
+    WorkThrough(shell, "ids_browsedeleting", paths, [toTrash](const QString& path) {
+        if (QFile file(path); !(toTrash ? file.moveToTrash() : file.remove()))
+            throw Failure(toTrash ? "ids_browsetrashfail" : "ids_browseerasefail", {path}, file.errorString());
+    });
+}
+
+void PasteFiles(Shell& shell, const QStringList& paths, const QString& folder, Qt::DropAction action)
+{
+    std::vector<Transfer> transfers;
+    for (const QString& path : paths)
+        if (auto transfer = PlanTransfer(shell.Window(), QDir::cleanPath(path), folder, action))
+            transfers.push_back(*transfer);
+    WorkThrough(shell, "ids_browsepasting", transfers, [action](const Transfer& one) { RunTransfer(one, action); });
+}
+
+QMimeData* MimeOfFiles(const QStringList& paths, bool areCut)
+{
+    QList<QUrl> urls;
+    QByteArray list = areCut ? "cut" : "copy";
+    for (const QString& path : paths) {
+        urls << QUrl::fromLocalFile(path);
+        list += '\n' + urls.last().toEncoded();
+    }
+    auto* data = new QMimeData;
+    data->setUrls(urls);
+    data->setData(kFileListType, list);
+    data->setData(kCutFlagType, areCut ? "1" : "0");
+    return data;
+}
+
+QStringList FilesOfMime(const QMimeData* data)
+{
+    QStringList paths;
+    for (const QUrl& url : data ? data->urls() : QList<QUrl>())
+        if (url.isLocalFile()) paths << url.toLocalFile();
+    return paths;
+}
+
+bool AreCutFiles(const QMimeData& data)
+{
+    return data.data(kCutFlagType).startsWith('1') || data.data(kFileListType).startsWith("cut\n");
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QWidget>
+
+class QTreeWidget;
+class QTreeWidgetItem;
+class Shell;
+
+// The tree of folders from which the browser's is chosen, below buttons for the folders that matter most.
+class CFoldersPane : public QWidget {
+    Q_OBJECT
+public:
+    static constexpr int kId = 421;
+    explicit CFoldersPane(Shell& shell);
+
+    QString GetCurrentFolder() const;
+    void SelectFolder(const QString& folder); // nothing happens for one that doesn't exist
+
+signals:
+    void FolderChanged(const QString& folder);
+    void BrowseRequested();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    QWidget* MakeToolBar();
+    void UpdateButtons();
+    void OnFolderChosen();
+    void Back();
+    void Forward();
+    QString AutoSaveFolder(bool create) const;
+
+    Shell& m_shell;
+    QTreeWidget* m_tree;
+    QAction *m_back, *m_forward, *m_browseSaved, *m_openSaved, *m_openRecorded;
+    QStringList m_backHistory, m_forwardHistory; // the current folder, and the next one, stand last
+};

@@ -1,0 +1,276 @@
+#include "browsefolder.h"
+
+#include "base/files.h"
+#include "files/browser/browseview.h"
+#include "files/browser/fileoperations.h"
+#include "files/browser/folderspane.h"
+#include "files/browser/settings.h"
+#include "modal.h"
+#include "testprogram.h"
+
+#include <QAction>
+#include <QClipboard>
+#include <QMessageBox>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+std::string NamesOf(const BrowseItemList& items)
+{
+    QStringList names;
+    for (const TBrowseItem& item : items)
+        names << item.Name();
+    return names.join(u' ').toStdString();
+}
+
+// Answers the questions that come up, one after the other.
+WithDialogs<QMessageBox> AnswerWith(QList<QMessageBox::StandardButton>& answers)
+{
+    return WithDialogs<QMessageBox>([&answers](QMessageBox& box) {
+        EXPECT_FALSE(answers.isEmpty()) << box.text().toStdString();
+        box.button(answers.isEmpty() ? QMessageBox::No : answers.takeFirst())->click();
+    });
+}
+
+TEST(SortBrowseItems, ByEachKeyAndThenByPath)
+{
+    const auto item = [](const QString& name, QSize size) { return TBrowseItem{name, {}, {.imageSize = size}}; };
+    BrowseItemList items{item(u"a.png"_s, {20, 10}), item(u"ab.bmp"_s, {10, 20}), item(u"B.png"_s, {10, 20}),
+                         item(u"c.fit"_s, {70000, 70000}), item(u"d.jpg"_s, {15, 5})};
+    using enum BrowseSortKey;
+    const std::pair<BrowseSortKey, const char*> rows[] = {
+        {Name, "B.png a.png ab.bmp c.fit d.jpg"},   {Type, "c.fit ab.bmp d.jpg B.png a.png"},
+        {Size, "d.jpg B.png ab.bmp a.png c.fit"},   {Width, "B.png ab.bmp d.jpg a.png c.fit"},
+        {Height, "d.jpg a.png B.png ab.bmp c.fit"}, {BrowseSortKey(9), "B.png a.png ab.bmp c.fit d.jpg"}};
+    for (const auto& [key, expected] : rows) {
+        EXPECT_TRUE(SortBrowseItems(items, key, BrowseSortMode::Ascending));
+        EXPECT_EQ(NamesOf(items), expected);
+        EXPECT_FALSE(SortBrowseItems(items, key, BrowseSortMode::Ascending));
+    }
+    SortBrowseItems(items, Size, BrowseSortMode::Descending);
+    EXPECT_EQ(NamesOf(items), "c.fit a.png ab.bmp B.png d.jpg");
+}
+
+class BrowserWindow : public BrowsedFolder {
+protected:
+    BrowserWindow()
+    {
+        shell.CreateChildFrame(frame);
+        shell.Window()->show();
+    }
+    void Show()
+    {
+        frame->ShowFolder(folder);
+        WaitFor([] { return true; });
+    }
+    void WaitFor(const std::function<bool()>& done)
+    {
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] {
+                model.CheckForChanges();
+                return model.ThumbnailsComplete() && done();
+            },
+            40000));
+    }
+    QPoint Centre(int row) { return frame->Cells().visualRect(model.index(row)).center(); }
+    void Click(QPoint at, Qt::KeyboardModifiers keys = {}, Qt::MouseButton button = Qt::LeftButton)
+    {
+        QTest::mouseClick(frame->Cells().viewport(), button, keys, at);
+    }
+    void Band(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {})
+    {
+        QWidget* cells = frame->Cells().viewport();
+        QTest::mousePress(cells, Qt::LeftButton, keys, from);
+        for (const QPoint at : {(from + to) / 2, to}) {
+            QMouseEvent move(QEvent::MouseMove, at, cells->mapToGlobal(at), Qt::NoButton, Qt::LeftButton, keys);
+            QApplication::sendEvent(cells, &move);
+        }
+        QTest::mouseRelease(cells, Qt::LeftButton, keys, to);
+    }
+    std::string InOrderOfSelection()
+    {
+        std::vector<ChosenImage> images = frame->SelectedImages();
+        std::ranges::sort(images, {}, &ChosenImage::selectionOrder);
+        std::string letters;
+        for (const ChosenImage& image : images)
+            letters += image.title[0].toLatin1();
+        return letters;
+    }
+
+    CBrowseFrame* frame = new CBrowseFrame(shell);
+    BrowseModel& model = frame->Model();
+};
+
+TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
+{
+    AddImage("Photo.JPG");
+    AddImage("off.bmp");
+    AddFile("broken.png");
+    AddFile("film.avi");
+    AddFile("folder.png/inside.png");
+    QFile::link(AddFile("notes.txt"), PathOf("text.png"));
+    QFile::link(PathOf("folder.png"), PathOf("folder.lnk"));
+    QFile::link(PathOf("nowhere.png"), PathOf("dangling.png"));
+    QFile::link(u"Photo.JPG"_s, PathOf("short.lnk"));
+    shell.GetServices().profile.WriteProfileInt(u"filefmt"_s, u"bmp"_s, 0);
+    frame->ShowFolder(folder);
+    ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
+    frame->Edit(EditAction::SelectAll);
+    EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
+
+    WaitFor([] { return true; });
+    EXPECT_FALSE(model.Items()[1].thumbnails.large);
+    EXPECT_TRUE(shell.failures.isEmpty()) << "a damaged file costs only its thumbnail";
+    EXPECT_EQ(frame->BrowseCountText() + frame->BrowseSizeText(), u"3, 3"_s);
+    Click(Centre(2));
+    EXPECT_EQ(frame->GetBrowseSelectionText(), u"short.lnk --> Photo.JPG"_s);
+    EXPECT_EQ(frame->BrowseCountText(), u"3/3"_s);
+    EXPECT_EQ(frame->BrowseSizeText(), u"40 × 30"_s);
+    QTest::mouseDClick(frame->Cells().viewport(), Qt::LeftButton, {}, Centre(2));
+    EXPECT_EQ(shell.opened, QStringList{PathOf("Photo.JPG")});
+}
+
+TEST_F(BrowserWindow, NoticesWhatHappensToTheFiles)
+{
+    for (const char* name : {"b.png", "c.png", "d.png"})
+        AddImage(name);
+    Show();
+    Click(Centre(2));
+    QFile::remove(PathOf("b.png"));
+    AddImage("a.png");
+    QFile::rename(AddImage("new.tif", 70, 10), PathOf("c.new"));
+    std::rename(qPrintable(PathOf("c.new")), qPrintable(PathOf("c.png"))); // older than its thumbnail
+    WaitFor([&] {
+        return NamesOf(model.Items()) == "c.png d.png a.png" && model.Items()[0].thumbnails.imageSize.width() == 70;
+    });
+    EXPECT_EQ(InOrderOfSelection(), "d");
+    EXPECT_TRUE(frame->Cells().selectionModel()->isRowSelected(1));
+
+    shell.GetServices().profile.Set(BrowseSettings::kSortBy, int(BrowseSortKey::Width));
+    Show();
+    EXPECT_EQ(NamesOf(model.Items()), "a.png d.png c.png") << "once the sizes are known";
+}
+
+TEST_F(BrowserWindow, TheMouseSelectsAndTheOrderIsKept)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png"})
+        AddImage(name);
+    Show();
+    EXPECT_EQ(frame->Cells().visualRect(model.index(1)), QRect(112, 0, 112, 136));
+    Click(Centre(2));
+    for (const int row : {0, 3, 1, 3})
+        Click(Centre(row), Qt::ControlModifier);
+    EXPECT_EQ(InOrderOfSelection(), "cab");
+    shell.GetServices().profile.Set(BrowseSettings::kSortMode, int(BrowseSortMode::Descending));
+    model.Sort();
+    Click(Centre(1), {}, Qt::RightButton);
+    EXPECT_EQ(InOrderOfSelection(), "cab");
+    Click(Centre(0), {}, Qt::RightButton);
+    EXPECT_EQ(InOrderOfSelection(), "d");
+    Click({114, 60});
+    EXPECT_EQ(InOrderOfSelection(), "") << "the margin of a cell is empty space";
+
+    Band({226, 300}, {20, 60});
+    EXPECT_EQ(InOrderOfSelection(), "dc");
+    Band({600, 300}, {120, 60}, Qt::ControlModifier);
+    EXPECT_EQ(InOrderOfSelection(), "dcba");
+    Band(Centre(0) + QPoint(0, 200), Centre(0));
+    EXPECT_EQ(InOrderOfSelection(), "d");
+}
+
+TEST_F(BrowserWindow, CutAndPasteMovesAndCopiesCanBecomeShortcuts)
+{
+    AddImage("a.png");
+    Show();
+    frame->Edit(EditAction::SelectAll);
+    frame->Edit(EditAction::Copy);
+    frame->PasteShortcutFromClipboard();
+    EXPECT_EQ(QFileInfo(PathOf("a.png.lnk")).symLinkTarget(), PathOf("a.png"));
+
+    frame->Edit(EditAction::Cut);
+    EXPECT_FALSE(frame->CanPasteShortcut());
+    QDir().mkpath(PathOf("other"));
+    frame->ShowFolder(PathOf("other"));
+    frame->Edit(EditAction::Paste);
+    WaitFor([&] { return NamesOf(model.Items()) == "a.png"; });
+    EXPECT_FALSE(QFile::exists(PathOf("a.png")));
+    EXPECT_FALSE(frame->TakesEdit(EditAction::Paste));
+}
+
+TEST_F(BrowsedFolder, PastingNeverOverwritesUnasked)
+{
+    const QStringList sources{AddFile("in/a", "new"), AddFile("in/b", "new"), AddFile("in/c", "new")};
+    const QString a = AddFile("a", "old"), b = AddFile("b", "old");
+    QList answers{QMessageBox::Yes, QMessageBox::Cancel, QMessageBox::No, QMessageBox::Yes};
+    const auto questions = AnswerWith(answers);
+    EXPECT_THROW(PasteFiles(shell, sources, folder, Qt::MoveAction), Cancelled);
+    PasteFiles(shell, sources, folder, Qt::MoveAction);
+    EXPECT_EQ(ReadWholeFile(a) + ReadWholeFile(b) + ReadWholeFile(PathOf("c")), "oldnewnew");
+    EXPECT_EQ(QDir(PathOf("in")).entryList(QDir::Files), QStringList{u"a"_s});
+
+    // Onto itself, also by way of a shortcut of the same name.
+    QFile::link(b, PathOf("in/b"));
+    PasteFiles(shell, {b, PathOf("in/b")}, folder, Qt::MoveAction);
+    PasteFiles(shell, {b}, folder, Qt::CopyAction);
+    EXPECT_EQ(ReadWholeFile(b) + ReadWholeFile(PathOf("b(1)")), "newnew");
+
+    // Two of one name: the second mustn't take the place of the first.
+    const QStringList twins{AddFile("in/d", "first"), AddFile("more/d", "second")};
+    EXPECT_THROW(PasteFiles(shell, twins, folder, Qt::MoveAction), Failure);
+    EXPECT_EQ(ReadWholeFile(PathOf("d")) + ReadWholeFile(twins[1]), "firstsecond");
+}
+
+TEST_F(BrowsedFolder, WhatFailsWithFilesIsSaid)
+{
+    const QString file = AddFile("in/a");
+    EXPECT_EQ(FailureKeyOf([&] { PasteFiles(shell, {PathOf("in/none")}, folder, Qt::CopyAction); }),
+              "ids_browsepastefail");
+    EXPECT_EQ(FailureKeyOf([&] { PasteFiles(shell, {folder}, PathOf("in"), Qt::CopyAction); }), "ids_browseintoitself");
+    EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList{u"in"_s});
+
+    QList answers{QMessageBox::No, QMessageBox::Yes};
+    const auto questions = AnswerWith(answers);
+    DeleteFiles(shell, {file}, Deletion::ForGood);
+    EXPECT_TRUE(QFile::exists(file));
+    EXPECT_EQ(FailureKeyOf([&] {
+                  DeleteFiles(shell, {file, PathOf("none")}, Deletion::ForGood);
+              }),
+              "ids_browseerasefail");
+    EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST(BrowserDrop, TheKeysChooseWhatBecomesOfTheFiles)
+{
+    const struct {
+        Qt::KeyboardModifiers keys;
+        Qt::DropAction fromOthers, fromSelf;
+    } rows[] = {{{}, Qt::MoveAction, Qt::IgnoreAction},
+                {Qt::ControlModifier, Qt::CopyAction, Qt::IgnoreAction},
+                {Qt::AltModifier, Qt::LinkAction, Qt::LinkAction},
+                {Qt::ControlModifier | Qt::AltModifier, Qt::CopyAction, Qt::LinkAction},
+                {Qt::ControlModifier | Qt::ShiftModifier, Qt::LinkAction, Qt::LinkAction}};
+    for (const auto& row : rows) {
+        EXPECT_EQ(CBrowseView::DropActionFor(row.keys, false), row.fromOthers);
+        EXPECT_EQ(CBrowseView::DropActionFor(row.keys, true), row.fromSelf);
+    }
+}
+
+TEST_F(BrowsedFolder, ThePaneGoesBackAndForwardAndRemembersItsFolder)
+{
+    CFoldersPane pane(shell);
+    for (const char* name : {"a", ".b", "a/c"}) {
+        QDir().mkpath(PathOf(name));
+        pane.SelectFolder(PathOf(name));
+    }
+    QAction *back = pane.findChild<QAction*>(u"go-previous"_s), *forward = pane.findChild<QAction*>(u"go-next"_s);
+    for (const auto& [button, expected] : {std::pair(back, ".b"), {back, "a"}, {forward, ".b"}, {forward, "a/c"}}) {
+        button->trigger();
+        EXPECT_EQ(pane.GetCurrentFolder(), PathOf(expected));
+    }
+    EXPECT_FALSE(forward->isEnabled());
+    EXPECT_EQ(CFoldersPane(shell).GetCurrentFolder(), PathOf("a/c"));
+    shell.GetServices().profile.Set(BrowseSettings::kSaveCurrentDirectory, false);
+    EXPECT_EQ(CFoldersPane(shell).GetCurrentFolder(), QDir::homePath());
+}
+} // namespace

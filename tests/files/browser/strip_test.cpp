@@ -1,0 +1,87 @@
+#include "browsefolder.h"
+
+#include "files/browser/register.h"
+#include "files/browser/thumbnailview.h"
+#include "modal.h"
+#include "view/frames/register.h"
+#include "view/stillimage.h"
+
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class OpenImageStrip : public BrowsedFolder {
+protected:
+    OpenImageStrip()
+    {
+        RegisterSaveCommands(table);
+        RegisterThumbnailStrip(table, false, [this](Shell&, const QString& path) { browsed = path; });
+        shell.OpenImageWindow({.image = FlatImage(1000, 500), .title = u"wide"_s});
+        ::Run(*table.Find({CommandOwner::MainFrame, 31476}), {shell});
+        strip = static_cast<CThumbnailFrame*>(shell.ActiveWindow());
+        shell.OpenImageWindow({.image = FlatImage(40, 30), .path = PathOf("b.png"), .unsaved = false});
+        last = shell.OpenImageWindow({.image = FlatImage(40, 30), .title = u"last"_s});
+    }
+    QModelIndex Cell(int row) const { return strip->Cells().model()->index(row, 0); }
+    QImage PictureOf(int row) const { return Cell(row).data(Qt::DecorationRole).value<QImage>(); }
+    void Select(std::initializer_list<int> rows)
+    {
+        strip->Edit(EditAction::SelectNone);
+        for (const int row : rows)
+            strip->Cells().selectionModel()->select(Cell(row), QItemSelectionModel::Select);
+    }
+    bool Do(CommandOwner owner, int number) { return ::Run(*table.Find({owner, number}), {shell, strip}); }
+
+    CommandTable table{false};
+    QString browsed;
+    CThumbnailFrame* strip;
+    CScopeView* last;
+};
+
+TEST_F(OpenImageStrip, FollowsTheWindows)
+{
+    EXPECT_EQ(PictureOf(0).size(), QSize(128, 64));
+    EXPECT_EQ(PictureOf(0).pixel(127, 63), qRgb(100, 100, 100));
+    EXPECT_EQ(PictureOf(2).size(), QSize(40, 30));
+    last->Still()->Show(FlatImage(40, 30, 24, 7));
+    EXPECT_EQ(PictureOf(2).pixel(0, 0), qRgb(7, 7, 7));
+
+    Select({2, 0});
+    ASSERT_TRUE(Do(CommandOwner::Strip, 31513)); // Close Others
+    const std::vector<ChosenImage> selected = strip->SelectedImages();
+    ASSERT_EQ(strip->AllImages().size(), 2u);
+    ASSERT_EQ(selected.size(), 2u);
+    EXPECT_EQ(selected[1].view, last);
+    EXPECT_LT(selected[1].selectionOrder, selected[0].selectionOrder);
+    EXPECT_EQ(Cell(1).data(), u"last"_s);
+}
+
+TEST_F(OpenImageStrip, DeleteAsksOnceForAllUnsavedImages)
+{
+    int questions = 0;
+    const WithDialogs<QMessageBox> agree([&](QMessageBox& box) {
+        ++questions;
+        box.button(QMessageBox::Yes)->click();
+    });
+    Select({0, 2});
+    strip->Edit(EditAction::Delete);
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(shell.OpenViewList().size(), 1);
+}
+
+TEST_F(OpenImageStrip, CommandsGoByTheSelection)
+{
+    constexpr int kCompare = 31625, kBrowseFolder = 31099, kBatchSave = 31405;
+    Select({0, 1});
+    EXPECT_FALSE(Do(CommandOwner::View, kCompare)) << "two sizes";
+    EXPECT_FALSE(Do(CommandOwner::Strip, kBrowseFolder));
+    Select({1});
+    EXPECT_FALSE(Do(CommandOwner::MainFrame, kBatchSave)) << "others are unsaved, this one isn't";
+    EXPECT_TRUE(Do(CommandOwner::Strip, kBrowseFolder));
+    EXPECT_EQ(browsed, folder);
+    Select({1, 2});
+    EXPECT_TRUE(Do(CommandOwner::View, kCompare));
+    EXPECT_EQ(shell.ActiveWindow()->Kind(), WindowKind::Compare);
+}
+} // namespace
