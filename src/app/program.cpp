@@ -12,6 +12,7 @@
 #include "camera/trigger/register.h"
 #include "camera/trigger/st4dlg.h"
 #include "camera/trigger/triggerrun.h"
+#include "capture/diagnose.h"
 #include "capture/overlay/register.h"
 #include "capture/register.h"
 #include "count/counting.h"
@@ -69,6 +70,7 @@ void Program::RegisterRows()
     RegisterSourceCommands(m_commands, *m_camera);
     RegisterLiveCommands(m_commands, *m_camera);
     RegisterOverlay(m_commands, *m_camera);
+    RegisterDiagnose(m_commands, *m_camera);
     RegisterEngineeringCommands(m_commands, *m_camera);
     RegisterGuidePort(m_commands, *m_camera);
     m_cameraPanels = std::make_unique<CameraPanelTable>();

@@ -19,6 +19,7 @@ namespace {
 constexpr BoolSetting kScreenStaysOn{"Settings", "ScreenSaver", true};
 
 // Keeps window and camera together: the window is there while a camera is open, and closing either closes the other.
+// Only the window of a camera that was lost stays, with its last picture and what was measured in it.
 class LiveWindow : public QObject {
 public:
     LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs);
@@ -26,6 +27,7 @@ public:
 private:
     void OnOpened();
     void OnClosed();
+    void ShowLoss();
     void CloseWindow();
     void UpdateLiveStatusText();
     void UpdateTemperatureIndicator();
@@ -36,6 +38,7 @@ private:
     QTimer m_clock, m_thermometer;
     QString m_name;                     // of the camera that was opened last
     std::unique_ptr<StayAwake> m_awake; // while one is open
+    bool m_lost = false;                // that one was unplugged
 };
 
 LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
@@ -43,6 +46,8 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
 {
     connect(&camera, &LiveCamera::Opened, this, &LiveWindow::OnOpened);
     connect(&camera, &LiveCamera::Closed, this, &LiveWindow::OnClosed);
+    connect(&camera, &LiveCamera::EventReceived, this,
+            [this](const CameraEvent& event) { m_lost |= event.kind == CameraEvent::Lost; });
     connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateLiveStatusText);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.batch, &BatchRecord::Changed, this, [this] { m_shell.UpdateCommandUi(); });
@@ -56,6 +61,7 @@ void LiveWindow::OnOpened()
 {
     WriteAuditLog("ids_opcam", m_name = m_camera.Device().name);
     m_awake = std::make_unique<StayAwake>(m_shell.GetServices().profile.Get(kScreenStaysOn));
+    m_lost = false;
     m_clock.start(500);
     m_thermometer.start(2000);
     if (m_frame) { // it showed another camera
@@ -80,15 +86,25 @@ void LiveWindow::OnClosed()
     if (m_camera.IsOpening()) return; // the window stays for the next one
     m_clock.stop();
     m_thermometer.stop();
-    CloseWindow();
+    m_lost ? ShowLoss() : CloseWindow();
 }
 
-// A camera may be pulled at any time. What the user is doing with the last picture then comes first: the window waits
-// for open dialogs and menus, and for a file that is being saved.
+void LiveWindow::ShowLoss()
+{
+    if (!m_frame) return;
+    m_frame->setWindowTitle(glossan_string("ids_videolost", {m_name}));
+    emit m_frame->TitleChanged();
+    m_frame->UpdateSign();
+    for (const int field : {kFrameRateField, kTemperatureField})
+        m_shell.SetStatusText(field, {});
+}
+
+// What the user is doing with the last picture comes first: the window waits for open dialogs and menus, and for a
+// file that is being saved.
 void LiveWindow::CloseWindow()
 {
     constexpr int kRetryMs = 200;
-    if (!m_frame || m_camera.IsOpen() || m_camera.IsOpening()) return;
+    if (!m_frame || m_lost || m_camera.IsOpen() || m_camera.IsOpening()) return;
     const bool busy = QApplication::activeModalWidget() || QApplication::activePopupWidget();
     if (busy || !m_frame->CanClose()) {
         QTimer::singleShot(kRetryMs, this, &LiveWindow::CloseWindow);

@@ -1,6 +1,7 @@
 #include "capture/playbackframe.h"
 
 #include "capture/live/videoframe.h"
+#include "capture/overlay/videooverlay.h"
 #include "capture/playbacksource.h"
 #include "capture/register.h"
 #include "files/formats/savetypes.h"
@@ -158,6 +159,10 @@ void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
         };
     };
     table.Add(FileWindowRow{VideoExtensions(), read});
+    table.Add(LayerRow{{WindowKind::Playback}, [](Shell& shell, CScopeView& view) {
+                           auto& source = static_cast<PlaybackSource&>(view.Source());
+                           view.AddLayer<VideoOverlay>(shell, view, source.Taps(), [&source] { source.Refresh(); });
+                       }});
 }
 
 // A file doesn't tell of the sensor, so its frames count as the full resolution.

@@ -2,6 +2,7 @@
 #include "capture/pages/quickrecordpage.h"
 
 #include "capture/commandids.h"
+#include "capture/diagnose.h"
 #include "capture/live/livestatus.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
@@ -74,15 +75,49 @@ TEST(LiveWindow, LivesAsLongAsTheCamera)
     EXPECT_EQ(program.Window(), nullptr);
 }
 
-// A dialog may be saving the last picture when the camera is pulled.
-TEST(LiveWindow, WaitsForOpenDialogs)
+TEST(LiveWindow, OutlastsACameraThatIsPulled)
 {
     LiveProgram program;
     PluggedCamera& camera = program.Show(10);
+    program.live->SetFormat(CaptureFormat::Raw); // which can't be had any more
+    camera.Send(CameraEvent{CameraEvent::Lost});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }, 40'000));
+    ChildWindow* window = program.Window();
+    ASSERT_NE(window, nullptr);
+    EXPECT_EQ(window->windowTitle(), u"Video [a, disconnected]"_s);
+    EXPECT_FALSE(program.RunCommand(CaptureCommands::kRecord));
+    EXPECT_TRUE(QuickSave(program.shell, *window->View())) << "its last picture";
+    EXPECT_EQ(program.Files(u"*.tif"_s).size(), 1);
+
+    program.live->Open({u"gone"_s, u"gone"_s});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpening(); }, 40'000));
+    ASSERT_EQ(program.Window(), window) << "a try that fails";
+    program.Show(11);
+    ASSERT_EQ(program.Window(), window);
+    EXPECT_EQ(window->windowTitle(), u"Video [a]"_s);
+    program.live->Close();
+    EXPECT_EQ(program.Window(), nullptr);
+}
+
+TEST(Diagnose, TellsOfTheOpenCameraButNotItsAddress)
+{
+    LiveFixture program({u"rtsp://me:secret@host"_s});
+    EXPECT_TRUE(DiagnosisText(*program.live).endsWith(u"Open camera: None\n"_s));
+    program.live->Open({program.cameras.begin()->first, u"host"_s});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->IsOpen(); }, 40'000));
+    const QString text = DiagnosisText(*program.live);
+    EXPECT_TRUE(text.contains(u"Serial number: 7\nSensor: 64"_s)) << qPrintable(text);
+    EXPECT_FALSE(text.contains(u"secret"_s));
+}
+
+// A dialog may be saving the last picture when the camera closes.
+TEST(LiveWindow, WaitsForOpenDialogs)
+{
+    LiveProgram program;
+    program.Show(10);
     QDialog dialog;
     dialog.open();
-    camera.Send(CameraEvent{CameraEvent::Lost});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }));
+    program.live->Close();
     EXPECT_NE(program.Window(), nullptr);
     dialog.close();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.Window(); }));

@@ -1,10 +1,9 @@
 #include "capture/live/livecamera.h"
 
-#include "capture/live/sersettings.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
+#include "capture/live/videosettings.h"
 #include "platform/sarnix/framebuffers.h"
-#include "platform/trelm/serlayout.h"
 
 using namespace Qt::StringLiterals;
 
@@ -556,8 +555,7 @@ void LiveCamera::OnStill(const CameraFrame& still)
 void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
 {
     if (!m_handle) return;
-    const SerLayout layout{m_services.profile.Get(kSerBigEndian), m_services.profile.Get(kSerStretch)};
-    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, layout);
+    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, ReadRecordOptions(m_services.profile));
     m_recordTarget = {secondsLimit, framesLimit};
     BroadcastCameraState(true, Recording);
 }
@@ -620,10 +618,11 @@ void LiveCamera::OnCameraEvent(const CameraEvent& event)
     case CameraEvent::Lost: {
         const QString name = m_device.name;
         const bool recording = m_state & Recording; // then its end tells the reason, and once is enough
+        emit EventReceived(event);                  // before Closed: who hears that knows why
         Close();
         emit DevicesChanged();
         if (!recording) throw Failure("ids_cameralost", {name});
-        break;
+        return;
     }
     default:
         break;

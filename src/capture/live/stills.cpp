@@ -47,6 +47,7 @@ StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
 
 void StillTaker::GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver)
 {
+    if (!m_camera.IsOpen()) return receiver(shown); // it was lost, and this is its last picture
     const StillRequest chosen = ChosenStill(m_camera);
     if (isFrozen && chosen.format == CaptureFormat::Raw) throw Failure("ids_frozenraw");
     if (isFrozen || IsFrame(chosen, shown.image)) {

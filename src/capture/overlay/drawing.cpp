@@ -1,8 +1,9 @@
 #include "capture/overlay/drawing.h"
 
 #include "base/failure.h"
+#include "capture/overlay/dxfcurves.h"
+#include "capture/overlay/dxfrecord.h"
 
-#include <QFont>
 #include <QTransform>
 #include <cmath>
 #include <dl_creationadapter.h>
@@ -16,97 +17,31 @@ constexpr int kByLayer = 256, kWhite = 7;
 constexpr int64_t kMaxElements = 2'000'000; // blocks in blocks multiply
 constexpr double kDegrees = 180 / std::numbers::pi;
 
-// The groups of the records that are drawn. dxflib allocates whatever a count asks for, and never gets past a line
-// that is longer than its buffer: it sees neither.
-std::string CheckedGroups(const QByteArray& bytes)
+// The records that dxflib reads. It allocates whatever a count asks for, and never gets past a line that is longer than
+// its buffer: it sees neither.
+std::string CheckedGroups(const std::vector<DxfRecord>& records)
 {
-    static const QByteArrayList kRead{"SECTION", "ENDSEC", "EOF",    "LAYER",      "BLOCK",   "ENDBLK",
-                                      "INSERT",  "LINE",   "ARC",    "CIRCLE",     "ELLIPSE", "SPLINE",
-                                      "TEXT",    "VERTEX", "SEQEND", "LWPOLYLINE", "POLYLINE"};
-    const QByteArrayList lines = bytes.split('\n');
+    static const QByteArrayList kRead{"SECTION", "ENDSEC", "LAYER",      "BLOCK",   "ENDBLK", "INSERT",
+                                      "LINE",    "ARC",    "CIRCLE",     "ELLIPSE", "SPLINE", "TEXT",
+                                      "VERTEX",  "SEQEND", "LWPOLYLINE", "POLYLINE"};
     std::string groups;
-    QByteArray record;
-    for (qsizetype index = 0; index + 1 < lines.size(); index += 2) {
-        bool isCode = false;
-        const int code = lines[index].trimmed().toInt(&isCode);
-        const QByteArray value = lines[index + 1].trimmed().left(500);
-        if (!isCode) throw Failure("ids_erropenfile");
-        if (code == 0) record = value;
-        if (!kRead.contains(record)) continue;
-        if ((record == "LWPOLYLINE" && code == 90) || (record == "SPLINE" && code >= 72 && code <= 74)) {
-            bool isCount = false;
-            if (value.toUInt(&isCount) > lines.size() - index || !isCount) throw Failure("ids_erropenfile");
+    for (const auto& [type, values] : records) {
+        if (!kRead.contains(type)) continue;
+        groups += "0\n" + type.toStdString() + '\n';
+        for (const auto& [code, value] : values) {
+            if ((type == "LWPOLYLINE" && code == 90) || (type == "SPLINE" && code >= 72 && code <= 74)) {
+                bool isCount = false;
+                if (value.toUInt(&isCount) > values.size() || !isCount) throw Failure("ids_erropenfile");
+            }
+            groups += std::to_string(code) + '\n' + value.trimmed().left(500).toStdString() + '\n';
         }
-        groups += std::to_string(code) + '\n' + value.toStdString() + '\n';
-        if (record == "EOF") break;
     }
     return groups + "0\nEOF\n";
 }
 
-// Of the unit circle, anticlockwise, in degrees.
-QPainterPath UnitArc(double from, double to)
-{
-    const double sweep = std::fmod(std::fmod(to - from, 360) + 360, 360);
-    const QRectF circle(-1, -1, 2, 2);
-    QPainterPath arc;
-    arc.arcMoveTo(circle, -from); // Qt's angles are those of a y that points down
-    arc.arcTo(circle, -from, sweep < 1e-6 ? -360 : -sweep);
-    return arc;
-}
-
-// bulge: the tangent of a quarter of the arc's angle; 0 for a straight line.
-void BulgeTo(QPainterPath& path, QPointF to, double bulge)
-{
-    const QPointF from = path.currentPosition(), chord = to - from;
-    if (std::abs(bulge) > 1e-6 && !chord.isNull()) {
-        const QPointF centre = (from + to) / 2 + QPointF(-chord.y(), chord.x()) * (1 - bulge * bulge) / (4 * bulge);
-        const QLineF spoke(centre, from);
-        const QPointF corner(spoke.length(), spoke.length());
-        path.arcTo(QRectF(centre - corner, centre + corner), spoke.angle(), -4 * std::atan(bulge) * kDegrees);
-    }
-    path.lineTo(to);
-}
-
-struct Spline {
-    size_t degree = 0;
-    std::vector<DL_ControlPointData> points;
-    std::vector<double> knots;
-
-    // By de Boor's algorithm; t lies between the knots span and span + 1.
-    QPointF At(size_t span, double t) const
-    {
-        std::vector<std::array<double, 3>> row;
-        for (size_t index = span - degree; index <= span; ++index) {
-            const double weight = points[index].w > 0 ? points[index].w : 1;
-            row.push_back({points[index].x * weight, points[index].y * weight, weight});
-        }
-        for (size_t level = 1; level <= degree; ++level)
-            for (size_t j = degree; j >= level; --j) {
-                const double low = knots[span - degree + j], high = knots[span + 1 + j - level];
-                for (size_t axis = 0; axis < 3; ++axis)
-                    row[j][axis] = std::lerp(row[j - 1][axis], row[j][axis], (t - low) / (high - low));
-            }
-        return QPointF(row[degree][0], row[degree][1]) / row[degree][2];
-    }
-
-    QPainterPath Path() const
-    {
-        constexpr size_t kMaxDegree = 11;
-        constexpr int kSteps = 16;
-        if (degree > kMaxDegree || knots.size() != points.size() + degree + 1 || !std::ranges::is_sorted(knots))
-            return {};
-        QPolygonF line;
-        for (size_t span = degree; span < points.size(); ++span)
-            for (int step = 0; step <= kSteps && knots[span] < knots[span + 1]; ++step)
-                line << At(span, std::lerp(knots[span], knots[span + 1], double(step) / kSteps));
-        QPainterPath path;
-        path.addPolygon(line);
-        return path;
-    }
-};
-
 class DxfReader : public DL_CreationAdapter {
 public:
+    void AddRecord(const DxfRecord& record); // each in its turn, once dxflib has read the layers
     Drawing Finish();
 
     using DL_CreationAdapter::setVariableInt;
@@ -123,7 +58,10 @@ public:
     void addPolyline(const DL_PolylineData& polyline) override;
     void addVertex(const DL_VertexData& vertex) override { m_vertices.push_back(vertex); }
     void addSpline(const DL_SplineData& spline) override { m_spline = {spline.degree, {}, {}}; }
-    void addControlPoint(const DL_ControlPointData& point) override { m_spline.points.push_back(point); }
+    void addControlPoint(const DL_ControlPointData& point) override
+    {
+        m_spline.points.push_back({point.x, point.y, point.w});
+    }
     void addKnot(const DL_KnotData& knot) override { m_spline.knots.push_back(knot.k); }
     void endEntity() override;
     void endSequence() override { endEntity(); }
@@ -136,9 +74,11 @@ private:
     struct Block {
         QPointF base;
         std::map<QRgb, QPainterPath> paths;
+        std::vector<Drawing::Fill> fills;
         std::vector<Insert> inserts;
     };
-    QRgb Color();
+    QRgb ColorOf(int index, const std::string& layer);
+    QRgb Color() { return ColorOf(getAttributes().getColor(), getAttributes().getLayer()); }
     QTransform Plane(); // mirrored entities have their own axes
     void Add(const QPainterPath& path) { m_blocks[m_block].paths[Color()].addPath(path); }
     void Place(const Block& block, const QTransform& place, int depth);
@@ -152,7 +92,7 @@ private:
     QRgb m_polylineColor = 0;
     QTransform m_polylinePlane;
     Spline m_spline;
-    int64_t m_elements = 0;
+    int64_t m_read = 0, m_elements = 0; // of the shapes of records; of all that is placed
 };
 
 void DxfReader::setVariableInt(const std::string& name, int value, int)
@@ -162,10 +102,9 @@ void DxfReader::setVariableInt(const std::string& name, int value, int)
     if (name == "$INSUNITS" && kMetres.contains(value)) m_drawing.metresPerUnit = kMetres.at(value);
 }
 
-QRgb DxfReader::Color()
+QRgb DxfReader::ColorOf(int index, const std::string& layer)
 {
-    int index = getAttributes().getColor();
-    if (index == kByLayer) index = m_layerColors[getAttributes().getLayer()];
+    if (index == kByLayer) index = m_layerColors[layer];
     const double* color = dxfColors[index > 0 && index < kByLayer ? index : kWhite];
     return qRgb(qRound(color[0] * 255), qRound(color[1] * 255), qRound(color[2] * 255));
 }
@@ -208,13 +147,10 @@ void DxfReader::addEllipse(const DL_EllipseData& ellipse)
 
 void DxfReader::addText(const DL_TextData& text)
 {
-    constexpr double kCapitals = 73; // their height in a font of 100 pixels
-    QFont font;
-    font.setPixelSize(100);
-    QPainterPath letters;
-    letters.addText(0, 0, font, QString::fromStdString(text.text));
-    const double scale = text.height / kCapitals;
-    Add(Plane().translate(text.ipx, text.ipy).rotateRadians(text.angle).scale(scale, -scale).map(letters));
+    const QTransform place =
+        Plane().translate(text.ipx, text.ipy).rotateRadians(text.angle).scale(text.height, text.height);
+    const QPainterPath letters = DxfLetters(DxfCharacters(QByteArray::fromStdString(text.text)));
+    m_blocks[m_block].fills.push_back({Color(), place.map(letters)});
 }
 
 void DxfReader::addPolyline(const DL_PolylineData& polyline)
@@ -237,6 +173,27 @@ void DxfReader::endEntity()
     m_vertices.clear();
 }
 
+void DxfReader::AddRecord(const DxfRecord& record)
+{
+    static const std::map<QByteArray, DxfShape (*)(const DxfRecord&)> kShapes{
+        {"HATCH", HatchShape}, {"MTEXT", MTextShape}, {"SOLID", SolidShape}};
+    if (record.type == "BLOCK" || record.type == "ENDBLK") m_block = record.Text(2).toStdString();
+    Block& block = m_blocks[m_block];
+    if (record.type == "DIMENSION" && !record.Text(2).isEmpty()) // a block has its lines, arrows and text, in place
+        block.inserts.push_back({record.Text(2).toStdString(), {}});
+    if (!kShapes.contains(record.type)) return;
+
+    auto [path, filled] = kShapes.at(record.type)(record);
+    if ((m_read += path.elementCount()) > kMaxElements) throw Failure("ids_erropenfile");
+    if (record.type != "MTEXT" && record.Number(230) < 0) path = QTransform::fromScale(-1, 1).map(path); // mirrored
+    const QRgb color =
+        ColorOf(record.Text(62).isEmpty() ? kByLayer : record.Text(62).toInt(), record.Text(8).toStdString());
+    if (filled)
+        block.fills.push_back({color, path});
+    else
+        block.paths[color].addPath(path);
+}
+
 void DxfReader::Place(const Block& block, const QTransform& place, int depth)
 {
     constexpr int kMaxDepth = 32;
@@ -244,6 +201,10 @@ void DxfReader::Place(const Block& block, const QTransform& place, int depth)
     for (const auto& [color, path] : block.paths) {
         m_elements += path.elementCount();
         m_drawing.paths[color].addPath(placed.map(path));
+    }
+    for (const auto& [color, path] : block.fills) {
+        m_elements += path.elementCount();
+        m_drawing.fills.push_back({color, placed.map(path)});
     }
     if (depth > kMaxDepth || ++m_elements > kMaxElements) throw Failure("ids_erropenfile");
     for (const Insert& insert : block.inserts)
@@ -265,13 +226,19 @@ QRectF Drawing::Bounds() const
     QRectF bounds;
     for (const auto& [color, path] : paths)
         bounds |= path.boundingRect();
+    for (const auto& [color, path] : fills)
+        bounds |= path.boundingRect();
     return bounds;
 }
 
 Drawing ReadDxf(const QByteArray& bytes)
 {
-    std::istringstream groups(CheckedGroups(bytes));
+    const std::vector<DxfRecord> records = SplitDxf(bytes);
+    std::istringstream groups(CheckedGroups(records));
     DxfReader reader;
     DL_Dxf().in(groups, &reader);
+    reader.endBlock(); // one that the file has left open
+    for (const DxfRecord& record : records)
+        reader.AddRecord(record);
     return reader.Finish();
 }

@@ -1,6 +1,5 @@
 #include "capture/overlay/register.h"
 
-#include "capture/live/videoframe.h"
 #include "capture/overlay/markerpages.h"
 #include "capture/overlay/videooverlay.h"
 #include "capture/overlay/watermarkdlg.h"
@@ -12,11 +11,11 @@ namespace {
 
 constexpr const char* kSheet = "ids_videooverlay";
 constexpr int kPositionField = 31261;
+constexpr WindowKinds kVideos{WindowKind::Live, WindowKind::Playback};
 
 VideoOverlay* OverlayOf(const Target& target)
 {
-    CVideoFrame* frame = CurrentVideoFrame(target.shell);
-    return frame ? frame->View()->FindLayer<VideoOverlay>() : nullptr;
+    return target.view ? target.view->FindLayer<VideoOverlay>() : nullptr;
 }
 
 void AddPages(CommandTable& table)
@@ -67,7 +66,7 @@ void AddPlaceCommands(CommandTable& table)
                           .text = row.text,
                           .menu = row.menu,
                           .order = ++order,
-                          .windows = {WindowKind::Live},
+                          .windows = kVideos,
                           .run =
                               [row](const Target& target) {
                                   row.run(*OverlayOf(target), target.shell.Window());
@@ -98,9 +97,12 @@ void RegisterOverlay(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menuvideowatermark",
                       .menu = "capture",
                       .order = 410,
-                      .windows = {WindowKind::Live},
+                      .windows = kVideos,
                       .run = OnVideoWatermark,
-                      .enabled = [&camera](const Target& target) { return camera.IsOpen() && OverlayOf(target); }});
+                      .enabled = [&camera](const Target& target) {
+                          return OverlayOf(target) &&
+                                 (camera.IsOpen() || target.window->Kind() == WindowKind::Playback);
+                      }});
     AddPlaceCommands(table);
     table.Add(StatusField{kPositionField, {WindowKind::Live}, "", [](const Target& target) {
                               const VideoOverlay* overlay = OverlayOf(target);

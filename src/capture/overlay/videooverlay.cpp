@@ -14,13 +14,14 @@
 namespace {
 
 // The separate stills that are cut to a region afterwards, by their size.
-std::vector<std::pair<QSize, QRect>> StillParts(const LiveCamera& camera)
+std::vector<std::pair<QSize, QRect>> StillParts(const LiveCamera* camera)
 {
     std::vector<std::pair<QSize, QRect>> parts;
-    for (int index = 0; const QSize resolution : camera.Model().stills) {
-        const LiveGeometry whole = camera.Geometry().OfStill(resolution);
+    if (!camera) return parts;
+    for (int index = 0; const QSize resolution : camera->Model().stills) {
+        const LiveGeometry whole = camera->Geometry().OfStill(resolution);
         LiveGeometry kept = whole;
-        kept.roi = camera.DefaultStillRoi(index++);
+        kept.roi = camera->DefaultStillRoi(index++);
         const QRectF part(QPointF(), kept.GetLiveImageSize());
         if (kept.RoiOn()) parts.emplace_back(whole.GetLiveImageSize(), kept.TransformTo(whole).mapRect(part).toRect());
     }
@@ -105,17 +106,31 @@ void VideoOverlay::Painter::DrawText(const Scene& scene, PackedDib& image, doubl
     m_textStamp.BlendInto(image);
 }
 
-VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera)
+VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera* camera)
     : ViewLayer(LayerOrder::Signs), m_shell(shell), m_view(view), m_camera(camera)
 {
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &VideoOverlay::OnOverlayChanged);
     connect(&shell.GetRulerUnit(), &RulerUnit::Changed, this, &VideoOverlay::UpdateLiveScaleBar);
+    OnOverlayChanged();
+}
+
+VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh)
+    : VideoOverlay(shell, view, nullptr)
+{
+    AddTap(taps, TapPicture::Playback);
+    m_refresh = std::move(refresh);
+    m_refresh();
+}
+
+VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera) : VideoOverlay(shell, view, &camera)
+{
     connect(&camera, &LiveCamera::CalibrationChanged, this, &VideoOverlay::UpdateLiveScaleBar);
     connect(&camera, &LiveCamera::GeometryChanged, this, &VideoOverlay::UpdateLiveScaleBar);
     connect(&camera, &LiveCamera::StateChanged, this, &VideoOverlay::UpdateLiveScaleBar); // a still is about to come
     connect(&camera, &LiveCamera::Opened, this, [this] { trelm_set_water(nullptr); });
-    OnOverlayChanged();
-    AddTaps();
+    AddTap(*camera.Taps(), TapPicture::Live);
+    AddTap(*camera.Taps(), TapPicture::Still);
+    AddVideoOnlyTap(*camera.Taps());
     static_cast<LiveSource&>(view.Source()).SetUnmarked([this](const CameraFrame& frame) { return Unmarked(frame); });
 }
 
@@ -124,17 +139,18 @@ VideoOverlay::~VideoOverlay()
     m_taps.clear(); // before what they use
 }
 
-void VideoOverlay::AddTaps()
+void VideoOverlay::AddTap(TapList& taps, TapPicture kind)
 {
-    TapList& taps = *m_camera.Taps();
-    for (const TapPicture kind : {TapPicture::Live, TapPicture::Still})
-        m_taps.push_back(taps.Add(TapOrder::Overlay, kind, [this, painter = Painter(kind)](CameraFrame& frame) mutable {
-            const auto scene = CurrentScene();
-            const double clarity = scene->text.showClarity ? ClarityFactor(frame.image) : 0; // without the marks
-            if (scene->marksInCaptures) painter.DrawMarks(*scene, frame.image);
-            painter.DrawText(*scene, frame.image, clarity);
-        }));
+    m_taps.push_back(taps.Add(TapOrder::Overlay, kind, [this, painter = Painter(kind)](CameraFrame& frame) mutable {
+        const auto scene = CurrentScene();
+        const double clarity = scene->text.showClarity ? ClarityFactor(frame.image) : 0; // without the marks
+        if (scene->marksInCaptures) painter.DrawMarks(*scene, frame.image);
+        painter.DrawText(*scene, frame.image, clarity);
+    }));
+}
 
+void VideoOverlay::AddVideoOnlyTap(TapList& taps)
+{
     const auto afterCaptures = [this, painter = Painter(TapPicture::Live)](CameraFrame& frame) mutable {
         const auto scene = CurrentScene();
         const bool draws = !scene->marksInCaptures && scene->HasMarks();
@@ -142,6 +158,18 @@ void VideoOverlay::AddTaps()
         if (draws) painter.DrawMarks(*scene, frame.image);
     };
     m_taps.push_back(taps.Add(TapOrder::VideoOnly, TapPicture::Live, afterCaptures));
+}
+
+// A played video isn't recorded: marks that its captures are not to get need only be on the screen.
+void VideoOverlay::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
+{
+    if (saved || m_camera || m_marksInCaptures) return;
+    const QSize size = m_view.Source().Size();
+    painter.translate(map.origin);
+    painter.scale(map.scale, map.scale);
+    painter.setClipRect(QRect(QPoint(), size), Qt::IntersectClip);
+    PaintWatermark(painter, m_watermark, size, m_view.Source().Scale());
+    PaintMarker(painter, m_marker, size, m_marker.graduated ? CurrentScene()->tick : 0);
 }
 
 void VideoOverlay::KeepUnmarked(const CameraFrame* frame)
@@ -178,31 +206,58 @@ void VideoOverlay::OnOverlayChanged()
 
 void VideoOverlay::OnSourceChanged(SourceChange change)
 {
-    if (change == SourceChange::Calibration) UpdateLiveScaleBar(); // the rulers have other ticks now
+    // The rulers have other ticks now.
+    if (change == SourceChange::Calibration || (change == SourceChange::Size && !m_camera)) UpdateLiveScaleBar();
+}
+
+void VideoOverlay::OnViewChanged()
+{
+    if (const auto scene = CurrentScene(); Tick(scene->context) != scene->tick) UpdateLiveScaleBar();
+}
+
+// A played video counts as a sensor that is read whole.
+CaptureContext VideoOverlay::Context() const
+{
+    if (m_camera) return m_camera->Context();
+    const QSize size = m_view.Source().Size();
+    CaptureContext context = MakeCaptureContext(m_shell.GetServices());
+    context.geometries = {{.sensor = size, .video = size}};
+    context.calibration = {m_view.Source().Scale(), m_view.CalibrationName()};
+    return context;
+}
+
+double VideoOverlay::Tick(const CaptureContext& context) const
+{
+    const double shown = context.geometries.empty() ? 0 : context.geometries.front().ScaleOfSensor();
+    return shown > 0 && m_view.HasImage() ? ComputeRulerTicks(m_view, m_shell.GetRulerUnit()).distance / shown : 0;
 }
 
 // The taps work out bar and ticks for each picture, so those are right also for frames under way during a change.
 void VideoOverlay::UpdateLiveScaleBar()
 {
     const RulerUnit& unit = m_shell.GetRulerUnit();
-    const double shown = m_camera.Geometry().ScaleOfSensor();
+    const CaptureContext context = Context();
     auto scene = std::make_shared<const Scene>(
         Scene{.marker = m_marker,
               .text = m_text,
               .watermark = m_watermark,
               .marksInCaptures = m_marksInCaptures,
-              .context = m_camera.Context(),
+              .context = context,
               .unit = {m_shell.GetServices().Astronomy() ? 0 : unit.Factor(), unit.Name(), unit.Gap()},
-              .tick = shown > 0 && m_view.HasImage() ? ComputeRulerTicks(m_view, unit).distance / shown : 0,
+              .tick = Tick(context),
               .clarityLabel = glossan_string("ids_clarityfactor"),
               .stillParts = StillParts(m_camera)});
-    std::lock_guard lock(m_mutex);
-    m_scene = std::move(scene);
+    {
+        std::lock_guard lock(m_mutex);
+        m_scene = std::move(scene);
+    }
+    if (m_refresh) m_refresh();
 }
 
 void VideoOverlay::trelm_set_water(std::shared_ptr<const WatermarkSource> source)
 {
-    m_watermark = {std::move(source), m_camera.Geometry().GetLiveImageSize(), {}, 0};
+    m_watermark = {
+        std::move(source), m_camera ? m_camera->Geometry().GetLiveImageSize() : m_view.Source().Size(), {}, 0};
     UpdateLiveScaleBar();
 }
 

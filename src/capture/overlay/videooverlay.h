@@ -10,11 +10,13 @@
 class Shell;
 
 // What is drawn into the camera's pictures: marker, watermark, and the text with the scale bar. Its taps do it, so
-// screen, recordings and stills show the same. It is a layer of the live window, whose keys and rulers it follows, but
-// paints nothing there itself.
+// screen, recordings and stills show the same. It is a layer of the live window, whose keys and rulers it follows. A
+// video that is played in a window of its own has one too.
 class VideoOverlay : public ViewLayer {
 public:
     VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera);
+    // taps: those of a played video, which run on the window's thread. refresh shows its frame anew.
+    VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh);
     ~VideoOverlay() override;
 
     void trelm_set_water(std::shared_ptr<const WatermarkSource> source); // null removes it
@@ -23,9 +25,9 @@ public:
     int trelm_water_rotate(int by);     // thousandths of a degree
     QString PositionText() const;       // of marker and watermark; empty without both
 
-    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool KeyPress(QKeyEvent* event) override;
-    void OnViewChanged() override { UpdateLiveScaleBar(); }
+    void OnViewChanged() override;
     void OnSourceChanged(SourceChange change) override;
 
 private:
@@ -50,16 +52,21 @@ private:
         PackedDib image;
     };
 
+    VideoOverlay(Shell& shell, CScopeView& view, LiveCamera* camera);
+    CaptureContext Context() const;
+    double Tick(const CaptureContext& context) const;
     void OnOverlayChanged(); // in the settings
     void UpdateLiveScaleBar();
     std::shared_ptr<const Scene> CurrentScene() const;
-    void AddTaps();
+    void AddTap(TapList& taps, TapPicture kind);
+    void AddVideoOnlyTap(TapList& taps);
     void KeepUnmarked(const CameraFrame* frame); // null: forgets all
     PackedDib Unmarked(const CameraFrame& frame) const;
 
     Shell& m_shell;
     CScopeView& m_view;
-    LiveCamera& m_camera;
+    LiveCamera* m_camera; // null over a played video
+    std::function<void()> m_refresh;
     MarkerGeometry m_marker;
     MarkerText m_text;
     Watermark m_watermark;

@@ -56,6 +56,8 @@ void PaintDrawing(QPainter& painter, const Drawing& drawing, QSize size, double 
                               : kFitted / std::max(bounds.width() / size.width(), bounds.height() / size.height());
     painter.scale(pixels, -pixels);
     painter.translate(-bounds.center());
+    for (const auto& [color, path] : drawing.fills)
+        painter.fillPath(path, QColor(color));
     for (const auto& [color, path] : drawing.paths) {
         QPen pen(QColor(color), OverlayLineWidth(size));
         pen.setCosmetic(true);

@@ -1,14 +1,18 @@
 #include "capture/pages/formatdlgs.h"
 
-#include "capture/live/sersettings.h"
+#include "capture/live/videosettings.h"
+#include "capture/pages/pagedialog.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/rawheaderedit.h"
 #include "view/save/saveoptions.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingbox.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -40,6 +44,15 @@ QComboBox* CSampleLayoutDlg::AddZeroPadding(bool lowOrder)
     return box;
 }
 
+// It can be cleared only where one picture is saved.
+void CSampleLayoutDlg::AddAsDefaults()
+{
+    auto* box = new QCheckBox(u"Save these settings as defaults"_s);
+    box->setChecked(true);
+    box->setEnabled(false);
+    m_form->addRow(box);
+}
+
 void CSampleLayoutDlg::AddButtons()
 {
     auto* buttons = new QHBoxLayout;
@@ -52,10 +65,11 @@ void CSampleLayoutDlg::AddButtons()
 CFitsDlg::CFitsDlg(QWidget* parent, Profile& profile) : CSampleLayoutDlg(parent, profile, u"FITS"_s)
 {
     auto* compression = new QComboBox; // captures are never compressed
-    compression->addItem(u"None"_s);
+    compression->addItems({u"None"_s, u"GZIP"_s, u"RICE"_s, u"HCOMPRESS"_s});
     compression->setEnabled(false);
     m_form->addRow(u"Compression:"_s, compression);
     m_zeroPadding = AddZeroPadding(LoadSaveOptions(profile, kFitsFileType).zeroPadding);
+    AddAsDefaults();
     AddButtons();
 }
 
@@ -88,6 +102,7 @@ CRawDlg::CRawDlg(QWidget* parent, Profile& profile) : CSampleLayoutDlg(parent, p
     m_zeroPadding = AddZeroPadding(options.zeroPadding);
     m_header = new CRawHeaderEdit(options.rawHeader);
     m_form->addRow(u"File &Header:"_s, m_header);
+    AddAsDefaults();
     AddButtons();
 }
 
@@ -99,4 +114,24 @@ void CRawDlg::accept()
     options.rawHeader = m_header->Header();
     StoreSaveOptions(m_profile, kRawFileType, options);
     QDialog::accept();
+}
+
+void trelm_record_options(QWidget* parent, Profile& profile)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle(u"MP4"_s);
+    auto* codec = new QComboBox;
+    codec->addItems({u"H.264"_s, u"H.265"_s}); // by Mp4Codec
+    codec->setCurrentIndex(profile.Get(kMp4Codec));
+    CNumEdit* bitrate = MakeSettingBox(profile, kMp4Bitrate, u"%"_s);
+    auto* form = new QFormLayout(&dialog);
+    form->addRow(u"&Codec:"_s, codec);
+    form->addRow(u"&Bitrate (10-400):"_s, bitrate);
+    form->addRow(MakeTip(u"A higher bitrate keeps finer detail in a larger file. H.265 needs less space than H.264, "
+                         "but a faster computer, and not every player knows it."_s));
+    form->addRow(MakeOkCancel(&dialog));
+    glossan_dialog(&dialog, "IDD_RECORDOPTIONS");
+    if (dialog.exec() != QDialog::Accepted) return;
+    profile.Set(kMp4Codec, codec->currentIndex());
+    profile.Set(kMp4Bitrate, bitrate->GetInt());
 }

@@ -15,6 +15,7 @@ protected:
     CSampleLayoutDlg(QWidget* parent, Profile& profile, const QString& title);
     QComboBox* AddByteOrder(bool bigEndian, bool byDefault);
     QComboBox* AddZeroPadding(bool lowOrder);
+    void AddAsDefaults();
     void AddButtons(); // ends the constructor
 
     Profile& m_profile;
@@ -53,3 +54,6 @@ private:
     QComboBox* m_zeroPadding;
     CRawHeaderEdit* m_header;
 };
+
+// Asks for the codec and the bitrate of the MP4 recordings to come.
+void trelm_record_options(QWidget* parent, Profile& profile);

@@ -107,7 +107,7 @@ void CFitsAddDlg::AddKeyword()
     CMetadataStore extended = m_store;
     if (!extended.AddFitsKeyword(keyword)) throw Failure("ids_fitssame");
     m_value->setFocus();
-    CheckValue(keyword.value, KindOf(keyword));
+    CheckValue(keyword.value, KindOf(extended.keywords.back())); // the standard may give it another type
     m_store = std::move(extended);
 }
 

@@ -2,11 +2,7 @@
 
 #include "view/commands.h"
 
-class CPathEdit;
 class QCheckBox;
-class QComboBox;
-class QLabel;
-class QLineEdit;
 class RecordLimitRows;
 
 // The preferences for recordings: where they are saved, under which names, as what, and how long they may be.
@@ -27,18 +23,10 @@ public:
     void Apply() override;
 
 private:
-    void AddRows(Rows rows);
-    void ShowValues();
-    void ShowSample();
-    QString Title() const;
+    class NameRows;
 
     Shell& m_shell;
-    CPathEdit* m_folder;
-    QComboBox* m_subfolder;
-    QLineEdit* m_title;
-    QComboBox* m_nameFormat;
-    QComboBox* m_container;
-    QLabel* m_sample;
+    NameRows* m_names;
     QCheckBox* m_rename;
     RecordLimitRows* m_limits = nullptr;
 };

@@ -55,7 +55,7 @@ QByteArray UnpackFits(const QString& path, const Progress* progress)
 
 QByteArray PackFits(const QByteArray& file, FitsCompression compression, const Progress* progress)
 {
-    constexpr const char* kArguments[] = {"", "-g -C -S -", "-r -C -S -"};
+    constexpr const char* kArguments[] = {"", "-g -C -S -", "-r -C -S -", "-h -C -S -"};
     if (compression == FitsCompression::None) return file;
     QProcess packer;
     Start(packer, "fpack", kArguments[int(compression)], "ids_savefilefail2");

@@ -179,7 +179,9 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
             file.Add(keyword);
         if (options.metadata) WriteFitsKeywords(file, capture, *options.metadata);
         deep ? WriteFitsRows<uint16_t>(file, picture, layout) : WriteFitsRows<uint8_t>(file, picture, layout);
-        const QByteArray content = PackFits(file.Finish(), options.compression, progress);
+        const bool tooSmall = options.compression == FitsCompression::Hcompress && std::min(sides[0], sides[1]) < 4;
+        const QByteArray content =
+            PackFits(file.Finish(), tooSmall ? FitsCompression::Rice : options.compression, progress);
         if (progress) progress->ThrowIfCancelled();
         ReplaceFile(path, content);
     });

@@ -3,6 +3,8 @@
 #include <QRegularExpression>
 #include <fitsio.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 using enum MetadataKind;
 using enum MetadataFieldInfo::Trait;
@@ -151,6 +153,20 @@ bool IsStructural(const QString& keyword)
     }
 }
 
+// Other programs refuse a header in which a keyword of the standard has another type than the standard gives it.
+TFitsKeyword::Type StandardType(const TFitsKeyword& keyword)
+{
+    static const std::pair<QRegularExpression, TFitsKeyword::Type> reserved[] = {
+        {QRegularExpression(uR"(^(EQUINOX|EPOCH|DATAM(AX|IN)|L(ON|AT)POLE|(CRPIX|CRVAL|CDELT|CROTA)\d+)$)"_s),
+         TFitsKeyword::Real},
+        {QRegularExpression(u"^(EXTVER|EXTLEVEL|WCSAXES)$"_s), TFitsKeyword::Int},
+        {QRegularExpression(uR"(^(BUNIT|ORIGIN|AUTHOR|REFERENC|EXTNAME|RADEC?SYS|(CTYPE|CUNIT)\d+)$)"_s),
+         TFitsKeyword::Str}};
+    for (const auto& [names, type] : reserved)
+        if (names.match(keyword.keyword.toUpper()).hasMatch()) return type;
+    return keyword.type;
+}
+
 // The field of a key; null when there is none.
 template <class Fields> auto FieldOf(Fields& fields, const QString& key) -> decltype(fields.data())
 {
@@ -245,7 +261,7 @@ bool CMetadataStore::AddFitsKeyword(const TFitsKeyword& keyword)
                             [](const TMetadataField& field) { return QLatin1String(field.fitsKeyword); }))
         return false;
     if (std::ranges::any_of(keywords, isTaken, &TFitsKeyword::keyword)) return false;
-    keywords.push_back(keyword);
+    keywords.emplace_back(keyword).type = StandardType(keyword);
     return true;
 }
 

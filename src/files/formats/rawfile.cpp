@@ -12,8 +12,9 @@ namespace {
 enum Kind : uint8_t { Width, Height, Bayer, BitDepth, Exposure, Gain };
 
 const std::vector<RawHeaderKind> kKinds = {
-    {"Width", "ids_width", {0, 2, 4}},       {"Height", "ids_height", {0, 2, 4}}, {"Bayer", "ids_bayer", {0, 4}},
-    {"Bitdepth", "ids_depth", {0, 1, 2, 4}}, {"ExpoTime", "ids_expti", {0, 4}},   {"ExpoGain", "ids_gain", {0, 2, 4}},
+    {"Width", "ids_width", {0, 2, 4}}, {"Height", "ids_height", {0, 2, 4}},
+    {"Bayer", "ids_bayer", {0, 4}},    {"Bitdepth", "ids_bitdepth", {0, 1, 2, 4}},
+    {"ExpoTime", "ids_expti", {0, 4}}, {"ExpoGain", "ids_gain", {0, 2, 4}},
 };
 
 constexpr BoolSetting kStretch{"Settings", "RawStretch", true};

@@ -11,6 +11,7 @@
 namespace {
 void CheckLiveGeometry(const LiveGeometry& geometry)
 {
+    if (geometry.sensor.isEmpty()) throw Failure("ids_calibratelost"); // nothing tells how its last picture was read
     if (geometry.video != geometry.sensor) {
         QStringList sizes;
         for (int length :

@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "capture/live/livecamera.h"
 #include "measure/calibration/calibrate.h"
 #include "measure/calibration/graylayer.h"
@@ -43,6 +44,15 @@ void EditNosepiece(Shell& shell, LiveCamera& camera, Calibration& calibration)
     dialog->activateWindow();
 }
 
+// Not in gray files of more than 8 bits. Where it is on, it can always be switched off.
+bool CanToggleGray(const Target& target)
+{
+    const CScopeView& view = *target.view;
+    if (view.FindLayer<GrayLayer>()) return true;
+    const bool isFile = view.Kind() == ViewKind::Still || view.Kind() == ViewKind::Ser;
+    return view.HasImage() && !(isFile && view.Source().Copy().Kind() == PixelKind::Gray16);
+}
+
 void ToggleGray(const Target& target)
 {
     if (auto* layer = target.view->FindLayer<GrayLayer>()) return target.view->RemoveLayer(layer);
@@ -56,11 +66,11 @@ QString CalibrationText(const Target& target, const Calibration& calibration)
     const UnitTable& units = calibration.Units();
     const double scale = target.view->Source().Scale();
     const QString pixel = units.units[0].abbreviation;
-    if (scale <= 0) return glossan_string("ids_notcalibrated");
+    if (scale <= 0) return u"%1: %2"_s.arg(glossan_string("ids_pixel"), glossan_string("ids_na"));
     QString name = target.view->CalibrationName();
     if (name.isEmpty()) name = glossan_string("ids_scale");
     const QString value =
-        units.IsCalibrated() ? units.FormatNumber(scale / units.Current().factor) : units.FormatNumber(scale);
+        units.IsCalibrated() ? units.FormatNumber(scale / units.Current().factor) : NumberToText(scale, 2);
     const QString unit = units.IsCalibrated() ? units.Current().abbreviation : units.units[1].abbreviation;
     return u"%1: %2 %3/%4"_s.arg(name, value, pixel, unit);
 }
@@ -100,7 +110,7 @@ void RegisterCalibration(CommandTable& table, Calibration& calibration, LiveCame
                 .order = 130,
                 .windows = kViews,
                 .run = ToggleGray,
-                .enabled = [](const Target& target) { return target.view->HasImage(); },
+                .enabled = CanToggleGray,
                 .checked = [](const Target& target) { return target.view && target.view->FindLayer<GrayLayer>(); },
                 .editions = kEdition});
     table.Add(ToolWidget{700, [&](Shell& shell) { return new CMagnificationBox(shell, calibration); }, kEdition});

@@ -22,13 +22,15 @@ GrayLayer::GrayLayer(const CScopeView& view, const Profile& profile)
 
 void GrayLayer::PlaceRect()
 {
-    const QSize image = m_view.Source().Size();
-    m_rect = QRectF(QPointF(image.width() / 3, image.height() / 3), QSizeF(image.width() / 3, image.height() / 3));
+    const QSizeF image = m_view.Source().Size();
+    m_rect = QRectF(QPointF(image.width() / 3, image.height() / 3), image / 3);
 }
 
-QString GrayLayer::FormatLabel() const
+QString GrayLayer::FormatGreyCalibrationLabel() const
 {
-    const GrayStatistics gray = MeasureGray(m_view.Source().Copy(), m_rect.toAlignedRect());
+    const QRect pixels(QPoint(int(m_rect.left()), int(m_rect.top())),
+                       QPoint(int(m_rect.right()) - 1, int(m_rect.bottom()) - 1));
+    const GrayStatistics gray = MeasureGray(m_view.Source().Copy(), pixels);
     QStringList values{Labelled("ids_mean", NumberToText(gray.mean, 1))};
     const int wanted = m_profile.Get(kGrayLabelSetting);
     if (wanted & GraySum) values << Labelled("ids_sum", QString::number(gray.sum));
@@ -38,7 +40,8 @@ QString GrayLayer::FormatLabel() const
 
 void GrayLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (!saved && !m_rect.isEmpty()) PaintMarkedRect(painter, map.ToClient(m_rect), FormatLabel(), Qt::yellow);
+    if (!saved && !m_rect.isEmpty())
+        PaintMarkedRect(painter, map.ToClient(m_rect), FormatGreyCalibrationLabel(), QColor(255, 128, 128));
 }
 
 int GrayLayer::GripOf(const LayerMouse& mouse) const

@@ -24,7 +24,7 @@ public:
 private:
     int GripOf(const LayerMouse& mouse) const;
     void PlaceRect(); // the middle third
-    QString FormatLabel() const;
+    QString FormatGreyCalibrationLabel() const;
 
     const CScopeView& m_view;
     const Profile& m_profile;

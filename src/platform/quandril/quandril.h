@@ -63,7 +63,7 @@ OpenedImage Quandril_Open(const QString& path, Progress* progress = nullptr);
 OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name = {}, Progress* progress = nullptr);
 
 enum class TiffCompression { None, Lzw, Deflate };
-enum class FitsCompression { None, Gzip, Rice }; // of files that the program writes itself
+enum class FitsCompression { None, Gzip, Rice, Hcompress }; // of files that the program writes itself
 
 // A number in the header of RAW files, which the program writes itself.
 struct RawHeaderEntry {

@@ -21,11 +21,12 @@ struct VideoKind {
     int quality;         // 0: the options say it; else 1 is the best
     AVPixelFormat pixels;
     AVColorRange range;
-    bool frameTimes; // else the container knows only one rate for all frames
+    bool frameTimes;       // else the container knows only one rate for all frames
+    double rateFactor = 0; // of the codecs that keep a constant quality by it; less is better
 };
 // MP4 in fragments of a second, each playable once it is written: a program that is killed loses only the last.
 constexpr const char* kFragments = "movflags=empty_moov+default_base_moof+frag_keyframe:frag_duration=1000000";
-constexpr VideoKind kMp4{"mp4", kFragments,         "libx264",        "preset=superfast:crf=20",
+constexpr VideoKind kMp4{"mp4", kFragments,         "libx264",        "preset=superfast",
                          0,     AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
 constexpr VideoKind kAvi{"avi", "", "mjpeg", "", 3, AV_PIX_FMT_YUVJ420P, AVCOL_RANGE_JPEG, false};
 constexpr VideoKind kPlainAvi{"avi", "flipped_raw_rgb=1", "rawvideo", "", 0, AV_PIX_FMT_BGR24, AVCOL_RANGE_UNSPECIFIED,
@@ -138,6 +139,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     }
     if (m_format->oformat->flags & AVFMT_GLOBALHEADER) codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     Check(av_set_options_string(codec->priv_data, m_kind.options, "=", ":"));
+    if (m_kind.rateFactor > 0) Check(av_opt_set_double(codec->priv_data, "crf", m_kind.rateFactor, 0));
     Check(avcodec_open2(codec, encoder, nullptr));
 
     AVStream* stream = CheckAlloc(avformat_new_stream(m_format.get(), nullptr));
@@ -248,7 +250,14 @@ int CodecWriter::Guard(const std::function<void()>& access)
 
 std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& first, const RecordParams& params)
 {
-    return std::make_unique<CodecWriter>(file, first, params, kMp4);
+    constexpr double kDefaultFactor = 20, kHalving = 6; // so much more of the factor halves the bitrate
+    VideoKind kind = kMp4;
+    kind.rateFactor = kDefaultFactor - kHalving * std::log2(params.options.mp4.bitrate / 100.0);
+    if (params.options.mp4.codec == Mp4Codec::H265) {
+        kind.codec = "libx265";
+        kind.options = "preset=ultrafast:x265-params=log-level=none";
+    }
+    return std::make_unique<CodecWriter>(file, first, params, kind);
 }
 
 std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)

@@ -33,13 +33,14 @@ public:
             throw Failure("ids_unsupportformat");
         const int channels = color ? 3 : 1, depth = image.BitCount() / channels;
         m_rowBytes = size_t(image.Width()) * size_t(channels) * (depth > 8 ? 2 : 1);
-        m_bigEndian = depth > 8 && params.ser.bigEndian;
-        m_shift = depth > 8 && params.ser.stretch ? 16 - depth : 0;
+        m_bigEndian = depth > 8 && params.options.ser.bigEndian;
+        m_shift = depth > 8 && params.options.ser.stretch ? 16 - depth : 0;
 
         m_start = TicksOf(params.start.toUTC());
         ByteWriter header;
         header.Append(BytesOf(std::string_view("LUCAM-RECORDER"))); // the mark of the format
-        // The number after the colours is 0 for samples that begin with their low byte, as readers take it.
+        // The number after the colours is 0 for samples that begin with their low byte, as astronomers' programs take
+        // it. The format's description has it the other way round, and so has ffmpeg.
         for (const int32_t value :
              {0, color ? kBgr : kMono, int(m_bigEndian), image.Width(), image.Height(), depth + m_shift, 0})
             header.Write(value);

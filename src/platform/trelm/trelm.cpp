@@ -41,7 +41,7 @@ public:
 
     void Start(TrelmCallbacks newCallbacks);
     void Stop();
-    void Record(const QString& path, const RecordLimits& limits, const SerLayout& layout);
+    void Record(const QString& path, const RecordLimits& limits, const RecordOptions& options);
     void TakeStill(const StillRequest& request);
     std::shared_ptr<Recording> CurrentRecording() const;
 
@@ -141,13 +141,13 @@ std::shared_ptr<Recording> TrelmSource::CurrentRecording() const
     return m_recording;
 }
 
-void TrelmSource::Record(const QString& path, const RecordLimits& limits, const SerLayout& layout)
+void TrelmSource::Record(const QString& path, const RecordLimits& limits, const RecordOptions& options)
 {
     std::lock_guard control(m_control);
     const auto previous = CurrentRecording();
     if (!m_running || (previous && previous->Status().running)) throw Failure("ids_recordbusy");
     RecordParams params{camera->Model().name};
-    params.ser = layout;
+    params.options = options;
     {
         std::lock_guard lock(mutex);
         params.frameRate = clock.Rate();
@@ -221,9 +221,9 @@ void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLim
 }
 
 void trelm_record_astro(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit,
-                        const SerLayout& layout)
+                        const RecordOptions& options)
 {
-    handle->Record(path, {secondsLimit, framesLimit}, layout);
+    handle->Record(path, {secondsLimit, framesLimit}, options);
 }
 
 void trelm_stop_record(const TrelmHandle& handle)

@@ -2,7 +2,7 @@
 
 #include "platform/sarnix/camera.h"
 #include "platform/trelm/recordfile.h"
-#include "platform/trelm/serlayout.h"
+#include "platform/trelm/recordoptions.h"
 
 #include <QDateTime>
 #include <memory>
@@ -23,7 +23,7 @@ struct RecordParams {
     bool constantRate = false;  // it will be exactly this rate
     QDateTime start;            // local, of the first frame
     std::optional<int> quality; // 1 to 100 of the pictures in an AVI file; 0: they aren't compressed
-    SerLayout ser{};
+    RecordOptions options{};
 };
 
 // The first frame tells size and depth; it isn't written yet.

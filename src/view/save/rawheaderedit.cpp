@@ -5,15 +5,14 @@
 
 #include <QComboBox>
 #include <QHeaderView>
-#include <QLabel>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <numeric>
 
 CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
-    : QWidget(parent), m_header(header), m_list(new QTreeWidget), m_total(new QLabel),
-      m_up(new QPushButton(QStringLiteral("&Up"))), m_down(new QPushButton(QStringLiteral("&Down")))
+    : QWidget(parent), m_header(header), m_list(new QTreeWidget), m_up(new QPushButton(QStringLiteral("&Up"))),
+      m_down(new QPushButton(QStringLiteral("&Down")))
 {
     m_list->setHeaderLabels({glossan_string("ids_type"), glossan_string("ids_bnum")});
     m_list->setRootIsDecorated(false);
@@ -23,7 +22,7 @@ CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
     auto* reset = new QPushButton(QStringLiteral("&Reset"));
 
     auto* buttons = new QHBoxLayout;
-    buttons->addWidget(m_total, 1);
+    buttons->addStretch();
     for (QPushButton* button : {m_up, m_down, reset})
         buttons->addWidget(button);
     auto* rows = new QVBoxLayout(this);
@@ -41,18 +40,21 @@ CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
     });
     FillHeaderList(0);
     m_list->setFixedHeight(m_list->header()->sizeHint().height() +
-                           int(m_header.size()) * m_list->visualItemRect(m_list->topLevelItem(0)).height() +
+                           m_list->topLevelItemCount() * m_list->visualItemRect(m_list->topLevelItem(0)).height() +
                            2 * m_list->frameWidth());
 }
 
 void CRawHeaderEdit::FillHeaderList(int current)
 {
+    const QSignalBlocker quiet(m_list); // the total isn't there for a moment
     m_list->clear();
     for (size_t row = 0; row < m_header.size(); ++row) {
         const RawHeaderKind& kind = RawHeaderKinds()[m_header[row].kind];
         auto* item = new QTreeWidgetItem(m_list, {glossan_string(kind.textKey)});
         m_list->setItemWidget(item, 1, SizeBox(int(row)));
     }
+    m_total = new QTreeWidgetItem(m_list, {glossan_string("ids_total")});
+    m_total->setSizeHint(1, m_list->itemWidget(m_list->topLevelItem(0), 1)->sizeHint());
     m_list->setCurrentItem(m_list->topLevelItem(current));
     UpdateControls();
 }
@@ -81,9 +83,9 @@ void CRawHeaderEdit::MoveCurrentRow(int by)
 void CRawHeaderEdit::UpdateControls()
 {
     const int row = m_list->indexOfTopLevelItem(m_list->currentItem());
-    m_up->setEnabled(row > 0);
+    m_up->setEnabled(row > 0 && row < int(m_header.size()));
     m_down->setEnabled(row >= 0 && row + 1 < int(m_header.size()));
     const int total = std::accumulate(m_header.begin(), m_header.end(), 0,
                                       [](int sum, const RawHeaderEntry& entry) { return sum + entry.size; });
-    m_total->setText(glossan_string("ids_headerbytes", {QString::number(total)}));
+    m_total->setText(1, QString::number(total));
 }

@@ -4,9 +4,9 @@
 
 #include <QWidget>
 
-class QLabel;
 class QPushButton;
 class QTreeWidget;
+class QTreeWidgetItem;
 
 // The header fields of a RAW file: which of them, in which order, and how many bytes each takes.
 class CRawHeaderEdit : public QWidget {
@@ -23,6 +23,6 @@ private:
 
     RawHeader m_header;
     QTreeWidget* m_list;
-    QLabel* m_total;
+    QTreeWidgetItem* m_total = nullptr; // the last row
     QPushButton *m_up, *m_down;
 };

@@ -17,7 +17,7 @@ CRecordRenameDlg::CRecordRenameDlg(const QString& name, QWidget* parent) : QDial
     m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 45);
     m_name->selectAll();
     form->addRow(QStringLiteral("&Name:"), m_name);
-    m_dontAsk = new QCheckBox(QStringLiteral("&Don't ask for the name again"));
+    m_dontAsk = new QCheckBox(QStringLiteral("&Don't show the rename dialog later"));
     form->addRow(m_dontAsk);
     QDialogButtonBox* buttons = MakeOkCancel(this);
     form->addRow(buttons);

@@ -197,7 +197,8 @@ void CSaveDlg::AddChoices(QFormLayout& form)
     if (m_choices.compression)
         AddCompression(form, {QStringLiteral("LZW"), QStringLiteral("Deflate")}, int(m_options.tiff));
     if (m_choices.fitsCompression)
-        AddCompression(form, {QStringLiteral("GZIP"), QStringLiteral("RICE")}, int(m_options.fits));
+        AddCompression(form, {QStringLiteral("GZIP"), QStringLiteral("RICE"), QStringLiteral("HCOMPRESS")},
+                       int(m_options.fits));
     if (m_choices.zeroPadding) {
         m_zeroPadding = new QComboBox;
         m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});

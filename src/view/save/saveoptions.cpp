@@ -70,7 +70,7 @@ SaveOptions LoadSaveOptions(const Profile& profile, int format)
     if (choices.compression)
         options.tiff = TiffCompression(read("Compression", int(options.tiff), 0, int(TiffCompression::Deflate)));
     if (choices.fitsCompression)
-        options.fits = FitsCompression(read("Compression", int(options.fits), 0, int(FitsCompression::Rice)));
+        options.fits = FitsCompression(read("Compression", int(options.fits), 0, int(FitsCompression::Hcompress)));
     if (choices.zeroPadding) options.zeroPadding = profile.Get(kFitsStretch);
     return options;
 }

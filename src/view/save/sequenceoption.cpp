@@ -13,11 +13,15 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
-#include <QLabel>
 
 static QString SectionOf(bool astronomy)
 {
     return astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
+}
+
+static QStringList TypesOf(const Services& services, bool raw)
+{
+    return raw ? RawSaveFormats(services.Astronomy()) : ImageSaveFormats(services.profile, services.Astronomy());
 }
 
 CSequenceOption::CSequenceOption(Shell& shell, bool raw, const Numbering& numbering)
@@ -32,62 +36,31 @@ CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section)
 
 CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section,
                                  const std::optional<Numbering>& numbering)
-    : m_shell(shell), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw), m_section(section),
-      m_numbering(numbering)
+    : OutputRows(shell, TypesOf(shell.GetServices(), raw)), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw),
+      m_section(section), m_numbering(numbering)
 {
-    AddRows();
+    AddFirstNumber();
     ShowValues();
     ShowSample();
-    for (QComboBox* box : {m_subfolder, m_nameFormat, m_type})
-        connect(box, &QComboBox::currentIndexChanged, this, &CSequenceOption::Changed);
-    connect(m_folderEdit, &CPathEdit::Changed, this, &CSequenceOption::Changed);
-    connect(m_prefix, &QLineEdit::textChanged, this, &CSequenceOption::Changed);
-    connect(m_startsWith, &QCheckBox::toggled, this, &CSequenceOption::Changed);
-    connect(m_start, &CNumEdit::ValueChanged, this, &CSequenceOption::Changed);
-    connect(this, &CSequenceOption::Changed, this, &CSequenceOption::ShowSample);
 }
 
-void CSequenceOption::AddRows()
+void CSequenceOption::AddFirstNumber()
 {
-    auto* form = new QFormLayout(this);
-    form->setContentsMargins({});
-    m_folderEdit = new CPathEdit(CPathEdit::Kind::Folder);
-    m_folderEdit->setObjectName(QStringLiteral("folder"));
-    m_folderEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
-    form->addRow(QStringLiteral("B&ase:"), m_folderEdit);
-    m_subfolder = new QComboBox;
-    m_subfolder->setObjectName(QStringLiteral("subfolder"));
-    m_subfolder->addItems(Subfolders(m_astronomy));
-    form->addRow(QStringLiteral("&Sub:"), m_subfolder);
-    m_prefix = new QLineEdit;
-    m_prefix->setObjectName(QStringLiteral("prefix"));
-    form->addRow(QStringLiteral("File &Prefix:"), m_prefix);
-    m_nameFormat = new QComboBox;
-    m_nameFormat->setObjectName(QStringLiteral("nameFormat"));
-    m_nameFormat->addItems(NameFormats());
-    form->addRow(QStringLiteral("&Name Format:"), m_nameFormat);
     m_startsWith = new QCheckBox(QStringLiteral("The sequence &begins with:"));
     const IntSetting start = m_numbering.value_or(kAutoNumbering).start;
     m_start = new CNumEdit(start.min, start.max, CNumEdit::Policy::Refuse);
-    form->addRow(m_startsWith, m_start);
-    form->setRowVisible(m_start, m_numbering.has_value());
-    m_type = new QComboBox;
-    m_type->setObjectName(QStringLiteral("type"));
-    m_type->addItems(m_raw ? RawSaveFormats(m_astronomy)
-                           : ImageSaveFormats(m_shell.GetServices().profile, m_astronomy));
-    form->addRow(QStringLiteral("File &Type:"), m_type);
-    m_sample = new QLabel;
-    m_sample->setObjectName(QStringLiteral("sample"));
-    m_sample->setTextFormat(Qt::PlainText);
-    m_sample->setWordWrap(true);
-    m_sample->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    form->addRow(QStringLiteral("Sample:"), m_sample);
-}
-
-void CSequenceOption::AddField(const QString& label, QWidget* field)
-{
-    auto* form = static_cast<QFormLayout*>(layout());
-    form->insertRow(form->rowCount() - 1, label, field);
+    m_form->insertRow(m_form->rowCount() - 2, m_startsWith, m_start); // below the name format
+    m_form->setRowVisible(m_start, m_numbering.has_value());
+    setTabOrder(m_nameFormat, m_startsWith);
+    setTabOrder(m_startsWith, m_start);
+    const auto enable = [this] {
+        m_startsWith->setEnabled(IsNumbered());
+        m_start->setEnabled(IsNumbered());
+    };
+    enable();
+    connect(m_nameFormat, &QComboBox::currentIndexChanged, this, enable);
+    connect(m_startsWith, &QCheckBox::toggled, this, &CSequenceOption::Changed);
+    connect(m_start, &CNumEdit::ValueChanged, this, &CSequenceOption::Changed);
 }
 
 void CSequenceOption::ShowValues()
@@ -103,11 +76,6 @@ void CSequenceOption::ShowValues()
     if (!m_numbering) return;
     m_startsWith->setChecked(profile.Get(m_numbering->startsWith));
     m_start->SetValue(profile.Get(m_numbering->start));
-}
-
-bool CSequenceOption::IsNumbered() const
-{
-    return m_nameFormat->currentIndex() == kNumberedNames;
 }
 
 QString& CSequenceOption::ExtensionSetting() const
@@ -127,36 +95,19 @@ void CSequenceOption::SetSamplePicture(const PackedDib& picture)
     ShowSample();
 }
 
-// The path that the first image would get.
-void CSequenceOption::ShowSample()
+QString CSequenceOption::SampleFile() const
 {
-    m_startsWith->setEnabled(IsNumbered());
-    m_start->setEnabled(IsNumbered());
-    const QString prefix = m_prefix->text().trimmed();
-    if (!IsValidFileName(prefix)) {
-        m_sample->setText(glossan_string("ids_filenr"));
-        return;
-    }
     const int number = m_startsWith->isChecked() ? m_start->GetInt() : 1;
-    const QString name = SampleName(m_nameFormat->currentIndex(), number);
-    const Naming& naming = m_shell.GetNaming();
-    const int mode = m_subfolder->currentIndex();
-    const QString base = m_folderEdit->Path();
-    const QString folder = m_astronomy ? naming.AppendOutputSubfolder(base, mode) : naming.AppendDateFolder(base, mode);
     const QString extension =
         m_samplePicture && !m_raw ? LosslessExtension(Extension(), m_samplePicture, {}, m_astronomy) : Extension();
-    QString text = QStringLiteral("%1/%2%3.%4").arg(folder, prefix, name, extension);
-    if (extension != Extension()) text += u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});
-    m_sample->setText(text);
-    if (isVisible()) m_sample->setMinimumHeight(m_sample->heightForWidth(m_sample->width())); // the dialog grows
+    const QString file = Title() + SampleName(m_nameFormat->currentIndex(), number) + u'.' + extension;
+    return extension == Extension() ? file
+                                    : file + u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});
 }
 
 void CSequenceOption::Commit()
 {
-    m_folderEdit->setFocus();
-    m_folder = MakeOutputFolder(m_shell, m_folderEdit->Path());
-    m_prefix->setFocus();
-    if (!IsValidFileName(m_prefix->text())) throw Failure("ids_filenr");
+    m_folder = ValidateFolderEdit();
     Store();
 }
 
@@ -174,7 +125,7 @@ void CSequenceOption::Store()
     profile.WriteProfileInt(SectionOf(m_astronomy), QStringLiteral("Subdir"), m_subfolder->currentIndex());
     profile.WriteProfileString(m_section, QStringLiteral("Path"), m_folder);
 
-    naming.automatic.title = m_prefix->text().trimmed();
+    naming.automatic.title = Title();
     naming.automatic.nameFormat = m_nameFormat->currentIndex();
     ExtensionSetting() = Extension();
     if (m_astronomy) {

@@ -2,21 +2,16 @@
 
 #include "base/packeddib.h"
 #include "base/profile.h"
+#include "view/save/outputrows.h"
 
-#include <QWidget>
 #include <optional>
 
-class CPathEdit;
 class CNumEdit;
 class QCheckBox;
-class QComboBox;
-class QLabel;
-class QLineEdit;
-class Shell;
 
 // The fields that say where a series of images goes and how their names are made. Commit puts the answers into the
 // naming settings, which all automatic saves use.
-class CSequenceOption : public QWidget {
+class CSequenceOption : public OutputRows {
     Q_OBJECT
 public:
     // Where the first number is kept: each kind of series has its own.
@@ -29,7 +24,6 @@ public:
 
     CSequenceOption(Shell& shell, bool raw, const Numbering& numbering); // raw: for raw frames
     CSequenceOption(Shell& shell, bool raw, const QString& section); // which keeps the folder; without a first number
-    void AddField(const QString& label, QWidget* field);             // of the caller's, above the sample
     void Commit();                                                   // throws a Failure, with the focus on the field
 
     // A picture like those to come: the sample name shows the type that they will really get.
@@ -39,20 +33,15 @@ public:
     const QString& Folder() const { return m_folder; }
     std::optional<unsigned> FirstNumber() const { return m_firstNumber; } // only when the user gives one
 
-signals:
-    void Changed();
-
 private:
     CSequenceOption(Shell& shell, bool raw, const QString& section, const std::optional<Numbering>& numbering);
-    void AddRows();
+    void AddFirstNumber();
     void ShowValues();
-    void ShowSample();
+    QString SampleFile() const override;
     void Store();
     QString Extension() const;
     QString& ExtensionSetting() const; // that is asked for
-    bool IsNumbered() const;
 
-    Shell& m_shell;
     const bool m_astronomy;
     const bool m_raw;
     const QString m_section;
@@ -61,12 +50,6 @@ private:
     QString m_folder;
     std::optional<unsigned> m_firstNumber;
 
-    CPathEdit* m_folderEdit;
-    QComboBox* m_subfolder;
-    QLineEdit* m_prefix;
-    QComboBox* m_nameFormat;
-    QComboBox* m_type;
     QCheckBox* m_startsWith;
     CNumEdit* m_start;
-    QLabel* m_sample;
 };

@@ -3,6 +3,7 @@
 #include "capture/overlay/markerpages.h"
 #include "capture/overlay/register.h"
 #include "capture/overlay/videooverlay.h"
+#include "capture/playbacksource.h"
 #include "image/convert.h"
 #include "view/save/saverun.h"
 #include "widgets/numedit.h"
@@ -124,6 +125,28 @@ TEST(VideoOverlay, TheWatermarkMovesTurnsAndComesBack)
     EXPECT_FALSE(program.RunCommand(kRotateToZero));
     EXPECT_EQ(BoundsOf(program.Video(), kRed), QRect(480, 290, 40, 20));
     EXPECT_EQ(BoundsOf(program.Still({500, 300}), kRed), QRect(240, 145, 20, 10));
+}
+
+TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
+{
+    FakeShell shell;
+    Profile& profile = shell.GetServices().profile;
+    CScopeView view(ViewKind::Playback, std::make_unique<PlaybackSource>(shell.GetServices()));
+    auto& source = static_cast<PlaybackSource&>(view.Source());
+    QImage black(200, 100, QImage::Format_RGB888);
+    black.fill(Qt::black);
+    source.Show(DibFromImage(black));
+    view.resize(300, 200);
+    view.show();
+    view.AddLayer<VideoOverlay>(shell, view, source.Taps(), [&] { source.Refresh(); });
+    for (const bool inCaptures : {true, false}) {
+        SCOPED_TRACE(inCaptures);
+        marker_set_geo(profile, {.kind = MarkerKind::Cross});
+        marker_set_captureafter(profile, inCaptures);
+        emit shell.Events().PreferencesChanged();
+        EXPECT_EQ(BoundsOf(view.Source().Copy(), kRed), inCaptures ? QRect(50, 25, 101, 51) : QRect());
+        EXPECT_EQ(view.viewport()->grab().toImage().pixel(view.Map().ToClient(QPointF(100, 50)).toPoint()), kRed);
+    }
 }
 
 TEST(Stamp, BlendsIntoEveryDepthAndStaysInside)

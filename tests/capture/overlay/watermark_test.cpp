@@ -1,4 +1,5 @@
 #include "base/bytes.h"
+#include "capture/overlay/dxfrecord.h"
 #include "capture/overlay/watermark.h"
 #include "testprogram.h"
 
@@ -60,6 +61,11 @@ TEST(Drawing, HasItsEntitiesWhereTheyBelong)
         {"0 POLYLINE 66 1 0 VERTEX 10 0 20 0 0 VERTEX 10 3 20 2 0 SEQEND", {0, 0, 3, 2}},
         {"0 SPLINE 71 2 72 6 73 3 40 0 40 0 40 0 40 1 40 1 40 1 10 0 20 0 10 2 20 4 10 4 20 0", {0, 0, 4, 2}},
         {"0 INSERT 2 B 10 10 20 10 41 2 42 2 50 90", {8, 10, 2, 4}},
+        {"0 DIMENSION 2 B 10 50 20 50 11 7 21 7", {0, 0, 2, 1}},
+        {"0 SOLID 10 1 20 1 11 3 21 1 12 2 22 5", {1, 1, 2, 4}},
+        {"0 HATCH 10 0 20 0 70 1 91 1 92 2 72 1 73 1 93 2 10 0 20 0 42 1 10 4 20 0 42 0", {0, -2, 4, 2}},
+        {"0 HATCH 70 1 91 1 92 0 93 2 72 1 10 2 20 0 11 -2 21 0 72 2 10 0 20 0 40 2 50 180 51 360 73 0", {-2, 0, 4, 2}},
+        {"0 HATCH 230 -1 70 1 91 1 92 0 93 1 72 3 10 5 20 0 11 2 21 0 40 0.5 50 0 51 360 73 1", {-7, -1, 4, 2}},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.entities.constData());
@@ -72,10 +78,46 @@ TEST(Drawing, HasItsEntitiesWhereTheyBelong)
     EXPECT_TRUE(red.paths.contains(qRgb(255, 0, 0)));
 }
 
+TEST(Drawing, HatchesLeaveTheirIslandsOut)
+{
+    const QByteArray loops = "91 2 92 2 72 0 73 1 93 4 10 0 20 0 10 10 20 0 10 10 20 4 10 0 20 4 97 0 "
+                             "92 2 72 0 73 1 93 4 10 3 20 1 10 7 20 1 10 7 20 3 10 3 20 3 97 0 ";
+    const struct {
+        const char *what, *pattern;
+        double length;
+    } rows[] = {
+        {"level", "78 1 53 0 43 0 44 0.5 45 0 46 1 79 0", 10 + 6 + 6 + 10},
+        {"upright", "78 1 53 90 43 2 44 0 45 3 46 0 79 0", 4 + 2 + 4},
+        {"dashed", "78 1 53 0 43 0 44 0.5 45 0 46 3 79 2 49 1 49 -1", 5 + 5},
+        {"a blur", "78 1 53 0 43 0 44 0 45 0 46 1e-9 79 0", 28 + 12},
+        {"no distance", "78 1 53 0 43 0 44 0 45 0 46 0 79 0", 28 + 12},
+    };
+    for (const auto& row : rows)
+        EXPECT_NEAR(ReadDxf(Dxf("0 HATCH 62 1 70 0 " + loops + row.pattern)).paths.at(qRgb(255, 0, 0)).length(),
+                    row.length, 1e-6)
+            << row.what;
+    const QPainterPath solid = ReadDxf(Dxf("0 HATCH 70 1 " + loops + "75 0")).fills.at(0).path;
+    EXPECT_TRUE(solid.contains(QPointF(1, 2)));
+    EXPECT_FALSE(solid.contains(QPointF(5, 2)));
+}
+
+TEST(Drawing, TextsOfSeveralLinesHangOnTheirPoint)
+{
+    EXPECT_EQ(MTextCharacters(R"(\A1;{\fSans|b1;%%c5\U+00B5m}\P\S1#2;\L\{\\P)"), QStringLiteral("Ø5µm\n1/2{\\P"));
+    const QRectF topRight = ReadDxf(Dxf("0 MTEXT 10 100 20 50 40 3 71 3 3 HH\\P 1 H")).Bounds();
+    EXPECT_NEAR(topRight.right(), 100, 0.6);
+    EXPECT_NEAR(topRight.bottom(), 50, 0.3);
+    EXPECT_NEAR(topRight.top(), 50 - 3 - 5, 0.3);
+    const QRectF upright = ReadDxf(Dxf("0 MTEXT 10 0 20 0 11 0 21 1 40 3 71 5 1 HHHH")).Bounds();
+    EXPECT_NEAR(upright.width(), 3, 0.3);
+    EXPECT_LT(upright.center().manhattanLength(), 0.5);
+}
+
 TEST(Drawing, RefusesDamagedFiles)
 {
     for (const QByteArray& file :
-         {QByteArray("not\na\ndrawing"), Dxf("0 POINT 10 1"), Dxf("0 LWPOLYLINE 90 1073741825 10 0 20 0 10 1 20 1"),
-          Dxf("0 LINE 8 " + QByteArray(5000, 'x')), Dxf("0 INSERT 2 B", "0 BLOCK 2 B 0 INSERT 2 B 0 ENDBLK ")})
+         {QByteArray("not\na\ndrawing"), Dxf("0 POINT 10 1"), Dxf("0 HATCH 91 999999999 92 2 93 999999999 10 0 20 0"),
+          Dxf("0 LWPOLYLINE 90 1073741825 10 0 20 0 10 1 20 1"), Dxf("0 LINE 8 " + QByteArray(5000, 'x')),
+          Dxf("0 INSERT 2 B", "0 BLOCK 2 B 0 INSERT 2 B 0 ENDBLK ")})
         EXPECT_EQ(FailureKeyOf([&] { ReadDxf(file); }), "ids_erropenfile") << file.left(80).constData();
 }

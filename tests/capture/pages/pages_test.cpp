@@ -130,7 +130,7 @@ TEST(KeywordDialogs, RefuseWhatCantBeWritten)
         {"ab12", "x", "ids_inputv"},      {"ab12", "7", ""},
         {"AB12", "8", "ids_fitssame"},    {"GAIN", "1", "ids_fitssame"},
         {"naxis1", "1", "ids_fitssame"},  {"A_B", "1", "ids_inputv"},
-        {"NINECHARS", "1", "ids_inputv"},
+        {"NINECHARS", "1", "ids_inputv"}, {"END", "1", "ids_fitssame"},
     };
     for (const auto& row : keywords) {
         CFitsAddDlg dialog(nullptr, store);

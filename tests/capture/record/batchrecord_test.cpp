@@ -14,6 +14,7 @@
 
 #include <QComboBox>
 #include <QDir>
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -159,6 +160,25 @@ TEST(Record, AsksFirstUnlessItIsQuick)
     EXPECT_EQ(program.Files().filter(u"Cell"_s).size(), 3);
 }
 
+TEST(Record, AnMp4FileGrowsWithTheChosenBitrate)
+{
+    const auto sizeAt = [](int percent) {
+        BatchProgram program;
+        const WithDialogs<QDialog> user([&](QDialog& dialog) {
+            dialog.findChild<CNumEdit*>()->SetValue(percent);
+            dialog.accept();
+        });
+        trelm_record_options(nullptr, program.shell.GetServices().profile);
+        PackedDib noise(64, 48, 8);
+        std::generate_n(noise.EditBits(), 64 * 48, std::minstd_rand());
+        program.live->Record(program.shell.Folder() + u"/noise.mp4"_s, 0, 1);
+        program.camera->Send(noise, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }, 40'000));
+        return program.live->RecordingStatus().bytes;
+    };
+    EXPECT_GT(sizeAt(400), sizeAt(25) + 500);
+}
+
 TEST(Record, LaysOutSerSamplesAsChosen)
 {
     const struct {
@@ -187,5 +207,6 @@ TEST(Record, LaysOutSerSamplesAsChosen)
         EXPECT_EQ(reader.Header().depth, row.depth);
         const PackedDib read = reader.ReadFrame(0);
         EXPECT_EQ(*reinterpret_cast<const uint16_t*>(read.Bits()), row.stretch ? 0xabc0 : 0x0abc);
+        EXPECT_EQ(reader.Header().bigEndian, row.bigEndian);
     }
 }

@@ -151,7 +151,9 @@ TEST_F(Fits, CompressedPicturesComeBackToo)
     const struct {
         const char* name;
         FitsCompression compression;
-    } rows[] = {{"GZIP_1", FitsCompression::Gzip}, {"RICE_1", FitsCompression::Rice}};
+    } rows[] = {{"GZIP_1", FitsCompression::Gzip},
+                {"RICE_1", FitsCompression::Rice},
+                {"HCOMPRESS_1", FitsCompression::Hcompress}};
     for (const auto& row : rows)
         for (const int bitCount : {8, 12, 16, 24, 36}) {
             SCOPED_TRACE(testing::Message() << row.name << ", " << bitCount << " bits");
@@ -160,8 +162,10 @@ TEST_F(Fits, CompressedPicturesComeBackToo)
             EXPECT_EQ(CompressionInFile(), QLatin1String(row.name));
             EXPECT_TRUE(SameImage(Read().image, image));
         }
-    Write(Pattern(16, 9, 3), {.compression = FitsCompression::Rice});
-    EXPECT_TRUE(SameImage(Read().image, Pattern(16, 9, 3))) << "a tiny one";
+    for (const auto& row : rows) {
+        Write(Pattern(16, 9, 3), {.compression = row.compression});
+        EXPECT_TRUE(SameImage(Read().image, Pattern(16, 9, 3))) << "a tiny one, " << row.name;
+    }
 }
 
 TEST_F(Fits, ZeroPaddingFillsGrayUpTo16Bits)
@@ -284,12 +288,22 @@ TEST_F(Fits, AnotherProgramAcceptsTheFiles)
     for (TMetadataField& field : metadata.fields)
         metadata.SetMetadataValue(QLatin1String(field.key),
                                   field.kind == MetadataKind::Text ? u"it's "_s.repeated(30) : u"1"_s);
+    for (const TFitsKeyword& keyword : {TFitsKeyword{u"site"_s, u"Zürich, 'Uto' & more "_s.repeated(5)},
+                                        {u"NIGHT7"_s, u"-12"_s, TFitsKeyword::Int},
+                                        {u"SKYMAG"_s, u"2.1e1"_s, TFitsKeyword::Real},
+                                        {u"EMPTY"_s, {}, TFitsKeyword::Real}})
+        ASSERT_TRUE(metadata.AddFitsKeyword(keyword));
+    // Keywords that the standard reserves, with values that it doesn't allow them: kept out, or made right.
+    for (const char* name : {"EXTEND", "BLANK", "BUNIT", "EQUINOX", "DATAMAX", "EXTNAME", "EXTVER", "TFIELDS", "TFORM1",
+                             "XTENSION", "GROUPS", "PCOUNT", "CHECKSUM", "DATASUM", "CONTINUE", "END", "ZIMAGE"})
+        metadata.AddFitsKeyword({QLatin1String(name), u"7"_s, TFitsKeyword::Str});
     const CaptureInfo capture{
         .exposureNumerator = 1, .exposureDenominator = 3, .gain = 1, .originalTime = u"2026-02-03T04:05:06"_s};
     const QString path = m_folder.filePath(u"a.fits"_s);
-    const std::pair<int, FitsCompression> rows[] = {{8, FitsCompression::None},  {12, FitsCompression::None},
-                                                    {24, FitsCompression::None}, {48, FitsCompression::None},
-                                                    {16, FitsCompression::Gzip}, {48, FitsCompression::Rice}};
+    const std::pair<int, FitsCompression> rows[] = {{8, FitsCompression::None},      {12, FitsCompression::None},
+                                                    {24, FitsCompression::None},     {48, FitsCompression::None},
+                                                    {16, FitsCompression::Gzip},     {48, FitsCompression::Rice},
+                                                    {24, FitsCompression::Hcompress}};
     for (const auto& [bitCount, compression] : rows) {
         WriteFitsImage(path, Pattern(bitCount), capture, {.compression = compression, .metadata = &metadata});
         QProcess process;
@@ -297,6 +311,7 @@ TEST_F(Fits, AnotherProgramAcceptsTheFiles)
         ASSERT_TRUE(process.waitForFinished());
         const QString words = QString::fromLocal8Bit(process.readAll());
         EXPECT_TRUE(words.contains(u"verification OK"_s)) << qPrintable(words);
+        EXPECT_TRUE(ReadWholeFile(path).contains("NIGHT7  =                  -12"));
     }
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/trelm/trelm.h"
+
+// How samples of more than 8 bits lie in an SER file.
+struct SerLayout {
+    bool bigEndian = false;
+    bool stretch = false; // shifted up to 16 bits, which the file then gives as its depth
+};
+
+enum class Mp4Codec { H264, H265 };
+
+struct Mp4Options {
+    Mp4Codec codec = Mp4Codec::H264;
+    int bitrate = 100; // percent of what pictures of that size and rate get by default
+};
+
+// What the user has chosen for each kind of file.
+struct RecordOptions {
+    SerLayout ser{};
+    Mp4Options mp4{};
+};
+
+// As trelm_record, with those choices.
+void trelm_record_astro(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit,
+                        const RecordOptions& options);
