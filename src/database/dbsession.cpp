@@ -22,7 +22,7 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
             },
             Qt::QueuedConnection);
     });
-    WaitForServer(m_services.jobs, parent, glossan_string(what), db, std::move(work));
+    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, std::move(work));
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)

@@ -32,6 +32,7 @@ public:
     }
     // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
     bool IsBusy() const { return m_busy; }
+    void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
 
     void OnDbConnect(QWidget* parent);
     void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
@@ -55,5 +56,6 @@ private:
 
     Services& m_services;
     std::shared_ptr<CDb> m_db;
+    int m_cancelTimeoutMs = 4000;
     bool m_busy = false;
 };

@@ -7,8 +7,6 @@
 #include <QDeadlineTimer>
 
 namespace {
-constexpr int kCancelTimeoutMs = 5000;
-
 // A thread whose end wakes the window's thread, and which can be left behind.
 class ServerThread {
 public:
@@ -60,7 +58,7 @@ private:
 } // namespace
 
 void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db,
-                   std::function<void()> work)
+                   int cancelTimeoutMs, std::function<void()> work)
 {
     CProgressDlg dialog(parent, what);
     const ServerThread worker(jobs, std::move(work));
@@ -70,7 +68,7 @@ void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const 
         CDatabase& connection = db->Connection();
         connection.SetCancelled(true);
         const ServerThread interrupter(jobs, [db] { db->Connection().Interrupt(); });
-        const QDeadlineTimer deadline(kCancelTimeoutMs);
+        const QDeadlineTimer deadline(cancelTimeoutMs);
         dialog.WaitUntil([&] { return (worker.HasEnded() && interrupter.HasEnded()) || deadline.hasExpired(); });
         if (!worker.HasEnded() || !interrupter.HasEnded()) {
             connection.GiveUp(); // and it stays cancelled, so that nothing is committed later

@@ -3,6 +3,7 @@
 #include <QString>
 #include <arpa/inet.h>
 #include <atomic>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <thread>
 #include <unistd.h>
@@ -25,6 +26,7 @@ public:
     QString Address() const { return QStringLiteral("127.0.0.1:%1").arg(m_port); }
     void BreakAfter(qint64 bytes) { m_bytesLeft = bytes; } // then all connections end, and no more are taken
     void Freeze() { m_frozen = true; }                     // nothing passes any more, and nobody is told
+    bool HoldsSomething() const { return m_holds; }        // since then
 
 private:
     static sockaddr_in Loopback(uint16_t port) { return {AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}}; }
@@ -33,7 +35,8 @@ private:
     {
         std::vector<pollfd> sockets{{m_listener, POLLIN}}; // then each client, followed by its line to the server
         while (!stop.stop_requested() && m_bytesLeft > 0) {
-            if (poll(sockets.data(), m_frozen ? 0 : sockets.size(), 10) <= 0 || m_frozen) continue;
+            if (poll(sockets.data(), m_holds ? 0 : sockets.size(), 10) <= 0) continue;
+            if ((m_holds = m_frozen.load())) continue;
             for (size_t i = 1; i < sockets.size(); ++i)
                 if (sockets[i].revents) Pass(sockets[i].fd, sockets[i % 2 ? i + 1 : i - 1].fd);
             if (!sockets[0].revents) continue;
@@ -49,6 +52,8 @@ private:
     void Pass(int& from, int& to)
     {
         char bytes[1 << 16];
+        const int on = 1;
+        setsockopt(to, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
         const ssize_t count = read(from, bytes, sizeof bytes);
         if (count > 0 && ((m_bytesLeft -= count) <= 0 || send(to, bytes, count, MSG_NOSIGNAL) == count)) return;
         close(std::exchange(from, -1));
@@ -59,6 +64,6 @@ private:
     const uint16_t m_serverPort;
     uint16_t m_port = 0;
     std::atomic<qint64> m_bytesLeft = INT64_MAX;
-    std::atomic<bool> m_frozen = false;
+    std::atomic<bool> m_frozen = false, m_holds = false;
     std::jthread m_thread;
 };

@@ -12,6 +12,7 @@
 // Databases on the servers of tools/db-servers. ctest starts those; to run a test program by hand, start them first.
 
 constexpr DbmsFamily kTestFamilies[] = {FamilyPostgreSql, FamilyMySql};
+constexpr auto TestFamilyName = [](const auto& test) { return test.param == FamilyMySql ? "MariaDB" : "PostgreSQL"; };
 
 // A name that no other test uses. CreateDb makes the database; it goes with the server.
 class TestDb {
@@ -19,7 +20,6 @@ public:
     explicit TestDb(DbmsFamily family)
     {
         qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // keeps the tests out of the developer's keyring
-        glossan_init(SourcePath("lang"), QStringLiteral("en"));
         const bool postgres = family == FamilyPostgreSql;
         m_settings = {QLatin1String(postgres ? "PostgreSQL Unicode" : "MariaDB Unicode"),
                       OfServers(postgres ? "postgresql" : "mariadb"),
@@ -59,6 +59,7 @@ enum EveryKind {
 inline ColumnList ColumnsOfEveryKind()
 {
     const char* const ids[] = {"Note", "Small", "Order", "Big", "Weight", "Price", "Doc", "Taken", "Day", "Good"};
+    glossan_init(SourcePath("lang"), QStringLiteral("en")); // for the captions of the fixed ones
     ColumnList columns;
     AddFixedColumns(columns);
     for (int i = 0; const ColumnKind kind : kColumnKinds) {

@@ -6,6 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
+constexpr std::chrono::milliseconds kInterruptInterval(300);
+
 CDatabase::CDatabase(const QString& connectionString, int loginTimeoutSeconds)
 {
     SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(intptr_t(loginTimeoutSeconds)), 0);
@@ -36,8 +38,17 @@ void CDatabase::TryToExecute(const Statement& statement)
 
 void CDatabase::Interrupt()
 {
+    // Not at once: drivers can only cancel a statement that has reached the server.
+    std::unique_lock lock(m_runningMutex);
+    while (!m_ended.wait_for(lock, kInterruptInterval, [this] { return !m_running || m_lost; }))
+        SQLCancel(m_running);
+}
+
+void CDatabase::SetRunning(void* statement)
+{
     const std::lock_guard lock(m_runningMutex);
-    if (m_running && m_cancelled) SQLCancel(m_running);
+    m_running = statement;
+    m_ended.notify_all();
 }
 
 void CDatabase::ThrowIfCancelled() const

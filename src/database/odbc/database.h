@@ -4,6 +4,7 @@
 #include "database/odbc/statement.h"
 
 #include <atomic>
+#include <condition_variable>
 #include <mutex>
 
 // An open connection to a server, for one thread at a time. What fails throws a CDBException.
@@ -20,12 +21,13 @@ public:
     void GiveUp() { m_lost = true; }        // on a server that doesn't answer
     // While it is set, every statement and every commit throws Cancelled.
     void SetCancelled(bool cancelled) { m_cancelled = cancelled; }
-    void Interrupt(); // asks the server to stop the statement that it is working on, and may wait for its answer
+    void Interrupt(); // after that: has the server stop the statement that it is working on, and waits until it has
 
 private:
     friend class CRecordset;
     friend class DbTransaction;
 
+    void SetRunning(void* statement);
     void ThrowIfCancelled() const;
     void Check(short result, const OdbcHandle& handle);
 
@@ -33,6 +35,7 @@ private:
     OdbcHandle m_handle{OdbcHandle::Kind::Connection, m_environment};
     std::atomic<bool> m_lost = false, m_cancelled = false;
     std::mutex m_runningMutex;
+    std::condition_variable m_ended;
     void* m_running = nullptr; // the statement that is being executed
 };
 

@@ -91,12 +91,8 @@ void CRecordset::Bind(const QVariant& value)
 
 void CRecordset::Execute(const QString& text)
 {
-    const auto setRunning = [this](void* statement) {
-        const std::lock_guard lock(m_database.m_runningMutex);
-        m_database.m_running = statement;
-    };
-    setRunning(m_handle);
-    const auto ended = qScopeGuard([&] { setRunning(nullptr); });
+    m_database.SetRunning(m_handle);
+    const auto ended = qScopeGuard([this] { m_database.SetRunning(nullptr); });
     m_database.ThrowIfCancelled();
 
     SQLRETURN result = SQLExecDirectW(m_handle, OdbcText(text), SQL_NTS);

@@ -5,8 +5,7 @@
 
 using namespace Qt::StringLiterals;
 
-INSTANTIATE_TEST_SUITE_P(Both, OnServer, testing::ValuesIn(kTestFamilies),
-                         [](const auto& info) { return info.param == FamilyMySql ? "MariaDB" : "PostgreSQL"; });
+INSTANTIATE_TEST_SUITE_P(Both, OnServer, testing::ValuesIn(kTestFamilies), TestFamilyName);
 
 namespace {
 const QString kAwkwardText = u"Ёж 細胞 O'Brien \"q\" \\' \\ ? {fn now()} %s %1\n; DROP TABLE TBIMGTX; -- "_s;

@@ -1,0 +1,189 @@
+#include "base/files.h"
+#include "database/core/query.h"
+#include "database/dbsession.h"
+#include "database/odbcsource.h"
+#include "modal.h"
+#include "relay.h"
+#include "testdb.h"
+#include "testprogram.h"
+#include "testservices.h"
+#include "widgets/progressdlg.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QMessageBox>
+#include <QSignalSpy>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QLineEdit& SourceField(const QWidget& dialog, const char* name)
+{
+    return *dialog.findChild<QLineEdit*>(QLatin1String(name));
+}
+
+QPushButton& ConnectOk(const QWidget& dialog)
+{
+    return *dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+}
+
+// There is no keyring in these tests.
+class SessionOnServer : public testing::TestWithParam<DbmsFamily>, protected TestServices {
+protected:
+    WithDialogs<CDbConnectDlg> LogIn(const DbSettings& to)
+    {
+        return WithDialogs<CDbConnectDlg>([this, to](CDbConnectDlg& dialog) {
+            ++asked;
+            dialog.findChild<QComboBox*>()->setCurrentText(to.driver);
+            SourceField(dialog, "server").setText(u' ' + to.server);
+            SourceField(dialog, "password").setText(to.password);
+            SourceField(dialog, "database").setText(to.database);
+            dialog.findChild<QCheckBox*>()->setChecked(true);
+            ConnectOk(dialog).click();
+        });
+    }
+
+    void WriteSmall(qlonglong value)
+    {
+        session.Run(&window, [value](CDb& db) { WriteCellValue(db, 1, ColSmall, value); });
+    }
+
+    const DbSettings settings = TestDb(GetParam()).Settings();
+    const std::shared_ptr<CDb> other = CreateDb(settings, ColumnsOfEveryKind());
+    QWidget window;
+    DbSession session{services};
+    QSignalSpy shown{&session, &DbSession::WindowWanted}, closed{&session, &DbSession::Disconnecting};
+    int asked = 0;
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Both, SessionOnServer, testing::ValuesIn(kTestFamilies), TestFamilyName);
+
+TEST_P(SessionOnServer, AsksOnlyWhileNotConnectedAndStoresNoPassword)
+{
+    const auto logIn = LogIn(settings);
+    session.OnDbConnectMessage(&window); // nothing is stored yet
+    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dbnotconnected");
+    session.OnDbConnect(&window);
+    session.OnDbConnect(&window);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(shown.count(), 2);
+
+    ASSERT_TRUE(profile.Save());
+    const QByteArray stored = ReadWholeFile(folder.filePath(u"settings.conf"_s));
+    EXPECT_TRUE(stored.contains(settings.database.toUtf8()));
+    EXPECT_FALSE(stored.contains(settings.password.toUtf8()));
+
+    session.OnDbDisconnect();
+    session.OnDbConnectMessage(&window);
+    EXPECT_EQ(asked, 2) << "for the password";
+    EXPECT_TRUE(session.IsOpen());
+    EXPECT_EQ(shown.count(), 2);
+}
+
+TEST_P(SessionOnServer, AFailedNewLeavesTheConnectionOnItsDatabase)
+{
+    const DbSettings own = TestDb(GetParam()).Settings();
+    session.OnDbNew(&window, own, ColumnsOfEveryKind());
+    EXPECT_THROW(session.OnDbNew(&window, settings, ColumnsOfEveryKind()), CDBException); // it has its tables
+    EXPECT_EQ(closed.count(), 0);
+    EXPECT_EQ(LoadDbSettings(profile).database, settings.database);
+
+    session.ReconnectDb(&window);
+    EXPECT_EQ(session.CurrentDb()->Settings().database, own.database);
+    EXPECT_EQ(closed.count(), 1);
+    EXPECT_EQ(shown.count(), 2);
+}
+
+TEST_P(SessionOnServer, DropsOnlyAfterYes)
+{
+    const auto logIn = LogIn(settings);
+    session.OnDbConnect(&window);
+    const auto drop = [this](bool yes) {
+        const WithDialogs<QMessageBox> answer(
+            [yes](QMessageBox& box) { (yes ? box.button(QMessageBox::Yes) : box.defaultButton())->click(); });
+        session.OnDbDrop(&window);
+    };
+    drop(false);
+    EXPECT_TRUE(session.IsOpen());
+    EXPECT_EQ(CountRows(*other, "TBMAINZY"), 0);
+    drop(true);
+    EXPECT_FALSE(session.CurrentDb());
+    EXPECT_THROW(CountRows(*other, "TBMAINZY"), CDBException);
+}
+
+TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
+{
+    DbInsertRecord(*other, std::vector<DbCellValue>(std::size(kColumnKinds)), {});
+    const auto logIn = LogIn(settings);
+    session.OnDbConnect(&window);
+    {
+        const DbTransaction locking(other->Connection());
+        other->Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+        session.SetCancelTimeout(40000);
+        const WithDialogs<CProgressDlg> cancel(&CProgressDlg::reject);
+        EXPECT_THROW(WriteSmall(1), Cancelled);
+    }
+    EXPECT_FALSE(DbReadRecords(*other, {1}).at(0).values[ColSmall].isValid());
+    WriteSmall(2);
+    EXPECT_EQ(DbReadRecords(*other, {1}).at(0).values[ColSmall], 2);
+}
+
+TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
+{
+    std::optional<Relay> relay(settings.server);
+    DbSettings relayed = settings;
+    relayed.server = relay->Address();
+    {
+        const auto logIn = LogIn(relayed);
+        session.OnDbConnect(&window);
+    }
+    relay->Freeze();
+    {
+        session.SetCancelTimeout(50);
+        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+            if (relay->HoldsSomething()) dialog.reject();
+        });
+        EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dbnoanswer");
+    }
+    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dblost");
+
+    const std::weak_ptr<CDb> givenUp = session.CurrentDb();
+    const auto logIn = LogIn(settings);
+    session.OnDbConnect(&window);
+    EXPECT_TRUE(session.IsOpen());
+    const std::shared_ptr<CDb> last = givenUp.lock(); // so that it is closed here, not while the test program ends
+    relay.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return last.use_count() == 1; }, 40000));
+}
+
+TEST(DbConnectDlg, StartsFromTheSettingsAndNeedsAServerAndAName)
+{
+    TestServices test;
+    {
+        const CDbConnectDlg first(nullptr, test.profile);
+        EXPECT_EQ(SourceField(first, "server").text(), u"localhost"_s);
+        EXPECT_EQ(SourceField(first, "database").text(), u"DIMAGE"_s);
+        EXPECT_EQ(first.findChild<QComboBox*>()->currentIndex(), 0);
+    }
+    SaveDbSettings(test.profile, {u"mariadb unicode"_s, u"lab:1"_s, u"ann"_s, {}, u"Cells"_s});
+    CDbConnectDlg dialog(nullptr, test.profile);
+    SourceField(dialog, "password").setText(u" pw "_s);
+    const DbSettings read = dialog.ReadControls();
+    EXPECT_EQ((QStringList{read.driver, read.server, read.user, read.password, read.database}.join(u'|')),
+              u"MariaDB Unicode|lab:1|ann| pw |Cells"_s);
+
+    const struct {
+        const char *server, *database;
+        bool enabled;
+    } rows[] = {{"lab", " Images2 ", true}, {" ", "Images2", false}, {"lab", "my_db", false}, {"lab", "", false}};
+    for (const auto& row : rows) {
+        SourceField(dialog, "server").setText(QLatin1String(row.server));
+        SourceField(dialog, "database").setText(QLatin1String(row.database));
+        EXPECT_EQ(ConnectOk(dialog).isEnabled(), row.enabled) << row.server << row.database;
+    }
+}
