@@ -50,7 +50,7 @@ void Draw(benchmark::State& state)
     Desk desk;
     const double zoom = double(state.range(0)) / 100;
     desk.doc.SetView(zoom, desk.doc.LabelFont());
-    if (state.range(1)) desk.doc.SelectAll();
+    if (state.range(1)) desk.doc.Selection().SelectAll();
     QImage canvas(1920, 1080, QImage::Format_RGB32);
     QPainter painter(&canvas);
     painter.setFont(desk.doc.LabelFont());
@@ -63,7 +63,7 @@ void Draw(benchmark::State& state)
 void Hover(benchmark::State& state)
 {
     Desk desk;
-    if (state.range(0)) desk.doc.SelectAll();
+    if (state.range(0)) desk.doc.Selection().SelectAll();
     const auto tool = MakeTool(MeasureMode::Select, desk.doc, desk.host);
     for (int step = 0; auto _ : state)
         benchmark::DoNotOptimize(tool->Cursor(ToolMouse{{++step % 5000 * 1.0, 55}, {}}));
@@ -73,7 +73,7 @@ void Drag(benchmark::State& state)
 {
     Desk desk;
     const auto tool = MakeTool(MeasureMode::Select, desk.doc, desk.host);
-    if (state.range(0)) desk.doc.SelectAll();
+    if (state.range(0)) desk.doc.Selection().SelectAll();
     tool->OnLButtonDown(ToolMouse{{15.0, 10}, {}});
     for (int step = 0; auto _ : state)
         tool->OnMouseMove(ToolMouse{{15.0 + ++step % 50, 10}, {}}, true);
@@ -85,13 +85,13 @@ void SelectInBand(benchmark::State& state)
     Desk desk;
     for (int i = 0; state.range(0) && i + 1 < kObjects; i += 2) {
         const auto& objects = desk.doc.CurrentLayer()->GetObjects();
-        desk.doc.Select(objects[size_t(i)].get());
-        desk.doc.Select(objects[size_t(i) + 1].get(), true);
+        desk.doc.Selection().Select(objects[size_t(i)].get());
+        desk.doc.Selection().Select(objects[size_t(i) + 1].get(), true);
         desk.doc.CombineSelection(true);
     }
     for (auto _ : state) {
-        desk.doc.Select(nullptr);
-        desk.doc.SelectInRect(QRectF({}, kImage), CMeasureDoc::Scope::Group);
+        desk.doc.Selection().Clear();
+        desk.doc.Selection().SelectInRect(QRectF({}, kImage), CMeasureSelection::Scope::Group);
     }
 }
 
@@ -100,7 +100,7 @@ void DeleteAndPaste(benchmark::State& state)
 {
     Desk desk;
     for (auto _ : state) {
-        desk.doc.SelectInRect({0, 0, 6000, 2000}, CMeasureDoc::Scope::Group);
+        desk.doc.Selection().SelectInRect({0, 0, 6000, 2000}, CMeasureSelection::Scope::Group);
         const QByteArray copy = CopyToClipboard(desk.doc);
         desk.doc.DeleteObjects(std::vector(desk.doc.Selected()));
         PasteFromClipboard(desk.doc, copy);

@@ -244,12 +244,17 @@ bool DefinitionSet::IsValid(const LuaCodeObject& calculation) const
     return std::ranges::find(kCalculated, target) != std::end(kCalculated);
 }
 
+void DefinitionSet::RemoveInvalidLuaCodeObjects()
+{
+    RemoveInvalid(calculations, [this](const auto& calculation) { return IsValid(calculation); });
+}
+
 void DefinitionSet::Normalize()
 {
     RemoveInvalid(objectTypes, [](const auto& type) { return !type.name.isEmpty() && !type.members.empty(); });
     RemoveInvalid(columns, [](const auto& column) { return !column.name.isEmpty(); });
     RemoveInvalid(rows, [](const auto& row) { return !row.name.isEmpty() && !FindStatistic(row.guid); });
-    RemoveInvalid(calculations, [this](const auto& calculation) { return IsValid(calculation); });
+    RemoveInvalidLuaCodeObjects();
     for (ColumnPreset& preset : presets)
         std::erase_if(preset.columns, [](const ListColumnSetting& each) {
             return each.width < 0 || each.column.number < 0 || each.column.number >= int(kMaxListColumns);

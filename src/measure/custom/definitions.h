@@ -107,6 +107,7 @@ struct DefinitionSet {
 
 private:
     bool IsValid(const LuaCodeObject& calculation) const;
+    void RemoveInvalidLuaCodeObjects();
     void PruneDrawDefLuaRefs();
     void PruneObjectDefLuaRefs();
 };

@@ -51,7 +51,7 @@ void CMeaobjTool::AddMemberObject(Mobj& object)
         if (entry.enable) prototype.labelKeys.push_back(entry.key);
     const bool isLast = m_memberIndex + 1 == m_type.members.size();
     m_doc.AddToCustomObject(object, prototype, isLast);
-    if (isLast) m_doc.Select(&object);
+    if (isLast) m_doc.Selection().Select(&object);
     BeginMember();
 }
 

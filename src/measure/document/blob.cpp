@@ -218,7 +218,7 @@ bool MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
 
     // Nothing below can fail.
     doc.m_toolObject = nullptr;
-    doc.m_selected.clear();
+    doc.m_selection.m_objects.clear();
     doc.m_layers = std::move(layers);
     doc.m_current = current < count ? current : -1;
     doc.m_reserved = reserved;
@@ -269,7 +269,7 @@ void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
     for (auto& group : source.m_groups)
         layer.AddGroup(std::move(group));
     doc.NotifyMeasurePanes({MeasureChangeKind::Added, doc.m_current});
-    doc.SetSelected(std::move(pasted));
+    doc.m_selection.Select(std::move(pasted));
 }
 
 QByteArray WriteBlob(const CMeasureDoc& doc, BlobContent content)

@@ -16,6 +16,14 @@ Mobj* CLayer::HitTest(QPointF image) const
 
 // ---- Objects
 
+std::vector<Mobj*> CLayer::DrawingOrder() const
+{
+    std::vector<Mobj*> order;
+    for (const auto& object : m_objects)
+        order.push_back(object.get());
+    return order;
+}
+
 void CLayer::AddObject(std::unique_ptr<Mobj> object)
 {
     Number(*object);
@@ -27,6 +35,14 @@ void CLayer::RemoveObjects(const std::unordered_set<const Mobj*>& objects)
     const auto goes = [&](const Mobj* object) { return objects.contains(object); };
     Dissolve([&](const MeasureGroup& group) { return std::ranges::any_of(group.members, goes); });
     std::erase_if(m_objects, [&](const auto& object) { return goes(object.get()); });
+    NumberObjects();
+}
+
+void CLayer::RemoveAll()
+{
+    m_groupOf.clear();
+    m_groups.clear();
+    m_objects.clear();
     NumberObjects();
 }
 
@@ -44,6 +60,7 @@ void CLayer::SetOrder(const std::vector<Mobj*>& order)
 void CLayer::NumberObjects()
 {
     m_numbers.clear();
+    m_groupNumbers.clear();
     for (const auto& object : m_objects)
         Number(*object);
     for (const auto& group : m_groups)
@@ -58,7 +75,7 @@ void CLayer::Number(Mobj& object)
 
 void CLayer::Number(MeasureGroup& group)
 {
-    group.number = ++m_numbers[QString::fromLatin1(group.type)];
+    group.number = ++m_groupNumbers[group.type];
 }
 
 // ---- Groups
@@ -74,6 +91,12 @@ MeasureGroup* CLayer::FindGroupOf(const Mobj* object) const
 {
     const auto found = m_groupOf.find(object);
     return found == m_groupOf.end() ? nullptr : found->second;
+}
+
+std::vector<Mobj*> CLayer::BlockOf(Mobj* object) const
+{
+    const MeasureGroup* group = FindGroupOf(object);
+    return group ? group->members : std::vector{object};
 }
 
 MeasureGroup* CLayer::UnfinishedCustomObject() const

@@ -34,11 +34,13 @@ public:
     bool IsVisible() const { return m_visible; }
     const Objects& GetObjects() const { return m_objects; }
     const std::vector<std::unique_ptr<MeasureGroup>>& Groups() const { return m_groups; }
+    std::vector<Mobj*> DrawingOrder() const;
     MeasureGroup* FindGroupOf(const Mobj* object) const; // null: it belongs to none
+    std::vector<Mobj*> BlockOf(Mobj* object) const;      // the members of its group, or itself alone
 
     MeasureGroup* UnfinishedCustomObject() const; // the group whose members are being drawn; null: none
-    bool
-    IsFinished(const Mobj& object) const; // itself, and the custom object that it belongs to. Only those are results
+    // Itself, and the custom object that it belongs to. Only those are results.
+    bool IsFinished(const Mobj& object) const;
 
     Mobj* HitTest(QPointF image) const; // the topmost there
 
@@ -47,10 +49,10 @@ private:
     friend class MeasureBlob;
 
     void AddObject(std::unique_ptr<Mobj> object);
-    void
-    RemoveObjects(const std::unordered_set<const Mobj*>& objects); // a group goes apart when one of its members goes
-    void SetOrder(const std::vector<Mobj*>& order);                // of all its objects
-    void AddGroup(std::unique_ptr<MeasureGroup> group);            // ignored if a member belongs to another already
+    void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // and dissolves their groups
+    void RemoveAll();
+    void SetOrder(const std::vector<Mobj*>& order);     // of all its objects
+    void AddGroup(std::unique_ptr<MeasureGroup> group); // ignored if a member belongs to another already
     void AddMember(MeasureGroup& group, Mobj& object);
     void Dissolve(const std::function<bool(const MeasureGroup&)>& which);
     void NumberObjects(); // automatic names follow the order
@@ -63,5 +65,6 @@ private:
     Objects m_objects;
     std::vector<std::unique_ptr<MeasureGroup>> m_groups;
     std::unordered_map<const Mobj*, MeasureGroup*> m_groupOf;
-    std::map<QString, int> m_numbers; // the highest with each prefix
+    std::map<QString, int> m_numbers;         // the highest with each prefix
+    std::map<QByteArray, int> m_groupNumbers; // and of each type
 };

@@ -90,7 +90,7 @@ void CMeasureDoc::SetCurrentLayer(int index)
     if (index == m_current) return;
     ForgetToolObject();
     AbandonCustomObject();
-    Select(nullptr);
+    m_selection.Clear();
     m_current = index;
     if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
     NotifyMeasurePanes({MeasureChangeKind::Current, index});
@@ -144,7 +144,7 @@ void CMeasureDoc::ToggleLayerVisible(int index)
 void CMeasureDoc::ClearLayers()
 {
     if (m_layers.empty()) return;
-    m_selected.clear();
+    m_selection.m_objects.clear();
     m_toolObject = nullptr;
     m_current = -1;
     m_layers.clear();
@@ -154,13 +154,10 @@ void CMeasureDoc::ClearLayers()
 void CMeasureDoc::ClearObjects()
 {
     if (GetObjectCount() == 0) return;
-    m_selected.clear();
+    m_selection.m_objects.clear();
     m_toolObject = nullptr;
-    for (const auto& layer : m_layers) {
-        layer->Dissolve([](const MeasureGroup&) { return true; });
-        layer->m_objects.clear();
-        layer->NumberObjects();
-    }
+    for (const auto& layer : m_layers)
+        layer->RemoveAll();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
 }
 
@@ -172,62 +169,9 @@ int CMeasureDoc::GetObjectCount() const
     return int(count);
 }
 
-// ---- The selection
-
-void CMeasureDoc::SetSelected(std::vector<Mobj*> objects)
-{
-    if (objects == m_selected) return;
-    for (Mobj* object : m_selected)
-        object->selected = object->isBeingEdited = false;
-    for (Mobj* object : objects)
-        object->selected = true;
-    m_selected = std::move(objects);
-    NotifyMeasurePanes({MeasureChangeKind::Selection}, false);
-}
-
-void CMeasureDoc::Select(Mobj* object, bool add, Scope scope)
-{
-    std::vector<Mobj*> objects = add ? m_selected : std::vector<Mobj*>();
-    if (object) {
-        const MeasureGroup* group = scope == Scope::Group ? CurrentLayer()->FindGroupOf(object) : nullptr;
-        for (Mobj* each : group ? group->members : std::vector{object})
-            if (std::ranges::find(objects, each) == objects.end()) objects.push_back(each);
-    }
-    SetSelected(std::move(objects));
-}
-
 ShapeInfo CMeasureDoc::GetSelectedShape() const
 {
-    return m_selected.empty() ? ShapeInfo() : m_selected.front()->FillShapeInfo();
-}
-
-void CMeasureDoc::SelectAll()
-{
-    std::vector<Mobj*> objects;
-    if (const CLayer* layer = CurrentLayer())
-        for (const auto& object : layer->m_objects)
-            objects.push_back(object.get());
-    SetSelected(std::move(objects));
-}
-
-void CMeasureDoc::SelectInRect(const QRectF& image, Scope scope)
-{
-    const CLayer* layer = CurrentLayer();
-    if (!layer) return;
-    std::vector<Mobj*> objects = m_selected;
-    std::unordered_set<Mobj*> known(objects.begin(), objects.end());
-    const auto add = [&](Mobj* object) {
-        if (known.insert(object).second) objects.push_back(object);
-    };
-    for (const auto& object : layer->m_objects) {
-        if (!object->IsInsideRect(image)) continue;
-        const MeasureGroup* group = scope == Scope::Group ? layer->FindGroupOf(object.get()) : nullptr;
-        if (group)
-            std::ranges::for_each(group->members, add);
-        else
-            add(object.get());
-    }
-    SetSelected(std::move(objects));
+    return Selected().empty() ? ShapeInfo() : Selected().front()->FillShapeInfo();
 }
 
 // ---- Objects
@@ -252,36 +196,22 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
     if (unfinished && std::ranges::any_of(unfinished->members, [&](const Mobj* each) { return gone.contains(each); }))
         gone.insert(unfinished->members.begin(), unfinished->members.end());
     if (gone.contains(m_toolObject)) m_toolObject = nullptr;
-    std::vector<Mobj*> selected = m_selected;
-    std::erase_if(selected, [&](const Mobj* object) { return gone.contains(object); });
-    SetSelected(std::move(selected));
+    m_selection.Deselect(gone);
     layer->RemoveObjects(gone);
     NotifyMeasurePanes({MeasureChangeKind::Removed, m_current});
-}
-
-QPoint CMeasureDoc::MoveSelected(QPoint offset)
-{
-    if (m_selected.empty()) return {};
-    for (const Mobj* object : m_selected) // all by the same, so that they keep their arrangement
-        offset = object->ClampMoveOffset(offset);
-    if (offset.isNull()) return {};
-    for (Mobj* object : m_selected)
-        object->MoveBy(offset);
-    NotifyMeasurePanes({MeasureChangeKind::Values, m_current, {m_selected.begin(), m_selected.end()}});
-    return offset;
 }
 
 void CMeasureDoc::SetToolObject(Mobj& object, bool edits)
 {
     ForgetToolObject();
     m_toolObject = &object;
-    for (Mobj* each : m_selected)
+    for (Mobj* each : Selected())
         each->isBeingEdited = edits;
 }
 
 void CMeasureDoc::ForgetToolObject()
 {
-    for (Mobj* each : m_selected)
+    for (Mobj* each : Selected())
         each->isBeingEdited = false;
     Mobj* held = std::exchange(m_toolObject, nullptr);
     if (held && !held->finished) DeleteObjects({held});
@@ -290,7 +220,7 @@ void CMeasureDoc::ForgetToolObject()
 std::vector<const Mobj*> CMeasureDoc::Moving() const
 {
     std::vector<const Mobj*> moving;
-    std::ranges::copy_if(m_selected, std::back_inserter(moving), [](const Mobj* each) { return each->isBeingEdited; });
+    std::ranges::copy_if(Selected(), std::back_inserter(moving), [](const Mobj* each) { return each->isBeingEdited; });
     if (m_toolObject) moving.push_back(m_toolObject);
     return moving;
 }
@@ -300,40 +230,20 @@ void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChangeKind kind)
     NotifyMeasurePanes({kind, m_current, {&object}});
 }
 
-void CMeasureDoc::NotifyChanged(std::vector<const Mobj*> objects)
-{
-    if (!objects.empty()) NotifyMeasurePanes({MeasureChangeKind::Values, m_current, std::move(objects)});
-}
-
 // ---- Order and groups
-
-static bool IsSelected(const MeasureGroup& group, size_t selected) // and nothing else
-{
-    return group.members.size() == selected && std::ranges::all_of(group.members, &Mobj::selected);
-}
-
-// What moves with an object: its group, or itself alone.
-static std::vector<Mobj*> BlockOf(const CLayer& layer, Mobj* object)
-{
-    const MeasureGroup* group = layer.FindGroupOf(object);
-    return group ? group->members : std::vector{object};
-}
 
 bool CMeasureDoc::CanReorderSelection() const
 {
-    if (m_selected.size() < 2) return !m_selected.empty();
-    const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
-    return group && !group->type.isEmpty() && IsSelected(*group, m_selected.size());
+    if (Selected().size() < 2) return !Selected().empty();
+    const MeasureGroup* group = CurrentLayer()->FindGroupOf(Selected().front());
+    return group && !group->type.isEmpty() && m_selection.IsExactly(*group);
 }
 
 void CMeasureDoc::ReorderSelection(Move move)
 {
     if (!CanReorderSelection()) return;
     CLayer& layer = *CurrentLayer();
-    std::vector<Mobj*> order;
-    for (const auto& object : layer.m_objects)
-        order.push_back(object.get());
-    std::vector<Mobj*> block = BlockOf(layer, m_selected.front());
+    std::vector<Mobj*> order = layer.DrawingOrder(), block = layer.BlockOf(Selected().front());
 
     // Down is up in the reversed order.
     const bool down = move == Move::MoveSelectedDown || move == Move::SendSelectedToBottom;
@@ -349,7 +259,7 @@ void CMeasureDoc::ReorderSelection(Move move)
     if (move == Move::MoveSelectedUp || move == Move::MoveSelectedDown) {
         const auto next = behind(block);
         if (next == order.end()) return;
-        place = behind(BlockOf(layer, *next)); // a group stays together
+        place = behind(layer.BlockOf(*next)); // a group stays together
     }
     const Mobj* above = place == order.end() ? nullptr : *place;
     std::erase_if(order, [&](Mobj* object) { return std::ranges::find(block, object) != block.end(); });
@@ -361,8 +271,8 @@ void CMeasureDoc::ReorderSelection(Move move)
 
 bool CMeasureDoc::CanCombine() const
 {
-    return m_selected.size() > 1 &&
-           std::ranges::none_of(m_selected, [this](Mobj* object) { return CurrentLayer()->FindGroupOf(object); });
+    return Selected().size() > 1 &&
+           std::ranges::none_of(Selected(), [this](Mobj* object) { return CurrentLayer()->FindGroupOf(object); });
 }
 
 void CMeasureDoc::CombineSelection(bool combine)
@@ -370,11 +280,11 @@ void CMeasureDoc::CombineSelection(bool combine)
     if (combine && CanCombine()) {
         auto group = std::make_unique<MeasureGroup>();
         group->labelColor = m_scene.settings.defaults.labelColor;
-        group->members = m_selected;
+        group->members = Selected();
         CurrentLayer()->AddGroup(std::move(group));
         NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
     } else if (!combine && CanUncombineSelection()) {
-        const MeasureGroup* group = CurrentLayer()->FindGroupOf(m_selected.front());
+        const MeasureGroup* group = CurrentLayer()->FindGroupOf(Selected().front());
         CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
         NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
     }
@@ -407,8 +317,8 @@ void CMeasureDoc::AbandonCustomObject()
 
 bool CMeasureDoc::CanUncombineSelection() const
 {
-    const MeasureGroup* group = m_selected.empty() ? nullptr : CurrentLayer()->FindGroupOf(m_selected.front());
-    return group && group->type.isEmpty() && IsSelected(*group, m_selected.size());
+    const MeasureGroup* group = Selected().empty() ? nullptr : CurrentLayer()->FindGroupOf(Selected().front());
+    return group && group->type.isEmpty() && m_selection.IsExactly(*group);
 }
 
 // ---- Drawing
@@ -441,7 +351,7 @@ static void DrawHandles(ShapePainter& painter, const Mobj& object)
 
 void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) const
 {
-    const auto isMoving = [this](const Mobj* object) { return IsMoving(*object); };
+    const auto isMoving = [this](const Mobj* object) { return IsBeingEdited(*object); };
     const auto isWanted = [part](bool moving) { return part == Part::All || moving == (part == Part::Moving); };
     const QFont font = painter.ForSaving() ? painter.Painter().font() : m_labelFont;
     const double letter = QFontInfo(font).pixelSize() / painter.Zoom();
@@ -459,7 +369,7 @@ void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) 
     }
     if (painter.ForSaving()) return;
     painter.Painter().setRenderHint(QPainter::Antialiasing, false); // squares are sharper without it, and much faster
-    for (const Mobj* object : m_selected)
+    for (const Mobj* object : Selected())
         if (isWanted(isMoving(object)) && object->Extent().intersects(visible)) DrawHandles(painter, *object);
     painter.Painter().setRenderHint(QPainter::Antialiasing);
 }

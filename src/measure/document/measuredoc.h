@@ -1,6 +1,6 @@
 #pragma once
 
-#include "measure/document/layer.h"
+#include "measure/document/selection.h"
 
 #include <QFont>
 #include <QObject>
@@ -59,19 +59,12 @@ public:
     void ClearObjects();
     int GetObjectCount() const;
 
-    // The selection: objects of the current layer, in the order in which they were selected. With one member of a group
-    // the others are selected as well, unless it is wanted alone.
-    enum class Scope { Alone, Group };
-    const std::vector<Mobj*>& Selected() const { return m_selected; }
-    void Select(Mobj* object, bool add = false, Scope scope = Scope::Group); // null: nothing
-    void Select(const std::vector<Mobj*>& objects) { SetSelected(objects); } // these alone, of the current layer
+    CMeasureSelection& Selection() { return m_selection; }
+    const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }
     ShapeInfo GetSelectedShape() const; // of the first; its kind is -1 when nothing is selected
-    void SelectAll();
-    void SelectInRect(const QRectF& image, Scope scope);
 
     Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
     void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
-    QPoint MoveSelected(QPoint offset); // as far as the image allows; they keep their places to each other
 
     // The object that a tool draws or drags; null once it has gone. Another layer can't become the current one, nor an
     // object be deleted, without the tool letting go of it; if it isn't finished by then, it is thrown away.
@@ -95,10 +88,9 @@ public:
 
     // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
     void NotifyChanged(const Mobj& object, MeasureChangeKind kind = MeasureChangeKind::Values);
-    void NotifyChanged(std::vector<const Mobj*> objects); // their values and looks
 
     // What the mouse is changing right now. All else stays as it is meanwhile, so that its picture can be kept.
-    bool IsMoving(const Mobj& object) const { return object.isBeingEdited || &object == m_toolObject; }
+    bool IsBeingEdited(const Mobj& object) const { return object.isBeingEdited || &object == m_toolObject; }
     std::vector<const Mobj*> Moving() const;
 
     // Into saved pictures with the hidden layers, and with the painter's font.
@@ -110,15 +102,15 @@ signals:
     void Modified(); // there is something new to save
 
 private:
+    friend class CMeasureSelection;
     friend class MeasureBlob;
-    void SetSelected(std::vector<Mobj*> objects);
     void NotifyMeasurePanes(MeasureChange change, bool modified = true);
 
     ObjectScene m_scene;
     std::vector<std::unique_ptr<CLayer>> m_layers;
     int m_current = -1;
     int m_reserved = 0; // of the file
-    std::vector<Mobj*> m_selected;
+    CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
     QFont m_labelFont;
 };

@@ -59,7 +59,7 @@ void CSelectTool::OnLButtonDown(const ToolMouse& mouse)
 // Shift adds to what is selected, Ctrl takes one object out of its group.
 void CSelectTool::Select(const Target& target, Qt::KeyboardModifiers keys)
 {
-    using enum CMeasureDoc::Scope;
+    using enum CMeasureSelection::Scope;
     const bool adds = keys.testFlag(Qt::ShiftModifier);
     Mobj* object = target.object;
     switch (target.action) {
@@ -67,21 +67,20 @@ void CSelectTool::Select(const Target& target, Qt::KeyboardModifiers keys)
     case Action::Handle:
         break;
     case Action::Band:
-        if (!adds) m_doc.Select(nullptr);
+        if (!adds) m_doc.Selection().Clear();
         break;
     case Action::Move:
     case Action::Part:
         if (keys.testFlag(Qt::ControlModifier))
-            m_doc.Select(object, false, Alone);
+            m_doc.Selection().Select(object, false, Alone);
         else if (!object->selected)
-            m_doc.Select(object, adds);
+            m_doc.Selection().Select(object, adds);
         break;
     case Action::Label:
-        if (!object->selected) m_doc.Select(object, false, Alone);
+        if (!object->selected) m_doc.Selection().Select(object, false, Alone);
         break;
     case Action::GroupLabel:
-        if (!std::ranges::all_of(m_doc.CurrentLayer()->FindGroupOf(object)->members, &Mobj::selected))
-            m_doc.Select(object);
+        m_doc.Selection().SelectGroup(*m_doc.CurrentLayer()->FindGroupOf(object));
     }
 }
 
@@ -99,10 +98,11 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
     const QPoint offset = to - m_last;
     switch (m_action) {
     case Action::Move:
-        return m_doc.MoveSelected(offset);
+        return m_doc.Selection().MoveSelected(offset);
     case Action::Label:
-    case Action::GroupLabel:
         return MoveLabelBy(object, offset);
+    case Action::GroupLabel:
+        return MoveGroupLabel(*m_doc.CurrentLayer()->FindGroupOf(&object), offset);
     case Action::Part:
         if (!object.MovePart(m_index, offset)) return {};
         break;
@@ -114,29 +114,38 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
 }
 
 // It stays on the image: outside, it couldn't be caught any more.
-QPoint CSelectTool::MoveLabelBy(Mobj& object, QPoint offset)
+QPoint CSelectTool::ClampLabelOffset(QPoint offset, const QRectF& label) const
 {
     const double zoom = m_doc.Scene().zoom;
-    MeasureGroup* group = m_action == Action::GroupLabel ? m_doc.CurrentLayer()->FindGroupOf(&object) : nullptr;
-    QRectF label;
-    if (group) label = GroupLabelRect(*group, m_doc.LabelFont(), zoom, {});
-    for (const PlacedLabel& each : PlaceLabels(object, m_doc.LabelFont(), zoom, {}))
-        if (each.offset == m_index) label = each.rect;
-    if (label.isEmpty()) return {};
-
     const QRectF onImage(label.topLeft() / zoom, label.size() / zoom);
-    offset = ClampOffsetToRect(offset, onImage, QRectF(m_doc.Scene().image));
-    (group ? group->labelOffset : object.labelOffsets[size_t(m_index)]) += offset;
-    m_doc.NotifyChanged(object, MeasureChangeKind::Looks);
+    return label.isEmpty() ? QPoint() : ClampOffsetToRect(offset, onImage, QRectF(m_doc.Scene().image));
+}
+
+QPoint CSelectTool::MoveLabelBy(Mobj& object, QPoint offset)
+{
+    QRectF label;
+    for (const PlacedLabel& each : PlaceLabels(object, m_doc.LabelFont(), m_doc.Scene().zoom, {}))
+        if (each.offset == m_index) label = each.rect;
+    offset = ClampLabelOffset(offset, label);
+    object.labelOffsets[size_t(m_index)] += offset;
+    if (!offset.isNull()) m_doc.NotifyChanged(object, MeasureChangeKind::Looks);
+    return offset;
+}
+
+QPoint CSelectTool::MoveGroupLabel(MeasureGroup& group, QPoint offset)
+{
+    offset = ClampLabelOffset(offset, GroupLabelRect(group, m_doc.LabelFont(), m_doc.Scene().zoom, {}));
+    group.labelOffset += offset;
+    if (!offset.isNull()) m_doc.NotifyChanged(*group.members.front(), MeasureChangeKind::Looks);
     return offset;
 }
 
 void CSelectTool::OnLButtonUp(const ToolMouse& mouse)
 {
-    using enum CMeasureDoc::Scope;
+    using enum CMeasureSelection::Scope;
     if (m_action == Action::Band && m_start != mouse.image)
-        m_doc.SelectInRect(QRectF(m_start, mouse.image).normalized(),
-                           mouse.keys.testFlag(Qt::ControlModifier) ? Alone : Group);
+        m_doc.Selection().SelectInRect(QRectF(m_start, mouse.image).normalized(),
+                                       mouse.keys.testFlag(Qt::ControlModifier) ? Alone : Group);
     AbortToolAction();
 }
 

@@ -30,6 +30,8 @@ private:
     void Select(const Target& target, Qt::KeyboardModifiers keys);
     QPoint Drag(Mobj& object, QPoint to);
     QPoint MoveLabelBy(Mobj& object, QPoint offset);
+    QPoint MoveGroupLabel(MeasureGroup& group, QPoint offset);
+    QPoint ClampLabelOffset(QPoint offset, const QRectF& label) const; // label: at the zoom
 
     Action m_action = Action::None;
     int m_index = -1;

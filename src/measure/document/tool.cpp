@@ -1,6 +1,6 @@
 #include "measure/document/tool.h"
 
-#include "measure/document/drawtool.h"
+#include "measure/document/polytool.h"
 #include "measure/document/selecttool.h"
 
 CTool::~CTool()
@@ -33,7 +33,7 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
     for (const auto& arrow : arrows)
         if (key == arrow.key) {
             if (m_doc.Selected().empty()) return false;
-            m_doc.MoveSelected(arrow.step * count);
+            m_doc.Selection().MoveSelected(arrow.step * count);
             return true;
         }
     if (key == Qt::Key_Delete) {
@@ -41,7 +41,7 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
         return true;
     }
     if (key == Qt::Key_A && keys.testFlag(Qt::ControlModifier)) {
-        m_doc.SelectAll();
+        m_doc.Selection().SelectAll();
         return true;
     }
     return false;
@@ -50,8 +50,15 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host)
 {
     const bool draws = mode >= MeasureMode::Point && mode <= MeasureMode::Ncr2;
-    if (draws) return std::make_unique<CDrawTool>(doc, host, mode);
-    return std::make_unique<CSelectTool>(doc, host);
+    if (!draws) return std::make_unique<CSelectTool>(doc, host);
+    switch (KindOf(mode).objectClass) {
+    case ObjectClass::Poly:
+        return std::make_unique<CPolyTool>(doc, host, mode);
+    case ObjectClass::Text:
+        return std::make_unique<CTextTool>(doc, host, mode);
+    default:
+        return std::make_unique<CDrawTool>(doc, host, mode);
+    }
 }
 
 void ToolMode::SetMeasureMode(MeasureMode mode, const QByteArray& customType)

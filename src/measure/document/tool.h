@@ -37,9 +37,9 @@ public:
     virtual bool OnDoubleClick(const ToolMouse&) { return false; } // false: it is another click
     virtual bool OnRButtonDown(const ToolMouse&) { return false; } // false: it had nothing to end or to cancel
     virtual bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count);
-    virtual void
-    AbortToolAction(); // the mouse is taken away: a drag ends where it is, an object that isn't finished goes
-    virtual void DrawRubberBand(ShapePainter&) const {} // a rubber band
+    // The mouse is taken away: a drag ends where it is, an object that isn't finished goes.
+    virtual void AbortToolAction();
+    virtual void DrawRubberBand(ShapePainter&) const {}
     virtual std::optional<QCursor> Cursor(const ToolMouse& mouse) const = 0;
 
     void DeleteSelected(bool prompt);

@@ -222,7 +222,7 @@ void InsertScaleBar(const Target& target, const MeasureSettings& settings)
     bar.Begin(target.view->Map().ToImage(QRectF(target.view->viewport()->rect()).center()).toPoint());
     Mobj& added = doc.AddObjectToCurrentLayer(std::move(object));
     layer.Measure(M::Select); // it is to be dragged to its place
-    doc.Select(&added);
+    doc.Selection().Select(&added);
 }
 
 void AddObjectCommands(CommandTable& table, const Measuring& measuring)

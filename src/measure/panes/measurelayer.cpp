@@ -105,8 +105,9 @@ bool MeasureLayer::MayClose()
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
 {
     const bool isOfObjects = change.kind == MeasureChangeKind::Values || change.kind == MeasureChangeKind::Looks;
-    const bool isMoving = isOfObjects && !change.objects.empty() &&
-                          std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsMoving(*each); });
+    const bool isMoving =
+        isOfObjects && !change.objects.empty() &&
+        std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsBeingEdited(*each); });
     if (!isMoving) m_staticPicture = {};
     if (change.kind == MeasureChangeKind::Selection) m_shell.UpdateCommandUi();
     if (!m_doc.HasUnfinishedObject()) m_actionView.Set(nullptr);
@@ -389,7 +390,7 @@ void MeasureLayer::OnEscape()
     if (m_measuring.Tool().GetMeasureMode() != MeasureMode::Select)
         m_measuring.Tool().SetMeasureMode(MeasureMode::Select);
     else if (!m_doc.Selected().empty())
-        m_doc.Select(nullptr);
+        m_doc.Selection().Clear();
     else
         m_view.SetMode(MouseMode::Pan);
 }
@@ -432,10 +433,10 @@ void MeasureLayer::Edit(EditAction action)
             m_tool->DeleteSelected(!QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier));
         break;
     case EditAction::SelectAll:
-        m_doc.SelectAll();
+        m_doc.Selection().SelectAll();
         break;
     case EditAction::SelectNone:
-        m_doc.Select(nullptr);
+        m_doc.Selection().Clear();
     }
 }
 

@@ -138,7 +138,7 @@ void CMeasureList::SelectObjects()
             objects.insert(objects.end(), group->members.begin(), group->members.end());
     }
     const QScopedValueRollback updating(m_isUpdating, true);
-    if (!objects.empty()) m_model->Doc()->Select(objects);
+    if (!objects.empty()) m_model->Doc()->Selection().Select(objects);
 }
 
 void CMeasureList::ShowSelectedObjectRow()

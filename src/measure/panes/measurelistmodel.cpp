@@ -7,9 +7,7 @@ MeasureListModel::MeasureListModel(Measuring& measuring, QObject* parent)
     : QAbstractTableModel(parent), m_measuring(measuring)
 {
     connect(&measuring.Definitions(), &CustomDefinitions::Changed, this, &MeasureListModel::RebuildRows);
-    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, [this] {
-        if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
-    });
+    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, &MeasureListModel::RedrawAllRows);
 }
 
 void MeasureListModel::SetDoc(CMeasureDoc* doc)
@@ -35,6 +33,11 @@ void MeasureListModel::RebuildRows()
     endResetModel();
 }
 
+void MeasureListModel::RedrawAllRows()
+{
+    if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
+}
+
 void MeasureListModel::OnDocChanged(const MeasureChange& change)
 {
     if (change.kind == MeasureChangeKind::Selection) return;
@@ -46,7 +49,7 @@ void MeasureListModel::OnDocChanged(const MeasureChange& change)
         const QScopedValueRollback changing(m_isChanging, true);
         AddMissingRows();
     }
-    if (m_count > 0) emit dataChanged(index(0, 0), index(m_count - 1, columnCount() - 1));
+    RedrawAllRows();
     if (change.kind == MeasureChangeKind::Scale) emit headerDataChanged(Qt::Horizontal, 0, columnCount() - 1);
 }
 

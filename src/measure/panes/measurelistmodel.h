@@ -26,6 +26,7 @@ public:
 
 private:
     void RebuildRows();
+    void RedrawAllRows();
     void OnDocChanged(const MeasureChange& change);
     void AddMissingRows(); // or removes surplus ones, at the end
 

@@ -311,8 +311,7 @@ void CPropertyList::ApplyAppearanceEdit(const std::function<void(Mobj&)>& edit)
     Mobj* object = ShownObject();
     if (!object) return;
     edit(*object);
-    object->Refresh();
-    m_document->NotifyChanged({object}); // some looks change values
+    m_document->Selection().RefreshSelected();
 }
 
 void CPropertyList::ApplyGroupProperty(const std::function<void(MeasureGroup&)>& edit)
@@ -320,11 +319,9 @@ void CPropertyList::ApplyGroupProperty(const std::function<void(MeasureGroup&)>&
     MeasureGroup* group = FindSelectedGroup();
     if (!group) return;
     edit(*group);
-    for (Mobj* member : group->members) {
+    for (Mobj* member : group->members)
         member->hidesLabel = !group->showsMemberLabels;
-        member->Refresh();
-    }
-    m_document->NotifyChanged(std::vector<const Mobj*>(group->members.begin(), group->members.end()));
+    m_document->Selection().RefreshSelected();
 }
 
 void CPropertyList::ApplyCoordinateEdit(int point, void (QPoint::*set)(int), int value)

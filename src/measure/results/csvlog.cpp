@@ -14,12 +14,8 @@ void CsvLog::WriteCsvLog(const CMeasureDoc& doc) const
 {
     if (!IsEnabled()) return;
     QByteArray lines;
-    for (const auto& layer : doc.Layers()) {
-        std::vector<Mobj*> objects;
-        for (const auto& object : layer->GetObjects())
-            objects.push_back(object.get());
-        lines += CsvWriteObjectRows(doc, *layer, objects);
-    }
+    for (const auto& layer : doc.Layers())
+        lines += CsvWriteObjectRows(doc, *layer, layer->DrawingOrder());
     Append(lines);
 }
 

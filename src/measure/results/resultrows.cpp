@@ -130,7 +130,11 @@ std::optional<double> ResultRowSet::GetColumnValue(const ListRowItem& item, cons
 {
     if (item.object && !m_layer.IsFinished(*item.object)) return std::nullopt;
     const CellValue measured = GetMeasuredCell(item, column);
-    if (measured.isCounted && measured.value.first) return measured.value.first;
+    return measured.isCounted && measured.value.first ? measured.value.first : GetCustomNumber(item, column);
+}
+
+std::optional<double> ResultRowSet::GetCustomNumber(const ListRowItem& item, const ListColumn& column) const
+{
     if (item.object && column.guid.isEmpty() && !CountsCustomValue(*item.object, column.number)) return std::nullopt;
     return FormatCustomCell(item, column).value.first;
 }

@@ -143,7 +143,7 @@ TEST_F(Calculations, GoWithTheirKindOfObject)
         auto line = desk.Draw(M::Line, {{x, 10}, {x, 50}});
         doc.AddObjectToCurrentLayer(std::move(line));
     }
-    doc.SelectAll();
+    doc.Selection().SelectAll();
     doc.CombineSelection(true);
     const auto& groups = doc.CurrentLayer()->Groups();
     groups[0]->type = set.objectTypes[0].guid;

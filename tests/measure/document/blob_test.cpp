@@ -213,8 +213,8 @@ TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
     Sheet sheet;
     ParseBlob(sheet.doc, OldBlob(22));
     Mobj& line = sheet.Line({10, 10}, {50, 10});
-    sheet.doc.Select(&line);
-    sheet.doc.Select(&sheet.Object(0), true);
+    sheet.doc.Selection().Select(&line);
+    sheet.doc.Selection().Select(&sheet.Object(0), true);
     const QByteArray copy = CopyToClipboard(sheet.doc);
 
     Sheet other;
@@ -229,7 +229,7 @@ TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
     PasteFromClipboard(other.doc, QByteArray(100, 'x')); // of somebody else
     PasteFromClipboard(other.doc, copy.chopped(1));
     EXPECT_EQ(other.doc.GetObjectCount(), 4);
-    sheet.doc.Select(nullptr);
+    sheet.doc.Selection().Clear();
     EXPECT_GT(CopyToClipboard(sheet.doc).size(), copy.size() - 1) << "nothing selected: everything";
     EXPECT_EQ(CopyToClipboard(CMeasureDoc(sheet.settings)), QByteArray());
 }
@@ -245,7 +245,7 @@ TEST(MeasureBlob, BearsAnyBytes)
             sheet.Click(click);
         sheet.tool->AbortToolAction();
     }
-    sheet.doc.SelectAll();
+    sheet.doc.Selection().SelectAll();
     sheet.doc.CombineSelection(true);
     const QByteArray start = WriteBlob(sheet.doc), copied = CopyToClipboard(sheet.doc);
 
@@ -274,8 +274,8 @@ TEST(MeasureBlob, BearsAnyBytes)
         } catch (const Failure&) {
         }
         if (!victim.doc.CurrentLayer()) continue;
-        victim.doc.SelectAll();
-        victim.doc.MoveSelected({3, 3});
+        victim.doc.Selection().SelectAll();
+        victim.doc.Selection().MoveSelected({3, 3});
         QPainter painter(&canvas);
         ShapePainter shapes(painter, 2, {}, false);
         victim.doc.Draw(shapes, {0, 0, 200, 100});

@@ -20,9 +20,9 @@ struct Stack : Sheet {
             if (inGroup) members.push_back(&line);
         }
         for (Mobj* member : members)
-            doc.Select(member, true);
+            doc.Selection().Select(member, true);
         doc.CombineSelection(true);
-        doc.Select(nullptr);
+        doc.Selection().Clear();
     }
     Mobj* Find(char name) const
     {
@@ -54,7 +54,7 @@ TEST(MeasureDoc, MovesObjectsInTheirOrder)
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << row.before << ", " << row.selected << " " << int(row.move));
         Stack stack(row.before);
-        stack.doc.Select(stack.Find(row.selected), false, CMeasureDoc::Scope::Alone);
+        stack.doc.Selection().Select(stack.Find(row.selected), false, CMeasureSelection::Scope::Alone);
         stack.doc.ReorderSelection(row.move);
         EXPECT_EQ(stack.Order(), row.after);
     }
@@ -63,10 +63,10 @@ TEST(MeasureDoc, MovesObjectsInTheirOrder)
 TEST(MeasureDoc, CombinesAndTakesApart)
 {
     Stack stack("ABCDE");
-    stack.doc.Select(stack.Find('D'));
+    stack.doc.Selection().Select(stack.Find('D'));
     EXPECT_FALSE(stack.doc.CanCombine());
-    stack.doc.Select(stack.Find('B'), true);
-    stack.doc.Select(stack.Find('A'), true);
+    stack.doc.Selection().Select(stack.Find('B'), true);
+    stack.doc.Selection().Select(stack.Find('A'), true);
     stack.modified = 0;
     stack.doc.CombineSelection(true);
     EXPECT_EQ(stack.modified, 1);
@@ -74,15 +74,15 @@ TEST(MeasureDoc, CombinesAndTakesApart)
     EXPECT_FALSE(stack.doc.CanReorderSelection());
     EXPECT_TRUE(stack.doc.CanUncombineSelection());
 
-    stack.doc.Select(stack.Find('C'), true);
+    stack.doc.Selection().Select(stack.Find('C'), true);
     EXPECT_FALSE(stack.doc.CanUncombineSelection()) << "there is more than the group";
-    stack.doc.Select(stack.Find('A'));
+    stack.doc.Selection().Select(stack.Find('A'));
     EXPECT_EQ(stack.doc.Selected().size(), 3u);
     stack.doc.CombineSelection(false);
-    stack.doc.Select(stack.Find('A'));
+    stack.doc.Selection().Select(stack.Find('A'));
     EXPECT_EQ(stack.doc.Selected().size(), 1u);
 
-    stack.doc.Select(stack.Find('B'), true);
+    stack.doc.Selection().Select(stack.Find('B'), true);
     stack.doc.CombineSelection(true);
     stack.doc.DeleteObjects({stack.Find('A')});
     EXPECT_EQ(stack.doc.CurrentLayer()->Groups().size(), 0u);

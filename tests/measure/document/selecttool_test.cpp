@@ -15,10 +15,10 @@ struct Lines : Sheet {
             line.name = QChar(u'A' + i);
             line.look.labelItems = 0;
         }
-        doc.Select(&Object(1));
-        doc.Select(&Object(2), true);
+        doc.Selection().Select(&Object(1));
+        doc.Selection().Select(&Object(2), true);
         doc.CombineSelection(true);
-        doc.Select(nullptr);
+        doc.Selection().Clear();
         Use(M::Select);
         modified = 0;
     }
@@ -104,7 +104,7 @@ TEST(SelectTool, DragsHandlesPartsAndWholeObjects)
 TEST(SelectTool, KeepsTheArrangementAtTheEdge)
 {
     Lines lines;
-    lines.doc.SelectAll();
+    lines.doc.Selection().SelectAll();
     lines.tool->OnLButtonDown({kA, {}});
     lines.tool->OnMouseMove({{-60, 20}, {}}, true); // 20 pixels are free on the left
     EXPECT_EQ(lines.Object(0).Points()[0], QPoint(0, 20));
@@ -142,7 +142,7 @@ TEST(SelectTool, BearsChangesDuringADrag)
         [](Lines& lines) { lines.doc.AddLayer(); },
         [](Lines& lines) { lines.doc.ClearLayers(); },
         [](Lines& lines) { lines.doc.CombineSelection(false); },
-        [](Lines& lines) { lines.doc.Select(nullptr); },
+        [](Lines& lines) { lines.doc.Selection().Clear(); },
         [](Lines& lines) { lines.Use(M::Select); },
     };
     for (const auto& change : changes)

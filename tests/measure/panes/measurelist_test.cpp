@@ -77,7 +77,7 @@ TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0}), &c = Line({0, 0}, {30, 0});
     SelectRow(1);
     EXPECT_EQ(doc->Selected(), std::vector<Mobj*>{&b});
-    doc->Select({&a, &c});
+    doc->Selection().Select({&a, &c});
     EXPECT_EQ(SelectedRows(), (std::vector{0, 2}));
     doc->CombineSelection(true);
     SelectRow(0);
@@ -89,7 +89,7 @@ TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
 TEST_F(MeasureListTest, DeletesTheClickedRowAndNotItsGroup)
 {
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0});
-    doc->Select({&a, &b});
+    doc->Selection().Select({&a, &b});
     doc->CombineSelection(true);
     pane.show();
     QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(0, 1)).center());
@@ -155,7 +155,7 @@ TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
 TEST_F(MeasureListTest, KeepsTheSelectionWhenAnotherObjectGoes)
 {
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0});
-    doc->Select(&b);
+    doc->Selection().Select(&b);
     doc->DeleteObjects({&a});
     EXPECT_EQ(doc->Selected(), std::vector<Mobj*>{&b});
     EXPECT_EQ(SelectedRows(), std::vector{0});

@@ -76,7 +76,7 @@ protected:
         shell.GetFrontView().Set(nullptr); // it came to the front before it had its layers
         shell.GetFrontView().Set(&view);
         CMeasureDoc& doc = DocOf(view);
-        doc.Select(&Draw(doc, MeasureMode::Line, {10, 10}, {110, 10}));
+        doc.Selection().Select(&Draw(doc, MeasureMode::Line, {10, 10}, {110, 10}));
         pane.show();
         EXPECT_TRUE(Shows(pane, kLengthRow, u"100.00"_s));
         return doc;
@@ -149,7 +149,7 @@ TEST_F(Properties, AnEditNeverReachesAnotherObject)
     Mobj& other = Draw(doc, MeasureMode::Line, {10, 50}, {60, 50});
     Type(ClickValue(pane, kWidth), "5");
     doc.DeleteObjects({doc.Selected().front()});
-    doc.Select(&other);
+    doc.Selection().Select(&other);
     EXPECT_TRUE(Shows(pane, kLengthRow, u"50.00"_s));
     ClickValue(pane, kLengthRow);
     EXPECT_EQ(other.look.pen.width, 0);
@@ -172,7 +172,7 @@ TEST_F(Properties, NameAndLabelAreEditedAndAPairShowsOnlyItsRelation)
     EXPECT_EQ(line.name, u"Axon1");
     EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Name"_s}, u"A..."_s));
 
-    doc.Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
+    doc.Selection().Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
     EXPECT_GT(Row(pane, {u"Geometry"_s})->childCount(), 0);
 }
@@ -186,7 +186,7 @@ TEST_F(Properties, IntensityFollowsTheLivePicture)
     Attach(view);
     shell.GetFrontView().Set(&view);
     CMeasureDoc& doc = DocOf(view);
-    doc.Select(&Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50}));
+    doc.Selection().Select(&Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50}));
     pane.show();
     const QStringList maximum{u"Intensity"_s, u"Maximum"_s};
     EXPECT_TRUE(Shows(pane, maximum, u"500"_s));

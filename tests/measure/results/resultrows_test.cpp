@@ -70,7 +70,7 @@ TEST(ResultRowSet, CustomObjectsAreOneRow)
     Mobj& first = bench.Draw(M::Line, {{0, 0}, {10, 0}});
     Mobj& second = bench.Draw(M::Line, {{0, 0}, {20, 0}});
     Mobj& alone = bench.Draw(M::Line, {{0, 0}, {30, 0}});
-    bench.doc.Select({&first, &second});
+    bench.doc.Selection().Select({&first, &second});
     bench.doc.CombineSelection(true);
     EXPECT_EQ(bench.Rows().Count(), 3) << "what the user has combined stays apart";
     bench.doc.CombineSelection(false);
@@ -148,10 +148,10 @@ TEST(ResultRowSet, FollowEveryChange)
              line.DragHandle(1, {30, 40}, {});
              bench.doc.NotifyChanged(line);
          }},
-        {"a selection", [&] { bench.doc.Select(&circle); }},
+        {"a selection", [&] { bench.doc.Selection().Select(&circle); }},
         {"a move with the keys",
          [&] {
-             bench.doc.MoveSelected({5, 5});
+             bench.doc.Selection().MoveSelected({5, 5});
          }},
         {"a new object",
          [&] {

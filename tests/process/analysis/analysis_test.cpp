@@ -202,7 +202,7 @@ TEST_F(Analysis, ProfileFollowsLineImageAndView)
     EXPECT_EQ(shown.maximum, 65535);
     EXPECT_FALSE(Button(dialog, "ids_mexport").isEnabled());
     view.Still()->Show(Row(8, {0, 1, 2, 3, 4, 5, 6, 7}));
-    DocOf(view).Select(nullptr); // the last profile stays
+    DocOf(view).Selection().Clear(); // the last profile stays
     EXPECT_EQ(ReadWholeFile(SaveWith(dialog, "ids_export", u"gray.txt"_s)), "1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n");
     EXPECT_EQ(Quandril_Open(SaveWith(dialog, "ids_saveas", u"plot.png"_s)).image.Width(), dialog.width());
 
