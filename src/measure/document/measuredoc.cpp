@@ -300,8 +300,9 @@ void CMeasureDoc::AddToCustomObject(Mobj& member, const MeasureGroup& prototype,
         first->members = {&member};
         layer.AddGroup(std::move(first));
     }
-    layer.FindGroupOf(&member)->complete = isLast;
-    NotifyMeasurePanes({MeasureChangeKind::Added, m_current});
+    MeasureGroup& group = *layer.FindGroupOf(&member);
+    group.complete = isLast; // only then do its members count as results
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {group.members.begin(), group.members.end()}});
 }
 
 bool CMeasureDoc::HasUnfinishedObject() const

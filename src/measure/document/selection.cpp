@@ -9,6 +9,7 @@ bool CMeasureSelection::IsExactly(const MeasureGroup& group) const
 
 std::vector<Mobj*> CMeasureSelection::Expand(Mobj* object, Scope scope) const
 {
+    if (!object) return {};
     return scope == Scope::Group ? m_doc.CurrentLayer()->BlockOf(object) : std::vector{object};
 }
 

@@ -102,7 +102,8 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
     case Action::Label:
         return MoveLabelBy(object, offset);
     case Action::GroupLabel:
-        return MoveGroupLabel(*m_doc.CurrentLayer()->FindGroupOf(&object), offset);
+        if (MeasureGroup* group = m_doc.CurrentLayer()->FindGroupOf(&object)) return MoveGroupLabel(*group, offset);
+        return {}; // dissolved during the drag
     case Action::Part:
         if (!object.MovePart(m_index, offset)) return {};
         break;

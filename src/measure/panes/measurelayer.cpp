@@ -403,11 +403,13 @@ std::optional<QCursor> MeasureLayer::Cursor(const LayerMouse& mouse)
 
 // ---- The Edit menu
 
+// Objects come before the picture whatever the mouse does, unless the user has marked an area of it.
 bool MeasureLayer::TakesEdit(EditAction action) const
 {
-    if (action == EditAction::Paste) return !ObjectsOnClipboard().isEmpty();
     const CLayer* layer = m_doc.CurrentLayer();
-    if (!IsOn() || !layer) return false;
+    if (action == EditAction::Paste) return (layer || m_doc.Layers().empty()) && !ObjectsOnClipboard().isEmpty();
+    const bool isOfPicture = action == EditAction::SelectAll || m_view.Selection();
+    if (!layer || !m_view.HasImage() || (!IsOn() && isOfPicture)) return false;
     const bool worksOnAll = action == EditAction::Copy || action == EditAction::SelectAll;
     return worksOnAll ? !layer->GetObjects().empty() : !m_doc.Selected().empty();
 }
@@ -423,8 +425,9 @@ void MeasureLayer::Edit(EditAction action)
         PutOnClipboard(CopyToClipboard(m_doc));
         break;
     case EditAction::Paste:
+        if (!m_doc.CurrentLayer()) Measure(MeasureMode::Select);
+        if (m_doc.HasUnfinishedObject()) Abort();
         PasteFromClipboard(m_doc, ObjectsOnClipboard());
-        Measure(MeasureMode::Select);
         break;
     case EditAction::Delete:
         if (m_doc.HasUnfinishedObject())

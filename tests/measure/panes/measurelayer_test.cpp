@@ -245,7 +245,14 @@ TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)
     }
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
 
+    EXPECT_TRUE(run(Paste));
     view.SetMode(MouseMode::Pan);
+    DocOf(view).Selection().Select(DocOf(view).Selected().front());
+    EXPECT_TRUE(run(Copy));
+    EXPECT_TRUE(run(Paste));
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 3) << "objects are copied whatever the mouse does";
+    EXPECT_EQ(view.Mode(), MouseMode::Pan);
+
     EXPECT_TRUE(run(SelectAll));
     EXPECT_TRUE(view.Selection());
     EXPECT_TRUE(run(Copy));

@@ -138,6 +138,9 @@ TEST(ResultRowSet, FollowEveryChange)
     ResultRowSet kept = bench.Rows();
     QObject::connect(&bench.doc, &CMeasureDoc::Changed,
                      [&](const MeasureChange& change) { kept.OnDocChanged(change); });
+    const auto addMember = [&](bool isLast) {
+        bench.doc.AddToCustomObject(bench.Draw(M::Line, {{0, 0}, {25, 0}}), {.type = "pair"}, isLast);
+    };
     const struct {
         const char* what;
         std::function<void()> change;
@@ -170,6 +173,8 @@ TEST(ResultRowSet, FollowEveryChange)
          [&] {
              bench.Draw(M::Line, {{0, 0}, {0, 70}});
          }},
+        {"the first member of a custom object", [&] { addMember(false); }},
+        {"its last one", [&] { addMember(true); }},
         {"none", [&] { bench.doc.ClearObjects(); }},
     };
     for (const auto& step : steps) {
