@@ -50,10 +50,11 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
         });
         if (row.area == Qt::BottomDockWidgetArea) // a title above it would take height from the picture
             dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
+        // Before it is docked: tabbing lays the window out, and the stored layout would keep that size for its side.
+        if (!row.shownAtFirst) dock->hide();
         window.addDockWidget(row.area, dock);
         if (QDockWidget* neighbour = std::exchange(lastOfSide[row.area], dock))
             window.tabifyDockWidget(neighbour, dock);
-        dock->setVisible(row.shownAtFirst);
         if (row.shownAtFirst) frontOfSide[row.area] = dock;
         m_panes[row.id] = {dock, row.autoHide ? MakeAutoHideBar(window, *dock, row.area) : nullptr};
     }
