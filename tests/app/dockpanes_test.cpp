@@ -74,6 +74,17 @@ TEST(DockPanes, LeaveHalfOfASmallWindowToThePicture)
     EXPECT_TRUE(desk.Pane(kList).isHidden()) << "the user has closed it";
 }
 
+TEST(DockPanes, OneThatWasNeverOpenGetsNoSizeFromTheStoredLayout)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    ASSERT_TRUE(desk.frame->restoreState(desk.frame->saveState())); // as at the second start
+    desk.BeginLine();
+    desk.EndLine();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    EXPECT_GE(2 * desk.view->viewport()->height(), desk.frame->height());
+}
+
 TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
 {
     const QTemporaryDir folder;
