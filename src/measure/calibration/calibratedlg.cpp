@@ -107,10 +107,7 @@ void CCalibrateDlg::AddEndPointMenu()
     const auto current = EndPointStyle(m_profile.Get(EndPointSetting()));
     for (const auto& [style, text] :
          {std::pair(EndPointStyle::Normal, u"&Normal"_s), {EndPointStyle::H, u"&H Style"_s}}) {
-        QAction* action = menu->addAction(text, this, [this, style] {
-            m_profile.Set(EndPointSetting(), int(style));
-            m_layer->SetStyle(style);
-        });
+        QAction* action = menu->addAction(text, this, [this, style] { OnEndPoint(style); });
         action->setCheckable(true);
         action->setChecked(style == current);
         styles->addAction(action);
@@ -118,6 +115,12 @@ void CCalibrateDlg::AddEndPointMenu()
     glossan_menu(menu);
     m_endPoint->setMenu(menu);
     m_layer->SetStyle(current);
+}
+
+void CCalibrateDlg::OnEndPoint(EndPointStyle style)
+{
+    m_profile.Set(EndPointSetting(), int(style));
+    m_layer->SetStyle(style);
 }
 
 // The live image takes its scale from the calibration in force, players have none.

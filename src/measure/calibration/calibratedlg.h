@@ -36,6 +36,7 @@ private:
     };
     void AddRows();
     void AddEndPointMenu();
+    void OnEndPoint(EndPointStyle style);
     StillImage* Still() const; // that can take a scale of its own; null for others
     Resolution ComputeResolution() const;
     void UpdateResolution();

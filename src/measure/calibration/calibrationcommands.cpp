@@ -30,7 +30,7 @@ void Calibrate(const Target& target, const LiveCamera& camera, Calibration& cali
     QObject::connect(&target.view->Source(), &ImageSource::Moved, dialog, &QDialog::reject);
 }
 
-void EditTable(Shell& shell, Calibration& calibration)
+void OnMagnification(Shell& shell, Calibration& calibration)
 {
     CMagDlg dialog(shell.Window(), calibration, shell.GetServices().edition.branding.app);
     if (dialog.exec() == QDialog::Accepted) calibration.SetTable(dialog.Table());
@@ -95,7 +95,7 @@ void RegisterCalibration(CommandTable& table, Calibration& calibration, LiveCame
                       .text = "ids_menumagnification",
                       .menu = "options",
                       .order = 110,
-                      .run = [&](const Target& target) { EditTable(target.shell, calibration); },
+                      .run = [&](const Target& target) { OnMagnification(target.shell, calibration); },
                       .editions = kEdition});
     table.Add(Command{.id = {CommandOwner::App, 31631},
                       .text = "ids_menunosepieces",

@@ -334,7 +334,8 @@ constexpr std::pair<ObjectClass, void (SheetRows::*)()> kResultsByClass[] = {
     {ObjectClass::Line2, &SheetRows::AddLine2Results},
 };
 
-void AddIntensityTexts(ObjectValues& sheet, const Mobj& object)
+// The six rows of the intensity inside an object.
+void FormatSegmentRow(ObjectValues& sheet, const Mobj& object)
 {
     const auto& stats = object.GetIntensityStats();
     if (!stats) return;
@@ -403,7 +404,7 @@ ObjectValues FillSheet(const Mobj& object)
     SheetRows rows(sheet, object);
     for (const auto& [objectClass, addResults] : kResultsByClass)
         if (objectClass == object.Kind().objectClass) (rows.*addResults)();
-    AddIntensityTexts(sheet, object);
+    FormatSegmentRow(sheet, object);
     AddPoints(sheet, object);
     return sheet;
 }

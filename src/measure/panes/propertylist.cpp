@@ -88,9 +88,7 @@ CPropertyList::CPropertyList(Shell& shell, Measuring& measuring) : m_shell(shell
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_refresh.setSingleShot(true);
     connect(&m_refresh, &QTimer::timeout, this, [this] { Guarded([this] { RefreshSelection(); }); });
-    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, [this] {
-        if (!m_refresh.isActive()) m_refresh.start();
-    });
+    connect(&measuring.GetCustomValues(), &CustomValues::Deferred, this, &CPropertyList::RefreshValueTexts);
 }
 
 void CPropertyList::SetDocument(CMeasureDoc* document)
@@ -116,7 +114,12 @@ void CPropertyList::OnDocChanged(const MeasureChange& change)
     if (isOtherSelection) ResetShown();
     const bool isShown =
         isOtherSelection || change.objects.empty() || std::ranges::any_of(change.objects, &Mobj::selected);
-    if (isShown && isVisible() && !m_refresh.isActive()) m_refresh.start();
+    if (isShown) RefreshValueTexts();
+}
+
+void CPropertyList::RefreshValueTexts()
+{
+    if (isVisible() && !m_refresh.isActive()) m_refresh.start();
 }
 
 void CPropertyList::ResetShown()
@@ -180,7 +183,7 @@ CPropertyList::Groups CPropertyList::ShowPair(const Mobj& first, const Mobj& sec
     return {.geometry = ValueRows(values.results, m_shell)};
 }
 
-CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
+PropertyRow CPropertyList::AddGroupLabelProperty(const MeasureGroup& group)
 {
     std::vector<CustomLabel> labels =
         CustomLabelsOf(m_measuring.Definitions().Get(), MeasureMode::CustomObject, group.type);
@@ -191,6 +194,11 @@ CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
                                ApplyGroupProperty(
                                    [&](MeasureGroup& group) { ShowCustomLabel(group.labelKeys, label, shown); });
                            }});
+    return MakeLabelRow(entries);
+}
+
+CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
+{
     const auto setColor = [this](const QVariant& color) {
         ApplyGroupProperty([&](MeasureGroup& group) { group.labelColor = color.toUInt(); });
     };
@@ -201,7 +209,7 @@ CPropertyList::Groups CPropertyList::ShowGroup(const MeasureGroup& group)
     AppendCustomRows(values, m_measuring, {group.members.begin(), group.members.end()}, MeasureMode::CustomObject,
                      group.type);
     return {.appearance = {DialogRow("ids_name", group.label, [this] { OnEditName(); }),
-                           MakeLabelRow(std::move(entries)),
+                           AddGroupLabelProperty(group),
                            {.name = glossan_string("ids_llcolor"),
                             .editor = Color,
                             .value = group.labelColor,
@@ -230,7 +238,7 @@ PropertyRow CPropertyList::LabelRow(const Mobj& object)
                                ApplyAppearanceEdit(
                                    [&](Mobj& object) { ShowCustomLabel(object.labelKeys, label, shown); });
                            }});
-    return MakeLabelRow(std::move(entries));
+    return MakeLabelRow(entries);
 }
 
 std::vector<PropertyRow> CPropertyList::FillAppearanceGroup(const Mobj& object)

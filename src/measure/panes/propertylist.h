@@ -26,6 +26,7 @@ private:
         std::vector<PropertyRow> appearance, geometry, intensity, coordinates;
     };
     void OnDocChanged(const MeasureChange& change);
+    void RefreshValueTexts(); // soon, and once for many changes
     void RefreshSelection();
     void ResetShown();
     Groups ShowObject(const Mobj& object);
@@ -34,6 +35,7 @@ private:
     std::vector<PropertyRow> FillAppearanceGroup(const Mobj& object);
     std::vector<PropertyRow> FillCoordinateGroup(const QRect& image, const ObjectValues& values);
     PropertyRow LabelRow(const Mobj& object);
+    PropertyRow AddGroupLabelProperty(const MeasureGroup& group);
 
     // Rows never keep an object: it can be gone by the time that they are edited. These are null once the selection
     // isn't the one shown.

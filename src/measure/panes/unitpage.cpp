@@ -115,18 +115,11 @@ public:
         auto* layout = new QHBoxLayout(this);
         layout->addWidget(m_list, 1);
         layout->addLayout(buttons);
-        m_list->header()->setSectionResizeMode(QHeaderView::Stretch);
-        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 85);
         glossan_dialog(this, "IDD_UNIT");
 
         connect(add, &QPushButton::clicked, this, [this] { Guarded([this] { OnAdd(); }); });
         connect(m_delete, &QPushButton::clicked, this, &CUnitPage::OnDelete);
-        connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CUnitPage::UpdateDelete);
-        connect(m_list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
-            if (column == kCurrent) ChooseCurrent(m_list->indexOfTopLevelItem(item));
-        });
-        connect(m_list, &QTreeWidget::itemActivated, this,
-                [this](QTreeWidgetItem* item) { ChooseCurrent(m_list->indexOfTopLevelItem(item)); });
+        InitList();
         FillList();
     }
 
@@ -141,6 +134,18 @@ public:
 
 private:
     static constexpr int kCurrent = 1; // the column
+
+    void InitList()
+    {
+        m_list->header()->setSectionResizeMode(QHeaderView::Stretch);
+        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 85);
+        connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CUnitPage::UpdateDelete);
+        connect(m_list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
+            if (column == kCurrent) ChooseCurrent(m_list->indexOfTopLevelItem(item));
+        });
+        connect(m_list, &QTreeWidget::itemActivated, this,
+                [this](QTreeWidgetItem* item) { ChooseCurrent(m_list->indexOfTopLevelItem(item)); });
+    }
 
     void FillList()
     {
