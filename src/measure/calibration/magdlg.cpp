@@ -26,6 +26,7 @@ CMagDlg::CMagDlg(QWidget* parent, const Calibration& calibration, const QString&
       m_list(new CListCtrlCy({glossan_string("ids_name"), glossan_string("ids_res") + u" (px/m)"_s}))
 {
     setWindowTitle(u"Magnification"_s);
+    m_list->headerItem()->setTextAlignment(1, Qt::AlignCenter);
     auto* grid = new QGridLayout(this);
     grid->addWidget(m_list, 0, 0);
     grid->addLayout(new QVBoxLayout, 0, 1);
@@ -43,7 +44,7 @@ CMagDlg::CMagDlg(QWidget* parent, const Calibration& calibration, const QString&
 
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CMagDlg::UpdateButtons);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CMagDlg::OnEdit);
-    FillList(m_table.currentIndex);
+    FillList();
 }
 
 QPushButton* CMagDlg::AddButton(const QString& text, void (CMagDlg::*pressed)())
@@ -95,7 +96,7 @@ void CMagDlg::OnDelete()
     if (!AskYesNo(this, glossan_string("ids_deleteitem"))) return;
     const int row = m_list->CurrentRow();
     m_table.Remove(row);
-    FillList(std::min(row, int(m_table.entries.size()) - 1));
+    FillList();
 }
 
 void CMagDlg::OnClearAll()

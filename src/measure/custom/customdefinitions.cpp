@@ -37,8 +37,8 @@ MeasureListLayout LoadMeasureListLayout(const Profile& profile, const std::vecto
         const QByteArray bytes = profile.GetProfileBinary(kSection, name);
         if (std::ranges::find(kSizes, bytes.size()) != std::end(kSizes))
             std::memcpy((stored.*numbers).data(), bytes.constData(), size_t(bytes.size()));
+        if (numbers == &StoredLayout::order && bytes.size() != sizeof stored.order) stored.CompleteOrder();
     }
-    stored.CompleteOrder();
     return ApplyMeasureListLayout(stored, columns).value_or(DefaultLayout(columns));
 }
 

@@ -42,7 +42,7 @@ constexpr LookTypeRow kTypes[] = {
     {LookType::Polygon2, "POLY2", "ids_polygon", "ids_randomcon", 0x508000, Bit(Area)},
     {LookType::Curve1, "CURVE1", "ids_curve", "ids_randomcon", 0x508000, Bit(Length)},
     {LookType::Curve2, "CURVE2", "ids_curve", "ids_multicon", 0x508000, Bit(TotalLength)},
-    {LookType::ScaleBar, "SCALEBAR", "ids_scalebarobject", "", kDefaultRed, 0},
+    {LookType::ScaleBar, "SCALEBAR", "ids_scalebar", "", kDefaultRed, 0},
     {LookType::Text, "TEXT", "ids_text", "", 0x800000, 0},
     {LookType::Arrow, "ARROW", "ids_arrow", "", kDefaultRed, Bit(Name)},
     {LookType::ProfileDegree, "PROFILEDEGREE", "ids_pdegree", "", 0x605078, Bit(ProfileDegree)},
@@ -62,7 +62,8 @@ constexpr BoolSetting kHideMoving{"layerdll", "HideMoving", false};
 constexpr IntSetting kCursor{"layerdll", "Cursor", 0, 0, 3};
 
 constexpr BoolSetting kAllAngles{"layerdll", "ShowAllAngle", false};
-constexpr BoolSetting kBarNoTicks{"layerdll", "SCALEBAR_nohstyle", false}; // older, in place of another
+constexpr BoolSetting kBarNoTicks{"layerdll", "SCALEBAR_nohstyle", false};  // older, in place of another
+constexpr IntSetting kBarPenStyle{"layerdll", "SCALEBAR_logpen.lopnStyle"}; // never read: a bar is always solid
 
 constexpr TextSetting kTextFace{"layerdll", "TEXT_logfont.lfFaceName"};
 constexpr IntSetting kTextHeight{"layerdll", "TEXT_logfont.lfHeight"}; // points, as a rule below 0
@@ -240,6 +241,7 @@ void MeasureDefaults::SaveMeasureSettings(Profile& profile) const
         else
             profile.WriteProfileInt(kSection, name, ToSetting(property, property.Get(appearance)));
     });
+    profile.Set(kBarPenStyle, Of(LookType::ScaleBar).pen.style);
     profile.Set(kFreehandSpacing, freehandSpacing);
     profile.Set(kLabelSize, labelSize);
     profile.Set(kLabelColor, int(ToColorRef(labelColor)));

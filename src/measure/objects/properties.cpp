@@ -133,16 +133,7 @@ constexpr SheetProperty kProperties[] = {
     {"ids_ltrans", "", "bkmode", Types({T::ScaleBar}), Boolean, kBar<&ScaleBarLook::transparent>},
     {"ids_lbkclr", "", "bkcolor", Types({T::ScaleBar}), Color, kBar<&ScaleBarLook::background>},
     {"ids_mf", "", "mag", Types({T::ScaleBar}), Boolean, kBar<&ScaleBarLook::showsCalibration>},
-    {"ids_rotate",
-     "",
-     "rotate",
-     Types({T::ScaleBar}),
-     Choice,
-     kBar<&ScaleBarLook::rotation>,
-     0,
-     3,
-     SheetProperty::Clamp,
-     {"ids_barturn0", "ids_barturn90", "ids_barturn180", "ids_barturn270"}},
+    {"ids_rotate", "", "rotate", Types({T::ScaleBar}), Choice, kBar<&ScaleBarLook::rotation>, 0, 3},
     {"ids_hsty",
      "",
      "hstyle",
@@ -165,6 +156,15 @@ std::span<const SheetProperty> SheetProperties()
 QString SheetProperty::GetPropertyItemName() const
 {
     return glossan_string(key) + QLatin1String(suffix);
+}
+
+QStringList SheetProperty::Options() const
+{
+    QStringList options;
+    for (int i = 0; editor == Choice && i <= max; ++i)
+        options << (std::empty(choices) ? QString::number(90 * i) + glossan_string("ids_anglesym1")
+                                        : glossan_string(std::data(choices)[i]));
+    return options;
 }
 
 Appearance AppearanceOf(const Mobj& object)

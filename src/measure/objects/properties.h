@@ -70,10 +70,11 @@ struct SheetProperty {
     // What a stored value outside the range becomes: the nearest bound, the default, 0, or the maximum also when
     // negative.
     enum { Clamp, Default, Zero, Maximum } outOfRange = Clamp;
-    std::initializer_list<const char*> choices{}; // "ids_" keys
+    std::initializer_list<const char*> choices{}; // "ids_" keys; none: quarter turns
 
     bool IsOf(LookType type) const { return types & Types({type}); }
     QString GetPropertyItemName() const;
+    QStringList Options() const; // of a choice
     QVariant Get(const Appearance& from) const { return access.get(from); }
     void Set(Appearance& to, const QVariant& value) const { access.set(to, value); }
 };

@@ -1,7 +1,6 @@
 #include "measure/panes/propertygrid.h"
 
 #include "base/failure.h"
-#include "measure/objects/shapepainter.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
@@ -9,6 +8,7 @@
 #include <QComboBox>
 #include <QFontDialog>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QMetaProperty>
 #include <QPainter>
 #include <QSignalBlocker>
@@ -21,7 +21,7 @@ using enum PropertyEditor;
 namespace {
 
 constexpr int kValue = 1; // the column
-constexpr int kSampleWidth = 48;
+constexpr int kSampleWidth = 80;
 
 bool IsSample(PropertyEditor editor)
 {
@@ -33,12 +33,25 @@ bool IsChosen(PropertyEditor editor)
     return editor == Choice || IsSample(editor);
 }
 
-void DrawLineSample(QPainter& canvas, QSizeF size, PropertyEditor editor, int value, const QColor& color)
+void DrawLineStyleSample(QPainter& canvas, QLine line, const QColor& color, int style)
 {
-    ShapePainter painter(canvas, 1, {}, false);
-    const QPointF from(1, size.height() / 2), to(size.width() - 3, size.height() / 2);
-    painter.SetPen({editor == LineStyle ? value : 0, 1, color.rgb()});
-    painter.DrawArrowLine(from, to, 0, editor == LineStyle ? 0 : editor == ArrowHead ? value + 1 : value);
+    constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine};
+    if (size_t(style) >= std::size(kStyles)) return;
+    canvas.setPen(QPen(color, 0, kStyles[style]));
+    canvas.drawLine(line);
+}
+
+// arrow: as in ObjectLook.
+void DrawArrowSample(QPainter& canvas, QLine line, const QColor& color, int arrow)
+{
+    const QPoint tip = line.p2(), across(0, 4), base = tip - QPoint(16, 0);
+    const QPolygon head{base - across, tip, base + across};
+    canvas.setPen(QPen(color, 0));
+    canvas.setBrush(color);
+    canvas.drawLine(line);
+    if (arrow % 3 == 1) canvas.drawPolyline(head);
+    if (arrow % 3 == 2) canvas.drawPolygon(head);
+    if (arrow >= 3) canvas.drawLine(tip - across, tip + across);
 }
 
 // A line as it is drawn, in place of words.
@@ -46,6 +59,7 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
 {
     QIcon icon;
     const QSize size(kSampleWidth, widget.fontMetrics().height());
+    const QLine line(0, size.height() / 2, size.width() - 4, size.height() / 2);
     const double ratio = widget.devicePixelRatioF();
     for (const auto& [mode, role] :
          {std::pair{QIcon::Normal, QPalette::Text}, {QIcon::Selected, QPalette::HighlightedText}}) {
@@ -53,7 +67,10 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
         pixmap.setDevicePixelRatio(ratio);
         pixmap.fill(Qt::transparent);
         QPainter canvas(&pixmap);
-        DrawLineSample(canvas, size, editor, value, widget.palette().color(role));
+        if (editor == LineStyle)
+            DrawLineStyleSample(canvas, line, widget.palette().color(role), value);
+        else
+            DrawArrowSample(canvas, line, widget.palette().color(role), editor == ArrowHead ? value + 1 : value);
         icon.addPixmap(pixmap, mode);
     }
     return icon;
@@ -80,23 +97,30 @@ QString FontText(const QFont& font)
 PropertyRow MakePropertyRow(const SheetProperty& property, const Appearance& current, const Appearance& defaults)
 {
     PropertyRow row{property.GetPropertyItemName(), property.editor, property.Get(current), property.min, property.max};
-    for (const char* key : property.choices)
-        row.options << glossan_string(key);
+    row.options = property.Options();
     if (property.editor == Color) row.automaticColor = property.Get(defaults).toUInt();
     return row;
 }
 
-PropertyRow MakeLabelRow(std::vector<LabelEntry> entries)
+PropertyRow MakeLabelRow(const std::vector<LabelEntry>& entries)
 {
     PropertyRow row{glossan_string("ids_labeltype")};
     QStringList checked;
-    for (LabelEntry& entry : entries) {
+    for (const LabelEntry& entry : entries) {
+        const auto same = std::ranges::find(row.children, entry.name, &PropertyRow::name);
+        if (same != row.children.end()) {
+            same->apply = [first = same->apply, set = entry.setChecked](const QVariant& value) {
+                first(value);
+                set(value.toBool());
+            };
+            continue;
+        }
         if (entry.checked) checked << entry.name;
-        row.children.push_back(
-            {.name = entry.name,
-             .editor = Boolean,
-             .value = entry.checked,
-             .apply = [set = std::move(entry.setChecked)](const QVariant& value) { set(value.toBool()); }});
+        row.children.push_back({.name = entry.name,
+                                .editor = Boolean,
+                                .value = entry.checked,
+                                .apply = [set = entry.setChecked](const QVariant& value) { set(value.toBool()); },
+                                .isLabelEntry = true});
     }
     row.value = checked.isEmpty() ? glossan_string("ids_none") : checked.join("; "_L1);
     return row;
@@ -114,6 +138,7 @@ public:
         switch (row.editor) {
         case Boolean:
             setCheckState(kValue, value.toBool() ? Qt::Checked : Qt::Unchecked);
+            if (!row.isLabelEntry) setText(kValue, glossan_string(value.toBool() ? "ids_true" : "ids_false"));
             break;
         case Color:
             setText(kValue, QColor(value.toUInt()).name());
@@ -180,6 +205,19 @@ public:
             return edit;
         }
         return IsChosen(row.editor) ? MakeCombo(parent, row) : nullptr;
+    }
+
+    // All of a boolean's value can be clicked, and Space works wherever in its row the cursor is.
+    bool editorEvent(QEvent* event, QAbstractItemModel*, const QStyleOptionViewItem&, const QModelIndex& index) override
+    {
+        const bool isClick = event->type() == QEvent::MouseButtonRelease && index.column() == kValue &&
+                             static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton;
+        const bool isSpace =
+            event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space;
+        if (RowAt(index).editor != Boolean || !(isClick || isSpace)) return false;
+        QTreeWidgetItem* item = m_grid.itemFromIndex(index);
+        item->setCheckState(kValue, item->checkState(kValue) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+        return true;
     }
 
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option, const QModelIndex&) const override
@@ -271,7 +309,7 @@ CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
 void CPropertyGrid::resizeEvent(QResizeEvent* event)
 {
     QTreeWidget::resizeEvent(event);
-    if (!std::exchange(m_hasWidth, true)) setColumnWidth(0, viewport()->width() * 11 / 20);
+    setColumnWidth(0, viewport()->width() * m_leftColumnPercent / 100);
 }
 
 void CPropertyGrid::SetRows(std::vector<PropertyRow> rows)
@@ -331,7 +369,8 @@ void CPropertyGrid::Edit(QTreeWidgetItem* item)
         break;
     case Font: {
         bool chosen = false;
-        const QFont font = QFontDialog::getFont(&chosen, row.value.value<QFont>(), this);
+        const QFont font =
+            QFontDialog::getFont(&chosen, row.value.value<QFont>(), this, {}, QFontDialog::ScalableFonts);
         if (chosen) Guarded([&] { row.apply(font); });
         break;
     }

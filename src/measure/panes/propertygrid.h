@@ -16,7 +16,8 @@ struct PropertyRow {
     QString toolTip{};
     std::function<void(const QVariant&)> apply{}; // takes an edited value; runs inside Guarded
     std::vector<PropertyRow> children{};
-    bool expanded = false; // at first; later as the user left rows of this name
+    bool expanded = false;     // at first; later as the user left rows of this name
+    bool isLabelEntry = false; // a check box without "Yes" or "No"
 };
 
 PropertyRow MakePropertyRow(const SheetProperty& property, const Appearance& current, const Appearance& defaults);
@@ -27,7 +28,8 @@ struct LabelEntry {
     bool checked;
     std::function<void(bool checked)> setChecked;
 };
-PropertyRow MakeLabelRow(std::vector<LabelEntry> entries); // with a check box for each
+// With a check box for each. Entries of one name share the box of the first.
+PropertyRow MakeLabelRow(const std::vector<LabelEntry>& entries);
 
 // Names and values to read and to edit. Its rows are set anew after every change of what it shows: those that are the
 // same stay, with what the user is typing there.
@@ -35,6 +37,7 @@ class CPropertyGrid : public QTreeWidget {
     Q_OBJECT
 public:
     explicit CPropertyGrid(QWidget* parent = nullptr);
+    void SetPropertyGridLeftColumnPercent(int percent) { m_leftColumnPercent = percent; }
     void SetRows(std::vector<PropertyRow> rows);
     void EndEdit(bool apply); // closes the open editor, if there is one
 
@@ -53,5 +56,5 @@ private:
     void OnItemChanged(QTreeWidgetItem* item);
 
     QHash<QString, bool> m_expanded; // by the names of rows that the user has expanded or collapsed
-    bool m_hasWidth = false;
+    int m_leftColumnPercent = 55;
 };

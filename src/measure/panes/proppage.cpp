@@ -14,6 +14,23 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+bool HasItem(const CustomLabel& label, const QByteArray& key)
+{
+    return std::ranges::find(label.keys, key) != label.keys.end();
+}
+
+bool GetItemChecked(const std::vector<CustomLabelEntry>& entries, const CustomLabel& label)
+{
+    return std::ranges::any_of(
+        entries, [&](const CustomLabelEntry& entry) { return entry.enable && HasItem(label, entry.key); });
+}
+
+void SetItemChecked(std::vector<CustomLabelEntry>& entries, const CustomLabel& label, bool checked)
+{
+    for (CustomLabelEntry& entry : entries)
+        if (HasItem(label, entry.key)) entry.enable = checked;
+}
+
 // The default appearance and the name prefix of every type of object.
 //
 // What labels show of custom calculations is kept in their definitions. The page next to this one changes them as well,
@@ -28,6 +45,7 @@ public:
         layout->addWidget(new QLabel(u"Set the default properties of the measurement object:"_s));
         layout->addWidget(m_grid);
         layout->addWidget(reset, 0, Qt::AlignRight);
+        m_grid->SetPropertyGridLeftColumnPercent(50);
         m_grid->setMinimumHeight(fontMetrics().height() * 24);
         glossan_dialog(this, "IDD_PROP");
         reset->setObjectName(u"defaults"_s);
@@ -37,17 +55,24 @@ public:
         BuildGrid();
     }
 
+    // Type by type: what stands above a name prefix that is refused takes effect, what stands below it doesn't.
     void Apply() override
     {
         m_grid->EndEdit(true);
         MeasureDefaults defaults = m_measuring.Settings().defaults;
-        Take(m_defaults, defaults);
-        for (const LookTypeRow& type : LookTypeRows())
-            if (const int slot = type.Kind().prefix; slot > 0)
-                CheckNamePrefix(type, defaults.namePrefixes[size_t(slot)]);
-        if (!m_definitionEdits.empty()) m_measuring.Definitions().Set(Definitions()); // first, since it can fail
-        m_definitionEdits.clear();
+        try {
+            for (const LookTypeRow& type : LookTypeRows()) {
+                CopyLook(m_defaults, defaults, type.type);
+                if (const auto slot = size_t(type.Kind().prefix))
+                    defaults.namePrefixes[slot] = CheckNamePrefix(type, m_defaults.namePrefixes[slot]);
+            }
+        } catch (const Failure&) {
+            m_measuring.SetDefaults(defaults);
+            throw;
+        }
         m_measuring.SetDefaults(defaults);
+        if (!m_definitionEdits.empty()) m_measuring.Definitions().Set(Definitions());
+        m_definitionEdits.clear();
     }
 
 private:
@@ -64,18 +89,16 @@ private:
     void OnDefaults()
     {
         m_grid->EndEdit(false);
-        Take(FactoryValues(), m_defaults);
+        m_defaults = FactoryValues();
         m_definitionEdits = {ShowEverything};
         OnPropertyChanged();
     }
 
-    // What belongs to this page.
-    static void Take(const MeasureDefaults& from, MeasureDefaults& to)
+    static void CopyLook(const MeasureDefaults& from, MeasureDefaults& to, LookType type)
     {
-        to.looks = from.looks;
-        to.text = from.text;
-        to.scaleBar = from.scaleBar;
-        to.namePrefixes = from.namePrefixes;
+        to.Of(type) = from.Of(type);
+        if (type == LookType::Text) to.text = from.text;
+        if (type == LookType::ScaleBar) to.scaleBar = from.scaleBar;
     }
 
     DefinitionSet Definitions() const
@@ -164,31 +187,38 @@ private:
             const auto list = std::ranges::find(set.labelLists, group, &LabelDisplayList::type);
             return list == set.labelLists.end() ? nullptr : &list->label;
         });
-        return MakeLabelRow(std::move(choices));
+        return MakeLabelRow(choices);
+    }
+
+    static CustomObjectType* FindType(DefinitionSet& set, const QByteArray& guid)
+    {
+        const auto found = std::ranges::find(set.objectTypes, guid, &CustomObjectType::guid);
+        return found == set.objectTypes.end() ? nullptr : &*found;
     }
 
     std::vector<PropertyRow> RowsOf(const CustomObjectType& type, const DefinitionSet& definitions)
     {
-        const auto find = [guid = type.guid](DefinitionSet& set) {
-            const auto found = std::ranges::find(set.objectTypes, guid, &CustomObjectType::guid);
-            return found == set.objectTypes.end() ? nullptr : &*found;
-        };
-        std::vector<CustomLabel> custom = CustomLabelsOf(definitions, MeasureMode::CustomObject, type.guid);
-        custom.insert(custom.begin(), {glossan_string("ids_name"), {"name"}});
-        std::vector<LabelEntry> choices;
-        AddCustomEntries(choices, custom, definitions, [find](DefinitionSet& set) {
-            CustomObjectType* found = find(set);
-            return found ? &found->label : nullptr;
-        });
-        return {MakeLabelRow(std::move(choices)),
+        return {AddCustomTypeLabelList(type, definitions),
                 {.name = glossan_string("ids_showsublabel"),
                  .editor = PropertyEditor::Boolean,
                  .value = type.showSubLabel,
-                 .apply = [this, find](const QVariant& shown) {
+                 .apply = [this, guid = type.guid](const QVariant& shown) {
                      EditDefinitions([=](DefinitionSet& set) {
-                         if (CustomObjectType* found = find(set)) found->showSubLabel = shown.toBool();
+                         if (CustomObjectType* found = FindType(set, guid)) found->showSubLabel = shown.toBool();
                      });
                  }}};
+    }
+
+    PropertyRow AddCustomTypeLabelList(const CustomObjectType& type, const DefinitionSet& definitions)
+    {
+        std::vector<CustomLabel> custom = CustomLabelsOf(definitions, MeasureMode::CustomObject, type.guid);
+        custom.insert(custom.begin(), {glossan_string("ids_name"), {"name"}});
+        std::vector<LabelEntry> choices;
+        AddCustomEntries(choices, custom, definitions, [guid = type.guid](DefinitionSet& set) {
+            CustomObjectType* found = FindType(set, guid);
+            return found ? &found->label : nullptr;
+        });
+        return MakeLabelRow(choices);
     }
 
     // find: the entries of a label among definitions; null: they are gone.
@@ -197,21 +227,13 @@ private:
                           DefinitionSet definitions, const FindLabel& find)
     {
         const auto* shown = find(definitions);
-        for (const CustomLabel& label : custom) {
-            const bool isShown =
-                shown && std::ranges::any_of(*shown, [&](const CustomLabelEntry& entry) {
-                    return entry.enable && std::ranges::find(label.keys, entry.key) != label.keys.end();
-                });
-            choices.push_back({label.caption, isShown, [this, find, label](bool shown) {
-                                   EditDefinitions([=](DefinitionSet& set) {
-                                       auto* entries = find(set);
-                                       if (!entries) return;
-                                       for (CustomLabelEntry& entry : *entries)
-                                           if (std::ranges::find(label.keys, entry.key) != label.keys.end())
-                                               entry.enable = shown;
-                                   });
-                               }});
-        }
+        for (const CustomLabel& label : custom)
+            choices.push_back(
+                {label.caption, shown && GetItemChecked(*shown, label), [this, find, label](bool checked) {
+                     EditDefinitions([=](DefinitionSet& set) {
+                         if (auto* entries = find(set)) SetItemChecked(*entries, label, checked);
+                     });
+                 }});
     }
 
     PropertyRow AddNamePrefixItem(size_t slot)
@@ -225,11 +247,11 @@ private:
                 }};
     }
 
-    // Trims it. A prefix that is refused is brought into view.
-    void CheckNamePrefix(const LookTypeRow& type, QString& prefix)
+    // Gives it trimmed. A prefix that is refused is brought into view.
+    QString CheckNamePrefix(const LookTypeRow& type, const QString& typed)
     {
-        prefix = prefix.trimmed();
-        if (!prefix.isEmpty() && prefix.size() <= MeasureDefaults::kMaxNamePrefixLength) return;
+        const QString prefix = typed.trimmed();
+        if (!prefix.isEmpty() && prefix.size() <= MeasureDefaults::kMaxNamePrefixLength) return prefix;
         const QTreeWidgetItem* group = m_grid->topLevelItem(int(&type - LookTypeRows().data()));
         m_grid->setCurrentItem(group->child(group->childCount() - 1));
         m_grid->scrollToItem(m_grid->currentItem());

@@ -170,7 +170,8 @@ TEST_F(CalibrationPanes, TheTableIsEditedOnACopy)
     calibration.SetTable({{{u"4X"_s, 1000.126, u"mm"_s}, {u"10X"_s, 2, u"mm"_s}, {u"20X"_s, 3, u"mm"_s}}, 1});
     CMagDlg dialog(shell.Window(), calibration, u"table"_s);
     auto* list = dialog.findChild<CListCtrlCy*>();
-    EXPECT_EQ(list->CurrentRow(), 1);
+    EXPECT_FALSE(ButtonOf(dialog, u"Delete"_s)->isEnabled());
+    list->SelectRow(1);
     ButtonOf(dialog, u"Up"_s)->click();
     EXPECT_EQ(list->CurrentRow(), 0);
     EXPECT_FALSE(ButtonOf(dialog, u"Up"_s)->isEnabled());

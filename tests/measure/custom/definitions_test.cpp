@@ -300,6 +300,19 @@ TEST_F(Definitions, ReadTheShorterLayoutOfOlderVersions)
     EXPECT_EQ(definitions.Get().layout[13], (ListColumnSetting{{13}, 96, false}));
 }
 
+TEST_F(Definitions, OnlyAShorterStoredOrderIsCompleted)
+{
+    const auto load = [this](StoredLayout::Numbers order) {
+        m_test.profile.WriteProfileBinary(u"layerdll"_s, u"MeasureListOrder"_s,
+                                          QByteArray(reinterpret_cast<const char*>(order.data()), sizeof order));
+        CustomDefinitions definitions(m_test.services);
+        definitions.Load();
+        return definitions.Get().layout;
+    };
+    EXPECT_EQ(load({0, 1, 5})[2].column, ListColumn{5});
+    EXPECT_EQ(load({0, 1, 0, 4, 3}), DefaultLayout({})); // columns after a gap
+}
+
 TEST_F(Definitions, MoveToAnotherMachine)
 {
     const QString path = m_test.folder.filePath(u"table.jmt"_s);

@@ -4,6 +4,7 @@
 #include "measure/panes/propertygrid.h"
 #include "measure/panes/propertypane.h"
 #include "modal.h"
+#include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -203,18 +204,21 @@ TEST_F(Properties, OfNewObjectsAreCheckedAndStoredWhenTheyAreApplied)
         auto* pages = sheet.findChild<QListWidget*>(u"pages"_s);
         pages->setCurrentItem(pages->findItems(u"Object"_s, Qt::MatchExactly).at(0));
         const QStringList prefix{u"Line"_s, u"Name prefix"_s};
+        ClickValue(sheet, {u"Scale Bar"_s, glossan_string("ids_mf")});
         Type(ClickValue(sheet, {u"Line"_s, u"Line width"_s}), "12");
         for (const char* refused : {"  ", "123456789"}) {
             Type(ClickValue(sheet, prefix), refused);
             Button(sheet, QDialogButtonBox::Apply).click();
         }
         EXPECT_EQ(shell.failures, QStringList({u"ids_errnullname"_s, u"ids_nametolong"_s}));
-        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 0);
+        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 8); // it stands above the prefix
+        EXPECT_FALSE(Stored().scaleBar.showsCalibration);
 
         Type(ClickValue(sheet, prefix), " Ln ");
         Button(sheet, QDialogButtonBox::Apply).click();
-        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 8);
+        EXPECT_TRUE(Stored().scaleBar.showsCalibration);
         EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"Ln");
+        EXPECT_EQ(shell.GetServices().profile.Get(IntSetting{"layerdll", "SCALEBAR_logpen.lopnStyle", -1}), 0);
 
         sheet.findChild<QPushButton*>(u"defaults"_s)->click();
         EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"Ln");
@@ -223,6 +227,30 @@ TEST_F(Properties, OfNewObjectsAreCheckedAndStoredWhenTheyAreApplied)
     EXPECT_EQ(Stored().Of(LookType::Line), MeasureDefaults().Of(LookType::Line));
     EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"L");
     EXPECT_EQ(Stored().Of(LookType::Ellipse).labelItems, Bit(LabelItem::Area));
+}
+
+TEST_F(Properties, ValuesStayInViewWhenThePaneGetsNarrower)
+{
+    pane.resize(640, 400);
+    OpenWithLine();
+    pane.resize(280, 400);
+    const auto* grid = pane.findChild<CPropertyGrid*>();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return grid->columnViewportPosition(1) < 180; }));
+}
+
+TEST_F(Properties, LabelEntriesOfOneNameShareABoxThatSpaceToggles)
+{
+    bool first = true, second = true;
+    CPropertyGrid grid;
+    grid.SetRows({MakeLabelRow({{u"A"_s, first, [&](bool checked) { first = checked; }},
+                                {u"B"_s, true, [](bool) {}},
+                                {u"A"_s, second, [&](bool checked) { second = checked; }}})});
+    const QTreeWidgetItem* label = grid.topLevelItem(0);
+    EXPECT_EQ(label->text(1), u"A; B");
+    EXPECT_EQ(label->childCount(), 2);
+    grid.setCurrentItem(label->child(0), 0);
+    QTest::keyClick(&grid, Qt::Key_Space);
+    EXPECT_FALSE(first || second);
 }
 
 TEST_F(Properties, GeneralOptionsRefuseNumbersOutOfRange)
