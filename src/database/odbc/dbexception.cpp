@@ -15,8 +15,9 @@ QString FormatDbException(int returnCode, const QList<CDBException::Diagnostic>&
     QStringList messages, states;
     for (const CDBException::Diagnostic& diagnostic : diagnostics) {
         const QString origin = origins.match(diagnostic.message).captured();
-        const QString message = diagnostic.message.mid(origin.size()).trimmed();
-        if (!message.isEmpty()) messages << (message.endsWith(u'.') ? message : message + u'.');
+        const QString message = diagnostic.message.mid(origin.size()).remove(u'\t');
+        const bool ended = message.endsWith(u'.') || message.endsWith(u'\n');
+        if (!message.isEmpty()) messages << (ended ? message.trimmed() : message + u'.');
         states << u"State:%1,Native:%2,Origin:%3"_s.arg(diagnostic.state, QString::number(diagnostic.native), origin);
     }
     return states.isEmpty() ? u"ODBC: %1"_s.arg(returnCode) : (messages + states).join(u'\n');

@@ -85,8 +85,9 @@ TEST(DbSettings, OffersTheDriversThatItCanUse)
 
 TEST(DbException, ShowsMessagesThenStates)
 {
-    EXPECT_EQ(FormatDbException(-1, {{u"42S02"_s, 7, u"[a][b]No table"_s}, {u"01000"_s, 0, u"Ended."_s}}).toStdString(),
-              "No table.\nEnded.\nState:42S02,Native:7,Origin:[a][b]\nState:01000,Native:0,Origin:");
+    EXPECT_EQ(
+        FormatDbException(-1, {{u"42S02"_s, 7, u"[a][b]No table"_s}, {u"01000"_s, 0, u"Running?\n"_s}}).toStdString(),
+        "No table.\nRunning?\nState:42S02,Native:7,Origin:[a][b]\nState:01000,Native:0,Origin:");
     EXPECT_EQ(FormatDbException(-2, {}), u"ODBC: -2"_s);
 }
 
