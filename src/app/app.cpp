@@ -140,6 +140,7 @@ std::optional<int> CApp::InitInstance()
     CreateMainFrame();
     for (const QString& file : m_commandLine.files + std::exchange(m_forwardedFiles, {}))
         m_program->Frame().OpenPath(file);
+    m_program->ConnectDatabase();
     return std::nullopt;
 }
 

@@ -17,6 +17,7 @@
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
+#include "database/imagedatabase.h"
 #include "files/browser/register.h"
 #include "files/reports/register.h"
 #include "files/reports/templates.h"
@@ -52,6 +53,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     AttachLiveWindow(*m_frame, *m_camera, *m_runs);
     AttachPlayback(*m_frame, *m_camera);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
+    if (m_database) m_database->Attach(*m_frame);
 }
 
 Program::~Program() = default;
@@ -103,6 +105,7 @@ void Program::RegisterRows()
 
     RegisterThumbnailStrip(m_commands, m_services.Astronomy(), RegisterBrowser(m_commands, m_services.Astronomy()));
     RegisterMosaic(m_commands);
+    if (!m_services.Astronomy()) m_database = std::make_unique<ImageDatabase>(m_services, m_commands);
 }
 
 void Program::Load()
@@ -110,6 +113,13 @@ void Program::Load()
     Guarded([this] { m_calibration->Load(); });
     if (m_measuring) Guarded([this] { m_measuring->InitMeasureSettings(); });
     if (m_measuring) Guarded([this] { ReportTemplates(m_services).InstallIfNone(); });
+}
+
+void Program::ConnectDatabase()
+{
+    if (!m_database) return;
+    const auto connect = [this] { Guarded([this] { m_database->Session().OnDbConnectMessage(m_frame.get()); }); };
+    QMetaObject::invokeMethod(m_frame.get(), connect, Qt::QueuedConnection);
 }
 
 void Program::Exit()

@@ -13,6 +13,7 @@ class CameraPanelTable;
 struct CaptureRuns;
 class CMainFrame;
 class Counting;
+class ImageDatabase;
 class Measuring;
 class TriggerRun;
 
@@ -26,6 +27,8 @@ public:
 
     void Load(); // the user's own files; called once the window is there to tell of damaged ones
     void Exit(); // closes the window and the camera, and stores what is kept for the next start
+
+    void ConnectDatabase(); // at the end of the start-up, if the user wants it so
 
     CMainFrame& Frame() { return *m_frame; }
     const CommandTable& Commands() const { return m_commands; }
@@ -45,5 +48,6 @@ private:
     std::unique_ptr<TriggerRun> m_trigger;
     std::unique_ptr<CameraPanelTable> m_cameraPanels;
     CommandTable m_commands;
+    std::unique_ptr<ImageDatabase> m_database; // not in the astronomy edition
     std::unique_ptr<CMainFrame> m_frame;
 };

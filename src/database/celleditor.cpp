@@ -1,0 +1,72 @@
+#include "database/celleditor.h"
+
+#include "platform/glossan/glossan.h"
+
+#include <QComboBox>
+#include <QDateTimeEdit>
+#include <QLineEdit>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& datePattern)
+{
+    const QDateTime time =
+        value.isValid() ? value.toDateTime() : QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch());
+    auto* editor = new QDateTimeEdit;
+    editor->setCalendarPopup(true);
+    editor->setMinimumDate({100, 1, 1});
+    editor->setDate(time.date()); // apart: stored times have no zone, and must not be converted to one
+    editor->setTime(time.time());
+    editor->setDisplayFormat(kind == KindDate ? datePattern : datePattern + " HH:mm:ss"_L1);
+    return editor;
+}
+
+QWidget* MakeBoolEditor(const QVariant& value)
+{
+    auto* editor = new QComboBox;
+    editor->addItem(glossan_string("ids_true"), true);
+    editor->addItem(glossan_string("ids_false"), false);
+    editor->setCurrentIndex(value.isValid() ? editor->findData(value.toBool()) : -1);
+    return editor;
+}
+
+QWidget* MakeChoiceEditor(const ColumnConfig& column, const QString& text)
+{
+    auto* editor = new QComboBox;
+    editor->addItems(SplitValueList(column.valueList));
+    editor->setCurrentIndex(editor->findText(text));
+    if (column.valueListOnly) return editor;
+    editor->setEditable(true);
+    editor->setInsertPolicy(QComboBox::NoInsert);
+    editor->setCompleter(nullptr); // it would turn "Re" into "red"
+    editor->setEditText(text);
+    return editor;
+}
+
+} // namespace
+
+QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const QString& datePattern)
+{
+    if (IsDateKind(column.kind)) return MakeDateEditor(column.kind, value, datePattern);
+    if (column.kind == KindBool) return MakeBoolEditor(value);
+    if (!column.valueList.isEmpty()) return MakeChoiceEditor(column, value.toString());
+    return new QLineEdit(value.toString());
+}
+
+QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
+{
+    if (auto* picker = qobject_cast<QDateTimeEdit*>(&editor)) {
+        picker->interpretText();
+        return kind == KindDate ? QVariant(picker->date()) : QVariant(picker->dateTime());
+    }
+    if (const auto* choice = qobject_cast<QComboBox*>(&editor))
+        return kind == KindBool ? choice->currentData() : choice->currentText();
+    return static_cast<QLineEdit&>(editor).text();
+}
+
+QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered)
+{
+    return IsTypedKind(kind) ? ParseCellValue(kind, entered.toString()) : entered;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "database/core/columns.h"
+
+class QWidget;
+
+// The field in which a value of a column is entered, in the record list and in the record dialog: a date picker, a
+// choice or a line of text. Not for file columns.
+//
+// value: a text for text and numbers, else as the cell has it. Without a date the picker shows the present; a value
+// that an exclusive list lacks leaves nothing chosen. datePattern is for Qt, such as "yyyy-MM-dd".
+QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const QString& datePattern);
+
+// What such a field holds, in the same form. Invalid for a boolean of which nothing is chosen.
+QVariant GetEditorValue(QWidget& editor, ColumnKind kind);
+
+// The cell's value for what the field holds. Throws as ParseCellValue does.
+QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered);

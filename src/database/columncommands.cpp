@@ -1,0 +1,105 @@
+#include "database/columncommands.h"
+
+#include "database/core/schema.h"
+#include "database/dbcolumndlg.h"
+#include "database/dbframe.h"
+#include "database/dblistctrl.h"
+#include "database/dbsession.h"
+#include "database/dbshowdlg.h"
+#include "platform/glossan/glossan.h"
+#include "view/commands.h"
+#include "view/shell.h"
+#include "widgets/messages.h"
+
+namespace {
+
+bool IsSameTable(const ColumnList& before, const ColumnList& after)
+{
+    return std::ranges::equal(before, after, [](const ColumnConfig& a, const ColumnConfig& b) {
+        return a.id == b.id && a.decimals == b.decimals;
+    });
+}
+
+// Shows the columns as they are afterwards, also when only a part of the change has succeeded. A change of the table
+// itself ends with a new connection and a new window: this one is gone then, and the result is false.
+bool ChangeColumns(CDbFrame& frame, const std::function<void(CDb&)>& change)
+{
+    DbSession& session = frame.Session();
+    Guarded([&] { session.Run(&frame, change); });
+    const bool stays = IsSameTable(frame.List().Columns(), session.CurrentDb()->Columns());
+    stays ? frame.OnColumnsChanged() : session.ReconnectDb(frame.GetShell().Window());
+    return stays;
+}
+
+void HideContextColumn(CDbFrame& frame)
+{
+    ChangeColumns(frame, [column = frame.ContextColumn()](CDb& db) { DbSaveColumnVisible(db, column, false); });
+}
+
+void SelectVisibleColumns(CDbFrame& frame)
+{
+    CDbShowDlg dialog(frame.window(), frame.List().Columns());
+    if (dialog.exec() != QDialog::Accepted || dialog.Changes().empty()) return;
+    ChangeColumns(frame, [changes = dialog.Changes()](CDb& db) {
+        for (const auto& [column, visible] : changes)
+            DbSaveColumnVisible(db, column, visible);
+    });
+}
+
+void ModifyContextColumn(CDbFrame& frame)
+{
+    const int column = frame.ContextColumn();
+    CDbColumnDlg dialog(frame.window(), frame.List().Columns(), column, CDbColumnDlg::Table::Exists);
+    if (dialog.exec() != QDialog::Accepted) return;
+    if (ChangeColumns(frame, [column, changed = dialog.Column()](CDb& db) { DbModifyColumn(db, column, changed); }))
+        frame.ToolBar().FillFindColumnCombo(frame.List().Columns());
+}
+
+void AddNewColumn(CDbFrame& frame)
+{
+    CDbColumnDlg dialog(frame.window(), frame.List().Columns(), CDbColumnDlg::kNewColumn, CDbColumnDlg::Table::Exists);
+    if (dialog.exec() == QDialog::Accepted)
+        ChangeColumns(frame, [added = dialog.Column()](CDb& db) { DbAddColumn(db, added); });
+}
+
+void DeleteContextColumn(CDbFrame& frame)
+{
+    const int column = frame.ContextColumn();
+    if (AskYesNo(&frame, glossan_string("ids_dbdelc", {frame.List().Columns()[column].caption}), DefaultAnswer::No))
+        ChangeColumns(frame, [column](CDb& db) { DbDeleteColumn(db, column); });
+}
+
+CDbFrame& ColumnWindow(const Target& target)
+{
+    return static_cast<CDbFrame&>(*target.window);
+}
+
+} // namespace
+
+void RegisterColumnMenu(CommandTable& table)
+{
+    const struct {
+        int number;
+        const char* text;
+        int order;
+        void (*run)(CDbFrame&);
+        int firstColumn; // that it can be done to; -1: it needs none
+        int shownColumns;
+    } rows[] = {{31575, "ids_menudbhide", 100, HideContextColumn, 0, 3},
+                {31576, "ids_menudbselect", 110, SelectVisibleColumns, -1, 0},
+                {31652, "ids_menudbmodify", 200, ModifyContextColumn, 0, 0},
+                {31650, "ids_menudbadd", 210, AddNewColumn, -1, 0},
+                {31651, "ids_menudelete", 220, DeleteContextColumn, kFixedColumns, 0}};
+    for (const auto& row : rows)
+        table.Add(Command{.id = {CommandOwner::App, row.number},
+                          .text = row.text,
+                          .windows = {WindowKind::Database},
+                          .run = [row](const Target& target) { row.run(ColumnWindow(target)); },
+                          .enabled =
+                              [row](const Target& target) {
+                                  const CDbFrame& frame = ColumnWindow(target);
+                                  return frame.ContextColumn() >= row.firstColumn &&
+                                         frame.List().columnCount() >= row.shownColumns;
+                              },
+                          .alsoIn = {{kDbColumnMenu, row.order}}});
+}

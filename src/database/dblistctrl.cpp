@@ -1,0 +1,298 @@
+#include "database/dblistctrl.h"
+
+#include "database/celleditor.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QStyledItemDelegate>
+#include <QToolTip>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int RecordRowHeight(const QFontMetrics& metrics)
+{
+    return metrics.height() * 3 / 2; // room for the editors
+}
+
+// Grid lines, and a tip for a text that is cut off.
+class RecordCellDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        return {QStyledItemDelegate::sizeHint(option, index).width(), RecordRowHeight(option.fontMetrics)};
+    }
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::paint(painter, option, index);
+        QColor line = option.palette.color(QPalette::Text);
+        line.setAlphaF(0.12f);
+        const QRect cell = option.rect;
+        painter->fillRect(cell.right(), cell.top(), 1, cell.height() - 1, line);
+        painter->fillRect(cell.left(), cell.bottom(), cell.width(), 1, line);
+    }
+
+    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                   const QModelIndex& index) override
+    {
+        if (!index.isValid() || sizeHint(option, index).width() <= option.rect.width()) return false;
+        const QString text = Qt::convertFromPlainText(index.data().toString(), Qt::WhiteSpaceNormal);
+        QToolTip::showText(event->globalPos(), text, view);
+        return true;
+    }
+};
+
+} // namespace
+
+CDbListCtrl::CDbListCtrl(QWidget* parent) : CListCtrlCy({}, parent)
+{
+    setItemDelegate(new RecordCellDelegate(this));
+    setSelectionMode(ExtendedSelection);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // a page is what fits
+    header()->setSectionResizeMode(QHeaderView::Interactive);
+    header()->setStretchLastSection(false);
+    header()->setFirstSectionMovable(true);
+    header()->setSectionsClickable(true);
+    header()->setSortIndicatorShown(true);
+    header()->setTextElideMode(Qt::ElideRight);
+    header()->viewport()->installEventFilter(this);
+    connect(header(), &QHeaderView::sectionClicked, this, [this](int shown) { emit HeaderClicked(ColumnAt(shown)); });
+    connect(header(), &QHeaderView::sectionMoved, this, &CDbListCtrl::OnHeaderEndDrag);
+}
+
+// ---- Columns
+
+void CDbListCtrl::RebuildColumns(const ColumnList& columns)
+{
+    const QScopedValueRollback rebuilding(m_rebuilding, true);
+    ShowRecords({}, m_formats);
+    m_columns = columns;
+    QStringList captions;
+    for (int column : VisibleColumns(columns))
+        captions << columns[column].caption;
+    setColumnCount(int(captions.size()));
+    setHeaderLabels(captions);
+    for (int shown = 0; shown < columnCount(); ++shown)
+        header()->moveSection(header()->visualIndex(shown), shown);
+    ApplyColumnWidths();
+}
+
+void CDbListCtrl::ShowSortMark(const QString& columnId, bool descending)
+{
+    const int column = FindColumnById(m_columns, columnId);
+    header()->setSortIndicator(column < 0 ? -1 : m_columns[column].order,
+                               descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}
+
+int CDbListCtrl::UsableWidth() const
+{
+    constexpr int kMargin = 8;
+    return std::max(1, contentsRect().width() - kMargin - style()->pixelMetric(QStyle::PM_ScrollBarExtent));
+}
+
+void CDbListCtrl::ApplyColumnWidths()
+{
+    m_laidOutWidth = width();
+    m_pixelWidths.clear();
+    for (int column : VisibleColumns(m_columns)) {
+        const int shown = m_columns[column].order;
+        setColumnWidth(shown, int(int64_t(UsableWidth()) * m_columns[column].width / kWholeWidth));
+        m_pixelWidths << columnWidth(shown);
+    }
+    PlaceEditor();
+}
+
+bool CDbListCtrl::OnHeaderEvent(QEvent& event)
+{
+    if (event.type() == QEvent::MouseButtonPress) EndEdit(true);
+    if (event.type() == QEvent::MouseButtonRelease) OnHeaderEndTrack();
+    if (event.type() != QEvent::ContextMenu) return false;
+    const auto& request = static_cast<QContextMenuEvent&>(event);
+    const int x = request.pos().x(), grip = style()->pixelMetric(QStyle::PM_HeaderGripMargin);
+    const bool onDivider = header()->logicalIndexAt(std::max(0, x - grip)) != header()->logicalIndexAt(x + grip);
+    if (!onDivider) emit HeaderMenuRequested(ColumnAt(header()->logicalIndexAt(x)), request.globalPos());
+    return true;
+}
+
+void CDbListCtrl::OnHeaderEndTrack()
+{
+    for (int shown = 0; shown < m_pixelWidths.size(); ++shown) {
+        const int pixels = columnWidth(shown), column = ColumnAt(shown);
+        if (std::exchange(m_pixelWidths[shown], pixels) == pixels) continue;
+        m_columns[column].width = int(int64_t(pixels) * kWholeWidth / UsableWidth());
+        emit WidthDragged(column, m_columns[column].width);
+    }
+}
+
+void CDbListCtrl::OnHeaderEndDrag()
+{
+    if (m_rebuilding) return;
+    std::vector<int> order;
+    for (int place = 0; place < columnCount(); ++place)
+        order.push_back(ColumnAt(header()->logicalIndex(place)));
+    emit OrderDragged(order);
+}
+
+// Also called when only the viewport changes, as when a drag brings up the scroll bar.
+void CDbListCtrl::resizeEvent(QResizeEvent* event)
+{
+    CListCtrlCy::resizeEvent(event);
+    if (width() != m_laidOutWidth) ApplyColumnWidths();
+    if (std::exchange(m_laidOutRows, RowsPerPage()) != RowsPerPage()) emit RowsPerPageChanged();
+}
+
+// ---- Rows
+
+int CDbListCtrl::RowsPerPage() const
+{
+    return viewport()->height() / RecordRowHeight(fontMetrics());
+}
+
+void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
+{
+    EndEdit(false);
+    clear();
+    m_records = std::move(records);
+    m_formats = formats;
+    const std::vector<int> visible = VisibleColumns(m_columns);
+    for (const DbRecord& record : m_records) {
+        QStringList cells;
+        for (int column : visible)
+            cells << GetDbCellText(m_columns[column], record.values.value(column), formats);
+        addTopLevelItem(new QTreeWidgetItem(cells));
+    }
+}
+
+void CDbListCtrl::ShowValue(int recordId, int column, const QVariant& value)
+{
+    const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
+    if (record == m_records.end()) return;
+    record->values[column] = value;
+    const ColumnConfig& config = m_columns[column];
+    // Not rounded, or it would look as if the digits that were typed had been lost.
+    const QString text =
+        config.kind == KindFloat ? GetDbEditText(config.kind, value) : GetDbCellText(config, value, m_formats);
+    if (config.visible) topLevelItem(int(record - m_records.begin()))->setText(config.order, text);
+}
+
+const DbRecord* CDbListCtrl::FindRecord(int id) const
+{
+    const auto record = std::ranges::find(m_records, id, &DbRecord::id);
+    return record == m_records.end() ? nullptr : &*record;
+}
+
+std::vector<DbRecord> CDbListCtrl::SelectedRecords() const
+{
+    std::vector<DbRecord> selected;
+    for (int row = 0; row < topLevelItemCount(); ++row)
+        if (topLevelItem(row)->isSelected()) selected.push_back(m_records[row]);
+    return selected;
+}
+
+void CDbListCtrl::mousePressEvent(QMouseEvent* event)
+{
+    EndEdit(true);
+    const QModelIndex cell = indexAt(event->pos());
+    if (event->button() == Qt::LeftButton && cell.isValid()) BeginEdit(cell.row(), cell.column());
+    if (!m_editor) CListCtrlCy::mousePressEvent(event);
+}
+
+void CDbListCtrl::mouseMoveEvent(QMouseEvent* event)
+{
+    if (!m_editor) CListCtrlCy::mouseMoveEvent(event); // the click that began an edit selects nothing
+}
+
+void CDbListCtrl::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QModelIndex cell = indexAt(event->pos());
+    if (event->button() == Qt::LeftButton && cell.isValid() && !m_editor)
+        emit CellDoubleClicked(m_records[cell.row()].id, ColumnAt(cell.column()));
+}
+
+void CDbListCtrl::contextMenuEvent(QContextMenuEvent* event)
+{
+    const QModelIndex cell = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()) : currentIndex();
+    if (cell.isValid()) emit CellMenuRequested(m_records[cell.row()].id, ColumnAt(cell.column()), event->globalPos());
+}
+
+// ---- Editing in place
+
+void CDbListCtrl::BeginEdit(int row, int listColumn)
+{
+    EndEdit(true);
+    const int column = ColumnAt(listColumn);
+    if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
+    const ColumnConfig& config = m_columns[column];
+    const QVariant value = m_records[row].values.value(column);
+    m_editor = MakeCellEditor(config, IsTypedKind(config.kind) ? GetDbEditText(config.kind, value) : value,
+                              u"yyyy-MM-dd"_s);
+    m_editedCell = model()->index(row, listColumn);
+    m_valueBefore = GetEditorValue(*m_editor, config.kind);
+    m_editor->setParent(viewport());
+    m_editor->setAttribute(Qt::WA_NoMousePropagation);
+    m_editor->installEventFilter(this);
+    PlaceEditor();
+    m_editor->show();
+    m_editor->setFocus();
+}
+
+// Over its cell; a date needs all of its digits seen, however narrow the column is.
+void CDbListCtrl::PlaceEditor()
+{
+    if (!m_editor) return;
+    QRect place = visualRect(m_editedCell);
+    if (IsDateKind(m_columns[ColumnAt(m_editedCell.column())].kind)) {
+        place.setWidth(std::max(place.width(), m_editor->sizeHint().width()));
+        place.moveRight(std::min(place.right(), viewport()->rect().right()));
+    }
+    m_editor->setGeometry(place);
+}
+
+void CDbListCtrl::scrollContentsBy(int dx, int dy)
+{
+    CListCtrlCy::scrollContentsBy(dx, dy);
+    PlaceEditor();
+}
+
+void CDbListCtrl::EndEdit(bool commit)
+{
+    QWidget* editor = std::exchange(m_editor, nullptr);
+    if (!editor) return;
+    const int column = ColumnAt(m_editedCell.column());
+    const ColumnKind kind = m_columns[column].kind;
+    const QVariant entered = GetEditorValue(*editor, kind);
+    if (editor->hasFocus()) setFocus();
+    editor->hide();
+    editor->deleteLater();
+    const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    if (commit && isKnownKind && entered != m_valueBefore)
+        emit CellEdited(m_records[m_editedCell.row()].id, column, entered);
+}
+
+bool CDbListCtrl::OnEditorEvent(QEvent& event)
+{
+    if (event.type() == QEvent::FocusOut && static_cast<QFocusEvent&>(event).reason() != Qt::PopupFocusReason)
+        EndEdit(true);
+    if (event.type() != QEvent::KeyPress) return false;
+    const int key = static_cast<QKeyEvent&>(event).key();
+    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
+    // The picker of an empty cell proposes the present: Enter accepts that, a click elsewhere doesn't.
+    const int column = ColumnAt(m_editedCell.column());
+    if (IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid())
+        m_valueBefore.clear();
+    EndEdit(key != Qt::Key_Escape);
+    return true;
+}
+
+bool CDbListCtrl::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == m_editor) return OnEditorEvent(*event);
+    if (watched == header()->viewport()) return OnHeaderEvent(*event);
+    return CListCtrlCy::eventFilter(watched, event);
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "database/core/query.h"
+#include "widgets/listctrlcy.h"
+
+// A page of records, whose cells are edited in place. It only shows and tells: the window talks to the server. Columns
+// are named by their index in the ColumnList, shown or not.
+class CDbListCtrl : public CListCtrlCy {
+    Q_OBJECT
+public:
+    explicit CDbListCtrl(QWidget* parent = nullptr);
+
+    const ColumnList& Columns() const { return m_columns; }
+    void RebuildColumns(const ColumnList& columns); // leaves the list empty
+    void ShowSortMark(const QString& columnId, bool descending);
+
+    int RowsPerPage() const; // that fit completely
+    void ShowRecords(std::vector<DbRecord> records, const DbFormats& formats);
+    void ShowValue(int recordId, int column, const QVariant& value); // that has just been stored
+    const DbRecord* FindRecord(int id) const;                        // null when it isn't on the page
+    std::vector<DbRecord> SelectedRecords() const;                   // from top to bottom
+
+    void BeginEdit(int row, int listColumn);
+    void EndEdit(bool commit);
+    QWidget* Editor() const { return m_editor; } // null while no cell is edited
+
+signals:
+    void CellEdited(int recordId, int column, const QVariant& entered); // as GetEditorValue gives it
+    void CellDoubleClicked(int recordId, int column);
+    void CellMenuRequested(int recordId, int column, QPoint global);
+    void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns
+    void HeaderClicked(int column);
+    void WidthDragged(int column, int share);
+    void OrderDragged(const std::vector<int>& visibleColumns);
+    void RowsPerPageChanged();
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    int ColumnAt(int listColumn) const { return FindColumnByListIndex(m_columns, listColumn); }
+    int UsableWidth() const;
+    void ApplyColumnWidths();
+    bool OnHeaderEvent(QEvent& event);
+    void OnHeaderEndTrack();
+    void OnHeaderEndDrag();
+    bool OnEditorEvent(QEvent& event);
+    void PlaceEditor();
+
+    ColumnList m_columns;
+    std::vector<DbRecord> m_records; // one for each row
+    DbFormats m_formats;
+    int m_laidOutWidth = 0;
+    int m_laidOutRows = 0;
+    bool m_rebuilding = false;
+    QList<int> m_pixelWidths; // as they were laid out, to tell a drag
+
+    QWidget* m_editor = nullptr;
+    QPersistentModelIndex m_editedCell;
+    QVariant m_valueBefore; // of the editor; what still equals it isn't written
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "base/profile.h"
+#include "database/core/celltext.h"
+
+#include <QWidget>
+
+class QComboBox;
+class QDateTimeEdit;
+class QLineEdit;
+class QToolButton;
+
+constexpr TextSetting kDbFindColumn{"Db", "Findid"};
+
+struct DbPeriod {
+    QDateTime from, to;
+    static DbPeriod Today();
+};
+
+// The bar below the record list: pages, find and the range of time.
+class CDbToolBar : public QWidget {
+    Q_OBJECT
+public:
+    CDbToolBar(Profile& profile, const DbPeriod& range, const DbFormats& formats, QWidget* parent = nullptr);
+
+    void ShowPage(int pageIndex, int pageCount);
+    QString PageText() const;
+
+    void FillFindColumnCombo(const ColumnList& columns); // the chosen one stays so
+    QString FindColumnId() const;                        // empty when there is none to search
+    QString TakeFindText();                              // which enters the history
+    void SaveFindHistory() const;
+
+    DbPeriod TimeRange() const;
+
+signals:
+    void FirstPageWanted();
+    void PreviousPageWanted();
+    void NextPageWanted();
+    void LastPageWanted();
+    void GotoPageWanted();
+    void FindWanted();
+    void TimeRangeChanged();
+    void TimeRangeEntered(); // the user is done with the boxes
+    void OptionsWanted();
+
+private:
+    using Signal = void (CDbToolBar::*)();
+    QToolButton* AddToolButton(const char* name, const char* tip, const char* icon, Signal signal);
+    void AddField(QWidget* field, const char* name, const char* tip, int stretch = 0);
+    void AddGap();
+    void AddPageBox();
+    void AddFindBoxes();
+    QDateTimeEdit* AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats);
+
+    Profile& m_profile;
+    QToolButton *m_first, *m_previous, *m_next, *m_last;
+    QLineEdit* m_page;
+    QComboBox *m_findColumn, *m_findText;
+    QDateTimeEdit *m_from, *m_to;
+};

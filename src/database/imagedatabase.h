@@ -1,0 +1,29 @@
+#pragma once
+
+#include "database/dbsession.h"
+#include "database/dbtoolbar.h"
+
+#include <optional>
+
+class CommandTable;
+class Shell;
+
+// The image database in the program: the connection, its commands and its window.
+class ImageDatabase : public QObject {
+    Q_OBJECT
+public:
+    ImageDatabase(Services& services, CommandTable& table); // adds its rows
+    void Attach(Shell& shell);                              // the window follows the connection from then on
+    DbSession& Session() { return m_session; }
+
+private:
+    void RegisterDatabaseMenu();
+    void RegisterWindowRows();
+    void ShowWindow(Shell& shell);
+    void OnDbNew(Shell& shell);
+    void OnDbOptions(Shell& shell);
+
+    DbSession m_session;
+    CommandTable& m_table;
+    std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
+};

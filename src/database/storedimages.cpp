@@ -1,0 +1,159 @@
+#include "database/storedimages.h"
+
+
+#include "database/dbframe.h"
+#include "database/dbinserdlg.h"
+#include "database/dbsession.h"
+#include "files/formats/imagefile.h"
+#include "files/formats/storeddepth.h"
+#include "platform/glossan/glossan.h"
+#include "platform/quandril/codec.h"
+#include "view/save/save.h"
+#include "view/save/saverun.h"
+#include "view/scopeview.h"
+#include "view/shell.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace {
+
+// The image as a file in the format of its name; where that would lose bits or measurements, in one that doesn't.
+DbBlob SaveToDatabase(Shell& shell, const PackedDib& image, const ImageInfo& info, const QString& fileName)
+{
+    Services& services = shell.GetServices();
+    const QFileInfo source(fileName);
+    const QString extension = LosslessExtension(source.suffix(), image, info, false);
+    const QString path = services.paths.CreateTempFileName() + u'.' + extension;
+    const FormatInfo* format = WritableFormatOf(path, false, info.capture.raw);
+    const SaveOptions options = AutomaticSaveOptions(services.profile, format ? format->id : kCompleteFormat);
+    DbBlob blob = RunWithProgress(services.jobs, shell.Window(), glossan_string("ids_saving"), [&](Progress& progress) {
+        const auto tidy = qScopeGuard([&] { QFile::remove(path); });
+        SaveImageFile(path, image, info, options, &progress);
+        return ReadFileToBlob(path);
+    });
+    blob.fileName = fileName.isEmpty() ? QString() : source.completeBaseName() + u'.' + extension;
+    return blob;
+}
+
+// Without a connection, Save asks for a file as for any new image.
+void SetDbRecordKey(Shell& shell, DbSession& session, CScopeView& view, const QString& id, const QString& fileName)
+{
+    view.Still()->SetSaveBack([&shell, &session, &view, id, fileName](const PackedDib& image, const ImageInfo& info) {
+        if (!session.CurrentDb()) {
+            if (!SaveAs(shell, view)) throw Cancelled();
+            return;
+        }
+        DbBlob blob = SaveToDatabase(shell, image, info, fileName);
+        blob.id = id;
+        session.Run(shell.Window(), [blob](CDb& db) { DbUpdateImageBlob(db, blob); });
+    });
+}
+
+// Of the file that it came from, on disk or in the database.
+QString SourceFileName(const CScopeView& view)
+{
+    const StillImage* document = DocumentOf(view);
+    return document && (!document->Path().isEmpty() || document->GetSaveBack()) ? document->Title() : QString();
+}
+
+enum class FileLink { Keep, Drop };
+
+void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& views, FileLink link)
+{
+    CheckImageCount(session.CurrentDb()->Family(), views.size());
+    std::vector<DbBlob> images;
+    std::vector<StillImage::Version> versions;
+    for (const CScopeView* view : views) {
+        const Picture picture(*view);
+        images.push_back(SaveToDatabase(shell, picture.image, picture.info, SourceFileName(*view)));
+        versions.push_back(picture.version);
+    }
+    const QStringList ids = DbInsertImages(shell, session, images);
+    for (qsizetype i = 0; i < ids.size(); ++i) {
+        StillImage* document = DocumentOf(*views[i]);
+        if (!document || (link == FileLink::Keep && !document->Path().isEmpty())) continue;
+        if (!images[i].fileName.isEmpty()) document->SetTitle(images[i].fileName);
+        document->SetPath({});
+        SetDbRecordKey(shell, session, *views[i], ids[i], images[i].fileName);
+        document->MarkSaved(versions[i]);
+    }
+}
+
+LoadedImage DecodeStoredImage(const DbBlob& stored, Progress& progress)
+{
+    OpenedImage opened = Quandril_OpenMemory(SpanOf(stored.data), stored.fileName, &progress);
+    FitDisplayDepth(opened.image, opened.info);
+    return {std::move(opened.image), std::move(opened.info)};
+}
+
+// Chosen images are loaded on any worker and at any time, so not through the window's connection. Theirs is made for
+// the first, and ends with the last of them.
+class StoredImageReader {
+public:
+    explicit StoredImageReader(DbSettings settings) : m_settings(std::move(settings)) {}
+
+    DbBlob Read(const QString& id)
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_db) m_db = ConnectDb(m_settings);
+        return DbReadBlob(*m_db, id);
+    }
+
+private:
+    const DbSettings m_settings;
+    std::mutex m_mutex;
+    std::shared_ptr<CDb> m_db;
+};
+
+} // namespace
+
+QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<DbBlob>& images)
+{
+    CDbInserDlg dialog(shell.Window(), shell.GetServices(), session.CurrentDb()->Columns());
+    if (dialog.exec() != QDialog::Accepted) return {};
+    const QStringList ids = session.Run(
+        shell.Window(), [values = dialog.Values(), images](CDb& db) { return DbInsertRecord(db, values, images); });
+    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnRefresh();
+    return ids;
+}
+
+void OnInsertIntoDatabase(Shell& shell, DbSession& session, CScopeView& view)
+{
+    InsertViews(shell, session, {&view}, FileLink::Drop);
+}
+
+void InsertViewsIntoDatabase(Shell& shell, DbSession& session, const QList<CScopeView*>& views)
+{
+    InsertViews(shell, session, views, FileLink::Keep);
+}
+
+void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image)
+{
+    LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_openingimages"),
+                                         [&](Progress& progress) { return DecodeStoredImage(image, progress); });
+    const QString name = image.fileName.isEmpty() ? QString() : SafeFileName(image.fileName); // Save As proposes it
+    CScopeView* view = shell.OpenImageWindow(
+        {.image = std::move(loaded.image), .info = std::move(loaded.info), .title = name, .unsaved = false});
+    SetDbRecordKey(shell, session, *view, image.id, name);
+}
+
+std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records)
+{
+    const auto reader = std::make_shared<StoredImageReader>(db.Settings());
+    const ColumnList columns = db.Columns();
+    std::vector<ChosenImage> images;
+    for (const DbRecord& record : records)
+        for (const QString& id : StoredFileIds(columns[kImageColumn], record.values.value(kImageColumn)))
+            images.push_back(
+                {.title = QStringLiteral("%1 %2").arg(columns[kIdColumn].caption, QString::number(record.id)),
+                 .selectionOrder = int(images.size()),
+                 .load = [reader, id](Progress& progress) { return DecodeStoredImage(reader->Read(id), progress); }});
+    return images;
+}
+
+DbBlob ReadFileToStore(Services& services, QWidget* parent, const QString& path)
+{
+    return RunWithProgress(services.jobs, parent, glossan_string("ids_dbreadingfile"),
+                           [&](Progress&) { return ReadFileToBlob(path); });
+}

@@ -1,0 +1,191 @@
+#include "dbdialogs.h"
+
+#include "database/celleditor.h"
+#include "database/dbinserdlg.h"
+#include "database/dbsheet.h"
+#include "database/dbshowdlg.h"
+#include "database/dbvaluedlg.h"
+#include "view/fakeshell.h"
+
+#include <QListWidget>
+#include <QMessageBox>
+#include <QTreeWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class DbDialogs : public testing::Test {
+protected:
+    static ColumnList WithFixed(const ColumnList& own)
+    {
+        ColumnList columns;
+        AddFixedColumns(columns);
+        columns.insert(columns.end(), own.begin(), own.end());
+        return columns;
+    }
+    // The key of the refusal; empty when the dialog has closed.
+    QString PressOk(QDialog& dialog)
+    {
+        dialog.setResult(QDialog::Rejected);
+        OkOf(dialog).click();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, m_shell.failures.isEmpty());
+        return std::exchange(m_shell.failures, {}).join(u' ');
+    }
+
+    FakeShell m_shell;
+    const ColumnConfig m_colour{.id = u"Colour"_s,
+                                .caption = u"Tint"_s,
+                                .defaultText = kLastInput,
+                                .valueListOnly = true,
+                                .valueList = u"red;green"_s};
+};
+
+TEST_F(DbDialogs, ColumnDialogRefusesWhatTheTableCannotTake)
+{
+    const struct {
+        ColumnConfig typed;
+        const char* refusal;
+    } rows[] = {
+        {{.id = u"colour"_s}, "ids_errsameid"},
+        {{.id = u"ctime"_s}, "ids_errsameid"},
+        {{.id = u"A"_s, .caption = u"TINT"_s}, "ids_errsamename"},
+        {{.id = u"tint"_s}, "ids_errsamename"},
+        {{.kind = KindDecimal, .id = u"A"_s, .decimals = 21}, "ids_outofrange"},
+        {{.kind = KindDecimal, .id = u"A"_s, .decimals = 20}, ""},
+        {{.kind = KindSmallInt, .id = u"A"_s, .defaultText = u"40000"_s}, "ids_intminmax"},
+        {{.kind = KindInt32, .id = u"A"_s, .defaultText = u"4x"_s}, "ids_integerinvalid"},
+        {{.kind = KindFloat, .id = u"A"_s, .defaultText = u"x"_s}, "ids_inputv"},
+    };
+    for (const auto& row : rows) {
+        CDbColumnDlg dialog(nullptr, WithFixed({m_colour}), CDbColumnDlg::kNewColumn, CDbColumnDlg::Table::Exists);
+        EXPECT_FALSE(OkOf(dialog).isEnabled());
+        EnterColumn(dialog, row.typed);
+        EXPECT_EQ(PressOk(dialog).toStdString(), row.refusal) << row.typed.id.toStdString();
+    }
+}
+
+TEST_F(DbDialogs, ColumnDialogChangesOnlyWhatMayChange)
+{
+    const ColumnList columns = WithFixed({m_colour});
+    CDbColumnDlg fixed(nullptr, columns, kTimeColumn, CDbColumnDlg::Table::Planned);
+    EnterColumn(fixed, {.id = u"CTIME"_s, .caption = u" When "_s});
+    EXPECT_EQ(PressOk(fixed), QString());
+    ColumnConfig expected = columns[kTimeColumn];
+    expected.caption = u"When"_s;
+    EXPECT_EQ(fixed.Column(), expected);
+
+    CDbColumnDlg existing(nullptr, columns, kFixedColumns, CDbColumnDlg::Table::Exists);
+    EXPECT_FALSE(FieldOf<QLineEdit>(existing, u"id"_s).isEnabled());
+    EXPECT_EQ(PressOk(existing), QString());
+    EXPECT_EQ(existing.Column(), m_colour);
+    FieldOf<QComboBox>(existing, u"default"_s).setEditText(u"blue"_s);
+    EXPECT_EQ(PressOk(existing), u"ids_inputv"_s);
+
+    CDbColumnDlg planned(nullptr, columns, kFixedColumns, CDbColumnDlg::Table::Planned);
+    EnterColumn(planned, {.kind = KindFile, .id = u"Doc"_s, .defaultText = u"red"_s, .indexed = true});
+    EXPECT_EQ(PressOk(planned), QString());
+    EXPECT_EQ(planned.Column(), (ColumnConfig{KindFile, u"Doc"_s, u"Doc"_s, kLastInput}));
+}
+
+TEST_F(DbDialogs, ValueListTakesEachValidItemOnce)
+{
+    int doubles = 0;
+    const WithDialogs<QMessageBox> message([&](QMessageBox& box) { ++doubles, box.accept(); });
+    const auto add = [](CDbValueDlg& dialog, const QString& item) {
+        const WithDialogs<CDbValueNameDlg> name([&](CDbValueNameDlg& asked) {
+            FieldOf<QLineEdit>(asked).setText(item);
+            ConfirmOrCancel(asked);
+        });
+        PressButton(dialog, "add");
+    };
+    CDbValueDlg texts(nullptr, KindText, {}, true);
+    EXPECT_FALSE(OkOf(texts).isEnabled());
+    for (const QString& item : {u" red "_s, u"red"_s, u"a$;b"_s, u"a;b"_s})
+        add(texts, item);
+    EXPECT_EQ(texts.Items(), QStringList({u"red"_s, u"a;b"_s}));
+    EXPECT_EQ(doubles, 1);
+    EXPECT_TRUE(OkOf(texts).isEnabled());
+
+    CDbValueDlg numbers(nullptr, KindSmallInt, {u"1"_s}, false);
+    add(numbers, u"40000"_s);
+    EXPECT_EQ(numbers.Items(), QStringList{u"1"_s});
+    EXPECT_EQ(m_shell.failures, QStringList({u"ids_dbvalueitem"_s, u"ids_intminmax"_s}));
+}
+
+TEST_F(DbDialogs, WizardKeepsTheFixedColumnsInFront)
+{
+    CDbStep2Page page;
+    auto& list = FieldOf<QTreeWidget>(page);
+    const auto enabledAt = [&](int row) {
+        list.setCurrentItem(list.topLevelItem(row));
+        QStringList enabled;
+        for (const QString& name : {u"delete"_s, u"edit"_s, u"up"_s, u"down"_s})
+            if (FieldOf<QPushButton>(page, name).isEnabled()) enabled << name;
+        return enabled.join(u' ');
+    };
+    EXPECT_FALSE(page.isComplete());
+    for (const QString& id : {u"A"_s, u"B"_s}) {
+        const WithDialogs<CDbColumnDlg> column([&](CDbColumnDlg& dialog) {
+            EnterColumn(dialog, {.id = id});
+            ConfirmOrCancel(dialog);
+        });
+        PressButton(page, "add");
+    }
+    EXPECT_EQ(enabledAt(2), u"edit"_s);
+    EXPECT_EQ(enabledAt(3), u"delete edit down"_s);
+    EXPECT_EQ(enabledAt(4), u"delete edit up"_s);
+    PressButton(page, "up");
+    EXPECT_EQ(page.Columns()[3].id, u"B"_s);
+    PressButton(page, "delete"); // the one that has moved
+    EXPECT_EQ(page.Columns().back().id, u"A"_s);
+    EXPECT_TRUE(page.isComplete());
+}
+
+TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
+{
+    const ColumnList columns = WithFixed({{.id = u"Note"_s, .defaultText = kLastInput},
+                                          {.kind = KindBool, .id = u"Good"_s, .defaultText = kLastInput},
+                                          {.kind = KindSmallInt, .id = u"Count"_s, .defaultText = u"7"_s},
+                                          {.kind = KindFile, .id = u"Doc"_s, .defaultText = kLastInput},
+                                          m_colour});
+    const auto enteredIn = [](const CDbInserDlg& dialog) {
+        QVariantList values;
+        for (const DbCellValue& cell : dialog.Values())
+            values << cell.value;
+        return values;
+    };
+    m_shell.GetServices().profile.WriteProfileString(u"DbDef"_s, u"Colour"_s, u"blue"_s);
+    CDbInserDlg first(nullptr, m_shell.GetServices(), columns);
+    ASSERT_EQ(PressOk(first), QString());
+    EXPECT_EQ(enteredIn(first), QVariantList({u""_s, true, 7, {}, u"red"_s}));
+
+    const auto enter = [&](const QString& id, const QString& text) { EnterValue(FieldOf<QWidget>(first, id), text); };
+    enter(u"Note"_s, u"abc"_s);
+    enter(u"Good"_s, glossan_string("ids_false"));
+    enter(u"Count"_s, u"70000"_s);
+    EXPECT_EQ(PressOk(first), u"ids_intminmax"_s);
+    enter(u"Count"_s, {});
+    enter(u"Doc"_s, m_shell.Folder() + u"/missing"_s);
+    EXPECT_NE(PressOk(first), QString());
+    enter(u"Doc"_s, {});
+    ASSERT_EQ(PressOk(first), QString());
+    EXPECT_EQ(enteredIn(first), QVariantList({u"abc"_s, false, 0, {}, u"red"_s}));
+
+    CDbInserDlg second(nullptr, m_shell.GetServices(), columns);
+    ASSERT_EQ(PressOk(second), QString());
+    EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
+}
+
+TEST_F(DbDialogs, TwoColumnsAtLeastStayVisible)
+{
+    CDbShowDlg dialog(nullptr, WithFixed({}));
+    auto& list = FieldOf<QListWidget>(dialog);
+    list.item(0)->setCheckState(Qt::Unchecked);
+    EXPECT_TRUE(OkOf(dialog).isEnabled());
+    EXPECT_EQ(dialog.Changes(), (std::map<int, bool>{{0, false}}));
+    list.item(1)->setCheckState(Qt::Unchecked);
+    EXPECT_FALSE(OkOf(dialog).isEnabled());
+}
+
+} // namespace

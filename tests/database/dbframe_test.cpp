@@ -1,0 +1,227 @@
+#include "dbwindow.h"
+
+#include "database/core/schema.h"
+#include "database/dboptiondlg.h"
+#include "database/dbshowdlg.h"
+
+#include <QListWidget>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class DbWindow : public DbWindowTest {};
+INSTANTIATE_TEST_SUITE_P(, DbWindow, testing::ValuesIn(kTestFamilies));
+
+TEST_P(DbWindow, PagesAreAsLongAsTheList)
+{
+    Create({{.kind = KindInt32, .id = u"N"_s}});
+    const int rows = List().RowsPerPage(), count = 2 * rows + 1;
+    AddRecords(std::vector<std::vector<DbCellValue>>(count, {{0}}));
+    EXPECT_TRUE(List().viewport()->rect().contains(List().visualRect(List().model()->index(rows - 1, 0))));
+    const auto firstAfter = [&](const char* button) {
+        PressButton(Frame(), button);
+        Settle();
+        return List().topLevelItem(0)->text(0).toInt();
+    };
+    EXPECT_EQ(firstAfter("next"), rows + 1);
+    EXPECT_EQ(Frame().PageText(), u"Page: 2/3"_s);
+    EXPECT_EQ(firstAfter("first"), 1);
+    EXPECT_FALSE(FieldOf<QWidget>(Frame(), u"previous"_s).isEnabled());
+    for (const auto& [typed, first] : {std::pair{u"0"_s, 1}, {u"4"_s, 1}, {u"2"_s, rows + 1}}) {
+        FieldOf<QLineEdit>(Frame(), u"page"_s).setText(typed);
+        EXPECT_EQ(firstAfter("goto"), first);
+    }
+    EXPECT_EQ(firstAfter("last"), count);
+
+    ClickCell(0, 0);
+    Do(DeleteRecords); // all of the last page
+    EXPECT_EQ(Frame().PageText(), u"Page: 2/2"_s);
+    EXPECT_EQ(Frame().TotalText(), u"Total: %1"_s.arg(count - 1));
+    m_shell.Window()->resize(1200, 700);
+    Settle();
+    EXPECT_EQ(List().topLevelItemCount(), count - 1);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, FindsSortsAndRemembersTheSearch)
+{
+    Create({{.id = u"Note"_s}, {.kind = KindInt32, .id = u"N"_s}});
+    AddRecords({{{u"50%"_s}, {3}}, {{u"500"_s}, {1}}, {{u"O'Brien"_s}, {2}}});
+    ClickHeader(4);
+    EXPECT_EQ(Cells(0), u"2|3|1"_s);
+    ClickHeader(kImageColumn);
+    EXPECT_EQ(List().header()->sortIndicatorSection(), 4);
+    ClickHeader(4);
+    EXPECT_EQ(Cells(0), u"1|3|2"_s);
+
+    Find(u"N"_s, u"1 OR 1=1"_s);
+    Do(Refresh);
+    EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
+    EXPECT_EQ(Cells(0), u"1|3|2"_s);
+    Find(u"Note"_s, u"50%"_s);
+    EXPECT_EQ(Frame().TotalText(), u"Total: 1/3"_s);
+    {
+        const WithDialogs<CDbOptionDlg> options([](CDbOptionDlg& dialog) {
+            PressButton(dialog, "sqlMode");
+            ConfirmOrCancel(dialog);
+        });
+        Do(Options);
+    }
+    EXPECT_EQ(Cells(0), u"1|2"_s);
+
+    for (int i = 0; i < 9; ++i)
+        Find(u"Note"_s, QString::number(i));
+    FieldOf<QDateTimeEdit>(Frame(), u"to"_s).setDate(QDate::currentDate().addDays(-2));
+    ASSERT_TRUE(m_shell.CloseWindow(&Frame()));
+    Do(Connect);
+    const auto& history = FieldOf<QComboBox>(Frame(), u"findText"_s);
+    EXPECT_EQ(history.count(), 10);
+    EXPECT_EQ(history.itemText(0) + history.itemText(9), u"850%"_s);
+    EXPECT_EQ(Frame().ToolBar().FindColumnId(), u"Note"_s);
+    EXPECT_EQ(Frame().TotalText(), u"Total: 0/3"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, CellsAreEditedInPlace)
+{
+    Create({{.id = u"Note"_s},
+            {.kind = KindSmallInt, .id = u"N"_s},
+            {.kind = KindDecimal, .id = u"Price"_s, .decimals = 3},
+            {.kind = KindBool, .id = u"Good"_s},
+            {.kind = KindDate, .id = u"Day"_s},
+            {.kind = KindTimestamp, .id = u"Seen"_s},
+            {.id = u"Colour"_s, .valueList = u"red;green"_s}});
+    AddRecords({std::vector<DbCellValue>(7)});
+    const QString longText = u"日本 O'Brien \\"_s + QString(600, u'я');
+    const struct {
+        int column;
+        QVariant typed;
+        QString shown;
+        const char* refusal = "";
+    } rows[] = {{3, longText, longText},
+                {4, u"12"_s, u"12"_s},
+                {4, u"12x"_s, u"12"_s, "ids_integerinvalid"},
+                {4, u"40000"_s, u"12"_s, "ids_intminmax"},
+                {4, u""_s, u"0"_s},
+                {5, u"2"_s, u"2.000"_s.replace(u'.', QLocale().decimalPoint())},
+                {6, glossan_string("ids_false"), glossan_string("ids_false")},
+                {7, QDate(2024, 3, 5), u"2024-03-05"_s},
+                {8, QDateTime({2024, 3, 5}, {14, 7, 9}), u"2024-03-05 14:07:09"_s},
+                {9, u"Re"_s, u"Re"_s}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.shown.toStdString());
+        EditCell(0, row.column, row.typed);
+        EXPECT_EQ(TakeFailures().toStdString(), row.refusal);
+        EXPECT_EQ(Cells(row.column), row.shown);
+        Do(Refresh);
+        EXPECT_EQ(Cells(row.column), row.shown);
+    }
+
+    EditCell(0, 4, u"5"_s, Qt::Key_Escape);
+    ClickCell(0, 3);
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    ClickCell(0, 9); // ends the first edit
+    EnterValue(*List().Editor(), u"green"_s);
+    EXPECT_EQ(List().CurrentRow(), -1);
+    ASSERT_TRUE(m_shell.CloseWindow(&Frame())); // and this the second
+    const QVariantList stored = DbReadRecords(Other(), {1}).at(0).values;
+    EXPECT_EQ(QVariantList({stored[3], stored[4], stored[9]}), QVariantList({QString(longText + u'!'), 0, u"green"_s}));
+}
+
+TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
+{
+    m_shell.GetServices().profile.Set(kDbDateFormat, 5);
+    Create({{.kind = KindFloat, .id = u"Mass"_s},
+            {.kind = KindBool, .id = u"Good"_s},
+            {.kind = KindDate, .id = u"Day"_s},
+            {.kind = KindTimestamp, .id = u"Seen"_s}});
+    AddRecords({std::vector<DbCellValue>(4), {{1.23456}, {true}, {QDate(1924, 3, 5)}, {QDateTime({2024, 3, 5}, {1, 2})}}});
+    const auto before = DbReadRecords(Other(), {1, 2});
+    for (int row = 0; row < 2; ++row)
+        for (int column = 6; column >= 0; --column)
+            ClickCell(row, column);
+    EXPECT_FALSE(List().Editor());
+    const auto after = DbReadRecords(Other(), {1, 2});
+    EXPECT_EQ(after[0].values, before[0].values);
+    EXPECT_EQ(after[1].values, before[1].values);
+
+    EditCell(0, 5, {}); // Enter takes the day that is proposed
+    EXPECT_TRUE(DbReadRecords(Other(), {1})[0].values[5].isValid());
+    DbDeleteRecords(Other(), {2});
+    EditCell(1, 3, u"7"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
+    EXPECT_NE(List().topLevelItem(1)->text(3), u"7"_s);
+}
+
+TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"b"_s}}, {{u"a"_s}}});
+    QWidget* header = List().header()->viewport();
+    const int width = List().columnWidth(0);
+    QTest::mousePress(header, Qt::LeftButton, {}, {width, 5});
+    QTest::mouseMove(header, {width - 100, 5});
+    QTest::mouseRelease(header, Qt::LeftButton, {}, {width - 100, 5});
+    List().header()->moveSection(3, 1);
+    Settle();
+    EXPECT_EQ(Cells(1), u"b|a"_s);
+    ClickHeader(1);
+    PointAtHeader(1);
+    Do(HideColumn); // and with it the order of the records
+    EXPECT_EQ(Cells(0), u"1|2"_s);
+    {
+        const WithDialogs<CDbShowDlg> show([](CDbShowDlg& dialog) {
+            FieldOf<QListWidget>(dialog).item(kTimeColumn)->setCheckState(Qt::Unchecked);
+            FieldOf<QListWidget>(dialog).item(kImageColumn)->setCheckState(Qt::Unchecked);
+            FieldOf<QListWidget>(dialog).item(3)->setCheckState(Qt::Checked);
+            ConfirmOrCancel(dialog);
+        });
+        Do(SelectColumns);
+    }
+    PointAtHeader(0);
+    EXPECT_FALSE(Can(HideColumn));
+    EXPECT_FALSE(Can(DeleteColumn));
+    for (const bool reconnect : {false, true}) {
+        if (reconnect) m_database.Session().ReconnectDb(m_shell.Window());
+        Settle();
+        EXPECT_EQ(Captions(), glossan_string("ids_id") + u"|Note"_s);
+        EXPECT_NEAR(List().columnWidth(0), width - 100, 2);
+    }
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, ColumnsAreAddedChangedAndDeleted)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"kept"_s}}});
+    const auto define = [&](Number command, const ColumnConfig& column) {
+        const WithDialogs<CDbColumnDlg> answer([&](CDbColumnDlg& dialog) {
+            EnterColumn(dialog, column);
+            ConfirmOrCancel(dialog);
+        });
+        Do(command);
+    };
+    ColumnConfig price{.kind = KindDecimal, .id = u"Price"_s, .indexed = true, .decimals = 1};
+    define(AddColumn, price);
+    EditCell(0, 4, u"2"_s);
+    PointAtHeader(4);
+    price.caption = u"Цена 'x'"_s;
+    define(ModifyColumn, price);
+    EXPECT_TRUE(Captions().endsWith(u"|Note|Цена 'x'"_s));
+    Find(price.caption, u"3"_s);
+    EXPECT_EQ(Frame().TotalText(), u"Total: 0/1"_s);
+    price.decimals = 3;
+    define(ModifyColumn, price);
+    EXPECT_TRUE(Cells(4).endsWith(u"000"_s));
+
+    PointAtHeader(3);
+    Do(DeleteColumn);
+    EXPECT_EQ(List().columnCount(), 4);
+    EXPECT_TRUE(Cells(3).startsWith(u'2'));
+    EXPECT_EQ(m_shell.Windows().size(), 1);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+} // namespace

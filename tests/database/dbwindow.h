@@ -1,0 +1,187 @@
+#pragma once
+
+#include "base/files.h"
+#include "database/core/records.h"
+#include "database/dbframe.h"
+#include "database/dbinserdlg.h"
+#include "database/dblistctrl.h"
+#include "database/imagedatabase.h"
+#include "dbdialogs.h"
+#include "testdb.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
+
+#include <QHeaderView>
+#include <QMessageBox>
+#include <QTest>
+
+// The database's part of the program on a server, with a database of its own. Questions are answered with Yes.
+class DbWindowTest : public testing::TestWithParam<DbmsFamily> {
+protected:
+    enum Number { // of commands
+        New = 31634,
+        Drop = 31636,
+        Connect = 31627,
+        Disconnect = 31637,
+        Options = 31653,
+        Refresh = 31257,
+        OpenImage = 31658,
+        OpenFile = 31654,
+        SaveFile = 31657,
+        DeleteFile = 31655,
+        ReplaceFileCell = 31656,
+        HideColumn = 31575,
+        SelectColumns = 31576,
+        ModifyColumn = 31652,
+        AddColumn = 31650,
+        DeleteColumn = 31651,
+        DeleteRecords = 30231,
+    };
+
+    DbWindowTest()
+    {
+        m_database.Attach(m_shell);
+        m_shell.Window()->resize(1200, 300);
+        m_shell.Window()->show();
+        m_shell.Window()->activateWindow();
+    }
+    ~DbWindowTest() override { m_shell.DeleteWindows(); }
+
+    void Create(const ColumnList& own)
+    {
+        ColumnList columns;
+        AddFixedColumns(columns);
+        for (ColumnConfig column : own) {
+            if (column.caption.isEmpty()) column.caption = column.id;
+            columns.push_back(column);
+        }
+        m_database.Session().OnDbNew(m_shell.Window(), m_server.Settings(), columns);
+        ShowAllTimes();
+    }
+    // Whatever the server's zone is, and also around midnight.
+    void ShowAllTimes()
+    {
+        FieldOf<QDateTimeEdit>(Frame(), QStringLiteral("from")).setDate(QDate::currentDate().addDays(-2));
+        FieldOf<QDateTimeEdit>(Frame(), QStringLiteral("to")).setDate(QDate::currentDate().addDays(2));
+        Settle();
+    }
+
+    // The connection of another user.
+    CDb& Other()
+    {
+        if (!m_other) m_other = ConnectDb(m_server.Settings());
+        return *m_other;
+    }
+    void AddRecords(const std::vector<std::vector<DbCellValue>>& records)
+    {
+        for (const auto& values : records)
+            DbInsertRecord(Other(), values, {});
+        Do(Refresh);
+    }
+
+    CDbFrame& Frame()
+    {
+        CDbFrame* frame = CurrentDbFrame(m_shell);
+        if (!frame) throw std::runtime_error("no window: " + m_shell.failures.join(u' ').toStdString());
+        return *frame;
+    }
+    CDbListCtrl& List() { return Frame().List(); }
+    void Settle()
+    {
+        ProcessPostedEvents();
+        ASSERT_TRUE(QTest::qWaitFor([this] { return !CurrentDbFrame(m_shell) || !Frame().HasPostedWork(); }, 40000));
+    }
+    QString TakeFailures() { return std::exchange(m_shell.failures, {}).join(u' '); }
+
+    Target Front()
+    {
+        ChildWindow* window = m_shell.ActiveWindow();
+        return {m_shell, window, window ? window->View() : nullptr};
+    }
+    bool Can(Number number) { return IsEnabled(*m_table.Find({CommandOwner::App, number}), Front()); }
+    void Do(Number number)
+    {
+        EXPECT_TRUE(Can(number)) << number;
+        ::Run(*m_table.Find({CommandOwner::App, number}), Front());
+        Settle();
+    }
+    // The image in front, with these values by the ids of their columns.
+    void Insert(const QVariantMap& values)
+    {
+        const WithDialogs<CDbInserDlg> record([&](CDbInserDlg& dialog) {
+            for (const QString& id : values.keys())
+                EnterValue(FieldOf<QWidget>(dialog, id), values[id]);
+            ConfirmOrCancel(dialog);
+        });
+        ::Run(*m_table.Find({CommandOwner::View, 31648}), Front());
+        Settle();
+    }
+
+    // Columns are counted as the list shows them.
+    QString Cells(int column)
+    {
+        QStringList texts;
+        for (int row = 0; row < List().topLevelItemCount(); ++row)
+            texts << List().topLevelItem(row)->text(column);
+        return texts.join(u'|');
+    }
+    QString Captions()
+    {
+        QStringList texts;
+        for (int place = 0; place < List().columnCount(); ++place)
+            texts << List().headerItem()->text(List().header()->logicalIndex(place));
+        return texts.join(u'|');
+    }
+    QPoint CellCentre(int row, int column) { return List().visualRect(List().model()->index(row, column)).center(); }
+    QPoint HeaderCentre(int column) { return {List().columnViewportPosition(column) + List().columnWidth(column) / 2, 5}; }
+
+    void ClickCell(int row, int column)
+    {
+        QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(row, column));
+        Settle();
+    }
+    void ClickHeader(int column)
+    {
+        QTest::mouseClick(List().header()->viewport(), Qt::LeftButton, {}, HeaderCentre(column));
+        Settle();
+    }
+    void EditCell(int row, int column, const QVariant& value, Qt::Key end = Qt::Key_Return)
+    {
+        ClickCell(row, column);
+        ASSERT_TRUE(List().Editor());
+        if (value.isValid()) EnterValue(*List().Editor(), value);
+        QTest::keyClick(List().Editor(), end);
+        Settle();
+    }
+    void PointAtCell(int row, int column)
+    {
+        List().SelectRow(row);
+        AskForMenu(*List().viewport(), CellCentre(row, column));
+    }
+    void PointAtHeader(int column) { AskForMenu(*List().header()->viewport(), HeaderCentre(column)); }
+    void Find(const QString& caption, const QString& text)
+    {
+        FieldOf<QComboBox>(Frame(), QStringLiteral("findColumn")).setCurrentText(caption);
+        auto& box = FieldOf<QComboBox>(Frame(), QStringLiteral("findText"));
+        box.setEditText(text);
+        QTest::keyClick(&box, Qt::Key_Return);
+        Settle();
+    }
+
+    TestDb m_server{GetParam()};
+    FakeShell m_shell;
+    CommandTable m_table{false};
+    ImageDatabase m_database{m_shell.GetServices(), m_table};
+
+private:
+    static void AskForMenu(QWidget& widget, QPoint place)
+    {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
+        QApplication::sendEvent(&widget, &event);
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QApplication::activePopupWidget()->close();
+    }
+
+    std::shared_ptr<CDb> m_other;
+    WithDialogs<QMessageBox> m_yes{[](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }};
+};

@@ -1,0 +1,215 @@
+#include "dbwindow.h"
+
+#include "database/dbsheet.h"
+#include "database/storedimages.h"
+
+#include "relay.h"
+#include "view/save/save.h"
+#include "view/save/savedlg.h"
+#include "view/scopeview.h"
+#include "view/stillimage.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class DesktopOfDb : public QObject {
+    Q_OBJECT
+public:
+    DesktopOfDb() { QDesktopServices::setUrlHandler(u"file"_s, this, "Open"); }
+    ~DesktopOfDb() override { QDesktopServices::unsetUrlHandler(u"file"_s); }
+    Q_INVOKABLE void Open(const QUrl& url) { opened = url.toLocalFile(); }
+    QString opened;
+};
+
+class StoredImages : public DbWindowTest {
+protected:
+    CScopeView& OpenNew(int width, const QString& name = {}, const QByteArray& measurements = {})
+    {
+        PackedDib image(width, 5, 24);
+        std::iota(image.EditBits(), image.EditBits() + 3 * width, uint8_t(width));
+        return *m_shell.OpenImageWindow({.image = image,
+                                         .info = {.measurementBlob = measurements},
+                                         .path = name.isEmpty() ? name : PathOf(name)});
+    }
+    static void Change(CScopeView& view)
+    {
+        view.Still()->Edit(u"Change"_s, [](PackedDib& image) { return image.EditBits()[0] = 200; });
+    }
+    StillImage& OpenFromRow(int row)
+    {
+        m_shell.Activate(&Frame());
+        Settle();
+        PointAtCell(row, 0);
+        Do(OpenImage);
+        return *Front().view->Still();
+    }
+    QString PathOf(const QString& name) const { return m_shell.Folder() + u'/' + name; }
+};
+INSTANTIATE_TEST_SUITE_P(, StoredImages, testing::ValuesIn(kTestFamilies));
+
+TEST_P(StoredImages, FromTheWizardToTheDrop)
+{
+    SaveDbSettings(m_shell.GetServices().profile, m_server.Settings());
+    {
+        ColumnKind kind = KindText;
+        const WithDialogs<CDbColumnDlg> column([&](CDbColumnDlg& dialog) {
+            EnterColumn(dialog, {.kind = kind, .id = u"K%1"_s.arg(kind + 1000), .indexed = true, .decimals = 0});
+            ConfirmOrCancel(dialog);
+        });
+        const WithDialogs<CDbSheet> wizard([&](CDbSheet& sheet) {
+            FieldOf<QLineEdit>(sheet, u"password"_s).setText(m_server.Settings().password);
+            sheet.next();
+            for (ColumnKind each : kColumnKinds) {
+                kind = each;
+                PressButton(sheet, "add");
+            }
+            sheet.button(QWizard::FinishButton)->click();
+        });
+        Do(New);
+    }
+    ShowAllTimes();
+    ReplaceFile(PathOf(u"l'été.txt"_s), "notes");
+    const struct {
+        ColumnKind kind;
+        QVariant typed;
+        QString shown, findText;
+    } cells[] = {{KindText, u"細胞 \"a\" 'b' \\"_s, u"細胞 \"a\" 'b' \\"_s, u"細胞*'b' \\"_s},
+                 {KindSmallInt, u"-5"_s, u"-5"_s, u"-9;-1"_s},
+                 {KindInt32, u"70000"_s, u"70000"_s, u"> 5"_s},
+                 {KindBigInt, u"9007199254740993"_s, u"9007199254740993"_s, u"9007199254740993"_s},
+                 {KindFloat, u"1e3"_s, QLocale().toString(1000.0, 'f', 2).remove(QLocale().groupSeparator()), u"1000"_s},
+                 {KindDecimal, u"12"_s, u"12"_s, u">=12;<13"_s},
+                 {KindFile, PathOf(u"l'été.txt"_s), u"l'été.txt"_s, {}},
+                 {KindTimestamp, QDateTime({2024, 3, 5}, {14, 7, 9}), u"2024-03-05 14:07:09"_s, u"24-03-05 14"_s},
+                 {KindDate, QDate(2023, 2, 28), u"2023-02-28"_s, u"2023-2"_s},
+                 {KindBool, glossan_string("ids_false"), glossan_string("ids_false"), {}}};
+    QVariantMap values;
+    for (const auto& cell : cells)
+        values[u"K%1"_s.arg(cell.kind + 1000)] = cell.typed;
+    OpenNew(4);
+    Insert({});
+    Insert(values);
+    for (int column = kFixedColumns; const auto& cell : cells) {
+        SCOPED_TRACE(cell.shown.toStdString());
+        if (!cell.findText.isEmpty()) Find(u"K%1"_s.arg(cell.kind + 1000), cell.findText);
+        EXPECT_EQ(Cells(column++), cell.shown);
+    }
+    Do(Drop);
+    EXPECT_FALSE(CurrentDbFrame(m_shell));
+    EXPECT_FALSE(Can(Disconnect));
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
+{
+    Create({{.id = u"Note"_s}});
+    CScopeView& inserted = OpenNew(6, u"зерно.pnm"_s, "measured"); // which that format can't hold
+    Insert({});
+    EXPECT_FALSE(inserted.Still()->IsModified());
+    Change(inserted);
+    EXPECT_TRUE(Save(m_shell, inserted));
+    EXPECT_FALSE(QFileInfo::exists(PathOf(u"зерно.pnm"_s)));
+
+    StillImage& opened = OpenFromRow(0);
+    CScopeView& view = *Front().view;
+    EXPECT_EQ(opened.Title(), u"зерно.tif"_s);
+    EXPECT_FALSE(opened.IsModified());
+    EXPECT_EQ(opened.Info().measurementBlob, "measured");
+    EXPECT_EQ(std::memcmp(opened.Image().Bits(), inserted.Still()->Image().Bits(), 18), 0);
+    EXPECT_EQ(opened.Image().Bits()[0], 200);
+    EXPECT_EQ(TakeFailures(), QString());
+
+    DbDeleteRecords(Other(), {1});
+    Change(view);
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
+    EXPECT_TRUE(opened.IsModified());
+
+    Do(Disconnect);
+    const auto answer = ChooseFile(PathOf(u"rescued.tif"_s));
+    const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_TRUE(QFileInfo::exists(PathOf(u"rescued.tif"_s)));
+}
+
+TEST_P(StoredImages, StayUnsavedWhenTheServerGoesAway)
+{
+    Relay relay(m_server.Settings().server);
+    DbSettings settings = m_server.Settings();
+    settings.server = relay.Address();
+    m_database.Session().OnDbNew(m_shell.Window(), settings, ColumnsOfEveryKind());
+    Settle();
+    CScopeView& view = OpenNew(4);
+    relay.BreakAfter(300);
+    Insert({});
+    EXPECT_EQ(m_shell.failures.size(), 1);
+    EXPECT_TRUE(view.Still()->IsModified());
+    EXPECT_FALSE(view.Still()->GetSaveBack());
+    EXPECT_EQ(CountRows(Other(), "TBMAINZY") + CountRows(Other(), "TBIMGTX"), 0);
+    Do(Disconnect);
+    EXPECT_FALSE(CurrentDbFrame(m_shell));
+}
+
+TEST_P(StoredImages, SeveralShareARecordAndADamagedOneStopsNone)
+{
+    Create({{.id = u"Note"_s}});
+    const QList<CScopeView*> views{&OpenNew(3), &OpenNew(4, u"b.png"_s)};
+    {
+        const WithDialogs<CDbInserDlg> record(ConfirmOrCancel);
+        InsertViewsIntoDatabase(m_shell, m_database.Session(), views);
+    }
+    EXPECT_FALSE(views[0]->Still()->IsModified());
+    EXPECT_TRUE(views[1]->Still()->IsModified()); // its file is still where it belongs
+    Settle();
+    EXPECT_EQ(Cells(kImageColumn), u"2"_s);
+
+    List().SelectRow(0);
+    const std::vector<ChosenImage> chosen = Frame().SelectedImages();
+    ASSERT_EQ(chosen.size(), 2u);
+    Progress progress;
+    EXPECT_EQ(chosen[1].load(progress).image.Width(), 4);
+
+    const QString first = List().SelectedRecords()[0].values[kImageColumn].toString().section(u';', 0, 0);
+    DbUpdateImageBlob(Other(), {"no image", first});
+    EXPECT_EQ(OpenFromRow(0).Title(), u"b.png"_s);
+    EXPECT_EQ(m_shell.failures.size(), 1);
+}
+
+TEST_P(StoredImages, FilesOfCellsAreOpenedSavedReplacedAndDeleted)
+{
+    Create({{.kind = KindFile, .id = u"Doc"_s}});
+    AddRecords({{{.file = {.data = "#!/bin/sh", .fileName = u"../../run.sh"_s}}}, {{}}});
+    const DesktopOfDb desktop;
+    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
+    Settle();
+    const QFileInfo opened(desktop.opened);
+    EXPECT_EQ(ReadWholeFile(desktop.opened), "#!/bin/sh");
+    EXPECT_TRUE(opened.canonicalFilePath().startsWith(
+        QFileInfo(m_shell.GetServices().paths.TemporaryFolder()).canonicalFilePath()));
+    EXPECT_FALSE(opened.isExecutable());
+
+    PointAtCell(1, 3);
+    EXPECT_FALSE(Can(OpenFile) || Can(SaveFile) || Can(DeleteFile) || Can(OpenImage));
+    const auto doWithFile = [&](Number command, const QString& name) {
+        const auto answer = ChooseFile(PathOf(name));
+        Do(command);
+    };
+    ReplaceFile(PathOf(u"new.txt"_s), "new");
+    doWithFile(ReplaceFileCell, u"new.txt"_s);
+    doWithFile(SaveFile, u"copy"_s);
+    EXPECT_EQ(ReadWholeFile(PathOf(u"copy.txt"_s)), "new");
+    PointAtCell(0, 3);
+    Do(DeleteFile);
+    EXPECT_EQ(Cells(3), u"|new.txt"_s);
+    Do(Refresh);
+    EXPECT_EQ(Cells(3), u"|new.txt"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+} // namespace
+
+#include "storedimages_test.moc"
