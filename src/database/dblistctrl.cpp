@@ -2,6 +2,7 @@
 
 #include "database/celleditor.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QPainter>
@@ -277,8 +278,8 @@ void CDbListCtrl::EndEdit(bool commit)
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
-    if (event.type() == QEvent::FocusOut && static_cast<QFocusEvent&>(event).reason() != Qt::PopupFocusReason)
-        EndEdit(true);
+    // Not when the focus goes to the editor's own list, calendar or menu.
+    if (event.type() == QEvent::FocusOut && !QApplication::activePopupWidget()) EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;

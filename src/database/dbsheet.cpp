@@ -36,6 +36,7 @@ CDbStep2Page::CDbStep2Page()
 {
     setTitle(glossan_string("ids_dbstep2"));
     auto* sides = new QHBoxLayout(this);
+    m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 72);
     sides->addWidget(m_list);
     auto* buttons = new QVBoxLayout;
     sides->addLayout(buttons);

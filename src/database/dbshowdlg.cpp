@@ -15,6 +15,7 @@ CDbShowDlg::CDbShowDlg(QWidget* parent, ColumnList columns)
     setWindowTitle(u"Show/Hide Column"_s);
     for (const ColumnConfig& column : m_columns)
         (new QListWidgetItem(column.caption, m_list))->setCheckState(column.visible ? Qt::Checked : Qt::Unchecked);
+    m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     QDialogButtonBox* buttons = MakeOkCancel(this);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(m_list);

@@ -133,10 +133,10 @@ void ImageDatabase::ShowWindow(Shell& shell)
         &frame->ToolBar(), &CDbToolBar::OptionsWanted, shell.Window(),
         [this, &shell] { Guarded([&] { OnDbOptions(shell); }); }, Qt::QueuedConnection);
     connect(frame, &CDbFrame::MenuRequested, frame, [this, &shell, frame](const char* name, QPoint global) {
-        auto* menu = new QMenu(shell.Window());
-        menu->setAttribute(Qt::WA_DeleteOnClose);
-        FillMenu(*menu, m_table, name, {shell, frame});
-        menu->popup(global);
+        delete m_contextMenu;
+        m_contextMenu = new QMenu(shell.Window());
+        FillMenu(*m_contextMenu, m_table, name, {shell, frame});
+        m_contextMenu->popup(global);
     });
     shell.CreateChildFrame(frame);
 }

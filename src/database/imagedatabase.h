@@ -3,9 +3,11 @@
 #include "database/dbsession.h"
 #include "database/dbtoolbar.h"
 
+#include <QPointer>
 #include <optional>
 
 class CommandTable;
+class QMenu;
 class Shell;
 
 // The image database in the program: the connection, its commands and its window.
@@ -26,4 +28,5 @@ private:
     DbSession m_session;
     CommandTable& m_table;
     std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
+    QPointer<QMenu> m_contextMenu; // stays until the next: deleted on closing, it would go while its command runs
 };

@@ -123,7 +123,11 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
     ClickCell(0, 3);
     QTest::keyClicks(List().Editor(), u"!"_s);
     ClickCell(0, 9); // ends the first edit
-    EnterValue(*List().Editor(), u"green"_s);
+    auto* choice = qobject_cast<QComboBox*>(List().Editor());
+    choice->showPopup();
+    ASSERT_EQ(List().Editor(), choice);
+    choice->hidePopup();
+    choice->setCurrentIndex(1);
     EXPECT_EQ(List().CurrentRow(), -1);
     ASSERT_TRUE(m_shell.CloseWindow(&Frame())); // and this the second
     const QVariantList stored = DbReadRecords(Other(), {1}).at(0).values;
