@@ -259,7 +259,8 @@ void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered)
 {
     Post(Work::Change, [=, this] {
         const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-        const QVariant stored = m_session.Run(this, [=](CDb& db) { return WriteCellValue(db, recordId, column, value); });
+        const QVariant stored =
+            m_session.Run(this, [=](CDb& db) { return WriteCellValue(db, recordId, column, value); });
         m_list->ShowValue(recordId, column, stored);
     });
 }

@@ -231,8 +231,8 @@ void CDbListCtrl::BeginEdit(int row, int listColumn)
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
     const ColumnConfig& config = m_columns[column];
     const QVariant value = m_records[row].values.value(column);
-    m_editor = MakeCellEditor(config, IsTypedKind(config.kind) ? GetDbEditText(config.kind, value) : value,
-                              u"yyyy-MM-dd"_s);
+    m_editor =
+        MakeCellEditor(config, IsTypedKind(config.kind) ? GetDbEditText(config.kind, value) : value, u"yyyy-MM-dd"_s);
     m_editedCell = model()->index(row, listColumn);
     m_valueBefore = GetEditorValue(*m_editor, config.kind);
     m_editor->setParent(viewport());

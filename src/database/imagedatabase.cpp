@@ -74,20 +74,20 @@ void ImageDatabase::RegisterDatabaseMenu()
                         .order = 300,
                         .run = [this](const Target& target) { OnDbOptions(target.shell); },
                         .icon = "configure"});
-    m_table.Add(Command{
-        .id = {CommandOwner::View, 31648},
-        .text = "ids_menudbinsert",
-        .menu = kDatabaseMenu,
-        .order = 200,
-        .windows = {WindowKind::Image, WindowKind::Ser, WindowKind::Strip},
-        .run =
-            [this](const Target& target) {
-                target.view ? OnInsertIntoDatabase(target.shell, m_session, *target.view)
-                            : InsertViewsIntoDatabase(target.shell, m_session, ViewsToInsert(target));
-            },
-        .enabled = [=](const Target& target) { return isOpen(target) && !ViewsToInsert(target).isEmpty(); },
-        .icon = "server-database",
-        .alsoIn = {{"strip", 800}}});
+    m_table.Add(
+        Command{.id = {CommandOwner::View, 31648},
+                .text = "ids_menudbinsert",
+                .menu = kDatabaseMenu,
+                .order = 200,
+                .windows = {WindowKind::Image, WindowKind::Ser, WindowKind::Strip},
+                .run =
+                    [this](const Target& target) {
+                        target.view ? OnInsertIntoDatabase(target.shell, m_session, *target.view)
+                                    : InsertViewsIntoDatabase(target.shell, m_session, ViewsToInsert(target));
+                    },
+                .enabled = [=](const Target& target) { return isOpen(target) && !ViewsToInsert(target).isEmpty(); },
+                .icon = "server-database",
+                .alsoIn = {{"strip", 800}}});
 }
 
 void ImageDatabase::RegisterWindowRows()

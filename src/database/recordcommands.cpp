@@ -48,8 +48,8 @@ void CopyStoredFile(CDbFrame& frame, const FileCell& cell, const QString& path)
 
 void StoreFileInCell(CDbFrame& frame, const FileCell& cell, const DbBlob& file)
 {
-    const QVariant value =
-        frame.Session().Run(&frame, [cell, file](CDb& db) { return DbReplaceFile(db, cell.recordId, cell.column, file); });
+    const QVariant value = frame.Session().Run(
+        &frame, [cell, file](CDb& db) { return DbReplaceFile(db, cell.recordId, cell.column, file); });
     frame.List().ShowValue(cell.recordId, cell.column, value);
 }
 
@@ -112,17 +112,18 @@ void AddFileCellCommands(CommandTable& table)
                 {31655, "ids_menudelete", 200, "edit-delete", DeleteFileCell, true},
                 {31656, "ids_menudbmodify", 210, nullptr, ReplaceFileCell, false}};
     for (const auto& row : rows)
-        table.Add(Command{.id = {CommandOwner::App, row.number},
-                          .text = row.text,
-                          .windows = {WindowKind::Database},
-                          .run = [row](const Target& target) { row.run(RecordWindow(target), *ContextFileCell(target)); },
-                          .enabled =
-                              [row](const Target& target) {
-                                  const auto cell = ContextFileCell(target);
-                                  return cell && !(row.needsFile && cell->fileId.isEmpty());
-                              },
-                          .icon = row.icon,
-                          .alsoIn = {{kDbFileMenu, row.order}}});
+        table.Add(
+            Command{.id = {CommandOwner::App, row.number},
+                    .text = row.text,
+                    .windows = {WindowKind::Database},
+                    .run = [row](const Target& target) { row.run(RecordWindow(target), *ContextFileCell(target)); },
+                    .enabled =
+                        [row](const Target& target) {
+                            const auto cell = ContextFileCell(target);
+                            return cell && !(row.needsFile && cell->fileId.isEmpty());
+                        },
+                    .icon = row.icon,
+                    .alsoIn = {{kDbFileMenu, row.order}}});
 }
 
 bool CanOpenContextImages(const Target& target)

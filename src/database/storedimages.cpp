@@ -1,6 +1,5 @@
 #include "database/storedimages.h"
 
-
 #include "database/dbframe.h"
 #include "database/dbinserdlg.h"
 #include "database/dbsession.h"

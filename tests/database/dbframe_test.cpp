@@ -141,7 +141,8 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
             {.kind = KindBool, .id = u"Good"_s},
             {.kind = KindDate, .id = u"Day"_s},
             {.kind = KindTimestamp, .id = u"Seen"_s}});
-    AddRecords({std::vector<DbCellValue>(4), {{1.23456}, {true}, {QDate(1924, 3, 5)}, {QDateTime({2024, 3, 5}, {1, 2})}}});
+    AddRecords(
+        {std::vector<DbCellValue>(4), {{1.23456}, {true}, {QDate(1924, 3, 5)}, {QDateTime({2024, 3, 5}, {1, 2})}}});
     const auto before = DbReadRecords(Other(), {1, 2});
     for (int row = 0; row < 2; ++row)
         for (int column = 6; column >= 0; --column)

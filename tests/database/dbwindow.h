@@ -133,7 +133,10 @@ protected:
         return texts.join(u'|');
     }
     QPoint CellCentre(int row, int column) { return List().visualRect(List().model()->index(row, column)).center(); }
-    QPoint HeaderCentre(int column) { return {List().columnViewportPosition(column) + List().columnWidth(column) / 2, 5}; }
+    QPoint HeaderCentre(int column)
+    {
+        return {List().columnViewportPosition(column) + List().columnWidth(column) / 2, 5};
+    }
 
     void ClickCell(int row, int column)
     {

@@ -31,9 +31,8 @@ protected:
     {
         PackedDib image(width, 5, 24);
         std::iota(image.EditBits(), image.EditBits() + 3 * width, uint8_t(width));
-        return *m_shell.OpenImageWindow({.image = image,
-                                         .info = {.measurementBlob = measurements},
-                                         .path = name.isEmpty() ? name : PathOf(name)});
+        return *m_shell.OpenImageWindow(
+            {.image = image, .info = {.measurementBlob = measurements}, .path = name.isEmpty() ? name : PathOf(name)});
     }
     static void Change(CScopeView& view)
     {
@@ -77,16 +76,17 @@ TEST_P(StoredImages, FromTheWizardToTheDrop)
         ColumnKind kind;
         QVariant typed;
         QString shown, findText;
-    } cells[] = {{KindText, u"細胞 \"a\" 'b' \\"_s, u"細胞 \"a\" 'b' \\"_s, u"細胞*'b' \\"_s},
-                 {KindSmallInt, u"-5"_s, u"-5"_s, u"-9;-1"_s},
-                 {KindInt32, u"70000"_s, u"70000"_s, u"> 5"_s},
-                 {KindBigInt, u"9007199254740993"_s, u"9007199254740993"_s, u"9007199254740993"_s},
-                 {KindFloat, u"1e3"_s, QLocale().toString(1000.0, 'f', 2).remove(QLocale().groupSeparator()), u"1000"_s},
-                 {KindDecimal, u"12"_s, u"12"_s, u">=12;<13"_s},
-                 {KindFile, PathOf(u"l'été.txt"_s), u"l'été.txt"_s, {}},
-                 {KindTimestamp, QDateTime({2024, 3, 5}, {14, 7, 9}), u"2024-03-05 14:07:09"_s, u"24-03-05 14"_s},
-                 {KindDate, QDate(2023, 2, 28), u"2023-02-28"_s, u"2023-2"_s},
-                 {KindBool, glossan_string("ids_false"), glossan_string("ids_false"), {}}};
+    } cells[] = {
+        {KindText, u"細胞 \"a\" 'b' \\"_s, u"細胞 \"a\" 'b' \\"_s, u"細胞*'b' \\"_s},
+        {KindSmallInt, u"-5"_s, u"-5"_s, u"-9;-1"_s},
+        {KindInt32, u"70000"_s, u"70000"_s, u"> 5"_s},
+        {KindBigInt, u"9007199254740993"_s, u"9007199254740993"_s, u"9007199254740993"_s},
+        {KindFloat, u"1e3"_s, QLocale().toString(1000.0, 'f', 2).remove(QLocale().groupSeparator()), u"1000"_s},
+        {KindDecimal, u"12"_s, u"12"_s, u">=12;<13"_s},
+        {KindFile, PathOf(u"l'été.txt"_s), u"l'été.txt"_s, {}},
+        {KindTimestamp, QDateTime({2024, 3, 5}, {14, 7, 9}), u"2024-03-05 14:07:09"_s, u"24-03-05 14"_s},
+        {KindDate, QDate(2023, 2, 28), u"2023-02-28"_s, u"2023-2"_s},
+        {KindBool, glossan_string("ids_false"), glossan_string("ids_false"), {}}};
     QVariantMap values;
     for (const auto& cell : cells)
         values[u"K%1"_s.arg(cell.kind + 1000)] = cell.typed;
