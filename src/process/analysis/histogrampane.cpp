@@ -14,6 +14,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QScreen>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
@@ -70,6 +71,8 @@ CHistogramPane::CHistogramPane(Shell& shell, LiveCamera& camera)
     auto* bar = new QToolBar;
     bar->setOrientation(Qt::Vertical);
     bar->setIconSize({16, 16});
+    bar->layout()->setContentsMargins({});
+    bar->layout()->setSpacing(0);
     const auto addButton = [&](const char* icon, const char* text, void (CHistogramPane::*run)()) {
         QAction* action = bar->addAction(ProgramIcon(icon), glossan_string(text), this,
                                          [=, this] { Guarded([&] { (this->*run)(); }); });
@@ -107,6 +110,13 @@ CHistogramPane::CHistogramPane(Shell& shell, LiveCamera& camera)
 }
 
 CHistogramPane::~CHistogramPane() = default;
+
+// On a small screen, half of the window is left to the picture; the last buttons then fold away.
+QSize CHistogramPane::sizeHint() const
+{
+    const QSize hint = QWidget::sizeHint();
+    return {hint.width(), std::min(hint.height(), screen()->availableSize().height() * 2 / 9)};
+}
 
 void CHistogramPane::Follow(CScopeView* view)
 {

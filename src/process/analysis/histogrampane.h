@@ -19,6 +19,7 @@ public:
 
     CHistogramPane(Shell& shell, LiveCamera& camera);
     ~CHistogramPane() override;
+    QSize sizeHint() const override;
 
 protected:
     void showEvent(QShowEvent*) override;
