@@ -1,5 +1,7 @@
 #include "platform/sebrinox/frameshift.h"
 
+#include "platform/sebrinox/correlation.h"
+
 #include <map>
 #include <opencv2/imgproc.hpp>
 
@@ -72,17 +74,12 @@ FrameSignature::FrameSignature(const cv::Mat& gray, int workingWidth)
 
     const cv::Mat_<float> coarse = Detail(kOwnDetail, Reduced(m_fine, further), 0.7, 9);
     cv::integral(coarse.mul(coarse), m_energy, CV_64F);
-    cv::Mat_<float> padded(cv::getOptimalDFTSize(2 * coarse.rows), cv::getOptimalDFTSize(2 * coarse.cols), 0.0f);
-    coarse.copyTo(padded(cv::Rect({}, coarse.size())));
-    cv::dft(padded, m_spectrum, 0, coarse.rows);
+    m_spectrum = PaddedSpectrum(coarse, 2);
 }
 
 std::optional<FrameSignature::Match> FrameSignature::Find(const FrameSignature& other, double minOverlap) const
 {
-    cv::Mat_<float> products;
-    cv::mulSpectrums(m_spectrum, other.m_spectrum, products, 0, true);
-    cv::idft(products, products, cv::DFT_REAL_OUTPUT | cv::DFT_SCALE);
-
+    const cv::Mat1f products = CrossCorrelation(m_spectrum, other.m_spectrum);
     const cv::Rect whole(0, 0, m_energy.cols - 1, m_energy.rows - 1);
     std::optional<cv::Point> best;
     double bestEvidence = 0;

@@ -1,5 +1,6 @@
 #include "platform/sebrinox/matcher.h"
 
+#include "platform/sebrinox/correlation.h"
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/matcherlevel.h"
 #include "platform/sebrinox/series.h"
@@ -25,6 +26,7 @@ constexpr int kAngles = 120;
 constexpr double kScales[] = {0.84, 0.88, 0.92, 0.96, 1.04, 1.09, 1.14, 1.19};
 constexpr double kMaxScale = 1.3;
 constexpr size_t kGuessesTried = 3;
+constexpr double kSpectrumPadding = 1.5; // room for shifts of half the size
 
 // Its rows run upwards, like those of the image.
 struct Pyramid {
@@ -59,15 +61,6 @@ cv::Mat1f Flattened(const cv::Mat1f& level)
     return flat;
 }
 
-// With room for shifts of half the size.
-cv::Mat SpectrumOf(const cv::Mat1f& level)
-{
-    cv::Mat1f padded(cv::getOptimalDFTSize(level.rows * 3 / 2), cv::getOptimalDFTSize(level.cols * 3 / 2), 0.f);
-    level.copyTo(padded(cv::Rect({}, level.size())));
-    cv::dft(padded, padded);
-    return padded;
-}
-
 struct Guess {
     Similarity motion;
     double peak = 0;
@@ -78,10 +71,9 @@ Guess GuessShift(const cv::Mat& referenceSpectrum, const cv::Mat1f& frame, Point
 {
     const Point centre(frame.cols / 2, frame.rows / 2);
     const Similarity turn{factor, centre - factor * centre};
-    cv::Mat1f turned, correlation;
+    cv::Mat1f turned;
     cv::warpAffine(frame, turned, turn.Matrix(), frame.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
-    cv::mulSpectrums(SpectrumOf(turned), referenceSpectrum, correlation, 0, true);
-    cv::idft(correlation, correlation);
+    const cv::Mat1f correlation = CrossCorrelation(PaddedSpectrum(turned, kSpectrumPadding), referenceSpectrum);
     double peak = 0;
     cv::Point at;
     cv::minMaxLoc(correlation, nullptr, &peak, nullptr, &at);
@@ -118,8 +110,7 @@ double WholeCorrelation(const cv::Mat1f& reference, const cv::Mat1f& frame, cons
 {
     cv::Mat1f moved;
     cv::warpAffine(frame, moved, motion.Matrix(), frame.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
-    const double norms = cv::norm(reference) * cv::norm(moved);
-    return norms > 0 ? reference.dot(moved) / norms : 0;
+    return Correlation(reference, moved);
 }
 
 // Between rows counted from the top and from the bottom, in both directions.
@@ -148,7 +139,7 @@ double DetailEntropy(const PackedDib& image)
 struct FrameMatcher::Model {
     explicit Model(const Pyramid& reference)
         : levels(reference.levels.begin(), reference.levels.end()), top(reference.levels.back()),
-          spectrum(SpectrumOf(Flattened(top)))
+          spectrum(PaddedSpectrum(Flattened(top), kSpectrumPadding))
     {
     }
 

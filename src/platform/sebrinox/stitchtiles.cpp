@@ -1,4 +1,5 @@
 // Places tiles: features propose shifts, correlation checks and refines them, and all positions are solved together.
+#include "platform/sebrinox/correlation.h"
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/series.h"
 #include "platform/sebrinox/stitchlayout.h"
@@ -46,11 +47,6 @@ cv::Rect Overlap(const cv::Mat& from, const cv::Mat& to, cv::Point shift)
 {
     const cv::Rect overlap = Grown(cv::Rect({}, from.size()) & cv::Rect(shift, to.size()), -kRim);
     return std::min(overlap.width, overlap.height) >= kMinOverlap ? overlap : cv::Rect();
-}
-
-double Correlation(const cv::Mat& a, const cv::Mat& b)
-{
-    return a.dot(b) / std::max(cv::norm(a) * cv::norm(b), 1e-6);
 }
 
 // The highest point of a surface of correlations, between its samples, from its middle.
