@@ -47,8 +47,7 @@ public:
     }
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& index) const override
     {
-        const QString name = static_cast<QLineEdit*>(editor)->text();
-        if (!name.trimmed().isEmpty()) Guarded([&] { emit m_list.Renamed(index.row(), name); });
+        m_list.CommitNameEdit(index.row(), static_cast<QLineEdit*>(editor)->text());
     }
 
 private:
@@ -94,6 +93,11 @@ void CCountListCtrl::SetRows(std::vector<Row> rows)
             item->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
     }
     viewport()->update();
+}
+
+void CCountListCtrl::CommitNameEdit(int row, const QString& name)
+{
+    if (!name.trimmed().isEmpty()) Guarded([&] { emit Renamed(row, name); });
 }
 
 const CCountListCtrl::ColorCell* CCountListCtrl::ColorAt(const QModelIndex& index) const

@@ -31,6 +31,7 @@ signals:
 
 private:
     class Delegate;
+    void CommitNameEdit(int row, const QString& name);
     void ShowColorPopup(const QModelIndex& index);
     const ColorCell* ColorAt(const QModelIndex& index) const;
 

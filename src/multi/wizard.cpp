@@ -4,20 +4,13 @@
 
 #include <QVBoxLayout>
 
-namespace {
-class ChooserPage : public QWizardPage {
-public:
-    explicit ChooserPage(ImageChooser* chooser) : m_chooser(chooser)
-    {
-        (new QVBoxLayout(this))->addWidget(chooser);
-        connect(chooser, &ImageChooser::Changed, this, &QWizardPage::completeChanged);
-    }
-    bool isComplete() const override { return m_chooser->Count() >= 2; }
-
-private:
-    ImageChooser* m_chooser;
-};
-} // namespace
+ChooserPage::ChooserPage(const char* title, const char* dialogName, ImageChooser* chooser) : m_chooser(chooser)
+{
+    setTitle(glossan_string(title));
+    (new QVBoxLayout(this))->addWidget(chooser);
+    connect(chooser, &ImageChooser::Changed, this, &QWizardPage::completeChanged);
+    glossan_dialog(this, dialogName);
+}
 
 Wizard::Wizard(QWidget* parent, const QString& title) : QWizard(parent)
 {
@@ -25,18 +18,10 @@ Wizard::Wizard(QWidget* parent, const QString& title) : QWizard(parent)
     setOption(NoBackButtonOnStartPage);
 }
 
-void Wizard::AddChooserPage(const char* title, const char* dialogName, ImageChooser* chooser)
-{
-    m_chooser = chooser;
-    auto* page = new ChooserPage(chooser);
-    page->setTitle(glossan_string(title));
-    glossan_dialog(page, dialogName);
-    setPage(0, page);
-}
-
 std::vector<ChosenImage> Wizard::Chosen() const
 {
-    return m_chooser ? m_chooser->Chosen() : std::vector<ChosenImage>();
+    const auto* chooser = dynamic_cast<ChooserPage*>(page(0));
+    return chooser ? chooser->Chosen() : std::vector<ChosenImage>();
 }
 
 // QWizard cleans up the page that Back leaves, but also all pages when it is cancelled.

@@ -4,7 +4,20 @@
 
 #include <QWizard>
 
-// A wizard that may begin with the choice of images.
+// The page on which two or more of the open images are chosen.
+class ChooserPage : public QWizardPage {
+public:
+    std::vector<ChosenImage> Chosen() const { return m_chooser->Chosen(); }
+    bool isComplete() const override { return m_chooser->Count() >= 2; }
+
+protected:
+    ChooserPage(const char* title, const char* dialogName, ImageChooser* chooser);
+
+private:
+    ImageChooser* m_chooser;
+};
+
+// A wizard that may begin with a ChooserPage, as page 0.
 class Wizard : public QWizard {
 public:
     std::vector<ChosenImage> Chosen() const; // none without that page
@@ -12,11 +25,9 @@ public:
 
 protected:
     Wizard(QWidget* parent, const QString& title);
-    void AddChooserPage(const char* title, const char* dialogName, ImageChooser* chooser); // as page 0
     void cleanupPage(int id) override;
 
 private:
-    ImageChooser* m_chooser = nullptr;
     bool m_cancelled = false;
 };
 

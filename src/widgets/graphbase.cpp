@@ -160,7 +160,7 @@ void CGraphBase::BeginPan()
     m_panValues = m_values;
 }
 
-void CGraphBase::Pan(QPoint from, QPoint to)
+void CGraphBase::ApplyDrag(QPoint from, QPoint to)
 {
     const QRect plot = PlotRect();
     if (plot.isEmpty()) return;
@@ -227,7 +227,7 @@ QMargins CGraphBase::PlotMargins() const
            kMargin;
 }
 
-void CGraphBase::DrawPlot(QPainter& painter)
+void CGraphBase::DrawGraph(QPainter& painter)
 {
     const QRect plot = PlotRect();
     if (plot.isEmpty()) return;

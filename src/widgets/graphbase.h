@@ -44,10 +44,10 @@ public:
 
 protected:
     QMargins PlotMargins() const override;
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
     bool CanPanAt(QPoint point) const override { return PlotRect().contains(point); }
     void BeginPan() override;
-    void Pan(QPoint from, QPoint to) override;
+    void ApplyDrag(QPoint from, QPoint to) override;
     void wheelEvent(QWheelEvent* event) override;
     void resizeEvent(QResizeEvent*) override { emit Changed(); }
 

@@ -157,7 +157,7 @@ bool CHistogramCtrl::CanPanAt(QPoint point) const
     return (m_x.zoom > 100 || m_y.zoom > 100) && PlotRect().contains(point);
 }
 
-void CHistogramCtrl::Pan(QPoint from, QPoint to)
+void CHistogramCtrl::ApplyDrag(QPoint from, QPoint to)
 {
     m_x.scroll = m_panScroll.x() + from.x() - to.x();
     m_y.scroll = m_panScroll.y() + to.y() - from.y();
@@ -243,7 +243,7 @@ std::vector<PlotTick> CHistogramCtrl::Ticks() const
     return ticks;
 }
 
-void CHistogramCtrl::DrawPlot(QPainter& painter)
+void CHistogramCtrl::DrawGraph(QPainter& painter)
 {
     TakeOldest();
     const QRect plot = PlotRect();

@@ -42,10 +42,10 @@ public:
 
 protected:
     QMargins PlotMargins() const override;
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
     bool CanPanAt(QPoint point) const override;
     void BeginPan() override { m_panScroll = {m_x.scroll, m_y.scroll}; }
-    void Pan(QPoint from, QPoint to) override;
+    void ApplyDrag(QPoint from, QPoint to) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent*) override;
     void resizeEvent(QResizeEvent*) override { ClampScrolls(); }

@@ -126,7 +126,7 @@ void CHistogramGraph::DrawColors(QPainter& painter) const
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
 }
 
-void CHistogramGraph::DrawPlot(QPainter& painter)
+void CHistogramGraph::DrawGraph(QPainter& painter)
 {
     if (width() > 100) DrawScale(painter);
     if (curveVisible && width() >= kNarrowest)

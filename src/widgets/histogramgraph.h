@@ -40,7 +40,7 @@ public:
 protected:
     QMargins PlotMargins() const override { return {0, 0, 0, fontMetrics().height() + 4}; }
     PlotView View() const override;
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

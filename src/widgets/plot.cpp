@@ -244,5 +244,5 @@ void CPlot::paintEvent(QPaintEvent*)
     QPainter painter(this);
     painter.fillRect(rect(), BackColor());
     painter.setPen(TextColor());
-    DrawPlot(painter);
+    DrawGraph(painter);
 }

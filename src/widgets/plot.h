@@ -47,7 +47,7 @@ public:
 protected:
     virtual QMargins PlotMargins() const = 0;
     virtual PlotView View() const = 0;
-    virtual void DrawPlot(QPainter& painter) = 0; // the background is filled, the pen has the text colour
+    virtual void DrawGraph(QPainter& painter) = 0; // the background is filled, the pen has the text colour
 
     void SetLabelPoints(int points); // the size of the font
 

@@ -44,10 +44,7 @@ public:
           m_list(new CListCtrlCy(TitlesOf(manager)))
     {
         setWindowTitle(u"Management"_s);
-        m_list->header()->setStretchLastSection(false);
-        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-        m_list->header()->setSectionResizeMode(manager.columns.empty() ? 1 : 0, QHeaderView::Stretch);
-        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * int(45 + 8 * manager.columns.size()));
+        InitList();
         auto* layout = new QGridLayout(this);
         layout->addWidget(m_list, 0, 0);
         layout->addLayout(MakeButtons(), 0, 1);
@@ -66,6 +63,14 @@ public:
     }
 
 private:
+    void InitList()
+    {
+        m_list->header()->setStretchLastSection(false);
+        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        m_list->header()->setSectionResizeMode(m_manager.columns.empty() ? 1 : 0, QHeaderView::Stretch);
+        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * int(45 + 8 * m_manager.columns.size()));
+    }
+
     QLayout* MakeButtons()
     {
         auto* buttons = new QVBoxLayout;

@@ -96,13 +96,13 @@ void CZoomPlot::mousePressEvent(QMouseEvent* event)
 void CZoomPlot::mouseMoveEvent(QMouseEvent* event)
 {
     if (!(event->buttons() & Qt::LeftButton)) m_panStart.reset(); // another window got the release
-    if (m_panStart) Pan(*m_panStart, event->pos());
+    if (m_panStart) ApplyDrag(*m_panStart, event->pos());
     ShowCursor(event->pos());
 }
 
 void CZoomPlot::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !m_panStart) return;
-    Pan(*std::exchange(m_panStart, std::nullopt), event->pos());
+    ApplyDrag(*std::exchange(m_panStart, std::nullopt), event->pos());
     ShowCursor(event->pos());
 }

@@ -38,7 +38,7 @@ signals:
 protected:
     virtual bool CanPanAt(QPoint point) const = 0;
     virtual void BeginPan() = 0;
-    virtual void Pan(QPoint from, QPoint to) = 0; // from: where it began
+    virtual void ApplyDrag(QPoint from, QPoint to) = 0; // from: where it began
 
     void Redraw(); // and tells of the change
     void DrawStatistics(QPainter& painter, const QRect& strip, const QString& text) const;

@@ -1,7 +1,7 @@
 #include "multi/composite/compositedlg.h"
 
 #include "multi/composite/adjustbox.h"
-#include "multi/composite/channellist.h"
+#include "multi/composite/listctrlex.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/presetmenu.h"
 
@@ -38,7 +38,7 @@ void AddMenuButton(QLayout& layout, const char* name, const QString& text, std::
 CDialogColorComposite::CDialogColorComposite(Shell& shell, Mode mode, Composition composition)
     : QDialog(shell.Window()), m_shell(shell), m_dyeFiles(DyeFiles::Of(shell.GetServices().paths)),
       m_composition(std::move(composition)), m_windows(shell, *this),
-      m_list(new ChannelList(mode == Mode::Live ? "ids_imag" : "ids_name")), m_adjust(new AdjustBox), m_mode(mode),
+      m_list(new CListCtrlEx(mode == Mode::Live ? "ids_imag" : "ids_name")), m_adjust(new AdjustBox), m_mode(mode),
       m_dyeTable(ReadDyeList(m_dyeFiles)), m_presets(CompositePresetStorage(shell.GetServices().profile), kMaxPresets)
 {
     setWindowTitle(u"Color Composite"_s);
@@ -50,7 +50,7 @@ CDialogColorComposite::CDialogColorComposite(Shell& shell, Mode mode, Compositio
     column->addWidget(m_adjust);
 
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, [this] { UpdateControls(); });
-    connect(m_list, &ChannelList::Toggled, this, [this](int channel, bool enabled) {
+    connect(m_list, &CListCtrlEx::Toggled, this, [this](int channel, bool enabled) {
         m_composition.channels[size_t(channel)].enabled = enabled;
         Guarded([this] {
             OnToggled();
@@ -127,7 +127,7 @@ bool CDialogColorComposite::eventFilter(QObject* watched, QEvent* event)
 
 void CDialogColorComposite::FillChannelLists()
 {
-    std::vector<ChannelList::Row> rows;
+    std::vector<CListCtrlEx::Row> rows;
     for (int index = -1; const CompositeChannel& channel : m_composition.channels) {
         ++index;
         if (!channel.inList) continue;

@@ -7,7 +7,7 @@
 #include <QDialog>
 
 class AdjustBox;
-class ChannelList;
+class CListCtrlEx;
 class QMenu;
 
 // The modeless dialog of a colour composite: its channels, their adjustment and the presets. What differs between
@@ -56,7 +56,7 @@ protected:
     const DyeFiles m_dyeFiles;
     Composition m_composition;
     CompositeWindows m_windows;
-    ChannelList* m_list;
+    CListCtrlEx* m_list;
     AdjustBox* m_adjust;
     QPushButton *m_add, *m_dye;
 

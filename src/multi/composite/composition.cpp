@@ -5,7 +5,7 @@
 
 namespace {
 
-TintedChannel Tinted(const CompositeChannel& channel, const CompositeAdjustment& global)
+TintedChannel ComposeChannel(const CompositeChannel& channel, const CompositeAdjustment& global)
 {
     return {channel.image, channel.color, channel.adjustment.levels, channel.adjustment.offset + global.offset};
 }
@@ -15,7 +15,7 @@ std::vector<TintedChannel> ComposedChannels(const Composition& composition, Pack
     std::vector<TintedChannel> composed;
     for (const CompositeChannel& channel : composition.channels) {
         if (!channel.IsComposed()) continue;
-        composed.push_back(Tinted(channel, composition.global));
+        composed.push_back(ComposeChannel(channel, composition.global));
         if (!channel.image) composed.back().image = std::exchange(liveFrame, {});
     }
     return composed;
@@ -45,7 +45,7 @@ CompositeLevels Composition::BestFit(const PackedDib& liveFrame) const
 
 PackedDib Composition::ExportChannel(const CompositeChannel& channel) const
 {
-    PackedDib image = ComposeChannels(size, bitCount, {Tinted(channel, global)});
+    PackedDib image = ComposeChannels(size, bitCount, {ComposeChannel(channel, global)});
     image.SetResolution(channel.image.Header().biXPelsPerMeter, channel.image.Header().biYPelsPerMeter);
     return image;
 }

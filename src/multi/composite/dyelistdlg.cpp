@@ -48,6 +48,11 @@ CDialogDyeList::CDialogDyeList(QWidget* parent, DyeFiles files) : QDialog(parent
     row->addLayout(MakeButtons());
     glossan_dialog(this, "IDD_DIALOG_DYE_LIST");
 
+    LoadDyeTable();
+}
+
+void CDialogDyeList::LoadDyeTable()
+{
     Guarded([this] { m_table = ReadDyeTable(m_files); });
     SortByName(m_table.dyes);
     ShowTable(0);

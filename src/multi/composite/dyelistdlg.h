@@ -17,6 +17,7 @@ public:
 private:
     QLayout* MakeFields();
     QLayout* MakeButtons();
+    void LoadDyeTable();
     void ShowTable(int dye);
     void ShowDye(int dye); // as it is stored
     void UpdateDyeDisplay();

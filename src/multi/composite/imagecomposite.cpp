@@ -2,7 +2,7 @@
 
 #include "files/formats/storeddepth.h"
 #include "multi/composite/adjustbox.h"
-#include "multi/composite/channellist.h"
+#include "multi/composite/listctrlex.h"
 #include "multi/composite/selectcolordlg.h"
 #include "multi/composite/sourceorderdlg.h"
 #include "view/imagelist.h"

@@ -3,7 +3,7 @@
 #include "capture/live/exposuretime.h"
 #include "image/convert.h"
 #include "image/pixels.h"
-#include "multi/composite/channellist.h"
+#include "multi/composite/listctrlex.h"
 #include "multi/composite/optionsdlg.h"
 #include "multi/composite/selectcolordlg.h"
 #include "multi/composite/videotap.h"
@@ -28,7 +28,8 @@ bool IsCaptured(const CompositeChannel& channel)
     return !channel.image.IsNull();
 }
 
-bool CameraReportsExposure(const LiveCamera& camera)
+// Whether the camera tells its exposure and gain. Plain USB cameras don't.
+bool CheckSourceMode(const LiveCamera& camera)
 {
     return camera.Model().type != CameraDeviceType::Uvc && camera.Model().type != CameraDeviceType::UvcWithoutBalance;
 }
@@ -52,7 +53,7 @@ CDialogColorComposite* LiveCompositeDlg::OpenLive(Shell& shell, CScopeView& view
 
 LiveCompositeDlg::LiveCompositeDlg(Shell& shell, CScopeView& view, LiveCamera& camera, QSize size)
     : CDialogColorComposite(shell, Mode::Live, {.size = size}), m_view(&view), m_camera(camera),
-      m_cameraReportsExposure(view.Kind() == ViewKind::Live && CameraReportsExposure(camera)), m_size(size)
+      m_cameraReportsExposure(view.Kind() == ViewKind::Live && CheckSourceMode(camera)), m_size(size)
 {
     m_worker.emplace([&jobs = shell.GetServices().jobs, dialog = QPointer<QDialog>(this), this] {
         jobs.Post([dialog, this] {
@@ -65,7 +66,7 @@ LiveCompositeDlg::LiveCompositeDlg(Shell& shell, CScopeView& view, LiveCamera& c
     m_add->setToolTip(u"Capture the channel that waits (F8)"_s);
     m_dye->setToolTip(u"Choose the dye of the next channel"_s);
     m_list->setDragEnabled(true);
-    connect(m_list, &ChannelList::DragStarted, this, [this](int channel) { Guarded([&] { DragChannel(channel); }); });
+    connect(m_list, &CListCtrlEx::DragStarted, this, [this](int channel) { Guarded([&] { DragChannel(channel); }); });
     qApp->installEventFilter(this);
     Start();
     m_dye->setFocus();

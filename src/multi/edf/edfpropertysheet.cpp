@@ -72,6 +72,16 @@ protected:
     QVBoxLayout* m_layout;
 };
 
+class CEDFSelectPage : public ChooserPage {
+public:
+    explicit CEDFSelectPage(std::vector<ChosenImage> candidates)
+        : ChooserPage("ids_edfself", "IDD_EDF_SELECT",
+                       new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
+                                        ImageChooser::Sizes::Same))
+    {
+    }
+};
+
 class CEdfMethodPage : public EdfPage {
 public:
     CEdfMethodPage(Profile& profile, EdfOptions& options) : EdfPage(profile, options, "ids_edfmethod", "ids_edfmdesc")
@@ -208,9 +218,7 @@ CEdfPropertySheet::CEdfPropertySheet(QWidget* parent, Profile& profile, std::vec
                                                            EdfAlignMode(profile.Get(kAlignMode))}
 {
     if (!candidates.empty())
-        AddChooserPage("ids_edfself", "IDD_EDF_SELECT",
-                       new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
-                                        ImageChooser::Sizes::Same));
+        setPage(0, new CEDFSelectPage(std::move(candidates)));
     setPage(kMethodPage, new CEdfMethodPage(profile, m_options));
     setPage(kPyramidPage, new CEdfPydPage(profile, m_options));
     setPage(kAlignPage, new CEdfAlignPage(profile, m_options));

@@ -30,7 +30,7 @@ public:
             painter.fillRect(map.ToClient(QRectF(QPointF(), Size())), Qt::black);
     }
 
-    void Refresh() override
+    void RequestRedraw() override
     {
         m_shown = Result();
         if (m_shown) m_display.SetImage(m_shown);

@@ -64,7 +64,7 @@ void SessionFrame::Start()
         if (m_refreshPosted.exchange(true)) return;
         post([this] {
             m_refreshPosted = false;
-            Source().Refresh();
+            Source().RequestRedraw();
         });
     };
     const auto failed = [this, post](const Failure& failure) {

@@ -13,7 +13,7 @@ public:
     double Scale() const override { return m_scale; }
 
     virtual LiveSession& Session() = 0;
-    virtual void Refresh() = 0;     // the session has taken a frame
+    virtual void RequestRedraw() = 0;     // the session has taken a frame
     virtual PackedDib Result() = 0; // null before the first one
 
 private:

@@ -41,7 +41,7 @@ public:
         painter.restore();
     }
 
-    void Refresh() override
+    void RequestRedraw() override
     {
         const StitchStatus before = std::exchange(m_status, m_session->Status());
         if (m_status.version != before.version || m_status.canvas != before.canvas) m_read = {};

@@ -86,6 +86,17 @@ private:
     std::vector<Row> m_rows;
 };
 
+class CStitchImagePage : public ChooserPage {
+public:
+    explicit CStitchImagePage(std::vector<ChosenImage> candidates)
+        : ChooserPage("ids_stitch", "IDD_STITCHIMAGE",
+                       new ImageChooser(std::move(candidates),
+                                        {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
+                                        ImageChooser::Sizes::Any))
+    {
+    }
+};
+
 class CStitchOption1Page : public OptionPage {
 public:
     explicit CStitchOption1Page(Profile& profile) : OptionPage(profile)
@@ -121,10 +132,7 @@ CStitchPropertySheet::CStitchPropertySheet(QWidget* parent, Profile& profile, st
     : Wizard(parent, glossan_string("ids_stitch")), m_profile(profile)
 {
     if (!candidates.empty())
-        AddChooserPage("ids_stitch", "IDD_STITCHIMAGE",
-                       new ImageChooser(std::move(candidates),
-                                        {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
-                                        ImageChooser::Sizes::Any));
+        setPage(0, new CStitchImagePage(std::move(candidates)));
     addPage(new CStitchOption1Page(profile));
     addPage(new CStitchOption2Page(profile));
 }

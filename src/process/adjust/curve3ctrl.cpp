@@ -63,7 +63,7 @@ void CCurve3Ctrl::DrawGrid(QPainter& painter) const
     }
 }
 
-void CCurve3Ctrl::DrawPlot(QPainter& painter)
+void CCurve3Ctrl::DrawGraph(QPainter& painter)
 {
     if (m_settings.grid) DrawGrid(painter);
     painter.setPen(TextColor());

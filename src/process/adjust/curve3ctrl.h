@@ -34,7 +34,7 @@ signals:
 protected:
     QMargins PlotMargins() const override;
     PlotView View() const override { return {}; }
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
 
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

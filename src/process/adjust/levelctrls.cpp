@@ -23,7 +23,7 @@ CLevelPlot::CLevelPlot(LevelHistograms histograms) : m_histograms(std::move(hist
         m_largest = std::max(m_largest, std::ranges::max(counts));
 }
 
-void CLevelPlot::DrawPlot(QPainter& painter)
+void CLevelPlot::DrawGraph(QPainter& painter)
 {
     painter.setPen(GridColor());
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
@@ -71,9 +71,9 @@ void CRangeCtrl::SetRange(int a, int b)
     emit Changed();
 }
 
-void CRangeCtrl::DrawPlot(QPainter& painter)
+void CRangeCtrl::DrawGraph(QPainter& painter)
 {
-    CLevelPlot::DrawPlot(painter);
+    CLevelPlot::DrawGraph(painter);
     DrawLevel(painter, m_range.low);
     DrawLevel(painter, HighMarker());
 }
@@ -120,9 +120,9 @@ void CThresholdCtrl::SetThreshold(int level)
     update();
 }
 
-void CThresholdCtrl::DrawPlot(QPainter& painter)
+void CThresholdCtrl::DrawGraph(QPainter& painter)
 {
-    CLevelPlot::DrawPlot(painter);
+    CLevelPlot::DrawGraph(painter);
     DrawLevel(painter, m_threshold);
 }
 

@@ -17,7 +17,7 @@ public:
 protected:
     QMargins PlotMargins() const override { return {72, 6, 16, 20}; }
     PlotView View() const override { return {.top = double(m_largest)}; }
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
 
     void DrawLevel(QPainter& painter, int level) const;
     bool HitsLevel(QPoint point, int level) const;
@@ -41,7 +41,7 @@ signals:
     void Dragged(); // after Changed, when the mouse did it
 
 protected:
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent*) override { m_drag = Part::None; }
@@ -67,7 +67,7 @@ signals:
     void Dragged(int level);
 
 protected:
-    void DrawPlot(QPainter& painter) override;
+    void DrawGraph(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent*) override { m_dragging = false; }

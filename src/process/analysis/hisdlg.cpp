@@ -42,7 +42,7 @@ protected:
     QMargins PlotMargins() const override { return {1, 1, 1, 1}; }
     PlotView View() const override { return {0, 255, 0, double(m_dialog.m_histograms.maximum[m_dialog.Channel()])}; }
 
-    void DrawPlot(QPainter& painter) override
+    void DrawGraph(QPainter& painter) override
     {
         if (View().top == 0)
             painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_hisdepth"));

@@ -150,7 +150,7 @@ void SurfaceCanvas::DrawMesh(const SurfaceMesh& mesh)
 }
 
 // Upright and in the window's font, at every zoom. One that would touch another is left out.
-void SurfaceCanvas::DrawLabels(QPainter& painter) const
+void SurfaceCanvas::DrawText3D(QPainter& painter) const
 {
     painter.setPen(QColor(64, 64, 64));
     QRegion taken;
@@ -181,7 +181,7 @@ void SurfaceCanvas::paintGL()
     }
     QPainter painter(this);
     if (!m_picture.isNull()) painter.drawImage(rect(), m_picture);
-    if (m_axisShown) DrawLabels(painter);
+    if (m_axisShown) DrawText3D(painter);
 }
 
 void SurfaceCanvas::DrawNextBand()

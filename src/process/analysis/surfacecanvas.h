@@ -36,7 +36,7 @@ private:
     void BeginPicture();
     void DrawMesh(const SurfaceMesh& mesh);
     void DrawAxes();
-    void DrawLabels(QPainter& painter) const;
+    void DrawText3D(QPainter& painter) const;
     void DrawNextBand();
 
     const HeightField& m_field;

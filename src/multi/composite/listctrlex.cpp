@@ -1,4 +1,4 @@
-#include "multi/composite/channellist.h"
+#include "multi/composite/listctrlex.h"
 
 #include "capture/live/exposuretime.h"
 #include "platform/glossan/glossan.h"
@@ -41,7 +41,7 @@ public:
 
 } // namespace
 
-ChannelList::ChannelList(const char* textTitle)
+CListCtrlEx::CListCtrlEx(const char* textTitle)
     : CListCtrlCy({glossan_string("ids_en"), glossan_string("ids_dye"), glossan_string(textTitle)})
 {
     const auto widthOf = [this](const char* key) { return fontMetrics().horizontalAdvance(glossan_string(key)) + 16; };
@@ -57,7 +57,7 @@ ChannelList::ChannelList(const char* textTitle)
     });
 }
 
-void ChannelList::Show(const std::vector<Row>& rows)
+void CListCtrlEx::Show(const std::vector<Row>& rows)
 {
     const QSignalBlocker blocker(this);
     if (topLevelItemCount() != std::ssize(rows)) clear();
@@ -75,7 +75,7 @@ void ChannelList::Show(const std::vector<Row>& rows)
     }
 }
 
-std::vector<int> ChannelList::SelectedChannels() const
+std::vector<int> CListCtrlEx::SelectedChannels() const
 {
     std::vector<int> channels;
     for (const QTreeWidgetItem* item : selectedItems())
@@ -84,7 +84,7 @@ std::vector<int> ChannelList::SelectedChannels() const
     return channels;
 }
 
-void ChannelList::startDrag(Qt::DropActions)
+void CListCtrlEx::startDrag(Qt::DropActions)
 {
     if (currentItem()) emit DragStarted(ChannelOf(currentItem()));
 }

@@ -5,7 +5,7 @@
 #include "widgets/listctrlcy.h"
 
 // The channels of a composite: for each a check box, its colour and a text.
-class ChannelList : public CListCtrlCy {
+class CListCtrlEx : public CListCtrlCy {
     Q_OBJECT
 public:
     struct Row {
@@ -15,7 +15,7 @@ public:
         QString text, tip;
     };
 
-    explicit ChannelList(const char* textTitle);
+    explicit CListCtrlEx(const char* textTitle);
     void Show(const std::vector<Row>& rows); // the selection stays while the same channels do
     std::vector<int> SelectedChannels() const;
 
