@@ -35,7 +35,7 @@ cv::Vec3f Interpolate(const cv::Mat1f& image, float x, float y)
     return {at(p), (at(p + 1) - at(p - 1)) / 2, (at(p + stride) - at(p - stride)) / 2};
 }
 
-struct Correlation {
+struct CorrelationSums {
     double aa = 0, ab = 0, bb = 0;
     void Add(double a, double b) { aa += a * a, ab += a * b, bb += b * b; }
     double Value() const { return aa * bb > 0 ? ab / std::sqrt(aa * bb) : 0; }
@@ -47,7 +47,7 @@ struct Correlation {
 struct MatcherLevel::Equations {
     cv::Matx44d matrix;
     cv::Vec4d withReference, withFrame;
-    Correlation values, roots;
+    CorrelationSums values, roots;
     double steepness = 0;
     size_t count = 0;
 
