@@ -147,22 +147,6 @@ template <class Pixel, class BinOf> std::array<int64_t, 256> CountBins(const Pac
     return total;
 }
 
-PackedDib DeepGrayToColor(const PackedDib& gray)
-{
-    const int bits = IsDeepColor(3 * gray.BitCount()) ? gray.BitCount() : gray.BitCount() + 1;
-    PackedDib color = gray.NewLike(gray.Width(), gray.Height(), 3 * bits);
-    const auto from = ReadRows<uint16_t>(gray);
-    const auto to = EditRows<Bgr<uint16_t>>(color);
-    ForEachBand(gray.Height(), color.Stride(), [&, shift = bits - gray.BitCount()](int64_t first, int64_t last) {
-        for (int64_t y = first; y < last; ++y)
-            std::transform(from[y], from[y] + gray.Width(), to[y], [shift](uint16_t sample) {
-                const auto level = uint16_t(sample << shift);
-                return Bgr<uint16_t>{level, level, level};
-            });
-    });
-    return color;
-}
-
 } // namespace
 
 bool IsCompositeSourceImage(const PackedDib& image)
@@ -218,6 +202,22 @@ CompositeLevels ComputeAutoLevels(const PackedDib& image)
     if (high - low < kLeastSpan) return {};
     const int shift = (255 - low - high) / 2, squeeze = (255 + low - high) / 2;
     return {std::clamp(int(shift * 50.0 / 128 + 50), 0, 100), std::clamp(int(squeeze * 50.0 / 96 + 50), 0, 100)};
+}
+
+PackedDib DeepGrayToColor(const PackedDib& gray)
+{
+    const int bits = IsDeepColor(3 * gray.BitCount()) ? gray.BitCount() : gray.BitCount() + 1;
+    PackedDib color = gray.NewLike(gray.Width(), gray.Height(), 3 * bits);
+    const auto from = ReadRows<uint16_t>(gray);
+    const auto to = EditRows<Bgr<uint16_t>>(color);
+    ForEachBand(gray.Height(), color.Stride(), [&, shift = bits - gray.BitCount()](int64_t first, int64_t last) {
+        for (int64_t y = first; y < last; ++y)
+            std::transform(from[y], from[y] + gray.Width(), to[y], [shift](uint16_t sample) {
+                const auto level = uint16_t(sample << shift);
+                return Bgr<uint16_t>{level, level, level};
+            });
+    });
+    return color;
 }
 
 void TintImageBits(PackedDib& image, QRgb color)

@@ -40,5 +40,8 @@ std::optional<std::array<int64_t, 256>> ComputeLuminanceHistogram(const PackedDi
 // The levels that stretch all but the darkest and the brightest hundredth of the pixels over the whole range.
 CompositeLevels ComputeAutoLevels(const PackedDib& image);
 
+// Grey of more than 8 bits as colour of that depth, or of the next one in which colour comes.
+PackedDib DeepGrayToColor(const PackedDib& gray);
+
 // Multiplies the image by a colour. Palette images keep their pixels; deep grey becomes deep colour.
 void TintImageBits(PackedDib& image, QRgb color);

@@ -78,7 +78,7 @@ void OnDyeing(const Target& target, LiveCamera& camera)
 
 bool CanDye(const CScopeView& view, const LiveCamera& camera)
 {
-    if (!IsVideo(view)) return view.CanEditImage() && view.Still()->Image().Kind() != PixelKind::Gray16;
+    if (!IsVideo(view)) return view.CanEditImage() && (view.Still()->Image().Kind() != PixelKind::Gray16 || IsDeepMonoSnap(view));
     // Deep grey turns into colour, and the frames of a recording must stay of one kind.
     const bool changesKind =
         view.Kind() == ViewKind::Live && camera.Get(CameraOptionCode::BitDepth) > 8 && camera.Model().monochrome;
@@ -102,6 +102,7 @@ bool CanBeChannel(const ChosenImage& image)
 {
     if (!image.view) return image.bitCount == 8 || image.bitCount == 24 || IsDeepColor(image.bitCount);
     if (IsVideo(*image.view) || BelongsToComposite(*image.view)) return false;
+    if (IsDeepMonoSnap(*image.view)) return true;
     return image.view->Still() ? IsCompositeSourceImage(image.view->Still()->Image()) : image.view->HasImage();
 }
 

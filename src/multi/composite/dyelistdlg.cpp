@@ -10,6 +10,7 @@
 #include <QColorDialog>
 #include <QComboBox>
 #include <QFormLayout>
+#include <QLabel>
 #include <QSlider>
 
 using namespace Qt::StringLiterals;
@@ -37,6 +38,21 @@ std::optional<QString> AskDyeName(QWidget* parent, const QComboBox& taken)
     }
 }
 
+// Left for another control with a number out of range, it says so and goes back to the last good one.
+CNumEdit* MakeWavelengthEdit()
+{
+    auto* edit = new CNumEdit(kMinWavelength, kMaxWavelength, CNumEdit::Policy::Refuse);
+    edit->SetSuffix(u"nm"_s);
+    const auto lastValid = std::make_shared<double>(edit->GetValue());
+    QObject::connect(edit, &CNumEdit::ValueChanged, edit, [lastValid](double value) { *lastValid = value; });
+    const auto check = [edit, lastValid] {
+        if (!edit->isVisible() || edit->window()->focusWidget() == edit) return;
+        if (!Guarded([edit] { edit->Commit(); })) edit->SetValue(*lastValid);
+    };
+    QObject::connect(edit, &CNumEdit::editingFinished, edit, check, Qt::QueuedConnection);
+    return edit;
+}
+
 } // namespace
 
 CDialogDyeList::CDialogDyeList(QWidget* parent, DyeFiles files) : QDialog(parent), m_files(std::move(files))
@@ -48,6 +64,7 @@ CDialogDyeList::CDialogDyeList(QWidget* parent, DyeFiles files) : QDialog(parent
     row->addLayout(MakeButtons());
     glossan_dialog(this, "IDD_DIALOG_DYE_LIST");
 
+    ShowValues({});
     LoadDyeTable();
 }
 
@@ -64,9 +81,8 @@ QLayout* CDialogDyeList::MakeFields()
     form->addRow(u"N&ame:"_s, m_names = new QComboBox);
     connect(m_names, &QComboBox::currentIndexChanged, this, &CDialogDyeList::OnDyeChosen);
     const auto addWavelength = [&](const char* name, const QString& label) {
-        auto* edit = new CNumEdit(kMinWavelength, kMaxWavelength, CNumEdit::Policy::Refuse);
+        CNumEdit* edit = MakeWavelengthEdit();
         edit->setObjectName(QLatin1String(name));
-        edit->SetSuffix(u"nm"_s);
         connect(edit, &CNumEdit::TextEdited, this, &CDialogDyeList::SetModified);
         connect(edit, &CNumEdit::Stepped, this, &CDialogDyeList::SetModified);
         form->addRow(label, edit);
@@ -82,7 +98,9 @@ QLayout* CDialogDyeList::MakeFields()
         SetModified();
     });
     form->addRow(hues);
-    form->addRow(u"C&olor:"_s, m_readout = new ColorReadout);
+    auto* label = new QLabel(u"C&olor:"_s);
+    form->addRow(label, m_readout = new ColorReadout);
+    label->setBuddy(m_readout->Button());
     connect(m_readout->Button(), &QPushButton::clicked, this, &CDialogDyeList::ChooseColor);
     return form;
 }
@@ -116,12 +134,16 @@ void CDialogDyeList::ShowDye(int dye)
 {
     const QSignalBlocker blocker(m_names);
     m_names->setCurrentIndex(m_shown = dye);
-    const DyeRecord record = dye < 0 ? DyeRecord() : m_table.dyes[size_t(dye)];
-    m_excitation->SetValue(record.excitation);
-    m_emission->SetValue(record.emission);
-    m_color = record.color;
+    if (dye >= 0) ShowValues(m_table.dyes[size_t(dye)]);
     m_modified = false;
     UpdateDyeDisplay();
+}
+
+void CDialogDyeList::ShowValues(const DyeRecord& dye)
+{
+    m_excitation->SetValue(dye.excitation);
+    m_emission->SetValue(dye.emission);
+    m_color = dye.color;
 }
 
 void CDialogDyeList::UpdateDyeDisplay()

@@ -19,7 +19,8 @@ private:
     QLayout* MakeButtons();
     void LoadDyeTable();
     void ShowTable(int dye);
-    void ShowDye(int dye); // as it is stored
+    void ShowDye(int dye); // as it is stored; -1: none, and the values stay
+    void ShowValues(const DyeRecord& dye);
     void UpdateDyeDisplay();
     void SetModified();
     void ChooseColor();

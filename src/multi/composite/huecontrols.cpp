@@ -12,6 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr double kDisabledOpacity = 0.25;
+
 // How much green the pure colour of a hue has; red and blue are the same a third of the circle away.
 int ShareOfHue(int degrees)
 {
@@ -51,6 +53,7 @@ void CGradient::paintEvent(QPaintEvent*)
     // Each hue lies above the middle of the slider's handle.
     const int margin = style()->pixelMetric(QStyle::PM_SliderLength) / 2, length = width() - 2 * margin;
     QPainter painter(this);
+    if (!isEnabled()) painter.setOpacity(kDisabledOpacity);
     for (int x = 0; x < length; ++x)
         painter.fillRect(margin + x, 0, 1, height(), QColor(GetColors()[size_t(x * kHues / length)]));
 }
@@ -97,7 +100,11 @@ void CExtraColorButton::paintEvent(QPaintEvent* event)
 {
     constexpr int kInset = 3;
     QPushButton::paintEvent(event);
-    if (m_color.isValid()) QPainter(this).fillRect(rect().adjusted(kInset, kInset, -kInset, -kInset), m_color);
+    if (!m_color.isValid()) return;
+    QPainter painter(this);
+    // One that is disabled by itself only shows a colour, and must show it truly.
+    if (!isEnabled() && !testAttribute(Qt::WA_ForceDisabled)) painter.setOpacity(kDisabledOpacity);
+    painter.fillRect(rect().adjusted(kInset, kInset, -kInset, -kInset), m_color);
 }
 
 ColorReadout::ColorReadout() : m_button(new CExtraColorButton), m_numbers(new QLineEdit)
@@ -109,7 +116,6 @@ ColorReadout::ColorReadout() : m_button(new CExtraColorButton), m_numbers(new QL
     row->setContentsMargins({});
     row->addWidget(m_button);
     row->addWidget(m_numbers, 1);
-    setFocusProxy(m_button);
 }
 
 void ColorReadout::SetColor(QRgb color)

@@ -40,13 +40,20 @@ void TakeOutOfList(CompositeChannel& channel)
 
 } // namespace
 
+bool IsDeepMonoSnap(const CScopeView& view)
+{
+    if (!view.Still() || view.Still()->Image().Kind() != PixelKind::Gray16) return false;
+    const CaptureInfo& capture = view.Still()->Info().capture;
+    return capture.monochrome && !capture.raw;
+}
+
 CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<CScopeView*>& views)
 {
     Composition composition;
     QList<CScopeView*> taken;
     int storedBits = 0;
     for (CScopeView* view : views) {
-        const PackedDib image = view->Source().Copy();
+        const PackedDib image = IsDeepMonoSnap(*view) ? DeepGrayToColor(view->Still()->Image()) : view->Source().Copy();
         if (!IsCompositeSourceImage(image)) continue;
         if (!taken.isEmpty() && FormatOf(image, StoredBitsOf(*view)) !=
                                     FormatOf(composition.channels.front().image, StoredBitsOf(*taken.front())))

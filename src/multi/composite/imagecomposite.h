@@ -4,6 +4,9 @@
 
 class QComboBox;
 
+// A monochrome camera's RGB48 snap, also reopened from its file. It is held as deep grey, but counts as colour.
+bool IsDeepMonoSnap(const CScopeView& view);
+
 // The composite of open images of one size.
 class ImageCompositeDlg : public CDialogColorComposite {
 public:

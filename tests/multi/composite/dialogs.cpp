@@ -194,6 +194,20 @@ TEST_F(Composite, DeepFilesMeetAtTheDepthOfTheDeepest)
     EXPECT_EQ(PixelAt(Newest().Still()->Image(), 0, 0).green, 0x909);
 }
 
+TEST_F(Composite, DeepSnapsOfAMonochromeCameraAreChannelsButDeepGreyFilesAreNot)
+{
+    CScopeView* file = shell.OpenImageWindow({.image = Flat(16, 0x11)});
+    EXPECT_FALSE(RunCommand(kComposite));
+    for (const uint8_t byte : {0x81, 0x03})
+        shell.OpenImageWindow({.image = Flat(16, byte), .info = {.capture = {.monochrome = true}}});
+    OpenDialog();
+    EXPECT_TRUE(file->CanEditImage());
+    Press("add", "Green");
+    Press("add", "Blue");
+    const PixelValue pixel = PixelAt(Newest().Still()->Image(), 0, 0);
+    EXPECT_EQ(std::tuple(pixel.red, pixel.green, pixel.blue), std::tuple(0, 0x8181, 0x0303));
+}
+
 TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
 {
     cameras[u"a"_s] = std::make_shared<ExposingCamera>();
@@ -291,4 +305,20 @@ TEST_F(Composite, DyesAreChosenByNameAndEditedInTheUsersTable)
               "head\r\n510\t480\t0\t0\t255\ta\r\n900 850 9 9 9 infrared\r\n-1\t-1\t-1\t-1\t-1");
     PressButton(editor, "reloadAll");
     EXPECT_EQ(ReadDyeTable(files).dyes.size(), 2u);
+}
+
+TEST_F(Composite, AWavelengthOutOfRangeIsRefusedWhenItsFieldIsLeft)
+{
+    const DyeFiles files{shell.Folder() + u"/user.dye"_s, {}};
+    ReplaceFile(files.user, "head\n520 490 0 255 0 a\n");
+    CDialogDyeList editor(nullptr, files);
+    editor.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor, 40'000));
+    auto* emission = editor.findChild<CNumEdit*>(u"emission"_s);
+    emission->setFocus();
+    emission->selectAll();
+    QTest::keyClicks(emission, u"900"_s);
+    QTest::keyClick(emission, Qt::Key_Tab);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return emission->GetInt() == 520; }, 40'000));
+    EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
 }
