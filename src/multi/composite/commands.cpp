@@ -78,7 +78,8 @@ void OnDyeing(const Target& target, LiveCamera& camera)
 
 bool CanDye(const CScopeView& view, const LiveCamera& camera)
 {
-    if (!IsVideo(view)) return view.CanEditImage() && (view.Still()->Image().Kind() != PixelKind::Gray16 || IsDeepMonoSnap(view));
+    if (!IsVideo(view))
+        return view.CanEditImage() && (view.Still()->Image().Kind() != PixelKind::Gray16 || IsDeepMonoSnap(view));
     // Deep grey turns into colour, and the frames of a recording must stay of one kind.
     const bool changesKind =
         view.Kind() == ViewKind::Live && camera.Get(CameraOptionCode::BitDepth) > 8 && camera.Model().monochrome;

@@ -12,7 +12,9 @@
 
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QLabel>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -175,6 +177,8 @@ bool ImageCompositeDlg::CanLoadPreset(const CompositePreset& preset) const
 
 void ImageCompositeDlg::RequestRecompose()
 {
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     SendResult(m_composition.Recompose());
 }
 

@@ -76,8 +76,8 @@ class CEDFSelectPage : public ChooserPage {
 public:
     explicit CEDFSelectPage(std::vector<ChosenImage> candidates)
         : ChooserPage("ids_edfself", "IDD_EDF_SELECT",
-                       new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
-                                        ImageChooser::Sizes::Same))
+                      new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
+                                       ImageChooser::Sizes::Same))
     {
     }
 };
@@ -217,8 +217,7 @@ CEdfPropertySheet::CEdfPropertySheet(QWidget* parent, Profile& profile, std::vec
     : Wizard(parent, glossan_string("ids_edf")), m_options{EdfMethod(profile.Get(kMethod)),
                                                            EdfAlignMode(profile.Get(kAlignMode))}
 {
-    if (!candidates.empty())
-        setPage(0, new CEDFSelectPage(std::move(candidates)));
+    if (!candidates.empty()) setPage(0, new CEDFSelectPage(std::move(candidates)));
     setPage(kMethodPage, new CEdfMethodPage(profile, m_options));
     setPage(kPyramidPage, new CEdfPydPage(profile, m_options));
     setPage(kAlignPage, new CEdfAlignPage(profile, m_options));

@@ -13,8 +13,8 @@ public:
     double Scale() const override { return m_scale; }
 
     virtual LiveSession& Session() = 0;
-    virtual void RequestRedraw() = 0;     // the session has taken a frame
-    virtual PackedDib Result() = 0; // null before the first one
+    virtual void RequestRedraw() = 0; // the session has taken a frame
+    virtual PackedDib Result() = 0;   // null before the first one
 
 private:
     const double m_scale;

@@ -90,9 +90,9 @@ class CStitchImagePage : public ChooserPage {
 public:
     explicit CStitchImagePage(std::vector<ChosenImage> candidates)
         : ChooserPage("ids_stitch", "IDD_STITCHIMAGE",
-                       new ImageChooser(std::move(candidates),
-                                        {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
-                                        ImageChooser::Sizes::Any))
+                      new ImageChooser(std::move(candidates),
+                                       {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
+                                       ImageChooser::Sizes::Any))
     {
     }
 };
@@ -131,8 +131,7 @@ public:
 CStitchPropertySheet::CStitchPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates)
     : Wizard(parent, glossan_string("ids_stitch")), m_profile(profile)
 {
-    if (!candidates.empty())
-        setPage(0, new CStitchImagePage(std::move(candidates)));
+    if (!candidates.empty()) setPage(0, new CStitchImagePage(std::move(candidates)));
     addPage(new CStitchOption1Page(profile));
     addPage(new CStitchOption2Page(profile));
 }
