@@ -97,6 +97,7 @@ private:
         for (qsizetype row = 0; row < m_presets.size(); ++row)
             m_list->addTopLevelItem(new QTreeWidgetItem);
         UpdateRows();
+        m_list->viewport()->update(); // Qt would leave the last row of a list that has shrunk on the screen
         EnableButtons();
     }
 
