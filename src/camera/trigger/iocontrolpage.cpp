@@ -138,13 +138,18 @@ void CIoControlPage::OnLineSelChange()
     emit Modified();
 }
 
+bool CIoControlPage::IsSelectedLineInput() const
+{
+    return m_lists.at(Direction)->currentIndex() == 0;
+}
+
 void CIoControlPage::EnableLineControls()
 {
     const auto enable = [this](std::initializer_list<IoSetting> settings, bool enabled) {
         for (const IoSetting setting : settings)
             ControlOf(setting)->setEnabled(enabled);
     };
-    const bool isInput = m_lists[Direction]->currentIndex() == 0;
+    const bool isInput = IsSelectedLineInput();
     const int mode = m_lists[OutputMode]->currentIndex();
     enable({Activation, DebouncerTime, TriggerDelay}, isInput);
     enable({OutputMode, Inverter}, !isInput);

@@ -26,6 +26,7 @@ private:
     void AddTime(QFormLayout& form, const QString& label, IoSetting setting, const char* name, int maximum, int length);
 
     void OnLineSelChange();
+    bool IsSelectedLineInput() const;
     void EnableLineControls();
     void Read(IoSetting setting);
     void Write(IoSetting setting);

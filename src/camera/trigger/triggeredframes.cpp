@@ -42,7 +42,7 @@ public:
     {
         const std::optional<CameraFrame> still = std::exchange(m_still, std::nullopt);
         if (frame.timestamp < m_since || (m_limit > 0 && Taken() >= m_limit)) return;
-        if (shots) Save(still ? *still : frame, still.has_value());
+        if (shots && !Save(still ? *still : frame, still.has_value())) return;
         std::lock_guard lock(m_mutex);
         ++m_taken;
         m_lastNumber = frame.number;
@@ -51,9 +51,10 @@ public:
 
     TriggeredFrames* owner;                  // window's thread only; null once the run is over
     const std::unique_ptr<ImageShots> shots; // null: nothing is saved
+    std::atomic<bool> isEnding = false; // the window's thread waits for the tap, and must not wait for the disk
 
 private:
-    void Save(const CameraFrame& picture, bool isStill)
+    bool Save(const CameraFrame& picture, bool isStill)
     {
         std::unique_lock lock(m_mutex);
         ShotContext context = *m_context;
@@ -62,8 +63,11 @@ private:
             context.stills = CaptureFormat::Rgb24;
             context.fileType.reset();
         }
-        while (!shots->Add(picture, context))
+        while (!shots->Add(picture, context)) {
+            if (isEnding) return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return true;
     }
 
     void Tell()
@@ -91,7 +95,6 @@ TriggeredFrames::TriggeredFrames(Services& services, Naming& naming, LiveCamera&
                                  ScaleBlobWriter writeScale)
     : m_services(services), m_naming(naming), m_camera(camera), m_queue(queue), m_writeScale(std::move(writeScale))
 {
-    RestartNumbers();
     connect(&camera, &LiveCamera::OptionChanged, this, &TriggeredFrames::UpdateContext);
     for (const auto signal :
          {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged,
@@ -107,7 +110,17 @@ TriggeredFrames::~TriggeredFrames()
 void TriggeredFrames::RestartNumbers()
 {
     End();
-    m_number = unsigned(m_services.profile.Get(TriggerOptions::kSeqStart));
+    m_firstNumber.reset();
+}
+
+// None: the files go on behind those that are there. A first number that the user has changed counts at once.
+std::optional<unsigned> TriggeredFrames::NextNumber()
+{
+    const Profile& profile = m_services.profile;
+    std::optional<unsigned> first;
+    if (profile.Get(TriggerOptions::kSeqEnable)) first = unsigned(profile.Get(TriggerOptions::kSeqStart));
+    if (std::exchange(m_firstNumber, first) != first) m_saved = 0;
+    return first ? std::optional(*first + m_saved) : std::nullopt;
 }
 
 QString TriggeredFrames::Folder() const
@@ -122,9 +135,8 @@ void TriggeredFrames::Begin(bool save, int limit)
     End();
     std::unique_ptr<ImageShots> shots;
     if (save) {
-        const auto number = m_services.profile.Get(TriggerOptions::kSeqEnable) ? std::optional(m_number) : std::nullopt;
         shots = std::make_unique<ImageShots>(
-            m_queue, MakeSeries(m_services, m_naming, m_camera, Folder(), number, m_writeScale));
+            m_queue, MakeSeries(m_services, m_naming, m_camera, Folder(), NextNumber(), m_writeScale));
     }
     m_receiver = std::make_shared<Receiver>(*this, std::move(shots), limit);
     UpdateContext();
@@ -135,9 +147,10 @@ void TriggeredFrames::Begin(bool save, int limit)
 void TriggeredFrames::End()
 {
     if (!m_receiver) return;
+    m_receiver->isEnding = true;
     m_tap.reset();
     if (auto* stills = m_camera.Query<ITriggeredStills>()) stills->SendTriggeredStills({}, {});
-    if (m_receiver->shots) m_number += unsigned(m_receiver->Taken());
+    if (m_receiver->shots) m_saved += unsigned(m_receiver->Taken());
     std::exchange(m_receiver, nullptr)->owner = nullptr;
 }
 

@@ -25,13 +25,15 @@ private:
     class Receiver;
     void UpdateContext();
     QString Folder() const;
+    std::optional<unsigned> NextNumber();
 
     Services& m_services;
     Naming& m_naming;
     LiveCamera& m_camera;
     SaveQueue& m_queue;
     const ScaleBlobWriter m_writeScale;
-    unsigned m_number = 0;                // of the next file
+    std::optional<unsigned> m_firstNumber; // of the files
+    unsigned m_saved = 0; // since that one
     std::shared_ptr<Receiver> m_receiver; // between Begin and End
     std::shared_ptr<TapHold> m_tap;
 };

@@ -49,6 +49,7 @@ TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, S
     m_delay.callOnTimeout([this] {
         if (!Guarded([this] { ApplySequenceStep(); })) Stop();
     });
+    m_watchdog.setObjectName("watchdog");
     m_watchdog.setSingleShot(true);
     m_watchdog.callOnTimeout([this] { Fire(1); });
     m_launch.setInterval(200);
@@ -145,8 +146,9 @@ void TriggerRun::ApplyTriggerModeToCamera()
 
 void TriggerRun::ScheduleLaunch()
 {
+    m_launch.stop();
     const bool isToCome = m_sequence.launchTime > QDateTime::currentSecsSinceEpoch();
-    isToCome&& m_services.profile.Get(TriggerOptions::kSeqLaunch) ? m_launch.start() : m_launch.stop();
+    if (isToCome && m_services.profile.Get(TriggerOptions::kSeqLaunch)) m_launch.start();
 }
 
 // Runs
@@ -303,5 +305,7 @@ void TriggerRun::Fire(int frames)
 // Which step a camera's own sequencer is at, nobody knows.
 void TriggerRun::ShowExposure()
 {
-    emit Waiting({.microseconds = Runs(SequenceType::Hardware) ? 0 : m_camera.Get(Option::TriggerExposureTime)});
+    if (Runs(SequenceType::Hardware)) return emit Waiting({});
+    const bool runsByItself = m_state == Multiple && !ShouldRetrigger();
+    emit Waiting({m_camera.Get(Option::TriggerExposureTime), runsByItself ? ExposureFactor(m_camera) : 1});
 }

@@ -2,6 +2,7 @@
 
 #include "camera/trigger/sequence.h"
 #include "camera/trigger/triggeredframes.h"
+#include "capture/live/exposureprogress.h"
 
 #include <QTimer>
 
@@ -12,12 +13,6 @@ enum class TriggerRunState { Idle, Single, Loop, Record, Multiple };
 struct TriggerValues {
     OptionValue exposureTime = 0; // microseconds; 0: as it is
     int gain = 0;                 // 0: as it is
-};
-
-// What the next frame is waited for with.
-struct TriggerWait {
-    int64_t microseconds = 0; // 0: nothing that could be shown
-    bool isDelay = false;     // of a step; else the exposure
 };
 
 inline constexpr int kMaxTriggerCount = ISarnixCamera::kEndless - 1;
@@ -65,7 +60,7 @@ public:
 
 signals:
     void Changed(); // mode, state or counter
-    void Waiting(const TriggerWait& wait);
+    void Waiting(const FrameWait& wait);
     void CaptureWanted(uint32_t frameNumber); // that frame is to get a window of its own
     void LaunchDue();
 
@@ -98,5 +93,5 @@ private:
     int m_count = 0;
     LiveSequence m_sequence;
     std::vector<SequenceStep> m_steps; // of this run; the first has the values that the sequence leaves open
-    QTimer m_delay, m_watchdog, m_launch;
+    QTimer m_delay{this}, m_watchdog{this}, m_launch{this};
 };

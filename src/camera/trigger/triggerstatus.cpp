@@ -32,20 +32,18 @@ void TriggerStatus::ShowCount()
     window->SetSeriesText(text);
 }
 
-void TriggerStatus::StartTrigger(const TriggerWait& wait)
+void TriggerStatus::StartTrigger(const FrameWait& wait)
 {
     m_wait = wait;
     m_since.start();
-    const bool isLong = !ExposureText(wait.microseconds, 0).isEmpty();
-    if (isLong || m_clock.isActive()) UpdateTriggerProgress();
-    isLong ? m_clock.start(100) : m_clock.stop();
+    if (wait.IsLong() || m_clock.isActive()) UpdateTriggerProgress();
+    wait.IsLong() ? m_clock.start(100) : m_clock.stop();
 }
 
 void TriggerStatus::UpdateTriggerProgress()
 {
-    const int64_t elapsed = std::min<int64_t>(m_since.nsecsElapsed() / 1000, m_wait.microseconds);
-    const QString text = ExposureText(m_wait.microseconds, elapsed, m_wait.isDelay ? "ids_delay" : "ids_exposure");
-    m_shell.SetStatusProgress(kExposureField, text, text.isEmpty() ? 0 : int(elapsed * 100 / m_wait.microseconds));
+    const int64_t elapsed = m_since.nsecsElapsed() / 1000;
+    m_shell.SetStatusProgress(kExposureField, m_wait.Text(elapsed), m_wait.Percent(elapsed));
 }
 
 // A frame is counted a moment before the window gets it.

@@ -15,14 +15,14 @@ public:
 
 private:
     void ShowCount();
-    void StartTrigger(const TriggerWait& wait);
+    void StartTrigger(const FrameWait& wait);
     void UpdateTriggerProgress();
     void CaptureWhenShown();
 
     Shell& m_shell;
     const CommandTable& m_commands;
     TriggerRun& m_run;
-    TriggerWait m_wait;
+    FrameWait m_wait;
     QElapsedTimer m_since;
     QTimer m_clock;                   // runs while a progress is shown
     std::optional<uint32_t> m_wanted; // the frame that is to be captured

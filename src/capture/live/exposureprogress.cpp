@@ -2,13 +2,15 @@
 
 #include "base/text.h"
 #include "platform/glossan/glossan.h"
+#include "platform/sarnix/exposurefactor.h"
 #include "view/shell.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int64_t kLong = 3'000'000; // from which on it is worth telling
+constexpr int64_t kTenth = 100'000; // of a second, in microseconds
+constexpr int64_t kLong = 30;       // tenths from which on it is worth telling
 
 // Both times of a progress have the same parts: those that the longer one needs.
 QString Clock(int64_t tenths, int64_t longestTenths)
@@ -27,14 +29,31 @@ QString Clock(int64_t tenths, int64_t longestTenths)
 
 } // namespace
 
-QString ExposureText(int64_t exposure, int64_t elapsed, const char* label)
+bool FrameWait::IsLong() const
 {
-    if (exposure < kLong) return {};
-    constexpr int64_t kTenth = 100'000;
-    const int64_t whole = exposure / kTenth, done = std::min(elapsed / kTenth, whole);
-    return u"%1: %2%; %3 / %4"_s.arg(glossan_string(label))
-        .arg(done * 100 / whole)
-        .arg(Clock(done, whole), Clock(whole, whole));
+    return microseconds / kTenth * factor >= kLong;
+}
+
+int FrameWait::Percent(int64_t elapsed) const
+{
+    return IsLong() ? int(std::min<int64_t>(100, elapsed / kTenth * 100 / (microseconds / kTenth * factor))) : 0;
+}
+
+QString FrameWait::Text(int64_t elapsed) const
+{
+    if (!IsLong()) return {};
+    const int64_t one = microseconds / kTenth, done = std::min(elapsed / kTenth, one * factor);
+    QString whole = Clock(one, one);
+    if (factor > 1) whole = u"(%1 %2 %3)"_s.arg(whole, glossan_string("ids_mul")).arg(factor);
+    return u"%1: %2%; %3 / %4"_s.arg(glossan_string(isDelay ? "ids_delay" : "ids_exposure"))
+        .arg(Percent(elapsed))
+        .arg(Clock(done, one), whole);
+}
+
+int ExposureFactor(const LiveCamera& camera)
+{
+    auto* exposures = camera.Query<IExposureFactor>();
+    return exposures ? std::max(1, exposures->get_ExposureFactor()) : 1;
 }
 
 ExposureProgress::ExposureProgress(Shell& shell, LiveCamera& camera) : m_shell(shell), m_camera(camera)
@@ -46,8 +65,8 @@ ExposureProgress::ExposureProgress(Shell& shell, LiveCamera& camera) : m_shell(s
 
 void ExposureProgress::Poll()
 {
-    const int64_t exposure = m_camera.Get(CameraOptionCode::ExposureTime);
-    if (exposure < kLong || m_camera.Get(CameraOptionCode::TriggerMode) != 0) {
+    const FrameWait wait{m_camera.Get(CameraOptionCode::ExposureTime), ExposureFactor(m_camera)};
+    if (!wait.IsLong() || m_camera.Get(CameraOptionCode::TriggerMode) != 0) {
         m_since.invalidate();
         return Show({}, 0);
     }
@@ -56,7 +75,7 @@ void ExposureProgress::Poll()
     if (const auto last = m_camera.GrabFrame()) number = last->number;
     if (!m_since.isValid() || std::exchange(m_frame, number) != number) m_since.start();
     const int64_t elapsed = m_since.nsecsElapsed() / 1000;
-    Show(ExposureText(exposure, elapsed), int(std::min<int64_t>(100, elapsed * 100 / exposure)));
+    Show(wait.Text(elapsed), wait.Percent(elapsed));
 }
 
 void ExposureProgress::Show(const QString& text, int percent)

@@ -10,8 +10,18 @@ class Shell;
 // In the status bar while the live picture is in front: how far a long exposure is.
 inline constexpr int kExposureField = 31263;
 
-// Such as "Exposure: 40%; 1:00.0 / 2:30.0". Empty for short exposures.
-QString ExposureText(int64_t exposure, int64_t elapsed, const char* label = "ids_exposure"); // microseconds
+// What the next frame is waited for with.
+struct FrameWait {
+    int64_t microseconds = 0;
+    int factor = 1;       // the frame is made of so many exposures of that length
+    bool isDelay = false; // of a step of a sequence; else the exposure
+
+    bool IsLong() const; // enough to be shown
+    int Percent(int64_t elapsed) const;
+    QString Text(int64_t elapsed) const; // such as "Exposure: 40%; 1:00.0 / 2:30.0"; empty unless it is long
+};
+
+int ExposureFactor(const LiveCamera& camera); // at least 1
 
 // Follows the exposures of the live camera, from one frame to the next.
 class ExposureProgress : public QObject {

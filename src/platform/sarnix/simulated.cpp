@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/sarnix/blackbalance.h"
+#include "platform/sarnix/exposurefactor.h"
 #include "platform/sarnix/framebuffers.h"
 #include "platform/sarnix/framemaker.h"
 #include "platform/sarnix/simulateddevice.h"
@@ -62,6 +63,7 @@ class SimulatedCamera final : public SimulatorHost,
                               public SimulatorControl,
                               public ITriggeredStills,
                               public IFrameBuffers,
+                              public IExposureFactor,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
     explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
@@ -88,6 +90,7 @@ public:
     void Trigger(int frames) override;
     void SendTriggeredStills(CaptureFormat format, Receiver receiver) override;
     void put_Buffers(const FrameBuffers& buffers) override;
+    int get_ExposureFactor() override;
     void Start(CameraSink sink) override;
     void Stop() override;
     void Unplug() override;
@@ -332,6 +335,12 @@ void SimulatedCamera::put_Buffers(const FrameBuffers& buffers)
     m_backlog = buffers.realTime ? 1 : buffers.frontEnd + buffers.backEnd;
 }
 
+int SimulatedCamera::get_ExposureFactor()
+{
+    Lock lock(m_mutex);
+    return ExposureFactor(m_settings);
+}
+
 void SimulatedCamera::Unplug()
 {
     Lock lock(m_mutex);
@@ -437,8 +446,10 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     const bool balances = balancesOnce || (m_settings[AutoWhiteBalance] == kContinuous && now >= m_nextBalance);
     const TriggeredStills stills = isTriggered ? m_triggeredStills : TriggeredStills();
     CameraSettings settings = SettingsInForce();
-    for (const auto& device : m_devices)
+    for (const auto& device : m_devices) {
         device->BeforeFrame(settings);
+        if (isTriggered && !isDropped) device->OnTriggeredFrame();
+    }
 
     lock.unlock();
     const bool hasFrame = wantsFrame && !isDropped && Guarded([&] { SendFrame(*sink, settings, now, stills); });

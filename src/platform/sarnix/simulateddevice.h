@@ -21,6 +21,7 @@ public:
     virtual void OnChanged(CameraSettings&, const CameraSettings& /*before*/) {}   // lets values and ranges follow
     virtual void Advance(CameraSettings&, double /*seconds*/) {} // time has passed, ten times a second
     virtual void BeforeFrame(CameraSettings& /*ofThatFrame*/) {}
+    virtual void OnTriggeredFrame() {} // after BeforeFrame; not for stills, nor for a trigger that is lost
     virtual int TakeTriggers() { return 0; } // after Advance: the frames that signals from outside have asked for
 };
 
@@ -34,6 +35,7 @@ DeviceMaker MakeFocusDrive;
 DeviceMaker MakeGuidePort;
 DeviceMaker MakeRegisterBank;
 DeviceMaker MakeFrameRateRange;
+int ExposureFactor(const CameraSettings& settings);  // the exposures that make one frame
 double FrameSeconds(const CameraSettings& settings); // from one frame to the next
 DeviceMaker MakePixelFormats;
 

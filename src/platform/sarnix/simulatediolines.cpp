@@ -14,12 +14,12 @@ namespace {
 constexpr int kExternalTrigger = 2; // of TriggerMode
 
 // Line 0 is an isolated input, line 1 an isolated output, the others can be either. A pulse generator feeds all inputs,
-// and a flash lamp hangs on the outputs.
+// and a lamp hangs on each output.
 class IoLines : public SimulatedDevice, public IIoLines {
 public:
-    explicit IoLines(int count) : m_count(count)
+    explicit IoLines(const CameraModelInfo& model) : m_count(model.ioLines), m_height(model.resolutions.front().height())
     {
-        for (int line = 0; line < count; ++line)
+        for (int line = 0; line < m_count; ++line)
             m_values[{line, IoSetting::Capabilities}] = line == 0 ? 1 : line == 1 ? 2 : 3;
         m_values[{1, IoSetting::Direction}] = 1;
         for (const IoSetting setting :
@@ -52,10 +52,11 @@ public:
         if (settings[TriggerMode] != kExternalTrigger) {
             m_due.clear();
             m_nextPulse = m_time + kPulsePeriod;
-        } else if (m_time >= m_nextPulse) {
-            m_nextPulse = std::max(m_nextPulse + kPulsePeriod, m_time);
-            OnPulse();
+            return;
         }
+        const bool hasPulse = m_time >= m_nextPulse;
+        if (hasPulse) m_nextPulse = std::max(m_nextPulse + kPulsePeriod, m_time);
+        if (const auto line = TriggerLine()) Sense(*line, hasPulse);
     }
     int TakeTriggers() override
     {
@@ -67,17 +68,21 @@ public:
     void BeforeFrame(CameraSettings& settings) override
     {
         const std::lock_guard lock(m_mutex);
-        if (settings[TriggerMode] == kExternalTrigger && Value(IoSetting::TriggerSource) == kPwm)
-            settings.Put(ExposureTime, kPulseWidth);
-        for (int line = 0; line < m_count; ++line)
-            if (Value(IoSetting::Direction, line) == 1 && Value(IoSetting::OutputMode, line) == kStrobe)
-                settings.optics.transmission *= 1 + FlashShare(double(settings[ExposureTime]), line);
+        const auto input = settings[TriggerMode] == kExternalTrigger ? TriggerLine() : std::nullopt;
+        if (input && Value(IoSetting::TriggerSource) == kPwm) settings.Put(ExposureTime, ActiveTime(*input));
+        for (int line = 0; line < m_count; ++line) {
+            if (Value(IoSetting::Direction, line) == 0) continue;
+            const double share = HighShare(line, double(settings[ExposureTime]), input.has_value());
+            settings.optics.transmission *= 1 + (Value(IoSetting::Inverter, line) ? 1 - share : share);
+        }
     }
 
 private:
     static constexpr double kPulsePeriod = 0.5; // seconds
     static constexpr int kPulseWidth = 10'000;  // microseconds
-    static constexpr int kCounter = 3, kPwm = 4, kStrobe = 2;
+    static constexpr int kCounter = 3, kPwm = 4;
+    enum { RisingEdge, FallingEdge, HighLevel, LowLevel };
+    enum { TriggerWait, ExposureActive, Strobe, UserOutput, CounterOutput, TimerOutput };
 
     static std::pair<int, IoSetting> KeyOf(IoSetting setting, int line)
     {
@@ -89,31 +94,68 @@ private:
         return found == m_values.end() ? 0 : found->second;
     }
 
-    void OnPulse()
+    // None when the source is the software, or a line that is set to be an output.
+    std::optional<int> TriggerLine() const
     {
         const int source = Value(IoSetting::TriggerSource);
         const int input = source == kCounter ? Value(IoSetting::CounterSource)
                           : source == kPwm   ? Value(IoSetting::PwmSource)
                                              : source;
-        if (input > 2) return;
         const int line = input == 0 ? 0 : input + 1;
-        if (Value(IoSetting::Direction, line) != 0 || Value(IoSetting::DebouncerTime, line) > kPulseWidth) return;
-        if (source == kCounter && ++m_counted < Value(IoSetting::CounterValue)) return;
-        m_counted = 0;
-        m_due.push_back(m_time + Value(IoSetting::TriggerDelay, line) * 1e-6);
+        return line < m_count && Value(IoSetting::Direction, line) == 0 ? std::optional(line) : std::nullopt;
     }
 
-    // The part of the exposure during which the lamp burns. Without a duration, it burns as long as the exposure lasts.
-    double FlashShare(double exposure, int line) const
+    // The pulse itself, or the pause after it. Microseconds.
+    int ActiveTime(int line) const
+    {
+        const int activation = Value(IoSetting::Activation, line);
+        return activation == RisingEdge || activation == HighLevel ? kPulseWidth
+                                                                   : int(kPulsePeriod * 1e6) - kPulseWidth;
+    }
+
+    // A level triggers for as long as it lasts, and the pulses are low nearly all the time. The counter and PWM go by
+    // the edges alone.
+    void Sense(int line, bool hasPulse)
+    {
+        const int source = Value(IoSetting::TriggerSource), activation = Value(IoSetting::Activation, line);
+        const bool isHeld = activation == LowLevel && source < kCounter;
+        if (!(hasPulse || isHeld) || Value(IoSetting::DebouncerTime, line) > ActiveTime(line)) return;
+        if (source == kCounter && ++m_counted < Value(IoSetting::CounterValue)) return;
+        m_counted = 0;
+        const int delay = Value(IoSetting::TriggerDelay, line) + (activation == FallingEdge ? kPulseWidth : 0);
+        m_due.push_back(m_time + delay * 1e-6);
+    }
+
+    // The part of the exposure during which an output is high, and its lamp burns.
+    double HighShare(int line, double exposure, bool isExternal) const
+    {
+        switch (Value(IoSetting::OutputMode, line)) {
+        case ExposureActive: return ExposureActiveShare();
+        case Strobe:
+        case TimerOutput: return FlashShare(exposure);
+        case UserOutput: return Value(IoSetting::UserValue) >> (line - 1) & 1; // a bit for each line that can be one
+        case CounterOutput: return isExternal && Value(IoSetting::TriggerSource) == kCounter;
+        default: return 0; // who exposes doesn't wait for a trigger
+        }
+    }
+
+    // While the chosen lines of the sensor are exposed; without a choice, all of them.
+    double ExposureActiveShare() const
+    {
+        const int lines = Value(IoSetting::ExposureEndLine) - Value(IoSetting::ExposureStartLine);
+        return Value(IoSetting::ExposureActiveMode) == 0 && lines > 0 ? std::min(1.0, double(lines) / m_height) : 1;
+    }
+
+    // Without a duration, the flash is as long as the exposure.
+    double FlashShare(double exposure) const
     {
         const double start = Value(IoSetting::StrobeDelay) * (Value(IoSetting::StrobeDelayMode) ? 1.0 : -1.0);
         const double duration = Value(IoSetting::StrobeDuration) ? Value(IoSetting::StrobeDuration) : exposure;
-        const double share =
-            (std::clamp(start + duration, 0.0, exposure) - std::clamp(start, 0.0, exposure)) / exposure;
-        return Value(IoSetting::Inverter, line) ? 1 - share : share;
+        return (std::clamp(start + duration, 0.0, exposure) - std::clamp(start, 0.0, exposure)) / exposure;
     }
 
     const int m_count;
+    const int m_height; // of the sensor
     std::mutex m_mutex;
     std::map<std::pair<int, IoSetting>, int> m_values;
     double m_time = 0, m_nextPulse = kPulsePeriod;
@@ -139,10 +181,11 @@ public:
     void BeforeFrame(CameraSettings& settings) override
     {
         if (m_steps.empty() || !settings[TriggerMode]) return;
-        const SequencerStep& step = m_steps[m_next++ % m_steps.size()];
+        const SequencerStep& step = m_steps[m_next % m_steps.size()];
         if (step.exposureTime) settings.Put(ExposureTime, step.exposureTime);
         if (step.gain) settings.Put(Gain, step.gain);
     }
+    void OnTriggeredFrame() override { ++m_next; }
 
 private:
     SimulatorHost& m_camera;
@@ -220,7 +263,7 @@ private:
 
 std::unique_ptr<SimulatedDevice> MakeIoLines(SimulatorHost&, const SimulatedModel& model)
 {
-    return model.info.ioLines ? std::make_unique<IoLines>(model.info.ioLines) : nullptr;
+    return model.info.ioLines ? std::make_unique<IoLines>(model.info) : nullptr;
 }
 
 std::unique_ptr<SimulatedDevice> MakeSequencer(SimulatorHost& camera, const SimulatedModel& model)

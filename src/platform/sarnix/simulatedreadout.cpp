@@ -1,5 +1,6 @@
 #include "platform/sarnix/engineering.h"
 #include "platform/sarnix/readouteffects.h"
+#include "platform/sarnix/pixelformat.h"
 #include "platform/sarnix/simulateddevice.h"
 
 #include <algorithm>
@@ -50,9 +51,15 @@ private:
 
 } // namespace
 
+// HDR exposes twice, with high and with low gain.
+int ExposureFactor(const CameraSettings& settings)
+{
+    return settings[PixelFormat] == OptionValue(PixelFormatCode::Hdr12) ? 2 : 1;
+}
+
 double FrameSeconds(const CameraSettings& settings)
 {
-    const double exposure = double(settings[ExposureTime]) * 1e-6;
+    const double exposure = double(settings[ExposureTime] * ExposureFactor(settings)) * 1e-6;
     const double readout = ReadoutSeconds(settings) + (settings[Readout] ? exposure : 0);
     const OptionValue limit = settings[FrameRateLimit];
     const double paced = std::max(readout, limit ? 10.0 / double(limit) : 0) * 100 / FrameRatePercent();

@@ -38,7 +38,8 @@ TEST(SimulatedLines, PulsesTriggerFramesAsTheLinesAreSet)
     } rows[] = {
         {"a burst for each pulse", 0, 0, FramesPerTrigger, 2, 16}, {"software alone", 5, 0, FramesPerTrigger, 1, 0},
         {"an output hears nothing", 1, 2, Direction, 1, 0},        {"debounced away", 0, 0, DebouncerTime, 20'000, 0},
-        {"two seconds late", 2, 3, TriggerDelay, 2'000'000, 4},    {"every third", 3, 0, CounterValue, 3, 2}};
+        {"two seconds late", 2, 3, TriggerDelay, 2'000'000, 4},    {"every third", 3, 0, CounterValue, 3, 2},
+ {"a low level holds", 0, 0, Activation, 3, 33}, {"the counter counts edges", 3, 0, Activation, 3, 8}};
     for (const auto& row : rows) {
         Bench bench("simulated-trigger", MakeIoLines);
         bench.settings.SetRange(CameraOptionCode::TriggerMode, {0, 2, 0});
@@ -52,6 +53,32 @@ TEST(SimulatedLines, PulsesTriggerFramesAsTheLinesAreSet)
             frames += bench.device->TakeTriggers();
         }
         EXPECT_EQ(frames, row.frames) << row.what;
+    }
+}
+
+TEST(SimulatedLines, TheLampBurnsWhileItsOutputIsHigh)
+{
+    const struct {
+        const char* what;
+        int mode;
+        IoSetting setting;
+        int value;
+        double light;
+    } rows[] = {{"waiting for a trigger", 0, Inverter, 0, 1},
+                {"not waiting", 0, Inverter, 1, 2},
+                {"half of the lines", 1, ExposureEndLine, 1080, 1.5},
+                {"a short flash", 2, StrobeDuration, 2500, 1.25},
+                {"a late flash", 5, StrobeDelay, 7500, 1.25},
+                {"its own bit", 3, UserValue, 1, 2},
+                {"the bits of the others", 3, UserValue, 6, 1}};
+    for (const auto& row : rows) {
+        Bench bench("simulated-trigger", MakeIoLines);
+        bench.settings.Put(CameraOptionCode::ExposureTime, 10'000);
+        auto& lines = dynamic_cast<IIoLines&>(*bench.device);
+        lines.put_Io(1, OutputMode, row.mode);
+        lines.put_Io(1, row.setting, row.value);
+        bench.device->BeforeFrame(bench.settings);
+        EXPECT_DOUBLE_EQ(bench.settings.optics.transmission, row.light) << row.what;
     }
 }
 

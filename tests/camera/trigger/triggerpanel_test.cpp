@@ -88,8 +88,12 @@ protected:
         return shots;
     }
 
-    SaveQueue queue;
-    TriggerRun run{shell.GetServices(), shell.GetNaming(), live, queue, {}};
+    std::atomic<int64_t> freeMemory = INT64_MAX;
+    std::function<void()> beforeWriting = [] {}; // on the queue's thread, for calibrated frames
+    SaveQueue queue{[this] { return freeMemory.load(); }, 1};
+    TriggerRun run{shell.GetServices(), shell.GetNaming(), live, queue, [this](double, const QString&) {
+ beforeWriting();
+ return QByteArray(); }};
 
 private:
     const QString m_folder = shell.Folder() + u"/shots"_s;
@@ -126,8 +130,79 @@ TEST_F(TriggerPanel, StepsRepeatAndTakeWhatTheyLeaveOpenFromTheFieldsOfEachRun)
         run.Sequence().type = type;
         if (!run.HasSequence()) run.Sequence().current.steps = {{0, 0, 0}, {20'000, 0, 5}, {0, 300, 0}};
         Type("ms", text);
+        live.Query<SimulatorControl>()->DropNextFrame(); // the step is taken again
         RunToItsEnd("multiple");
         EXPECT_EQ(TakeShots(4), (Shots{{time, 100}, {20'000, 100}, {20'000, 300}, {time, 100}})) << int(type);
+    }
+}
+
+TEST_F(TriggerPanel, AStepWaitsForItsDelayAndStopEndsTheWait)
+{
+    OpenTriggered("simulated-trigger");
+    Type("count", "3");
+    run.Sequence() = {SequenceType::Planned, {{}, {{1000, 100, 0}, {0, 0, 200}, {0, 0, 90'000}}}};
+    PressButton(*pane, "multiple");
+    ASSERT_TRUE(WaitFor([&] { return run.Counter() == 2; }));
+    EXPECT_TRUE(shell.status[kExposureField].startsWith(u"Delay: "_s));
+    EXPECT_TRUE(shell.status[kExposureField].endsWith(u"/ 1:30.0"_s));
+    live.Query<SimulatorControl>()->Raise({CameraEvent::TriggerFailed}); // no reason to cut the delay short
+    QTest::qWait(100);
+    EXPECT_EQ(run.Counter(), 2);
+    PressButton(*pane, "multiple");
+    EXPECT_TRUE(run.IsIdle() && shell.status[kExposureField].isEmpty());
+    EXPECT_TRUE(std::ranges::none_of(run.findChildren<QTimer*>(), &QTimer::isActive));
+    EXPECT_EQ(TakeFiles(2).size(), 2U);
+}
+
+TEST_F(TriggerPanel, TheWatchdogRepeatsATriggerThatWasLostInSilence)
+{
+    shell.GetEdition().features.triggerRetry = false;
+    OpenTriggered("simulated-trigger-plain");
+    Type("count", "2");
+    bool isLost = false;
+    const QObject listener;
+    QObject::connect(&live, &LiveCamera::EventReceived, &listener,
+                     [&](const CameraEvent& event) { isLost |= event.kind == CameraEvent::TriggerFailed; });
+    live.Query<SimulatorControl>()->DropNextFrame();
+    PressButton(*pane, "multiple");
+    ASSERT_TRUE(WaitFor([&] { return isLost; }));
+    QTimer& watchdog = *run.findChild<QTimer*>(u"watchdog"_s);
+    EXPECT_EQ(watchdog.interval(), 8010);
+    if (run.Counter() == 0 && watchdog.isActive()) watchdog.start(0); // its time is up
+    ASSERT_TRUE(WaitFor([&] { return run.IsIdle(); }));
+    EXPECT_FALSE(watchdog.isActive());
+    EXPECT_EQ(TakeFiles(2).size(), 2U);
+}
+
+TEST_F(TriggerPanel, AFullQueueHoldsTheCameraBackButNotStop)
+{
+    std::mutex disk;
+    beforeWriting = [&] { const std::lock_guard wait(disk); };
+    freeMemory = 0;
+    OpenTriggered("simulated-trigger");
+    live.UpdateLiveCalibration({1e6, {}});
+    Type("count", "9");
+    for (const auto& [stops, files] : {std::pair(false, 9), {true, 5}}) {
+        std::unique_lock isBusy(disk);
+        PressButton(*pane, "multiple");
+        EXPECT_TRUE(WaitFor([&] { return queue.Waiting() >= 5; })); // one of them is being written
+        QTest::qWait(150);
+        EXPECT_EQ(queue.Waiting(), 5);
+        if (stops) PressButton(*pane, "multiple");
+        isBusy.unlock();
+        EXPECT_TRUE(WaitFor([&] { return run.IsIdle() && queue.Waiting() == 0; }));
+        EXPECT_EQ(std::ssize(TakeFiles(files)), files);
+    }
+}
+
+TEST_F(TriggerPanel, SingleFramesCountOnFromTheFirstNumberThatWasLastChosen)
+{
+    OpenTriggered("simulated-trigger");
+    for (const auto& [first, name] : {std::pair(1, "0001"), {7, "0007"}, {7, "0008"}}) {
+        Settings().Set(TriggerOptions::kSeqStart, first);
+        RunToItsEnd("single");
+        ASSERT_TRUE(WaitFor([&] { return queue.Waiting() == 0; }));
+        EXPECT_TRUE(QFile::remove(u"%1/shots/%2.tif"_s.arg(shell.Folder(), QLatin1String(name)))) << name;
     }
 }
 

@@ -9,6 +9,7 @@ TEST(ExposureProgress, Texts)
     const struct {
         double exposure, elapsed;
         const char* text;
+        int factor = 1;
     } rows[] = {
         {2.9, 1, ""},
         {3, 0, "0%; 0.0 / 3.0"},
@@ -18,10 +19,12 @@ TEST(ExposureProgress, Texts)
         {600, 59.9, "9%; 00:59.9 / 10:00.0"},
         {3600, 1800, "50%; 0:30:00.0 / 1:00:00.0"},
         {5, 7, "100%; 5.0 / 5.0"}, // the frame is late
+        {1.4, 1, "", 2},
+        {1.5, 2.4, "80%; 2.4 / (1.5 \u00d7 2)", 2},
     };
     for (const auto& row : rows) {
-        const QString text = *row.text ? u"Exposure: "_s + QLatin1String(row.text) : QString();
-        EXPECT_EQ(ExposureText(std::llround(row.exposure * 1e6), std::llround(row.elapsed * 1e6)), text);
+        const QString text = *row.text ? u"Exposure: "_s + QString::fromUtf8(row.text) : QString();
+        EXPECT_EQ((FrameWait{std::llround(row.exposure * 1e6), row.factor}.Text(std::llround(row.elapsed * 1e6))), text);
     }
 }
 
