@@ -51,7 +51,7 @@ public:
 
     TriggeredFrames* owner;                  // window's thread only; null once the run is over
     const std::unique_ptr<ImageShots> shots; // null: nothing is saved
-    std::atomic<bool> isEnding = false; // the window's thread waits for the tap, and must not wait for the disk
+    std::atomic<bool> isEnding = false;      // the window's thread waits for the tap, and must not wait for the disk
 
 private:
     bool Save(const CameraFrame& picture, bool isStill)

@@ -33,7 +33,7 @@ private:
     SaveQueue& m_queue;
     const ScaleBlobWriter m_writeScale;
     std::optional<unsigned> m_firstNumber; // of the files
-    unsigned m_saved = 0; // since that one
-    std::shared_ptr<Receiver> m_receiver; // between Begin and End
+    unsigned m_saved = 0;                  // since that one
+    std::shared_ptr<Receiver> m_receiver;  // between Begin and End
     std::shared_ptr<TapHold> m_tap;
 };

@@ -36,7 +36,7 @@ CRecordPage::NameRows::NameRows(Shell& shell, Rows rows)
     m_prefix->setText(naming.record.title);
     m_nameFormat->setCurrentIndex(naming.record.format);
     m_type->setCurrentIndex(naming.record.ext);
-    ShowSample();
+    UpdateSample();
 
     const std::pair<QWidget*, Rows> parts[] = {{m_folderEdit, Directory}, {m_subfolder, Directory},
                                                {m_prefix, Names},         {m_nameFormat, Names},

@@ -21,7 +21,7 @@ public:
     virtual void OnChanged(CameraSettings&, const CameraSettings& /*before*/) {}   // lets values and ranges follow
     virtual void Advance(CameraSettings&, double /*seconds*/) {} // time has passed, ten times a second
     virtual void BeforeFrame(CameraSettings& /*ofThatFrame*/) {}
-    virtual void OnTriggeredFrame() {} // after BeforeFrame; not for stills, nor for a trigger that is lost
+    virtual void OnTriggeredFrame() {}       // after BeforeFrame; not for stills, nor for a trigger that is lost
     virtual int TakeTriggers() { return 0; } // after Advance: the frames that signals from outside have asked for
 };
 

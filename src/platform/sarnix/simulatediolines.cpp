@@ -17,7 +17,8 @@ constexpr int kExternalTrigger = 2; // of TriggerMode
 // and a lamp hangs on each output.
 class IoLines : public SimulatedDevice, public IIoLines {
 public:
-    explicit IoLines(const CameraModelInfo& model) : m_count(model.ioLines), m_height(model.resolutions.front().height())
+    explicit IoLines(const CameraModelInfo& model)
+        : m_count(model.ioLines), m_height(model.resolutions.front().height())
     {
         for (int line = 0; line < m_count; ++line)
             m_values[{line, IoSetting::Capabilities}] = line == 0 ? 1 : line == 1 ? 2 : 3;
@@ -130,12 +131,17 @@ private:
     double HighShare(int line, double exposure, bool isExternal) const
     {
         switch (Value(IoSetting::OutputMode, line)) {
-        case ExposureActive: return ExposureActiveShare();
+        case ExposureActive:
+            return ExposureActiveShare();
         case Strobe:
-        case TimerOutput: return FlashShare(exposure);
-        case UserOutput: return Value(IoSetting::UserValue) >> (line - 1) & 1; // a bit for each line that can be one
-        case CounterOutput: return isExternal && Value(IoSetting::TriggerSource) == kCounter;
-        default: return 0; // who exposes doesn't wait for a trigger
+        case TimerOutput:
+            return FlashShare(exposure);
+        case UserOutput:
+            return Value(IoSetting::UserValue) >> (line - 1) & 1; // a bit for each line that can be one
+        case CounterOutput:
+            return isExternal && Value(IoSetting::TriggerSource) == kCounter;
+        default:
+            return 0; // who exposes doesn't wait for a trigger
         }
     }
 

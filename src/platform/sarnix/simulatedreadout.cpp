@@ -1,6 +1,6 @@
 #include "platform/sarnix/engineering.h"
-#include "platform/sarnix/readouteffects.h"
 #include "platform/sarnix/pixelformat.h"
+#include "platform/sarnix/readouteffects.h"
 #include "platform/sarnix/simulateddevice.h"
 
 #include <algorithm>

@@ -45,7 +45,10 @@ OutputRows::OutputRows(Shell& shell, const QStringList& types)
         connect(box, &QComboBox::currentIndexChanged, this, &OutputRows::Changed);
     connect(m_folderEdit, &CPathEdit::Changed, this, &OutputRows::Changed);
     connect(m_prefix, &QLineEdit::textChanged, this, &OutputRows::Changed);
-    connect(this, &OutputRows::Changed, this, &OutputRows::ShowSample);
+    connect(m_prefix, &QLineEdit::textEdited, this, [this] {
+        if (!IsValidFileName(Title())) ReportFailure(Failure("ids_filenr"));
+    });
+    connect(this, &OutputRows::Changed, this, &OutputRows::UpdateSample);
 }
 
 void OutputRows::AddField(const QString& label, QWidget* field)
@@ -63,7 +66,7 @@ bool OutputRows::IsNumbered() const
     return m_nameFormat->currentIndex() == kNumberedNames;
 }
 
-void OutputRows::ShowSample()
+void OutputRows::UpdateSample()
 {
     if (!IsValidFileName(Title())) return m_sample->setText(glossan_string("ids_filenr"));
     const int mode = m_subfolder->currentData().toInt();

@@ -22,7 +22,7 @@ signals:
 protected:
     OutputRows(Shell& shell, const QStringList& types);
     virtual QString SampleFile() const = 0; // the name that the next file would get
-    void ShowSample();
+    void UpdateSample();
 
     QString Title() const;
     bool IsNumbered() const;

@@ -40,8 +40,8 @@ CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section,
       m_section(section), m_numbering(numbering)
 {
     AddFirstNumber();
-    ShowValues();
-    ShowSample();
+    InitControls();
+    UpdateSample();
 }
 
 void CSequenceOption::AddFirstNumber()
@@ -63,7 +63,7 @@ void CSequenceOption::AddFirstNumber()
     connect(m_start, &CNumEdit::ValueChanged, this, &CSequenceOption::Changed);
 }
 
-void CSequenceOption::ShowValues()
+void CSequenceOption::InitControls()
 {
     Naming& naming = m_shell.GetNaming();
     const Profile& profile = m_shell.GetServices().profile;
@@ -92,7 +92,7 @@ QString CSequenceOption::Extension() const
 void CSequenceOption::SetSamplePicture(const PackedDib& picture)
 {
     m_samplePicture = picture;
-    ShowSample();
+    UpdateSample();
 }
 
 QString CSequenceOption::SampleFile() const

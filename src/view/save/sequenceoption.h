@@ -36,7 +36,7 @@ public:
 private:
     CSequenceOption(Shell& shell, bool raw, const QString& section, const std::optional<Numbering>& numbering);
     void AddFirstNumber();
-    void ShowValues();
+    void InitControls();
     QString SampleFile() const override;
     void Store();
     QString Extension() const;

@@ -35,11 +35,14 @@ TEST(SimulatedLines, PulsesTriggerFramesAsTheLinesAreSet)
         int source, line;
         IoSetting setting;
         int value, frames;
-    } rows[] = {
-        {"a burst for each pulse", 0, 0, FramesPerTrigger, 2, 16}, {"software alone", 5, 0, FramesPerTrigger, 1, 0},
-        {"an output hears nothing", 1, 2, Direction, 1, 0},        {"debounced away", 0, 0, DebouncerTime, 20'000, 0},
-        {"two seconds late", 2, 3, TriggerDelay, 2'000'000, 4},    {"every third", 3, 0, CounterValue, 3, 2},
- {"a low level holds", 0, 0, Activation, 3, 33}, {"the counter counts edges", 3, 0, Activation, 3, 8}};
+    } rows[] = {{"a burst for each pulse", 0, 0, FramesPerTrigger, 2, 16},
+                {"software alone", 5, 0, FramesPerTrigger, 1, 0},
+                {"an output hears nothing", 1, 2, Direction, 1, 0},
+                {"debounced away", 0, 0, DebouncerTime, 20'000, 0},
+                {"two seconds late", 2, 3, TriggerDelay, 2'000'000, 4},
+                {"every third", 3, 0, CounterValue, 3, 2},
+                {"a low level holds", 0, 0, Activation, 3, 33},
+                {"the counter counts edges", 3, 0, Activation, 3, 8}};
     for (const auto& row : rows) {
         Bench bench("simulated-trigger", MakeIoLines);
         bench.settings.SetRange(CameraOptionCode::TriggerMode, {0, 2, 0});
@@ -64,12 +67,9 @@ TEST(SimulatedLines, TheLampBurnsWhileItsOutputIsHigh)
         IoSetting setting;
         int value;
         double light;
-    } rows[] = {{"waiting for a trigger", 0, Inverter, 0, 1},
-                {"not waiting", 0, Inverter, 1, 2},
-                {"half of the lines", 1, ExposureEndLine, 1080, 1.5},
-                {"a short flash", 2, StrobeDuration, 2500, 1.25},
-                {"a late flash", 5, StrobeDelay, 7500, 1.25},
-                {"its own bit", 3, UserValue, 1, 2},
+    } rows[] = {{"waiting for a trigger", 0, Inverter, 0, 1},         {"not waiting", 0, Inverter, 1, 2},
+                {"half of the lines", 1, ExposureEndLine, 1080, 1.5}, {"a short flash", 2, StrobeDuration, 2500, 1.25},
+                {"a late flash", 5, StrobeDelay, 7500, 1.25},         {"its own bit", 3, UserValue, 1, 2},
                 {"the bits of the others", 3, UserValue, 6, 1}};
     for (const auto& row : rows) {
         Bench bench("simulated-trigger", MakeIoLines);

@@ -92,8 +92,9 @@ protected:
     std::function<void()> beforeWriting = [] {}; // on the queue's thread, for calibrated frames
     SaveQueue queue{[this] { return freeMemory.load(); }, 1};
     TriggerRun run{shell.GetServices(), shell.GetNaming(), live, queue, [this](double, const QString&) {
- beforeWriting();
- return QByteArray(); }};
+                       beforeWriting();
+                       return QByteArray();
+                   }};
 
 private:
     const QString m_folder = shell.Folder() + u"/shots"_s;

@@ -24,7 +24,8 @@ TEST(ExposureProgress, Texts)
     };
     for (const auto& row : rows) {
         const QString text = *row.text ? u"Exposure: "_s + QString::fromUtf8(row.text) : QString();
-        EXPECT_EQ((FrameWait{std::llround(row.exposure * 1e6), row.factor}.Text(std::llround(row.elapsed * 1e6))), text);
+        EXPECT_EQ((FrameWait{std::llround(row.exposure * 1e6), row.factor}.Text(std::llround(row.elapsed * 1e6))),
+                  text);
     }
 }
 
