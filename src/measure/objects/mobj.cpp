@@ -12,7 +12,7 @@
 
 namespace {
 
-template <class Kind> std::unique_ptr<Mobj> Make(const ObjectScene& scene, MeasureMode mode)
+template <class Kind> std::unique_ptr<Mobj> MakeKind(const ObjectScene& scene, MeasureMode mode)
 {
     return std::make_unique<Kind>(scene, mode);
 }
@@ -21,9 +21,10 @@ constexpr struct {
     ObjectClass objectClass;
     std::unique_ptr<Mobj> (*make)(const ObjectScene& scene, MeasureMode mode);
 } kClasses[] = {
-    {ObjectClass::Angle, Make<Angle>}, {ObjectClass::Circle, Make<Circle>},     {ObjectClass::Point, Make<Point>},
-    {ObjectClass::Rect, Make<Rect>},   {ObjectClass::Poly, Make<Poly>},         {ObjectClass::Text, Make<Text>},
-    {ObjectClass::Line2, Make<Line2>}, {ObjectClass::Scalebar, Make<Scalebar>},
+    {ObjectClass::Angle, MakeKind<Angle>}, {ObjectClass::Circle, MakeKind<Circle>},
+    {ObjectClass::Point, MakeKind<Point>}, {ObjectClass::Rect, MakeKind<Rect>},
+    {ObjectClass::Poly, MakeKind<Poly>},   {ObjectClass::Text, MakeKind<Text>},
+    {ObjectClass::Line2, MakeKind<Line2>}, {ObjectClass::Scalebar, MakeKind<Scalebar>},
 };
 
 } // namespace
