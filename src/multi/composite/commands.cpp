@@ -115,7 +115,8 @@ bool CanCompose(const Target& target)
     const auto isUnfitFile = [&](const ChosenImage& image) {
         return !image.view && (!CanBeChannel(image) || image.size != chosen.front().size);
     };
-    return std::ranges::any_of(chosen, CanBeChannel) && std::ranges::none_of(chosen, isUnfitFile);
+    const auto first = std::ranges::find_if(chosen, [](auto& image) { return !image.view || !IsVideo(*image.view); });
+    return first != chosen.end() && CanBeChannel(*first) && std::ranges::none_of(chosen, isUnfitFile);
 }
 
 // The window of a chosen image; one is opened for a file that has none.

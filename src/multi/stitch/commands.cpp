@@ -44,6 +44,11 @@ std::vector<ChosenImage> Candidates(const Target& target)
     return candidates;
 }
 
+bool IsFrom(const Target& target, WindowKind kind)
+{
+    return target.window && target.window->Kind() == kind;
+}
+
 bool HasCandidates(const Target& target)
 {
     return Candidates(target).size() >= 2;
@@ -92,8 +97,8 @@ void OnStitch(const Target& target)
     CStitchPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(images)() : images);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) images = sheet.Chosen();
-    JoinAndOpen(shell, "ids_stitching", "ids_stitchleftout",
-                std::bind_front(StitchImageWorker, images, sheet.Options()));
+    const auto worker = IsFrom(target, WindowKind::Browser) ? BatchStitchWorker : StitchImageWorker;
+    JoinAndOpen(shell, "ids_stitching", "ids_stitchleftout", std::bind_front(worker, images, sheet.Options()));
 }
 
 void OnHdr(const Target& target)
@@ -104,7 +109,13 @@ void OnHdr(const Target& target)
         if (dialog.exec() != QDialog::Accepted) return;
         images = dialog.Chosen();
     }
-    JoinAndOpen(target.shell, "ids_hdrmerging", "ids_hdrleftout", std::bind_front(HdrWorker, images));
+    const auto worker = IsFrom(target, WindowKind::Browser) ? BatchHdrWorker : HdrWorker;
+    const bool takesLastScale = IsFrom(target, WindowKind::Strip);
+    JoinAndOpen(target.shell, "ids_hdrmerging", "ids_hdrleftout", [=](Progress& progress) {
+        JoinedImages result = worker(images, progress);
+        if (takesLastScale) result.scale = images.back().scale;
+        return result;
+    });
 }
 } // namespace
 

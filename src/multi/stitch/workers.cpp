@@ -11,18 +11,24 @@ struct Loaded : SourceImage {
     int index = 0; // among the chosen
 };
 
+// Without an image when it can't be read: it is then named among those that are left out.
+Loaded LoadIfReadable(const std::vector<ChosenImage>& chosen, int index, const Progress& progress)
+{
+    try {
+        return {LoadSource(chosen[index], progress), index};
+    } catch (const Failure&) {
+        return {};
+    }
+}
+
 // On all cores: reading a scan takes as long as joining it.
 std::vector<Loaded> LoadReadable(const std::vector<ChosenImage>& chosen, Progress& progress)
 {
     constexpr int64_t kImageBytes = 1 << 20;
     std::vector<Loaded> sources(chosen.size());
     ForEachBand(std::ssize(chosen), kImageBytes, [&](int64_t first, int64_t last) {
-        for (int64_t index = first; index < last; ++index) {
-            try {
-                sources[index] = {LoadSource(chosen[index], progress), int(index)};
-            } catch (const Failure&) { // it is named among those that are left out
-            }
-        }
+        for (int64_t index = first; index < last; ++index)
+            sources[index] = LoadIfReadable(chosen, int(index), progress);
     });
     std::erase_if(sources, [](const Loaded& source) { return source.image.IsNull(); });
     return sources;
@@ -47,14 +53,10 @@ QStringList TitlesWithout(const std::vector<ChosenImage>& chosen, const std::vec
         if (!std::ranges::count(used, index, &Loaded::index)) titles << chosen[index].title;
     return titles;
 }
-} // namespace
 
-JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options, Progress& progress)
+JoinedImages StitchLoaded(const std::vector<ChosenImage>& chosen, std::vector<Loaded> sources,
+                          const StitchOptions& options, Progress& progress)
 {
-    std::vector<Loaded> sources = LoadReadable(chosen, progress);
-    std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() < 8; });
-    const PixelKind kind = sources.empty() ? PixelKind::Unsupported : sources.front().image.Kind();
-    std::erase_if(sources, [kind](const Loaded& source) { return source.image.Kind() != kind; });
     Panorama panorama = dulex_stitch(options, Images(sources), progress);
     if (!panorama.image) throw Failure("ids_stitchfail");
 
@@ -66,16 +68,56 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
     return {{pitch, std::move(panorama.image)}, TitlesWithout(chosen, sources), std::move(corners)};
 }
 
-JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
+void CheckExposure(const PackedDib& image, const PackedDib& first, const QString& title)
 {
-    const std::vector<Loaded> sources = LoadReadable(chosen, progress);
-    for (const Loaded& source : sources) {
-        const PackedDib &image = source.image, &first = sources.front().image;
-        if (image.Kind() != first.Kind()) throw Failure("ids_hdrfail");
-        if (image.Width() != first.Width() || image.Height() != first.Height())
-            throw Failure("ids_imagesizemismatch", {chosen[source.index].title});
-    }
+    if (image.Kind() != first.Kind()) throw Failure("ids_hdrfail");
+    if (image.Width() != first.Width() || image.Height() != first.Height())
+        throw Failure("ids_imagesizemismatch", {title});
+}
+
+JoinedImages MergeExposures(const std::vector<ChosenImage>& chosen, const std::vector<Loaded>& sources,
+                            Progress& progress)
+{
     PackedDib result = dulex_hdr(Images(sources), progress);
     if (!result) throw Failure("ids_hdrfail");
     return {{Pitch(sources.front()), std::move(result)}, TitlesWithout(chosen, sources), {}};
+}
+} // namespace
+
+JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options, Progress& progress)
+{
+    std::vector<Loaded> sources = LoadReadable(chosen, progress);
+    std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() < 8; });
+    const PixelKind kind = sources.empty() ? PixelKind::Unsupported : sources.front().image.Kind();
+    std::erase_if(sources, [kind](const Loaded& source) { return source.image.Kind() != kind; });
+    return StitchLoaded(chosen, std::move(sources), options, progress);
+}
+
+JoinedImages BatchStitchWorker(const std::vector<ChosenImage>& files, const StitchOptions& options, Progress& progress)
+{
+    std::vector<Loaded> sources = LoadReadable(files, progress);
+    std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() != 24; });
+    return StitchLoaded(files, std::move(sources), options, progress);
+}
+
+JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
+{
+    const std::vector<Loaded> sources = LoadReadable(chosen, progress);
+    for (const Loaded& source : sources)
+        CheckExposure(source.image, sources.front().image, chosen[source.index].title);
+    return MergeExposures(chosen, sources, progress);
+}
+
+// One file after the other: these may be all of a large folder, which mustn't be read only to be refused.
+JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& progress)
+{
+    std::vector<Loaded> sources;
+    for (int index = 0; index < std::ssize(files); ++index) {
+        Loaded source = LoadIfReadable(files, index, progress);
+        if (source.image.IsNull()) continue;
+        if (source.image.BitCount() != 24) throw Failure("ids_hdrfail");
+        sources.push_back(std::move(source));
+        CheckExposure(sources.back().image, sources.front().image, files[index].title);
+    }
+    return MergeExposures(files, sources, progress);
 }

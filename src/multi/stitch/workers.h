@@ -17,3 +17,8 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
 
 // Leaves out what can't be read. The scale is that of the first.
 JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress);
+
+// The same for the files of the browser, which have to be 24-bit colour: others are left out of a panorama, and end
+// the merging of exposures.
+JoinedImages BatchStitchWorker(const std::vector<ChosenImage>& files, const StitchOptions& options, Progress& progress);
+JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& progress);

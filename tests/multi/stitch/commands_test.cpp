@@ -164,6 +164,32 @@ TEST_F(StitchCommands, TakeTheSelectionOfAListAndKeepItsBinningForLaterCalibrati
     }
 }
 
+TEST_F(StitchCommands, HdrOfTheStripHasTheScaleOfTheLast)
+{
+    ListWindow strip(WindowKind::Strip);
+    strip.selected = {Listed(Tile(0)), Listed(Tile(0))};
+    strip.selected[0].scale = 5000;
+    strip.selected[1].scale = 777;
+    ASSERT_TRUE(::Run(HdrCommand(), {shell, &strip, nullptr}));
+    EXPECT_EQ(Front().view->Source().Scale(), 777);
+}
+
+TEST(StitchWorkers, TakeOnlyColourFilesOfTheBrowser)
+{
+    Progress progress;
+    const ChosenImage gray = Listed(Tile(0, 8)), left = Listed(Tile(0)), small = Listed(PackedDib(9, 9, 24));
+    const JoinedImages mosaic = BatchStitchWorker({gray, left, Listed(Tile(100))}, {}, progress);
+    EXPECT_EQ(mosaic.image.Width(), 260);
+    EXPECT_EQ(mosaic.leftOut.size(), 1);
+    EXPECT_EQ(FailureKeyOf([&] { BatchHdrWorker({gray, gray}, progress); }), "ids_hdrfail");
+
+    const ChosenImage unread{.load = [](Progress&) {
+        ADD_FAILURE() << "read after the series was refused";
+        return LoadedImage();
+    }};
+    EXPECT_EQ(FailureKeyOf([&] { BatchHdrWorker({left, small, unread}, progress); }), "ids_imagesizemismatch");
+}
+
 TEST(StitchWorkers, TellWhichFilesAreOfNoUse)
 {
     Progress progress;
