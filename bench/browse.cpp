@@ -1,5 +1,6 @@
 // The browser: how soon a folder of 10,000 images is on the screen and how long a step of scrolling takes; and a screen
-// of 20-megapixel JPEGs with a cold cache, as "ratio" to decoding them whole.
+// of 20-megapixel JPEGs with a cold cache, as "ratio" to decoding them whole. "cpu_ratio" compares the processor's
+// time instead: it tells what decoding at a reduced scale gains without the threads.
 //   ninja -C build/release bench_browse && build/release/bin/bench_browse
 
 #include "files/browser/browseview.h"
@@ -13,6 +14,7 @@
 #include <QFile>
 #include <QScrollBar>
 #include <benchmark/benchmark.h>
+#include <ctime>
 
 namespace {
 
@@ -86,16 +88,19 @@ void ColdScreen(benchmark::State& state)
     const QStringList paths = FillFolder(folder, Photo(), 40, int(state.range()));
     for ([[maybe_unused]] auto step : state) {
         OpenBrowser browser;
+        const std::clock_t start = std::clock();
         const double thumbnails = MillisecondsOf([&] {
             browser.frame->ShowFolder(folder.path());
             browser.WaitForThumbnails();
         });
+        const std::clock_t between = std::clock();
         const double whole = MillisecondsOf([&] {
             for (const QString& path : paths)
                 Quandril_Open(path);
         });
         state.counters["thumbnails_ms"] = thumbnails;
         state.counters["ratio"] = thumbnails / whole;
+        state.counters["cpu_ratio"] = double(between - start) / double(std::clock() - between);
     }
 }
 

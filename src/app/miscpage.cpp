@@ -68,7 +68,7 @@ QWidget* CMiscPage::MakeGeneralGroup()
         ->setObjectName(u"style"_s);
 
     m_external->SetPath(m_profile.Get(ViewSettings::kExternalProgram));
-    m_external->setToolTip(u"Images are opened with it by Open in External Program"_s);
+    m_external->setToolTip(u"Images are opened with it by External Application"_s);
     connect(m_external, &CPathEdit::Changed, this, &CMiscPage::Modified);
     form.addRow(u"&External program:"_s, m_external);
 

@@ -51,8 +51,9 @@ bool ShowsLargeIcons(const Target& target)
 void ClearThumbnailCache(const Target& target)
 {
     const Services& services = target.shell.GetServices();
-    RunWithProgress(services.jobs, target.shell.Window(), glossan_string("ids_browsedeleting"),
-                    [cache = ThumbnailCache::Of(services)](Progress&) { cache.ClearThumbnailCache(); });
+    RunWithProgress(
+        services.jobs, target.shell.Window(), glossan_string("ids_browseclearing"),
+        [cache = ThumbnailCache::Of(services)](Progress& progress) { cache.ClearThumbnailCache(progress); });
 }
 
 Command BrowserCommand(int number, const char* text, const char* menu, int order, const char* icon,

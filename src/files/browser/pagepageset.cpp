@@ -18,7 +18,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kMaxMosaicCells = 100000, kMaxMosaicSpacing = 1000, kMaxMosaicText = 259;
+
+int ThousandthsOfInch(double millimetres)
+{
+    return int(std::llround(millimetres * 100) * 100 / 254);
 }
+} // namespace
 
 CPagePageset::CPagePageset(MosaicSettings& settings) : m_settings(settings), m_printerSize(settings.page)
 {
@@ -163,9 +168,10 @@ void CPagePageset::ChoosePaper()
 {
     QPrinter printer(QPrinter::HighResolution);
     if (QPageSetupDialog(&printer, this).exec() != QDialog::Accepted) return;
-    const QSizeF inches = printer.pageLayout().fullRect(QPageLayout::Inch).size();
-    const QSizeF pixels = inches * printer.resolution() / (m_quarterSize->isChecked() ? 4 : 1);
-    m_paper->setText(u"%1 x %2"_s.arg(qRound(inches.width() * 1000)).arg(qRound(inches.height() * 1000)));
-    m_printerSize = {int(pixels.width()), int(pixels.height())};
+    const QSizeF paper = printer.pageLayout().fullRect(QPageLayout::Millimeter).size(); // inches come rounded
+    const int width = ThousandthsOfInch(paper.width()), height = ThousandthsOfInch(paper.height());
+    const int64_t dpi = printer.resolution(), divisor = m_quarterSize->isChecked() ? 4000 : 1000;
+    m_paper->setText(u"%1 x %2"_s.arg(width).arg(height));
+    m_printerSize = {int(width * dpi / divisor), int(height * dpi / divisor)};
     ShowPageSize(m_printerSize);
 }

@@ -7,7 +7,6 @@
 class CNumEdit;
 class QCheckBox;
 class QLabel;
-class QPushButton;
 
 // The parameters of a mosaic. The settings follow its fields at once.
 class CPagePageset : public QWidget {

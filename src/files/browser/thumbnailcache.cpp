@@ -164,9 +164,12 @@ void ThumbnailCache::SweepThumbnailCache(int folder) const
         CheckCacheFileSource(path);
 }
 
-void ThumbnailCache::ClearThumbnailCache() const
+void ThumbnailCache::ClearThumbnailCache(Progress& progress) const
 {
-    for (int folder = 0; folder < kFolders; ++folder)
+    for (int folder = 0; folder < kFolders; ++folder) {
+        progress.ThrowIfCancelled();
         for (const QString& path : FilesOf(folder))
             QFile::remove(path);
+        progress.Report(folder + 1, kFolders);
+    }
 }

@@ -28,7 +28,7 @@ public:
     void Forget(const QString& source) const;
 
     void SweepThumbnailCache(int folder) const; // deletes there what belongs to no image any more
-    void ClearThumbnailCache() const;
+    void ClearThumbnailCache(Progress& progress) const;
 
 private:
     QStringList FilesOf(int folder) const;

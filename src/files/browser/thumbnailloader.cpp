@@ -26,7 +26,7 @@ ThumbnailLoader::ThumbnailLoader(Load load, int threads) : m_load(std::move(load
     // Threads inherit their priority: those that all pixel work shares must not be started from ours.
     ForEachBand(1024, 1 << 20, [](int64_t, int64_t) {});
     // Most of the time of a JPEG goes into its Huffman codes, however small the result: only more cores help there.
-    if (threads == 0) threads = std::clamp(int(std::thread::hardware_concurrency()) / 2, 2, 3);
+    if (threads == 0) threads = std::clamp(int(std::thread::hardware_concurrency()) / 2, 2, 4);
     for (int i = 0; i < threads; ++i)
         m_threads.emplace_back(std::bind_front(&ThumbnailLoader::ThumbnailLoaderThread, this));
 }

@@ -3,6 +3,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
 #include "view/scopeview.h"
+#include "view/videoview.h"
 #include "view/viewlayer.h"
 #include "widgets/dialogs.h"
 
@@ -80,6 +81,11 @@ CCompareFrame::CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWid
 void CCompareFrame::OnActivated(bool active)
 {
     m_shell.GetFrontView().Set(active ? m_panes.first().view : nullptr);
+}
+
+bool CCompareFrame::ShowsVideo() const
+{
+    return std::ranges::any_of(m_panes, [](const Pane& pane) { return IsVideo(*pane.view); });
 }
 
 QWidget* CCompareFrame::AddPane(const CScopeView& shown)

@@ -16,6 +16,7 @@ class CCompareFrame : public ChildWindow {
 public:
     CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWidget* parent = nullptr);
     void OnActivated(bool active) override;
+    bool ShowsVideo() const;
 
 private:
     struct Pane {

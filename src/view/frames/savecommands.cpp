@@ -6,8 +6,10 @@
 #include "view/frames/compareframe.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
+#include "view/settings.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
+#include "view/videoview.h"
 
 namespace {
 
@@ -66,7 +68,8 @@ bool CanOpenExternally(const Target& target)
 {
     if (!IsStrip(target)) return ShowsImage(target);
     const QList<CScopeView*> views = SelectedViews(target);
-    return views.size() == 1 && views.first()->Still();
+    return views.size() == 1 && views.first()->Still() &&
+           !target.shell.GetServices().profile.Get(ViewSettings::kExternalProgram).isEmpty();
 }
 
 void Compare(const Target& target)
@@ -77,10 +80,19 @@ void Compare(const Target& target)
         CompareImages(target.shell, *target.view);
 }
 
+bool IsVideoCompared(Shell& shell)
+{
+    return std::ranges::any_of(shell.Windows(), [](const ChildWindow* window) {
+        return window->Kind() == WindowKind::Compare && static_cast<const CCompareFrame*>(window)->ShowsVideo();
+    });
+}
+
 bool HasComparable(const Target& target)
 {
-    if (IsStrip(target)) return CanCompare(SelectedViews(target));
-    return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
+    if (!IsStrip(target)) return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
+    const QList<CScopeView*> views = SelectedViews(target);
+    const bool hasVideo = std::ranges::any_of(views, [](const CScopeView* view) { return IsVideo(*view); });
+    return CanCompare(views) && !(hasVideo && IsVideoCompared(target.shell));
 }
 
 // The folder where automatic images go.

@@ -4,6 +4,7 @@
 #include "files/browser/thumbnailview.h"
 #include "modal.h"
 #include "view/frames/register.h"
+#include "view/settings.h"
 #include "view/stillimage.h"
 
 #include <QMessageBox>
@@ -80,6 +81,10 @@ TEST_F(OpenImageStrip, CommandsGoByTheSelection)
     EXPECT_FALSE(Do(CommandOwner::MainFrame, kBatchSave)) << "others are unsaved, this one isn't";
     EXPECT_TRUE(Do(CommandOwner::Strip, kBrowseFolder));
     EXPECT_EQ(browsed, folder);
+    const Command& external = *table.Find({CommandOwner::View, 31478});
+    EXPECT_FALSE(external.enabled({shell, strip})) << "no program is set";
+    shell.GetServices().profile.Set(ViewSettings::kExternalProgram, u"editor"_s);
+    EXPECT_TRUE(external.enabled({shell, strip}));
     Select({1, 2});
     EXPECT_TRUE(Do(CommandOwner::View, kCompare));
     EXPECT_EQ(shell.ActiveWindow()->Kind(), WindowKind::Compare);

@@ -94,7 +94,8 @@ TEST_F(ThumbnailFiles, TheSweepTakesOrphansAndClearingTakesAll)
         cache.SweepThumbnailCache(each);
     EXPECT_FALSE(QFile::exists(cache.GetThumbnailCachePath(gone)));
     EXPECT_TRUE(Cached(kept));
-    cache.ClearThumbnailCache();
+    Progress progress;
+    cache.ClearThumbnailCache(progress);
     EXPECT_FALSE(Cached(kept));
 }
 
