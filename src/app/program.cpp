@@ -19,6 +19,7 @@
 #include "count/register.h"
 #include "database/imagedatabase.h"
 #include "files/browser/register.h"
+#include "files/formats/metadatadraft.h"
 #include "files/reports/register.h"
 #include "files/reports/templates.h"
 #include "measure/calibration/register.h"
@@ -47,6 +48,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
 {
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
+    DropMetadataDraft(services.profile);
     RegisterRows();
     if (accounts) RegisterAccounts(m_commands, *accounts);
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);

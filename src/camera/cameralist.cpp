@@ -8,6 +8,12 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+// A camera that runs is closed by the user alone: a click on another one must not end its recording.
+static bool CanChoose(const LiveCamera& camera, const CameraDevice& device)
+{
+    return !camera.IsOpen() || camera.Device().id == device.id;
+}
+
 void FillCameraMenu(QMenu& menu, LiveCamera& camera)
 {
     for (const CameraDevice& device : camera.Devices()) {
@@ -15,6 +21,7 @@ void FillCameraMenu(QMenu& menu, LiveCamera& camera)
                                          [&camera, device] { Guarded([&] { camera.Open(device); }); });
         action->setCheckable(true);
         action->setChecked(camera.IsOpen() && camera.Device().id == device.id);
+        action->setEnabled(CanChoose(camera, device));
     }
     if (menu.isEmpty()) menu.addAction(glossan_string("ids_nodevice"))->setEnabled(false);
 }
@@ -83,6 +90,7 @@ void CCameraList::MarkOpen()
     for (size_t i = 0; i < m_rows.size(); ++i) {
         const bool isOpen = isChosen && m_devices[i].id == m_camera.Device().id;
         m_rows[i].open->setChecked(isOpen);
+        m_rows[i].open->setEnabled(CanChoose(m_camera, m_devices[i]));
         m_rows[i].close->setVisible(isOpen);
     }
 }

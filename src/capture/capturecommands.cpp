@@ -1,5 +1,6 @@
 #include "capture/register.h"
 
+#include "capture/capturedview.h"
 #include "capture/capturepage.h"
 #include "capture/commandids.h"
 #include "capture/live/stills.h"
@@ -14,17 +15,6 @@
 #include "view/settings.h"
 
 namespace {
-
-// The played video in front, else the live picture, else a video behind the captures that were taken of it.
-CScopeView* CapturedView(const Target& target)
-{
-    const auto isPlayed = [](const ChildWindow* window) { return window && window->Kind() == WindowKind::Playback; };
-    if (isPlayed(target.window)) return target.view;
-    if (CVideoFrame* live = CurrentVideoFrame(target.shell)) return live->View();
-    const QList<ChildWindow*> windows = target.shell.Windows();
-    const auto last = std::find_if(windows.rbegin(), windows.rend(), isPlayed);
-    return last == windows.rend() ? nullptr : (*last)->View();
-}
 
 // What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
 void SnapFromPreview(Shell& shell, CScopeView& view, const Picture& picture, bool isSeparateStill)
@@ -54,6 +44,16 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
 }
 
 } // namespace
+
+CScopeView* CapturedView(const Target& target)
+{
+    const auto isPlayed = [](const ChildWindow* window) { return window && window->Kind() == WindowKind::Playback; };
+    if (isPlayed(target.window)) return target.view;
+    if (CVideoFrame* live = CurrentVideoFrame(target.shell)) return live->View();
+    const QList<ChildWindow*> windows = target.shell.Windows();
+    const auto last = std::find_if(windows.rbegin(), windows.rend(), isPlayed);
+    return last == windows.rend() ? nullptr : (*last)->View();
+}
 
 void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
 {

@@ -14,7 +14,7 @@ CaptureStatus::CaptureStatus(Shell& shell, LiveCamera& camera, CaptureRuns& runs
       m_space(shell.GetServices().jobs, nullptr)
 {
     constexpr auto update = &CaptureStatus::UpdateCaptureStatusText;
-    m_clock.setInterval(500);
+    m_clock.setInterval(kStatusPeriodMs);
     connect(&m_clock, &QTimer::timeout, this, update);
     connect(&camera, &LiveCamera::Opened, this, update);
     connect(&camera, &LiveCamera::Closed, this, update, Qt::QueuedConnection);
@@ -22,6 +22,7 @@ CaptureStatus::CaptureStatus(Shell& shell, LiveCamera& camera, CaptureRuns& runs
     connect(&runs.batch, &BatchRecord::Changed, this, update);
     connect(&shell.GetFrontView(), &FrontView::Changed, this, update, Qt::QueuedConnection);
     connect(&camera, &LiveCamera::RecordEnded, this, &CaptureStatus::OnRecordEnded);
+    connect(&runs.timelapse, &Timelapse::Started, this, update);
     connect(&runs.timelapse, &Timelapse::Finished, this, &CaptureStatus::OnTimeLapseFinished);
     connect(&runs.timelapse, &QObject::destroyed, this, [this] { delete this; });
 }

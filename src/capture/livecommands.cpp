@@ -3,7 +3,10 @@
 #include "capture/commandids.h"
 #include "capture/live/freezable.h"
 #include "capture/live/livesource.h"
+#include "capture/live/livestatus.h"
 #include "capture/live/videoframe.h"
+#include "capture/overlay/videooverlay.h"
+#include "capture/playbackframe.h"
 #include "view/commands.h"
 #include "view/frames/playerframe.h"
 #include "view/save/save.h"
@@ -32,7 +35,7 @@ bool IsFrozen(const Target& target)
     return frame && frame->Live().IsFrozen();
 }
 
-void ToggleFreeze(const Target& target)
+void OnFreeze(const Target& target)
 {
     const bool freeze = !IsFrozen(target);
     if (auto* window = dynamic_cast<Freezable*>(target.window))
@@ -76,6 +79,13 @@ void ShowCameraDetails(const CommandTable& table, Shell& shell, const LiveCamera
         Run(*command, {shell, frame, frame->View()});
 }
 
+QString PositionText(const Target& target, const LiveCamera& camera)
+{
+    if (const auto* played = qobject_cast<CPlaybackFrame*>(target.window)) return played->PositionText();
+    const VideoOverlay* overlay = target.view ? target.view->FindLayer<VideoOverlay>() : nullptr;
+    return overlay && camera.IsOpen() ? overlay->PositionText() : QString();
+}
+
 } // namespace
 
 void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
@@ -84,7 +94,7 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menufreeze",
                       .menu = "capture",
                       .order = 200,
-                      .run = ToggleFreeze,
+                      .run = OnFreeze,
                       .enabled = CanFreeze,
                       .checked = IsFrozen,
                       .icon = "media-playback-pause",
@@ -94,5 +104,9 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menucameradetails",
                       .run = [&](const Target& target) { ShowCameraDetails(table, target.shell, camera); },
                       .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
+    table.Add(
+        StatusField{kPositionField, {WindowKind::Live, WindowKind::Playback}, "", [&camera](const Target& target) {
+                        return PositionText(target, camera);
+                    }});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

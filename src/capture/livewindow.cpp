@@ -51,9 +51,12 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
     connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateLiveStatusText);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.batch, &BatchRecord::Changed, this, [this] { m_shell.UpdateCommandUi(); });
+    connect(&runs.timelapse, &Timelapse::Started, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.timelapse, &Timelapse::Finished, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateLiveStatusText);
     connect(&m_thermometer, &QTimer::timeout, &camera, &LiveCamera::LogTemperature);
+    connect(&m_thermometer, &QTimer::timeout, this, &LiveWindow::UpdateTemperatureIndicator);
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &LiveWindow::UpdateTemperatureIndicator);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [&] { FinishFiles(runs, camera); });
 }
 
@@ -62,8 +65,9 @@ void LiveWindow::OnOpened()
     WriteAuditLog("ids_opcam", m_name = m_camera.Device().name);
     m_awake = std::make_unique<StayAwake>(m_shell.GetServices().profile.Get(kScreenStaysOn));
     m_lost = false;
-    m_clock.start(500);
+    m_clock.start(kStatusPeriodMs);
     m_thermometer.start(2000);
+    UpdateTemperatureIndicator();
     if (m_frame) { // it showed another camera
         m_frame->ShowCameraName();
         m_frame->Live().Freeze(false);
@@ -118,7 +122,6 @@ void LiveWindow::UpdateLiveStatusText()
     if (!m_frame || !m_camera.IsOpen()) return;
     m_frame->UpdateSign();
     m_frame->ShowFrameRate();
-    UpdateTemperatureIndicator();
 }
 
 void LiveWindow::UpdateTemperatureIndicator()

@@ -1,5 +1,6 @@
 #include "capture/playbackframe.h"
 
+#include "capture/live/livestatus.h"
 #include "capture/live/videoframe.h"
 #include "capture/overlay/videooverlay.h"
 #include "capture/playbacksource.h"
@@ -18,7 +19,7 @@ namespace {
 constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kLate = kSecond / 5; // more than this isn't caught up with
 
-QString TimeText(int64_t time)
+QString PlayedTime(int64_t time)
 {
     const int64_t seconds = time / kSecond;
     return QStringLiteral("%1:%2:%3")
@@ -82,7 +83,7 @@ void CPlaybackFrame::Play(bool on)
     if (on == m_playing) return;
     m_playing = on;
     PlayFrom(m_time);
-    ShowPlaying();
+    UpdateFreezeButton();
     const auto next = m_feed.Next();
     if (on && next && !next->image) return Seek(0);
     Poll();
@@ -135,15 +136,23 @@ void CPlaybackFrame::OnEnd()
 {
     if (Loops()) return Seek(0);
     m_playing = false;
-    ShowPlaying();
+    UpdateFreezeButton();
 }
 
 void CPlaybackFrame::Show(const VideoFrame& frame)
 {
     m_time = frame.time;
     m_source.Show(frame.image);
-    m_place->setText(TimeText(m_time) + QLatin1Char('/') + TimeText(std::max(m_time, m_duration)));
+    if (const QString position = PositionText(); position != m_place->text()) {
+        m_place->setText(position);
+        if (GetShell().ActiveWindow() == this) GetShell().SetStatusText(kPositionField, position);
+    }
     UpdatePlaybackSlider(int(std::min<int64_t>(m_time / 1000, INT_MAX)));
+}
+
+QString CPlaybackFrame::PositionText() const
+{
+    return PlayedTime(m_time) + QLatin1Char('/') + PlayedTime(std::max(m_time, m_duration));
 }
 
 void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)

@@ -21,7 +21,8 @@ public:
     void Step(int frames) override;
     void Play(bool on) override;
     bool IsPlaying() const override { return m_playing; }
-    void Seek(int64_t time); // in microseconds
+    void Seek(int64_t time);      // in microseconds
+    QString PositionText() const; // "1:01:05/1:35:00"
 
 protected:
     void GoTo(int position) override { Seek(int64_t(position) * 1000); }

@@ -13,22 +13,38 @@ PackedDib SampleShot(const LiveCamera& camera)
     return SavesEightBits(camera) ? WithEightBits(frame->image) : frame->image;
 }
 
+static ShotFileType TypeByExtension(const Services& services, const QString& extension)
+{
+    return {false, extension, AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy()))};
+}
+
+ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const PackedDib& sample)
+{
+    return TypeByExtension(services,
+                           LosslessExtension(naming.automatic.imageExtension, sample, {}, services.Astronomy()));
+}
+
 ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const LiveCamera& camera)
 {
     const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
-    const AutoNamingSettings& automatic = naming.automatic;
-    const QString extension =
-        raw ? automatic.rawExtension
-            : LosslessExtension(automatic.imageExtension, SampleShot(camera), {}, services.Astronomy());
-    return {raw, extension, AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy())),
-            SavesEightBits(camera)};
+    ShotFileType type = raw ? TypeByExtension(services, naming.automatic.rawExtension)
+                            : FileTypeOfShots(services, naming, SampleShot(camera));
+    type.raw = raw;
+    type.eightBits = SavesEightBits(camera);
+    return type;
 }
 
 std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const LiveCamera& camera,
                                        const QString& folder, std::optional<unsigned> firstNumber,
                                        const ScaleBlobWriter& writeScale)
 {
-    const ShotFileType type = FileTypeOfShots(services, naming, camera);
+    return MakeSeries(services, naming, FileTypeOfShots(services, naming, camera), folder, firstNumber, writeScale);
+}
+
+std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const ShotFileType& type,
+                                       const QString& folder, std::optional<unsigned> firstNumber,
+                                       const ScaleBlobWriter& writeScale)
+{
     return std::make_shared<ShotSeries>(
         ShotSeries{.naming = naming,
                    .name = {.folder = folder, .raw = type.raw, .number = firstNumber, .extension = type.extension},

@@ -68,16 +68,19 @@ void OpenVideoSource(Shell& shell, LiveCamera& camera)
 
 void RegisterSourceCommands(CommandTable& table, LiveCamera& camera)
 {
+    const auto isFree = [&camera](const Target&) { return !camera.IsOpen(); };
     table.Add(Command{.id = {CommandOwner::MainFrame, 30202},
                       .text = "ids_menuopenbroadcast",
                       .menu = "file",
                       .order = 112,
                       .run = [&camera](const Target& target) { OpenBroadcast(target.shell, camera); },
+                      .enabled = isFree,
                       .icon = "network-connect"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 33172},
                       .text = "ids_menuopenvideosource",
                       .menu = "file",
                       .order = 114,
                       .run = [&camera](const Target& target) { OpenVideoSource(target.shell, camera); },
+                      .enabled = isFree,
                       .icon = "video-x-generic"});
 }

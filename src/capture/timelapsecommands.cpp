@@ -1,5 +1,6 @@
 #include "capture/register.h"
 
+#include "capture/capturedview.h"
 #include "capture/commandids.h"
 #include "capture/pages/autosheet.h"
 #include "capture/pages/schedulerows.h"
@@ -9,29 +10,41 @@
 #include "view/commands.h"
 #include "view/save/outputnames.h"
 #include "view/save/sequenceoption.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
 
 namespace {
 
-void ToggleTimeLapse(Shell& shell, LiveCamera& camera, Timelapse& timelapse, const ScaleBlobWriter& writeScale)
+// Null where the shots are the camera's.
+const ImageSource* PlayedVideo(const Target& target)
+{
+    CScopeView* view = CapturedView(target);
+    return view && view->Kind() == ViewKind::Playback ? &view->Source() : nullptr;
+}
+
+void ToggleTimeLapse(const Target& target, LiveCamera& camera, Timelapse& timelapse, const ScaleBlobWriter& writeScale)
 {
     if (timelapse.IsRunning()) return timelapse.StopTimeLapse();
+    Shell& shell = target.shell;
+    const ImageSource* played = PlayedVideo(target);
     const Services& services = shell.GetServices();
     const Naming& naming = shell.GetNaming();
+    const auto fileType = [&services, &naming, &camera, played] {
+        return played ? FileTypeOfShots(services, naming, played->Copy()) : FileTypeOfShots(services, naming, camera);
+    };
     const auto startImages = [&](const QString& folder, std::optional<unsigned> firstNumber) {
         timelapse.Start(ReadTimeLapseSettings(services),
-                        MakeSeries(services, naming, camera, folder, firstNumber, writeScale),
-                        [&services, &naming, &camera] { return FileTypeOfShots(services, naming, camera); });
+                        MakeSeries(services, naming, fileType(), folder, firstNumber, writeScale), fileType, played);
     };
     if (services.Astronomy()) // it has a page of the preferences in place of the wizard
         return startImages(MakeOutputFolder(shell, shell.GetNaming().GetSaveFolder(QStringLiteral("Autoastro"), false)),
                            {});
 
-    CAutoSheet wizard(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
-    wizard.Names().SetSamplePicture(SampleShot(camera));
+    CAutoSheet wizard(shell, !played && camera.GetCaptureFormat() == CaptureFormat::Raw);
+    wizard.Names().SetSamplePicture(played ? played->Copy() : SampleShot(camera));
     if (wizard.exec() != QDialog::Accepted) return;
     if (wizard.Video())
-        timelapse.Start(ReadTimeLapseSettings(services), *wizard.Video());
+        timelapse.Start(ReadTimeLapseSettings(services), *wizard.Video(), played);
     else
         startImages(wizard.Names().Folder(), wizard.Names().FirstNumber());
 }
@@ -53,18 +66,17 @@ const char* Label(const Target& target, bool running)
 
 void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureRuns& runs, ScaleBlobWriter writeScale)
 {
-    const auto isRunning = [&camera](const Target&) { return (camera.State() & CameraStateBits::TimeLapse) != 0; };
+    const auto isRunning = [&runs](const Target&) { return runs.timelapse.IsRunning(); };
     table.Add(Command{
         .id = CaptureCommands::kTimeLapse,
         .text = "ids_videostarttimelapse",
         .menu = "capture",
         .order = 120,
-        .run = [&, writeScale](
-                   const Target& target) { ToggleTimeLapse(target.shell, camera, runs.timelapse, writeScale); },
+        .run = [&, writeScale](const Target& target) { ToggleTimeLapse(target, camera, runs.timelapse, writeScale); },
         .enabled =
             [&, isRunning](const Target& target) {
                 const bool isBusy = (camera.State() & TakingStill) || runs.timelapse.IsBusy() || runs.batch.IsRunning();
-                return isRunning(target) || (camera.IsOpen() && !isBusy);
+                return isRunning(target) || ((camera.IsOpen() || PlayedVideo(target)) && !isBusy);
             },
         .checked = isRunning,
         .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },

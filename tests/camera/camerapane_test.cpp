@@ -225,7 +225,8 @@ TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
     EXPECT_TRUE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated microscope camera")->isChecked());
     Click("Simulated astronomy camera");
-    EXPECT_TRUE(live.IsOpen());
+    Find<QAbstractButton>("Simulated microscope camera")->click();
+    EXPECT_TRUE(live.IsOpen()) << "the one that runs stays";
     EXPECT_TRUE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
 
     QTest::mouseClick(Find<QAbstractButton>("Simulated astronomy camera")
@@ -234,6 +235,7 @@ TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
                       Qt::LeftButton);
     EXPECT_FALSE(live.IsOpen());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
+    EXPECT_TRUE(Find<QAbstractButton>("Simulated microscope camera")->isEnabled());
 }
 
 TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)

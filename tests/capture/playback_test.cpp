@@ -1,7 +1,10 @@
 #include "capture/playbackframe.h"
 
 #include "capture/commandids.h"
+#include "capture/live/livestatus.h"
 #include "capture/register.h"
+#include "capture/shotseries.h"
+#include "files/formats/imagefile.h"
 #include "platform/trelm/samplevideo.h"
 #include "testprogram.h"
 #include "view/commands.h"
@@ -9,6 +12,7 @@
 #include "view/save/save.h"
 #include "view/stillimage.h"
 
+#include <QDir>
 #include <QTest>
 
 namespace {
@@ -126,4 +130,45 @@ TEST_F(Playback, IsCapturedWithTheCalibrationInForce)
     const StillImage* part = capture(); // the first capture is in front now
     EXPECT_EQ(part->Size(), QSize(10, 6));
     EXPECT_EQ(part->Scale(), 0);
+}
+
+TEST_F(Playback, TellsItsPositionInTheStatusBar)
+{
+    const QString path = shell.Folder() + QStringLiteral("/long.mp4");
+    MakeSampleVideo(path, 70, 1'000'000);
+    CommandTable table(false);
+    RegisterPlayback(table, taps);
+    frame = static_cast<CPlaybackFrame*>(table.FindFileWindow(path)->read(path)(shell));
+    shell.CreateChildFrame(frame);
+    frame->Play(false);
+    frame->Seek(65'000'000);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shell.status[kPositionField].startsWith(u"0:01:05/0:01:"); }, 40'000));
+}
+
+TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
+{
+    frame->Play(false);
+    frame->Seek(3 * kFrameTime);
+    ASSERT_TRUE(Shows(3));
+    Naming& naming = shell.GetNaming();
+    naming.automatic.nameFormat = 6;
+    naming.automatic.imageExtension = QStringLiteral("png");
+    const QDir folder(shell.Folder() + QStringLiteral("/shots"));
+    const ImageSource& video = frame->View()->Source();
+    const auto type = [&] { return FileTypeOfShots(shell.GetServices(), naming, video.Copy()); };
+    const auto noScale = [](double, const QString&) { return QByteArray(); };
+    CaptureRuns runs(shell.GetServices(), naming, camera);
+    runs.timelapse.Start({.everyFrame = true},
+                         MakeSeries(shell.GetServices(), naming, type(), folder.path(), 1, noScale), type, &video);
+    for (const int number : {4, 5}) {
+        frame->Step(1);
+        ASSERT_TRUE(Shows(number));
+    }
+    shell.CloseWindow(frame);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 40'000));
+    std::vector<int> saved;
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Name))
+        saved.push_back(SampleNumber(OpenImageFile(file.filePath()).image));
+    EXPECT_EQ(saved, (std::vector{4, 5}));
+    EXPECT_EQ(shell.failures, QStringList());
 }

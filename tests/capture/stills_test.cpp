@@ -262,6 +262,17 @@ TEST(Stills, SayWhatTheCameraKnows)
     }
 }
 
+TEST(Stills, OfOtherFamiliesTellNothingOfTheSensor)
+{
+    StillProgram program(false);
+    program.camera->model.type = CameraDeviceType::Uvc;
+    program.camera->model.pixelWidth = program.camera->model.pixelHeight = 2;
+    program.Open();
+    const CaptureInfo info = program.live->Context().Describe({}, program.live->Geometry());
+    EXPECT_EQ(info.binning, 0);
+    EXPECT_EQ(info.pixelWidth, 0);
+}
+
 TEST(Stills, CountTheExposureAsTheirFamilyDoes)
 {
     using enum CameraDeviceType;

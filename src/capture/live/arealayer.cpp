@@ -47,13 +47,19 @@ bool AreaLayer::IsShown(CameraArea area) const
     return m_camera.IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().GetLiveImageSize();
 }
 
-void AreaLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
+QRectF AreaLayer::GetLiveOverlayRectInView(CameraArea area) const
+{
+    return m_view.Map().ToClient(m_camera.GetLiveOverlayRect(area));
+}
+
+void AreaLayer::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
     if (saved) return;
     for (const Style& style : Styles()) {
         if (!IsShown(style.area)) continue;
         const QRectF rect = m_camera.GetLiveOverlayRect(style.area);
-        PaintMarkedRect(painter, map.ToClient(rect), LabelOf(m_camera, style, rect), style.color, style.corner);
+        PaintMarkedRect(painter, GetLiveOverlayRectInView(style.area), LabelOf(m_camera, style, rect), style.color,
+                        style.corner);
     }
 }
 
@@ -61,9 +67,8 @@ std::optional<AreaLayer::Grab> AreaLayer::GrabAt(const LayerMouse& mouse) const
 {
     for (const Style& style : Styles() | std::views::reverse) {
         if (!IsShown(style.area)) continue;
-        const QRectF rect = m_camera.GetLiveOverlayRect(style.area);
-        if (const int grip = GripAt(m_view.Map().ToClient(rect), mouse.client))
-            return Grab{style.area, {grip, rect, mouse.image}};
+        if (const int grip = GripAt(GetLiveOverlayRectInView(style.area), mouse.client))
+            return Grab{style.area, {grip, m_camera.GetLiveOverlayRect(style.area), mouse.image}};
     }
     return std::nullopt;
 }

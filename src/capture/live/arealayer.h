@@ -23,6 +23,7 @@ private:
         RectDrag drag;
     };
     bool IsShown(CameraArea area) const;
+    QRectF GetLiveOverlayRectInView(CameraArea area) const;
     std::optional<Grab> GrabAt(const LayerMouse& mouse) const;
 
     const CScopeView& m_view;

@@ -58,7 +58,7 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     info.frameNumber = frame.number;
     info.mosaic = frame.mosaic;
     info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
-    info.binning = TotalBin(geometry);
+    info.binning *= TotalBin(geometry);
     if (const double scale = geometry.ScaleOfSensor(); scale > 0) {
         info.sensorRatio = 1 / scale;
         const auto ofResolution = float(info.sensorRatio / geometry.Bin()); // the pixel size leaves binning out

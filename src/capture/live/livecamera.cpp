@@ -467,8 +467,11 @@ CaptureContext LiveCamera::Context() const
 
     context.type = model.type;
     CaptureInfo& info = context.camera;
-    info.pixelWidth = float(model.pixelWidth);
-    info.pixelHeight = float(model.pixelHeight);
+    if (KindOf(model.type) == CameraKind::Sdk) { // only these tell of their sensor; Describe scales it to the picture
+        info.binning = 1;
+        info.pixelWidth = float(model.pixelWidth);
+        info.pixelHeight = float(model.pixelHeight);
+    }
     info.model = model.name;
     info.serialNumber = model.serialNumber;
     info.monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0;

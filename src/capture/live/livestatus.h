@@ -6,6 +6,8 @@
 // a recording or a time-lapse.
 inline constexpr int kFrameRateField = 173;
 inline constexpr int kTemperatureField = 31260;
+inline constexpr int kPositionField = 31261; // in a played video; of the overlays on a live one
+inline constexpr int kStatusPeriodMs = 1234;
 
 QString RateText(double framesPerSecond, uint32_t frame); // and the number of the last frame
 QString TemperatureText(int tenths, bool celsius);        // of tenths of a degree Celsius

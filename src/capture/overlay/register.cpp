@@ -10,7 +10,6 @@
 namespace {
 
 constexpr const char* kSheet = "ids_videooverlay";
-constexpr int kPositionField = 31261;
 constexpr WindowKinds kVideos{WindowKind::Live, WindowKind::Playback};
 
 VideoOverlay* OverlayOf(const Target& target)
@@ -104,8 +103,4 @@ void RegisterOverlay(CommandTable& table, LiveCamera& camera)
                                  (camera.IsOpen() || target.window->Kind() == WindowKind::Playback);
                       }});
     AddPlaceCommands(table);
-    table.Add(StatusField{kPositionField, {WindowKind::Live}, "", [](const Target& target) {
-                              const VideoOverlay* overlay = OverlayOf(target);
-                              return overlay ? overlay->PositionText() : QString();
-                          }});
 }

@@ -278,7 +278,6 @@ int VideoOverlay::trelm_water_rotate(int by)
 
 QString VideoOverlay::PositionText() const
 {
-    if (!CurrentScene()->HasMarks()) return {};
     return glossan_string("ids_videomarker",
                           {QString::number(m_marker.xOffset), QString::number(m_marker.yOffset),
                            QString::number(m_watermark.offset.x()), QString::number(m_watermark.offset.y()),

@@ -23,7 +23,7 @@ public:
     bool trelm_water_can() const { return m_watermark.source != nullptr; }
     QPoint trelm_water_move(QPoint by); // both give where it is then
     int trelm_water_rotate(int by);     // thousandths of a degree
-    QString PositionText() const;       // of marker and watermark; empty without both
+    QString PositionText() const;       // of marker and watermark
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool KeyPress(QKeyEvent* event) override;

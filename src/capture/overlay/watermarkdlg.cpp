@@ -20,6 +20,7 @@ CNumEdit* AddNumber(QFormLayout& form, const QString& label, CNumEdit* edit, dou
 {
     edit->SetValue(value);
     edit->SetSuffix(unit);
+    edit->selectAll();
     form.addRow(label, edit);
     return edit;
 }
@@ -27,6 +28,7 @@ CNumEdit* AddNumber(QFormLayout& form, const QString& label, CNumEdit* edit, dou
 bool Ask(QDialog& dialog, QFormLayout& form, const QString& title, const char* name)
 {
     dialog.setWindowTitle(title);
+    dialog.setMinimumWidth(dialog.fontMetrics().averageCharWidth() * 56); // room for the title
     form.addRow(MakeOkCancel(&dialog));
     glossan_dialog(&dialog, name);
     return dialog.exec() == QDialog::Accepted;

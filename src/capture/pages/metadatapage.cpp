@@ -1,6 +1,7 @@
 #include "capture/pages/metadatapage.h"
 
 #include "capture/pages/pagedialog.h"
+#include "files/formats/metadatadraft.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 
@@ -40,17 +41,24 @@ CMetadataPage::CMetadataPage(Services& services)
     layout->addWidget(MakeTip(glossan_string(m_store.astronomy ? "ids_metadescascom" : "ids_metadescmicro")));
     glossan_dialog(this, "IDD_METADATA");
 
+    connect(this, &CMetadataPage::Modified, this, [this] { KeepMetadataDraft(m_store, m_profile); });
     connect(m_list, &QTreeWidget::itemChanged, this, &CMetadataPage::OnListClick);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CMetadataPage::OnListDblClk);
     auto* remove = new QShortcut(QKeySequence::Delete, m_list);
     remove->setContext(Qt::WidgetShortcut);
-    connect(remove, &QShortcut::activated, this, &CMetadataPage::DeleteKeyword);
+    connect(remove, &QShortcut::activated, this, &CMetadataPage::OnListKeyDown);
 }
 
 void CMetadataPage::Apply()
 {
     m_store.SaveFields(m_profile);
     m_store.SaveFitsKeywords(m_profile);
+}
+
+// Whoever sees the changes of an earlier visit and presses OK means to keep them.
+void CMetadataPage::showEvent(QShowEvent*)
+{
+    if (HasMetadataDraft(m_profile)) emit Modified();
 }
 
 void CMetadataPage::FillFieldList()
@@ -60,18 +68,18 @@ void CMetadataPage::FillFieldList()
     for (TMetadataField& field : m_store.fields) {
         if (!m_store.astronomy && !field.Is(TMetadataField::InMicroscope)) continue;
         m_shown.push_back(&field);
-        AddRow({QLatin1String(field.fitsKeyword), QLatin1String(field.exifName), QString(),
-                field.Is(TMetadataField::Automatic) ? InBrackets("ids_auto") : field.value,
-                *field.textKey ? glossan_string(field.textKey) : QString()},
-               field.enabled);
+        DrawFieldRow({QLatin1String(field.fitsKeyword), QLatin1String(field.exifName), QString(),
+                      field.Is(TMetadataField::Automatic) ? InBrackets("ids_auto") : field.value,
+                      *field.textKey ? glossan_string(field.textKey) : QString()},
+                     field.enabled);
     }
     if (!m_store.astronomy) return;
     for (const TFitsKeyword& keyword : m_store.keywords)
-        AddRow({keyword.keyword.toUpper(), QString(), QString(), keyword.value}, keyword.enabled);
-    AddRow({InBrackets("ids_add"), QString(), QString(), QString(), glossan_string("ids_fitsadd")}, std::nullopt);
+        DrawFieldRow({keyword.keyword.toUpper(), QString(), QString(), keyword.value}, keyword.enabled);
+    DrawFieldRow({InBrackets("ids_add"), QString(), QString(), QString(), glossan_string("ids_fitsadd")}, std::nullopt);
 }
 
-void CMetadataPage::AddRow(const QStringList& cells, std::optional<bool> enabled)
+void CMetadataPage::DrawFieldRow(const QStringList& cells, std::optional<bool> enabled)
 {
     auto* item = new QTreeWidgetItem(cells);
     if (enabled) item->setCheckState(kEnabled, *enabled ? Qt::Checked : Qt::Unchecked);
@@ -127,7 +135,7 @@ void CMetadataPage::AddKeyword()
     emit Modified();
 }
 
-void CMetadataPage::DeleteKeyword()
+void CMetadataPage::OnListKeyDown()
 {
     const int row = m_list->indexOfTopLevelItem(m_list->selectedItems().value(0));
     if (!KeywordAt(row) || !AskYesNo(this, glossan_string("ids_deleteitem"))) return;

@@ -7,7 +7,8 @@ class QTreeWidget;
 class QTreeWidgetItem;
 
 // Which metadata captured pictures get, and the values that the user enters. The astronomy edition lists the user's own
-// FITS keywords behind the built-in fields, and last a row that adds one.
+// FITS keywords behind the built-in fields, and last a row that adds one. Changes hold at once; Apply keeps them
+// beyond this run.
 class CMetadataPage : public CPreferencePage {
     Q_OBJECT
 public:
@@ -16,14 +17,17 @@ public:
     explicit CMetadataPage(Services& services);
     void Apply() override;
 
+protected:
+    void showEvent(QShowEvent*) override;
+
 private:
     void FillFieldList();
-    void AddRow(const QStringList& cells, std::optional<bool> enabled);
+    void DrawFieldRow(const QStringList& cells, std::optional<bool> enabled);
     void OnListClick(QTreeWidgetItem* item);
     void OnListDblClk(QTreeWidgetItem* item, int column);
     void EditValue(QTreeWidgetItem& item, QString& value, ValueKind kind);
     void AddKeyword();
-    void DeleteKeyword();
+    void OnListKeyDown();             // Delete
     TMetadataField* FieldAt(int row); // null for any other row
     TFitsKeyword* KeywordAt(int row); // likewise
 

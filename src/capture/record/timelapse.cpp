@@ -2,6 +2,7 @@
 
 #include "base/audit.h"
 #include "platform/glossan/glossan.h"
+#include "view/imagesource.h"
 
 using namespace Qt::StringLiterals;
 
@@ -57,7 +58,9 @@ ShotTaker::Counts ShotTaker::GetCounts() const
 Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
     : m_services(services), m_camera(camera), m_queue(queue)
 {
-    connect(&camera, &LiveCamera::Closed, this, &Timelapse::StopTimeLapse);
+    connect(&camera, &LiveCamera::Closed, this, [this] {
+        if (!m_played) StopTimeLapse();
+    });
     connect(&camera, &LiveCamera::OptionChanged, this, &Timelapse::UpdateContext);
     for (const auto signal :
          {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged})
@@ -71,43 +74,67 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
     };
     connect(&camera, &LiveCamera::StateChanged, this, takeDue, Qt::QueuedConnection);
     m_intervalTimer.setTimerType(Qt::PreciseTimer);
-    connect(&m_intervalTimer, &QTimer::timeout, this, &Timelapse::RequestStill);
+    connect(&m_intervalTimer, &QTimer::timeout, this, [this] { m_played ? TakePlayed() : RequestStill(); });
     connect(&m_clock, &QTimer::timeout, this, &Timelapse::Poll);
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
-                      std::function<ShotFileType()> fileType)
+                      std::function<ShotFileType()> fileType, const ImageSource* played)
 {
     if (IsBusy()) return;
     m_askFileType = std::move(fileType);
-    Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)));
+    Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)), played);
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video)
+void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video, const ImageSource* played)
 {
-    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video));
+    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video), played);
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target)
+void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played)
 {
-    if (!m_camera.IsOpen()) return;
+    if (!played && !m_camera.IsOpen()) return;
     WriteFileAuditLog("ids_tl", target->Path());
     m_target = std::move(target);
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);
     m_running = true;
     m_requested = false;
-    m_format = m_camera.GetCaptureFormat();
+    m_played = played;
     m_fileType.reset();
+    m_clock.start(200);
+    if (!settings.everyFrame) m_intervalTimer.start(std::chrono::seconds(settings.interval));
+    played ? FollowPlayed() : FollowCamera();
+    emit Started();
+}
+
+void Timelapse::FollowCamera()
+{
+    m_format = m_camera.GetCaptureFormat();
     m_still = {.format = StillFormat()};
     m_camera.BroadcastCameraState(true, CameraStateBits::TimeLapse);
     UpdateContext();
-    m_clock.start(200);
     m_tap = m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
                                  [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
-    if (settings.everyFrame)
-        RequestStill();
-    else
-        m_intervalTimer.start(std::chrono::seconds(settings.interval));
+    if (m_taker->Settings().everyFrame) RequestStill();
+}
+
+void Timelapse::FollowPlayed()
+{
+    connect(m_played, &QObject::destroyed, this, &Timelapse::StopTimeLapse);
+    if (!m_taker->Settings().everyFrame) return;
+    connect(m_played, &ImageSource::Changed, this, [this](SourceChange change) {
+        if (change != SourceChange::Calibration) TakePlayed();
+    });
+}
+
+void Timelapse::TakePlayed()
+{
+    if (m_taker->IsDone()) return;
+    CaptureContext context = MakeCaptureContext(m_services);
+    context.geometries = {{.sensor = m_played->Size(), .video = m_played->Size()}};
+    context.calibration = m_camera.GetCalibration();
+    m_taker->SetContext({std::move(context), CaptureOptions::Read(m_services.profile)});
+    m_taker->Take({.image = m_played->Copy()});
 }
 
 // RGB24 where the frames will do.
@@ -121,7 +148,7 @@ CaptureFormat Timelapse::StillFormat() const
 // Not while a still is under way: it is saved as what it was asked for.
 void Timelapse::FollowCaptureFormat()
 {
-    if (!m_running || m_requested || m_target->IsVideo() || m_format == m_camera.GetCaptureFormat()) return;
+    if (!m_running || m_played || m_requested || m_target->IsVideo() || m_format == m_camera.GetCaptureFormat()) return;
     m_format = m_camera.GetCaptureFormat();
     m_fileType = m_askFileType();
     m_still = {.format = StillFormat()};
@@ -139,6 +166,7 @@ void Timelapse::StopTimeLapse()
     if (!m_running) return;
     m_running = false;
     m_tap.reset();
+    if (m_played) disconnect(std::exchange(m_played, nullptr), nullptr, this, nullptr);
     m_intervalTimer.stop();
     m_due = false;
     m_target->End();
@@ -149,7 +177,7 @@ void Timelapse::StopTimeLapse()
 
 void Timelapse::UpdateContext()
 {
-    if (m_running)
+    if (m_running && !m_played)
         m_taker->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), m_still.format, m_fileType});
 }
 

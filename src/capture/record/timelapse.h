@@ -5,6 +5,8 @@
 
 #include <QTimer>
 
+class ImageSource;
+
 struct TimeLapseSettings {
     bool everyFrame = false;
     int interval = 6; // seconds between two shots, without everyFrame
@@ -42,17 +44,19 @@ private:
     Counts m_counts;
 };
 
-// The time-lapse of the live camera. Owned by the program.
+// The time-lapse of the live camera, or of a video that is played. Owned by the program.
 class Timelapse : public QObject {
     Q_OBJECT
 public:
     Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue);
 
     // Starting does nothing while one runs or its last shots are being saved. Images are taken in the capture format
-    // of the moment: fileType is asked whenever that has changed.
+    // of the moment: fileType is asked whenever that has changed. With a played video the shots are what it shows; it
+    // ends when that goes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
-               std::function<ShotFileType()> fileType);
-    void Start(const TimeLapseSettings& settings, const ShotVideo& video); // throws a Failure
+               std::function<ShotFileType()> fileType, const ImageSource* played = nullptr);
+    void Start(const TimeLapseSettings& settings, const ShotVideo& video,
+               const ImageSource* played = nullptr); // throws a Failure
     void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
                           // still wait for the disk
 
@@ -63,10 +67,14 @@ public:
     const ShotTaker* Taker() const { return m_taker.get(); }
 
 signals:
+    void Started();
     void Finished(int saved, const QString& path, bool isVideo); // the last shot is written
 
 private:
-    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target);
+    void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played);
+    void FollowCamera();
+    void FollowPlayed();
+    void TakePlayed();
     CaptureFormat StillFormat() const;
     void FollowCaptureFormat();
     void UpdateContext();
@@ -80,6 +88,7 @@ private:
     SaveQueue& m_queue;
     QTimer m_clock; // runs until the last shot is saved
     bool m_running = false;
+    const ImageSource* m_played = nullptr; // while it runs on one
 
     CaptureFormat m_format = CaptureFormat::Rgb24; // the user's choice, as far as it has been followed
     std::function<ShotFileType()> m_askFileType;

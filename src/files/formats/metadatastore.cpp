@@ -1,5 +1,7 @@
 #include "files/formats/metadatastore.h"
 
+#include "files/formats/metadatadraft.h"
+
 #include <QRegularExpression>
 #include <fitsio.h>
 
@@ -97,10 +99,16 @@ QString Unescaped(QString value)
     return value;
 }
 
+QString DraftOf(const char* name)
+{
+    return QLatin1String(name) + "Draft"_L1;
+}
+
 // Settings keep texts as UTF-16 without an end. What is damaged counts as nothing.
 QList<QStringList> ReadEntries(const Profile& profile, const char* name, int parts)
 {
-    const QByteArray bytes = profile.GetProfileBinary(kMetadataSection, QLatin1String(name));
+    QByteArray bytes = profile.GetProfileBinary(kMetadataSection, DraftOf(name));
+    if (bytes.isEmpty()) bytes = profile.GetProfileBinary(kMetadataSection, QLatin1String(name));
     if (bytes.size() % 2 != 0) return {};
     QString text(bytes.size() / 2, Qt::Uninitialized);
     std::memcpy(text.data(), bytes.constData(), size_t(bytes.size()));
@@ -110,13 +118,24 @@ QList<QStringList> ReadEntries(const Profile& profile, const char* name, int par
     return entries;
 }
 
-void WriteEntries(Profile& profile, const char* name, const QList<QStringList>& entries)
+QByteArray EntryBytes(const QList<QStringList>& entries)
 {
     QString text;
     for (const QStringList& entry : entries)
         text += entry.join(u'=') + u';';
-    profile.WriteProfileBinary(kMetadataSection, QLatin1String(name),
-                               QByteArray(reinterpret_cast<const char*>(text.constData()), text.size() * 2));
+    return {reinterpret_cast<const char*>(text.constData()), text.size() * 2};
+}
+
+void WriteEntries(Profile& profile, const char* name, const QList<QStringList>& entries)
+{
+    profile.WriteProfileBinary(kMetadataSection, QLatin1String(name), EntryBytes(entries));
+    profile.Remove(kMetadataSection, DraftOf(name));
+}
+
+void WriteDraft(Profile& profile, const char* name, QList<QStringList> entries)
+{
+    entries.emplace_back(); // a draft of no entries is still one
+    profile.WriteProfileBinary(kMetadataSection, DraftOf(name), EntryBytes(entries));
 }
 
 bool IsOn(const QString& stored)
@@ -225,16 +244,21 @@ void CMetadataStore::LoadFields(const Profile& profile)
     }
 }
 
-void CMetadataStore::SaveFields(Profile& profile) const
+static QList<QStringList> FieldEntries(const CMetadataStore& store)
 {
     QList<QStringList> entries;
-    for (const TMetadataField& field : fields) {
-        if (!astronomy && !field.Is(InMicroscope)) continue;
+    for (const TMetadataField& field : store.fields) {
+        if (!store.astronomy && !field.Is(InMicroscope)) continue;
         const QString key = QLatin1String(field.key);
         entries += {key, QStringLiteral("en"), OnOff(field.enabled)};
         if (!field.Is(Automatic)) entries += {key, QStringLiteral("val"), Escaped(field.value)};
     }
-    WriteEntries(profile, "save", entries);
+    return entries;
+}
+
+void CMetadataStore::SaveFields(Profile& profile) const
+{
+    WriteEntries(profile, "save", FieldEntries(*this));
 }
 
 void CMetadataStore::LoadFitsKeywords(const Profile& profile)
@@ -244,12 +268,34 @@ void CMetadataStore::LoadFitsKeywords(const Profile& profile)
                         TFitsKeyword::Type(std::max<qsizetype>(0, kTypeNames.indexOf(entry[2]))), IsOn(entry[1])});
 }
 
-void CMetadataStore::SaveFitsKeywords(Profile& profile) const
+static QList<QStringList> KeywordEntries(const CMetadataStore& store)
 {
     QList<QStringList> entries;
-    for (const TFitsKeyword& keyword : keywords)
+    for (const TFitsKeyword& keyword : store.keywords)
         entries += {keyword.keyword, OnOff(keyword.enabled), kTypeNames[keyword.type], Escaped(keyword.value)};
-    WriteEntries(profile, "save2", entries);
+    return entries;
+}
+
+void CMetadataStore::SaveFitsKeywords(Profile& profile) const
+{
+    WriteEntries(profile, "save2", KeywordEntries(*this));
+}
+
+void KeepMetadataDraft(const CMetadataStore& store, Profile& profile)
+{
+    WriteDraft(profile, "save", FieldEntries(store));
+    WriteDraft(profile, "save2", KeywordEntries(store));
+}
+
+bool HasMetadataDraft(const Profile& profile)
+{
+    return !profile.GetProfileBinary(kMetadataSection, DraftOf("save")).isEmpty();
+}
+
+void DropMetadataDraft(Profile& profile)
+{
+    for (const char* name : {"save", "save2"})
+        profile.Remove(kMetadataSection, DraftOf(name));
 }
 
 bool CMetadataStore::AddFitsKeyword(const TFitsKeyword& keyword)

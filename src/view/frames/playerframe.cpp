@@ -61,7 +61,7 @@ void CPlayerFrame::UpdatePlaybackSlider(int position)
     m_slider->setValue(position);
 }
 
-void CPlayerFrame::ShowPlaying()
+void CPlayerFrame::UpdateFreezeButton()
 {
     m_play->setIcon(ProgramIcon(IsPlaying() ? "media-playback-pause" : "media-playback-start"));
     m_play->setToolTip(glossan_string(IsPlaying() ? "ids_pause" : "ids_play"));

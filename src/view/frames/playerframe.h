@@ -22,7 +22,7 @@ protected:
 
     QSlider* AddBar(int lastPosition, QWidget* place);
     void UpdatePlaybackSlider(int position);
-    void ShowPlaying(); // after each change of IsPlaying
+    void UpdateFreezeButton(); // after each change of IsPlaying
 
 private:
     QToolButton* AddButton(QWidget* bar, const char* icon, const char* tip, const std::function<void()>& action);

@@ -61,7 +61,7 @@ void CSerFrame::Play(bool on)
         m_clock.start();
     else
         m_clock.stop();
-    ShowPlaying();
+    UpdateFreezeButton();
 }
 
 void CSerFrame::ShowFrame(int index)

@@ -125,7 +125,7 @@ void ShowQuickSaveNotice(Shell& shell, const QString& path)
 }
 
 // Gives the path of the new file; empty when there is none.
-QString QuickSaveFile(Shell& shell, CScopeView& view, const Picture& picture)
+QString QuickSaveLive(Shell& shell, CScopeView& view, const Picture& picture)
 {
     SavePlace place;
     SavingFrom(view, [&] {
@@ -241,7 +241,7 @@ bool SaveAs(Shell& shell, CScopeView& view)
 bool QuickSave(Shell& shell, CScopeView& view)
 {
     return SavePicture(shell, view, [&shell, &view](const Picture& picture) {
-        return !QuickSaveFile(shell, view, picture).isEmpty();
+        return !QuickSaveLive(shell, view, picture).isEmpty();
     });
 }
 
@@ -255,7 +255,7 @@ bool OpenInExternalApp(Shell& shell, CScopeView& view)
     const bool onDisk = document && !document->IsModified() && QFileInfo::exists(document->Path());
     if (onDisk) return Succeeds([&] { return open(document->Path()); });
     return SavePicture(shell, view, [&shell, &view, open](const Picture& picture) {
-        return open(QuickSaveFile(shell, view, picture));
+        return open(QuickSaveLive(shell, view, picture));
     });
 }
 

@@ -60,16 +60,23 @@ bool MayReplace(Shell& shell, const QString& path)
     return !QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path}));
 }
 
+// That of the proposed name, else the one that was used last.
+const FormatInfo* SelectInitialFileType(const Services& services, const QString& proposed, bool raw)
+{
+    const FormatInfo* format = WritableFormatOf(proposed, services.Astronomy(), raw);
+    if (!format) format = GetFormatInfo(services.profile.Get(LastFormat(raw)));
+    const QList<const FormatInfo*> formats = WritableFormats(services.Astronomy(), raw);
+    return formats.contains(format) ? format : formats.first();
+}
+
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
 // extension that the user types decides the type.
 QString AskPath(Shell& shell, const QString& proposed, bool raw)
 {
     const Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
-    const FormatInfo* format = WritableFormatOf(proposed, astronomy, raw);
-    if (!format) format = GetFormatInfo(profile.Get(LastFormat(raw)));
     const QList<const FormatInfo*> formats = WritableFormats(astronomy, raw);
-    if (!formats.contains(format)) format = formats.first();
+    const FormatInfo* format = SelectInitialFileType(shell.GetServices(), proposed, raw);
 
     QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
     dialog.setAcceptMode(QFileDialog::AcceptSave);

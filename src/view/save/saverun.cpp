@@ -44,6 +44,13 @@ QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& ma
     return part.isEmpty() ? whole : part;
 }
 
+// Where the user wants the grid in captures.
+PackedDib BurnGridLines(const PackedDib& image, const CScopeView& view, const ViewMap& map)
+{
+    const GridLayer* grid = view.FindLayer<GridLayer>();
+    return grid && grid->HasSavedMarks() ? view.BurnMeasurements(image, {{LayerOrder::Grid}, {}, {}}, map) : image;
+}
+
 // Measurements stay out of deep pictures, whose values are data, and out of one for which the user cancels their
 // dialog.
 PackedDib WithMarks(Profile& profile, const PackedDib& image, const CScopeView& view, const ViewMap& map)
@@ -53,8 +60,7 @@ PackedDib WithMarks(Profile& profile, const PackedDib& image, const CScopeView& 
             return view.BurnMeasurements(image, AskExportOptions(profile, view, image.Height()), map);
     } catch (const Cancelled&) { // the moment can't be captured again
     }
-    const GridLayer* grid = view.FindLayer<GridLayer>();
-    return grid && grid->HasSavedMarks() ? view.BurnMeasurements(image, {{LayerOrder::Grid}, {}, {}}, map) : image;
+    return BurnGridLines(image, view, map);
 }
 
 // Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.

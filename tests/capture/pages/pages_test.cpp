@@ -3,6 +3,7 @@
 #include "capture/pages/metadatapage.h"
 #include "capture/pages/schedulerows.h"
 #include "capture/pages/stillpages.h"
+#include "files/formats/metadatadraft.h"
 #include "files/formats/naming.h"
 #include "modal.h"
 #include "view/fakeshell.h"
@@ -182,6 +183,27 @@ TEST(MetadataPage, EditsFieldsAndKeywords)
     EXPECT_FALSE(stored.FindMetadataField(u"gain"_s).enabled);
     ASSERT_EQ(stored.keywords.size(), 1u);
     EXPECT_EQ(stored.keywords[0].keyword + stored.keywords[0].value, u"twoa=b; c"_s);
+}
+
+TEST(MetadataPage, ChangesHoldAtOnceButOnlyAppliedOnesOutlastTheRun)
+{
+    for (const bool applies : {false, true}) {
+        FakeShell shell(true);
+        const auto writesGain = [&] {
+            return CMetadataStore(shell.GetServices()).FindMetadataField(u"gain"_s).enabled;
+        };
+        CMetadataPage page(shell.GetServices());
+        page.findChild<QTreeWidget*>()
+            ->findItems(u"GAIN"_s, Qt::MatchExactly)
+            .at(0)
+            ->setCheckState(CMetadataPage::kEnabled, Qt::Unchecked);
+        EXPECT_FALSE(writesGain());
+        CMetadataPage again(shell.GetServices()); // after Cancel
+        if (applies) QObject::connect(&again, &CMetadataPage::Modified, [&] { again.Apply(); });
+        again.show();
+        DropMetadataDraft(shell.GetServices().profile);
+        EXPECT_EQ(writesGain(), !applies);
+    }
 }
 
 TEST(FormatDialogs, StoreTheChoiceAndGoBackToTheDefaults)
