@@ -2,13 +2,12 @@
 
 #include "base/files.h"
 #include "files/reports/report.h"
+#include "widgets/desktop.h"
 
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStringDecoder>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -100,6 +99,5 @@ QString WithTemplateExtension(const QString& name, bool isExcel)
 
 void OpenInOffice(const QString& path)
 {
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-        throw Failure(IsExcelTemplate(path) ? "ids_noexcel" : "ids_noword", {path});
+    OpenWithDesktop(path, IsExcelTemplate(path) ? "ids_noexcel" : "ids_noword");
 }

@@ -7,23 +7,17 @@
 #include "measure/results/tableexport.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/desktop.h"
 #include "widgets/dialogs.h"
 
 #include <QApplication>
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-void Open(const QString& path, const char* problem)
-{
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure(problem, {path});
-}
 
 std::vector<ResultRowSet> AllRows(const CMeasureDoc& doc, Measuring& measuring)
 {
@@ -53,7 +47,7 @@ void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& mea
 {
     const QString path = shell.GetServices().paths.CreateTempFileName() + u".html"_s;
     ReplaceFile(path, MakeHtmlTable(AllRows(doc, measuring)));
-    Open(path, "ids_noprogram");
+    OpenWithDesktop(path);
 }
 
 constexpr ExportRow kExports[] = {
@@ -115,7 +109,7 @@ FileType ExcelFile()
 void SaveAndOpen(const QString& path, const QByteArray& table)
 {
     ReplaceFile(path, table);
-    Open(path, "ids_noexcel");
+    OpenWithDesktop(path, "ids_noexcel");
 }
 
 static QString ImagePath(Shell& shell)

@@ -22,6 +22,16 @@ QByteArray Serialized(const pugi::xml_document& document)
     return writer.bytes;
 }
 
+// Searches within an element are repeated for those around it, so a file of nothing but nesting would take hours.
+bool IsNestedTooDeeply(pugi::xml_document& document)
+{
+    constexpr int kMaxDepth = 200;
+    struct Walker : pugi::xml_tree_walker {
+        bool for_each(pugi::xml_node&) override { return depth() < kMaxDepth; }
+    } walker;
+    return !document.traverse(walker);
+}
+
 QString FolderOfPart(const QString& part)
 {
     return part.left(part.lastIndexOf(u'/') + 1);
@@ -46,13 +56,18 @@ OfficePackage::OfficePackage(const QByteArray& file)
         Add(entry.name, entry.bytes);
 }
 
-QByteArray OfficePackage::Save() const
+QByteArray OfficePackage::Save()
 {
     std::vector<ZipEntry> entries;
     for (const auto& [key, part] : m_parts) {
         const QByteArray now = part.xml ? Serialized(*part.xml) : QByteArray();
         entries.push_back({part.name, now == part.asParsed ? part.bytes : now});
     }
+    // Desktops that go by a file's content know a document by these, in this order.
+    const QStringList first{kContentTypes, RelationsPart({}), MainPart()};
+    std::ranges::stable_sort(entries, {}, [&first](const ZipEntry& entry) {
+        return first.contains(entry.name) ? first.indexOf(entry.name) : first.size();
+    });
     return WriteZip(entries);
 }
 
@@ -74,7 +89,7 @@ XmlNode OfficePackage::Xml(const QString& name)
     if (!part->xml) {
         auto xml = std::make_unique<pugi::xml_document>();
         constexpr unsigned kKeepAll = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_pi;
-        if (!xml->load_buffer(part->bytes.constData(), size_t(part->bytes.size()), kKeepAll))
+        if (!xml->load_buffer(part->bytes.constData(), size_t(part->bytes.size()), kKeepAll) || IsNestedTooDeeply(*xml))
             throw Failure("ids_officedamaged", {}, name);
         part->asParsed = Serialized(*xml);
         part->xml = std::move(xml);

@@ -12,7 +12,7 @@
 class OfficePackage {
 public:
     explicit OfficePackage(const QByteArray& file);
-    QByteArray Save() const;
+    QByteArray Save();
 
     XmlNode Xml(const QString& part); // its root element, to read and to change
     QStringList PartsOfType(const QString& contentType);
@@ -35,5 +35,5 @@ private:
     void Add(const QString& part, const QByteArray& bytes);
     std::vector<XmlNode> Relations(const QString& part, std::string_view type = {});
 
-    std::map<QString, Part> m_parts; // by their names in small letters; the content types come first
+    std::map<QString, Part> m_parts; // by their names in small letters
 };

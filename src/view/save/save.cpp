@@ -10,13 +10,12 @@
 #include "view/shell.h"
 #include "view/stillimage.h"
 #include "view/videoview.h"
+#include "widgets/desktop.h"
 #include "widgets/messages.h"
 
-#include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
 #include <QProcess>
-#include <QUrl>
 
 namespace {
 
@@ -142,11 +141,8 @@ QString QuickSaveLive(Shell& shell, CScopeView& view, const Picture& picture)
 
 void OpenWithProgram(const QString& program, const QString& path)
 {
-    if (program.isEmpty()) {
-        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure("ids_noprogram", {path});
-    } else if (!QProcess::startDetached(program, {path})) {
-        throw Failure("ids_programfails", {program});
-    }
+    if (program.isEmpty()) return OpenWithDesktop(path);
+    if (!QProcess::startDetached(program, {path})) throw Failure("ids_programfails", {program});
 }
 
 ChildWindow* WindowOf(Shell& shell, const CScopeView* view)
@@ -194,7 +190,7 @@ void ShowSavedNotice(Shell& shell, const QString& path)
 
 void OpenFolder(const QString& folder)
 {
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(folder))) throw Failure("ids_noprogram", {folder});
+    OpenWithDesktop(folder);
 }
 
 void OpenNoticeFolder(Shell& shell)

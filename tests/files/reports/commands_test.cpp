@@ -94,7 +94,10 @@ TEST_F(ReportCommands, EveryStockTemplateIsFilledCompletely)
         action->trigger();
         ASSERT_EQ(office.opened.size(), ++count);
         EXPECT_EQ(office.opened.last().right(5), action->text().right(5));
-        for (const ZipEntry& entry : ReadZip(Report()))
+        const std::vector<ZipEntry> entries = ReadZip(Report());
+        EXPECT_TRUE(entries.at(2).name == u"word/document.xml" || entries.at(2).name == u"xl/workbook.xml")
+            << "desktops tell the file's type by its third entry";
+        for (const ZipEntry& entry : entries)
             EXPECT_FALSE(entry.name.endsWith(u".xml"_s) && entry.bytes.contains("{{")) << qPrintable(entry.name);
     }
     EXPECT_TRUE(shell.failures.isEmpty());

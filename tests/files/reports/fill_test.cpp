@@ -319,6 +319,8 @@ TEST_F(ReportFill, AnExcelPictureKeepsItsCorner)
 TEST_F(ReportFill, ADamagedTemplateFails)
 {
     EXPECT_EQ(FailureKeyOf([&] { FillWord("<w:p>"); }), "ids_officedamaged");
+    const QByteArray nested = QByteArray("<w:p>").repeated(500) + QByteArray("</w:p>").repeated(500);
+    EXPECT_EQ(FailureKeyOf([&] { FillWord(nested.toStdString()); }), "ids_officedamaged");
     EXPECT_EQ(FailureKeyOf([&] { Fill(u"t.xlsx"_s, {}); }), "ids_officedamaged");
     EXPECT_EQ(FailureKeyOf([&] { FillExcel("<row>" + TextCell("A1", "{{MT}}") + "</row><row r='1048575'/>"); }),
               "ids_officerows");

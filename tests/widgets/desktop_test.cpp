@@ -1,0 +1,21 @@
+#include "widgets/desktop.h"
+
+#include "base/failure.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(Desktop, AnOpenerThatFailsIsReportedWithTheFile)
+{
+    QStringList reported;
+    SetFailureReporter([&](const Failure& failure) {
+        reported << QLatin1String(failure.Key()) + u' ' + failure.Arguments().value(0);
+    });
+    RunOpener(u"false"_s, u"/reports/a.docx"_s, "ids_noword");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !reported.isEmpty(); }, 40000));
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    SetFailureReporter({});
+    EXPECT_EQ(reported.join(u';'), u"ids_noword /reports/a.docx"_s);
+}
