@@ -27,9 +27,18 @@ bool BackupHasAdministrator(SqliteConnection& db)
     return false;
 }
 
-void AttachCheckedBackup(SqliteConnection& db, const QString& path)
+// The file's own tables may lack the constraints of ours.
+bool BackupRowsFit(SqliteConnection& db)
 {
     constexpr qint64 kHighestId = qint64(1) << 62; // beyond it, the log could run out of numbers
+    db.Execute("SELECT Id, CreateBy, CreateDate, Log, Para FROM backup.Log LIMIT 0;");
+    return db.Number("SELECT COUNT(DISTINCT Name) = COUNT(Name) AND COUNT(Role || Password) = COUNT(*) "
+                     "FROM backup.User;") &&
+           db.Number("SELECT COUNT(CreateBy) = COUNT(*) AND IFNULL(MAX(Id), 0) <= ? FROM backup.Log;", {kHighestId});
+}
+
+void AttachCheckedBackup(SqliteConnection& db, const QString& path)
+{
     if (!QFileInfo(path).isFile()) throw Failure("ids_filenofound", {path});
     try {
         db.AttachReadOnly(path, u"backup"_s);
@@ -38,8 +47,7 @@ void AttachCheckedBackup(SqliteConnection& db, const QString& path)
             throw Failure("ids_badbackup");
         SqliteStatement integrity = db.Query("PRAGMA backup.integrity_check(1);");
         if (integrity.Next() && integrity.Text(0) != "ok"_L1) throw Failure("ids_badbackup", {}, integrity.Text(0));
-        db.Execute("SELECT Id, CreateBy, CreateDate, Log, Para FROM backup.Log LIMIT 0;");
-        if (db.Number("SELECT MAX(Id) FROM backup.Log;") > kHighestId) throw Failure("ids_badbackup");
+        if (!BackupRowsFit(db)) throw Failure("ids_badbackup");
         if (BackupHasAdministrator(db)) return;
     } catch (const Failure& failure) {
         throw Failure("ids_badbackup", {path}, failure.Detail());

@@ -156,8 +156,12 @@ TEST(UserBackup, ABadFileChangesNothing)
         {"name with a blank", sql({"UPDATE User SET Name = ' ' || Name;"}), "ids_backupnoadmin"},
         {"fails half way",
          sql({"DROP TABLE Log;", "CREATE TABLE Log(Id, CreateBy, CreateDate, Log, Para);",
-              "INSERT INTO Log(Id) VALUES(1);"}),
+              "INSERT INTO Log(Id, CreateBy) VALUES(1, 'bob'), (1, 'bob');"}),
          "ids_accfail"},
+        {"a user twice",
+         sql({"CREATE TABLE Twice AS SELECT * FROM User UNION ALL SELECT * FROM User;", "DROP TABLE User;",
+              "ALTER TABLE Twice RENAME TO User;"}),
+         "ids_badbackup"},
     };
     Lab lab;
     Progress progress;
