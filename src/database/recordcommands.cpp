@@ -9,13 +9,12 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
+#include "widgets/desktop.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
-#include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
-#include <QUrl>
 
 namespace {
 
@@ -59,7 +58,7 @@ void OpenFileCell(CDbFrame& frame, const FileCell& cell)
     if (!QDir().mkpath(folder.path())) throw SystemFailure(errno, folder.path());
     const QString path = folder.filePath(SafeFileName(cell.name));
     CopyStoredFile(frame, cell, path);
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure("ids_noprogram", {path});
+    OpenWithDesktop(path);
 }
 
 void SaveFileCell(CDbFrame& frame, const FileCell& cell)

@@ -21,6 +21,7 @@ struct ExportOptions {
     std::vector<LayerOrder> layers;           // empty: those that have saved marks now
     std::optional<int> labelSize;             // in points; none: by the picture's height and the user's settings
     std::optional<QFont::Weight> labelWeight; // none: by the user's settings
+    int thinnestLine = 1;                     // of measurements, in pixels
 };
 
 struct LayerMouse {

@@ -51,7 +51,14 @@ QString ReportTemplates::PathOf(const QString& name) const
 QString ReportTemplates::Current() const
 {
     const QString name = m_services.profile.Get(kCurrent);
-    return WithTemplateExtension(name.isEmpty() ? m_services.edition.branding.app : name, IsExcelTemplate(name));
+    if (!name.isEmpty()) return WithTemplateExtension(name, IsExcelTemplate(name));
+
+    // Editions share the stock templates, so there may be none that is named after this one.
+    const QString own = WithTemplateExtension(m_services.edition.branding.app, false);
+    QStringList stockNames;
+    for (const QFileInfo& stock : QDir(m_stockFolder).entryInfoList({u"*.docx"_s}, QDir::Files))
+        stockNames << InstalledName(stock);
+    return QFileInfo::exists(PathOf(own)) || stockNames.contains(own) ? own : stockNames.value(0, own);
 }
 
 void ReportTemplates::InstallReportTemplates() const

@@ -29,4 +29,4 @@ private:
 };
 
 QString WithTemplateExtension(const QString& name, bool isExcel);
-void OpenInOffice(const QString& path); // with the desktop's program for it; throws a Failure
+void OpenInOffice(const QString& path); // see OpenWithDesktop

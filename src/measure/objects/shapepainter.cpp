@@ -43,8 +43,8 @@ void AddEllipse(QPainterPath& path, QPointF center, double radiusX, double radiu
 
 } // namespace
 
-ShapePainter::ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving)
-    : m_painter(painter), m_zoom(zoom), m_origin(origin), m_forSaving(forSaving), m_toDevice(painter.deviceTransform()),
+ShapePainter::ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving, int thinnestLine)
+    : m_painter(painter), m_zoom(zoom), m_origin(origin), m_forSaving(forSaving), m_thinnestLine(thinnestLine), m_toDevice(painter.deviceTransform()),
       m_fromDevice(m_toDevice.inverted())
 {
     m_painter.setRenderHint(QPainter::Antialiasing);
@@ -53,7 +53,7 @@ ShapePainter::ShapePainter(QPainter& painter, double zoom, QPointF origin, bool 
 void ShapePainter::SetPen(const ObjectPen& pen)
 {
     const double devicePixel = 1 / std::hypot(m_toDevice.m11(), m_toDevice.m12());
-    const double width = std::max(std::round(std::max(1.0, pen.width * m_zoom) / devicePixel), 1.0);
+    const double width = std::max(std::round(std::max(m_thinnestLine, pen.width * m_zoom) / devicePixel), 1.0);
     m_half = std::fmod(width, 2) / 2;
     m_painter.setPen(
         QPen(QColor(pen.color), width * devicePixel, kStyles[std::clamp(pen.style, 0, 4)], Qt::FlatCap, Qt::MiterJoin));

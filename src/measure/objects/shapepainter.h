@@ -9,7 +9,7 @@
 // the zoom, but never thinner than one pixel; upright and level ones are sharp on every screen.
 class ShapePainter {
 public:
-    ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving);
+    ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving, int thinnestLine = 1);
 
     QPainter& Painter() { return m_painter; }
     QPointF Map(QPointF image) const { return image * m_zoom + m_origin; }
@@ -40,6 +40,7 @@ private:
     double m_zoom;
     QPointF m_origin;
     bool m_forSaving;
+    double m_thinnestLine;
     QTransform m_toDevice, m_fromDevice;
     double m_half = 0; // a line that is an odd number of device pixels wide lies on their middle
 };

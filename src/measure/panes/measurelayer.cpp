@@ -30,15 +30,12 @@ ToolMouse ToolMouseOf(const LayerMouse& mouse)
 QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, double height,
                      const ExportOptions& options)
 {
-    constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
-    constexpr double kPointsOfHeight = 16.0 / 1024, kPixelsPerPoint = 96.0 / 72;
+    constexpr double kPixelsPerPoint = 96.0 / 72;
     constexpr int kSmallest = 8;
+    const ExportOptions stored = StoredExportOptions(profile, int(height));
     QFont font = LabelFont(settings, kPixelsPerPoint);
-    const double size = (options.labelSize ? *options.labelSize
-                                           : height * kPointsOfHeight * profile.Get(CExportOptionsDlg::kZoom) / 100) *
-                        kPixelsPerPoint;
-    font.setPixelSize(std::max(kSmallest, int(size)));
-    font.setWeight(options.labelWeight.value_or(kWeights[profile.Get(CExportOptionsDlg::kWeight)]));
+    font.setPixelSize(std::max(kSmallest, qRound(options.labelSize.value_or(*stored.labelSize) * kPixelsPerPoint)));
+    font.setWeight(options.labelWeight.value_or(*stored.labelWeight));
     return font;
 }
 
@@ -297,7 +294,7 @@ void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOpti
     const QRectF all(painter.viewport());
     painter.setFont(saved ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height(), *saved)
                           : m_doc.LabelFont());
-    ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr);
+    ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr, saved ? saved->thinnestLine : 1);
     m_doc.Draw(shapes, map.ToImage(saved ? all : QRectF(m_view.viewport()->rect())),
                isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
     if (!saved) m_tool->DrawRubberBand(shapes);

@@ -12,8 +12,22 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+constexpr QFont::Weight kLabelWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
+
+int DefaultLabelSize(int imageHeight)
+{
+    return int(imageHeight * 16LL / 1024);
+}
+
+int ZoomedLabelSize(int base, int percent)
+{
+    return int(int64_t(percent) * base / 100);
+}
+} // namespace
+
 CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, int imageHeight)
-    : CExportOptionsDlg(parent, profile, Sizes{kZoom, kWeight, int(imageHeight * 16LL / 1024), false})
+    : CExportOptionsDlg(parent, profile, Sizes{kZoom, kWeight, DefaultLabelSize(imageHeight), false})
 {
 }
 
@@ -53,13 +67,12 @@ CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, const Si
 
 int CExportOptionsDlg::Size() const
 {
-    return int(int64_t(m_zoom->value()) * m_sizes.base / 100);
+    return ZoomedLabelSize(m_sizes.base, m_zoom->value());
 }
 
 QFont::Weight CExportOptionsDlg::Weight() const
 {
-    constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
-    return kWeights[m_weight->currentIndex()];
+    return kLabelWeights[m_weight->currentIndex()];
 }
 
 void CExportOptionsDlg::accept()
@@ -67,6 +80,13 @@ void CExportOptionsDlg::accept()
     m_profile.Set(m_sizes.zoom, m_zoom->value());
     m_profile.Set(m_sizes.weight, m_weight->currentIndex());
     QDialog::accept();
+}
+
+ExportOptions StoredExportOptions(const Profile& profile, int imageHeight)
+{
+    return {{},
+            ZoomedLabelSize(DefaultLabelSize(imageHeight), profile.Get(CExportOptionsDlg::kZoom)),
+            kLabelWeights[profile.Get(CExportOptionsDlg::kWeight)]};
 }
 
 ExportOptions AskExportOptions(Profile& profile, const CScopeView& view, int imageHeight)

@@ -43,5 +43,8 @@ public:
     using ViewLayer::ViewLayer;
 };
 
+// What the dialog would start with.
+ExportOptions StoredExportOptions(const Profile& profile, int imageHeight);
+
 // For a picture of a view: asks where labels are to be burnt in, unless the user wants no question. Throws Cancelled.
 ExportOptions AskExportOptions(Profile& profile, const CScopeView& view, int imageHeight);

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "files/reports/register.h"
 #include "files/reports/reportpage.h"
+#include "image/convert.h"
 #include "measure/panes/measuretest.h"
 #include "modal.h"
 #include "platform/office/worddocument.h"
@@ -34,6 +35,13 @@ public slots:
 
 namespace {
 
+PackedDib BlackPicture(int width)
+{
+    QImage image(width, 64, QImage::Format_RGB32);
+    image.fill(Qt::black);
+    return DibFromImage(image);
+}
+
 struct ListOfImages : ChildWindow {
     ListOfImages() : ChildWindow(WindowKind::Strip) {}
     std::vector<ChosenImage> SelectedImages() override { return images; }
@@ -50,7 +58,7 @@ protected:
 
     CScopeView& OpenMeasured(int width, int lines)
     {
-        CScopeView& view = Open({.image = PackedDib(width, 64, 24)});
+        CScopeView& view = Open({.image = BlackPicture(width)});
         for (int i = 0; i < lines; ++i) {
             auto line = MakeMobj(DocOf(view).Scene(), MeasureMode::Line);
             line->Begin({5, 10 + i});
@@ -111,7 +119,7 @@ TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
     definitions.statistics.fill(false);
     measuring.Definitions().Set(definitions);
 
-    LoadedImage file{PackedDib(90, 64, 24), {}};
+    LoadedImage file{BlackPicture(90), {}};
     file.info.measurementBlob = WriteBlob(DocOf(OpenMeasured(90, 1)));
     ListOfImages list;
     list.images = {ChosenImage::OfView(OpenMeasured(80, 2), 2),
@@ -134,6 +142,28 @@ TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
     ASSERT_EQ(rows.size(), 6u);
     EXPECT_EQ(rows[1].Texts().first(), definitions.Caption({ListColumn::Name}));
     EXPECT_EQ(rows[5].Texts().indexOf(u"50.00"_s), rows[3].Texts().indexOf(u"Length"_s));
+}
+
+TEST_F(ReportCommands, LinesStayVisibleWhenALargePictureIsPrinted)
+{
+    shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
+    ListOfImages list;
+    const auto markedPixels = [&](int width) {
+        list.images = {ChosenImage::OfView(OpenMeasured(width, 1))};
+        ::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list});
+        const QImage image = ReportedImages().at(0);
+        int count = 0;
+        for (int x = 0; x < 16; ++x) // across the line, away from its label
+            count += image.pixel(x, 18) != qRgb(0, 0, 0);
+        return count;
+    };
+    EXPECT_GE(markedPixels(3500), markedPixels(100) + 3);
+}
+
+TEST_F(ReportCommands, AnEditionWithoutATemplateOfItsNameHasACurrentOne)
+{
+    shell.GetEdition().branding.app = u"Orvalen Accounts"_s;
+    EXPECT_EQ(templates.Current(), u"Orvalen.docx"_s);
 }
 
 TEST_F(ReportCommands, AMissingTemplateIsToldAndCostsNoEditedOne)
