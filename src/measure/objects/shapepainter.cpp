@@ -44,8 +44,8 @@ void AddEllipse(QPainterPath& path, QPointF center, double radiusX, double radiu
 } // namespace
 
 ShapePainter::ShapePainter(QPainter& painter, double zoom, QPointF origin, bool forSaving, int thinnestLine)
-    : m_painter(painter), m_zoom(zoom), m_origin(origin), m_forSaving(forSaving), m_thinnestLine(thinnestLine), m_toDevice(painter.deviceTransform()),
-      m_fromDevice(m_toDevice.inverted())
+    : m_painter(painter), m_zoom(zoom), m_origin(origin), m_forSaving(forSaving), m_thinnestLine(thinnestLine),
+      m_toDevice(painter.deviceTransform()), m_fromDevice(m_toDevice.inverted())
 {
     m_painter.setRenderHint(QPainter::Antialiasing);
 }
