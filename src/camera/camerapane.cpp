@@ -116,10 +116,7 @@ void CCameraPane::ConnectCamera()
         NotifyPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
         ShowAreas();
     });
-    connect(&m_camera, &LiveCamera::SettingsLoaded, this, [this](bool reset) {
-        NotifyPanels([reset](CCameraBaseDlg& panel) { panel.EnableControls(reset); });
-        ShowAreas();
-    });
+    connect(&m_camera, &LiveCamera::SettingsLoaded, this, &CCameraPane::EnablePanels);
 }
 
 // The panels fit into this width, without a bar to scroll sideways.
@@ -188,18 +185,25 @@ void CCameraPane::RebuildTaskGroups(bool collapse)
         OnGroupsChanged(*group);
     }
     for (Group* group : shown) {
-        const CameraPaneGroupId id = group->row->group;
-        const bool isFirst = id == CameraPaneGroupId::Capture || id == CameraPaneGroupId::Nosepiece;
-        if (collapse) services.profile.WriteProfileInt(kState, CollapsedName(id), !isFirst);
         Guarded([&] { group->panel->Arrange(m_layout); });
         m_boxes->addWidget(group->box);
-        group->box->SetOpen(!services.profile.GetProfileInt(kState, CollapsedName(id), !isFirst));
+        RestoreGroupStates(*group, collapse);
         group->box->show();
         OnGroupsChanged(*group);
         Bind(*group);
     }
     OrderTabs(*widget(), *m_boxes);
     ShowAreas();
+}
+
+// Opens a group or not as the user left it. With `reset`, only the first ones are open.
+void CCameraPane::RestoreGroupStates(Group& group, bool reset)
+{
+    Profile& profile = m_shell.GetServices().profile;
+    const CameraPaneGroupId id = group.row->group;
+    const bool isFirst = id == CameraPaneGroupId::Capture || id == CameraPaneGroupId::Nosepiece;
+    if (reset) profile.WriteProfileInt(kState, CollapsedName(id), !isFirst);
+    group.box->SetOpen(!profile.GetProfileInt(kState, CollapsedName(id), !isFirst));
 }
 
 void CCameraPane::Bind(Group& group)
@@ -243,6 +247,13 @@ void CCameraPane::NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notif
 {
     for (Group* group : std::vector(m_shown)) // a panel may show a message, during which anything can happen
         if (group->isBound) Guarded([&] { notify(*group->panel); });
+}
+
+// After many settings were loaded at once.
+void CCameraPane::EnablePanels(bool reset)
+{
+    NotifyPanels([reset](CCameraBaseDlg& panel) { panel.EnableControls(reset); });
+    ShowAreas();
 }
 
 void CCameraPane::OnStateChanged(bool set, uint32_t bits)

@@ -35,11 +35,13 @@ private:
     void SetCamera();
     bool UpdateCapabilityCache();
     void RebuildTaskGroups(bool collapse);
+    void RestoreGroupStates(Group& group, bool reset);
     void Bind(Group& group);
     void Detach(Group& group);
     void OnGroupsChanged(Group& group);
     void ShowAreas();
     void NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify);
+    void EnablePanels(bool reset);
     void OnStateChanged(bool set, uint32_t bits);
     void OnCameraEvent(const CameraEvent& event);
     void RunOnLiveWindow(CommandId command);

@@ -57,11 +57,13 @@ CSecretDlg::CSecretDlg(QWidget* parent) : QDialog(parent)
     m_ipp->setChecked(flags & IppFlag);
     m_simd->setChecked(flags & SimdFlag);
     m_openCvIpp->setChecked(dulex_get_ipp());
+    m_openCvIpp->setEnabled(m_ipp->isChecked()); // only OpenCV can use IPP here, so that box rules this one
+    connect(m_ipp, &QCheckBox::toggled, m_openCvIpp, &QWidget::setEnabled);
 }
 
 void CSecretDlg::accept()
 {
-    dulex_set_ipp(m_openCvIpp->isChecked());
+    dulex_set_ipp(m_ipp->isChecked() && m_openCvIpp->isChecked());
     dulex_set_simd(m_simd->isChecked());
     const auto put = [](PrivateFlag flag, const QAbstractButton* box) {
         DllputPrivateFlag(box->isChecked() ? uint32_t(flag) : 0, flag);
@@ -131,7 +133,8 @@ void ShowVendorDialog(Shell& shell, LiveCamera& camera)
     const QString name = u"vendor%1"_s.arg(int(bus));
     auto* dialog = shell.Window()->findChild<QDialog*>(name);
     if (!dialog && bus == VendorBus::Usb) dialog = new CUsbVendorDlg(shell.Window(), camera);
-    if (!dialog) dialog = new CGigeVendorDlg(shell.Window(), camera, bus);
+    if (!dialog && bus == VendorBus::GigE) dialog = new CGigeVendorDlg(shell.Window(), camera);
+    if (!dialog) dialog = new CGenicamVendorDlg(shell.Window(), camera);
     dialog->setObjectName(name);
     dialog->showNormal();
     dialog->activateWindow();

@@ -45,7 +45,7 @@ constexpr CameraPaneGroup kGroups[] = {
     {DigitalBin, "digitalbin", "ids_digbin", "gnumeric-cells-merge"},
     {Histogram, "histogram", "ids_histogram", "adjustlevels"},
     {DarkField, "dfc", "ids_dfc", "color-picker-black"},
-    {BlackLevel, "bl", "ids_bl", "colors-luma", Has<Capability::BlackLevel>},
+    {BlackLevel, "bl", "ids_bl", "blacklevel", Has<Capability::BlackLevel>},
     {LiveStack, "livestack", "ids_livestack", "object-order-front"},
     {Cool, "cool", "ids_cool", "temperature-cold", Has<Capability::Cool>},
     {Misc, "misc", "ids_misc", "configure"},
@@ -102,34 +102,65 @@ Groups BuildGroupsSdk(bool hasTrigger, bool astronomy)
     return groups;
 }
 
+Groups BuildGroupsUvc()
+{
+    return {Exposure, WhiteBalance, ColorAdjust, Power, ColorMode, Flip, DarkField, Misc, Format};
+}
+
+Groups BuildGroupsNetUvc()
+{
+    return {Exposure, WhiteBalance, ColorAdjust, Power, Flip, DarkField, Misc};
+}
+
+Groups BuildGroupsFbs()
+{
+    return {Exposure, WhiteBalance, ColorAdjust, Power, ColorMode, Flip, DarkField, Misc};
+}
+
+Groups BuildGroupsHisSam(CameraDeviceType type)
+{
+    Groups groups{Exposure, Focus, WhiteBalance, ColorAdjust, Power, ColorMode};
+    const Groups rest =
+        type == CameraDeviceType::Sam   ? Groups{Codec, Flip, Roi, Histogram, DarkField, FlatField, LightSource, Misc}
+        : type == CameraDeviceType::His ? Groups{Codec, Flip, DarkField, FlatField, BitRate, LightSource, Misc, Preset}
+                                        : Groups{Flip, DarkField, Misc};
+    std::ranges::copy(rest, std::back_inserter(groups));
+    return groups;
+}
+
+Groups BuildGroupsDravel()
+{
+    return {Exposure, Focus,     WhiteBalance, ColorAdjust, Power,       Codec,
+            BitRate,  ColorMode, Flip,         DarkField,   LightSource, Misc};
+}
+
+Groups BuildGroupsDravelCheck()
+{
+    return {Exposure, Focus, WhiteBalance, ColorAdjust, Power, BitRate, ColorMode, Flip, DarkField, LightSource, Misc};
+}
+
 Groups GroupsOfType(CameraDeviceType type, bool astronomy)
 {
     using Type = CameraDeviceType;
     switch (type) {
     case Type::Uvc:
     case Type::UvcWithoutBalance:
-        return {Exposure, WhiteBalance, ColorAdjust, Power, ColorMode, Flip, DarkField, Misc, Format};
+        return BuildGroupsUvc();
     case Type::NetworkUvc:
-        return {Exposure, WhiteBalance, ColorAdjust, Power, Flip, DarkField, Misc};
+        return BuildGroupsNetUvc();
     case Type::Fbs:
-        return {Exposure, WhiteBalance, ColorAdjust, Power, ColorMode, Flip, DarkField, Misc};
+        return BuildGroupsFbs();
     case Type::Nxp:
-        return {Exposure, Focus, WhiteBalance, ColorAdjust, Power, ColorMode, Flip, DarkField, Misc};
     case Type::Sam:
-        return {Exposure, Focus, WhiteBalance, ColorAdjust, Power,     ColorMode,   Codec,
-                Flip,     Roi,   Histogram,    DarkField,   FlatField, LightSource, Misc};
     case Type::His:
-        return {Exposure, Focus,     WhiteBalance, ColorAdjust, Power,       ColorMode, Codec,
-                Flip,     DarkField, FlatField,    BitRate,     LightSource, Misc,      Preset};
+        return BuildGroupsHisSam(type);
     case Type::Network:
     case Type::NetworkGain:
     case Type::Network4K:
-        return {Exposure, Focus,     WhiteBalance, ColorAdjust, Power,       Codec,
-                BitRate,  ColorMode, Flip,         DarkField,   LightSource, Misc};
+        return BuildGroupsDravel();
     case Type::NetworkCheck:
     case Type::NetworkCheckGain:
-        return {Exposure,  Focus, WhiteBalance, ColorAdjust, Power, BitRate,
-                ColorMode, Flip,  DarkField,    LightSource, Misc};
+        return BuildGroupsDravelCheck();
     default:
         return BuildGroupsSdk(HasTrigger(type), astronomy);
     }

@@ -96,18 +96,28 @@ void CVendorDlg::accept()
     if (bus == m_bus || (bus && m_bus == VendorBus::Usb)) Guarded([this] { Send(*m_camera.Query<IVendorRequests>()); });
 }
 
-CGigeVendorDlg::CGigeVendorDlg(QWidget* parent, LiveCamera& camera, VendorBus bus)
-    : CVendorDlg(parent, camera, bus, bus == VendorBus::GigE ? u"Vendor"_s : u"GeniCam Vendor"_s)
+CGigeVendorDlg::CGigeVendorDlg(QWidget* parent, LiveCamera& camera)
+    : CVendorDlg(parent, camera, VendorBus::GigE, u"Vendor"_s), m_register(AddField(u"Register"_s)),
+      m_buffer(AddField(u"Buffer"_s))
 {
-    if (bus == VendorBus::GigE) m_register = AddField(u"Register"_s);
-    m_buffer = AddField(u"Buffer"_s);
     AddResultAndButtons();
 }
 
 void CGigeVendorDlg::Send(IVendorRequests& device)
 {
-    const uint32_t address = m_register ? HexOf(*m_register) : 0;
+    const uint32_t address = HexOf(*m_register);
     if (const auto words = WordsOf(m_buffer->text()); !words.empty()) ShowResult(device.PutVendorData(address, words));
+}
+
+CGenicamVendorDlg::CGenicamVendorDlg(QWidget* parent, LiveCamera& camera)
+    : CVendorDlg(parent, camera, VendorBus::GenICam, u"GeniCam Vendor"_s), m_buffer(AddField(u"Buffer"_s))
+{
+    AddResultAndButtons();
+}
+
+void CGenicamVendorDlg::Send(IVendorRequests& device)
+{
+    if (const auto words = WordsOf(m_buffer->text()); !words.empty()) ShowResult(device.PutVendorData(0, words));
 }
 
 CUsbVendorDlg::CUsbVendorDlg(QWidget* parent, LiveCamera& camera)

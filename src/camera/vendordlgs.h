@@ -36,14 +36,24 @@ private:
     QLabel* m_result = nullptr;
 };
 
-// Sends words to a GigE or a GenICam camera. Without a register, they say themselves where they go.
+// Sends words to a GigE camera. Without a register, they say themselves where they go.
 class CGigeVendorDlg : public CVendorDlg {
 public:
-    CGigeVendorDlg(QWidget* parent, LiveCamera& camera, VendorBus bus);
+    CGigeVendorDlg(QWidget* parent, LiveCamera& camera);
 
 private:
     void Send(IVendorRequests& device) override;
-    QLineEdit *m_register = nullptr, *m_buffer;
+    QLineEdit *m_register, *m_buffer;
+};
+
+// Sends words to a GenICam camera.
+class CGenicamVendorDlg : public CVendorDlg {
+public:
+    CGenicamVendorDlg(QWidget* parent, LiveCamera& camera);
+
+private:
+    void Send(IVendorRequests& device) override;
+    QLineEdit* m_buffer;
 };
 
 class CUsbVendorDlg : public CVendorDlg {

@@ -3,7 +3,7 @@
 #include <atomic>
 
 namespace {
-std::atomic<uint32_t> privateFlags = SimdFlag;
+std::atomic<uint32_t> privateFlags = IppFlag | SimdFlag;
 std::atomic<int> frameRatePercent = 100;
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "platform/sebrinox/cvimage.h"
 
 #include "base/parallel.h"
+#include "platform/sebrinox/switches.h"
 
 #include <opencv2/core/ocl.hpp>
 #include <opencv2/core/parallel/parallel_backend.hpp>
@@ -43,6 +44,7 @@ void ShareThreadsWithOpenCv()
     static std::once_flag first;
     std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
     cv::ocl::setUseOpenCL(false); // of this thread; compiling for a graphics card takes longer than the work
+    ApplyIppSwitch();
 }
 
 const cv::Mat ReadMat(const PackedDib& image)

@@ -1,21 +1,29 @@
 #include "platform/sebrinox/switches.h"
 
+#include <atomic>
 #include <opencv2/core.hpp>
+
+namespace {
+std::atomic<bool> ippAllowed = true;
+} // namespace
 
 bool dulex_get_ipp()
 {
+    ApplyIppSwitch();
     return cv::ipp::useIPP();
 }
 
 void dulex_set_ipp(bool on)
 {
-    cv::ipp::setUseIPP(on);
+    ippAllowed = on;
 }
 
 void dulex_set_simd(bool on)
 {
-    if (cv::useOptimized() == on) return;
-    const bool ipp = dulex_get_ipp(); // would be switched along
-    cv::setUseOptimized(on);
-    dulex_set_ipp(ipp);
+    if (cv::useOptimized() != on) cv::setUseOptimized(on);
+}
+
+void ApplyIppSwitch()
+{
+    cv::ipp::setUseIPP(ippAllowed);
 }

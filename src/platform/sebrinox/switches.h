@@ -2,6 +2,8 @@
 
 // Which of OpenCV's accelerations are used, for support work. Not while a job computes with it.
 
-bool dulex_get_ipp();
+bool dulex_get_ipp();        // of all threads
 void dulex_set_ipp(bool on); // stays off where OpenCV was built without it
 void dulex_set_simd(bool on);
+
+void ApplyIppSwitch(); // OpenCV keeps it for each thread: one that computes takes it over first

@@ -55,7 +55,7 @@ TEST_F(Engineering, WordsGoToTheirRegister)
 {
     OpenSlowly("simulated-trigger");
     ASSERT_EQ(VendorBusOf(live), VendorBus::GigE);
-    CGigeVendorDlg dialog(nullptr, live, VendorBus::GigE);
+    CGigeVendorDlg dialog(nullptr, live);
     EXPECT_EQ(Send(dialog, {{u"Register"_s, "10"}, {u"Buffer"_s, "xyz"}}), "RESULT:"_L1);
     EXPECT_EQ(Send(dialog, {{u"Buffer"_s, " 1  ffffffff stop 7"}}), "HRESULT: OK"_L1);
     EXPECT_EQ(Send(dialog, {{u"Register"_s, ""}, {u"Buffer"_s, "1c 0xabcd"}}), "HRESULT: OK"_L1);
@@ -107,5 +107,5 @@ TEST_F(Engineering, FactoryModeListsMoreCameras)
     EXPECT_GT(live.Devices().size(), before);
     EXPECT_EQ(changes, 1);
     DllputPrivateFlag(0, FactoryModeFlag);
-    EXPECT_EQ(DllgetPrivateFlag(), SimdFlag);
+    EXPECT_EQ(DllgetPrivateFlag(), IppFlag | SimdFlag);
 }
