@@ -6,7 +6,6 @@
 
 #include <QGridLayout>
 #include <QLabel>
-#include <QSignalBlocker>
 #include <QSlider>
 
 namespace {
@@ -41,8 +40,7 @@ QString ValueToText(OptionValue value, Unit unit)
 }
 
 CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent)
-    : QWidget(parent), m_camera(camera), m_option(option), m_unit(unit), m_value(new QLabel),
-      m_slider(new QSlider(Qt::Horizontal))
+    : CSliderRow(camera, option, parent), m_unit(unit), m_value(new QLabel)
 {
     auto* label = new QLabel(name);
     label->setBuddy(m_slider);
@@ -50,16 +48,8 @@ CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString&
     m_value->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_value->setIndent(4);                                            // in line with the texts of the buttons
     m_value->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a longer text must not move anything
-    auto* grid = new QGridLayout(this);
-    grid->setContentsMargins({});
-    grid->setVerticalSpacing(0);
-    grid->addWidget(label, 0, 0);
-    grid->addWidget(m_value, 0, 1);
-    grid->addWidget(m_slider, 1, 0, 1, 2);
-    grid->setColumnStretch(1, 1);
+    LayOut({label, m_value})->setColumnStretch(1, 1);
     connect(m_slider, &QSlider::actionTriggered, this, &CValueRow::OnSliderAction);
-    connect(m_slider, &QSlider::valueChanged, this, &CValueRow::OnSlider);
-    connect(m_slider, &QSlider::sliderReleased, this, &CValueRow::ShowValue);
     ShowValue();
 }
 
@@ -93,19 +83,18 @@ OptionValue CValueRow::FromPosition(int position) const
     return m_range.Nearest(m_range.step ? double(position) * m_range.step : 1e6 * std::exp2(position));
 }
 
-void CValueRow::ShowValue()
+OptionValue CValueRow::Value() const
 {
-    const OptionValue value = m_camera.Range(m_option) ? m_camera.Get(m_option) : m_fallback.defaultValue;
-    const QString text = m_format ? m_format(value) : ValueToText(value, m_unit);
-    m_button ? m_button->setText(text) : m_value->setText(text);
-    if (m_slider->isSliderDown()) return;
-    const QSignalBlocker blocker(m_slider);
-    ShowRange();
-    // Several positions may mean one value: then the keys must not be set back.
-    if (FromPosition(m_slider->value()) != value) m_slider->setValue(ToPosition(value));
+    return m_camera.Range(m_option) ? m_camera.Get(m_option) : m_fallback.defaultValue;
 }
 
-void CValueRow::ShowRange()
+void CValueRow::ShowTexts()
+{
+    const QString text = m_format ? m_format(Value()) : ValueToText(Value(), m_unit);
+    m_button ? m_button->setText(text) : m_value->setText(text);
+}
+
+void CValueRow::ShowPosition()
 {
     m_range = m_camera.Range(m_option).value_or(m_fallback);
     m_range.max = std::min(m_range.max, m_highest);
@@ -113,6 +102,9 @@ void CValueRow::ShowRange()
     const int length = m_slider->maximum() - m_slider->minimum();
     m_slider->setSingleStep(m_isLinear ? 1 : std::max(1, length / 1000));
     m_slider->setPageStep(std::max(1, length / 25));
+    // Several positions may mean one value: then the keys must not be set back.
+    if (const OptionValue value = Value(); FromPosition(m_slider->value()) != value)
+        m_slider->setValue(ToPosition(value));
 }
 
 void CValueRow::SetEditable(bool editable)
@@ -131,9 +123,4 @@ void CValueRow::OnSliderAction(int action)
     while (to > m_slider->minimum() && to < m_slider->maximum() && FromPosition(to) == now)
         to += to > from ? 1 : -1;
     m_slider->setSliderPosition(to);
-}
-
-void CValueRow::OnSlider(int position)
-{
-    Guarded([&] { m_camera.Put(m_option, FromPosition(position)); });
 }

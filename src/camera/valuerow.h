@@ -1,12 +1,9 @@
 #pragma once
 
-#include "capture/live/livecamera.h"
-
-#include <QWidget>
+#include "camera/sliderrow.h"
 
 class QLabel;
 class QPushButton;
-class QSlider;
 
 // What the numbers of a setting stand for. It decides how they read.
 enum class Unit {
@@ -21,11 +18,10 @@ enum class Unit {
 QString ValueToText(OptionValue value, Unit unit);
 
 // A setting of the camera that is a number: its name, its value and a slider.
-class CValueRow : public QWidget {
+class CValueRow : public CSliderRow {
     Q_OBJECT
 public:
     CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent = nullptr);
-    void ShowValue(); // reads value and range anew; a slider that is held stays where it is
     void SetEditable(bool editable);
     void SetUnit(Unit unit) { m_unit = unit; }
     void SetFormat(std::function<QString(OptionValue)> format) { m_format = std::move(format); } // in place of a unit
@@ -36,13 +32,12 @@ public:
 
 private:
     int ToPosition(OptionValue value) const;
-    OptionValue FromPosition(int position) const;
-    void ShowRange();
+    OptionValue FromPosition(int position) const override;
+    OptionValue Value() const;
+    void ShowTexts() override;
+    void ShowPosition() override;
     void OnSliderAction(int action);
-    void OnSlider(int position);
 
-    LiveCamera& m_camera;
-    const CameraOptionCode m_option;
     Unit m_unit;
     OptionRange m_range, m_fallback;
     std::function<QString(OptionValue)> m_format;
@@ -50,5 +45,4 @@ private:
     bool m_isLinear = false;
     QLabel* m_value;
     QPushButton* m_button = nullptr; // in its place
-    QSlider* m_slider;
 };

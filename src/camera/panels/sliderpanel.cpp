@@ -7,40 +7,33 @@
 #include <QSlider>
 
 COptionSlider::COptionSlider(LiveCamera& camera, CameraOptionCode option, Captions captions)
-    : m_camera(camera), m_option(option), m_captions(std::move(captions)), m_left(new QLabel), m_middle(new QLabel),
-      m_right(new QLabel), m_slider(new QSlider(Qt::Horizontal))
+    : CSliderRow(camera, option), m_captions(std::move(captions)), m_left(new QLabel), m_middle(new QLabel),
+      m_right(new QLabel)
 {
     m_slider->setObjectName(QLatin1String(CameraOptionName(option)));
-    auto* grid = new QGridLayout(this);
-    grid->setContentsMargins({});
-    grid->setVerticalSpacing(0);
-    grid->addWidget(m_left, 0, 0);
-    grid->addWidget(m_middle, 0, 1);
-    grid->addWidget(m_right, 0, 2, Qt::AlignRight);
-    grid->addWidget(m_slider, 1, 0, 1, 3);
+    m_right->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    QGridLayout* grid = LayOut({m_left, m_middle, m_right});
     grid->setColumnStretch(0, 1);
     grid->setColumnStretch(2, 1);
-    connect(m_slider, &QSlider::valueChanged, this,
-            [this](int value) { Guarded([&] { m_camera.Put(m_option, value); }); });
-    connect(m_slider, &QSlider::sliderReleased, this, &COptionSlider::ShowValue);
     ShowValue();
 }
 
-void COptionSlider::ShowValue()
+void COptionSlider::ShowTexts()
 {
-    const OptionRange range = m_camera.Range(m_option).value_or(OptionRange());
-    const bool isHeld = m_slider->isSliderDown();
-    const OptionValue value = isHeld ? m_slider->value() : m_camera.Get(m_option);
-    const SliderCaptions captions = m_captions(value, range);
+    const OptionValue value = m_slider->isSliderDown() ? m_slider->value() : m_camera.Get(m_option);
+    const SliderCaptions captions = m_captions(value, Range());
     m_left->setText(captions.left);
     m_middle->setText(captions.middle);
     m_right->setText(captions.right);
-    if (isHeld) return;
-    const QSignalBlocker blocker(m_slider);
+}
+
+void COptionSlider::ShowPosition()
+{
+    const OptionRange range = Range();
     m_slider->setRange(int(range.min), int(range.max));
     m_slider->setSingleStep(std::max(1, int(range.max - range.min) / 500));
     m_slider->setPageStep(std::max(1, int(range.max - range.min) / 10));
-    m_slider->setValue(int(value));
+    m_slider->setValue(int(m_camera.Get(m_option)));
 }
 
 void COptionSlider::ClearMiddle()

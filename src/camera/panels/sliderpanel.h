@@ -3,7 +3,6 @@
 #include "camera/optionspanel.h"
 
 class QLabel;
-class QSlider;
 
 // What stands over the left end, the middle and the right end of a slider.
 struct SliderCaptions {
@@ -11,19 +10,19 @@ struct SliderCaptions {
 };
 
 // A setting of the camera as a slider with captions, for numbers that nobody types. Its slider has the option's name.
-class COptionSlider : public QWidget {
+class COptionSlider : public CSliderRow {
 public:
     using Captions = std::function<SliderCaptions(OptionValue value, const OptionRange& range)>;
     COptionSlider(LiveCamera& camera, CameraOptionCode option, Captions captions);
-    void ShowValue(); // a slider that is held stays where it is
     void ClearMiddle();
 
 private:
-    LiveCamera& m_camera;
-    const CameraOptionCode m_option;
+    OptionRange Range() const { return m_camera.Range(m_option).value_or(OptionRange()); }
+    void ShowTexts() override;
+    void ShowPosition() override;
+
     const Captions m_captions;
     QLabel *m_left, *m_middle, *m_right;
-    QSlider* m_slider;
 };
 
 // A panel that has such sliders.
