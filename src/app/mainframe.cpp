@@ -190,8 +190,10 @@ void CMainFrame::RestoreLayout()
     Profile& profile = m_services.profile;
     resize(screen()->availableSize() * 0.8);
     ShowPane(CCameraPane::kId); // at the first start: that is where the work begins
-    restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
+    // In this order. For a window that is already marked as maximized, Qt 6.4 keeps the layout and puts it in again at
+    // each resize, also in the middle of applying it: with tabbed panes it then reads freed memory.
     restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
+    restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
 }
 
 void CMainFrame::ShowAtStart()
