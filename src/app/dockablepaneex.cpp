@@ -3,7 +3,52 @@
 #include "platform/glossan/glossan.h"
 
 #include <QContextMenuEvent>
+#include <QLayout>
+#include <QMainWindow>
 #include <QMenu>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+CDockablePaneEx::CDockablePaneEx(QMainWindow& window, const QString& name, const QString& title, const QIcon& icon)
+    : QDockWidget(title, &window), m_window(window), m_autoHideBar(new QToolBar(&window))
+{
+    setObjectName(name); // the stored layout knows it by this
+    toggleViewAction()->setIcon(icon);
+
+    QToolBar* bar = m_autoHideBar;
+    bar->setObjectName(name + u"AutoHide"_s);
+    bar->setMovable(false);
+    bar->setIconSize({16, 16});
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    bar->layout()->setContentsMargins({});
+    bar->toggleViewAction()->setVisible(false);
+    bar->addAction(icon, title, this, [this] {
+        show();
+        raise();
+    });
+    bar->hide();
+    window.addToolBar(Qt::BottomToolBarArea, bar);
+    connect(bar, &QToolBar::orientationChanged, bar, [bar](Qt::Orientation orientation) { // stays narrow at a side
+        bar->setToolButtonStyle(orientation == Qt::Vertical ? Qt::ToolButtonIconOnly : Qt::ToolButtonTextBesideIcon);
+    });
+    connect(this, &QDockWidget::visibilityChanged, bar, [bar](bool visible) {
+        if (visible) bar->hide();
+    });
+}
+
+void CDockablePaneEx::AutoHide()
+{
+    hide();
+    // Both enumerations number the sides alike.
+    m_window.addToolBar(Qt::ToolBarArea(m_window.dockWidgetArea(this)), m_autoHideBar);
+    m_autoHideBar->show();
+}
+
+bool CDockablePaneEx::IsAutoHidden() const
+{
+    return !m_autoHideBar->isHidden();
+}
 
 void CDockablePaneEx::contextMenuEvent(QContextMenuEvent* event)
 {
@@ -15,6 +60,7 @@ void CDockablePaneEx::contextMenuEvent(QContextMenuEvent* event)
         action->setChecked(isFloating() == floats);
     }
     menu.addSeparator();
+    menu.addAction(glossan_string("ids_paneautohide"), this, &CDockablePaneEx::AutoHide)->setEnabled(!isFloating());
     menu.addAction(glossan_string("ids_panehide"), this, &QWidget::close);
     menu.exec(event->globalPos());
 }

@@ -2,10 +2,9 @@
 
 #include <map>
 
+class CDockablePaneEx;
 class CommandTable;
-class QDockWidget;
 class QMainWindow;
-class QToolBar;
 class Shell;
 
 // The docking panes of the main window, arranged as at the first start: those of one side share their place as tabs,
@@ -18,9 +17,5 @@ public:
     void Pin(int id);  // shows it if it is still auto-hidden
 
 private:
-    struct Pane {
-        QDockWidget* dock;
-        QToolBar* autoHideBar; // stands in its place until it is first shown; null: it has none
-    };
-    std::map<int, Pane> m_panes;
+    std::map<int, CDockablePaneEx*> m_panes;
 };

@@ -11,6 +11,7 @@
 #include "measure/panes/measurementpane.h"
 #include "measure/panes/measuring.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/exportoptionsdlg.h"
 #include "view/settings.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
@@ -101,6 +102,7 @@ QWidget* CMiscPage::MakeMeasuringGroup(Measuring& measuring)
             measuring.ExchangeCursorSetting(), [&measuring](int cursor) { measuring.ExchangeCursorSetting(cursor); })
         ->setObjectName(u"Cursor"_s);
     AddCheck(form, u"Show the &measurement pane automatically"_s, kAutoMeasurePane);
+    AddCheck(form, u"As&k for the label size when exporting"_s, CExportOptionsDlg::kShowDlg);
     return group;
 }
 

@@ -1,3 +1,4 @@
+#include "app/dockablepaneex.h"
 #include "app/mainwindow.h"
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
@@ -8,6 +9,7 @@
 
 #include <QDockWidget>
 #include <QTest>
+#include <QToolBar>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
@@ -110,6 +112,24 @@ TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
     desk.Pane(kLayers).toggleViewAction()->trigger();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
+}
+
+TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
+{
+    const QTemporaryDir folder;
+    QByteArray layout;
+    {
+        Desk desk(folder.path());
+        static_cast<CDockablePaneEx&>(desk.Pane(kLayers)).AutoHide();
+        layout = desk.frame->saveState();
+    }
+    Desk desk(folder.path());
+    ASSERT_TRUE(desk.frame->restoreState(layout));
+    auto* bar = desk.frame->findChild<QToolBar*>(QStringLiteral("pane%1AutoHide").arg(kLayers));
+    ASSERT_TRUE(desk.Pane(kLayers).isHidden() && bar->isVisible());
+    EXPECT_EQ(desk.frame->toolBarArea(bar), Qt::LeftToolBarArea);
+    bar->actions().at(0)->trigger();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && bar->isHidden(); }));
 }
 
 TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
