@@ -31,6 +31,7 @@
 #include "multi/register.h"
 #include "multi/session/register.h"
 #include "multi/stitch/commands.h"
+#include "platform/sarnix/simulatedpresets.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/filter/register.h"
@@ -113,6 +114,7 @@ void Program::RegisterRows()
 void Program::Load()
 {
     Guarded([this] { m_calibration->Load(); });
+    Guarded([this] { KeepSimulatedPresetsIn(m_services.paths.GetUserDataFilePath()); });
     if (m_measuring) Guarded([this] { m_measuring->InitMeasureSettings(); });
     if (m_measuring) Guarded([this] { ReportTemplates(m_services).InstallIfNone(); });
 }
@@ -132,6 +134,7 @@ void Program::Exit()
     m_runs.reset();   // saves the shots that wait
     m_camera.reset(); // closes the file of a recording
     m_services.jobs.Stop();
+    KeepSimulatedPresetsIn({});
     m_naming.Store();
     m_calibration->Save();
     if (m_measuring) m_measuring->Save();

@@ -543,7 +543,8 @@ std::vector<CameraDevice> SimulatedCameras(bool astronomy)
     std::vector<CameraDevice> devices;
     for (const SimulatedModel& model : SimulatedModels())
         devices.push_back({model.device.id, SimulatedCameraName(model.device)});
-    if (astronomy) std::rotate(devices.begin(), devices.begin() + 1, devices.begin() + 1 + kDefaultSimulated);
+    const auto isTelescope = [](const CameraDevice& device) { return device.id.contains(u"telescope"); };
+    if (astronomy) std::ranges::stable_partition(devices, isTelescope);
     return devices;
 }
 

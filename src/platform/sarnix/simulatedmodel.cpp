@@ -260,6 +260,19 @@ SimulatedModel ColorTelescope()
     return model;
 }
 
+// For a night of deep-sky work: cooler and filter wheel, with exposures that the program triggers.
+SimulatedModel TriggeredTelescope()
+{
+    SimulatedModel model = Telescope();
+    model.info.name = QStringLiteral("Simulated deep-sky camera");
+    model.device = {QStringLiteral("simulated-telescope-trigger"), model.info.name};
+    model.info.serialNumber = QStringLiteral("SIM-A-0003");
+    model.info.type = CameraDeviceType::Trigger;
+    model.info.flags.insert(CameraFlag::LoopTrigger);
+    model.options.insert(model.options.end(), {{TriggerMode, kOff}, {TriggerExposureTime, kTelescope[0].range}});
+    return model;
+}
+
 SimulatedModel With(std::set<CameraFlag> flags, SimulatedModel model)
 {
     model.info.flags.merge(flags);
@@ -294,6 +307,7 @@ std::vector<SimulatedModel> MakeModels()
                                                Join({kStandardGain, kTwelveBits, kFrameRate, kMicroscope}))),
         Telescope(),
         ColorTelescope(),
+        TriggeredTelescope(),
         SlideCamera(Uvc, "usb", "USB camera", kHd, Join({kUsb, kLowLight, kAutomatic, kUsbBalance, kSharpness})),
         SlideCamera(UvcWithoutBalance, "usb-plain", "USB camera, plain", kHd, Join({kUsb, kLowLight, kAutomatic})),
         With({AutoFocusLens}, SlideCamera(Network, "network", "network camera", kHd,

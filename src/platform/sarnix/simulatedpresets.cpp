@@ -1,8 +1,12 @@
+#include "platform/sarnix/simulatedpresets.h"
+
 #include "base/bytes.h"
+#include "base/files.h"
 #include "platform/sarnix/presets.h"
 #include "platform/sarnix/settingsfile.h"
 #include "platform/sarnix/simulateddevice.h"
 
+#include <QFile>
 #include <QtEndian>
 #include <cerrno>
 #include <mutex>
@@ -65,8 +69,37 @@ OptionValues ValuesOf(const SarnixPresetRecord& record, const ISarnixCamera& cam
     return values;
 }
 
-std::mutex presetsMutex;
-std::map<QString, RecordList> presetsOfCameras; // by their ids; they keep them until the program ends
+// The records of each camera one after another, by its id.
+class PresetBanks {
+public:
+    void SetFolder(const QString& folder)
+    {
+        std::lock_guard lock(m_mutex);
+        m_folder = folder;
+    }
+    QByteArray Read(const QString& id)
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_folder.isEmpty()) return m_banks[id];
+        return QFile::exists(PathOf(id)) ? ReadWholeFile(PathOf(id), kMaxPresets * kPresetRecordSize) : QByteArray();
+    }
+    void Write(const QString& id, const QByteArray& bank)
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_folder.isEmpty())
+            m_banks[id] = bank;
+        else
+            ReplaceFile(PathOf(id), bank);
+    }
+
+private:
+    QString PathOf(const QString& id) const { return m_folder + u'/' + id + QStringLiteral(".presets"); }
+
+    std::mutex m_mutex;
+    QString m_folder;
+    std::map<QString, QByteArray> m_banks;
+};
+PresetBanks presetBanks;
 
 class PresetMemory : public SimulatedDevice, public ISarnixPresets {
 public:
@@ -75,16 +108,18 @@ public:
     QString ModelName() override { return m_camera.Model().name; }
     RecordList Records() override
     {
-        std::lock_guard lock(presetsMutex);
-        return presetsOfCameras[m_id];
+        const QByteArray bank = presetBanks.Read(m_id);
+        RecordList records;
+        for (qsizetype at = 0; at + kPresetRecordSize <= bank.size(); at += kPresetRecordSize)
+            records.push_back(bank.mid(at, kPresetRecordSize));
+        return records;
     }
     void Replace(const RecordList& records) override
     {
         const auto isWhole = [](const SarnixPresetRecord& record) { return record.size() == kPresetRecordSize; };
         if (!std::ranges::all_of(records, isWhole)) throw SystemFailure(EINVAL);
         if (records.size() > kMaxPresets) throw Failure("ids_presetfull", {QString::number(kMaxPresets)});
-        std::lock_guard lock(presetsMutex);
-        presetsOfCameras[m_id] = records;
+        presetBanks.Write(m_id, QByteArrayList(records.begin(), records.end()).join());
     }
     void Save(const QString& name) override
     {
@@ -137,6 +172,11 @@ private:
 };
 
 } // namespace
+
+void KeepSimulatedPresetsIn(const QString& folder)
+{
+    presetBanks.SetFolder(folder);
+}
 
 std::unique_ptr<SimulatedDevice> MakePresetMemory(SimulatorHost& camera, const SimulatedModel& model)
 {
