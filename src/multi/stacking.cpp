@@ -2,6 +2,7 @@
 
 #include "base/parallel.h"
 #include "files/formats/naming.h"
+#include "files/formats/ser.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "multi/register.h"
@@ -23,13 +24,29 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int kAssumedFrames = 100; // of a video that doesn't tell its length
 
-VideoFile OpenVideo(const QString& path)
+struct Frames {
+    int64_t count;                   // 0: not known
+    std::function<PackedDib()> next; // null after the last one
+};
+
+Frames FramesOfVideo(const QString& path)
 {
     try {
-        return VideoFile(path);
+        const auto video = std::make_shared<VideoFile>(path);
+        return {video->Duration() / std::max<int64_t>(1, video->FrameTime()), [video] {
+                    const auto frame = video->Next();
+                    return frame ? frame->image : PackedDib();
+                }};
     } catch (const Failure& failure) {
         throw Failure("ids_videofilestartfail", {path}, FailureText(failure).section(u'\n', 0, 0).remove(u':'));
     }
+}
+
+Frames FramesOfSer(const QString& path)
+{
+    const auto ser = std::make_shared<SerReader>(path);
+    const int count = ser->Header().frameCount;
+    return {count, [ser, count, index = 0]() mutable { return index < count ? ser->ReadFrame(index++) : PackedDib(); }};
 }
 
 class CStackingDlg : public CProgressDlg {
@@ -45,7 +62,7 @@ void OnImageStacking(const Target& target)
     Shell& shell = target.shell;
     const QString filter =
         u"%1 (*.wmv *.asf *.avi *.mp4 *.m4v *.3gp *.3g2 *.3gp2 *.3gpp *.mov *.mkv *.flv *.rm *.rmvb *.264 *.h264 "
-        "*.265 *.h265);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
+        "*.265 *.h265 *.ser);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
     const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, shell.GetNaming().recordFolder, filter);
     if (path.isEmpty()) return;
     PackedDib result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
@@ -105,13 +122,12 @@ PackedDib FrameStack::CreateResultImage() const
 
 PackedDib StackVideo(const QString& path, Progress& progress)
 {
-    VideoFile video = OpenVideo(path);
-    const int64_t frames = video.Duration() / std::max<int64_t>(1, video.FrameTime());
-    const double expected = frames > 0 ? double(frames) : kAssumedFrames;
+    const Frames frames = path.endsWith(u".ser"_s, Qt::CaseInsensitive) ? FramesOfSer(path) : FramesOfVideo(path);
+    const double expected = frames.count > 0 ? double(frames.count) : kAssumedFrames;
     FrameStack stack;
-    for (double done = 0; const auto frame = video.Next();) {
+    for (double done = 0; const PackedDib frame = frames.next();) {
         progress.ThrowIfCancelled();
-        stack.Add(frame->image);
+        stack.Add(frame);
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
