@@ -256,7 +256,8 @@ void CSequencePage::CheckStep(size_t row) const
         throw RowFailure(row, FailureText(ExposureRangeError(times->min, times->max)));
     if (!gains) return;
     const QString gain = glossan_string("ids_gain") + u": "_s;
-    if (row == 0 && step.exposureTime && !step.gain) throw RowFailure(row, gain + glossan_string("ids_inputv"));
+    if (row == 0 && step.exposureTime && !step.gain)
+        throw RowFailure(row, gain + glossan_string("ids_inputv") + u' ' + glossan_string("ids_firststepgain"));
     if (IsOutside(step.gain, *gains))
         throw RowFailure(
             row, gain + glossan_string("ids_outofrange", {QString::number(gains->min), QString::number(gains->max)}));

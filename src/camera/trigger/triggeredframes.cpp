@@ -5,6 +5,7 @@
 #include "capture/shotseries.h"
 #include "platform/sarnix/triggeredstills.h"
 
+#include <QTimer>
 #include <chrono>
 
 using namespace Qt::StringLiterals;
@@ -150,8 +151,23 @@ void TriggeredFrames::End()
     m_receiver->isEnding = true;
     m_tap.reset();
     if (auto* stills = m_camera.Query<ITriggeredStills>()) stills->SendTriggeredStills({}, {});
-    if (m_receiver->shots) m_saved += unsigned(m_receiver->Taken());
-    std::exchange(m_receiver, nullptr)->owner = nullptr;
+    std::shared_ptr<Receiver> ended = std::exchange(m_receiver, nullptr);
+    ended->owner = nullptr;
+    if (!ended->shots) return;
+    m_saved += unsigned(ended->Taken());
+    TellWhenSaved(std::move(ended));
+}
+
+void TriggeredFrames::TellWhenSaved(std::shared_ptr<Receiver> ended)
+{
+    constexpr int kPollMs = 100;
+    QTimer::singleShot(kPollMs, this, [this, ended = std::move(ended)] {
+        const ShotProgress progress = ended->shots->GetProgress();
+        if (progress.waiting > 0)
+            TellWhenSaved(ended);
+        else if (progress.saved > 0)
+            emit Saved(progress.saved, ended->shots->Path());
+    });
 }
 
 bool TriggeredFrames::HasFailed() const

@@ -20,10 +20,12 @@ public:
 
 signals:
     void Arrived(int count, uint32_t lastNumber); // several at once when the window's thread is behind
+    void Saved(int count, const QString& folder); // the last file of a run is written
 
 private:
     class Receiver;
     void UpdateContext();
+    void TellWhenSaved(std::shared_ptr<Receiver> ended);
     QString Folder() const;
     std::optional<unsigned> NextNumber();
 

@@ -40,6 +40,7 @@ TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, S
     connect(&camera, &LiveCamera::EventReceived, this, [this](const CameraEvent& event) {
         if (event.kind == CameraEvent::TriggerFailed) OnTriggerFailed();
     });
+    connect(&m_frames, &TriggeredFrames::Saved, this, &TriggerRun::Saved);
     connect(&m_frames, &TriggeredFrames::Arrived, this, [this](int frames, uint32_t number) {
         if (!Guarded([&] { OnTriggerFrame(frames, number); })) Stop();
     });

@@ -61,7 +61,8 @@ public:
 signals:
     void Changed(); // mode, state or counter
     void Waiting(const FrameWait& wait);
-    void CaptureWanted(uint32_t frameNumber); // that frame is to get a window of its own
+    void CaptureWanted(uint32_t frameNumber);     // that frame is to get a window of its own
+    void Saved(int count, const QString& folder); // all files of a run
     void LaunchDue();
 
 private:

@@ -3,6 +3,7 @@
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/save.h"
 #include "view/shell.h"
 
 using namespace Qt::StringLiterals;
@@ -12,6 +13,11 @@ TriggerStatus::TriggerStatus(Shell& shell, LiveCamera& camera, const CommandTabl
 {
     connect(&run, &TriggerRun::Changed, this, &TriggerStatus::ShowCount);
     connect(&run, &TriggerRun::Waiting, this, &TriggerStatus::StartTrigger);
+    connect(&run, &TriggerRun::Saved, this, [&shell](int count, const QString& folder) {
+        const QString text = count == 1 ? glossan_string("ids_triggersavedone", {folder})
+                                        : glossan_string("ids_tlended", {QString::number(count), folder});
+        ShowNotice(shell, text, false, folder);
+    });
     connect(&run, &TriggerRun::CaptureWanted, this, [this](uint32_t number) {
         m_wanted = number;
         CaptureWhenShown();
