@@ -12,6 +12,7 @@
 #include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
 #include "users/login.h"
+#include "widgets/dialogplace.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
 
@@ -89,6 +90,7 @@ CApp::~CApp() = default;
 
 int CApp::Run()
 {
+    DialogTitleRoom titleRoom;
     try {
         if (const auto code = InitInstance()) return *code;
     } catch (const Failure& failure) {

@@ -11,7 +11,7 @@ struct StyleColors {
     QRgb window, button, base, alternateBase, text, disabledText, highlight, link;
 };
 constexpr StyleColors kLight{0xefefef, 0xefefef, 0xffffff, 0xf7f7f7, 0x000000, 0xa0a0a0, 0x308cc6, 0x1060c0};
-constexpr StyleColors kDark{0x2e3033, 0x3d4044, 0x1d1f21, 0x26282b, 0xdcdee0, 0x7a7d81, 0x2a6f9e, 0x6cb4ee};
+constexpr StyleColors kDark{0x2e3033, 0x35383b, 0x1d1f21, 0x26282b, 0xdcdee0, 0x8a8d91, 0x2a6f9e, 0x6cb4ee};
 
 QPalette MakePalette(const StyleColors& colors)
 {

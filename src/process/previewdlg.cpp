@@ -1,6 +1,7 @@
 #include "process/previewdlg.h"
 
 #include "platform/glossan/glossan.h"
+#include "widgets/dialogplace.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -68,13 +69,7 @@ CPreviewDlg::CPreviewDlg(QWidget* parent, const char* name, const QString& title
 int CPreviewDlg::exec()
 {
     glossan_dialog(this, m_name);
-    if (!testAttribute(Qt::WA_Resized)) adjustSize();
-    if (parentWidget()) {
-        const QRect window = parentWidget()->window()->geometry();
-        const int margin = 2 * fontMetrics().height();
-        move(std::max(window.left(), window.right() - width() - margin),
-             std::max(window.top(), window.bottom() - height() - 2 * margin));
-    }
+    MoveToCorner(*this);
     if (!focusWidget()) FocusFirstControl(*this, *m_buttons);
     return QDialog::exec();
 }

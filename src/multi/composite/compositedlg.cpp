@@ -3,6 +3,7 @@
 #include "multi/composite/adjustbox.h"
 #include "multi/composite/listctrlex.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/dialogplace.h"
 #include "widgets/presetmenu.h"
 
 #include <QBoxLayout>
@@ -88,6 +89,7 @@ void CDialogColorComposite::Start()
     UpdateControls();
     adjustSize();
     RestoreSize();
+    MoveToCorner(*this);
 }
 
 IntSetting CDialogColorComposite::SizeSetting(int which, int defaultValue) const

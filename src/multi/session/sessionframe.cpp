@@ -20,6 +20,17 @@ ImageInfo ResultInfo(const LiveCamera& camera, double scale)
             .measurementBlob = WriteScaleBlob(scale, camera.GetCalibration().name),
             .onlyScale = true};
 }
+
+// A session's view has no measurements, which tell this of other images.
+class CalibrationNameLayer : public ViewLayer {
+public:
+    explicit CalibrationNameLayer(QString name) : ViewLayer(LayerOrder::Signs), m_name(std::move(name)) {}
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    QString CalibrationName() const override { return m_name; }
+
+private:
+    const QString m_name;
+};
 } // namespace
 
 SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, std::unique_ptr<SessionSource> source,
@@ -29,6 +40,7 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
       m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera, Source().Scale()))
 {
     setWindowTitle(title);
+    if (Source().Scale() > 0) View()->AddLayer<CalibrationNameLayer>(camera.GetCalibration().name);
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
     connect(&camera, &LiveCamera::GeometryChanged, this, [this] {

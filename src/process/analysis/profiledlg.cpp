@@ -10,6 +10,7 @@
 #include "view/clipboard.h"
 #include "view/shell.h"
 #include "view/videoview.h"
+#include "widgets/dialogplace.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
@@ -298,7 +299,10 @@ void CProfileDlg::ToggleStatistics()
 void ShowProfileDialog(Shell& shell, CScopeView* view)
 {
     auto* dialog = shell.Window()->findChild<CProfileDlg*>();
-    if (!dialog) dialog = new CProfileDlg(shell);
+    if (!dialog) {
+        dialog = new CProfileDlg(shell);
+        MoveToCorner(*dialog);
+    }
     dialog->setWindowState(dialog->windowState() & ~Qt::WindowMinimized);
     dialog->show();
     dialog->raise();

@@ -1,0 +1,48 @@
+#include "widgets/dialogplace.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QMessageBox>
+
+void MoveToCorner(QDialog& dialog)
+{
+    if (!dialog.testAttribute(Qt::WA_Resized)) dialog.adjustSize();
+    if (!dialog.parentWidget()) return;
+    const QRect window = dialog.parentWidget()->window()->geometry();
+    const int margin = 2 * dialog.fontMetrics().height();
+    dialog.move(std::max(window.left(), window.right() - dialog.width() - margin),
+                std::max(window.top(), window.bottom() - dialog.height() - 2 * margin));
+}
+
+// An estimate: the bar is the window manager's, with its own font and buttons. Qt appends the program's name.
+static int TitleBarWidth(const QDialog& dialog)
+{
+    QFont font = dialog.font();
+    font.setBold(true);
+    const QFontMetrics metrics(font);
+    const int text = metrics.horizontalAdvance(dialog.windowTitle() + QApplication::applicationDisplayName());
+    return std::min(text + 7 * metrics.height(), 26 * metrics.height());
+}
+
+DialogTitleRoom::DialogTitleRoom()
+{
+    qApp->installEventFilter(this);
+}
+
+// The room is asked of the layout, since one of a fixed size overrules the dialog's minimum.
+bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
+    if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
+    const auto strut = [dialog] {
+        return new QSpacerItem(TitleBarWidth(*dialog), 0, QSizePolicy::Minimum, QSizePolicy::Fixed);
+    };
+    if (auto* column = qobject_cast<QVBoxLayout*>(dialog->layout()))
+        column->addItem(strut());
+    else if (auto* grid = qobject_cast<QGridLayout*>(dialog->layout()))
+        grid->addItem(strut(), grid->rowCount(), 0, 1, -1);
+    else if (auto* form = qobject_cast<QFormLayout*>(dialog->layout()))
+        form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
+    return false;
+}
