@@ -1,0 +1,339 @@
+#include "days/day.h"
+
+#include "camera/camerapane.h"
+#include "camera/panelgroup.h"
+#include "capture/live/settings.h"
+#include "capture/live/videoframe.h"
+#include "files/formats/imagefile.h"
+#include "measure/document/blob.h"
+#include "view/save/savedlg.h"
+#include "widgets/progressdlg.h"
+
+#include <QComboBox>
+#include <QDirIterator>
+#include <QLabel>
+#include <QListView>
+#include <QMenu>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QTabWidget>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int kStepTimeout = 100'000;
+const QString kPluggedIn = u"plugged-in"_s;
+
+[[noreturn]] void GiveUp(const QString& why)
+{
+    throw std::runtime_error(why.toStdString());
+}
+
+QString Plain(QString text)
+{
+    static const QRegularExpression decoration(uR"(&(?! )|(\.\.\.|:)\s*$)"_s);
+    return text.remove(decoration);
+}
+
+bool IsWorkedIn(const QWidget* widget)
+{
+    return qobject_cast<const QDialog*>(widget) && widget->isVisible() && !qobject_cast<const QMessageBox*>(widget) &&
+           !qobject_cast<const CProgressDlg*>(widget);
+}
+
+QWidgetList ShownDialogs()
+{
+    QWidgetList dialogs = QApplication::topLevelWidgets();
+    dialogs.removeIf(std::not_fn(IsWorkedIn));
+    return dialogs;
+}
+
+} // namespace
+
+void WaitUntil(const char* what, const std::function<bool()>& done)
+{
+    if (!QTest::qWaitFor(done, kStepTimeout)) GiveUp(u"waited in vain for "_s + QString::fromUtf8(what));
+}
+
+QAbstractButton& ButtonIn(const QWidget& parent, const QString& text)
+{
+    for (QAbstractButton* button : parent.findChildren<QAbstractButton*>())
+        if (button->isVisibleTo(&parent) &&
+            (Plain(button->text()) == text || button->accessibleName() == text || button->objectName() == text))
+            return *button;
+    GiveUp(u"no button "_s + text);
+}
+
+// The label's buddy, else the nearest one that stands to the right of it or below.
+QWidget& ControlAfter(const QWidget& parent, const QString& label, const QMetaObject& kind)
+{
+    ProcessPostedEvents(); // lays them out
+    const auto placeOf = [&](const QWidget* widget) { return QRect(widget->mapTo(&parent, QPoint()), widget->size()); };
+    QWidgetList shown = parent.findChildren<QWidget*>();
+    shown.removeIf([&](const QWidget* each) { return !each->isVisibleTo(&parent); });
+    const auto named = std::ranges::find(shown, label, [](const QWidget* each) {
+        return qobject_cast<const QLineEdit*>(each) ? QString() : Plain(each->property("text").toString());
+    });
+    if (named == shown.end()) GiveUp(u"no label "_s + label);
+    if (const auto* text = qobject_cast<QLabel*>(*named); text && kind.cast(text->buddy())) return *text->buddy();
+
+    const QRect from = placeOf(*named);
+    shown.removeIf([&, self = *named](const QWidget* each) {
+        const QRect place = placeOf(each);
+        return each == self || !kind.cast(each) || place.bottom() <= from.top() || place.right() < from.left();
+    });
+    if (shown.isEmpty()) GiveUp(u"nothing after "_s + label);
+    return **std::ranges::min_element(shown, {}, [&](const QWidget* each) {
+        const QRect place = placeOf(each);
+        return std::pair(std::max(place.top(), from.center().y()), place.left());
+    });
+}
+
+void Press(const QWidget& parent, const QString& button)
+{
+    ProcessPostedEvents(); // shows what was just added
+    WaitUntil(qPrintable(button), [&] { return ButtonIn(parent, button).isEnabled(); });
+    ButtonIn(parent, button).click();
+}
+
+void Type(const QWidget& parent, const QString& label, const QString& text)
+{
+    auto& edit = After<QLineEdit>(parent, label);
+    if (!edit.isEnabled()) GiveUp(label + u" is disabled"_s);
+    edit.selectAll();
+    QTest::keyClicks(&edit, text);
+}
+
+void Pick(const QWidget& parent, const QString& label, const QString& entry)
+{
+    auto& list = After<QComboBox>(parent, label);
+    const int index = list.findText(entry, Qt::MatchStartsWith);
+    if (index < 0 || !list.isEnabled()) GiveUp(u"%1 doesn't offer %2"_s.arg(label, entry));
+    list.setCurrentIndex(index);
+    emit list.activated(index);
+}
+
+void PickTab(const QWidget& parent, const QString& title)
+{
+    for (QTabWidget* tabs : parent.findChildren<QTabWidget*>())
+        for (int i = 0; i < tabs->count(); ++i)
+            if (Plain(tabs->tabText(i)) == title) return tabs->setCurrentIndex(i);
+    GiveUp(u"no tab "_s + title);
+}
+
+void PickFromMenu(const QWidget& parent, const QString& button, const QString& item)
+{
+    QMenu& menu = *dynamic_cast<QPushButton&>(ButtonIn(parent, button)).menu();
+    emit menu.aboutToShow();
+    for (QAction* action : menu.actions())
+        if (Plain(action->text()) == item && action->isEnabled()) return action->trigger();
+    GiveUp(u"%1 doesn't offer %2"_s.arg(button, item));
+}
+
+void InDialog(const std::function<void()>& action, const DialogWork& work)
+{
+    const QWidgetList before = ShownDialogs();
+    std::exception_ptr failure;
+    bool isDone = false;
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        for (QWidget* widget : ShownDialogs()) {
+            if (before.contains(widget)) continue;
+            watch.stop();
+            const QPointer dialog(static_cast<QDialog*>(widget));
+            try {
+                work(*dialog);
+            } catch (...) { // it must not cross the dialog's event loop
+                failure = std::current_exception();
+                if (dialog) dialog->reject();
+            }
+            isDone = true;
+            return;
+        }
+    });
+    watch.start(1);
+    action();
+    WaitUntil("a dialog", [&] { return isDone; });
+    if (failure) std::rethrow_exception(failure);
+}
+
+DialogWork EnterFile(const QString& path)
+{
+    return [path](QDialog& dialog) {
+        dialog.findChild<QListView*>(u"listView"_s)->clearSelection(); // typing does so only in an active window
+        After<QLineEdit>(dialog, u"File name"_s).setText(path);
+        dialog.accept();
+    };
+}
+
+PixelValue MeanOf(const PackedDib& image, const QRect& area)
+{
+    int64_t red = 0, green = 0, blue = 0;
+    for (int y = area.top(); y <= area.bottom(); ++y)
+        for (int x = area.left(); x <= area.right(); ++x) {
+            const PixelValue pixel = PixelAt(image, x, y);
+            red += pixel.red;
+            green += pixel.green;
+            blue += pixel.blue;
+        }
+    const int count = area.width() * area.height();
+    return {int(red / count), int(green / count), int(blue / count)};
+}
+
+SavedPicture::SavedPicture(const QString& path)
+{
+    OpenedImage opened = OpenImageFile(path);
+    image = opened.image;
+    info = opened.info;
+    scale = ReadScaleBlob(info.measurementBlob);
+}
+
+Day::Day(bool astronomy) : m_astronomy(astronomy)
+{
+    Start();
+    window->GetServices().profile.Set(CaptureSettings::kEverySimulated, true);
+    emit Camera().DevicesChanged();
+}
+
+void Day::TearDown()
+{
+    EXPECT_TRUE(m_answers.empty()) << "a message didn't come";
+    if (window) Quit();
+}
+
+void Day::Start()
+{
+    window = std::make_unique<MainWindow>(home.path(), m_astronomy, [this](const QString& id) {
+        return id == kPluggedIn ? trelm_device(m_pluggedIn) : trelm_device(id);
+    });
+    Frame().resize(1366, 740);
+    Frame().show();
+}
+
+void Day::Quit()
+{
+    if (!HasFailure()) {
+        EXPECT_TRUE(Frame().close());
+    }
+    EXPECT_EQ(window->failures.join(u' ').toStdString(), "");
+    window.reset();
+}
+
+void Day::OnMessage(QMessageBox& box)
+{
+    QAbstractButton* answer = m_answers.empty() ? nullptr : box.button(m_answers.front());
+    if (!answer) {
+        ADD_FAILURE() << "unexpected message: " << box.text().toStdString();
+        return box.reject();
+    }
+    m_answers.pop_front();
+    answer->click();
+}
+
+CScopeView& Day::Front()
+{
+    if (!Frame().ActiveWindow() || !Frame().ActiveWindow()->View()) GiveUp(u"no image is in front"_s);
+    return *Frame().ActiveWindow()->View();
+}
+
+CScopeView& Day::Live()
+{
+    if (!CurrentVideoFrame(Frame())) GiveUp(u"no live window"_s);
+    return *CurrentVideoFrame(Frame())->View();
+}
+
+void Day::ShowLive()
+{
+    Frame().Activate(CurrentVideoFrame(Frame()));
+}
+
+void Day::Choose(const QString& command, const char* menu)
+{
+    const auto target = [&] {
+        ChildWindow* front = Frame().ActiveWindow();
+        return Target{Frame(), front, front ? front->View() : nullptr};
+    };
+    const auto& rows = window->Commands().Commands();
+    auto found = rows.end();
+    WaitUntil(qPrintable(command), [&] {
+        found = std::ranges::find_if(rows, [&, now = target()](const Command& row) {
+            return row.run && (!menu || row.OrderIn(menu)) && IsEnabled(row, now) &&
+                   Plain(row.label ? row.label(now) : glossan_string(row.text)) == command;
+        });
+        return found != rows.end();
+    });
+    if (!::Run(*found, target())) GiveUp(command + u" failed: "_s + window->failures.join(u' '));
+}
+
+void Day::Choose(const QString& command, const DialogWork& work)
+{
+    InDialog([&] { Choose(command); }, work);
+}
+
+CScopeView& Day::Opened(const std::function<void()>& action)
+{
+    ChildWindow* opened = nullptr;
+    const QObject listener;
+    QObject::connect(&Frame().Events(), &ShellEvents::WindowOpened, &listener, [&](ChildWindow* it) { opened = it; });
+    action();
+    WaitUntil("a new window", [&] { return opened != nullptr; });
+    Frame().Activate(opened);
+    return Front();
+}
+
+void Day::OpenCamera(const QString& name)
+{
+    Press(*Frame().findChild<CCameraPane*>(), name);
+    WaitUntil("the camera", [&] { return Camera().IsOpen() && Camera().Device().name == name; });
+    WaitForFrames(1);
+}
+
+void Day::PlugIn(std::shared_ptr<ISarnixCamera> camera)
+{
+    m_pluggedIn = std::move(camera);
+    Camera().Open({kPluggedIn, m_pluggedIn->Model().name});
+    WaitUntil("the camera", [&] { return Camera().IsOpen() && Camera().Device().id == kPluggedIn; });
+}
+
+QWidget& Day::Panel(const QString& title)
+{
+    for (CPanelGroup* group : Frame().findChild<CCameraPane*>()->findChildren<CPanelGroup*>()) {
+        auto* heading = group->findChild<QAbstractButton*>(QString(), Qt::FindDirectChildrenOnly);
+        if (group->isHidden() || heading->text() != title) continue;
+        if (!group->IsOpen()) heading->click();
+        for (QWidget* child : group->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (child != heading) return *child;
+    }
+    GiveUp(u"no panel "_s + title);
+}
+
+void Day::WaitForFrames(int count)
+{
+    const QObject listener;
+    QObject::connect(&Camera(), &LiveCamera::FrameReady, &listener, [&] { --count; });
+    WaitUntil("frames", [&] { return count <= 0 && !Live().Source().Size().isEmpty(); });
+}
+
+QStringList Day::Files(const QString& pattern) const
+{
+    QStringList paths;
+    for (QDirIterator it(m_files.path(), {pattern}, QDir::Files, QDirIterator::Subdirectories); it.hasNext();)
+        paths << it.next();
+    paths.sort();
+    return paths;
+}
+
+SavedPicture Day::SaveAs(const QString& name)
+{
+    const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });
+    Choose(u"Save As"_s, EnterFile(File(name)));
+    WaitUntil(qPrintable(name), [&] { return QFile::exists(File(name)); });
+    return SavedPicture(File(name));
+}
+
+CScopeView& Day::Open(const QString& path)
+{
+    return Opened([&] { Frame().OpenPath(path); });
+}
