@@ -33,17 +33,14 @@ bool ChangeColumns(CDbFrame& frame, const std::function<void(CDb&)>& change)
 
 void HideContextColumn(CDbFrame& frame)
 {
-    ChangeColumns(frame, [column = frame.ContextColumn()](CDb& db) { DbSaveColumnVisible(db, column, false); });
+    ChangeColumns(frame, [column = frame.ContextColumn()](CDb& db) { DbSaveColumnVisible(db, {{column, false}}); });
 }
 
 void SelectVisibleColumns(CDbFrame& frame)
 {
     CDbShowDlg dialog(frame.window(), frame.List().Columns());
     if (dialog.exec() != QDialog::Accepted || dialog.Changes().empty()) return;
-    ChangeColumns(frame, [changes = dialog.Changes()](CDb& db) {
-        for (const auto& [column, visible] : changes)
-            DbSaveColumnVisible(db, column, visible);
-    });
+    ChangeColumns(frame, [changes = dialog.Changes()](CDb& db) { DbSaveColumnVisible(db, changes); });
 }
 
 void ModifyContextColumn(CDbFrame& frame)

@@ -8,6 +8,7 @@
 #include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
+#include <QScopeGuard>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -98,13 +99,18 @@ void CDbInserDlg::RememberValues()
 void CDbInserDlg::accept()
 {
     m_values.clear();
-    for (int row = 0; const Field& field : m_fields) {
-        if (!Guarded([&] { m_values.push_back(ReadField(field)); })) {
-            m_grid->scrollToItem(m_grid->topLevelItem(row));
-            return field.editor->setFocus(Qt::TabFocusReason); // which selects its text
+    const bool isValid = Guarded([this] {
+        for (const Field& field : m_fields) {
+            // Before the message comes up: while the dialog isn't active, getting the focus selects no text.
+            auto pointAtIt = qScopeGuard([&] {
+                m_grid->scrollToItem(m_grid->topLevelItem(int(m_values.size())));
+                field.editor->setFocus(Qt::TabFocusReason);
+            });
+            m_values.push_back(ReadField(field));
+            pointAtIt.dismiss();
         }
-        ++row;
-    }
+    });
+    if (!isValid) return;
     RememberValues();
     QDialog::accept();
 }

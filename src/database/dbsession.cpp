@@ -32,18 +32,23 @@ void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
     Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] { work(*db); });
 }
 
-// The old connection stays until the new one is there.
-void DbSession::Open(QWidget* parent, const char* what, std::function<std::shared_ptr<CDb>()> open)
+std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)
 {
     const auto opened = std::make_shared<std::shared_ptr<CDb>>();
-    Wait(parent, what, nullptr, [opened, open = std::move(open)] { *opened = open(); });
+    Wait(parent, "ids_dbconnecting", nullptr, [opened, open = std::move(open)] { *opened = open(); });
+    return *opened;
+}
+
+// The old connection stays until the new one is there.
+void DbSession::MakeCurrent(std::shared_ptr<CDb> db)
+{
     OnDbDisconnect();
-    m_db = *opened;
+    m_db = std::move(db);
 }
 
 void DbSession::Connect(QWidget* parent, const DbSettings& settings)
 {
-    Open(parent, "ids_dbconnecting", [settings] { return ConnectDb(settings); });
+    MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
 }
 
 bool DbSession::ConnectByDialog(QWidget* parent)
@@ -70,7 +75,13 @@ void DbSession::OnDbConnect(QWidget* parent)
 void DbSession::OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns)
 {
     SaveSettings(settings);
-    Open(parent, "ids_dbcreating", [settings, columns] { return CreateDb(settings, columns); });
+    // In two steps, since only work on an open connection can be cancelled.
+    const std::shared_ptr<CDb> db = Open(parent, [settings] { return OpenNewDb(settings); });
+    Wait(parent, "ids_dbcreating", db, [db, columns] {
+        CreateDbTables(*db, columns);
+        db->LoadSchema();
+    });
+    MakeCurrent(db);
     emit WindowWanted();
 }
 

@@ -49,7 +49,8 @@ signals:
 private:
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
     void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
-    void Open(QWidget* parent, const char* what, std::function<std::shared_ptr<CDb>()> open);
+    std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
+    void MakeCurrent(std::shared_ptr<CDb> db);
     void Connect(QWidget* parent, const DbSettings& settings);
     bool ConnectByDialog(QWidget* parent);
     void SaveSettings(const DbSettings& settings);

@@ -153,7 +153,7 @@ void CDbToolBar::FillFindColumnCombo(const ColumnList& columns)
     const QString chosen = m_findColumn->count() > 0 ? FindColumnId() : m_profile.Get(kDbFindColumn);
     m_findColumn->clear();
     for (const ColumnConfig& column : columns)
-        if (column.visible && IsFindColumn(column)) m_findColumn->addItem(column.caption, column.id);
+        if (IsFindColumn(column)) m_findColumn->addItem(column.caption, column.id);
     m_findColumn->setCurrentIndex(std::max(0, m_findColumn->findData(chosen)));
 }
 

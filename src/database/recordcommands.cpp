@@ -142,8 +142,8 @@ void DeleteSelectedRecords(CDbFrame& frame)
     const QString question = ids.size() == 1 ? glossan_string("ids_deleteitem")
                                              : glossan_string("ids_deleteitems", {QString::number(ids.size())});
     if (ids.empty() || !AskYesNo(&frame, question)) return;
-    frame.Session().Run(&frame, [ids](CDb& db) { DbDeleteRecords(db, ids); });
-    frame.OnRefresh();
+    Guarded([&] { frame.Session().Run(&frame, [ids](CDb& db) { DbDeleteRecords(db, ids); }); });
+    if (frame.Session().IsOpen()) frame.OnRefresh();
 }
 
 // An image that can't be decoded doesn't keep the others from opening.

@@ -197,6 +197,18 @@ TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
+TEST_P(DbWindow, ColumnsCanBeArrangedWhenTheServerRefusesToKeepThat)
+{
+    Create({{.id = u"Note"_s}});
+    Other().Connection().Execute({u"DROP TABLE TBCFGPZ"_s});
+    List().header()->moveSection(3, 0);
+    Settle();
+    EXPECT_EQ(TakeFailures(), QString());
+    ChooseAtHeader(1, "ids_menudbhide");
+    EXPECT_EQ(TakeFailures(), u"ids_dberror"_s);
+    EXPECT_EQ(Captions(), u"Note|%1|%2"_s.arg(glossan_string("ids_time"), glossan_string("ids_imag")));
+}
+
 TEST_P(DbWindow, ColumnsAreAddedChangedAndDeleted)
 {
     Create({{.id = u"Note"_s}});
@@ -221,8 +233,7 @@ TEST_P(DbWindow, ColumnsAreAddedChangedAndDeleted)
     define(ModifyColumn, price);
     EXPECT_TRUE(Cells(4).endsWith(u"000"_s));
 
-    PointAtHeader(3);
-    Do(DeleteColumn);
+    ChooseAtHeader(3, "ids_menudelete"); // the menu has to outlive the window that it was opened in
     EXPECT_EQ(List().columnCount(), 4);
     EXPECT_TRUE(Cells(3).startsWith(u'2'));
     EXPECT_EQ(m_shell.Windows().size(), 1);

@@ -12,6 +12,7 @@
 #include "view/fakeshell.h"
 
 #include <QHeaderView>
+#include <QMenu>
 #include <QMessageBox>
 #include <QTest>
 
@@ -159,9 +160,19 @@ protected:
     void PointAtCell(int row, int column)
     {
         List().SelectRow(row);
-        AskForMenu(*List().viewport(), CellCentre(row, column));
+        OpenMenu(*List().viewport(), CellCentre(row, column)).close();
     }
-    void PointAtHeader(int column) { AskForMenu(*List().header()->viewport(), HeaderCentre(column)); }
+    void PointAtHeader(int column) { OpenMenu(*List().header()->viewport(), HeaderCentre(column)).close(); }
+    // By a click in the header's own menu.
+    void ChooseAtHeader(int column, const char* key)
+    {
+        QMenu& menu = OpenMenu(*List().header()->viewport(), HeaderCentre(column));
+        const QList<QAction*> actions = menu.actions();
+        const auto action = std::ranges::find(actions, glossan_string(key), &QAction::text);
+        ASSERT_NE(action, actions.end());
+        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(*action).center());
+        Settle();
+    }
     void Find(const QString& caption, const QString& text)
     {
         FieldOf<QComboBox>(Frame(), QStringLiteral("findColumn")).setCurrentText(caption);
@@ -177,12 +188,13 @@ protected:
     ImageDatabase m_database{m_shell.GetServices(), m_table};
 
 private:
-    static void AskForMenu(QWidget& widget, QPoint place)
+    static QMenu& OpenMenu(QWidget& widget, QPoint place)
     {
         QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
         QApplication::sendEvent(&widget, &event);
-        ASSERT_TRUE(QApplication::activePopupWidget());
-        QApplication::activePopupWidget()->close();
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) throw std::runtime_error("no menu has opened");
+        return *menu;
     }
 
     std::shared_ptr<CDb> m_other;

@@ -133,6 +133,29 @@ TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
     EXPECT_EQ(DbReadRecords(*other, {1}).at(0).values[ColSmall], 2);
 }
 
+// On PostgreSQL, where New can be held up by another user who is making the same table.
+TEST(DbSessionNew, CancelLeavesNoTables)
+{
+    TestServices test;
+    QWidget window;
+    DbSession session(test.services);
+    session.SetCancelTimeout(40000);
+    const DbSettings settings = TestDb(FamilyPostgreSql).Settings();
+    const std::shared_ptr<CDb> other = OpenNewDb(settings);
+    {
+        const DbTransaction holding(other->Connection());
+        other->Connection().Execute({u"CREATE TABLE TBIMGTX (CID INT)"_s});
+        const Statement waiting{
+            u"SELECT COUNT(*) FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))"_s};
+        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+            if (DbQueryInt(other->Connection(), waiting) > 0) dialog.reject();
+        });
+        EXPECT_THROW(session.OnDbNew(&window, settings, ColumnsOfEveryKind()), Cancelled);
+    }
+    EXPECT_FALSE(session.CurrentDb());
+    EXPECT_NO_THROW(session.OnDbNew(&window, settings, ColumnsOfEveryKind()));
+}
+
 TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
 {
     std::optional<Relay> relay(settings.server);

@@ -43,6 +43,14 @@ private:
     DbSettings m_settings;
 };
 
+inline std::shared_ptr<CDb> CreateDb(const DbSettings& settings, const ColumnList& columns)
+{
+    const std::shared_ptr<CDb> db = OpenNewDb(settings);
+    CreateDbTables(*db, columns);
+    db->LoadSchema();
+    return db;
+}
+
 // The fixed columns, and one of every kind.
 enum EveryKind {
     ColText = kFixedColumns,

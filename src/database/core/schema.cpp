@@ -87,23 +87,6 @@ void CreateDbDatabase(const DbSettings& settings)
     }
 }
 
-void CreateTables(CDatabase& connection, DbmsFamily family, const ColumnList& columns)
-{
-    SchemaTransaction transaction(connection, family);
-    if (const char* sequence = DialectOf(family).createSequence)
-        transaction.Make({QLatin1String(sequence)}, u"DROP SEQUENCE SMAINXL"_s);
-    transaction.Make(BuildCreateMainTable(columns, family), u"DROP TABLE TBMAINZY"_s);
-    for (const ColumnConfig& column : std::span(columns).subspan(kTimeColumn))
-        if (column.indexed && column.kind != KindFile) connection.Execute(BuildCreateIndex(column, family));
-    transaction.Make(BuildCreateConfigTable(family), u"DROP TABLE TBCFGPZ"_s);
-    transaction.Make(BuildCreateFileTable(family), u"DROP TABLE TBIMGTX"_s);
-    connection.Execute(
-        {u"INSERT INTO TBCFGPZ (CID, CORD, CDEF, CVLIST) VALUES ('@VER', -1, '', ?)"_s, {QString(kSchemaVersion)}});
-    for (int position = 0; const ColumnConfig& column : columns)
-        connection.Execute(BuildColumnConfigInsert(column, position++, family));
-    transaction.Commit();
-}
-
 void UpdateColumnConfig(CDb& db, const ColumnConfig& column, const Statement& assignments)
 {
     Statement update{u"UPDATE TBCFGPZ SET "_s};
@@ -135,13 +118,29 @@ QStringList FilesOfColumn(CDb& db, const ColumnConfig& column)
 
 } // namespace
 
-std::shared_ptr<CDb> CreateDb(const DbSettings& settings, const ColumnList& columns)
+std::shared_ptr<CDb> OpenNewDb(const DbSettings& settings)
 {
     CreateDbDatabase(settings);
-    auto db = std::make_shared<CDb>(settings, OpenDbConnection(settings, WithDatabase::Yes));
-    CreateTables(db->Connection(), db->Family(), columns);
-    db->LoadSchema();
-    return db;
+    return std::make_shared<CDb>(settings, OpenDbConnection(settings, WithDatabase::Yes));
+}
+
+void CreateDbTables(CDb& db, const ColumnList& columns)
+{
+    CDatabase& connection = db.Connection();
+    const DbmsFamily family = db.Family();
+    SchemaTransaction transaction(connection, family);
+    if (const char* sequence = DialectOf(family).createSequence)
+        transaction.Make({QLatin1String(sequence)}, u"DROP SEQUENCE SMAINXL"_s);
+    transaction.Make(BuildCreateMainTable(columns, family), u"DROP TABLE TBMAINZY"_s);
+    for (const ColumnConfig& column : std::span(columns).subspan(kTimeColumn))
+        if (column.indexed && column.kind != KindFile) connection.Execute(BuildCreateIndex(column, family));
+    transaction.Make(BuildCreateConfigTable(family), u"DROP TABLE TBCFGPZ"_s);
+    transaction.Make(BuildCreateFileTable(family), u"DROP TABLE TBIMGTX"_s);
+    connection.Execute(
+        {u"INSERT INTO TBCFGPZ (CID, CORD, CDEF, CVLIST) VALUES ('@VER', -1, '', ?)"_s, {QString(kSchemaVersion)}});
+    for (int position = 0; const ColumnConfig& column : columns)
+        connection.Execute(BuildColumnConfigInsert(column, position++, family));
+    transaction.Commit();
 }
 
 void DropDb(CDb& db)
@@ -154,20 +153,24 @@ void DropDb(CDb& db)
     steps.ThrowIfAnyFailed();
 }
 
-void DbSaveColumnVisible(CDb& db, int column, bool visible)
+void DbSaveColumnVisible(CDb& db, const std::map<int, bool>& changes)
 {
     ColumnList columns = db.Columns();
-    UpdateColumnConfig(db, columns.at(column), {u"CVISIBLE = ?"_s, {int(visible)}});
-    columns[column].visible = visible;
-    db.SetColumns(std::move(columns));
+    SeparateSteps steps(db);
+    for (const auto& [column, visible] : changes)
+        columns.at(column).visible = visible;
+    db.SetColumns(columns);
+    for (const auto& change : changes)
+        steps.Try([&] { UpdateColumnConfig(db, columns[change.first], {u"CVISIBLE = ?"_s, {int(change.second)}}); });
+    steps.ThrowIfAnyFailed();
 }
 
 void DbSaveColumnWidth(CDb& db, int column, int width)
 {
     ColumnList columns = db.Columns();
-    UpdateColumnConfig(db, columns.at(column), {u"CWIDTH = ?"_s, {width}});
-    columns[column].width = width;
-    db.SetColumns(std::move(columns));
+    columns.at(column).width = width;
+    db.SetColumns(columns);
+    UpdateColumnConfig(db, columns[column], {u"CWIDTH = ?"_s, {width}});
 }
 
 void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
@@ -176,11 +179,15 @@ void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
     if (visibleColumns == VisibleColumns(columns)) return;
     for (int order = 0; const int column : visibleColumns)
         columns.at(column).order = order++;
-    DbTransaction transaction(db.Connection());
-    for (const ColumnConfig& column : columns)
-        UpdateColumnConfig(db, column, {u"CORD = ?"_s, {column.order}});
-    transaction.Commit();
-    db.SetColumns(std::move(columns));
+    db.SetColumns(columns);
+    try {
+        DbTransaction transaction(db.Connection());
+        for (const ColumnConfig& column : columns)
+            UpdateColumnConfig(db, column, {u"CORD = ?"_s, {column.order}});
+        transaction.Commit();
+    } catch (const CDBException&) {
+        if (!db.IsOpen()) throw; // else the order is just not kept for the next time
+    }
 }
 
 void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed)

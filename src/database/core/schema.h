@@ -2,20 +2,23 @@
 
 #include "database/core/db.h"
 
-// Making and dropping the tables, and changing their columns. A column is named by its index in CDb::Columns, which
-// follows each change that has succeeded: the last three functions load all columns anew, with
-// what other users have changed.
+#include <map>
 
-// Makes the database unless it exists, then the tables. columns: the fixed ones first.
-std::shared_ptr<CDb> CreateDb(const DbSettings& settings, const ColumnList& columns);
+// Making and dropping the tables, and changing their columns. A column is named by its index in CDb::Columns.
+
+std::shared_ptr<CDb> OpenNewDb(const DbSettings& settings); // makes the database unless it exists; loads no schema
+void CreateDbTables(CDb& db, const ColumnList& columns);    // all or none. columns: the fixed ones first
 // Drops all tables that it can, then throws for those that it couldn't. The database itself stays.
 void DropDb(CDb& db);
 
-void DbSaveColumnVisible(CDb& db, int column, bool visible);
+// How the list shows the columns. CDb::Columns follows also when the server refuses: who may only read can still
+// arrange the list, for as long as the connection lasts.
+void DbSaveColumnVisible(CDb& db, const std::map<int, bool>& changes);
 void DbSaveColumnWidth(CDb& db, int column, int width);
 void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns); // as the list is to show them
 
-// With these two, steps that have succeeded stay when a later one throws: an index, say.
+// These load all columns anew, with what other users have changed. With the first two, steps that have succeeded stay
+// when a later one throws: an index, say.
 void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed); // of a fixed column only the caption
 void DbAddColumn(CDb& db, const ColumnConfig& column);
 void DbDeleteColumn(CDb& db, int column);

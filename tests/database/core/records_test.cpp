@@ -106,7 +106,7 @@ TEST_P(OnServer, DeletingTakesTheFilesOfTheseRecordsOrNothing)
     std::vector<int> ids;
     for (int i = 0; i < 3; ++i)
         ids.push_back(Insert({{ColFile, {.file = {"doc", {}, u"d"_s}}}}, {{"a"}, {"b"}}));
-    DbSaveColumnVisible(*db, ColFile, false);
+    DbSaveColumnVisible(*db, {{ColFile, false}});
     Execute(u"CREATE TABLE KEEPER (ID INT, FOREIGN KEY (ID) REFERENCES TBMAINZY (CID))"_s);
     Execute(u"INSERT INTO KEEPER VALUES (%1)"_s.arg(ids[1]));
     EXPECT_THROW(DbDeleteRecords(*db, ids), CDBException);

@@ -66,7 +66,7 @@ TEST_P(OnServer, ChangesOfColumnsLast)
     DbModifyColumn(*db, ColDecimal, price);
     EXPECT_FALSE(db->IndexExists(price.id));
 
-    DbSaveColumnVisible(*db, kImageColumn, false);
+    DbSaveColumnVisible(*db, {{kImageColumn, false}});
     DbSaveColumnWidth(*db, kTimeColumn, 123456);
     std::vector<int> order = VisibleColumns(db->Columns());
     std::ranges::reverse(order);
