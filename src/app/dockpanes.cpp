@@ -1,6 +1,7 @@
 #include "app/dockpanes.h"
 
 #include "app/dockablepaneex.h"
+#include "app/panetabs.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "widgets/icons.h"
@@ -14,6 +15,7 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
     // The side panes are the long ones: they get the window's whole height.
     window.setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
     window.setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
+    FitPaneTabs(window);
     std::map<Qt::DockWidgetArea, QDockWidget*> lastOfSide, frontOfSide;
     for (const PaneRow& row : commands.Panes()) {
         auto* dock = new CDockablePaneEx(window, u"pane%1"_s.arg(row.id), glossan_string(row.title),

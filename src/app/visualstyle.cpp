@@ -42,8 +42,8 @@ bool IsDark(const QPalette& palette)
     return palette.color(QPalette::Window).lightness() < 128;
 }
 
-// Fusion, which follows any palette, as the styles of desktops don't. It outlines check boxes and radio buttons darker
-// than the window, so that they would vanish on a dark one.
+// Fusion, which follows any palette, as the styles of desktops don't. It outlines check boxes, radio buttons and menus
+// darker than the window, so that they would vanish on a dark one.
 class PaletteStyle : public QProxyStyle {
 public:
     PaletteStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
@@ -52,7 +52,7 @@ public:
                        const QWidget* widget) const override
     {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
-        if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton) return;
+        if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton && element != PE_PanelMenu) return;
         if (!IsDark(option->palette)) return;
         const bool focused = option->state.testFlags(State_HasFocus | State_KeyboardFocusChange);
         const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
@@ -61,10 +61,10 @@ public:
         painter->setBrush(Qt::NoBrush);
         painter->setPen(focused ? option->palette.color(QPalette::Link)
                                 : option->palette.color(QPalette::Disabled, QPalette::Text));
-        if (element == PE_IndicatorCheckBox)
-            painter->drawRect(outline);
-        else
+        if (element == PE_IndicatorRadioButton)
             painter->drawEllipse(outline);
+        else
+            painter->drawRect(outline);
         painter->restore();
     }
 
