@@ -135,6 +135,7 @@ void CDbFrame::OnDbQuery()
 {
     const bool keepPage = std::exchange(m_keepPage, true);
     m_result = m_session.Run(this, [query = m_query](CDb& db) { return DbFindRecords(db, query); });
+    m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
     if (!keepPage) m_pageIndex = 0;
     std::erase_if(m_posted, [](const auto& posted) { return posted.first == Work::Fill; }); // of the old result
     FillPage(m_pageIndex);

@@ -155,6 +155,21 @@ int CDbListCtrl::RowsPerPage() const
     return viewport()->height() / RecordRowHeight(fontMetrics());
 }
 
+void CDbListCtrl::SetEmptyText(const QString& text)
+{
+    m_emptyText = text;
+    viewport()->update();
+}
+
+void CDbListCtrl::paintEvent(QPaintEvent* event)
+{
+    CListCtrlCy::paintEvent(event);
+    if (!m_records.empty()) return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+}
+
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
     EndEdit(false);

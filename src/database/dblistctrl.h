@@ -16,6 +16,8 @@ public:
 
     int RowsPerPage() const; // that fit completely
     void ShowRecords(std::vector<DbRecord> records, const DbFormats& formats);
+    void SetEmptyText(const QString& text); // stands in place of the records when none is shown
+    const QString& EmptyText() const { return m_emptyText; }
     void ShowValue(int recordId, int column, const QVariant& value); // that has just been stored
     const DbRecord* FindRecord(int id) const;                        // null when it isn't on the page
     std::vector<DbRecord> SelectedRecords() const;                   // from top to bottom
@@ -35,6 +37,7 @@ signals:
     void RowsPerPageChanged();
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -56,6 +59,7 @@ private:
     ColumnList m_columns;
     std::vector<DbRecord> m_records; // one for each row
     DbFormats m_formats;
+    QString m_emptyText;
     int m_laidOutWidth = 0;
     int m_laidOutRows = 0;
     bool m_rebuilding = false;

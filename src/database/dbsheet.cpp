@@ -7,6 +7,7 @@
 #include "widgets/listctrlcy.h"
 
 #include <QBoxLayout>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -35,7 +36,10 @@ CDbStep2Page::CDbStep2Page()
     : m_list(new CListCtrlCy({u"ID"_s, glossan_string("ids_name"), glossan_string("ids_type")}))
 {
     setTitle(glossan_string("ids_dbstep2"));
-    auto* sides = new QHBoxLayout(this);
+    auto* rows = new QVBoxLayout(this);
+    auto* sides = new QHBoxLayout;
+    rows->addWidget(new QLabel(glossan_string("ids_dbowncolumn")));
+    rows->addLayout(sides);
     m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 72);
     sides->addWidget(m_list);
     auto* buttons = new QVBoxLayout;

@@ -144,7 +144,9 @@ void ImageDatabase::ShowWindow(Shell& shell)
 void ImageDatabase::OnDbNew(Shell& shell)
 {
     CDbSheet sheet(shell.Window(), shell.GetServices().profile);
-    if (sheet.exec() == QDialog::Accepted) m_session.OnDbNew(shell.Window(), sheet.Settings(), sheet.Columns());
+    const auto create = [&] { m_session.OnDbNew(shell.Window(), sheet.Settings(), sheet.Columns()); };
+    while (sheet.exec() == QDialog::Accepted && !Guarded(create))
+        sheet.restart(); // a mistyped password doesn't cost the columns
 }
 
 void ImageDatabase::OnDbOptions(Shell& shell)

@@ -113,6 +113,7 @@ QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<D
     if (dialog.exec() != QDialog::Accepted) return {};
     const QStringList ids = session.Run(
         shell.Window(), [values = dialog.Values(), images](CDb& db) { return DbInsertRecord(db, values, images); });
+    ShowNotice(shell, glossan_string("ids_dbinserted"));
     if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnRefresh();
     return ids;
 }
