@@ -5,6 +5,7 @@
 #include "users/syslogframe.h"
 #include "users/userdlg.h"
 #include "view/commands.h"
+#include "view/save/save.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
@@ -45,6 +46,7 @@ void OnBackup(Shell& shell, Accounts& accounts)
                         queue.Flush();
                         BackupUserDb(file, path, progress);
                     });
+    ShowSavedNotice(shell, path);
 }
 
 void OnRestore(Shell& shell, Accounts& accounts)
@@ -60,6 +62,7 @@ void OnRestore(Shell& shell, Accounts& accounts)
                         queue.Flush();
                         RestoreUserDb(file, path, user, progress);
                     });
+    ShowNotice(shell, glossan_string("ids_restored"));
     emit accounts.Restored();
 }
 } // namespace

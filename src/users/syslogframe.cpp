@@ -267,4 +267,5 @@ void CSyslogFrame::OnExportCsv()
                         queue.Flush();
                         ExportLogCsv(file, path, progress);
                     });
+    ShowSavedNotice(m_shell, path);
 }

@@ -64,7 +64,8 @@ void RegisterStatusFields(CommandTable& table)
     };
     for (const StatusField& row : {
              // Comes and goes: first, so that the others stay in place.
-             StatusField{.id = kSaveNoticeField, .windows = kWindows, .sampleText = "", .doubleClick = onNotice},
+             StatusField{
+                 .id = kSaveNoticeField, .windows = WindowKinds::Any(), .sampleText = "", .doubleClick = onNotice},
              StatusField{StatusIds::ReadLosses, kWindows, "", ReadLossesText},
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},
