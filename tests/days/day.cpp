@@ -5,6 +5,7 @@
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
 #include "files/formats/imagefile.h"
+#include "measure/calibration/calibrationlayer.h"
 #include "measure/document/blob.h"
 #include "view/save/savedlg.h"
 #include "widgets/progressdlg.h"
@@ -203,11 +204,12 @@ void Day::TearDown()
     if (window) Quit();
 }
 
-void Day::Start()
+void Day::Start(bool withAccounts)
 {
-    window = std::make_unique<MainWindow>(home.path(), m_astronomy, [this](const QString& id) {
+    const auto opener = [this](const QString& id) {
         return id == kPluggedIn ? trelm_device(m_pluggedIn) : trelm_device(id);
-    });
+    };
+    window = std::make_unique<MainWindow>(home.path(), m_astronomy, opener, withAccounts);
     Frame().resize(1366, 740);
     Frame().show();
 }
@@ -314,6 +316,29 @@ void Day::WaitForFrames(int count)
     const QObject listener;
     QObject::connect(&Camera(), &LiveCamera::FrameReady, &listener, [&] { --count; });
     WaitUntil("frames", [&] { return count <= 0 && !Live().Source().Size().isEmpty(); });
+}
+
+double Day::Calibrate()
+{
+    double pixels = 0;
+    WillAnswer(QMessageBox::Yes); // though the video is not at 100%
+    Choose(u"Calibrate"_s, [&](QDialog& dialog) {
+        pixels = Live().FindLayer<CalibrationLayer>()->Line().length();
+        Type(dialog, u"Magnification"_s, u"50X"_s);
+        Type(dialog, u"Actual Length"_s, u"80"_s); // micrometres
+        Press(dialog, u"OK"_s);
+    });
+    return pixels / 80e-6;
+}
+
+void Day::DrawLine(const QRect& line)
+{
+    Choose(u"Horizontal"_s, "measure.line");
+    for (const QPoint end : {line.topLeft(), line.topRight()}) {
+        const QPoint at = Front().Map().ToClient(end + QPointF(0.4, 0.4)).toPoint();
+        QTest::mouseMove(Front().viewport(), at);
+        QTest::mouseClick(Front().viewport(), Qt::LeftButton, {}, at);
+    }
 }
 
 QStringList Day::Files(const QString& pattern) const

@@ -51,7 +51,7 @@ protected:
     void TearDown() override;
 
     void Quit();
-    void Start();
+    void Start(bool withAccounts = false); // with them, the login comes first
     CMainFrame& Frame() { return *window->frame; }
     LiveCamera& Camera() { return window->program->Camera(); }
     CScopeView& Front();
@@ -69,6 +69,9 @@ protected:
     QWidget& Panel(const QString& title);               // of the camera pane, opened
     void WaitForFrames(int count);                      // that the live window shows
     void ShowLive();
+
+    double Calibrate();               // the live picture, as "50X"; gives the pixels in a metre
+    void DrawLine(const QRect& line); // a horizontal one, into the window in front
 
     QString File(const QString& name = {}) const { return m_files.filePath(name); }
     QStringList Files(const QString& pattern) const; // paths, by name; also those in folders

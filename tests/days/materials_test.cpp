@@ -2,13 +2,11 @@
 
 #include "base/files.h"
 #include "image/convert.h"
-#include "measure/calibration/calibrationlayer.h"
 #include "measure/panes/measurelayer.h"
 #include "multi/session/stitchframe.h"
 #include "platform/trelm/scriptedcamera.h"
 
 #include <QAction>
-#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -75,30 +73,6 @@ protected:
         Choose(u"Stop Live Stitching"_s);
     }
 
-    // Gives the pixels in a metre.
-    double Calibrate()
-    {
-        double pixels = 0;
-        WillAnswer(QMessageBox::Yes); // though the video is not at 100%
-        Choose(u"Calibrate"_s, [&](QDialog& dialog) {
-            pixels = Live().FindLayer<CalibrationLayer>()->Line().length();
-            Type(dialog, u"Magnification"_s, u"50X"_s);
-            Type(dialog, u"Actual Length"_s, u"80"_s); // micrometres
-            Press(dialog, u"OK"_s);
-        });
-        return pixels / 80e-6;
-    }
-
-    void DrawLine()
-    {
-        Choose(u"Horizontal"_s, "measure.line");
-        for (const QPoint end : {kLine.topLeft(), kLine.topRight()}) {
-            const QPoint at = Front().Map().ToClient(end + QPointF(0.4, 0.4)).toPoint();
-            QTest::mouseMove(Front().viewport(), at);
-            QTest::mouseClick(Front().viewport(), Qt::LeftButton, {}, at);
-        }
-    }
-
     QList<QByteArray> ExportProfile()
     {
         Choose(u"Line Profile"_s, [&](QDialog& dialog) {
@@ -133,7 +107,7 @@ TEST_F(MaterialsDay, EveryResultKeepsItsLengths)
         Press(dialog, u"Gauss"_s);
         Press(dialog, u"OK"_s);
     });
-    DrawLine();
+    DrawLine(kLine);
     const SavedPicture smooth = SaveAs(u"smooth.png"_s);
     EXPECT_LT(DetailOf(smooth.image), DetailOf(fused.image));
     EXPECT_EQ(smooth.scale, fused.scale);

@@ -4,34 +4,17 @@
 #include "image/convert.h"
 #include "measure/panes/measuretest.h"
 #include "modal.h"
+#include "officeprogram.h"
 #include "platform/office/worddocument.h"
 #include "platform/office/zipfile.h"
 #include "view/scopeview.h"
 #include "widgets/dialogs.h"
 
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QMenu>
 #include <QMessageBox>
 
 using namespace Qt::StringLiterals;
-
-// Stands in for the desktop's office program.
-class OfficeProgram : public QObject {
-    Q_OBJECT
-public:
-    OfficeProgram() { QDesktopServices::setUrlHandler(u"file"_s, this, "Open"); }
-    ~OfficeProgram() override
-    {
-        QDesktopServices::unsetUrlHandler(u"file"_s);
-        for (const QString& path : opened)
-            QFile::remove(path);
-    }
-    QStringList opened;
-
-public slots:
-    void Open(const QUrl& url) { opened << url.toLocalFile(); }
-};
 
 namespace {
 
@@ -223,4 +206,4 @@ TEST_F(ReportCommands, ThePageClonesDeletesAndResets)
     EXPECT_EQ(list->currentIndex(), 2);
 }
 
-#include "commands_test.moc"
+#include "moc_officeprogram.cpp"
