@@ -2,9 +2,9 @@
 // 33 ms for each. "work" is without the simulated sensor, whose part a real camera does itself.
 //     ninja bench_livepixels && bin/bench_livepixels
 #include "platform/sarnix/corrector.h"
-#include "platform/sarnix/effects.h"
-#include "platform/sarnix/framemaker.h"
 #include "platform/sarnix/levels.h"
+#include "platform/sarnix/simulated/effects.h"
+#include "platform/sarnix/simulated/framemaker.h"
 
 #include <benchmark/benchmark.h>
 

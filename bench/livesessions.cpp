@@ -1,6 +1,6 @@
 // Live stitching and live depth of field on the simulated microscopes, at 2 megapixels: the milliseconds for a frame
 // beside those of one cv::phaseCorrelate. With a folder as argument, the results are written there.
-#include "platform/sarnix/framemaker.h"
+#include "platform/sarnix/simulated/framemaker.h"
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/liveedf.h"
 #include "platform/sebrinox/livestitch.h"

@@ -1,7 +1,7 @@
 // What the simulated cameras cost for each frame, on one core: with 30 frames a second, 33 ms are the whole core.
 //     ninja bench_simulated && bin/bench_simulated
-#include "platform/sarnix/simulated.h"
-#include "platform/sarnix/framemaker.h"
+#include "platform/sarnix/simulated/simulated.h"
+#include "platform/sarnix/simulated/framemaker.h"
 
 #include <benchmark/benchmark.h>
 

@@ -31,7 +31,7 @@
 #include "multi/register.h"
 #include "multi/session/register.h"
 #include "multi/stitch/commands.h"
-#include "platform/sarnix/simulatedpresets.h"
+#include "platform/sarnix/simulated/simulatedpresets.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
 #include "process/filter/register.h"

@@ -1,6 +1,6 @@
 #include "camera/groups.h"
 #include "camera/panecamera.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 
 namespace {
 CameraLayout LayoutOfSimulated(const QString& id)

@@ -3,7 +3,7 @@
 #include "camera/panecamera.h"
 #include "camera/servicemenu.h"
 #include "modal.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "widgets/dialogs.h"
 
 #include <QMenu>

@@ -3,7 +3,7 @@
 #include "image/pixels.h"
 #include "measure/units/calibration.h"
 #include "platform/sarnix/presets.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>

@@ -1,6 +1,6 @@
 #include "base/failure.h"
 #include "platform/sarnix/engineering.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "platform/trelm/networkstream.h"
 #include "platform/trelm/streamaddress.h"
 #include "platform/trelm/trelm.h"

@@ -1,6 +1,6 @@
 #include "camera/panecamera.h"
 #include "camera/presets/register.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 
 #include <QMenu>
 #include <QScrollBar>

@@ -9,7 +9,7 @@
 #include "capture/live/videoframe.h"
 #include "modal.h"
 #include "platform/sarnix/settingsfile.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"

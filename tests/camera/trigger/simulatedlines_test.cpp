@@ -1,5 +1,5 @@
 #include "platform/sarnix/iolines.h"
-#include "platform/sarnix/simulateddevice.h"
+#include "platform/sarnix/simulated/simulateddevice.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "files/formats/imagefile.h"
 #include "modal.h"
 #include "platform/sarnix/iolines.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>

@@ -1,7 +1,7 @@
 #include "capture/live/livecamera.h"
 #include "image/convert.h"
 #include "image/dib.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
 

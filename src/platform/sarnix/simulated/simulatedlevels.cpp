@@ -1,0 +1,35 @@
+#include "platform/sarnix/levels.h"
+#include "platform/sarnix/simulated/effects.h"
+#include "platform/sarnix/simulated/simulated.h"
+#include "platform/sarnix/simulated/simulateddevice.h"
+
+namespace {
+
+class Levels : public SimulatedDevice, public Leveller {
+public:
+    explicit Levels(SimulatorHost& camera) : m_camera(camera) {}
+
+    void BeforeFrame(CameraSettings& settings) override
+    {
+        const bool isGray = settings.Model().info.monochrome || settings[CameraOptionCode::Gray];
+        settings.applyLevels = [this, isGray](PackedDib& picture) {
+            if (Process(picture, isGray)) m_camera.Query<SimulatorControl>()->Raise({CameraEvent::LevelsChanged});
+        };
+    }
+
+private:
+    SimulatorHost& m_camera;
+};
+
+} // namespace
+
+void ApplyLevels(PackedDib& image, const CameraSettings& settings)
+{
+    if (settings.applyLevels) settings.applyLevels(image);
+}
+
+std::unique_ptr<SimulatedDevice> MakeLevels(SimulatorHost& camera, const SimulatedModel& model)
+{
+    const bool hasLevels = KindOf(model.info.type) == CameraKind::Sdk || model.info.type == CameraDeviceType::Sam;
+    return hasLevels ? std::make_unique<Levels>(camera) : nullptr;
+}
