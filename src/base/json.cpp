@@ -86,11 +86,6 @@ bool Json::IsArray() const
     return m_value->is_array();
 }
 
-bool Json::IsObject() const
-{
-    return m_value->is_object();
-}
-
 // Members and items point into their parent and keep it alive. Copying them would recurse as deep as a file likes.
 Json Json::operator[](const char* key) const
 {

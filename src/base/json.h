@@ -45,7 +45,6 @@ public:
     bool IsNumber() const;
     bool IsString() const;
     bool IsArray() const;
-    bool IsObject() const;
 
     Json operator[](const char* key) const; // null where there is no such member
     std::vector<Json> Items() const;        // of an array
