@@ -46,11 +46,21 @@ bool IsStructural(const FitsCard& card)
     return card.name.contains(names) || (card.name == QLatin1String("COLORTYP") && card.value == QLatin1String("RGB"));
 }
 
+// The library reads whole records, also behind the end of a file that lacks the filling of its last one. Such a file
+// gets a copy with that filling; others get none.
+QByteArray FilledCopy(std::span<const uint8_t> bytes)
+{
+    constexpr size_t kRecordBytes = 2880;
+    const size_t rest = bytes.size() % kRecordBytes;
+    return rest == 0 ? QByteArray() : ViewOf(bytes).leftJustified(qsizetype(bytes.size() - rest + kRecordBytes), '\0');
+}
+
 // A file in memory, at its first picture.
 class FitsReader {
 public:
     explicit FitsReader(std::span<const uint8_t> bytes)
-        : m_bytes(const_cast<uint8_t*>(bytes.data())), m_size(bytes.size())
+        : m_filled(FilledCopy(bytes)),
+          m_bytes(const_cast<uint8_t*>((m_filled.isEmpty() ? bytes : SpanOf(m_filled)).data())), m_size(bytes.size())
     {
         fitsfile* file = nullptr;
         int status = 0;
@@ -82,6 +92,7 @@ private:
     std::vector<FitsCard> Cards();
     void CheckSize(const FitsPicture& picture);
 
+    const QByteArray m_filled;
     void* m_bytes; // the library looks here all the time
     size_t m_size;
     FitsHandle m_file;

@@ -80,6 +80,15 @@ int SignificantBits(const PngHandle& file, int channels)
     return channels == 1 ? maximum : BitCountFor(channels, maximum) / 3;
 }
 
+// Before the library takes and clears memory for its rows: deflate can't pack more than so many bytes into one.
+void CheckRowsFitFile(const PngHandle& file, int64_t height, size_t fileSize)
+{
+    constexpr size_t kMaxDeflateRatio = 1032;
+    const int bits = png_get_bit_depth(file.png, file.info) * png_get_channels(file.png, file.info);
+    CheckPictureSize(png_get_image_width(file.png, file.info), height, bits);
+    if (png_get_rowbytes(file.png, file.info) * size_t(height) > fileSize * kMaxDeflateRatio) ThrowDamaged();
+}
+
 // Asks the library for rows as the program stores them, and gives the bit count of the picture.
 int PrepareRows(const PngHandle& file)
 {
@@ -176,17 +185,18 @@ Codec::Decoded Decode(std::span<const uint8_t> whole, Progress* progress)
     const size_t size = whole.size();
     std::span<const uint8_t> bytes = whole; // what is still to be read
     PngHandle file(false, &bytes, ReadBytes);
-    int bitCount = 0;
     file.Run([&] {
         png_set_user_limits(file.png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
         png_set_chunk_malloc_max(file.png, size); // the measurements may be large, but not larger than the file
         png_set_keep_unknown_chunks(file.png, PNG_HANDLE_CHUNK_ALWAYS, kBlobChunk, 1);
         png_set_keep_unknown_chunks(file.png, PNG_HANDLE_CHUNK_NEVER, kIgnoredChunks, sizeof(kIgnoredChunks) / 5);
         png_read_info(file.png, file.info);
-        bitCount = PrepareRows(file);
     });
     const int64_t width = png_get_image_width(file.png, file.info);
     const int64_t height = png_get_image_height(file.png, file.info);
+    CheckRowsFitFile(file, height, size);
+    int bitCount = 0;
+    file.Run([&] { bitCount = PrepareRows(file); });
     CheckPictureSize(width, height, bitCount);
     PackedDib image(int(width), int(height), bitCount);
     ReadPalette(file, image);

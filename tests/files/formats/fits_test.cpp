@@ -389,6 +389,9 @@ TEST_F(Fits, DamagedAndEnormousFiles)
     }
     ReplaceFile(m_path, whole.first(2880 + 20'000));
     EXPECT_TRUE(SameImage(Read().image, Pattern(16, 100, 100))) << "only the filling is missing";
+    Write(Pattern(16, 60, 10));
+    ReplaceFile(m_path, ReadWholeFile(m_path).first(2880 + 1200));
+    EXPECT_TRUE(SameImage(Read().image, Pattern(16, 60, 10))) << "the filling would lie behind the file's memory";
 }
 
 // Whatever the bytes are, it ends with a picture or a Failure, and soon.

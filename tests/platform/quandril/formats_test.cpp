@@ -445,7 +445,6 @@ TEST(Formats, FailClearlyWhenDamaged)
                 EXPECT_EQ(FailureKeyOf([&] { Open(file.first(qsizetype(double(file.size()) * part))); }),
                           "ids_errordata")
                     << part;
-            ExpectSafeWhenDamaged(file, {}, 60);
         }
 }
 

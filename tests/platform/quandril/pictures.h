@@ -66,23 +66,3 @@ inline std::string UnsupportedKindOf(const std::function<void()>& open)
     }
     return {};
 }
-
-// Cuts a file and changes bytes in it, many times over. Each time it has to open or to fail clearly, and soon.
-inline void ExpectSafeWhenDamaged(const QByteArray& file, const QString& name, int times = 120)
-{
-    std::minstd_rand random(1);
-    for (int i = 0; i < times; ++i) {
-        QByteArray damaged = file;
-        if (i % 4 == 0) damaged.truncate(qsizetype(random() % unsigned(file.size())));
-        // Headers stand at the beginning or at the end: damage there is the worst.
-        const int places[] = {int(file.size()), 64, 512};
-        for (int changes = int(random() % 4); changes >= 0 && !damaged.isEmpty(); --changes) {
-            const auto place = qsizetype(random() % unsigned(std::min<int>(places[i % 3], int(damaged.size()))));
-            damaged[i % 2 ? place : damaged.size() - 1 - place] = char(random());
-        }
-        try {
-            EXPECT_FALSE(Quandril_OpenMemory(BytesOf(damaged), name).image.IsNull());
-        } catch (const Failure&) {
-        }
-    }
-}

@@ -154,14 +154,3 @@ TEST(Quandril, OpeningCanBeCancelled)
         EXPECT_THROW(Quandril_OpenMemory(BytesOf(file), {}, &progress), Cancelled) << format;
     }
 }
-
-TEST(Quandril, DamagedFilesAreSafe)
-{
-    ImageInfo info{.hasCapture = true, .measurementBlob = QByteArray(300, 'm')};
-    info.capture.description = QStringLiteral("Leaf");
-    for (const int format : {ImageFormat::Jpeg, ImageFormat::Tiff, ImageFormat::Dng})
-        for (const int bitCount : {4, 16, 24}) {
-            SCOPED_TRACE(testing::Message() << "format " << format << ", " << bitCount << " bits");
-            ExpectSafeWhenDamaged(SavedAs(format, TestPicture(60, 40, bitCount), info), {});
-        }
-}

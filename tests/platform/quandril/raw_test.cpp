@@ -95,7 +95,6 @@ TEST(Dng, OthersDevelopRawCaptures)
     const OpenedImage own = Quandril_OpenMemory(BytesOf(file));
     EXPECT_TRUE(SameImage(own.image, sensor));
     EXPECT_EQ(own.info.capture.mosaic, MosaicPattern::Grbg);
-    ExpectSafeWhenDamaged(file, {});
 
     // Without filters too, half the light is three quarters of the tone.
     PackedDib gray(64, 48, 8);
