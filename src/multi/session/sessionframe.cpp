@@ -118,12 +118,12 @@ void SessionFrame::EndSession()
     if (m_aeSuspended && m_camera.IsOpen()) Guarded([this] { m_camera.Put(CameraOptionCode::AutoExposure, 1); });
 }
 
-// The window must not go while a dialog or a menu may be at work on it.
+// The window must not go while a dialog or a menu may be at work on it, nor while its result is being saved.
 void SessionFrame::StopWhenIdle()
 {
     constexpr int kRetryMs = 200;
     EndSession();
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+    if (m_offering || QApplication::activeModalWidget() || QApplication::activePopupWidget())
         QTimer::singleShot(kRetryMs, this, &SessionFrame::StopWhenIdle);
     else
         Guarded([this] { Stop(); });
@@ -150,8 +150,12 @@ NewImage SessionFrame::ResultImage()
 bool SessionFrame::MayDiscard()
 {
     if (m_closed) return true;
+    if (std::exchange(m_offering, true)) return false;
     m_feeding = false;
-    const auto resume = qScopeGuard([this] { m_feeding = !m_frozen; });
+    const auto resume = qScopeGuard([this] {
+        m_offering = false;
+        m_feeding = !m_frozen;
+    });
     NewImage result = ResultImage();
     if (!result.image) return true;
     CImageFrame unseen(GetShell(), std::move(result));

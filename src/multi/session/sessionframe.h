@@ -53,6 +53,7 @@ private:
     std::shared_ptr<TapHold> m_tap; // null once the session has ended
     std::atomic<bool> m_feeding = true, m_refreshPosted = false;
     bool m_frozen = false, m_closed = false;
+    bool m_offering = false; // MayDiscard is at work
     bool m_aeSuspended = false;
 };
 
