@@ -1,0 +1,263 @@
+#include "harduse/workplace.h"
+
+#include "camera/camerapane.h"
+#include "camera/panelgroup.h"
+#include "modal.h"
+#include "view/clipboard.h"
+#include "view/stillimage.h"
+
+#include <QClipboard>
+#include <QDialogButtonBox>
+#include <QMenu>
+#include <QPushButton>
+#include <QMessageBox>
+#include <QTabWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What is in front while the commands are tried.
+struct InFront {
+    const char* name;
+    void (*show)(Workplace&);
+};
+
+void ShowPictures(Workplace& place)
+{
+    for (int number = 0; number < Workplace::kPictures; ++number)
+        place.OpenFile(u"%1.bmp"_s.arg(number));
+}
+
+const InFront kFronts[] = {
+    {"Nothing", [](Workplace&) {}},
+    {"Image",
+     [](Workplace& place) {
+         ShowPictures(place);
+         if (!place.IsAstronomy()) place.DrawLine();
+         place.Front().view->SetSelection(QRect(20, 20, 100, 80));
+     }},
+    {"Camera", [](Workplace& place) { place.OpenCamera(); }},
+    {"Video", [](Workplace& place) { place.OpenFile(u"video.avi"_s); }},
+    {"Ser", [](Workplace& place) { place.OpenFile(u"video.ser"_s); }},
+    {"Browser", [](Workplace& place) { place.OpenBrowser(); }},
+    {"Strip",
+     [](Workplace& place) {
+         ShowPictures(place);
+         place.OpenStrip();
+     }},
+};
+
+bool PromisesDialog(const QString& text)
+{
+    return text.endsWith("..."_L1);
+}
+
+void PaintEveryPage(QDialog& dialog)
+{
+    dialog.grab();
+    for (QTabWidget* tabs : dialog.findChildren<QTabWidget*>())
+        for (int page = 1; page < tabs->count(); ++page) {
+            tabs->setCurrentIndex(page);
+            tabs->grab();
+        }
+}
+
+void DiscardChanges(QDialog& dialog)
+{
+    const auto* buttons = dialog.findChild<QDialogButtonBox*>();
+    QPushButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
+    discard ? discard->click() : dialog.reject();
+}
+
+// Tries commands one after the other, each with the same windows before it.
+class CommandWalk {
+public:
+    CommandWalk(Workplace& place, const InFront& front) : m_place(place), m_front(front)
+    {
+        place.onDialog = [this](QDialog& dialog) {
+            ++m_dialogs;
+            PaintEveryPage(dialog);
+            dialog.reject();
+        };
+    }
+    ~CommandWalk()
+    {
+        m_place.onDialog = [](QDialog& dialog) { dialog.reject(); };
+    }
+
+    void Try(const Command& command)
+    {
+        SCOPED_TRACE(command.text);
+        Restore();
+        if (!IsEnabled(command, m_place.Front())) return;
+        if (command.fill) return TryMenu(command);
+
+        const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
+        const bool wasChecked = isChecked();
+        const QString text = command.label ? command.label(m_place.Front()) : glossan_string(command.text);
+        Try(text, [&] { Run(command, m_place.Front()); });
+        if (IsEnabled(command, m_place.Front()) && isChecked() != wasChecked) Run(command, m_place.Front());
+    }
+
+private:
+    void TryMenu(const Command& command)
+    {
+        QMenu menu;
+        command.fill(menu, m_place.Front());
+        for (QAction* action : menu.actions())
+            if (action->isEnabled() && PromisesDialog(action->text())) Try(action->text(), [=] { action->trigger(); });
+    }
+
+    void Try(const QString& text, const std::function<void()>& run)
+    {
+        m_dialogs = 0;
+        run();
+        ProcessPostedEvents();
+        const bool opensWindow = m_place.Frame().Windows().size() > m_windows.size(); // a live session
+        EXPECT_TRUE(m_dialogs > 0 || opensWindow || !PromisesDialog(text)) << "no dialog: " << qPrintable(text);
+        for (const QWidget* window : QApplication::topLevelWidgets())
+            EXPECT_FALSE(window->isVisible() && window->inherits("QDialog") && !window->inherits("CProgressDlg"))
+                << "still open: " << qPrintable(window->windowTitle());
+        EXPECT_EQ(std::exchange(m_place.warnings, {}).join(u'\n').toStdString(), "");
+    }
+
+    StillImage::Version VersionInFront()
+    {
+        const CScopeView* view = m_place.Front().view;
+        return view && view->Kind() == ViewKind::Still ? view->Still()->CurrentVersion() : StillImage::Version();
+    }
+
+    void Restore()
+    {
+        CMainFrame& frame = m_place.Frame();
+        frame.show();
+        if (m_isShown && m_windows == frame.Windows() && m_active == frame.ActiveWindow() &&
+            m_version == VersionInFront())
+            return;
+        const auto before = std::exchange(m_place.onDialog, DiscardChanges);
+        EXPECT_TRUE(frame.CloseWindows(frame.Windows()));
+        ProcessPostedEvents();
+        m_front.show(m_place);
+        m_place.onDialog = before;
+        m_isShown = true;
+        m_windows = frame.Windows();
+        m_active = frame.ActiveWindow();
+        m_version = VersionInFront();
+    }
+
+    Workplace& m_place;
+    const InFront& m_front;
+    int m_dialogs = 0;
+    bool m_isShown = false;
+    QList<ChildWindow*> m_windows;
+    ChildWindow* m_active = nullptr;
+    StillImage::Version m_version;
+};
+
+const char* EditionName(bool astronomy)
+{
+    return astronomy ? "Astronomy" : "Microscope";
+}
+
+// The commands are dealt out to several tests, which keeps each of them short.
+constexpr size_t kShares = 4;
+class EveryCommand : public testing::TestWithParam<std::tuple<bool, size_t, size_t>> {};
+
+} // namespace
+
+TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
+{
+    const auto [astronomy, front, share] = GetParam();
+    Workplace place(astronomy);
+    place.Frame().GetNaming().renameQuickSave = true; // or it has no dialog
+    QApplication::clipboard()->setMimeData(MimeOfImage(Workplace::Picture(0)));
+    CommandWalk walk(place, kFronts[front]);
+    const std::vector<Command>& commands = place.Commands().Commands();
+    for (size_t index = share; index < commands.size(); index += kShares)
+        walk.Try(commands[index]);
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryCommand,
+                         testing::Combine(testing::Bool(), testing::Range<size_t>(0, std::size(kFronts)), testing::Range<size_t>(0, kShares)),
+                         [](const auto& row) {
+                             return std::string(EditionName(std::get<0>(row.param))) +
+                                    kFronts[std::get<1>(row.param)].name + std::to_string(std::get<2>(row.param));
+                         });
+
+namespace {
+
+// A modal dialog keeps the user from closing anything, but not the camera from going.
+class UnpluggedUnderADialog : public testing::TestWithParam<std::tuple<std::string, size_t>> {
+protected:
+    UnpluggedUnderADialog()
+    {
+        place.onDialog = [this](QDialog& dialog) {
+            const QPointer open(&dialog);
+            if (place.Camera().IsOpen() && !qobject_cast<QMessageBox*>(&dialog)) place.Unplug();
+            if (open && open->isVisible()) place.Confirm(dialog);
+        };
+    }
+    void TearDown() override
+    {
+        EXPECT_TRUE(place.Frame().close());
+    }
+    void PlugIn()
+    {
+        ProcessPostedEvents();
+        place.OpenCamera(u"simulated-"_s + QString::fromStdString(std::get<0>(GetParam())));
+    }
+
+    Workplace place{std::get<0>(GetParam()) == "telescope"};
+    const size_t share = std::get<1>(GetParam());
+};
+
+} // namespace
+
+TEST_P(UnpluggedUnderADialog, OfACommand)
+{
+    std::vector<const Command*> commands; // those that a camera enables, and the preferences, which have pages for it
+    for (const Command& command : place.Commands().Commands())
+        if (command.run && (!IsEnabled(command, place.Front()) || qstrcmp(command.text, "ids_menupreferences") == 0))
+            commands.push_back(&command);
+    PlugIn();
+    std::erase_if(commands, [&](const Command* command) {
+        const bool mayAsk = PromisesDialog(glossan_string(command->text)) || command->id.owner == CommandOwner::LiveFrame;
+        return !mayAsk || !IsEnabled(*command, place.Front());
+    });
+    ASSERT_GE(commands.size(), kShares);
+    for (size_t index = share; index < commands.size(); index += kShares) {
+        const Command* command = commands[index];
+        SCOPED_TRACE(command->text);
+        PlugIn();
+        const bool wasChecked = command->checked && command->checked(place.Front());
+        ::Run(*command, place.Front());
+        ProcessPostedEvents();
+        if (place.Camera().IsOpen() && command->checked && command->checked(place.Front()) != wasChecked)
+            ::Run(*command, place.Front());
+        if (ChildWindow* opened = place.Front().window; opened && opened->Kind() != WindowKind::Live)
+            place.Frame().CloseWindows({opened}); // saving it has dialogs too
+    }
+}
+
+TEST_P(UnpluggedUnderADialog, OfAPanel)
+{
+    const auto buttons = [&] {
+        const auto* pane = place.Frame().findChild<CCameraPane*>();
+        for (CPanelGroup* group : pane->findChildren<CPanelGroup*>())
+            group->SetOpen(true);
+        QList<QAbstractButton*> found = pane->findChildren<QAbstractButton*>();
+        found.removeIf([&](auto* button) { return !button->isVisibleTo(pane) || !PromisesDialog(button->text()); });
+        return found;
+    };
+    PlugIn();
+    ASSERT_FALSE(buttons().isEmpty());
+    for (qsizetype index = share; index < buttons().size(); index += kShares) {
+        buttons()[index]->click();
+        PlugIn();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, UnpluggedUnderADialog,
+                         testing::Combine(testing::Values("microscope", "telescope", "trigger", "network"), testing::Range<size_t>(0, kShares)),
+                         [](const auto& row) { return std::get<0>(row.param) + std::to_string(std::get<1>(row.param)); });

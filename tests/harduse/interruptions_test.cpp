@@ -1,0 +1,363 @@
+#include "harduse/workplace.h"
+
+#include "camera/trigger/triggerrun.h"
+#include "capture/commandids.h"
+#include "count/autodlg.h"
+#include "count/manualdlg.h"
+#include "files/browser/folderspane.h"
+#include "files/formats/imagefile.h"
+#include "files/formats/ser.h"
+#include "modal.h"
+#include "multi/composite/compositedlg.h"
+#include "multi/session/stitchframe.h"
+#include "platform/trelm/videofile.h"
+#include "process/analysis/profiledlg.h"
+#include "testprogram.h"
+#include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
+
+#include <QMenu>
+#include <QPushButton>
+#include <QTest>
+#include <future>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum class Interruption { Close, Unplug, Quit, Terminate };
+constexpr const char* kInterruptionNames[] = {"Close", "Unplug", "Quit", "Terminate"};
+
+// Has the program with a camera and, in front, a picture that isn't saved yet.
+class BusyUser : public Workplace {
+public:
+    using Workplace::Workplace;
+
+    // No job that is started from now on gets its turn before the interruption.
+    void HoldJobs()
+    {
+        ProcessPostedEvents();
+        const std::shared_future<void> released = m_hold.emplace().get_future();
+        for (unsigned worker = 0; worker < std::thread::hardware_concurrency() + 2; ++worker)
+            GetServices().jobs.Run(
+                this, [released](Progress&) { return released.wait(), true; }, [](auto) {});
+    }
+    void ReleaseJobs() { m_hold.reset(); }
+    bool WaitsForAJob() { return m_hold && Frame().findChild<CProgressDlg*>(); }
+    void StartJob(const char* command)
+    {
+        HoldJobs();
+        Choose(command);
+    }
+    void StartJobOfStrip(const char* command)
+    {
+        OpenPicture(1);
+        OpenStrip();
+        StartJob(command);
+    }
+
+    template <class Dialog> Dialog& Shown()
+    {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (auto* dialog = dynamic_cast<Dialog*>(window); dialog && dialog->isVisible()) return *dialog;
+        throw std::runtime_error("the dialog isn't there");
+    }
+    void Set(const char* section, const char* name, int value)
+    {
+        GetServices().profile.WriteProfileInt(QLatin1String(section), QLatin1String(name), value);
+    }
+    void WaitForWindows(qsizetype count)
+    {
+        WaitFor("a window", [&] { return Frame().Windows().size() >= count; });
+    }
+
+private:
+    std::optional<std::promise<void>> m_hold;
+};
+
+void Calibrate(BusyUser& user)
+{
+    user.Choose("ids_menucalibrate");
+    user.Shown<QDialog>();
+}
+
+void ShowProfile(BusyUser& user)
+{
+    user.DrawLine();
+    user.Choose("ids_lineprofile");
+    user.Shown<CProfileDlg>();
+}
+
+void RecordProfile(BusyUser& user)
+{
+    ShowProfile(user);
+    user.Shown<CProfileDlg>().findChild<QAction*>(u"ids_mexport"_s)->trigger();
+}
+
+void CountByHand(BusyUser& user)
+{
+    user.Choose("ids_menucountmanual");
+    user.Click(user.Shown<CCountManualDlg>(), u"add"_s);
+    QTest::mouseClick(user.Front().view->viewport(), Qt::LeftButton);
+}
+
+void CountAutomatically(BusyUser& user)
+{
+    user.Choose("ids_menucountauto");
+    user.HoldJobs();
+    user.Shown<CCountAutoDlg>().findChild<QPushButton*>(u"add"_s)->menu()->actions().last()->trigger();
+}
+
+void ComposeImages(BusyUser& user)
+{
+    user.Choose("ids_menucomposite");
+    user.Click(user.Shown<CDialogColorComposite>(), u"add"_s);
+    user.WaitForWindows(3);
+}
+
+void ComposeLive(BusyUser& user)
+{
+    user.Choose("ids_menucomposite");
+    user.Click(user.Shown<CDialogColorComposite>(), u"dye"_s);
+    user.WaitForFrames(3);
+    user.Click(user.Shown<CDialogColorComposite>(), u"add"_s);
+    user.WaitForWindows(3);
+}
+
+void Record(BusyUser& user, CommandId command)
+{
+    user.Choose(command);
+    WaitFor("recorded frames", [&] { return user.Camera().RecordingStatus().frames > 1; });
+}
+
+void TakeTimeLapse(BusyUser& user, bool video)
+{
+    user.Set("Auto", "CaptureAll", true);
+    user.Set("Auto", "Limit", false);
+    user.Set("Auto", "Avi", video);
+    user.onDialog = [&user, confirm = user.onDialog](QDialog& dialog) {
+        if (auto* file = dialog.findChild<CPathEdit*>(u"file"_s)) file->SetPath(user.Path(u"Documents/lapse.avi"_s));
+        confirm(dialog);
+    };
+    user.Choose(CaptureCommands::kTimeLapse);
+    user.WaitForFrames(4);
+}
+
+void TriggerToDisk(BusyUser& user)
+{
+    user.Set("CameraTrigger", "IoSource", 5); // the software
+    user.GetServices().profile.Set(TriggerOptions::kOutputMode, int(TriggerOutputMode::Disk));
+    user.GetServices().profile.Set(kTriggerCount, kMaxTriggerCount);
+    user.OpenCamera(u"simulated-trigger"_s);
+    user.Click(user.Frame(), u"Trigger Mode"_s);
+    user.Click(user.Frame(), u"multiple"_s);
+    WaitFor("a triggered file", [&] { return !user.Files(u"Documents"_s).isEmpty(); });
+}
+
+void StartLiveEdf(BusyUser& user)
+{
+    user.Choose("ids_menuedf");
+    WaitFor("its first picture", [&] { return !user.Front().view->Source().Copy().IsNull(); });
+}
+
+void StartLiveStitching(BusyUser& user)
+{
+    user.Choose("ids_menustitch");
+    auto* stitch = static_cast<CStitchFrame*>(user.Front().window);
+    WaitFor("its first picture", [&] { return stitch->Status().version > 0; });
+}
+
+enum class On { Picture, Camera, Telescope };
+
+struct Work {
+    const char* name;
+    On on;
+    void (*start)(BusyUser&); // returns while the work goes on, or waits for a job that is held
+    int results = 0;          // pictures that it has made and that must be offered for saving
+    int files = 0;            // that it must have written by itself
+};
+
+const Work kWorks[] = {
+    // Modeless dialogs
+    {"Calibrate", On::Picture, Calibrate},
+    {"CalibrateLive", On::Camera, Calibrate},
+    {"Nosepieces", On::Camera, [](BusyUser& user) { user.Choose("ids_menunosepieces"); }},
+    {"Profile", On::Picture, ShowProfile},
+    {"RecordedProfile", On::Camera, RecordProfile},
+    {"AutoCount", On::Picture, CountAutomatically},
+    {"ManualCount", On::Picture, CountByHand},
+    {"ManualCountLive", On::Camera, CountByHand},
+    {"Composite", On::Picture, ComposeImages, 1},
+    {"CompositeLive", On::Camera, ComposeLive, 1},
+    {"GuidePort", On::Telescope,
+     [](BusyUser& user) {
+         user.Choose("ids_menust4");
+         user.Click(user.Shown<QDialog>(), u"Up"_s);
+     }},
+
+    // What goes on by itself
+    {"Playback", On::Picture, [](BusyUser& user) { user.OpenFile(u"video.avi"_s); }},
+    {"SerPlayback", On::Telescope,
+     [](BusyUser& user) {
+         user.OpenFile(u"video.ser"_s);
+         user.Choose("ids_menuplay");
+     }},
+    {"Recording", On::Camera, [](BusyUser& user) { Record(user, CaptureCommands::kRecord); }, 0, 1},
+    {"SerRecording", On::Telescope, [](BusyUser& user) { Record(user, CaptureCommands::kRecord); }, 0, 1},
+    {"BatchRecording", On::Camera, [](BusyUser& user) { Record(user, CaptureCommands::kBatchRecord); }, 0, 1},
+    {"TimeLapseImages", On::Camera, [](BusyUser& user) { TakeTimeLapse(user, false); }, 0, 1},
+    {"TimeLapseVideo", On::Camera, [](BusyUser& user) { TakeTimeLapse(user, true); }, 0, 1},
+    {"TriggeredSeries", On::Camera, TriggerToDisk, 0, 1},
+    {"RawStill", On::Camera,
+     [](BusyUser& user) {
+         user.Camera().SetFormat(CaptureFormat::Raw);
+         user.Choose(CaptureCommands::kCaptureImage);
+     }},
+    {"FlatField", On::Camera, [](BusyUser& user) { user.Click(user.Panel("ids_ffc"), u"capture"_s); }},
+    {"LiveEdf", On::Camera, StartLiveEdf, 1},
+    {"LiveStitching", On::Camera, StartLiveStitching, 1},
+    {"LiveStacking", On::Telescope,
+     [](BusyUser& user) {
+         user.Click(user.Panel("ids_livestack"), u"Enable"_s);
+         user.WaitForFrames(2);
+     }},
+
+    // Jobs
+    {"Opening", On::Picture,
+     [](BusyUser& user) {
+         user.HoldJobs();
+         user.Frame().OpenPath(user.Sample(u"0.bmp"_s));
+     }},
+    {"Browsing", On::Picture,
+     [](BusyUser& user) {
+         user.StartJob("ids_menubrowse");
+         user.Frame().findChild<CFoldersPane*>()->SelectFolder(user.Sample({}));
+     }},
+    {"Inverting", On::Picture, [](BusyUser& user) { user.StartJob("ids_invert"); }},
+    {"Preview", On::Picture, [](BusyUser& user) { user.StartJob("ids_menubilateral"); }},
+    {"Saving", On::Picture, [](BusyUser& user) { user.StartJob("ids_menusaveas"); }},
+    {"SavingLive", On::Camera, [](BusyUser& user) { user.StartJob("ids_menuquicksave"); }, 0, 1},
+    {"SavingASession", On::Camera,
+     [](BusyUser& user) {
+         StartLiveEdf(user);
+         user.HoldJobs();
+         user.Frame().CloseWindows({user.Front().window});
+     },
+     1},
+    {"Report", On::Picture, [](BusyUser& user) { user.StartJob("ids_menucurrentreport"); }},
+    {"Edf", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menuedf"); }, 1},
+    {"Stitching", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menustitch"); }, 1},
+    {"Hdr", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menuhdr"); }, 1},
+};
+
+void ExpectWhole(const QString& path)
+{
+    SCOPED_TRACE(qPrintable(path));
+    const QString type = QFileInfo(path).suffix();
+    const auto read = [&] {
+        if (type == "avi"_L1 || type == "mp4"_L1)
+            VideoFile(path).Next();
+        else if (type == "ser"_L1)
+            SerReader(path).ReadFrame(0);
+        else if (type != "txt"_L1)
+            OpenImageFile(path);
+    };
+    EXPECT_EQ(FailureKeyOf(read), "nothing failed");
+}
+
+class Interrupted : public testing::TestWithParam<std::tuple<size_t, Interruption>> {
+protected:
+    void StartWork()
+    {
+        user.OpenCamera();
+        user.OpenPicture(0);
+        if (work.on != On::Picture) user.OpenCamera();
+        QTimer watch;
+        watch.callOnTimeout([this] {
+            if (user.WaitsForAJob()) Interrupt();
+        });
+        watch.start(1);
+        work.start(user);
+    }
+
+    void Interrupt()
+    {
+        if (std::exchange(m_interrupted, true)) return;
+        user.ReleaseJobs();
+        switch (interruption) {
+        case Interruption::Close: // oldest first: what a work takes its pictures from goes before what it makes
+            for (ChildWindow* window : user.Frame().Windows())
+                if (user.Frame().Windows().contains(window)) user.Frame().CloseWindow(window);
+            break;
+        case Interruption::Unplug:
+            user.Unplug();
+            break;
+        case Interruption::Quit:
+            user.Frame().close();
+            break;
+        case Interruption::Terminate: // as when the user logs out
+            user.Camera().Close();
+            QApplication::exit();
+            break;
+        }
+    }
+
+    // What had to stay for the work's sake can be closed after it.
+    void GoOnAndQuit()
+    {
+        if (interruption == Interruption::Terminate || !user.Frame().isVisible()) return;
+        ProcessPostedEvents();
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible()) window->grab();
+        if (!user.Frame().close()) throw std::runtime_error("the program refuses to quit");
+    }
+
+    const Work& work = kWorks[std::get<0>(GetParam())];
+    const Interruption interruption = std::get<1>(GetParam());
+    BusyUser user{work.on == On::Telescope};
+
+private:
+    bool m_interrupted = false;
+};
+
+} // namespace
+
+// The user saves whatever he is asked about. A program that doesn't end runs into the test's time limit.
+TEST_P(Interrupted, LosesNothing)
+{
+    QTimer::singleShot(0, &user, [this] {
+        try {
+            StartWork();
+            Interrupt();
+            GoOnAndQuit();
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << error.what();
+            user.ReleaseJobs();
+            user.Camera().Close();
+            QApplication::exit();
+        }
+    });
+    QApplication::exec();
+    user.Exit();
+
+    if (interruption == Interruption::Unplug)
+        for (const char* key : {"ids_cameralost", "ids_recordstopped"})
+            user.ForgetWarnings(key);
+    EXPECT_EQ(user.warnings.join(u'\n').toStdString(), "");
+    const QStringList saved = user.Files(u"saved"_s), written = user.Files(u"Documents"_s);
+    for (const QString& path : saved + written)
+        ExpectWhole(path);
+    EXPECT_GE(written.size(), work.files);
+    if (interruption != Interruption::Terminate) { // then nobody is there to be asked
+        EXPECT_GE(saved.filter(u".png"_s).size(), 1 + work.results);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, Interrupted,
+                         testing::Combine(testing::Range<size_t>(0, std::size(kWorks)),
+                                          testing::Values(Interruption::Close, Interruption::Unplug, Interruption::Quit,
+                                                          Interruption::Terminate)),
+                         [](const auto& row) {
+                             return kWorks[std::get<0>(row.param)].name + std::string("By") +
+                                    kInterruptionNames[int(std::get<1>(row.param))];
+                         });

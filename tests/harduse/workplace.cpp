@@ -1,0 +1,267 @@
+#include "harduse/workplace.h"
+
+#include "camera/panelgroup.h"
+#include "capture/live/videoframe.h"
+#include "files/browser/folderspane.h"
+#include "files/formats/imagefile.h"
+#include "modal.h"
+#include "platform/sarnix/simulated.h"
+#include "platform/trelm/samplevideo.h"
+#include "widgets/messages.h"
+#include "widgets/progressdlg.h"
+
+#include <QDesktopServices>
+#include <QDialogButtonBox>
+#include <QDirIterator>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTest>
+#include <QWizard>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize kPictureSize(240, 180);
+
+[[noreturn]] void Abandon(const QString& why)
+{
+    throw std::runtime_error(why.toStdString());
+}
+
+TrelmHandle OpenSmall(const QString& id)
+{
+    const std::shared_ptr<ISarnixCamera> camera = OpenSimulatedCamera(id);
+    if (camera->Model().roiSupported)
+        camera->put_Roi({{800, 480}, kPictureSize});
+    else
+        camera->put_Resolution(int(camera->Model().resolutions.size()) - 1);
+    return trelm_device(camera);
+}
+
+QAbstractButton* ConfirmingButton(const QDialog& dialog)
+{
+    using enum QDialogButtonBox::StandardButton;
+    for (const auto* buttons : dialog.findChildren<QDialogButtonBox*>())
+        for (const auto kind : {Save, Ok, Yes})
+            if (buttons->window() == &dialog && buttons->button(kind)) return buttons->button(kind);
+    return nullptr;
+}
+
+} // namespace
+
+void WaitFor(const char* what, const std::function<bool()>& done)
+{
+    if (!QTest::qWaitFor(done, 100'000)) Abandon(u"waited in vain for "_s + QString::fromUtf8(what));
+}
+
+Workplace::Workplace(bool astronomy) : m_astronomy(astronomy)
+{
+    for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "TMPDIR"}) {
+        m_environment.emplace_back(name, qgetenv(name));
+        qputenv(name, m_home.path().toLocal8Bit());
+    }
+    QDir::setCurrent(m_home.path());
+    QDesktopServices::setUrlHandler(u"file"_s, this, "OpenOutside");
+    MakeSamples();
+
+    onDialog = [this](QDialog& dialog) {
+        if (dialog.isModal()) Confirm(dialog);
+    };
+    qApp->installEventFilter(this);
+    m_window = std::make_unique<MainWindow>(m_home.path(), astronomy, OpenSmall);
+    InstallFailureMessages(&Frame());
+    InstallStockFiles();
+    Frame().resize(900, 600);
+    Frame().show();
+}
+
+Workplace::~Workplace()
+{
+    Exit();
+    QDesktopServices::unsetUrlHandler(u"file"_s);
+    QDir::setCurrent(m_startFolder);
+    for (const auto& [name, value] : std::as_const(m_environment))
+        value.isNull() ? qunsetenv(name) : qputenv(name, value);
+}
+
+void Workplace::Exit()
+{
+    m_window.reset();
+}
+
+void Workplace::MakeSamples()
+{
+    for (const QString& folder : {u"samples"_s, u"saved"_s, u"Documents"_s})
+        QDir(m_home.path()).mkdir(folder);
+    for (int number = 0; number < kPictures; ++number)
+        SaveImageFile(Sample(u"%1.bmp"_s.arg(number)), Picture(number), {}, {});
+    for (const QString& name : {u"video.avi"_s, u"video.ser"_s})
+        MakeSampleVideo(Sample(name), 10, 100'000);
+}
+
+// The program of a test lies nowhere, so it doesn't find them itself.
+void Workplace::InstallStockFiles()
+{
+    const ProgramPaths& paths = GetServices().paths;
+    QFile::copy(SourcePath("resources/orvalen.dye"), paths.GetUserDataFilePath(u".dye"_s));
+    QFile::copy(QCoreApplication::applicationDirPath() + u"/../mso/Orvalen.docx"_s,
+                paths.GetUserDataFilePath() + u"/Test.docx"_s);
+}
+
+PackedDib Workplace::Picture(int number)
+{
+    constexpr int kShift = 60, kSpot = 6; // pixels
+    PackedDib image(kPictureSize.width(), kPictureSize.height(), 24);
+    uint8_t* bits = image.EditBits();
+    for (int y = 0; y < image.Height(); ++y)
+        for (int x = 0; x < image.Width(); ++x)
+            std::fill_n(bits + y * image.Stride() + 3 * x, 3,
+                        uint8_t(qHash((x + number * kShift) / kSpot * 1000 + y / kSpot, 0)));
+    return image;
+}
+
+Target Workplace::Front()
+{
+    ChildWindow* window = Frame().ActiveWindow();
+    return {Frame(), window, window ? window->View() : nullptr};
+}
+
+void Workplace::Choose(const char* text)
+{
+    const auto& rows = Commands().Commands();
+    const auto found = std::ranges::find(rows, std::string_view(text), &Command::text);
+    if (found == rows.end()) Abandon(u"no command "_s + QLatin1String(text));
+    Choose(found->id);
+}
+
+void Workplace::Choose(CommandId id)
+{
+    const Command& command = *Commands().Find(id);
+    if (!IsEnabled(command, Front())) WaitFor(command.text, [&] { return IsEnabled(command, Front()); });
+    Run(command, Front());
+}
+
+void Workplace::Click(const QWidget& parent, const QString& button)
+{
+    for (QAbstractButton* each : parent.findChildren<QAbstractButton*>())
+        if (each->isEnabled() && (each->objectName() == button || each->text() == button)) return each->click();
+    Abandon(u"no button "_s + button);
+}
+
+QWidget& Workplace::Panel(const char* title)
+{
+    for (CPanelGroup* group : Frame().findChildren<CPanelGroup*>()) {
+        if (group->isHidden() || group->findChild<QAbstractButton*>()->text() != glossan_string(title)) continue;
+        group->SetOpen(true);
+        return *group;
+    }
+    Abandon(u"no panel "_s + QLatin1String(title));
+}
+
+void Workplace::DrawLine()
+{
+    Choose({CommandOwner::View, 31017});
+    const CScopeView& view = *Front().view;
+    for (const QPointF& point : {QPointF(10, 10), QPointF(60, 40)}) {
+        const QPoint at = view.Map().ToClient(point).toPoint();
+        QTest::mouseMove(view.viewport(), at);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, at);
+    }
+}
+
+void Workplace::OpenPicture(int number)
+{
+    Frame().OpenImageWindow({.image = Picture(number)});
+}
+
+void Workplace::OpenFile(const QString& name)
+{
+    Frame().OpenPath(Sample(name));
+    WaitFor("the file", [&] { return Front().window && Front().window->Path() == Sample(name); });
+}
+
+void Workplace::OpenCamera(const QString& id)
+{
+    const QString wanted = id.isEmpty() ? SimulatedCameras(m_astronomy).front().id : id;
+    Camera().Open({wanted, wanted});
+    WaitFor("the camera", [&] { return Camera().IsOpen() && CurrentVideoFrame(Frame())->View()->HasImage(); });
+    Frame().Activate(CurrentVideoFrame(Frame()));
+}
+
+void Workplace::OpenBrowser()
+{
+    Choose("ids_menubrowse");
+    Frame().findChild<CFoldersPane*>()->SelectFolder(Path(u"samples"_s));
+    WaitFor("the thumbnails", [&] {
+        return std::ranges::count(Front().window->AllImages(), 24, &ChosenImage::bitCount) >= kPictures;
+    });
+    Front().window->Edit(EditAction::SelectAll);
+}
+
+void Workplace::OpenStrip()
+{
+    Choose("ids_menuthumbnail");
+    Front().window->Edit(EditAction::SelectAll);
+}
+
+void Workplace::WaitForFrames(int count)
+{
+    const QObject listener;
+    connect(&Camera(), &LiveCamera::FrameReady, &listener, [&] { --count; });
+    WaitFor("frames", [&] { return count <= 0; });
+}
+
+void Workplace::Unplug()
+{
+    Camera().Query<SimulatorControl>()->Unplug();
+    WaitFor("the loss of the camera", [&] { return !Camera().IsOpen(); });
+}
+
+QStringList Workplace::Files(const QString& folder) const
+{
+    QStringList paths;
+    for (QDirIterator it(Path(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+         it.hasNext();)
+        paths << it.next();
+    return paths;
+}
+
+// Each dialog gets a call of its own: a timer would not fire again for one that is opened from another.
+bool Workplace::eventFilter(QObject* watched, QEvent* event)
+{
+    auto* dialog = event->type() == QEvent::Show && !event->spontaneous() ? qobject_cast<QDialog*>(watched) : nullptr;
+    if (!dialog || qobject_cast<CProgressDlg*>(dialog)) return false;
+    const auto* box = qobject_cast<QMessageBox*>(dialog);
+    if (box && (box->icon() == QMessageBox::Warning || box->icon() == QMessageBox::Critical)) warnings << box->text();
+    const auto work = [this, dialog] {
+        if (dialog->isVisible()) onDialog(*dialog);
+    };
+    QMetaObject::invokeMethod(dialog, work, Qt::QueuedConnection);
+    return false;
+}
+
+void Workplace::Confirm(QDialog& dialog)
+{
+    const QPointer open(&dialog);
+    if (auto* files = qobject_cast<QFileDialog*>(&dialog)) {
+        const bool isPicture = files->nameFilters().join(u' ').contains("*.png"_L1);
+        const QString newFile = Path(u"saved/%1"_s.arg(++m_saved)) + (isPicture ? u".png"_s : QString());
+        files->findChild<QLineEdit*>(u"fileNameEdit"_s)
+            ->setText(files->acceptMode() == QFileDialog::AcceptSave ? newFile : Sample(u"video.avi"_s));
+        dialog.accept();
+    } else if (auto* wizard = qobject_cast<QWizard*>(&dialog)) {
+        for (int page = -1; std::exchange(page, wizard->currentId()) != page;)
+            wizard->button(QWizard::NextButton)->click();
+        wizard->button(QWizard::FinishButton)->click();
+    } else if (QAbstractButton* button = ConfirmingButton(dialog)) {
+        button->click();
+    }
+    if (open && open->isVisible()) open->reject(); // it won't have it
+}
+
+void Workplace::ForgetWarnings(const char* key)
+{
+    const QString beginning = glossan_string(key).section(u'%', 0, 0);
+    warnings.removeIf([&](const QString& text) { return text.startsWith(beginning); });
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "app/mainwindow.h"
+#include "view/scopeview.h"
+
+#include <QDialog>
+#include <QUrl>
+
+// The whole program for a user who has a home folder of his own, with a few pictures and videos in it. Failures are
+// message boxes, as they are for him, and no other program is started. A step that can't be done throws.
+class Workplace : public QObject {
+    Q_OBJECT
+public:
+    static constexpr int kPictures = 3;
+
+    explicit Workplace(bool astronomy);
+    ~Workplace() override;
+    void Exit(); // what follows the last window
+
+    bool IsAstronomy() const { return m_astronomy; }
+    CMainFrame& Frame() { return *m_window->frame; }
+    LiveCamera& Camera() { return m_window->program->Camera(); }
+    Services& GetServices() { return m_window->GetServices(); }
+    const CommandTable& Commands() const { return m_window->Commands(); }
+    Target Front();
+
+    void Choose(const char* text); // the command with this "ids_" key, once it is enabled
+    void Choose(CommandId id);
+    void Click(const QWidget& parent, const QString& button); // by its object name or its text
+    QWidget& Panel(const char* title);                        // of the camera pane, by its "ids_" key; opened
+    void DrawLine();                                          // in the window in front
+
+    // Each brings its window to the front.
+    static PackedDib Picture(int number); // neighbours overlap
+    void OpenPicture(int number);         // one that has no file
+    void OpenFile(const QString& name);
+    void OpenCamera(const QString& id = {}); // a small part of its sensor; empty: the usual one of the edition
+    void OpenBrowser();                      // these two with all images selected
+    void OpenStrip();
+
+    void WaitForFrames(int count);
+    void Unplug(); // returns when the program has noticed
+
+    QString Path(const QString& name) const { return m_home.filePath(name); }
+    QString Sample(const QString& name) const { return Path(QStringLiteral("samples/") + name); }
+    QStringList Files(const QString& folder) const; // all that lie below this folder of the home
+
+    // What the user does in the dialogs that come up, but for those of progress. At first he confirms the modal ones.
+    std::function<void(QDialog&)> onDialog;
+    void Confirm(QDialog& dialog); // with OK, Save or Finish; what is saved goes to the folder "saved"
+    QStringList warnings;          // the texts of all that were shown
+    void ForgetWarnings(const char* key);
+
+    Q_INVOKABLE void OpenOutside(const QUrl&) {}
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void MakeSamples();
+    void InstallStockFiles();
+
+    const bool m_astronomy;
+    QTemporaryDir m_home;
+    QList<std::pair<const char*, QByteArray>> m_environment; // as it was
+    const QString m_startFolder = QDir::currentPath();
+    int m_saved = 0;
+    std::unique_ptr<MainWindow> m_window;
+};
+
+void WaitFor(const char* what, const std::function<bool()>& done);
