@@ -121,7 +121,9 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
         .checked = isBatch,
         .label =
             [isBatch](const Target& target) {
-                return glossan_string(isBatch(target) ? "ids_menustopbatchrecord" : "ids_menustartbatchrecord");
+                if (isBatch(target)) return glossan_string("ids_menustopbatchrecord");
+                const bool asks = !target.shell.GetServices().Astronomy();
+                return glossan_string(asks ? "ids_menustartbatchrecord" : "ids_menubatchrecordatonce");
             },
         .icon = "media-playlist-repeat"});
     table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
