@@ -5,6 +5,7 @@
 #include "modal.h"
 #include "view/clipboard.h"
 #include "view/stillimage.h"
+#include "widgets/progressdlg.h"
 
 #include <QClipboard>
 #include <QDialogButtonBox>
@@ -26,7 +27,7 @@ struct InFront {
 void ShowPictures(Workplace& place)
 {
     for (int number = 0; number < Workplace::kPictures; ++number)
-        place.OpenFile(u"%1.bmp"_s.arg(number));
+        place.OpenFile(place.Sample(number));
 }
 
 const InFront kFronts[] = {
@@ -38,8 +39,8 @@ const InFront kFronts[] = {
          place.Front().view->SetSelection(QRect(20, 20, 100, 80));
      }},
     {"Camera", [](Workplace& place) { place.OpenCamera(); }},
-    {"Video", [](Workplace& place) { place.OpenFile(u"video.avi"_s); }},
-    {"Ser", [](Workplace& place) { place.OpenFile(u"video.ser"_s); }},
+    {"Video", [](Workplace& place) { place.OpenFile(place.Video("avi")); }},
+    {"Ser", [](Workplace& place) { place.OpenFile(place.Video("ser")); }},
     {"Browser", [](Workplace& place) { place.OpenBrowser(); }},
     {"Strip",
      [](Workplace& place) {
@@ -97,7 +98,12 @@ public:
         const bool wasChecked = isChecked();
         const QString text = command.label ? command.label(m_place.Front()) : glossan_string(command.text);
         Try(text, [&] { Run(command, m_place.Front()); });
-        if (IsEnabled(command, m_place.Front()) && isChecked() != wasChecked) Run(command, m_place.Front());
+        const LiveCamera& camera = m_place.Camera();
+        const auto records = [&] { return (camera.State() & Recording) != 0; };
+        if (records()) WaitFor("a frame", [&] { return camera.RecordingStatus().frames > 0; }); // none is a failure
+        if (IsEnabled(command, m_place.Front()) && (isChecked() != wasChecked || records()))
+            Run(command, m_place.Front());
+        WaitFor("the end of the recording", std::not_fn(records));
     }
 
 private:
@@ -114,10 +120,11 @@ private:
         m_dialogs = 0;
         run();
         ProcessPostedEvents();
+        WaitFor("the files that it opens", [&] { return !m_place.Frame().findChild<CProgressDlg*>(); });
         const bool opensWindow = m_place.Frame().Windows().size() > m_windows.size(); // a live session
         EXPECT_TRUE(m_dialogs > 0 || opensWindow || !PromisesDialog(text)) << "no dialog: " << qPrintable(text);
         for (const QWidget* window : QApplication::topLevelWidgets())
-            EXPECT_FALSE(window->isVisible() && window->inherits("QDialog") && !window->inherits("CProgressDlg"))
+            EXPECT_FALSE(window->isVisible() && window->inherits("QDialog"))
                 << "still open: " << qPrintable(window->windowTitle());
         EXPECT_EQ(std::exchange(m_place.warnings, {}).join(u'\n').toStdString(), "");
     }

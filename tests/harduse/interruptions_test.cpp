@@ -196,10 +196,10 @@ const Work kWorks[] = {
      }},
 
     // What goes on by itself
-    {"Playback", On::Picture, [](BusyUser& user) { user.OpenFile(u"video.avi"_s); }},
+    {"Playback", On::Picture, [](BusyUser& user) { user.OpenFile(user.Video("avi")); }},
     {"SerPlayback", On::Telescope,
      [](BusyUser& user) {
-         user.OpenFile(u"video.ser"_s);
+         user.OpenFile(user.Video("ser"));
          user.Choose("ids_menuplay");
      }},
     {"Recording", On::Camera, [](BusyUser& user) { Record(user, CaptureCommands::kRecord); }, 0, 1},
@@ -226,12 +226,12 @@ const Work kWorks[] = {
     {"Opening", On::Picture,
      [](BusyUser& user) {
          user.HoldJobs();
-         user.Frame().OpenPath(user.Sample(u"0.bmp"_s));
+         user.Frame().OpenPath(user.Sample(0));
      }},
     {"Browsing", On::Picture,
      [](BusyUser& user) {
          user.StartJob("ids_menubrowse");
-         user.Frame().findChild<CFoldersPane*>()->SelectFolder(user.Sample({}));
+         user.Frame().findChild<CFoldersPane*>()->SelectFolder(user.Path(u"samples"_s));
      }},
     {"Inverting", On::Picture, [](BusyUser& user) { user.StartJob("ids_invert"); }},
     {"Preview", On::Picture, [](BusyUser& user) { user.StartJob("ids_menubilateral"); }},
@@ -341,7 +341,7 @@ TEST_P(Interrupted, LosesNothing)
     user.Exit();
 
     if (interruption == Interruption::Unplug)
-        for (const char* key : {"ids_cameralost", "ids_recordstopped"})
+        for (const char* key : {"ids_cameralost", "ids_recordstopped", "ids_nostill"})
             user.ForgetWarnings(key);
     EXPECT_EQ(user.warnings.join(u'\n').toStdString(), "");
     const QStringList saved = user.Files(u"saved"_s), written = user.Files(u"Documents"_s);

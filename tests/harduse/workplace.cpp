@@ -95,9 +95,9 @@ void Workplace::MakeSamples()
     for (const QString& folder : {u"samples"_s, u"saved"_s, u"Documents"_s})
         QDir(m_home.path()).mkdir(folder);
     for (int number = 0; number < kPictures; ++number)
-        SaveImageFile(Sample(u"%1.bmp"_s.arg(number)), Picture(number), {}, {});
-    for (const QString& name : {u"video.avi"_s, u"video.ser"_s})
-        MakeSampleVideo(Sample(name), 10, 100'000);
+        SaveImageFile(Sample(number), Picture(number), {}, {});
+    for (const char* type : {"avi", "ser"})
+        MakeSampleVideo(Video(type), 10, 100'000);
 }
 
 // The program of a test lies nowhere, so it doesn't find them itself.
@@ -175,10 +175,10 @@ void Workplace::OpenPicture(int number)
     Frame().OpenImageWindow({.image = Picture(number)});
 }
 
-void Workplace::OpenFile(const QString& name)
+void Workplace::OpenFile(const QString& path)
 {
-    Frame().OpenPath(Sample(name));
-    WaitFor("the file", [&] { return Front().window && Front().window->Path() == Sample(name); });
+    Frame().OpenPath(path);
+    WaitFor("the file", [&] { return Front().window && Front().window->Path() == path; });
 }
 
 void Workplace::OpenCamera(const QString& id)
@@ -248,7 +248,7 @@ void Workplace::Confirm(QDialog& dialog)
         const bool isPicture = files->nameFilters().join(u' ').contains("*.png"_L1);
         const QString newFile = Path(u"saved/%1"_s.arg(++m_saved)) + (isPicture ? u".png"_s : QString());
         files->findChild<QLineEdit*>(u"fileNameEdit"_s)
-            ->setText(files->acceptMode() == QFileDialog::AcceptSave ? newFile : Sample(u"video.avi"_s));
+            ->setText(files->acceptMode() == QFileDialog::AcceptSave ? newFile : Video("avi"));
         dialog.accept();
     } else if (auto* wizard = qobject_cast<QWizard*>(&dialog)) {
         for (int page = -1; std::exchange(page, wizard->currentId()) != page;)

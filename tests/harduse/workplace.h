@@ -33,7 +33,7 @@ public:
     // Each brings its window to the front.
     static PackedDib Picture(int number); // neighbours overlap
     void OpenPicture(int number);         // one that has no file
-    void OpenFile(const QString& name);
+    void OpenFile(const QString& path);
     void OpenCamera(const QString& id = {}); // a small part of its sensor; empty: the usual one of the edition
     void OpenBrowser();                      // these two with all images selected
     void OpenStrip();
@@ -42,7 +42,8 @@ public:
     void Unplug(); // returns when the program has noticed
 
     QString Path(const QString& name) const { return m_home.filePath(name); }
-    QString Sample(const QString& name) const { return Path(QStringLiteral("samples/") + name); }
+    QString Sample(int number) const { return Path(QStringLiteral("samples/%1.bmp").arg(number)); }
+    QString Video(const char* type) const { return Path(QStringLiteral("video.") + QLatin1String(type)); }
     QStringList Files(const QString& folder) const; // all that lie below this folder of the home
 
     // What the user does in the dialogs that come up, but for those of progress. At first he confirms the modal ones.
