@@ -5,7 +5,7 @@
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
-#include "platform/sarnix/simulated.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "platform/trelm/samplevideo.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
