@@ -10,8 +10,8 @@
 #include <QClipboard>
 #include <QDialogButtonBox>
 #include <QMenu>
-#include <QPushButton>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
@@ -186,7 +186,8 @@ TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryCommand,
-                         testing::Combine(testing::Bool(), testing::Range<size_t>(0, std::size(kFronts)), testing::Range<size_t>(0, kShares)),
+                         testing::Combine(testing::Bool(), testing::Range<size_t>(0, std::size(kFronts)),
+                                          testing::Range<size_t>(0, kShares)),
                          [](const auto& row) {
                              return std::string(EditionName(std::get<0>(row.param))) +
                                     kFronts[std::get<1>(row.param)].name + std::to_string(std::get<2>(row.param));
@@ -205,10 +206,7 @@ protected:
             if (open && open->isVisible()) place.Confirm(dialog);
         };
     }
-    void TearDown() override
-    {
-        EXPECT_TRUE(place.Frame().close());
-    }
+    void TearDown() override { EXPECT_TRUE(place.Frame().close()); }
     void PlugIn()
     {
         ProcessPostedEvents();
@@ -229,7 +227,8 @@ TEST_P(UnpluggedUnderADialog, OfACommand)
             commands.push_back(&command);
     PlugIn();
     std::erase_if(commands, [&](const Command* command) {
-        const bool mayAsk = PromisesDialog(glossan_string(command->text)) || command->id.owner == CommandOwner::LiveFrame;
+        const bool mayAsk =
+            PromisesDialog(glossan_string(command->text)) || command->id.owner == CommandOwner::LiveFrame;
         return !mayAsk || !IsEnabled(*command, place.Front());
     });
     ASSERT_GE(commands.size(), kShares);
@@ -266,5 +265,8 @@ TEST_P(UnpluggedUnderADialog, OfAPanel)
 }
 
 INSTANTIATE_TEST_SUITE_P(, UnpluggedUnderADialog,
-                         testing::Combine(testing::Values("microscope", "telescope", "trigger", "network"), testing::Range<size_t>(0, kShares)),
-                         [](const auto& row) { return std::get<0>(row.param) + std::to_string(std::get<1>(row.param)); });
+                         testing::Combine(testing::Values("microscope", "telescope", "trigger", "network"),
+                                          testing::Range<size_t>(0, kShares)),
+                         [](const auto& row) {
+                             return std::get<0>(row.param) + std::to_string(std::get<1>(row.param));
+                         });

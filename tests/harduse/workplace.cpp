@@ -193,9 +193,8 @@ void Workplace::OpenBrowser()
 {
     Choose("ids_menubrowse");
     Frame().findChild<CFoldersPane*>()->SelectFolder(Path(u"samples"_s));
-    WaitFor("the thumbnails", [&] {
-        return std::ranges::count(Front().window->AllImages(), 24, &ChosenImage::bitCount) >= kPictures;
-    });
+    WaitFor("the thumbnails",
+            [&] { return std::ranges::count(Front().window->AllImages(), 24, &ChosenImage::bitCount) >= kPictures; });
     Front().window->Edit(EditAction::SelectAll);
 }
 
@@ -221,8 +220,7 @@ void Workplace::Unplug()
 QStringList Workplace::Files(const QString& folder) const
 {
     QStringList paths;
-    for (QDirIterator it(Path(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-         it.hasNext();)
+    for (QDirIterator it(Path(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); it.hasNext();)
         paths << it.next();
     return paths;
 }
