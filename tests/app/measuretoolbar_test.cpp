@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 #include "view/scopeview.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QMenu>
 #include <QStatusBar>
@@ -86,4 +87,20 @@ TEST_F(MeasureToolBar, ShowsTheToolInUseAndPromptsForEachStep)
     Click({150, 80}, Qt::RightButton); // back to selecting
     EXPECT_TRUE(QTest::qWaitFor([&] { return !circle.isChecked(); }));
     EXPECT_EQ(circle.toolTip(), u"Circle: 3 Points") << "one click brings it back";
+}
+
+TEST_F(MeasureToolBar, KeysOfCommandsWaitUntilTheObjectIsFinished)
+{
+    QApplication::setActiveWindow(window.frame);
+    view->setFocus();
+    const auto widthAfterRotating = [&] {
+        QTest::keyClick(view, Qt::Key_R, Qt::ControlModifier);
+        return view->Source().Size().width();
+    };
+    Button("measure.polygon").click();
+    for (QPointF corner : {QPointF(10, 10), {90, 10}, {90, 60}})
+        Click(corner);
+    EXPECT_EQ(widthAfterRotating(), 200);
+    Click({50, 60}, Qt::RightButton);
+    EXPECT_EQ(widthAfterRotating(), 100);
 }

@@ -32,6 +32,10 @@ bool ToolActionView::eventFilter(QObject* receiver, QEvent* event)
         emit Interrupted();
         return false;
     }
+    if (event->type() == QEvent::ShortcutOverride) { // no command may save, turn or close half an object
+        event->accept();
+        return true;
+    }
     if (!IsInput(event->type()) || widget == m_view || m_view->isAncestorOf(widget)) return false;
     if (IsPress(event->type())) QApplication::beep();
     if (event->type() == QEvent::KeyPress || IsPress(event->type())) m_view->setFocus(); // Escape must find it
