@@ -11,7 +11,8 @@ namespace {
 // The outside libraries that the program is linked with.
 constexpr const char* kLibraries =
     "Qt, OpenCV, FFTW, FFmpeg, libjpeg-turbo, libtiff, libpng, libwebp, OpenJPEG, giflib, LibRaw, "
-    "CFITSIO, LuaJIT, libxlsxwriter, nlohmann-json, libsodium, zlib, bzip2";
+    "CFITSIO, LuaJIT, libxlsxwriter, libzip, pugixml, dxflib, SQLite, unixODBC, QtKeychain, "
+    "nlohmann-json, libsodium, zlib, bzip2";
 
 QLabel* Line(const QString& text)
 {

@@ -74,8 +74,9 @@ QWidget* CMiscPage::MakeGeneralGroup()
     form.addRow(u"&External program:"_s, m_external);
 
     Naming& naming = m_shell.GetNaming();
-    AddCheck(form, u"Ask for the &name at each quick save"_s, naming.renameQuickSave,
-             [&naming](bool ask) { naming.renameQuickSave = ask; });
+    if (m_shell.GetServices().Astronomy()) // else the Quick Save page has this box
+        AddCheck(form, u"Ask for the &name at each quick save"_s, naming.renameQuickSave,
+                 [&naming](bool ask) { naming.renameQuickSave = ask; });
     AddCheck(form, u"Show the s&plash window at the start"_s, ShellSettings::kSplashWnd);
     return group;
 }

@@ -8,6 +8,7 @@
 #include "capture/live/livesource.h"
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
+#include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
 #include "modal.h"
 #include "view/preferencessheet.h"
@@ -16,6 +17,7 @@
 #include "widgets/dialogs.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -137,4 +139,19 @@ TEST_F(Preferences, TheCursorOfTheToolsIsKept)
     Choose("Cursor", 3);
     CPreferencesSheet again(*m_window.frame, m_window.Commands(), m_window.frame);
     EXPECT_EQ(again.findChild<QComboBox*>(u"Cursor"_s)->currentIndex(), 3);
+}
+
+// With two boxes, the page that is applied last would undo what the other has stored.
+TEST(PreferencesOfBothEditions, OneBoxAsksForTheNameOfQuickSaves)
+{
+    for (const bool astronomy : {false, true}) {
+        const QTemporaryDir folder;
+        MainWindow window(folder.path(), astronomy);
+        const auto countTicked = [&](bool ask) {
+            window.frame->GetNaming().renameQuickSave = ask;
+            const CPreferencesSheet sheet(*window.frame, window.Commands(), window.frame);
+            return std::ranges::count_if(sheet.findChildren<QCheckBox*>(), &QCheckBox::isChecked);
+        };
+        EXPECT_EQ(countTicked(true) - countTicked(false), 1) << astronomy;
+    }
 }

@@ -135,6 +135,7 @@ void RegisterSaveCommands(CommandTable& table)
         .run = QuickSaveSelected,
         .enabled = [](const Target& target) { return IsStrip(target) ? CanBatchSave(target) : CanSaveNow(target); },
         .icon = "quickopen-file",
+        .toolbar = 120,
         .alsoIn = {{"strip", 100}}});
     table.Add(Command{.id = {CommandOwner::MainFrame, 31405},
                       .text = "ids_menubatchsave",
