@@ -1,6 +1,7 @@
 #include "database/dbsession.h"
 
 #include "database/core/schema.h"
+#include "database/odbc/dbexception.h"
 #include "database/odbcsource.h"
 #include "database/password.h"
 #include "database/serverwait.h"
@@ -8,6 +9,16 @@
 #include "widgets/messages.h"
 
 #include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+// The SQLSTATE of ODBC, and that of PostgreSQL and DB2.
+bool IsUnknownColumn(const CDBException::Diagnostic& diagnostic)
+{
+    return diagnostic.state == "42S22"_L1 || diagnostic.state == "42703"_L1;
+}
+} // namespace
 
 void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
 {
@@ -29,7 +40,14 @@ void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 {
     if (!IsOpen()) throw Failure(m_db ? "ids_dblost" : "ids_dbnotconnected");
     const std::shared_ptr<CDb> db = m_db;
-    Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] { work(*db); });
+    Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] {
+        try {
+            work(*db);
+        } catch (const CDBException& failure) {
+            if (std::ranges::none_of(failure.Diagnostics(), IsUnknownColumn)) throw;
+            throw Failure("ids_dbcolumngone", {}, failure.Arguments().value(0));
+        }
+    });
 }
 
 std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)

@@ -209,6 +209,19 @@ TEST_P(DbWindow, ColumnsCanBeArrangedWhenTheServerRefusesToKeepThat)
     EXPECT_EQ(Captions(), u"Note|%1|%2"_s.arg(glossan_string("ids_time"), glossan_string("ids_imag")));
 }
 
+TEST_P(DbWindow, SaysWhatToDoWhenAnotherUserHasDeletedAColumn)
+{
+    Create({{.id = u"Note"_s}, {.id = u"Stain"_s}});
+    AddRecords({{{u"kept"_s}, {u"lost"_s}}});
+    DbDeleteColumn(Other(), kFixedColumns + 1);
+    Do(Refresh);
+    EXPECT_EQ(TakeFailures(), u"ids_dbcolumngone"_s);
+    m_database.Session().ReconnectDb(m_shell.Window());
+    Settle();
+    EXPECT_EQ(Cells(kFixedColumns), u"kept"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
 TEST_P(DbWindow, ColumnsAreAddedChangedAndDeleted)
 {
     Create({{.id = u"Note"_s}});
