@@ -7,7 +7,7 @@ using M = MeasureMode;
 namespace {
 
 // The user draws cells: a circle and a line each.
-struct Cells : Sheet {
+struct Cells : TestSheet {
     Cells() { tool = std::make_unique<CMeaobjTool>(doc, *this, CustomObjectType{"cell", {}, {M::Circle1, M::Point}}); }
     size_t Objects() const { return doc.CurrentLayer()->GetObjects().size(); }
     size_t Groups() const { return doc.CurrentLayer()->Groups().size(); }

@@ -93,7 +93,7 @@ TEST(MeasureBlob, ReadsAllVersions)
 {
     for (int version = 1; version <= 22; ++version) {
         SCOPED_TRACE(version);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.doc.SetCalibrationScale(1e6, QStringLiteral("4x"));
         sheet.modified = 0;
         ParseBlob(sheet.doc, OldBlob(version) + "more of the file");
@@ -119,7 +119,7 @@ TEST(MeasureBlob, ReadsAllVersions)
 
 TEST(MeasureBlob, WritesTheNewestVersion)
 {
-    Sheet sheet;
+    TestSheet sheet;
     const QByteArray blob = OldBlob(22);
     ParseBlob(sheet.doc, blob);
     EXPECT_EQ(WriteBlob(sheet.doc).toHex(' '), blob.toHex(' '));
@@ -131,20 +131,20 @@ TEST(MeasureBlob, WritesTheNewestVersion)
     ParseBlob(sheet.doc, calibration);
     EXPECT_EQ(sheet.doc.Scene().calibration, u"10x");
 
-    Sheet empty;
+    TestSheet empty;
     EXPECT_EQ(WriteBlob(empty.doc).size(), 59);
 }
 
 TEST(MeasureBlob, LeavesOutWhatIsStillDrawn)
 {
-    Sheet sheet;
+    TestSheet sheet;
     sheet.Line({10, 10}, {50, 10});
     sheet.Use(MeasureMode::Parallel4);
     sheet.Click({20, 20});
     sheet.Click({60, 20});
     const QByteArray blob = WriteBlob(sheet.doc), copy = CopyToClipboard(sheet.doc);
     EXPECT_TRUE(sheet.tool->IsDrawing());
-    Sheet other;
+    TestSheet other;
     ParseBlob(other.doc, blob);
     EXPECT_EQ(other.doc.GetObjectCount(), 1);
     PasteFromClipboard(other.doc, copy);
@@ -179,7 +179,7 @@ TEST(MeasureBlob, RefusesDamageAndKeepsTheDocument)
         {"an object of no kind", Sealed(with(kLayer + 136 + 4, 24)), "ids_errordata"},
         {"records that end early", Sealed(whole.chopped(1)), "ids_errordata"},
     };
-    Sheet sheet;
+    TestSheet sheet;
     sheet.Line({10, 10}, {50, 10});
     sheet.Use(MeasureMode::Polygon);
     sheet.Click({20, 20});
@@ -201,7 +201,7 @@ TEST(MeasureBlob, DropsImpossibleGroups)
     for (int place : {-1, 0, 2}) { // nothing, twice the same, nothing again
         QByteArray changed = whole;
         std::memcpy(changed.data() + members, &place, 4);
-        Sheet sheet;
+        TestSheet sheet;
         EXPECT_EQ(ParseBlob(sheet.doc, Sealed(changed)), place == 0) << "a missing object is reported";
         EXPECT_EQ(sheet.doc.CurrentLayer()->Groups().size(), 0u) << place;
         EXPECT_EQ(sheet.doc.GetObjectCount(), 2);
@@ -210,14 +210,14 @@ TEST(MeasureBlob, DropsImpossibleGroups)
 
 TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
 {
-    Sheet sheet;
+    TestSheet sheet;
     ParseBlob(sheet.doc, OldBlob(22));
     Mobj& line = sheet.Line({10, 10}, {50, 10});
     sheet.doc.Selection().Select(&line);
     sheet.doc.Selection().Select(&sheet.Object(0), true);
     const QByteArray copy = CopyToClipboard(sheet.doc);
 
-    Sheet other;
+    TestSheet other;
     other.Line({1, 1}, {2, 2});
     PasteFromClipboard(other.doc, copy);
     ASSERT_EQ(other.doc.GetObjectCount(), 4);
@@ -237,7 +237,7 @@ TEST(MeasureBlob, CopiesGroupsWithTheirMembers)
 // A hostile file has a digest that fits. It is refused, or makes a document that can be used.
 TEST(MeasureBlob, BearsAnyBytes)
 {
-    Sheet sheet;
+    TestSheet sheet;
     const std::vector<QPointF> clicks{{30, 20}, {70, 60}, {80, 30}, {52, 66}, {24, 38}, {52, 9}, {73, 17}, {32, 58}};
     for (int mode = int(MeasureMode::Point); mode <= int(MeasureMode::Ncr2); ++mode) {
         sheet.Use(MeasureMode(mode));
@@ -263,7 +263,7 @@ TEST(MeasureBlob, BearsAnyBytes)
     };
     int read = 0;
     for (int round = 0; round < 1000; ++round) {
-        Sheet victim;
+        TestSheet victim;
         try {
             QByteArray blob = damage(start, 36);
             blob.replace(0, 16, QByteArray::fromHex(kIds[random() % 3 ? 21 : random() % 22]));

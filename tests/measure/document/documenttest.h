@@ -7,8 +7,8 @@
 #include "testprogram.h"
 
 // An image of 200 x 100 pixels with its measurements, and a user with a mouse.
-struct Sheet : MeasureHost {
-    Sheet() : settings((glossan_init(SourcePath("lang"), QStringLiteral("en")), MeasureSettings()))
+struct TestSheet : MeasureHost {
+    TestSheet() : settings((glossan_init(SourcePath("lang"), QStringLiteral("en")), MeasureSettings()))
     {
         doc.SetImageRect({0, 0, 200, 100});
         doc.SetView(1, LabelFont(settings, 96 / 72.0));

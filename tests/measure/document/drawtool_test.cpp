@@ -9,7 +9,7 @@ namespace {
 
 const std::vector<QPointF> kClicks{{30, 20}, {70, 60}, {80, 30}, {52, 66}, {24, 38}, {52, 9}, {73, 17}, {32, 58}};
 
-void Draw(Sheet& sheet, M mode)
+void Draw(TestSheet& sheet, M mode)
 {
     sheet.Use(mode);
     const int points = KindOf(mode).points;
@@ -30,7 +30,7 @@ TEST(DrawTool, DrawsEveryKindWithClicks)
 {
     for (int mode = int(M::Point); mode <= int(M::Ncr2); ++mode) {
         SCOPED_TRACE(mode);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.edit = [](Mobj& object) { dynamic_cast<Text&>(object).SetText(QStringLiteral("Cell")); };
         Draw(sheet, M(mode));
         EXPECT_FALSE(sheet.tool->IsDrawing());
@@ -41,7 +41,7 @@ TEST(DrawTool, DrawsEveryKindWithClicks)
         EXPECT_EQ(object.Points().front(), QPoint(30, 20));
         EXPECT_GT(sheet.modified, 0);
 
-        Sheet other;
+        TestSheet other;
         ParseBlob(other.doc, WriteBlob(sheet.doc));
         EXPECT_EQ(other.Object(0).Points(), object.Points());
     }
@@ -63,7 +63,7 @@ TEST(DrawTool, KeepsLinesStraightWithKeys)
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << int(row.mode) << " with " << row.key);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.Use(row.mode);
         sheet.Click({30, 20});
         sheet.Move({70, 60}, row.key);
@@ -94,7 +94,7 @@ TEST(DrawTool, RightClickEndsTakesBackOrThrowsAway)
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.Use(row.mode);
         for (size_t i = 0; i < row.clicks; ++i)
             sheet.Click(kClicks[i]);
@@ -112,7 +112,7 @@ TEST(DrawTool, RightClickEndsTakesBackOrThrowsAway)
 
 TEST(DrawTool, TakesDoubleClicksAndClicksBesideTheImage)
 {
-    Sheet sheet;
+    TestSheet sheet;
     sheet.Use(M::Rectangle2);
     sheet.Click({-5, 20});
     EXPECT_EQ(sheet.beeps, 1);
@@ -129,7 +129,7 @@ TEST(DrawTool, TakesDoubleClicksAndClicksBesideTheImage)
 
 TEST(DrawTool, DrawsFreehandWhileTheButtonIsHeld)
 {
-    Sheet sheet;
+    TestSheet sheet;
     sheet.Use(M::Curve1);
     sheet.Drag({{10, 10}, {12, 10}, {15, 10}, {20, 10}, {21, 10}});
     sheet.RightClick({100, 50});
@@ -138,7 +138,7 @@ TEST(DrawTool, DrawsFreehandWhileTheButtonIsHeld)
 
 TEST(DrawTool, AddsAndRemovesCorners)
 {
-    Sheet sheet;
+    TestSheet sheet;
     Draw(sheet, M::Polygon);
     const Mobj& polygon = sheet.Object(0);
     sheet.Click({120, 50}, Qt::ControlModifier);
@@ -160,7 +160,7 @@ TEST(DrawTool, AddsAndRemovesCorners)
 
 TEST(DrawTool, ThrowsAwayATextThatStaysEmpty)
 {
-    Sheet sheet;
+    TestSheet sheet;
     Draw(sheet, M::Text);
     EXPECT_EQ(sheet.doc.GetObjectCount(), 0);
     sheet.edit = [&](Mobj&) { sheet.doc.ClearLayers(); }; // while the dialog is open
@@ -173,20 +173,20 @@ TEST(DrawTool, LosesItsObject)
 {
     const struct {
         const char* what;
-        std::function<void(Sheet&)> act;
+        std::function<void(TestSheet&)> act;
         int objects; // that are left, with the line
     } rows[] = {
-        {"deleted", [](Sheet& sheet) { sheet.doc.DeleteObjects({&sheet.Object(1)}); }, 1},
-        {"deleted with its key", [](Sheet& sheet) { sheet.tool->OnKeyDown(Qt::Key_Delete, {}, 1); }, 1},
-        {"everything is cleared", [](Sheet& sheet) { sheet.doc.ClearObjects(); }, 0},
-        {"another document", [](Sheet& sheet) { ParseBlob(sheet.doc, WriteBlob(sheet.doc)); }, 1},
-        {"another layer", [](Sheet& sheet) { sheet.doc.AddLayer(); }, 1},
-        {"another tool", [](Sheet& sheet) { sheet.Use(M::Polygon); }, 1},
-        {"the mouse is taken away", [](Sheet& sheet) { sheet.tool->AbortToolAction(); }, 1},
+        {"deleted", [](TestSheet& sheet) { sheet.doc.DeleteObjects({&sheet.Object(1)}); }, 1},
+        {"deleted with its key", [](TestSheet& sheet) { sheet.tool->OnKeyDown(Qt::Key_Delete, {}, 1); }, 1},
+        {"everything is cleared", [](TestSheet& sheet) { sheet.doc.ClearObjects(); }, 0},
+        {"another document", [](TestSheet& sheet) { ParseBlob(sheet.doc, WriteBlob(sheet.doc)); }, 1},
+        {"another layer", [](TestSheet& sheet) { sheet.doc.AddLayer(); }, 1},
+        {"another tool", [](TestSheet& sheet) { sheet.Use(M::Polygon); }, 1},
+        {"the mouse is taken away", [](TestSheet& sheet) { sheet.tool->AbortToolAction(); }, 1},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.Line({10, 10}, {50, 10});
         sheet.Use(M::Polygon);
         for (size_t i = 0; i < 4; ++i)

@@ -5,7 +5,7 @@ using Move = CMeasureDoc::Move;
 namespace {
 
 // Lines that are named by letters, from the bottom to the top; those in brackets are a group.
-struct Stack : Sheet {
+struct Stack : TestSheet {
     explicit Stack(const char* names)
     {
         std::vector<Mobj*> members;
@@ -91,7 +91,7 @@ TEST(MeasureDoc, CombinesAndTakesApart)
 
 TEST(MeasureDoc, NumbersObjectsByTheirOrder)
 {
-    Sheet sheet;
+    TestSheet sheet;
     for (int i = 0; i < 3; ++i)
         sheet.Line({10, 10}, {50, 10});
     auto circle = MakeMobj(sheet.doc.Scene(), MeasureMode::Rectangle2);
@@ -118,7 +118,7 @@ TEST(MeasureDoc, NumbersObjectsByTheirOrder)
 
 TEST(MeasureDoc, KeepsTheCurrentLayer)
 {
-    Sheet sheet;
+    TestSheet sheet;
     EXPECT_EQ(FailureKeyOf([&] { sheet.doc.RemoveLayer(0); }), "ids_only1layer");
     for (int i = 0; i < 4; ++i)
         sheet.doc.AddLayer(QString(80, u'x'));
@@ -159,7 +159,7 @@ TEST(MeasureDoc, GivesTheShapeOfTheSelection)
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(int(row.mode));
-        Sheet sheet;
+        TestSheet sheet;
         EXPECT_EQ(sheet.doc.GetSelectedShape().shapeKind, -1);
         sheet.Use(row.mode);
         for (QPoint click : row.clicks)

@@ -7,7 +7,7 @@ using M = MeasureMode;
 namespace {
 
 // Four lines below each other. B and C are a group.
-struct Lines : Sheet {
+struct Lines : TestSheet {
     Lines()
     {
         for (int i = 0; i < 4; ++i) {
@@ -82,7 +82,7 @@ TEST(SelectTool, DragsHandlesPartsAndWholeObjects)
     EXPECT_FALSE(lines.Object(0).isBeingEdited);
     EXPECT_GT(lines.modified, 0);
 
-    Sheet circles;
+    TestSheet circles;
     circles.Use(M::TwoCircles1);
     for (QPointF click : {QPointF(30, 50), QPointF(40, 50), QPointF(100, 50), QPointF(110, 50)})
         circles.Click(click);
@@ -91,7 +91,7 @@ TEST(SelectTool, DragsHandlesPartsAndWholeObjects)
     EXPECT_EQ(circles.Object(0).Points()[0], QPoint(30, 50));
     EXPECT_EQ(circles.Object(0).Points()[2], QPoint(105, 55));
 
-    Sheet parallels;
+    TestSheet parallels;
     parallels.Use(M::Parallel2);
     for (QPointF click : {QPointF(20, 20), QPointF(80, 20), QPointF(20, 60), QPointF(80, 60)})
         parallels.Click(click);
@@ -171,7 +171,7 @@ TEST(SelectTool, TakesLabelsWhereTheyAreDrawn)
     for (double zoom : {0.5, 1.0, 2.5})
         for (QPointF origin : {QPointF(0, 0), QPointF(13, -7)}) {
             SCOPED_TRACE(zoom);
-            Sheet sheet;
+            TestSheet sheet;
             sheet.doc.SetView(zoom, sheet.doc.LabelFont());
             sheet.Use(M::Select);
             Mobj& line = sheet.Line({20, 50}, {30, 50});
@@ -201,7 +201,7 @@ TEST(SelectTool, KeepsDraggedLabelsOnTheImage)
 {
     for (double zoom : {0.5, 1.0, 2.0}) {
         SCOPED_TRACE(zoom);
-        Sheet sheet;
+        TestSheet sheet;
         sheet.doc.SetView(zoom, sheet.doc.LabelFont());
         sheet.Use(M::Select);
         Mobj& line = sheet.Line({20, 50}, {30, 50});
