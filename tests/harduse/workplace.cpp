@@ -87,6 +87,7 @@ Workplace::~Workplace()
 
 void Workplace::Exit()
 {
+    onDialog = [](QDialog& dialog) { dialog.reject(); }; // a last message, such as of a recording that got no frame
     m_window.reset();
 }
 
