@@ -1,9 +1,9 @@
 #include "view/save/renamedlg.h"
 
-#include "base/failure.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/messages.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -39,9 +39,7 @@ bool CRecordRenameDlg::AskAgain() const
 
 void CRecordRenameDlg::accept()
 {
-    Guarded([this] {
-        m_name->setFocus();
-        if (!IsValidFileName(Name())) throw Failure("ids_filenr");
-        QDialog::accept();
-    });
+    if (IsValidFileName(Name())) return QDialog::accept();
+    m_name->setFocus();
+    ShowMessage(this, glossan_string("ids_filenr"));
 }

@@ -256,6 +256,12 @@ TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
     EXPECT_TRUE(m_shell.status[kSaveNoticeField].contains(u"Cell0002.tif"_s));
 
     naming.renameQuickSave = true;
+    QStringList hints;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        EXPECT_EQ(box.icon(), QMessageBox::Information);
+        hints << box.text();
+        box.button(QMessageBox::Ok)->click();
+    });
     const WithDialogs<CRecordRenameDlg> user([](CRecordRenameDlg& dialog) {
         auto* name = dialog.findChild<QLineEdit*>();
         name->setText(u"a/b"_s);
@@ -267,7 +273,7 @@ TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
     CScopeView& third = Open({});
     ASSERT_TRUE(QuickSave(m_shell, third));
     EXPECT_EQ(third.Still()->Title(), u"Cell0001(1).jpg"_s);
-    EXPECT_EQ(m_shell.failures, QStringList(u"ids_filenr"_s));
+    EXPECT_EQ(hints, QStringList(glossan_string("ids_filenr")));
 }
 
 TEST_F(Saving, ClosingOneImageAsksForIt)
