@@ -157,6 +157,7 @@ void CCountAutoDlg::OpenMethodDialog(CountCategory category, int row)
         Guarded([&] { SetCategories(std::move(categories)); });
     });
     m_method->show();
+    m_method->activateWindow(); // after a click in a menu the keys stay with this dialog, where Esc would close both
     EnableButtons();
 }
 
