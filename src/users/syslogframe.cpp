@@ -156,7 +156,12 @@ bool CSyslogFrame::eventFilter(QObject*, QEvent* event)
 {
     bool isTaken = false;
     Guarded([&] {
-        if (event->type() == QEvent::Resize) UpdateButtons();
+        if (event->type() == QEvent::Resize) {
+            // Behind another tab the window is small, and new rows have pushed out old ones that now fit again.
+            const bool lacksRows = m_list->topLevelItemCount() < std::min<qint64>(PageSize(), m_pages.TotalRows());
+            if (m_wasShown && m_page == 0 && lacksRows) LoadPage(0);
+            UpdateButtons();
+        }
         if (event->type() == QEvent::KeyPress) isTaken = OnListKey(static_cast<QKeyEvent*>(event)->key());
         if (event->type() != QEvent::Wheel) return;
         isTaken = true;

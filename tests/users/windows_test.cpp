@@ -127,9 +127,16 @@ TEST(SyslogFrame, PagesFollowsNewRowsAndReloadsAfterARestore)
         EXPECT_TRUE(QTest::qWaitFor([&] { return frame.TotalText() == u"Total: %1"_s.arg(total); }, 40000));
     };
 
-    write(2 * size + 4);
+    write(2 * size + 3);
     EXPECT_EQ(shown(), std::pair(total, size));
     EXPECT_EQ(frame.PageText(), u"Page: 1/3"_s);
+    const QSize full = list.size();
+    list.setMaximumHeight(full.height() / 2); // as behind another tab
+    write(1);
+    EXPECT_LT(list.topLevelItemCount(), size);
+    list.setMaximumHeight(QWIDGETSIZE_MAX);
+    list.resize(full);
+    EXPECT_EQ(shown(), std::pair(total, size));
     QTest::keyClick(&list, Qt::Key_End);
     QTest::keyClick(&list, Qt::Key_PageDown);
     write(1);
