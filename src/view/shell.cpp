@@ -25,6 +25,13 @@ void RulerUnit::Set(double factor, const QString& name, bool spaced)
     emit Changed();
 }
 
+ChildWindow* Shell::WindowOf(const CScopeView* view)
+{
+    for (ChildWindow* window : Windows())
+        if (window->View() == view) return window;
+    return nullptr;
+}
+
 QList<CScopeView*> Shell::OpenViewList()
 {
     QList<CScopeView*> views;

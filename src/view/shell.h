@@ -99,7 +99,8 @@ public:
     virtual void UpdateCommandUi() = 0; // states of commands and status fields may have changed
     virtual void AddRecentFile(const QString& path) = 0;
 
-    QList<CScopeView*> OpenViewList(); // the image views but the live one, in opening order
+    ChildWindow* WindowOf(const CScopeView* view); // null once it has closed, also before it is deleted
+    QList<CScopeView*> OpenViewList();             // the image views but the live one, in opening order
     ShellEvents& Events() { return m_events; }
     FrontView& GetFrontView() { return m_frontView; }
     RulerUnit& GetRulerUnit() { return m_rulerUnit; }

@@ -13,6 +13,7 @@
 #include "platform/trelm/videofile.h"
 #include "process/analysis/profiledlg.h"
 #include "testprogram.h"
+#include "view/imagechooser.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -130,7 +131,7 @@ void Record(BusyUser& user, CommandId command)
     WaitFor("recorded frames", [&] { return user.Camera().RecordingStatus().frames > 1; });
 }
 
-void TakeTimeLapse(BusyUser& user, bool video)
+void StartTimeLapse(BusyUser& user, bool video)
 {
     user.Set("Auto", "CaptureAll", true);
     user.Set("Auto", "Limit", false);
@@ -140,7 +141,28 @@ void TakeTimeLapse(BusyUser& user, bool video)
         confirm(dialog);
     };
     user.Choose(CaptureCommands::kTimeLapse);
+}
+
+void TakeTimeLapse(BusyUser& user, bool video)
+{
+    StartTimeLapse(user, video);
     user.WaitForFrames(4);
+}
+
+void TakeTimeLapseOfPlayback(BusyUser& user)
+{
+    user.OpenFile(user.Video("avi"));
+    StartTimeLapse(user, false);
+    WaitFor("a shot", [&] { return !user.Files(u"Documents"_s).isEmpty(); });
+}
+
+void ComposeMosaic(BusyUser& user)
+{
+    user.onDialog = [&user, confirm = user.onDialog](QDialog& dialog) {
+        if (dialog.findChild<ImageChooser*>()) user.Click(dialog, u"Add all>>"_s);
+        confirm(dialog);
+    };
+    user.Choose("ids_menumosaic");
 }
 
 void TriggerToDisk(BusyUser& user)
@@ -172,9 +194,10 @@ enum class On { Picture, Camera, Telescope };
 struct Work {
     const char* name;
     On on;
-    void (*start)(BusyUser&); // returns while the work goes on, or waits for a job that is held
-    int results = 0;          // pictures that it has made and that must be offered for saving
-    int files = 0;            // that it must have written by itself
+    void (*start)(BusyUser&);   // returns while the work goes on, or waits for a job that is held
+    int results = 0;            // pictures that it has made and that must be offered for saving
+    int files = 0;              // that it must have written by itself
+    bool savesPictures = false; // which nobody is asked about then
 };
 
 const Work kWorks[] = {
@@ -197,6 +220,7 @@ const Work kWorks[] = {
 
     // What goes on by itself
     {"Playback", On::Picture, [](BusyUser& user) { user.OpenFile(user.Video("avi")); }},
+    {"TimeLapseOfPlayback", On::Picture, TakeTimeLapseOfPlayback, 0, 1},
     {"SerPlayback", On::Telescope,
      [](BusyUser& user) {
          user.OpenFile(user.Video("ser"));
@@ -248,6 +272,9 @@ const Work kWorks[] = {
     {"Edf", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menuedf"); }, 1},
     {"Stitching", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menustitch"); }, 1},
     {"Hdr", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menuhdr"); }, 1},
+    {"VideoStacking", On::Picture, [](BusyUser& user) { user.StartJob("ids_menustacking"); }},
+    {"BatchSaving", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menubatchsave"); }, 0, 1, true},
+    {"Mosaic", On::Picture, ComposeMosaic, 1},
 };
 
 void ExpectWhole(const QString& path)
@@ -349,7 +376,7 @@ TEST_P(Interrupted, LosesNothing)
         ExpectWhole(path);
     EXPECT_GE(written.size(), work.files);
     if (interruption != Interruption::Terminate) { // then nobody is there to be asked
-        EXPECT_GE(saved.filter(u".png"_s).size(), 1 + work.results);
+        EXPECT_GE(saved.filter(u".png"_s).size() + (work.savesPictures ? written.size() : 0), 1 + work.results);
     }
 }
 

@@ -98,7 +98,7 @@ void Workplace::MakeSamples()
     for (int number = 0; number < kPictures; ++number)
         SaveImageFile(Sample(number), Picture(number), {}, {});
     for (const char* type : {"avi", "ser"})
-        MakeSampleVideo(Video(type), 10, 100'000);
+        MakeSampleVideo(Video(type), 10, 100'000, [](int) { return Picture(0); }); // one scene, for stacking
 }
 
 // The program of a test lies nowhere, so it doesn't find them itself.

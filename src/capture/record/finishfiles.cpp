@@ -4,8 +4,9 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/progressdlg.h"
 
-void FinishFiles(const CaptureRuns& runs, const LiveCamera& camera)
+void FinishFiles(CaptureRuns& runs, const LiveCamera& camera)
 {
+    runs.timelapse.StopTimeLapse(); // that of a played video, which no camera ends
     CProgressDlg dialog(nullptr, {});
     dialog.ForbidCancel();
     QObject::connect(&dialog, &CProgressDlg::Polling, [&] {

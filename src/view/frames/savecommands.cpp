@@ -58,10 +58,8 @@ bool CanBatchSave(const Target& target)
 
 void QuickSaveSelected(const Target& target)
 {
-    const QList<CScopeView*> views = SelectedViews(target);
-    // A camera may go while a name is asked for.
-    for (const QPointer<CScopeView>& view : QList<QPointer<CScopeView>>(views.begin(), views.end()))
-        if (view) QuickSave(target.shell, *view);
+    for (CScopeView* view : SelectedViews(target))
+        if (target.shell.WindowOf(view)) QuickSave(target.shell, *view); // a camera may go while a name is asked for
 }
 
 bool CanOpenExternally(const Target& target)

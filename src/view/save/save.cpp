@@ -145,19 +145,12 @@ void OpenWithProgram(const QString& program, const QString& path)
     if (!QProcess::startDetached(program, {path})) throw Failure("ids_programfails", {program});
 }
 
-ChildWindow* WindowOf(Shell& shell, const CScopeView* view)
-{
-    for (ChildWindow* window : shell.Windows())
-        if (window->View() == view) return window;
-    return nullptr;
-}
-
 // One image: a plain question. Several: a list. Nothing for Cancel.
 std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScopeView*>& unsaved)
 {
     if (unsaved.size() > 1) return ChooseWhatToSave(shell.Window(), unsaved);
     CScopeView* view = unsaved.first();
-    if (ChildWindow* window = WindowOf(shell, view)) shell.Activate(window);
+    if (ChildWindow* window = shell.WindowOf(view)) shell.Activate(window);
     switch (AskToSave(shell.Window(), glossan_string("ids_asksave", {view->Still()->Title()}))) {
     case SaveAnswer::Save:
         return unsaved;
@@ -263,6 +256,7 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
         std::optional<unsigned> number = dialog.FirstNumber();
         SaveRun run(shell, int(views.size()));
         for (CScopeView* view : views) {
+            if (!shell.WindowOf(view)) continue; // closed while another was written
             const Picture picture(*view);
             SavePlace place = AutomaticPlace(shell, picture, {.folder = dialog.Folder(), .number = number});
             WriteNewFile(run, *view, picture, place);
@@ -278,7 +272,7 @@ bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views)
     if (unsaved.isEmpty()) return true;
     const auto wanted = AskWhatToSave(shell, unsaved);
     return wanted && std::ranges::all_of(*wanted, [&](CScopeView* view) {
-               if (ChildWindow* window = WindowOf(shell, view))
+               if (ChildWindow* window = shell.WindowOf(view))
                    shell.Activate(window); // so that it's seen which one is asked for
                return Save(shell, *view);
            });

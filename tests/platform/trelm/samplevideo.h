@@ -4,14 +4,22 @@
 
 constexpr int kLevelStep = 6; // between two frames: more than codecs lose
 
-// A grey video as the program records them; each frame is a little brighter than the one before.
-inline void MakeSampleVideo(const QString& path, int frames, int frameTime)
+// Grey; each is a little brighter than the one before.
+inline PackedDib SampleFrame(int number)
+{
+    PackedDib image(70, 50, 8);
+    std::fill_n(image.EditBits(), image.Stride() * image.Height(), uint8_t(number * kLevelStep));
+    return image;
+}
+
+// A video as the program records them.
+inline void MakeSampleVideo(const QString& path, int frames, int frameTime,
+                            const std::function<PackedDib(int)>& frameOf = SampleFrame)
 {
     RecordFile file(path);
     std::unique_ptr<VideoWriter> writer;
     for (int i = 0; i < frames; ++i) {
-        CameraFrame frame{.image = PackedDib(70, 50, 8), .timestamp = uint64_t(i) * uint64_t(frameTime)};
-        std::fill_n(frame.image.EditBits(), frame.image.Stride() * 50, uint8_t(i * kLevelStep));
+        const CameraFrame frame{.image = frameOf(i), .timestamp = uint64_t(i) * uint64_t(frameTime)};
         if (!writer)
             writer = FindVideoWriter(path)(file, frame,
                                            {.frameRate = 1e6 / frameTime, .start = QDateTime::currentDateTime()});
