@@ -6,6 +6,7 @@
 
 #include <QAction>
 #include <QDir>
+#include <QEvent>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
@@ -97,6 +98,12 @@ void CStartPage::AddCommand(QAction* action)
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
     m_commands->addWidget(button, 0, Qt::AlignHCenter);
     if (m_commands->count() == 1) button->setFocus();
+}
+
+void CStartPage::changeEvent(QEvent* event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange) ShowRecent(); // rows keep the colours that they were given
 }
 
 void CStartPage::ShowRecent()

@@ -19,6 +19,9 @@ public:
 signals:
     void FileRequested(const QString& path);
 
+protected:
+    void changeEvent(QEvent* event) override;
+
 private:
     void ShowRecent();
 

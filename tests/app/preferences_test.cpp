@@ -10,7 +10,9 @@
 #include "capture/live/videoframe.h"
 #include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
+#include "image/convert.h"
 #include "modal.h"
+#include "view/frames/historypane.h"
 #include "view/preferencessheet.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
@@ -89,8 +91,11 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
         return QTest::qWaitFor([&] { return isRight(m_window.frame->palette().color(QPalette::Window)); });
     };
     const QColor system = m_window.frame->palette().color(QPalette::Window);
+    m_window.frame->OpenImageWindow({.image = DibFromImage(QImage(8, 8, QImage::Format_RGB32))});
     Choose("style", 2);
     EXPECT_TRUE(shows([](QColor color) { return color.lightness() < 80; }));
+    const QListWidgetItem* step = m_window.frame->findChild<CHistoryPane*>()->item(0);
+    EXPECT_GT(step->foreground().color().lightness(), 150) << "dark on dark";
     EXPECT_EQ(QIcon::themeName(), u"breeze-dark"_s);
     Choose("style", 0);
     EXPECT_TRUE(shows([&](QColor color) { return color == system; }));

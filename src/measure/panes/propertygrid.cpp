@@ -142,13 +142,10 @@ public:
             break;
         case Color:
             setText(kValue, QColor(value.toUInt()).name());
-            if (value != m_row.value) setData(kValue, Qt::DecorationRole, Swatch(grid, value.toUInt()));
             break;
         case LineStyle:
         case Arrow:
         case ArrowHead:
-            if (value != m_row.value || icon(kValue).isNull())
-                setIcon(kValue, SampleIcon(grid, row.editor, value.toInt()));
             break;
         case Choice:
             setText(kValue, row.options.value(value.toInt()));
@@ -156,9 +153,6 @@ public:
         case Font:
             setText(kValue, FontText(value.value<QFont>()));
             break;
-        case Dialog:
-            setForeground(value.isValid() ? kValue : 0, grid.palette().link());
-            [[fallthrough]];
         default:
             setText(kValue, value.toString().simplified());
         }
@@ -168,7 +162,16 @@ public:
             bold.setBold(true);
             setFont(0, bold);
         }
+        const bool isDrawn = row.value == m_row.value && row.editor == m_row.editor;
         m_row = std::move(row);
+        if (!isDrawn) DrawInStyle(grid);
+    }
+    // What has colours of the visual style.
+    void DrawInStyle(const QWidget& grid)
+    {
+        if (m_row.editor == Color) setData(kValue, Qt::DecorationRole, Swatch(grid, m_row.value.toUInt()));
+        if (IsSample(m_row.editor)) setIcon(kValue, SampleIcon(grid, m_row.editor, m_row.value.toInt()));
+        if (m_row.editor == Dialog) setForeground(m_row.value.isValid() ? kValue : 0, grid.palette().link());
     }
     const PropertyRow& Row() const { return m_row; }
     void ApplyChangedProperty(const QVariant& value) const
@@ -304,6 +307,14 @@ CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
             [this](QTreeWidgetItem* item) { m_expanded[item->text(0)] = true; });
     connect(this, &QTreeWidget::itemCollapsed, this,
             [this](QTreeWidgetItem* item) { m_expanded[item->text(0)] = false; });
+}
+
+void CPropertyGrid::changeEvent(QEvent* event)
+{
+    QTreeWidget::changeEvent(event);
+    if (event->type() != QEvent::PaletteChange) return;
+    for (QTreeWidgetItemIterator item(this); *item; ++item)
+        static_cast<Item*>(*item)->DrawInStyle(*this);
 }
 
 void CPropertyGrid::resizeEvent(QResizeEvent* event)

@@ -45,6 +45,7 @@ signals:
     void Typing(); // a value that isn't applied yet
 
 protected:
+    void changeEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

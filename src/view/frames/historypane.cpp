@@ -5,6 +5,7 @@
 #include "view/scopeview.h"
 #include "view/stillimage.h"
 
+#include <QEvent>
 #include <QSignalBlocker>
 
 CHistoryPane::CHistoryPane(Shell& shell, QWidget* parent) : QListWidget(parent)
@@ -23,6 +24,12 @@ void CHistoryPane::SetView(CScopeView* view)
     m_history = view && view->Still() && view->Kind() != ViewKind::Ser ? &view->Still()->History() : nullptr;
     if (m_history) connect(m_history, &ImageHistory::Changed, this, &CHistoryPane::ShowSteps);
     ShowSteps();
+}
+
+void CHistoryPane::changeEvent(QEvent* event)
+{
+    QListWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange) ShowSteps(); // rows keep the colours that they were given
 }
 
 // The rows stay where they are: this also runs while one of them is being clicked.

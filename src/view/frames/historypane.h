@@ -15,6 +15,9 @@ public:
     explicit CHistoryPane(Shell& shell, QWidget* parent = nullptr);
     QSize sizeHint() const override { return {200, 300}; }
 
+protected:
+    void changeEvent(QEvent* event) override;
+
 private:
     void SetView(CScopeView* view);
     void ShowSteps();
