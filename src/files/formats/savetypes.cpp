@@ -93,7 +93,10 @@ QStringList OpenableExtensions(bool astronomy)
         extensions += QLatin1String(row.extension);
     extensions += QStringLiteral("tft");
     extensions += VideoExtensions();
-    if (astronomy) extensions += {QStringLiteral("ser"), QStringLiteral("fit"), QStringLiteral("fits")};
+    if (astronomy)
+        extensions += {QStringLiteral("ser"), QStringLiteral("fit"), QStringLiteral("fits")};
+    else
+        extensions += QStringLiteral("raw");
     return extensions;
 }
 

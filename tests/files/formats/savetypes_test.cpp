@@ -55,5 +55,6 @@ TEST(SaveTypes, TheUserChoosesWhatIsOpened)
     EXPECT_TRUE(GetExtensionFlag(profile, u"Tif"_qs, false));
     EXPECT_TRUE(GetExtensionFlag(profile, u"ser"_qs, true));
     EXPECT_FALSE(GetExtensionFlag(profile, u"ser"_qs, false));
+    EXPECT_TRUE(GetExtensionFlag(profile, u"raw"_qs, false)) << "raw captures would be missing in the browser";
     EXPECT_FALSE(GetExtensionFlag(profile, u"exe"_qs, false));
 }
