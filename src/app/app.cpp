@@ -164,13 +164,12 @@ void CApp::CreateMainFrame()
 
     m_jobs = std::make_unique<JobRunner>();
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
+    DelayFailureMessages(); // of damaged files: there is no window yet
     m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
     frame.ShowAtStart();
-    splash.reset(); // it would cover a message
-    m_program->Load();
 }
 
 void CApp::ExitInstance()

@@ -50,6 +50,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
     DropMetadataDraft(services.profile);
+    Load();
     RegisterRows();
     if (accounts) RegisterAccounts(m_commands, *accounts);
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);

@@ -25,7 +25,6 @@ public:
     explicit Program(Services& services, CameraOpener opener = {}, Accounts* accounts = nullptr);
     ~Program();
 
-    void Load(); // the user's own files; called once the window is there to tell of damaged ones
     void Exit(); // closes the window and the camera, and stores what is kept for the next start
 
     void ConnectDatabase(); // at the end of the start-up, if the user wants it so
@@ -36,6 +35,7 @@ public:
     Calibration& GetCalibration() { return *m_calibration; }
 
 private:
+    void Load(); // the user's own files
     void RegisterRows();
 
     Services& m_services;

@@ -48,10 +48,11 @@ public:
     }
 
     void SetParent(QWidget* parent) { m_parent = parent; }
+    void SetDelayed(bool delayed) { m_isDelayed = delayed; }
 
     void Report(const QString& text)
     {
-        if (QThread::currentThread() == thread()) {
+        if (QThread::currentThread() == thread() && !m_isDelayed) {
             if (!Count(text)) Show(m_messages.emplace(m_messages.end(), Message{text}));
             return;
         }
@@ -113,10 +114,11 @@ private:
     }
 
     QPointer<QWidget> m_parent;
+    bool m_isDelayed = false;
     std::list<Message> m_messages;
     bool m_showing = false; // those of other threads
     std::mutex m_mutex;
-    std::list<QString> m_reported; // by other threads
+    std::list<QString> m_reported; // by other threads, or delayed
 };
 } // namespace
 
@@ -157,6 +159,13 @@ QString FailureText(const Failure& failure)
 
 void InstallFailureMessages(QWidget* parent)
 {
+    FailureMessages::Instance().SetDelayed(false);
     FailureMessages::Instance().SetParent(parent);
     SetFailureReporter([](const Failure& failure) { FailureMessages::Instance().Report(FailureText(failure)); });
+}
+
+void DelayFailureMessages()
+{
+    InstallFailureMessages(nullptr);
+    FailureMessages::Instance().SetDelayed(true);
 }

@@ -20,3 +20,5 @@ QString FailureText(const Failure& failure);
 // Shows the failures of Guarded in a message. From other threads, equal failures that come while one is still on the
 // screen are counted in it instead of opening more. Installed once at start-up.
 void InstallFailureMessages(QWidget* parent);
+// Until then, failures wait for the event loop and are shown one after the other.
+void DelayFailureMessages();

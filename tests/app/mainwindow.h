@@ -24,7 +24,6 @@ public:
                                          Profile(folder + QStringLiteral("/machine.conf"), false));
         program = std::make_unique<Program>(m_services, std::move(opener), m_accounts.get());
         frame = &program->Frame();
-        program->Load();
     }
     ~MainWindow()
     {

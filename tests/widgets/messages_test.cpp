@@ -44,6 +44,20 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
     EXPECT_TRUE(shown[1].contains(u"a.tif"_s) && shown[1].contains(data.Detail()));
 }
 
+TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
+{
+    QStringList shown;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        shown += box.text();
+        box.accept();
+    });
+    DelayFailureMessages();
+    ReportFailure(Failure("ids_memory"));
+    EXPECT_TRUE(shown.isEmpty());
+    InstallFailureMessages(nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown == QStringList(glossan_string("ids_memory")); }));
+}
+
 TEST_F(Messages, EscapeNeverLosesAnything)
 {
     const WithDialogs<QMessageBox> escape([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
