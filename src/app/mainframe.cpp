@@ -200,7 +200,14 @@ void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
     const bool isFirstStart = m_services.profile.GetProfileBinary(kUi, u"Geometry"_s).isEmpty();
+    // Some window managers keep a floating pane behind the window if it was there first.
+    QList<QDockWidget*> floating = findChildren<QDockWidget*>();
+    floating.removeIf([](const QDockWidget* dock) { return !dock->isFloating() || dock->isHidden(); });
+    for (QDockWidget* dock : floating)
+        dock->hide();
     isFirstStart&& screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
+    for (QDockWidget* dock : floating)
+        dock->show();
 }
 
 void CMainFrame::SaveLayout()
