@@ -259,12 +259,14 @@ void CMainFrame::keyPressEvent(QKeyEvent* event)
 
 void CMainFrame::dragEnterEvent(QDragEnterEvent* event)
 {
-    if (!DroppedFiles(*event->mimeData(), m_services.Astronomy()).isEmpty()) event->acceptProposedAction();
+    if (DroppedFiles(*event->mimeData(), m_services.Astronomy()).isEmpty()) return;
+    event->setDropAction(Qt::CopyAction); // after a move, the other program would delete its file
+    event->accept();
 }
 
 void CMainFrame::dropEvent(QDropEvent* event)
 {
-    event->setDropAction(Qt::CopyAction); // after a move, the other program would delete its file
+    event->setDropAction(Qt::CopyAction);
     event->accept();
     Guarded([&] {
         for (const QString& file : DroppedFiles(*event->mimeData(), m_services.Astronomy()))

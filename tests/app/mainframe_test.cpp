@@ -242,9 +242,10 @@ TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
 {
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile(MakeImage(u"a.png"_s)), QUrl::fromLocalFile(m_folder.filePath(u"notes.txt"_s))});
-    QDragEnterEvent enter({10, 10}, Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QDragEnterEvent enter({10, 10}, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&m_frame, &enter);
     EXPECT_TRUE(enter.isAccepted());
+    EXPECT_EQ(enter.dropAction(), Qt::CopyAction) << "on X11, the other program is told this one";
     QDropEvent drop({10, 10}, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&m_frame, &drop);
     EXPECT_TRUE(drop.isAccepted());
