@@ -116,14 +116,15 @@ void CBrowseView::dragEnterEvent(QDragEnterEvent* event)
 void CBrowseView::dragMoveEvent(QDragMoveEvent* event)
 {
     const Qt::DropAction action = ActionOf(*event);
-    event->setDropAction(action);
+    // Told of a move, the other program would delete what we haven't moved yet. On X11 it learns of it here.
+    event->setDropAction(action == Qt::MoveAction ? Qt::CopyAction : action);
     event->setAccepted(action != Qt::IgnoreAction);
 }
 
 void CBrowseView::dropEvent(QDropEvent* event)
 {
     const Qt::DropAction action = ActionOf(*event);
-    event->setDropAction(Qt::CopyAction); // told of a move, the other program would delete what we haven't moved yet
+    event->setDropAction(Qt::CopyAction);
     event->accept();
     if (action == Qt::IgnoreAction) return;
     // Later: the other program waits for its answer.
