@@ -242,7 +242,8 @@ void CMainFrame::closeEvent(QCloseEvent* event)
 {
     event->ignore();
     Guarded([&] {
-        if (!CloseWindows(Windows())) return;
+        while (!Windows().isEmpty()) // more may open while the user is asked
+            if (!CloseWindows(Windows())) return;
         if (!isFullScreen()) SaveLayout(); // else it was saved before
         event->accept();
     });

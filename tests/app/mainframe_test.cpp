@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QStatusBar>
 #include <QTest>
@@ -193,6 +194,22 @@ TEST_F(MainFrame, ClosingAsksAboutUnsavedWorkAndKeepsItOnCancel)
     EXPECT_EQ(questions, 1);
     EXPECT_TRUE(m_frame.isVisible());
     EXPECT_EQ(m_frame.Windows().size(), 2);
+}
+
+// The result of a job may come while the question is on the screen.
+TEST_F(MainFrame, ClosingAsksAlsoAboutWhatOpensMeanwhile)
+{
+    const auto openUnsaved = [this] { m_frame.OpenImageWindow({.image = PackedDib(4, 4, 24)}); };
+    openUnsaved();
+    int questions = 0;
+    const WithDialogs<QMessageBox> answer([&](QMessageBox& box) {
+        const bool isFirst = ++questions == 1;
+        if (isFirst) openUnsaved();
+        box.button(isFirst ? QMessageBox::Discard : QMessageBox::Cancel)->click();
+    });
+    EXPECT_FALSE(m_frame.close());
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(m_frame.Windows().size(), 1);
 }
 
 TEST_F(MainFrame, StatesFollowTheWindowInFront)
