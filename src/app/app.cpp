@@ -174,6 +174,7 @@ void CApp::CreateMainFrame()
 
 void CApp::ExitInstance()
 {
+    if (m_instance) m_instance->StopListening(); // a message may still run the event loop, but there is no window
     m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts);
     if (!m_profile->Save()) ShowMessage(nullptr, glossan_string("ids_settingsnotsaved", {m_paths->ProfileFile()}));

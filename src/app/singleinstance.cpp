@@ -70,6 +70,11 @@ bool SingleInstance::Start(const QStringList& files, int timeout)
     throw Failure("ids_notanswering");
 }
 
+void SingleInstance::StopListening()
+{
+    m_server.close();
+}
+
 bool SingleInstance::ForwardFiles(const QStringList& files, int timeout) const
 {
     QLocalSocket socket;

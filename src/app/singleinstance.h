@@ -16,6 +16,8 @@ public:
     // a Failure when there is one that doesn't answer.
     bool Start(const QStringList& files, int timeout = 10000);
 
+    void StopListening(); // the program ends: later starts wait for that and then run themselves
+
 signals:
     void StartedAgain(const QStringList& files); // none: the user only wants to see the window
 

@@ -6,6 +6,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -41,6 +42,20 @@ TEST(SingleInstance, SecondStartHandsItsFilesToTheFirst)
     ASSERT_EQ(started.size(), 2);
     EXPECT_EQ(started[0][0].toStringList(), files);
     EXPECT_EQ(started[1][0].toStringList(), QStringList());
+}
+
+TEST(SingleInstance, AStartWhileTheFirstEndsRunsAfterIt)
+{
+    const QTemporaryDir folder;
+    auto first = std::make_unique<SingleInstance>(folder.path(), u"test"_s);
+    ASSERT_TRUE(first->Start({}));
+    QSignalSpy started(first.get(), &SingleInstance::StartedAgain);
+    first->StopListening();
+    QTimer::singleShot(200, [&] {
+        EXPECT_TRUE(started.isEmpty());
+        first.reset();
+    });
+    EXPECT_EQ(StartAgain(folder.path(), {u"/a.tif"_s}), "started");
 }
 
 TEST(SingleInstance, WhatACrashLeftBehindIsNoObstacle)
