@@ -37,6 +37,43 @@ QMessageBox::Icon IconOf(MessageKind kind)
     }
 }
 
+// What the user has typed or chosen is refused with an information, lost or unreadable data is an error.
+MessageKind KindOf(const Failure& failure)
+{
+    static constexpr struct {
+        const char* key;
+        MessageKind kind;
+    } kKinds[] = {
+        {"ids_calibratedlgmagnificationexists", MessageKind::Error},
+        {"ids_dfcexportfail", MessageKind::Error},
+        {"ids_dfcimportfail", MessageKind::Error},
+        {"ids_errnullname", MessageKind::Information},
+        {"ids_errordata", MessageKind::Error},
+        {"ids_errorfile", MessageKind::Error},
+        {"ids_errsamename", MessageKind::Information},
+        {"ids_exptimeinvalid", MessageKind::Information},
+        {"ids_exptimeoutofrange", MessageKind::Information},
+        {"ids_filenofound", MessageKind::Information},
+        {"ids_filenr", MessageKind::Information},
+        {"ids_hdrfail", MessageKind::Error},
+        {"ids_imagesizenotsame", MessageKind::Information},
+        {"ids_integerinvalid", MessageKind::Information},
+        {"ids_invaliddir", MessageKind::Information},
+        {"ids_only1layer", MessageKind::Error},
+        {"ids_outofrange", MessageKind::Information},
+        {"ids_removecurrent", MessageKind::Error},
+        {"ids_roitosmall", MessageKind::Error},
+        {"ids_sameluaerr", MessageKind::Information},
+        {"ids_savefilefail3", MessageKind::Error},
+        {"ids_stitchfail", MessageKind::Error},
+        {"ids_unsupportformat", MessageKind::Information},
+        {"ids_videoautofail", MessageKind::Information},
+        {"ids_watermarkdlg24bit", MessageKind::Information},
+    };
+    const auto row = std::ranges::find_if(kKinds, [&](const auto& each) { return !qstrcmp(each.key, failure.Key()); });
+    return row == std::end(kKinds) ? MessageKind::Warning : row->kind;
+}
+
 // Shows failures on the window's thread. What fails again while its message is open or waits is counted in that
 // message. Failures of other threads come one after the other; a command's own appears at once.
 class FailureMessages : public QObject {
@@ -50,15 +87,16 @@ public:
     void SetParent(QWidget* parent) { m_parent = parent; }
     void SetDelayed(bool delayed) { m_isDelayed = delayed; }
 
-    void Report(const QString& text)
+    void Report(const Failure& failure)
     {
+        const Message message{FailureText(failure), KindOf(failure)};
         if (QThread::currentThread() == thread() && !m_isDelayed) {
-            if (!Count(text)) Show(m_messages.emplace(m_messages.end(), Message{text}));
+            if (!Count(message)) Show(m_messages.insert(m_messages.end(), message));
             return;
         }
         {
             std::lock_guard lock(m_mutex);
-            m_reported.push_back(text);
+            m_reported.push_back(message);
         }
         QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
@@ -66,13 +104,13 @@ public:
 protected:
     void customEvent(QEvent*) override
     {
-        std::list<QString> reported;
+        std::list<Message> reported;
         {
             std::lock_guard lock(m_mutex);
             reported.swap(m_reported);
         }
-        for (const QString& text : reported)
-            if (!Count(text)) m_messages.push_back({text});
+        for (const Message& message : reported)
+            if (!Count(message)) m_messages.push_back(message);
         if (m_showing) return;
         m_showing = true;
         const auto waiting = [this] { return std::ranges::find(m_messages, nullptr, &Message::box); };
@@ -84,6 +122,7 @@ protected:
 private:
     struct Message {
         QString text;
+        MessageKind kind;
         int count = 1;
         QMessageBox* box = nullptr; // while it is on the screen
     };
@@ -94,9 +133,9 @@ private:
             message.box->setInformativeText(glossan_string("ids_failurerepeated", {QLocale().toString(message.count)}));
     }
 
-    bool Count(const QString& text)
+    bool Count(const Message& message)
     {
-        const auto same = std::ranges::find(m_messages, text, &Message::text);
+        const auto same = std::ranges::find(m_messages, message.text, &Message::text);
         if (same == m_messages.end()) return false;
         ++same->count;
         ShowCount(*same);
@@ -106,7 +145,7 @@ private:
     void Show(std::list<Message>::iterator message)
     {
         QWidget* dialog = QApplication::activeModalWidget();
-        Box box(dialog ? dialog : m_parent.data(), QMessageBox::Warning, message->text, QMessageBox::Ok);
+        Box box(dialog ? dialog : m_parent.data(), IconOf(message->kind), message->text, QMessageBox::Ok);
         message->box = &box;
         ShowCount(*message);
         box.exec();
@@ -118,7 +157,7 @@ private:
     std::list<Message> m_messages;
     bool m_showing = false; // those of other threads
     std::mutex m_mutex;
-    std::list<QString> m_reported; // by other threads, or delayed
+    std::list<Message> m_reported; // by other threads, or delayed
 };
 } // namespace
 
@@ -161,7 +200,7 @@ void InstallFailureMessages(QWidget* parent)
 {
     FailureMessages::Instance().SetDelayed(false);
     FailureMessages::Instance().SetParent(parent);
-    SetFailureReporter([](const Failure& failure) { FailureMessages::Instance().Report(FailureText(failure)); });
+    SetFailureReporter([](const Failure& failure) { FailureMessages::Instance().Report(failure); });
 }
 
 void DelayFailureMessages()

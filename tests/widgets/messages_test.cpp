@@ -31,9 +31,11 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
     }).join();
 
     QStringList shown;
+    QList<QMessageBox::Icon> icons;
     const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
         if (shown.isEmpty()) ReportFailure(memory); // again, while it is on the screen
         shown += box.text() + u'|' + box.informativeText();
+        icons += box.icon();
         box.accept();
     });
     ASSERT_TRUE(QTest::qWaitFor([&] { return shown.size() >= 2; }));
@@ -41,6 +43,7 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
     ASSERT_EQ(shown.size(), 2);
     EXPECT_EQ(shown[0], FailureText(memory) + u'|' + glossan_string("ids_failurerepeated", {u"3"_s}));
     EXPECT_EQ(shown[1], FailureText(data) + u'|');
+    EXPECT_EQ(icons, QList({QMessageBox::Warning, QMessageBox::Critical}));
     EXPECT_TRUE(shown[1].contains(u"a.tif"_s) && shown[1].contains(data.Detail()));
 }
 
