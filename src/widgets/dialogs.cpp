@@ -114,18 +114,27 @@ void CPathEdit::SetPath(const QString& path)
     m_edit->setText(path);
 }
 
+// The folder, or the nearest one above it. A file dialog takes one that is missing for the name of a file.
+static QString ExistingFolder(QString folder)
+{
+    while (!folder.isEmpty() && !QFileInfo::exists(folder))
+        folder = QFileInfo(folder).path();
+    return folder;
+}
+
 void CPathEdit::Browse()
 {
+    const QString start = m_base.isEmpty() ? Path() : QDir(ExistingFolder(m_base)).filePath(Path());
     QString path;
     switch (m_kind) {
     case Kind::Folder:
-        path = QFileDialog::getExistingDirectory(this, {}, Path());
+        path = QFileDialog::getExistingDirectory(this, {}, ExistingFolder(start));
         break;
     case Kind::OpenFile:
-        path = QFileDialog::getOpenFileName(this, {}, Path(), m_filter);
+        path = QFileDialog::getOpenFileName(this, {}, start, m_filter);
         break;
     case Kind::SaveFile:
-        path = QFileDialog::getSaveFileName(this, {}, Path(), m_filter);
+        path = QFileDialog::getSaveFileName(this, {}, start, m_filter, nullptr, QFileDialog::DontConfirmOverwrite);
         break;
     }
     if (!path.isEmpty()) SetPath(path);

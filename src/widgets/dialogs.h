@@ -57,7 +57,7 @@ QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);
 
-// A folder or file to type or to browse for.
+// A folder or file to type or to browse for. Whoever writes the file asks before replacing one.
 class CPathEdit : public QWidget {
     Q_OBJECT
 public:
@@ -66,6 +66,7 @@ public:
     QString Path() const; // trimmed
     void SetPath(const QString& path);
     void SetFilter(const QString& filter) { m_filter = filter; } // of its file dialog
+    void SetBase(const QString& folder) { m_base = folder; }     // where a relative path lies
 
 signals:
     void Changed();
@@ -74,6 +75,7 @@ private:
     void Browse();
     Kind m_kind;
     QString m_filter;
+    QString m_base;
     QLineEdit* m_edit;
 };
 

@@ -7,6 +7,7 @@
 
 #include <QDialogButtonBox>
 #include <QMenu>
+#include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -41,6 +42,33 @@ TEST_F(Dialogs, AskNameTakesOnlyANameThatCounts)
     const auto name =
         AskName(nullptr, {.text = u"old"_s, .valid = [](const QString& text) { return text != u"taken"; }});
     EXPECT_EQ(name, u"free"_s);
+}
+
+TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
+{
+    const QTemporaryDir folder;
+    const QString missing = folder.filePath(u"not/yet"_s);
+    const struct {
+        CPathEdit::Kind kind;
+        QString base, path, name;
+    } rows[] = {
+        {CPathEdit::Kind::Folder, {}, folder.path(), {}},
+        {CPathEdit::Kind::Folder, {}, missing, {}},
+        {CPathEdit::Kind::SaveFile, folder.path(), {}, {}},
+        {CPathEdit::Kind::SaveFile, missing, u"night.avi"_s, u"night.avi"_s},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(qPrintable(row.base + u'|' + row.path));
+        const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.directory().path(), folder.path());
+            EXPECT_EQ(dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->text(), row.name);
+            dialog.reject();
+        });
+        CPathEdit edit(row.kind);
+        edit.SetBase(row.base);
+        edit.SetPath(row.path);
+        edit.findChild<QToolButton*>()->click();
+    }
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)

@@ -1,6 +1,7 @@
 #include "capture/pages/autosheet.h"
 
 #include "capture/pages/schedulerows.h"
+#include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/outputnames.h"
 #include "view/save/sequenceoption.h"
@@ -119,6 +120,7 @@ CAutoStep3Page::CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result) :
     form->addRow(u"Frame &Rate:"_s, m_rate);
     m_file = new CPathEdit(CPathEdit::Kind::SaveFile);
     m_file->setObjectName(u"file"_s);
+    m_file->SetBase(shell.GetNaming().GetSaveFolder(u"Auto"_s, false));
     m_file->SetFilter(FileType{glossan_dlgtext("IDD_AUTO", u"Avi Files"_s), u"avi"_s}.Filter());
     form->addRow(u"&AVI File:"_s, m_file);
     for (CNumEdit* number : {m_quality, m_rate})
