@@ -134,4 +134,5 @@ void CSequenceOption::Store()
     } else {
         naming.automatic.dateFolderMode = m_subfolder->currentIndex();
     }
+    naming.Store();
 }

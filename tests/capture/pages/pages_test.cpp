@@ -63,6 +63,7 @@ TEST(AutoastroPage, KeepsNumbersThatDontApply)
     EXPECT_TRUE(page.findChild<QLabel*>(u"sample"_s)->text().endsWith(u".fit"_s));
     Type(page, u"AutoastroInteval"_s, u"86401"_s);
     Type(page, u"AutoastroTimes"_s, u"12"_s);
+    page.findChild<QLineEdit*>(u"prefix"_s)->setText(u"Sun"_s);
     EXPECT_THROW(CommitNumbers(&page), Failure);
     PressButton(page, "everyFrame");
     CommitNumbers(&page);
@@ -71,6 +72,7 @@ TEST(AutoastroPage, KeepsNumbersThatDontApply)
     EXPECT_TRUE(settings.everyFrame);
     EXPECT_EQ(settings.interval, 6);
     EXPECT_EQ(settings.shots, 12);
+    EXPECT_EQ(Naming(shell.GetServices()).automatic.title, u"Sun"_s) << "also if the program is killed";
 }
 
 TEST(AutoSheet, StaysOnAPageUntilItIsInOrder)
