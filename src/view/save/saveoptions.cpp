@@ -115,7 +115,8 @@ QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info)
 QString LosslessExtension(const QString& extension, const PackedDib& image, const ImageInfo& info, bool astronomy)
 {
     const FormatInfo* format = WritableFormatOf(u'.' + extension, astronomy, info.capture.raw);
-    return format && LossesOf(format->id, image, info).isEmpty() ? extension : QStringLiteral("tif");
+    if (format && LossesOf(format->id, image, info).isEmpty()) return extension;
+    return QLatin1String(GetFormatInfo(astronomy ? kFitsFileType : kCompleteFormat)->extension);
 }
 
 QList<const FormatInfo*> WritableFormats(bool astronomy, bool raw)

@@ -31,7 +31,7 @@ SaveOptions AutomaticSaveOptions(const Profile& profile, int format);
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info);
 
 // For automatic names, about which nobody is asked: the given extension if its format holds all of the picture, else
-// that of kCompleteFormat.
+// that of kCompleteFormat, or of FITS in the astronomy edition.
 QString LosslessExtension(const QString& extension, const PackedDib& image, const ImageInfo& info, bool astronomy);
 
 // The formats that pictures can be written in: FITS in the astronomy edition, then those of the image file library.

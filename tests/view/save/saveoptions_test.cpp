@@ -53,6 +53,18 @@ TEST(SaveOptions, LossesAreThoseOfThePicture)
     }
 }
 
+TEST(SaveOptions, AutomaticNamesTakeATypeThatHoldsThePicture)
+{
+    for (const bool astronomy : {false, true}) {
+        const auto extension = [&](const char* chosen, int bitCount) {
+            return LosslessExtension(QLatin1String(chosen), PackedDib(2, 2, bitCount), {}, astronomy).toStdString();
+        };
+        EXPECT_EQ(extension("jpg", 24), "jpg");
+        EXPECT_EQ(extension("png", 48), "png");
+        EXPECT_EQ(extension("jpg", 48), astronomy ? "fit" : "tif");
+    }
+}
+
 TEST(SaveOptions, TheDialogGivesWhatWasChosen)
 {
     FakeShell shell;
