@@ -106,7 +106,9 @@ CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind)
 
 QString CPathEdit::Path() const
 {
-    return m_edit->text().trimmed();
+    const QString path = m_edit->text().trimmed();
+    const bool fromHome = path == u"~" || path.startsWith(u"~/"_s); // as in a shell, not a folder of that name
+    return fromHome ? QDir::homePath() + path.sliced(1) : path;
 }
 
 void CPathEdit::SetPath(const QString& path)

@@ -44,6 +44,17 @@ TEST_F(Dialogs, AskNameTakesOnlyANameThatCounts)
     EXPECT_EQ(name, u"free"_s);
 }
 
+TEST_F(Dialogs, ATildeIsTheHomeFolder)
+{
+    CPathEdit edit(CPathEdit::Kind::Folder);
+    for (const auto& [typed, path] : {std::pair(u" ~/videos "_s, QDir::homePath() + u"/videos"_s),
+                                      {u"~"_s, QDir::homePath()},
+                                      {u"~a"_s, u"~a"_s}}) {
+        edit.SetPath(typed);
+        EXPECT_EQ(edit.Path(), path);
+    }
+}
+
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
 {
     const QTemporaryDir folder;
