@@ -32,6 +32,7 @@ public:
     {
         m_decoded = image;
         Refresh();
+        emit FrameShown();
     }
 
     // Taps of this video alone. They run on the window's thread when a frame is shown, and again with Refresh.

@@ -43,6 +43,8 @@ signals:
     // Of a live picture, after its change of size.
     void Moved(const QTransform& moved); // cropped, binned or turned: where its points are now
     void Restarted();                    // another camera or resolution: what was drawn on it no longer applies
+    // Of a played video, after its change: this is another frame, not the same one with other marks.
+    void FrameShown();
 };
 
 // How sources paint an image that they hold: scaled for exactly the pixels of the screen that the clip shows.

@@ -2,6 +2,7 @@
 
 #include "capture/commandids.h"
 #include "capture/live/livestatus.h"
+#include "capture/playbacksource.h"
 #include "capture/register.h"
 #include "capture/shotseries.h"
 #include "files/formats/imagefile.h"
@@ -163,6 +164,7 @@ TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
     for (const int number : {4, 5}) {
         frame->Step(1);
         ASSERT_TRUE(Shows(number));
+        static_cast<PlaybackSource&>(frame->View()->Source()).Refresh(); // other marks over the same frame
     }
     shell.CloseWindow(frame);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 40'000));

@@ -121,10 +121,7 @@ void Timelapse::FollowCamera()
 void Timelapse::FollowPlayed()
 {
     connect(m_played, &QObject::destroyed, this, &Timelapse::StopTimeLapse);
-    if (!m_taker->Settings().everyFrame) return;
-    connect(m_played, &ImageSource::Changed, this, [this](SourceChange change) {
-        if (change != SourceChange::Calibration) TakePlayed();
-    });
+    if (m_taker->Settings().everyFrame) connect(m_played, &ImageSource::FrameShown, this, &Timelapse::TakePlayed);
 }
 
 void Timelapse::TakePlayed()
