@@ -20,7 +20,7 @@ inline constexpr IntSetting kCaptureWithMeasurement{"Settings", "CaptureWithMeas
                                                     2};                     // CapturedMeasurements
 inline constexpr BoolSetting kCaptureMono{"Settings", "CaptureMono", true}; // one channel where there is no colour
 inline constexpr BoolSetting kFocusNew{"Settings", "FousNew", true};        // their windows come to the front
-inline constexpr IntSetting kCaptureDpi{"Settings", "CaptureDPI", 0, 0, 100'000};
+inline constexpr IntSetting kCaptureDpi{"Settings", "CaptureDPI", 0, 0};
 
 // What auto level and auto contrast cut off at each end, in ten-thousandths of all pixels.
 inline constexpr IntSetting kLowLevel{"pddll/Adjust", "low_level", 50, 0, 999};
