@@ -37,6 +37,7 @@ void OnVideoOverlay(Shell& shell, const CommandTable& table)
 void OnVideoWatermark(const Target& target)
 {
     CWatermarkDlg(target.shell.Window(), target.shell.GetServices().profile, *OverlayOf(target)).exec();
+    target.view->setFocus(); // for the keys that move it
     target.shell.UpdateCommandUi();
 }
 
