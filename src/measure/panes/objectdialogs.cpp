@@ -79,12 +79,10 @@ void CScalebarlenDlg::accept()
 {
     Guarded([this] {
         const bool edited = m_length->text() != m_shownText || m_unit->Index() != m_shownUnit;
-        if (edited) {
-            m_length->setFocus();
-            const double metres = m_length->Commit() / m_unit->Unit()->factor;
-            if (metres <= std::numeric_limits<double>::epsilon()) throw Failure("ids_inputv");
-            m_metres = metres;
-        }
+        m_length->setFocus();
+        const double metres = edited ? m_length->Commit() / m_unit->Unit()->factor : m_metres;
+        if (metres <= std::numeric_limits<double>::epsilon()) throw Failure("ids_inputv");
+        m_metres = metres;
         QDialog::accept();
     });
 }

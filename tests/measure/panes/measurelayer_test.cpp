@@ -337,12 +337,12 @@ TEST_F(MeasureTest, AScaleBarHasTheLengthThatIsTyped)
     int refused = 0;
     WithDialogs<QMessageBox> messages([](QMessageBox& box) { box.accept(); });
     WithDialogs<CScalebarlenDlg> dialogs([&](CScalebarlenDlg& dialog) {
-        const QString texts[] = {u"2.5x"_s, u"0"_s, u" 0.5 "_s};
+        const QString texts[] = {dialog.findChild<CNumEdit*>()->text(), u"2.5x"_s, u"0"_s, u" 0.5 "_s};
         dialog.findChild<CNumEdit*>()->SetText(texts[refused++]);
         dialog.accept();
     });
     ASSERT_TRUE(Start(ScaleBarCommand));
-    EXPECT_EQ(refused, 3);
+    EXPECT_EQ(refused, 4) << "the length 0 that is offered isn't taken either";
     EXPECT_DOUBLE_EQ(static_cast<Scalebar&>(FirstOf(view)).lengthMetres, 0.0005);
 }
 
