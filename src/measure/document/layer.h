@@ -18,6 +18,7 @@ struct MeasureGroup {
     std::vector<Mobj*> members;
     std::vector<QByteArray> labelKeys; // "name", and custom values
     int number = 0;                    // among those of its type; kept by the layer
+    OffsetMoves labelMoves{};
 
     QString GetLabel(const MeasureSettings& settings) const; // its own, or the automatic one of a custom object
 };

@@ -58,9 +58,12 @@ void CMeasureDoc::SetCalibrationScale(double pixelsPerMetre, const QString& name
 void CMeasureDoc::OffsetObjects(const QTransform& moved)
 {
     if (GetObjectCount() == 0) return;
-    for (const auto& layer : m_layers)
+    for (const auto& layer : m_layers) {
         for (const auto& object : layer->m_objects)
             object->Transform(moved);
+        for (const auto& group : layer->m_groups)
+            group->labelMoves.Apply({&group->labelOffset, 1}, moved);
+    }
     NotifyMeasurePanes({MeasureChangeKind::Values}, false);
 }
 

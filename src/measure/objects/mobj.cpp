@@ -238,8 +238,22 @@ QTransform KeptUpright(const QTransform& moved, QPointF center)
 
 } // namespace
 
+void OffsetMoves::Apply(std::span<QPoint> offsets, const QTransform& moved)
+{
+    const QTransform turn(moved.m11(), moved.m12(), moved.m21(), moved.m22(), 0, 0);
+    if (turn.isIdentity()) return;
+    if (!std::ranges::equal(m_result, offsets)) {
+        m_first.assign(offsets.begin(), offsets.end());
+        m_all.reset();
+    }
+    m_all *= turn;
+    std::ranges::transform(m_first, offsets.begin(), [this](QPoint offset) { return m_all.map(offset); });
+    m_result.assign(offsets.begin(), offsets.end());
+}
+
 void Mobj::Transform(const QTransform& moved)
 {
+    m_labelMoves.Apply(labelOffsets, moved);
     if (m_points.empty()) return;
     if (m_moves.result != m_points) m_moves = {.mode = GetMeasureMode(), .points = m_points};
     QTransform all = m_moves.all *= moved;

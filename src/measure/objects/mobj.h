@@ -41,6 +41,17 @@ struct ShapeInfo {
     double radius = 0;                       // of the second circle, where there are two
 };
 
+// Moves labels' offsets with the image when it is resized or turned. They are whole pixels: they are always found from
+// what they were at first, so that a resize that is undone brings them back exactly.
+class OffsetMoves {
+public:
+    void Apply(std::span<QPoint> offsets, const QTransform& moved);
+
+private:
+    std::vector<QPoint> m_first, m_result;
+    QTransform m_all;
+};
+
 // An object that is drawn on an image to measure or to annotate something. All its coordinates are image pixels. It
 // knows its points and its appearance; the layer that owns it, the selection and the tools are outside.
 //
@@ -171,6 +182,7 @@ private:
         std::vector<QPoint> points{}, result{};
         QTransform all{};
     } m_moves;
+    OffsetMoves m_labelMoves;
 };
 
 std::unique_ptr<Mobj> MakeMobj(const ObjectScene& scene, MeasureMode mode);

@@ -116,6 +116,31 @@ TEST(MeasureDoc, NumbersObjectsByTheirOrder)
     EXPECT_EQ(numbers(), (std::vector{1, 2, 3, 4})) << "no two have the same name";
 }
 
+TEST(MeasureDoc, MovesLabelsWithTheImage)
+{
+    Stack stack("(AB)C");
+    MeasureGroup& group = *stack.doc.CurrentLayer()->Groups()[0];
+    Mobj& line = *stack.Find('C');
+    const struct {
+        const char* what;
+        QTransform moved;
+        QPoint label, groupLabel;
+    } rows[] = {
+        {"a crop", QTransform::fromTranslate(-5, -5), {33, 10}, {-47, 21}},
+        {"a tenth of the size", QTransform::fromScale(0.1, 0.1), {3, 1}, {-5, 2}},
+        {"that is undone", QTransform::fromScale(10, 10), {33, 10}, {-47, 21}},
+        {"a quarter turn", QTransform().rotate(90), {-10, 33}, {-21, -47}},
+    };
+    line.labelOffsets[0] = rows[0].label;
+    group.labelOffset = rows[0].groupLabel;
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        stack.doc.OffsetObjects(row.moved);
+        EXPECT_EQ(line.labelOffsets[0], row.label);
+        EXPECT_EQ(group.labelOffset, row.groupLabel);
+    }
+}
+
 TEST(MeasureDoc, KeepsTheCurrentLayer)
 {
     TestSheet sheet;
