@@ -93,6 +93,7 @@ CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind)
     layout->setContentsMargins({});
     layout->addWidget(m_edit);
     setFocusProxy(m_edit);
+    setFocusPolicy(Qt::StrongFocus); // the key of its label passes over a widget without
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     auto* browse = new QToolButton;
     browse->setIcon(ProgramIcon("document-open-folder"));

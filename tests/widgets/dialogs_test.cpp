@@ -6,6 +6,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
+#include <QFormLayout>
 #include <QMenu>
 #include <QTemporaryDir>
 #include <QTest>
@@ -80,6 +81,20 @@ TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
         edit.SetPath(row.path);
         edit.findChild<QToolButton*>()->click();
     }
+}
+
+TEST_F(Dialogs, APathIsReachedWithTheKeyOfItsLabel)
+{
+    QDialog dialog;
+    auto* form = new QFormLayout(&dialog);
+    form->addRow(u"&Name"_s, new QLineEdit);
+    auto* path = new CPathEdit(CPathEdit::Kind::OpenFile);
+    form->addRow(u"&File"_s, path);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClick(&dialog, Qt::Key_F, Qt::AltModifier);
+    QTest::keyClicks(dialog.focusWidget(), u"/a"_s);
+    EXPECT_EQ(path->Path(), u"/a"_s);
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
