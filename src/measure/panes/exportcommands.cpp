@@ -14,6 +14,7 @@
 #include <QClipboard>
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -24,12 +25,21 @@ std::vector<ResultRowSet> AllRows(const CMeasureDoc& doc, Measuring& measuring)
     return BuildAllResultRows(doc, measuring.Definitions().Get(), measuring.GetCustomValues());
 }
 
+// Custom calculations take a moment for each object.
+QByteArray MakeTable(const std::function<QByteArray()>& make)
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+    return make();
+}
+
 void ExportCurrentLayerToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
     if (!doc.CurrentLayer() || doc.CurrentLayer()->GetObjects().empty()) return;
     const ResultRowSet rows(doc, *doc.CurrentLayer(), measuring.Definitions().Get(), measuring.GetCustomValues(),
                             ResultRowSet::Purpose::Export);
-    const QByteArray table = ExportRowSetsToExcel({&rows, 1}); // first: the image may close behind the dialog
+    // First: the image may close behind the dialog.
+    const QByteArray table = MakeTable([&] { return ExportRowSetsToExcel({&rows, 1}); });
     const QString path = AskExportPath(shell, ExcelFile());
     if (!path.isEmpty()) SaveAndOpen(path, table);
 }
@@ -38,7 +48,8 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
 {
     const std::vector<ResultRowSet> layers = AllRows(doc, measuring);
     if (std::ranges::none_of(layers, &ResultRowSet::Count)) return;
-    const QByteArray table = MakeCsvTable(layers, shell.GetServices().profile.Get(kCsvUtf8));
+    const bool withBom = shell.GetServices().profile.Get(kCsvUtf8);
+    const QByteArray table = MakeTable([&] { return MakeCsvTable(layers, withBom); });
     const QString path = AskExportPath(shell, CsvFile());
     if (!path.isEmpty()) ReplaceFile(path, table);
 }
@@ -46,7 +57,7 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
 void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
     const QString path = shell.GetServices().paths.CreateTempFileName() + u".html"_s;
-    ReplaceFile(path, MakeHtmlTable(AllRows(doc, measuring)));
+    ReplaceFile(path, MakeTable([&] { return MakeHtmlTable(AllRows(doc, measuring)); }));
     OpenWithDesktop(path);
 }
 
