@@ -117,6 +117,9 @@ void StatusFields::Arrange()
         needed.push_back(shown ? label->WidthFor(label->text()) : 0);
         reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
     }
+    for (size_t i = 0; i < m_fields.size(); ++i)
+        if (const int lack = Sum(needed) - width(); m_fields[i].row->yields && lack > 0)
+            reserved[i] = needed[i] -= std::min(lack, needed[i]);
     const std::vector<int> widths = ShareWidth(needed, reserved, width());
     int x = 0, gap = width() - Sum(widths);
     for (size_t i = 0; const auto& [row, label] : m_fields) {

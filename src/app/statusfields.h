@@ -32,7 +32,7 @@ private:
 
 // The fields of the status bar, made from the command table. Each is there while one of its kinds of window is in
 // front. They share the width that there is and never widen the window: first they give up the room reserved for their
-// sample texts, then the longest are elided.
+// sample texts, then those that yield are elided, then the longest.
 class StatusFields : public QWidget {
 public:
     StatusFields(const CommandTable& table, Shell& shell);

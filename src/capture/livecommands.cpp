@@ -104,9 +104,10 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .text = "ids_menucameradetails",
                       .run = [&](const Target& target) { ShowCameraDetails(table, target.shell, camera); },
                       .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
-    table.Add(
-        StatusField{kPositionField, {WindowKind::Live, WindowKind::Playback}, "", [&camera](const Target& target) {
-                        return PositionText(target, camera);
-                    }});
+    table.Add(StatusField{.id = kPositionField,
+                          .windows = {WindowKind::Live, WindowKind::Playback},
+                          .sampleText = "",
+                          .text = [&camera](const Target& target) { return PositionText(target, camera); },
+                          .yields = true});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

@@ -1,6 +1,7 @@
 #include "testprogram.h"
 
 #include "app/mainwindow.h"
+#include "app/statusfields.h"
 #include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
@@ -122,6 +123,21 @@ TEST_F(MainFrame, StatusFieldsShareTheWidthAndNeverWidenTheWindow)
     EXPECT_EQ(field(kSaveNoticeField)->toolTip(), text + text);
     EXPECT_LT(field(StatusIds::Depth)->geometry().right(), field(StatusIds::Depth)->parentWidget()->width());
     EXPECT_EQ(minimum(), bare);
+}
+
+TEST_F(MainFrame, WhatYieldsIsElidedBeforeLongerFields)
+{
+    CommandTable table(false);
+    for (int id : {1, 2})
+        table.Add(StatusField{.id = id, .windows = WindowKinds::Any(), .sampleText = "", .yields = id == 1});
+    StatusFields fields(table, m_frame);
+    const auto labels = fields.findChildren<CStatusLabel*>();
+    fields.SetText(1, u"0, 0, 0"_s);
+    fields.SetText(2, u"Click the first corner."_s);
+    fields.resize(labels[1]->WidthFor(labels[1]->text()) + 10, 20);
+    fields.Update({m_frame});
+    EXPECT_TRUE(labels[0]->IsElided());
+    EXPECT_FALSE(labels[1]->IsElided());
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)
