@@ -1,5 +1,7 @@
 #include "widgets/listctrlcy.h"
 
+#include "widgets/checkboxes.h"
+
 #include <QApplication>
 #include <QClipboard>
 #include <QHeaderView>
@@ -12,6 +14,7 @@ CListCtrlCy::CListCtrlCy(const QStringList& columns, QWidget* parent) : QTreeWid
     setAlternatingRowColors(true);
     setUniformRowHeights(true);
     header()->setSectionResizeMode(QHeaderView::Stretch);
+    CenterCheckBoxes(*this);
 }
 
 int CListCtrlCy::CurrentRow() const

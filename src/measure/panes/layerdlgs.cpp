@@ -44,6 +44,7 @@ CLayerManageDlg::CLayerManageDlg(QWidget* parent, CMeasureDoc& doc)
       m_list(new CListCtrlCy({glossan_string("ids_index"), glossan_string("ids_layer0"), glossan_string("ids_name")}))
 {
     setWindowTitle(u"Show/Hide Layers"_s);
+    m_list->headerItem()->setTextAlignment(kCheckColumn, Qt::AlignCenter);
     m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     m_list->setSelectionMode(QAbstractItemView::NoSelection);
     m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 55);

@@ -6,6 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/checkboxes.h"
 #include "widgets/icons.h"
 
 #include <QHeaderView>
@@ -63,7 +64,9 @@ CLayerList::CLayerList()
     setFrameShape(QFrame::NoFrame);
     setRootIsDecorated(false);
     setHeaderLabels({glossan_string("ids_layer0"), glossan_string("ids_current"), glossan_string("ids_name")});
+    headerItem()->setTextAlignment(Current, Qt::AlignCenter);
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    CenterCheckBoxes(*this);
     connect(this, &QTreeWidget::itemSelectionChanged, this, &CLayerList::StateChanged);
     connect(this, &QTreeWidget::itemChanged, this, &CLayerList::OnChecked);
     connect(this, &QTreeWidget::itemDoubleClicked, this,
