@@ -55,7 +55,14 @@ QString StepPrompt(MeasureMode mode, const Mobj* drawn)
     for (const auto& row : kPrompts)
         if (std::ranges::find(row.modes, mode) != row.modes.end())
             return glossan_string(row.steps.begin()[std::min(clicks, row.steps.size() - 1)]);
-    return glossan_string("ids_promptmember");
+    return {};
+}
+
+// Before the first click of each part of a custom object.
+QString MemberPrompt(const CMeasureDoc& doc)
+{
+    const bool hasBegun = doc.CurrentLayer() && doc.CurrentLayer()->UnfinishedCustomObject();
+    return glossan_string(hasBegun ? "ids_promptmember" : "ids_promptfirstmember");
 }
 
 QString ToolName(Measuring& measuring)
@@ -77,5 +84,5 @@ QString ToolPrompt(Measuring& measuring, const CMeasureDoc& doc)
     if (name.isEmpty()) return glossan_string(doc.Selected().empty() ? "ids_promptselect" : "ids_promptselected");
     const Mobj* drawn = doc.ToolObject() && !doc.ToolObject()->finished ? doc.ToolObject() : nullptr;
     const MeasureMode mode = drawn ? drawn->GetMeasureMode() : measuring.Tool().GetMeasureMode();
-    return u"%1: %2"_s.arg(name, StepPrompt(mode, drawn));
+    return u"%1: %2"_s.arg(name, mode == M::CustomObject ? MemberPrompt(doc) : StepPrompt(mode, drawn));
 }
