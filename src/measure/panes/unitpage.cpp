@@ -158,7 +158,7 @@ private:
             auto* item =
                 new QTreeWidgetItem(m_list, {unit.name, QString(), unit.abbreviation,
                                              glossan_string(unit.builtIn ? "ids_sysunit" : "ids_userunit"), factor});
-            for (int column = kCurrent + 1; column < m_list->columnCount(); ++column) {
+            for (int column = kCurrent; column < m_list->columnCount(); ++column) {
                 item->setTextAlignment(column, Qt::AlignCenter);
                 m_list->headerItem()->setTextAlignment(column, Qt::AlignCenter);
             }
