@@ -35,6 +35,22 @@ private:
     QPointer<ImageSource> m_source;
 };
 
+// Its cells are equal to the pixel: a zoom at which a picture fits one pane then fits them all.
+class EqualGrid : public QGridLayout {
+public:
+    explicit EqualGrid(QWidget* parent) : QGridLayout(parent)
+    {
+        setContentsMargins({});
+        setSpacing(6);
+    }
+    void setGeometry(const QRect& rect) override
+    {
+        const int spareWidth = (rect.width() + spacing()) % columnCount();
+        const int spareHeight = (rect.height() + spacing()) % rowCount();
+        QGridLayout::setGeometry(rect.adjusted(0, 0, -spareWidth, -spareHeight));
+    }
+};
+
 } // namespace
 
 // A small cross where the pointer stands in another pane.
@@ -67,8 +83,7 @@ CCompareFrame::CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWid
     : ChildWindow(WindowKind::Compare, parent), m_shell(shell)
 {
     setWindowTitle(glossan_string("ids_compare"));
-    auto* grid = new QGridLayout(this);
-    grid->setContentsMargins({});
+    auto* grid = new EqualGrid(this);
     for (int i = 0; i < views.size(); ++i) {
         grid->addWidget(AddPane(*views[i]), i / 2, i % 2);
         grid->setColumnStretch(i % 2, 1);

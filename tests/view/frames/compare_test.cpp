@@ -79,6 +79,20 @@ TEST_F(Compare, PanesShareZoomPositionAndPointer)
         << "the other pane marks the place";
 }
 
+TEST_F(Compare, FourPanesFitAlikeAtEverySize)
+{
+    m_shell.CreateChildFrame(new CCompareFrame(m_shell, {Open(1600), Open(1600), Open(1600), Open(1600)}));
+    m_shell.Window()->show();
+    for (const QSize size : {QSize(800, 700), QSize(801, 701)}) {
+        m_shell.ActiveWindow()->setFixedSize(size);
+        ProcessPostedEvents();
+        for (const CScopeView* pane : Panes()) {
+            EXPECT_EQ(pane->viewport()->size(), Panes().first()->viewport()->size());
+            EXPECT_EQ(pane->GetImageRect(), Panes().first()->GetImageRect());
+        }
+    }
+}
+
 TEST_F(Compare, EndsWithItsImages)
 {
     for (const bool crop : {true, false}) {
