@@ -43,11 +43,14 @@ void OnEdf(const Target& target)
     CEdfPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(slices)() : slices);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) slices = sheet.Chosen();
-    SourceImage result = CEDFProgessDlg(shell.Window())
-                             .Run(shell.GetServices().jobs, [slices, options = sheet.Options()](Progress& progress) {
-                                 return FuseImages(slices, options, progress);
-                             });
-    OpenResult(shell, std::move(result));
+    const auto fuse = [slices, options = sheet.Options()](Progress& progress) {
+        return FuseImages(slices, options, progress);
+    };
+    try {
+        OpenResult(shell, CEDFProgessDlg(shell.Window()).Run(shell.GetServices().jobs, fuse));
+    } catch (const Cancelled&) {
+        throw Failure("ids_actioncanceld");
+    }
 }
 
 } // namespace

@@ -12,12 +12,14 @@
 #include "view/fakeshell.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
+#include "widgets/progressdlg.h"
 
 #include <QComboBox>
 #include <QDeadlineTimer>
 #include <QListWidget>
 #include <QMessageBox>
 #include <QSlider>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -112,16 +114,23 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
     EXPECT_FALSE(IsEnabled(Row(), target)) << "until every file is known to have 24 bits";
 }
 
-TEST(EdfOfFiles, CancelReachesTheFileThatIsBeingRead)
+TEST_F(EdfOfImages, CancelReachesTheFileThatIsBeingReadAndIsToldOf)
 {
-    Progress progress;
-    const auto endless = [&](Progress& reading) -> LoadedImage {
-        progress.Cancel();
+    const auto endless = [](Progress& reading) -> LoadedImage {
         for (const QDeadlineTimer deadline(60'000); !deadline.hasExpired(); std::this_thread::yield())
             reading.ThrowIfCancelled();
         throw Failure("ids_errgeneric");
     };
-    EXPECT_THROW(FuseImages({{.load = endless}}, {}, progress), Cancelled);
+    ListWindow browser(WindowKind::Browser);
+    browser.selected = {{.bitCount = 24, .load = endless}, {.bitCount = 24, .load = endless}};
+    const WithDialogs<QWizard> wizard([](QWizard& sheet) { sheet.accept(); });
+    QTimer user;
+    user.callOnTimeout([this] {
+        if (auto* dialog = shell.Window()->findChild<CProgressDlg*>()) dialog->reject();
+    });
+    user.start(10);
+    ::Run(Row(), {shell, &browser, nullptr});
+    EXPECT_EQ(shell.failures, QStringList{u"ids_actioncanceld"_s});
 }
 
 TEST_F(EdfOfImages, CancelStoresOnlyThePagesThatWereLeft)
