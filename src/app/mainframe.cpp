@@ -70,7 +70,8 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
 
 CMainFrame::~CMainFrame()
 {
-    delete m_area; // the child windows use this object up to their end
+    if (isVisible() && !isFullScreen()) SaveLayout(); // the program is terminated without closing the window
+    delete m_area;                                    // the child windows use this object up to their end
 }
 
 CScopeView* CMainFrame::OpenImageWindow(NewImage image)

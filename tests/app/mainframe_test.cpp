@@ -271,6 +271,17 @@ TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
     EXPECT_TRUE(next.frame->statusBar()->isVisible());
 }
 
+TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
+{
+    const QTemporaryDir folder;
+    for (const int width : {1100, 1200}) {
+        MainWindow terminated(folder.path());
+        terminated.frame->show();
+        if (width > 1100) EXPECT_EQ(terminated.frame->width(), 1100);
+        terminated.frame->resize(width, 600);
+    }
+}
+
 TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
 {
     QMimeData data;
