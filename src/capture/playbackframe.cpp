@@ -142,7 +142,7 @@ void CPlaybackFrame::OnEnd()
 void CPlaybackFrame::Show(const VideoFrame& frame)
 {
     m_time = frame.time;
-    m_source.Show(frame.image);
+    m_source.Show(frame);
     if (const QString position = PositionText(); position != m_place->text()) {
         m_place->setText(position);
         if (GetShell().ActiveWindow() == this) GetShell().SetStatusText(kPositionField, position);
@@ -174,13 +174,12 @@ void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
                        }});
 }
 
-// A file doesn't tell of the sensor, so its frames count as the full resolution.
 void AttachPlayback(Shell& shell, const LiveCamera& camera)
 {
     const auto follow = [&camera](ChildWindow* window) {
         if (window->Kind() != WindowKind::Playback) return;
         auto& source = static_cast<PlaybackSource&>(window->View()->Source());
-        const auto calibrate = [&] { source.SetScale(camera.GetCalibration().scale); };
+        const auto calibrate = [&] { source.SetCalibration(camera.GetCalibration()); };
         QObject::connect(&camera, &LiveCamera::CalibrationChanged, &source, calibrate);
         calibrate();
     };

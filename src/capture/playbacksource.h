@@ -3,6 +3,7 @@
 #include "capture/live/capturecontext.h"
 #include "image/display.h"
 #include "platform/trelm/taps.h"
+#include "platform/trelm/videofile.h"
 #include "view/imagesource.h"
 
 // The present frame of a video.
@@ -12,10 +13,10 @@ public:
     explicit PlaybackSource(const Services& services) : m_services(services) {}
 
     QSize Size() const override { return {m_image.Width(), m_image.Height()}; }
-    double Scale() const override { return m_scale; }
-    void SetScale(double pixelsPerMetre)
+    double Scale() const override { return m_calibration.ScaleOf(Geometry()); }
+    void SetCalibration(const LiveCalibration& calibration)
     {
-        m_scale = pixelsPerMetre;
+        m_calibration = calibration;
         emit Changed(SourceChange::Calibration);
     }
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
@@ -24,13 +25,14 @@ public:
     }
     PackedDib Copy(CaptureInfo* info) const override
     {
-        if (info) *info = MakeCaptureContext(m_services).Describe({}, {});
+        if (info) *info = MakeCaptureContext(m_services).Describe({}, Geometry());
         return m_image;
     }
 
-    void Show(const PackedDib& image)
+    void Show(const VideoFrame& frame)
     {
-        m_decoded = image;
+        m_decoded = frame.image;
+        m_sensorRatio = frame.sensorRatio;
         Refresh();
         emit FrameShown();
     }
@@ -49,8 +51,12 @@ public:
     DisplayImage& Display() { return m_display; }
 
 private:
+    // As far as the file tells: other videos count as the full resolution.
+    LiveGeometry Geometry() const { return {.sensor = Size() * m_sensorRatio, .video = Size()}; }
+
     const Services& m_services;
-    double m_scale = 0;
+    LiveCalibration m_calibration;
+    double m_sensorRatio = 1;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     PackedDib m_decoded;
     PackedDib m_image;

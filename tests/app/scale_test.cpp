@@ -5,6 +5,7 @@
 #include "capture/pages/autosheet.h"
 #include "files/formats/metadatastore.h"
 #include "image/convert.h"
+#include "image/dib.h"
 #include "measure/calibration/magnificationbox.h"
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
@@ -45,13 +46,19 @@ public:
     }
     QRect get_Roi() const override { return m_roi; }
     void put_Roi(const QRect& roi) override { m_roi = roi; }
-    bool CanTakeStill(const StillRequest& request) const override { return request.size == 0; }
-    void TakeStill(const StillRequest&) override { SendStill({.image = Render(kSensor, {})}); }
+    bool CanTakeStill(const StillRequest& request) const override { return request.size == 0 || IsRaw(request); }
+    void TakeStill(const StillRequest& request) override
+    {
+        PackedDib still = request.size == 0 ? Render(kSensor, {}) : Frame();
+        if (IsRaw(request)) DibToGray(still);
+        SendStill({.image = still});
+    }
 
     PackedDib Frame() const { return Render(m_model.resolutions[size_t(m_resolution)], m_roi); }
     void SendFrame(const PackedDib& image) { Send(image, m_time += 1000); }
 
 private:
+    static bool IsRaw(const StillRequest& request) { return request.format == CaptureFormat::Raw; }
     PackedDib Render(QSize resolution, const QRect& roi) const
     {
         QImage image(kSensor, QImage::Format_RGB32);
@@ -197,7 +204,8 @@ protected:
 
     const QTemporaryDir folder, files;
     const std::shared_ptr<BarCamera> camera = std::make_shared<BarCamera>();
-    MainWindow window{folder.path(), false, [this](const QString&) { return trelm_device(camera); }};
+    MainWindow window{folder.path(), false,
+                      [this](const QString& id) { return id == u"bar"_s ? trelm_device(camera) : trelm_device(id); }};
     LiveCamera& live = window.program->Camera();
     Calibration& calibration = window.program->GetCalibration();
 };
@@ -233,6 +241,34 @@ TEST_F(Scale, AFeatureMeasuresTheSameOnEveryRoad)
         ExpectTrueLength(OpenFile(), "time-lapse");
         CloseImages();
     }
+}
+
+// Nothing but the file tells how its frames were read.
+TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
+{
+    for (const auto& [name, resolution, bin] : {std::tuple("half.mp4", 1, 1), {"sixth.avi", 2, 2}}) {
+        SCOPED_TRACE(name);
+        const QString path = files.filePath(QLatin1String(name));
+        live.OnSetLiveResolution(resolution);
+        live.Put(DigitalBin, bin);
+        Show(camera->Frame());
+        live.Record(path, 0, 0);
+        Show(camera->Frame());
+        live.StopRecord();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }));
+
+        CScopeView& played = Opened([&] { window.frame->OpenPath(path); });
+        ChildWindow* player = window.frame->Windows().last();
+        const Target target{*window.frame, player, &played};
+        ExpectTrueLength(played, "played");
+        ExpectTrueLength(Opened([&] { ::Run(*window.Commands().Find(CaptureCommands::kCaptureImage), target); }),
+                         "captured from it");
+        window.frame->CloseWindow(player);
+        CloseImages();
+    }
+    live.Open({files.filePath(u"half.mp4"_s), u"half"_s});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Live().Source().Size() == kSensor / 2; }));
+    ExpectTrueLength(Live(), "in place of a camera");
 }
 
 TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)

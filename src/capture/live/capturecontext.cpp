@@ -59,8 +59,8 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     info.mosaic = frame.mosaic;
     info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
     info.binning *= TotalBin(geometry);
-    if (const double scale = geometry.ScaleOfSensor(); scale > 0) {
-        info.sensorRatio = 1 / scale;
+    if (const double ratio = geometry.SensorRatio(); ratio > 0) {
+        info.sensorRatio = ratio;
         const auto ofResolution = float(info.sensorRatio / geometry.Bin()); // the pixel size leaves binning out
         info.pixelWidth *= ofResolution;
         info.pixelHeight *= ofResolution;

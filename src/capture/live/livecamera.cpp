@@ -558,7 +558,9 @@ void LiveCamera::OnStill(const CameraFrame& still)
 void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
 {
     if (!m_handle) return;
-    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, ReadRecordOptions(m_services.profile));
+    RecordOptions options = ReadRecordOptions(m_services.profile);
+    options.sensorRatio = m_geometry.SensorRatio();
+    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, options);
     m_recordTarget = {secondsLimit, framesLimit};
     BroadcastCameraState(true, Recording);
 }

@@ -53,6 +53,12 @@ double LiveGeometry::ScaleOfSensor() const
     return sensor.isEmpty() ? 0 : double(video.width()) / sensor.width() / Bin();
 }
 
+double LiveGeometry::SensorRatio() const
+{
+    const double scale = ScaleOfSensor();
+    return scale > 0 ? 1 / scale : 0;
+}
+
 LiveGeometry LiveGeometry::OfStill(QSize resolution) const
 {
     LiveGeometry still = *this;
@@ -96,7 +102,7 @@ LiveGeometry ReadLiveGeometry(const ISarnixCamera& camera)
         return camera.HasOption(option) ? int(camera.get_Option(option)) : defaultValue;
     };
     const std::vector<QSize>& sizes = camera.Model().resolutions;
-    LiveGeometry geometry{.sensor = sizes.front(),
+    LiveGeometry geometry{.sensor = sizes.front() * camera.Model().sensorRatio,
                           .video = sizes[size_t(camera.get_Resolution())],
                           .hwBin = std::max(1, get(CameraOptionCode::HardwareBin, 1)),
                           .digitalBin = std::max(1, get(CameraOptionCode::DigitalBin, 1)),

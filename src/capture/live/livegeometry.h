@@ -21,6 +21,7 @@ struct LiveGeometry {
     int Bin() const { return hwBin * digitalBin; }
     QSize GetLiveImageSize() const; // the size of the live picture
     double ScaleOfSensor() const;   // pixels of the live picture for one of the sensor, in each direction
+    double SensorRatio() const;     // the other way round; both are 0 when unknown
 
     // Between the live picture and the pixels of the video frame, both ways and exactly.
     QRect ToVideo(const QRect& shown) const;

@@ -30,7 +30,10 @@ ShotProgress ImageShots::GetProgress() const
 
 static RecordParams ParamsOf(const ShotVideo& video)
 {
-    return {.frameRate = double(video.framesPerSecond), .constantRate = true, .quality = video.quality.value_or(0)};
+    return {.frameRate = double(video.framesPerSecond),
+            .constantRate = true,
+            .quality = video.quality.value_or(0),
+            .options = {.sensorRatio = video.sensorRatio}};
 }
 
 VideoShots::VideoShots(const ShotVideo& video)

@@ -52,6 +52,7 @@ struct ShotVideo {
     QString path;
     int framesPerSecond = 5;
     std::optional<int> quality; // of the pictures, in percent; without it they aren't compressed
+    double sensorRatio = 0;     // as in RecordOptions
 };
 
 // One video in which each shot is shown for the same time.

@@ -86,9 +86,13 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSer
     Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)), played);
 }
 
-void Timelapse::Start(const TimeLapseSettings& settings, const ShotVideo& video, const ImageSource* played)
+void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const ImageSource* played)
 {
-    if (!IsBusy()) Start(settings, std::make_unique<VideoShots>(video), played);
+    if (IsBusy()) return;
+    CaptureInfo shown;
+    if (played) played->Copy(&shown);
+    video.sensorRatio = played ? shown.sensorRatio : m_camera.Geometry().SensorRatio();
+    Start(settings, std::make_unique<VideoShots>(video), played);
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played)
@@ -129,7 +133,7 @@ void Timelapse::TakePlayed()
     if (m_taker->IsDone()) return;
     CaptureContext context = MakeCaptureContext(m_services);
     context.geometries = {{.sensor = m_played->Size(), .video = m_played->Size()}};
-    context.calibration = m_camera.GetCalibration();
+    context.calibration = {m_played->Scale(), m_camera.GetCalibration().name};
     m_taker->SetContext({std::move(context), CaptureOptions::Read(m_services.profile)});
     m_taker->Take({.image = m_played->Copy()});
 }

@@ -55,7 +55,7 @@ public:
     // ends when that goes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                std::function<ShotFileType()> fileType, const ImageSource* played = nullptr);
-    void Start(const TimeLapseSettings& settings, const ShotVideo& video,
+    void Start(const TimeLapseSettings& settings, ShotVideo video,
                const ImageSource* played = nullptr); // throws a Failure
     void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
                           // still wait for the disk

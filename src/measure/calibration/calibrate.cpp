@@ -46,9 +46,10 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
     return dialog;
 }
 
-double PixelRatio(const StillImage& picture)
+double PixelRatio(const ImageSource& picture)
 {
-    const CaptureInfo& capture = picture.Info().capture;
+    CaptureInfo capture;
+    picture.Copy(&capture);
     return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
 }
 

@@ -2,6 +2,7 @@
 
 #include "measure/calibration/calibratedlg.h"
 
+class ImageSource;
 class LiveCamera;
 class Shell;
 
@@ -16,4 +17,4 @@ void CloseCalibrationDialogs(Shell& shell);
 
 // How many pixels of the camera's full resolution one pixel of a picture is, in each direction; 1 when that isn't
 // known. Calibrations hold for the full resolution.
-double PixelRatio(const StillImage& picture);
+double PixelRatio(const ImageSource& picture);

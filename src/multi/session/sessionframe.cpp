@@ -15,8 +15,7 @@ namespace {
 // The calibration goes with the picture itself: one that is saved while its window closes never gets layers.
 ImageInfo ResultInfo(const LiveCamera& camera, double scale)
 {
-    const double ofSensor = camera.Geometry().ScaleOfSensor();
-    return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = ofSensor > 0 ? 1 / ofSensor : 0},
+    return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = camera.Geometry().SensorRatio()},
             .measurementBlob = WriteScaleBlob(scale, camera.GetCalibration().name),
             .onlyScale = true};
 }

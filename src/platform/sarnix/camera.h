@@ -82,6 +82,7 @@ struct CameraModelInfo {
     bool monochrome = false;
     std::vector<QSize> resolutions; // the first is the whole sensor
     std::vector<QSize> stills;      // sizes of separate stills; empty: a still is a frame
+    double sensorRatio = 1;         // of a recorded video: sensor pixels across one of its own
     double pixelWidth = 0;          // micrometres
     double pixelHeight = 0;
     bool roiSupported = false; // can read out a region of interest

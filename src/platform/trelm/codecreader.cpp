@@ -1,6 +1,7 @@
 #include "platform/trelm/codecreader.h"
 
 #include "base/files.h"
+#include "platform/trelm/sensorratio.h"
 
 #include <cstring>
 
@@ -69,6 +70,12 @@ int64_t CodecReader::Duration() const
     const int64_t duration =
         own ? av_rescale_q(m_stream->duration, m_stream->time_base, kMicroseconds) : m_container->duration;
     return std::max<int64_t>(duration, 0);
+}
+
+double CodecReader::SensorRatio() const
+{
+    const AVDictionaryEntry* comment = av_dict_get(m_container->metadata, "comment", nullptr, 0);
+    return comment ? ReadSensorRatioComment(QString::fromUtf8(comment->value)) : 1;
 }
 
 // Sends the codec the next packet. False when there is none left.

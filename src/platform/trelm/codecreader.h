@@ -30,6 +30,7 @@ public:
 
     int64_t Duration() const; // microseconds; 0 when unknown
     int64_t FrameTime() const { return m_frameTime; }
+    double SensorRatio() const; // sensor pixels across one of the video's; 1 where the container doesn't tell
 
 private:
     void OpenCodec();

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "platform/trelm/avtypes.h"
+#include "platform/trelm/sensorratio.h"
 #include "platform/trelm/yuv.h"
 
 extern "C" {
@@ -87,6 +88,8 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
     SilenceLibrary();
     OpenFormat();
     OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25);
+    if (const QString comment = SensorRatioComment(params.options.sensorRatio); !comment.isEmpty())
+        Check(av_dict_set(&m_format->metadata, "comment", comment.toUtf8().constData(), 0));
     m_file.Reserve(kTrailerBytes);
     Check(av_set_options_string(m_format->priv_data, m_kind.muxerOptions, "=", ":"));
     Check(avformat_write_header(m_format.get(), nullptr));

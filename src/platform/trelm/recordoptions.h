@@ -15,10 +15,11 @@ struct Mp4Options {
     int bitrate = 100; // percent of what pictures of that size and rate get by default
 };
 
-// What the user has chosen for each kind of file.
+// What the user has chosen for each kind of file, and what the file tells beside its frames.
 struct RecordOptions {
     SerLayout ser{};
     Mp4Options mp4{};
+    double sensorRatio = 0; // sensor pixels across one of the recording's; 0: unknown
 };
 
 // As trelm_record, with those choices.

@@ -78,16 +78,17 @@ private:
     QSize m_size;
 };
 
-static CameraModelInfo ModelOf(const QString& name, const PackedDib& frame)
+static CameraModelInfo ModelOf(const QString& name, const VideoFrame& first)
 {
     return {.name = name,
-            .monochrome = frame.BitCount() <= 16,
-            .resolutions = {{frame.Width(), frame.Height()}},
+            .monochrome = first.image.BitCount() <= 16,
+            .resolutions = {{first.image.Width(), first.image.Height()}},
+            .sensorRatio = first.sensorRatio,
             .flags = {CameraFlag::Video}};
 }
 
 StreamCamera::StreamCamera(FrameSource source, const Progress& progress)
-    : m_source(std::move(source)), m_opened(Open(progress)), m_model(ModelOf(m_source.name, m_opened.first->image))
+    : m_source(std::move(source)), m_opened(Open(progress)), m_model(ModelOf(m_source.name, *m_opened.first))
 {
 }
 

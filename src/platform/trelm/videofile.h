@@ -8,7 +8,8 @@
 
 struct VideoFrame {
     PackedDib image;
-    int64_t time = 0; // microseconds from the beginning of the video
+    int64_t time = 0;       // microseconds from the beginning of the video
+    double sensorRatio = 1; // sensor pixels across one of the picture's, as the file tells
 };
 
 // A video file of any usual kind, frame by frame. What is damaged in it is left out. Used by one thread at a time; all

@@ -135,7 +135,7 @@ TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
     auto& source = static_cast<PlaybackSource&>(view.Source());
     QImage black(200, 100, QImage::Format_RGB888);
     black.fill(Qt::black);
-    source.Show(DibFromImage(black));
+    source.Show({DibFromImage(black)});
     view.resize(300, 200);
     view.show();
     view.AddLayer<VideoOverlay>(shell, view, source.Taps(), [&] { source.Refresh(); });

@@ -258,7 +258,7 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
 TEST_F(Composite, CapturesThePausedFrameOfAVideoWithoutItsTint)
 {
     auto source = std::make_unique<PlaybackSource>(shell.GetServices());
-    source->Show(Flat(24, 80));
+    source->Show({Flat(24, 80)});
     auto* video = new CScopeView(ViewKind::Playback, std::move(source));
     shell.CreateChildFrame(new CScopeFrame(WindowKind::Playback, shell, video));
     {
