@@ -313,6 +313,19 @@ TEST_F(Scale, ATimeLapseFollowsTheCalibration)
     ExpectTrueLength(OpenFile(0), "after", u"10X"_s, 4 * kBarLength);
 }
 
+TEST_F(Scale, RawFilesHaveTheirScaleToo)
+{
+    live.OnSetLiveResolution(1);
+    Show(camera->Frame());
+    live.SetFormat(CaptureFormat::Raw);
+    for (const int still : {-1, 0}) {
+        live.SetStillSize(still);
+        EXPECT_TRUE(RunCommand(kQuickSaveCommand));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QDir(files.path()).entryList(QDir::Files).size() == still + 2; }));
+        ExpectTrueLength(OpenFile(), still < 0 ? "as the frames" : "separate still");
+    }
+}
+
 TEST_F(Scale, TheToolbarTellsOfTheImageInFront)
 {
     auto* magnification = window.frame->findChild<CMagnificationBox*>();

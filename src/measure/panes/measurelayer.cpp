@@ -232,7 +232,7 @@ void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture) const
 {
     const bool isDrawn = m_doc.GetObjectCount() > 0;
     if (m_isUnreadable && !isDrawn) return;
-    const bool all = KeepsAs(CapturedMeasurements::Attached);
+    const bool all = !info.capture.raw && KeepsAs(CapturedMeasurements::Attached); // raw data get the scale alone
     const bool isEmpty = m_doc.Scene().scale <= 0 && (!all || m_doc.Layers().empty());
     info.measurementBlob =
         isEmpty ? QByteArray() : MakeMeasurementBlob(toPicture, all ? BlobContent::All : BlobContent::Calibration);

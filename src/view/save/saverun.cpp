@@ -106,7 +106,9 @@ void TakePicture(Profile& profile, const CScopeView& view, const std::function<v
     const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture,
                                                 const ViewMap& map) {
         Picture picture(image, capture, view.Source().Scale() * map.scale);
-        if (!capture.raw) {
+        if (capture.raw) {
+            view.AddLayerInfo(picture.info, QTransform::fromScale(map.scale, map.scale));
+        } else {
             picture.image = CaptureOptions::Read(profile).Apply(image, capture.monochrome);
             BurnCaptureOverlays(profile, picture, view, map);
         }
