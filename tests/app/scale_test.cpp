@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 
 #include "capture/commandids.h"
+#include "capture/live/source.h"
 #include "capture/live/videoframe.h"
 #include "capture/pages/autosheet.h"
 #include "files/formats/metadatastore.h"
@@ -205,7 +206,7 @@ protected:
     const QTemporaryDir folder, files;
     const std::shared_ptr<BarCamera> camera = std::make_shared<BarCamera>();
     MainWindow window{folder.path(), false,
-                      [this](const QString& id) { return id == u"bar"_s ? trelm_device(camera) : trelm_device(id); }};
+                      [this](const QString& id) { return id == u"bar"_s ? trelm_device(camera) : OpenSource(id, {}); }};
     LiveCamera& live = window.program->Camera();
     Calibration& calibration = window.program->GetCalibration();
 };
@@ -246,7 +247,8 @@ TEST_F(Scale, AFeatureMeasuresTheSameOnEveryRoad)
 // Nothing but the file tells how its frames were read.
 TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
 {
-    for (const auto& [name, resolution, bin] : {std::tuple("half.mp4", 1, 1), {"sixth.avi", 2, 2}}) {
+    for (const auto& [name, resolution, bin] :
+         {std::tuple("half.mp4", 1, 1), {"sixth.avi", 2, 2}, {"third.ser", 2, 1}}) {
         SCOPED_TRACE(name);
         const QString path = files.filePath(QLatin1String(name));
         live.OnSetLiveResolution(resolution);
@@ -257,6 +259,8 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         live.StopRecord();
         ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }));
 
+        if (path.endsWith(u"ser"_s)) continue; // it has no scale until it is played as a camera
+
         CScopeView& played = Opened([&] { window.frame->OpenPath(path); });
         ChildWindow* player = window.frame->Windows().last();
         const Target target{*window.frame, player, &played};
@@ -266,9 +270,11 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         window.frame->CloseWindow(player);
         CloseImages();
     }
-    live.Open({files.filePath(u"half.mp4"_s), u"half"_s});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Live().Source().Size() == kSensor / 2; }));
-    ExpectTrueLength(Live(), "in place of a camera");
+    for (const auto& [name, size] : {std::pair("half.mp4", kSensor / 2), {"third.ser", kSensor / 3}}) {
+        live.Open({files.filePath(QLatin1String(name)), QLatin1String(name)});
+        ASSERT_TRUE(QTest::qWaitFor([&, size = size] { return Live().Source().Size() == size; }));
+        ExpectTrueLength(Live(), "in place of a camera");
+    }
 }
 
 TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)

@@ -559,7 +559,7 @@ void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
 {
     if (!m_handle) return;
     RecordOptions options = ReadRecordOptions(m_services.profile);
-    options.sensorRatio = m_geometry.SensorRatio();
+    if (!m_services.Astronomy()) options.sensorRatio = m_geometry.SensorRatio(); // the other has no calibrations
     trelm_record_astro(m_handle, path, secondsLimit, framesLimit, options);
     m_recordTarget = {secondsLimit, framesLimit};
     BroadcastCameraState(true, Recording);

@@ -1,6 +1,7 @@
 #include "platform/trelm/videowriter.h"
 
 #include "base/bytes.h"
+#include "platform/trelm/sensorratio.h"
 
 #include <QtEndian>
 
@@ -44,7 +45,8 @@ public:
         for (const int32_t value :
              {0, color ? kBgr : kMono, int(m_bigEndian), image.Width(), image.Height(), depth + m_shift, 0})
             header.Write(value);
-        for (const QString& text : {QString(), params.camera, QString()}) // observer, instrument, telescope
+        // Observer, instrument and telescope. There is no field for a comment.
+        for (const QString& text : {QString(), params.camera, SensorRatioComment(params.options.sensorRatio)})
             header.AppendText8(text, 40);
         header.Write(TicksOf(params.start));
         header.Write(m_start);
