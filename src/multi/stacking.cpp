@@ -6,10 +6,10 @@
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "multi/register.h"
-#include "multi/sources.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sebrinox/matcher.h"
 #include "platform/sebrinox/resize.h"
+#include "platform/trelm/sensorratio.h"
 #include "platform/trelm/videofile.h"
 #include "view/commands.h"
 #include "view/shell.h"
@@ -25,18 +25,16 @@ namespace {
 constexpr int kAssumedFrames = 100; // of a video that doesn't tell its length
 
 struct Frames {
-    int64_t count;                   // 0: not known
-    std::function<PackedDib()> next; // null after the last one
+    int64_t count;                    // 0: not known
+    std::function<VideoFrame()> next; // without an image after the last one
 };
 
 Frames FramesOfVideo(const QString& path)
 {
     try {
         const auto video = std::make_shared<VideoFile>(path);
-        return {video->Duration() / std::max<int64_t>(1, video->FrameTime()), [video] {
-                    const auto frame = video->Next();
-                    return frame ? frame->image : PackedDib();
-                }};
+        return {video->Duration() / std::max<int64_t>(1, video->FrameTime()),
+                [video] { return video->Next().value_or(VideoFrame()); }};
     } catch (const Failure& failure) {
         throw Failure("ids_videofilestartfail", {path}, FailureText(failure).section(u'\n', 0, 0).remove(u':'));
     }
@@ -46,7 +44,10 @@ Frames FramesOfSer(const QString& path)
 {
     const auto ser = std::make_shared<SerReader>(path);
     const int count = ser->Header().frameCount;
-    return {count, [ser, count, index = 0]() mutable { return index < count ? ser->ReadFrame(index++) : PackedDib(); }};
+    const double sensorRatio = ReadSensorRatioComment(ser->Header().telescope);
+    return {count, [=, index = 0]() mutable {
+                return VideoFrame{index < count ? ser->ReadFrame(index++) : PackedDib(), 0, sensorRatio};
+            }};
 }
 
 class CStackingDlg : public CProgressDlg {
@@ -65,10 +66,10 @@ void OnImageStacking(const Target& target)
         "*.265 *.h265 *.ser);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
     const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, shell.GetNaming().recordFolder, filter);
     if (path.isEmpty()) return;
-    PackedDib result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
+    SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
         return StackVideo(path, progress);
     });
-    OpenResult(shell, {{}, std::move(result)});
+    OpenResult(shell, std::move(result));
 }
 } // namespace
 
@@ -120,18 +121,21 @@ PackedDib FrameStack::CreateResultImage() const
     return result;
 }
 
-PackedDib StackVideo(const QString& path, Progress& progress)
+SourceImage StackVideo(const QString& path, Progress& progress)
 {
     const Frames frames = path.endsWith(u".ser"_s, Qt::CaseInsensitive) ? FramesOfSer(path) : FramesOfVideo(path);
     const double expected = frames.count > 0 ? double(frames.count) : kAssumedFrames;
     FrameStack stack;
-    for (double done = 0; const PackedDib frame = frames.next();) {
+    Pitch pitch;
+    VideoFrame frame;
+    for (double done = 0; (frame = frames.next()).image;) {
         progress.ThrowIfCancelled();
-        stack.Add(frame);
+        stack.Add(frame.image);
+        pitch.sensorRatio = frame.sensorRatio;
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
-    return stack.CreateResultImage();
+    return {pitch, stack.CreateResultImage()};
 }
 
 void RegisterImageStacking(CommandTable& table)

@@ -2,6 +2,7 @@
 
 #include "base/jobs.h"
 #include "base/packeddib.h"
+#include "multi/sources.h"
 
 #include <QTransform>
 #include <vector>
@@ -30,4 +31,4 @@ private:
 };
 
 // On a worker. Throws a Failure when the video can't be played, or has fewer than two frames that match.
-PackedDib StackVideo(const QString& path, Progress& progress);
+SourceImage StackVideo(const QString& path, Progress& progress);

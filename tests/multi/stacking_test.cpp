@@ -45,7 +45,8 @@ TEST(Stacking, ReadsAVideoOrSaysWhyNot)
         for (int i = 0; i < frames; ++i) {
             const CameraFrame frame{.image = Picture(Specimen(1, kSize), kSize, Moved(kSize, 2 * i, i)),
                                     .timestamp = uint64_t(i) * 40'000};
-            if (!writer) writer = MakeAviWriter(file, frame, {.frameRate = 25, .quality = 0});
+            if (!writer)
+                writer = MakeAviWriter(file, frame, {.frameRate = 25, .quality = 0, .options = {.sensorRatio = 3}});
             writer->Write(frame);
         }
         writer->Flush();
@@ -54,7 +55,9 @@ TEST(Stacking, ReadsAVideoOrSaysWhyNot)
         return folder.filePath(name);
     };
     Progress progress;
-    EXPECT_LT(Distance(StackVideo(record(u"three.avi"_s, 3), progress), Picture(Specimen(1, kSize), kSize)), 1);
+    const SourceImage stacked = StackVideo(record(u"three.avi"_s, 3), progress);
+    EXPECT_LT(Distance(stacked.image, Picture(Specimen(1, kSize), kSize)), 1);
+    EXPECT_EQ(stacked.sensorRatio, 3);
     EXPECT_EQ(FailureKeyOf([&] { StackVideo(record(u"one.avi"_s, 1), progress); }), "ids_stackingfail");
     EXPECT_EQ(FailureKeyOf([&] { StackVideo(folder.filePath(u"none.avi"_s), progress); }), "ids_videofilestartfail");
 }
