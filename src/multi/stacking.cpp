@@ -9,7 +9,6 @@
 #include "platform/glossan/glossan.h"
 #include "platform/sebrinox/matcher.h"
 #include "platform/sebrinox/resize.h"
-#include "platform/trelm/sensorratio.h"
 #include "platform/trelm/videofile.h"
 #include "view/commands.h"
 #include "view/shell.h"
@@ -44,7 +43,7 @@ Frames FramesOfSer(const QString& path)
 {
     const auto ser = std::make_shared<SerReader>(path);
     const int count = ser->Header().frameCount;
-    const double sensorRatio = ReadSensorRatioComment(ser->Header().telescope);
+    const double sensorRatio = ser->Header().sensorRatio;
     return {count, [=, index = 0]() mutable {
                 return VideoFrame{index < count ? ser->ReadFrame(index++) : PackedDib(), 0, sensorRatio};
             }};

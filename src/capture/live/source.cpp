@@ -1,7 +1,6 @@
 #include "capture/live/source.h"
 
 #include "files/formats/ser.h"
-#include "platform/trelm/sensorratio.h"
 #include "platform/trelm/streamcamera.h"
 
 #include <QFileInfo>
@@ -12,13 +11,11 @@ static FrameSource PlayedSequence(const QString& path)
                 constexpr double kDefaultRate = 25; // where the file doesn't tell
                 auto reader = std::make_shared<SerReader>(path);
                 const double rate = reader->Header().frameRate, frameTime = 1e6 / (rate > 0 ? rate : kDefaultRate);
-                const double sensorRatio = ReadSensorRatioComment(reader->Header().telescope);
-                return
-                    [reader, frameTime, sensorRatio, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
-                        if (next == reader->Header().frameCount) return {};
-                        const auto time = int64_t(next * frameTime);
-                        return VideoFrame{reader->ReadFrame(next++), time, sensorRatio};
-                    };
+                return [reader, frameTime, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
+                    if (next == reader->Header().frameCount) return {};
+                    const auto time = int64_t(next * frameTime);
+                    return VideoFrame{reader->ReadFrame(next++), time, reader->Header().sensorRatio};
+                };
             }};
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/sensorratio.h"
 #include "image/demosaic.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
@@ -38,6 +39,8 @@ SerHeader ReadHeader(ByteReader reader)
     header.observer = reader.TakeText8(40).trimmed();
     header.instrument = reader.TakeText8(40).trimmed();
     header.telescope = reader.TakeText8(40).trimmed();
+    header.sensorRatio = ReadSensorRatioComment(header.telescope);
+    if (header.sensorRatio > 1) header.telescope.clear(); // it stood in for a comment
     header.time = TimeOfTicks(reader.Read<int64_t>());
     header.channels = header.colorId == kRgb || header.colorId == kBgr ? 3 : 1;
     header.bayer = (header.colorId & ~3) == kFirstBayer || (header.colorId & ~3) == kFirstComplementary;

@@ -17,7 +17,8 @@ struct SerHeader {
     int depth = 8; // significant bits of a sample
     int frameCount = 0;
     QString observer, instrument, telescope;
-    QDateTime time; // local; invalid when not given
+    double sensorRatio = 1; // sensor pixels across one of a frame's, where the program has recorded it
+    QDateTime time;         // local; invalid when not given
     int channels = 1;
     bool bayer = false;
     double frameRate = 0; // frames a second, by the time stamps behind the frames; 0 when there are none

@@ -1,8 +1,8 @@
 #include "platform/trelm/videowriter.h"
 
 #include "base/bytes.h"
+#include "base/sensorratio.h"
 #include "platform/trelm/avtypes.h"
-#include "platform/trelm/sensorratio.h"
 #include "platform/trelm/yuv.h"
 
 extern "C" {

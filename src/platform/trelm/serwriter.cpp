@@ -1,7 +1,7 @@
 #include "platform/trelm/videowriter.h"
 
 #include "base/bytes.h"
-#include "platform/trelm/sensorratio.h"
+#include "base/sensorratio.h"
 
 #include <QtEndian>
 

@@ -18,6 +18,7 @@ ImageInfo InfoOf(const SerHeader& header)
     info.capture.observer = header.observer;
     info.capture.model = header.instrument;
     info.capture.description = header.telescope;
+    info.capture.sensorRatio = header.sensorRatio;
     if (header.time.isValid()) info.capture.originalTime = header.time.toString(Qt::ISODate);
     return info;
 }

@@ -1,4 +1,4 @@
-#include "platform/trelm/sensorratio.h"
+#include "base/sensorratio.h"
 
 static constexpr QLatin1String kBeginning("Sensor pixels per pixel: ");
 
