@@ -1,6 +1,8 @@
 #include "capture/livefixture.h"
+#include "capture/playbacksource.h"
 #include "capture/register.h"
 #include "measure/calibration/calibratedlg.h"
+#include "measure/calibration/calibrationlayer.h"
 #include "measure/calibration/magdlg.h"
 #include "measure/calibration/magnificationbox.h"
 #include "measure/calibration/nosedlg.h"
@@ -8,6 +10,7 @@
 #include "measure/calibration/unitcombo.h"
 #include "modal.h"
 #include "view/commands.h"
+#include "view/frames/scopeframe.h"
 #include "view/stillimage.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"
@@ -113,6 +116,16 @@ TEST_F(CalibrationPanes, APictureOfLargerPixelsHasItsShare)
     CMagnificationBox box(shell, calibration);
     emit box.activated(0);
     EXPECT_DOUBLE_EQ(view->Still()->Scale(), 1e6);
+
+    auto video = std::make_unique<PlaybackSource>(shell.GetServices());
+    video->Show({.image = PackedDib(400, 300, 24), .sensorRatio = 4});
+    view = new CScopeView(ViewKind::Playback, std::move(video));
+    shell.CreateChildFrame(new CScopeFrame(WindowKind::Playback, shell, view));
+    view->SetZoomRatio({1, 1});
+    Start(kCalibrate);
+    const double pixels = view->FindLayer<CalibrationLayer>()->Line().length();
+    FillIn(*Find<CCalibrateDlg>(), u"20X"_s, u"1"_s, u"mm"_s);
+    EXPECT_DOUBLE_EQ(calibration.GetCurrentCalibrationScale(), 4000 * pixels);
 }
 
 TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
