@@ -22,13 +22,13 @@ Recording::~Recording()
 bool Recording::Add(const CameraFrame& frame)
 {
     const PackedDib& image = frame.image;
-    const std::array shape{image.Width(), image.Height(), image.BitCount()};
+    const QSize size(image.Width(), image.Height());
     const auto bytes = int64_t(image.Bytes().size());
 
     std::lock_guard lock(m_mutex);
     if (!m_open) return false;
     if (m_taken == 0) {
-        m_shape = shape;
+        m_size = size;
         m_firstStamp = frame.timestamp;
         m_params.start = QDateTime::currentDateTime();
     }
@@ -37,7 +37,7 @@ bool Recording::Add(const CameraFrame& frame)
         Close();
         return false;
     }
-    if (shape != m_shape) {
+    if (size != m_size) {
         const Failure failure("ids_recordsize");
         Close(&failure);
         return false;

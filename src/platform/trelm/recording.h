@@ -48,7 +48,7 @@ private:
     bool m_stopped = false;
     bool m_done = false;
     int m_taken = 0;
-    std::array<int, 3> m_shape{}; // width, height and bits of the frames
+    QSize m_size; // of the frames
     uint64_t m_firstStamp = 0;
     RecordParams m_params; // complete with the first frame
     RecordStatus m_status;

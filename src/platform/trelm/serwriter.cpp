@@ -1,6 +1,7 @@
 #include "platform/trelm/videowriter.h"
 
 #include "base/bytes.h"
+#include "base/failure.h"
 #include "base/sensorratio.h"
 
 #include <QtEndian>
@@ -26,7 +27,7 @@ std::span<const uint8_t> BytesOf(const auto& values)
 class SerWriter : public VideoWriter {
 public:
     SerWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
-        : m_file(file), m_firstStamp(first.timestamp)
+        : m_file(file), m_firstStamp(first.timestamp), m_bitCount(first.image.BitCount())
     {
         const PackedDib& image = first.image;
         const bool color = image.Kind() == PixelKind::Bgr24 || image.Kind() == PixelKind::Bgr48;
@@ -57,6 +58,7 @@ public:
     void Write(const CameraFrame& frame) override
     {
         const PackedDib& image = frame.image;
+        if (image.BitCount() != m_bitCount) throw Failure("ids_recorddepth");
         m_frameBytes = int64_t(m_rowBytes) * image.Height();
         m_file.Reserve(m_frameBytes + int64_t(m_stamps.size() + 1) * 8);
         m_chunk.clear();
@@ -101,6 +103,7 @@ private:
 
     RecordFile& m_file;
     const uint64_t m_firstStamp;
+    const int m_bitCount;
     int64_t m_start = 0;
     bool m_bigEndian = false;
     int m_shift = 0;

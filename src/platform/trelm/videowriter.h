@@ -11,7 +11,7 @@
 class VideoWriter {
 public:
     virtual ~VideoWriter() = default;
-    virtual void Write(const CameraFrame& frame) = 0; // all of one size and depth
+    virtual void Write(const CameraFrame& frame) = 0; // all of one size
     virtual void Flush() {}                           // the frames that a codec still holds; no Write follows
     virtual void Finish() = 0;                        // completes the file, also after a Write that failed
     virtual int Frames() const = 0;                   // that are in the file

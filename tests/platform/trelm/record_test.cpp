@@ -206,6 +206,22 @@ TEST_F(Record, EndsByItself)
     }
 }
 
+// As when the user has a grey camera's video coloured.
+TEST_F(Record, GoesOnInColorWhereTheFileCan)
+{
+    for (const auto& [name, frames, error] :
+         {std::tuple("a.mp4", 2, ""), {"a.avi", 2, ""}, {"a.ser", 1, "ids_recorddepth"}}) {
+        SCOPED_TRACE(name);
+        Recording recording(Path(QLatin1String(name)), {}, {}, {});
+        for (uint64_t i = 0; i < 2; ++i)
+            recording.Add({.image = FlatPicture(i ? 24 : 8, {90, 90, 90}), .timestamp = i * 100'000});
+        recording.Stop();
+        EXPECT_EQ(recording.Status().frames, frames);
+        EXPECT_EQ(recording.Status().error, *error ? glossan_string(error) : QString());
+        EXPECT_EQ(Probe(Path(QLatin1String(name)), u"nb_read_frames"_s), QString::number(frames));
+    }
+}
+
 // The user's limit for the size of a file stands in for the disk.
 TEST_F(Record, FullDiskLeavesAWholeFile)
 {
