@@ -3,6 +3,7 @@
 CMeaobjTool::CMeaobjTool(CMeasureDoc& doc, MeasureHost& host, CustomObjectType type)
     : CTool(doc, host), m_type(std::move(type))
 {
+    m_doc.SetDrawsCustomObjects(true);
     BeginMember();
 }
 
@@ -10,6 +11,7 @@ CMeaobjTool::~CMeaobjTool()
 {
     m_member.reset();
     m_doc.AbandonCustomObject();
+    m_doc.SetDrawsCustomObjects(false);
 }
 
 size_t CMeaobjTool::PlacedCount() const

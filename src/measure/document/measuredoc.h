@@ -78,6 +78,10 @@ public:
     void AbandonCustomObject();
     bool HasUnfinishedObject() const; // such a one, or one that a tool draws
 
+    // While the tool of custom objects is in use, the measurement list waits until they are whole.
+    void SetDrawsCustomObjects(bool draws) { m_drawsCustomObjects = draws; }
+    bool DrawsCustomObjects() const { return m_drawsCustomObjects; }
+
     // The order in which they are drawn. A group moves as one.
     enum class Move { BringSelectedToTop, SendSelectedToBottom, MoveSelectedUp, MoveSelectedDown };
     bool CanReorderSelection() const;
@@ -112,5 +116,6 @@ private:
     int m_reserved = 0; // of the file
     CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
+    bool m_drawsCustomObjects = false;
     QFont m_labelFont;
 };

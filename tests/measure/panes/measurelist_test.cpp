@@ -200,6 +200,23 @@ TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
     EXPECT_EQ(shell.failures, QStringList());
 }
 
+TEST_F(MeasureListTest, ShowsACustomObjectOnceItIsWhole)
+{
+    DefinitionSet set = measuring.Definitions().Get();
+    set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Point});
+    measuring.Definitions().Set(set);
+    CScopeView& view = *shell.ActiveWindow()->View();
+    view.FindLayer<MeasureLayer>()->MeasureCustom(set.objectTypes[0].guid);
+    for (const auto& [click, rows] : {std::pair(QPointF(10, 10), 0), {QPointF(50, 10), 0}, {QPointF(30, 30), 3}}) {
+        Click(view, click);
+        EXPECT_EQ(list->model()->rowCount(), rows);
+    }
+    EXPECT_EQ(SelectedRows().size(), 1u);
+    Start(DrawLine);
+    Click(view, {10, 50});
+    EXPECT_EQ(list->model()->rowCount(), 4) << "other objects are listed from their first click";
+}
+
 // The pane is made before the settings are read.
 TEST_F(MeasureListTest, ShowsTheStoredSwitchAndColumnsAtTheStart)
 {
