@@ -40,7 +40,7 @@ public:
 
     PackedDib CreateImage(); // 24 bits
     QColor BackColor() const override { return m_backColor.isValid() ? m_backColor : CZoomPlot::BackColor(); }
-    QSize sizeHint() const override { return {760, 320}; }
+    QSize sizeHint() const override { return {900, 320}; } // room for the statistics of three 16-bit channels
 
 protected:
     QMargins PlotMargins() const override;
