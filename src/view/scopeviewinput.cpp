@@ -97,7 +97,10 @@ void CScopeView::wheelEvent(QWheelEvent* event)
 
 void CScopeView::keyPressEvent(QKeyEvent* event)
 {
-    if (Dispatch([event](ViewLayer& layer) { return layer.KeyPress(event); })) return;
+    m_mouse.modifiers = event->modifiers();
+    const bool isTaken = Dispatch([event](ViewLayer& layer) { return layer.KeyPress(event); });
+    UpdateCursor(); // the mouse may do something else now
+    if (isTaken) return;
     if (event->key() == Qt::Key_Plus || event->key() == Qt::Key_Equal)
         SetZoomRatio(m_zoom.In());
     else if (event->key() == Qt::Key_Minus)

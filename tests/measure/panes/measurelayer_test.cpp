@@ -283,6 +283,7 @@ TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
         QTest::keyClick(&view, Qt::Key_Escape);
         EXPECT_EQ(tool.GetMeasureMode(), mode);
         EXPECT_EQ(view.Mode(), mouse);
+        EXPECT_EQ(view.viewport()->cursor().shape() == Qt::ArrowCursor, mode == MeasureMode::Select);
     }
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
 }
