@@ -168,9 +168,20 @@ bool CanCompare(const QList<CScopeView*>& views)
            std::ranges::all_of(views, [&](const CScopeView* view) { return view->Source().Size() == size; });
 }
 
+bool IsVideoCompared(Shell& shell)
+{
+    return std::ranges::any_of(shell.Windows(), [](const ChildWindow* window) {
+        return window->Kind() == WindowKind::Compare && static_cast<const CCompareFrame*>(window)->ShowsVideo();
+    });
+}
+
 QList<CScopeView*> ComparableViews(Shell& shell, const CScopeView& view)
 {
+    const bool noVideo = IsVideoCompared(shell);
+    if (noVideo && IsVideo(view)) return {};
     QList<CScopeView*> views = shell.OpenViewList();
+    for (ChildWindow* window : shell.Windows())
+        if (!noVideo && window->View() && IsVideo(*window->View())) views << window->View();
     views.removeIf(
         [&](const CScopeView* other) { return other == &view || other->Source().Size() != view.Source().Size(); });
     return views;

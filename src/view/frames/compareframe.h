@@ -36,7 +36,9 @@ private:
 // Whether these views can be compared: two or four, all of one size.
 bool CanCompare(const QList<CScopeView*>& views);
 
-// The open images that can be compared with a view.
+bool IsVideoCompared(Shell& shell); // only one comparison at a time shows a live picture or a played video
+
+// The open images and videos that can be compared with a view.
 QList<CScopeView*> ComparableViews(Shell& shell, const CScopeView& view);
 
 // Asks which of them to show beside the view, and opens the comparison.

@@ -78,13 +78,6 @@ void Compare(const Target& target)
         CompareImages(target.shell, *target.view);
 }
 
-bool IsVideoCompared(Shell& shell)
-{
-    return std::ranges::any_of(shell.Windows(), [](const ChildWindow* window) {
-        return window->Kind() == WindowKind::Compare && static_cast<const CCompareFrame*>(window)->ShowsVideo();
-    });
-}
-
 bool HasComparable(const Target& target)
 {
     if (!IsStrip(target)) return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();

@@ -15,6 +15,22 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+class Video : public ImageSource {
+public:
+    QSize Size() const override { return {800, 600}; }
+    void Paint(QPainter&, const ViewMap&, const QRectF&) override {}
+    PackedDib Copy(CaptureInfo*) const override { return {}; }
+};
+
+class VideoWindow : public ChildWindow {
+public:
+    VideoWindow() : ChildWindow(WindowKind::Live) { m_view.setParent(this); }
+    CScopeView* View() override { return &m_view; }
+
+private:
+    CScopeView m_view{ViewKind::Live, std::make_unique<Video>()};
+};
+
 class Compare : public testing::Test {
 protected:
     CScopeView* Open(int width, int height = 600)
@@ -41,6 +57,17 @@ TEST_F(Compare, TwoOrFourOfOneSize)
     EXPECT_FALSE(CanCompare({a, b, c}));
     EXPECT_FALSE(CanCompare({a, other}));
     EXPECT_EQ(ComparableViews(m_shell, *a), QList<CScopeView*>({b, c, d}));
+}
+
+TEST_F(Compare, OnlyOneComparisonShowsVideo)
+{
+    CScopeView *a = Open(800), *b = Open(800);
+    m_shell.CreateChildFrame(new VideoWindow);
+    CScopeView* video = m_shell.ActiveWindow()->View();
+    EXPECT_EQ(ComparableViews(m_shell, *a), QList<CScopeView*>({b, video}));
+    m_shell.CreateChildFrame(new CCompareFrame(m_shell, {a, video}));
+    EXPECT_EQ(ComparableViews(m_shell, *a), QList<CScopeView*>({b}));
+    EXPECT_TRUE(ComparableViews(m_shell, *video).isEmpty());
 }
 
 TEST_F(Compare, TheOnlyPossibilityIsTicked)
