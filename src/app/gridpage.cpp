@@ -95,6 +95,6 @@ void CGridPage::Apply()
     profile.Set(ViewSettings::kGridColor, ToSetting(Pen().color()));
     profile.Set(ViewSettings::kGridStyle, m_style->currentIndex());
     profile.Set(ViewSettings::kGridPixel, m_width->currentData().toInt());
-    for (CScopeView* view : m_shell.OpenViewList())
-        view->viewport()->update();
+    for (ChildWindow* window : m_shell.Windows()) // a frozen or paused video too
+        if (const CScopeView* view = window->View()) view->viewport()->update();
 }
