@@ -18,12 +18,13 @@ struct TextLine {
     QFont font;
 };
 
-QFont OverlayFont(int size, int weight, int pictureHeight)
+// By the shorter side: so it stays the same when the picture is turned, and fits into a narrow region.
+QFont OverlayFont(int size, int weight, QSize picture)
 {
     constexpr int kPixels[] = {12, 14, 17, 20, 25, 31, 40}; // in a picture of 768 rows
     constexpr QFont::Weight kWeights[] = {QFont::Normal, QFont::Bold, QFont::Black};
     QFont font(u"Sans Serif"_s);
-    font.setPixelSize(kPixels[size] * std::max(pictureHeight, 600) / 768);
+    font.setPixelSize(kPixels[size] * std::max(std::min(picture.width(), picture.height()), 600) / 768);
     font.setWeight(kWeights[weight]);
     return font;
 }
@@ -32,8 +33,8 @@ QFont OverlayFont(int size, int weight, int pictureHeight)
 std::vector<TextLine> LinesOf(const CornerText& text)
 {
     const MarkerText& style = text.style;
-    const QFont font = OverlayFont(style.fontSize, style.fontWeight, text.area.height());
-    const QFont scaleFont = OverlayFont(style.scaleFontSize, style.fontWeight, text.area.height());
+    const QFont font = OverlayFont(style.fontSize, style.fontWeight, text.area.size());
+    const QFont scaleFont = OverlayFont(style.scaleFontSize, style.fontWeight, text.area.size());
     std::vector<TextLine> lines{{text.date, style.dateColor, font},
                                 {text.clarity, style.clarityColor, font},
                                 {text.magnification, style.scaleColor, scaleFont},

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QRgb kRed = qRgb(255, 0, 0), kYellow = qRgb(255, 255, 0), kBlack = qRgb(0, 0, 0);
+constexpr QRgb kRed = qRgb(255, 0, 0), kYellow = qRgb(255, 255, 0), kGreen = qRgb(0, 255, 0), kBlack = qRgb(0, 0, 0);
 
 QRect BoundsOf(const PackedDib& picture, QRgb color)
 {
@@ -106,6 +106,16 @@ TEST(VideoOverlay, TheScaleBarIsTrueForEachPicture)
     program.live.Put(CameraOptionCode::DigitalBin, 2);
     program.live.UpdateLiveCalibration({260'000, {}});
     EXPECT_EQ(BoundsOf(program.Video(), kYellow).width(), 130) << "1 mm";
+}
+
+TEST(VideoOverlay, TheTextKeepsItsSizeWhenThePictureIsTurned)
+{
+    OverlayProgram program;
+    marker_set_txt(program.profile, {.dateFormat = DateFormat::Short});
+    program.Video();
+    const QSize level = BoundsOf(program.Still({2000, 1000}), kGreen).size();
+    EXPECT_FALSE(level.isEmpty());
+    EXPECT_EQ(BoundsOf(program.Still({1000, 2000}), kGreen).size(), level);
 }
 
 TEST(VideoOverlay, TheWatermarkMovesTurnsAndComesBack)
