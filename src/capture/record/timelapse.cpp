@@ -81,14 +81,14 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
 void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                       std::function<ShotFileType()> fileType, const ImageSource* played)
 {
-    if (IsBusy()) return;
+    if (!CanStart()) return;
     m_askFileType = std::move(fileType);
     Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)), played);
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const ImageSource* played)
 {
-    if (IsBusy()) return;
+    if (!CanStart()) return;
     CaptureInfo shown;
     if (played) played->Copy(&shown);
     video.sensorRatio = played ? shown.sensorRatio : m_camera.Geometry().SensorRatio();
@@ -98,6 +98,7 @@ void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const 
 void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played)
 {
     if (!played && !m_camera.IsOpen()) return;
+    if (m_target) Finish(); // the save queue has the last images of the one before
     WriteFileAuditLog("ids_tl", target->Path());
     m_target = std::move(target);
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);

@@ -50,7 +50,7 @@ class Timelapse : public QObject {
 public:
     Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue);
 
-    // Starting does nothing while one runs or its last shots are being saved. Images are taken in the capture format
+    // Starting does nothing while one runs or its video is being completed. Images are taken in the capture format
     // of the moment: fileType is asked whenever that has changed. With a played video the shots are what it shows; it
     // ends when that goes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
@@ -61,6 +61,7 @@ public:
                           // still wait for the disk
 
     bool IsRunning() const { return m_running; }
+    bool CanStart() const { return !m_running && !(m_target && m_target->IsVideo()); }
     bool IsBusy() const { return m_target != nullptr; }         // runs, or saves its last shots
     int WaitingForVideo() const;                                // shots that are still to be written into it
     const ShotTarget* Target() const { return m_target.get(); } // these two while it is busy

@@ -193,6 +193,22 @@ TEST(Timelapse, SavesEveryFrameWithItsCaptureData)
     }
 }
 
+TEST(Timelapse, StartsAgainWhileItsImagesAreBeingSaved)
+{
+    TimelapseProgram program;
+    program.Start(true, 0);
+    for (int frame = 0; frame < 300; ++frame)
+        program.camera.SendFrame(uint8_t(frame));
+    program.Toggle();
+    program.Start(true, 2);
+    program.camera.SendFrame(1);
+    program.camera.SendFrame(2);
+    ASSERT_TRUE(program.Ends());
+    program.EndProgram();
+    EXPECT_EQ(program.Files().size(), 302);
+    EXPECT_EQ(program.shell.failures, QStringList());
+}
+
 TEST(Timelapse, TellsHowFarItIs)
 {
     for (const auto& [shots, text] :
