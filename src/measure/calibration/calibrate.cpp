@@ -26,6 +26,7 @@ void CheckLiveGeometry(const LiveGeometry& geometry)
 QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
                        CalibrationTarget target)
 {
+    if (view.FindLayer<CalibrationLayer>()) return nullptr; // what was entered there isn't thrown away
     if (view.Kind() == ViewKind::Live) {
         CheckLiveGeometry(camera.Geometry());
         target.store = [&camera, store = std::move(target.store)](const MagnificationEntry& entry) {

@@ -6,8 +6,9 @@ class ImageSource;
 class LiveCamera;
 class Shell;
 
-// Opens the calibration dialog on a view; any other one closes. Null when the user rather zooms in first. Throws a
-// Failure when the camera doesn't show the pixels of its sensor, since calibrations are made for these.
+// Opens the calibration dialog on a view; that of another view closes. Null when this one has its dialog already, and
+// when the user rather zooms in first. Throws a Failure when the camera doesn't show the pixels of its sensor, since
+// calibrations are made for these.
 QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view, const UnitTable& units,
                        CalibrationTarget target);
 

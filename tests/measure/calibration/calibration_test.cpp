@@ -167,6 +167,9 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     EXPECT_TRUE(calibration.Table().entries.empty());
 
     ButtonOf(*nosepiece, u"Calibrate..."_s)->click(); // once more, but the other dialog is closed first
+    const QPointer open(Find<CCalibrateDlg>());
+    ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
+    EXPECT_TRUE(open) << "with what was entered into it";
     for (auto* combo : nosepiece->findChildren<QComboBox*>())
         combo->isEditable() ? combo->setEditText(u"ttyUSB7"_s) : combo->setCurrentIndex(1);
     nosepiece->accept();
