@@ -14,6 +14,7 @@
 
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <deque>
 
 namespace {
 
@@ -61,9 +62,11 @@ enum class FileLink { Keep, Drop };
 void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& views, FileLink link)
 {
     CheckImageCount(session.CurrentDb()->Family(), views.size());
+    std::deque<SavingLock> locks;
     std::vector<DbBlob> images;
     std::vector<StillImage::Version> versions;
-    for (const CScopeView* view : views) {
+    for (CScopeView* view : views) {
+        locks.emplace_back(*view);
         const Picture picture(*view);
         images.push_back(SaveToDatabase(shell, picture.image, picture.info, SourceFileName(*view)));
         versions.push_back(picture.version);

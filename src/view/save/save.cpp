@@ -41,6 +41,7 @@ bool MayOverwrite(const StillImage& image, bool astronomy)
 
 bool SaveToOrigin(CScopeView& view)
 {
+    const SavingLock lock(view);
     const Picture picture(view);
     view.Still()->GetSaveBack()(picture.image, picture.info);
     view.Still()->MarkSaved(picture.version);

@@ -23,18 +23,6 @@ public:
     bool MayClose() override { return false; }
 };
 
-// Keeps a window open.
-class SavingLock {
-public:
-    explicit SavingLock(CScopeView& view) : m_view(view), m_layer(view.AddLayer<SavingLayer>()) {}
-    ~SavingLock() { m_view.RemoveLayer(m_layer); }
-    SavingLock(const SavingLock&) = delete;
-
-private:
-    CScopeView& m_view;
-    ViewLayer* m_layer;
-};
-
 // What is kept of a picture of the camera: all of it, or what is selected.
 QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& map)
 {
@@ -123,6 +111,15 @@ void TakePicture(Profile& profile, const CScopeView& view, const std::function<v
 SaveRun::SaveRun(Shell& shell, int count)
     : m_shell(shell), m_count(count), m_dialog(shell.Window(), glossan_string("ids_saving"))
 {
+}
+
+SavingLock::SavingLock(CScopeView& view) : m_view(view), m_layer(view.AddLayer<SavingLayer>())
+{
+}
+
+SavingLock::~SavingLock()
+{
+    m_view.RemoveLayer(m_layer);
 }
 
 void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const SavePlace& place)

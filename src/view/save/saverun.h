@@ -6,6 +6,7 @@
 
 class CScopeView;
 class Shell;
+class ViewLayer;
 
 // The image of a view that has a file of its own. Null for others, such as a frame of a sequence: they are saved as
 // copies.
@@ -24,6 +25,18 @@ struct Picture {
 // The picture of a view as it is to be kept. That of a camera is taken for it, which may be done only later; what is
 // selected of it is kept, with the marks that belong into it.
 void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep);
+
+// Keeps the window of a picture open until the picture is stored.
+class SavingLock {
+public:
+    explicit SavingLock(CScopeView& view);
+    ~SavingLock();
+    SavingLock(const SavingLock&) = delete;
+
+private:
+    CScopeView& m_view;
+    ViewLayer* m_layer;
+};
 
 // Writes pictures on a worker, one after the other. The windows go on painting; what the user types and clicks waits,
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.
