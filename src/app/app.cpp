@@ -99,9 +99,7 @@ int CApp::Run()
     }
     bool exiting = false;
     const TerminationWatch termination([&] {
-        if (exiting) return;
-        m_program->Camera().Close(); // ends a recording and a time-lapse, whose files are then completed
-        QApplication::exit();
+        if (!exiting) m_program->Terminate();
     });
     const int code = QApplication::exec();
     exiting = true;

@@ -40,6 +40,8 @@
 #include "view/frames/register.h"
 #include "view/register.h"
 
+#include <QApplication>
+
 Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     : m_services(services), m_naming(services), m_calibration(std::make_unique<Calibration>(services)),
       m_camera(std::make_unique<LiveCamera>(services, std::move(opener))),
@@ -125,6 +127,13 @@ void Program::ConnectDatabase()
     if (!m_database) return;
     const auto connect = [this] { Guarded([this] { m_database->Session().OnDbConnectMessage(m_frame.get()); }); };
     QMetaObject::invokeMethod(m_frame.get(), connect, Qt::QueuedConnection);
+}
+
+void Program::Terminate()
+{
+    m_camera->Close(); // ends a recording and a time-lapse, whose files are then completed
+    if (m_database) m_database->Session().EndSoon();
+    QApplication::exit();
 }
 
 void Program::Exit()

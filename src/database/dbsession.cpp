@@ -33,7 +33,7 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
             },
             Qt::QueuedConnection);
     });
-    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, std::move(work));
+    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, m_end, std::move(work));
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
@@ -117,6 +117,11 @@ void DbSession::OnDbDisconnect()
     if (!m_db) return;
     emit Disconnecting();
     m_db.reset();
+}
+
+void DbSession::EndSoon()
+{
+    if (m_end.isForever()) m_end.setRemainingTime(m_cancelTimeoutMs);
 }
 
 void DbSession::OnDbConnectMessage(QWidget* parent)

@@ -3,6 +3,7 @@
 #include "base/services.h"
 #include "database/core/db.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
 
 // The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
@@ -33,6 +34,8 @@ public:
     // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
     bool IsBusy() const { return m_busy; }
     void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
+    // The program is being terminated: the server gets no more than this time for all that it is still asked.
+    void EndSoon();
 
     void OnDbConnect(QWidget* parent);
     void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
@@ -58,5 +61,6 @@ private:
     Services& m_services;
     std::shared_ptr<CDb> m_db;
     int m_cancelTimeoutMs = 4000;
+    QDeadlineTimer m_end{QDeadlineTimer::Forever};
     bool m_busy = false;
 };

@@ -58,17 +58,17 @@ private:
 } // namespace
 
 void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db,
-                   int cancelTimeoutMs, std::function<void()> work)
+                   int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work)
 {
     CProgressDlg dialog(parent, what);
     const ServerThread worker(jobs, std::move(work));
-    dialog.WaitUntil([&] { return worker.HasEnded() || dialog.GetProgress().IsCancelled(); });
+    dialog.WaitUntil([&] { return worker.HasEnded() || dialog.GetProgress().IsCancelled() || end.hasExpired(); });
     if (!worker.HasEnded()) {
         if (!db) throw Cancelled();
         CDatabase& connection = db->Connection();
         connection.SetCancelled(true);
         const ServerThread interrupter(jobs, [db] { db->Connection().Interrupt(); });
-        const QDeadlineTimer deadline(cancelTimeoutMs);
+        const QDeadlineTimer deadline(end.hasExpired() ? 0 : cancelTimeoutMs);
         dialog.WaitUntil([&] { return (worker.HasEnded() && interrupter.HasEnded()) || deadline.hasExpired(); });
         if (!worker.HasEnded() || !interrupter.HasEnded()) {
             connection.GiveUp(); // and it stays cancelled, so that nothing is committed later
