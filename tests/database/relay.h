@@ -26,7 +26,8 @@ public:
     QString Address() const { return QStringLiteral("127.0.0.1:%1").arg(m_port); }
     void BreakAfter(qint64 bytes) { m_bytesLeft = bytes; } // then all connections end, and no more are taken
     void Freeze() { m_frozen = true; }                     // nothing passes any more, and nobody is told
-    bool HoldsSomething() const { return m_holds; }        // since then
+    void Thaw() { m_frozen = false; }
+    bool HoldsSomething() const { return m_holds; } // since it was frozen
 
 private:
     static sockaddr_in Loopback(uint16_t port) { return {AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}}; }
@@ -35,7 +36,7 @@ private:
     {
         std::vector<pollfd> sockets{{m_listener, POLLIN}}; // then each client, followed by its line to the server
         while (!stop.stop_requested() && m_bytesLeft > 0) {
-            if (poll(sockets.data(), m_holds ? 0 : sockets.size(), 10) <= 0) continue;
+            if (poll(sockets.data(), m_holds && m_frozen ? 0 : sockets.size(), 10) <= 0) continue;
             if ((m_holds = m_frozen.load())) continue;
             for (size_t i = 1; i < sockets.size(); ++i)
                 if (sockets[i].revents) Pass(sockets[i].fd, sockets[i % 2 ? i + 1 : i - 1].fd);

@@ -22,6 +22,7 @@ namespace {
 struct InFront {
     const char* name;
     void (*show)(Workplace&);
+    Workplace::With with = Workplace::With::Nothing; // only the microscope edition has more
 };
 
 void ShowPictures(Workplace& place)
@@ -47,7 +48,16 @@ const InFront kFronts[] = {
          ShowPictures(place);
          place.OpenStrip();
      }},
+    {"Records", [](Workplace& place) { place.OpenDatabase(); }, Workplace::With::Database},
+    {"StoredImage",
+     [](Workplace& place) {
+         place.OpenDatabase();
+         place.Choose("ids_menudbopenimage");
+     },
+     Workplace::With::Database},
+    {"Log", [](Workplace& place) { place.OpenLog(); }, Workplace::With::Accounts},
 };
+const size_t kFrontsOfBoth = size_t(std::ranges::count(kFronts, Workplace::With::Nothing, &InFront::with));
 
 bool PromisesDialog(const QString& text)
 {
@@ -91,7 +101,8 @@ public:
     {
         SCOPED_TRACE(command.text);
         Restore();
-        if (!IsEnabled(command, m_place.Front())) return;
+        const bool isAnswered = m_place.HasArchive() && std::string_view(command.text) == "ids_menudbconnect";
+        if (isAnswered || !IsEnabled(command, m_place.Front())) return;
         if (command.fill) return TryMenu(command);
 
         const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
@@ -176,7 +187,7 @@ class EveryCommand : public testing::TestWithParam<std::tuple<bool, size_t, size
 TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
 {
     const auto [astronomy, front, share] = GetParam();
-    Workplace place(astronomy);
+    Workplace place(astronomy, kFronts[front].with);
     place.Frame().GetNaming().renameQuickSave = true; // or it has no dialog
     QApplication::clipboard()->setMimeData(MimeOfImage(Workplace::Picture(0)));
     CommandWalk walk(place, kFronts[front]);
@@ -185,13 +196,19 @@ TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
         walk.Try(commands[index]);
 }
 
+const auto kNameOfWalk = [](const auto& row) {
+    return std::string(EditionName(std::get<0>(row.param))) + kFronts[std::get<1>(row.param)].name +
+           std::to_string(std::get<2>(row.param));
+};
 INSTANTIATE_TEST_SUITE_P(, EveryCommand,
-                         testing::Combine(testing::Bool(), testing::Range<size_t>(0, std::size(kFronts)),
+                         testing::Combine(testing::Bool(), testing::Range<size_t>(0, kFrontsOfBoth),
                                           testing::Range<size_t>(0, kShares)),
-                         [](const auto& row) {
-                             return std::string(EditionName(std::get<0>(row.param))) +
-                                    kFronts[std::get<1>(row.param)].name + std::to_string(std::get<2>(row.param));
-                         });
+                         kNameOfWalk);
+INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryCommand,
+                         testing::Combine(testing::Values(false),
+                                          testing::Range<size_t>(kFrontsOfBoth, std::size(kFronts)),
+                                          testing::Range<size_t>(0, kShares)),
+                         kNameOfWalk);
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "harduse/workplace.h"
 
+#include "base/audit.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/commandids.h"
 #include "count/autodlg.h"
@@ -13,6 +14,7 @@
 #include "platform/trelm/videofile.h"
 #include "process/analysis/profiledlg.h"
 #include "testprogram.h"
+#include "users/connection.h"
 #include "view/imagechooser.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
@@ -20,6 +22,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTest>
+#include <QTreeWidget>
 #include <future>
 
 using namespace Qt::StringLiterals;
@@ -29,10 +32,18 @@ namespace {
 enum class Interruption { Close, Unplug, Quit, Terminate };
 constexpr const char* kInterruptionNames[] = {"Close", "Unplug", "Quit", "Terminate"};
 
+enum class On { Picture, Camera, Telescope, Database, Accounts };
+
+Workplace::With NeedsWith(On on)
+{
+    if (on == On::Database) return Workplace::With::Database;
+    return on == On::Accounts ? Workplace::With::Accounts : Workplace::With::Nothing;
+}
+
 // Has the program with a camera and, in front, a picture that isn't saved yet.
 class BusyUser : public Workplace {
 public:
-    using Workplace::Workplace;
+    explicit BusyUser(On on) : Workplace(on == On::Telescope, NeedsWith(on)) {}
 
     // No job that is started from now on gets its turn before the interruption.
     void HoldJobs()
@@ -43,8 +54,23 @@ public:
             GetServices().jobs.Run(
                 this, [released](Progress&) { return released.wait(), true; }, [](auto) {});
     }
-    void ReleaseJobs() { m_hold.reset(); }
-    bool WaitsForAJob() { return m_hold && Frame().findChild<CProgressDlg*>(); }
+    // Nor does the server answer what it is asked from now on.
+    void AskServer(const std::function<void()>& ask)
+    {
+        Archive().network.Freeze();
+        ask();
+        ProcessPostedEvents();
+    }
+    void Release()
+    {
+        m_hold.reset();
+        if (HasArchive()) Archive().network.Thaw();
+    }
+    bool Waits()
+    {
+        const bool isHeld = m_hold || (HasArchive() && Archive().network.HoldsSomething());
+        return isHeld && Frame().findChild<CProgressDlg*>();
+    }
     void StartJob(const char* command)
     {
         HoldJobs();
@@ -72,8 +98,26 @@ public:
         WaitFor("a window", [&] { return Frame().Windows().size() >= count; });
     }
 
+    // So that stored pictures, which can't be saved back, are offered for saving elsewhere.
+    void Disconnect()
+    {
+        const Command& command = *Commands().Find({CommandOwner::App, 31637});
+        if (IsEnabled(command, Front())) Run(command, Front());
+    }
+
+    // Row after row, as from a camera's thread.
+    void WriteLog()
+    {
+        m_logger = std::jthread([](const std::stop_token& stop) {
+            for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+                WriteAuditLog("ids_login", u"again"_s);
+        });
+        WaitFor("its rows", [&] { return Front().window->findChild<QTreeWidget*>()->topLevelItemCount() > 5; });
+    }
+
 private:
     std::optional<std::promise<void>> m_hold;
+    std::jthread m_logger;
 };
 
 void Calibrate(BusyUser& user)
@@ -189,7 +233,39 @@ void StartLiveStitching(BusyUser& user)
     WaitFor("its first picture", [&] { return stitch->Status().version > 0; });
 }
 
-enum class On { Picture, Camera, Telescope };
+void InsertIntoDatabase(BusyUser& user)
+{
+    user.OpenDatabase();
+    user.OpenPicture(1);
+    user.AskServer([&] { user.Choose("ids_menudbinsert"); });
+}
+
+void SaveToDatabase(BusyUser& user)
+{
+    user.OpenDatabase();
+    user.Choose("ids_menudbopenimage");
+    user.Choose("ids_invert");
+    user.AskServer([&] { user.Choose("ids_menusave"); });
+}
+
+void AskDatabase(BusyUser& user, const char* command)
+{
+    user.OpenDatabase();
+    user.AskServer([&] { user.Choose(command); });
+}
+
+void RestoreUsers(BusyUser& user)
+{
+    user.Choose("ids_menubackup");
+    const QString backup = user.Files(u"saved"_s).value(0);
+    user.onDialog = [backup, confirm = user.onDialog](QDialog& dialog) {
+        auto* files = qobject_cast<QFileDialog*>(&dialog);
+        if (!files || files->acceptMode() == QFileDialog::AcceptSave) return confirm(dialog);
+        files->findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(backup);
+        dialog.accept();
+    };
+    user.StartJob("ids_menurestoreusers");
+}
 
 struct Work {
     const char* name;
@@ -275,6 +351,36 @@ const Work kWorks[] = {
     {"VideoStacking", On::Picture, [](BusyUser& user) { user.StartJob("ids_menustacking"); }},
     {"BatchSaving", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menubatchsave"); }, 0, 1, true},
     {"Mosaic", On::Picture, ComposeMosaic, 1},
+
+    // On the server of the image database, which is what they are unplugged from
+    {"Connecting", On::Database, [](BusyUser& user) { user.AskServer([&] { user.ConnectDatabase(); }); }},
+    {"Records", On::Database, [](BusyUser& user) { user.OpenDatabase(); }},
+    {"Query", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menurefresh"); }},
+    {"Inserting", On::Database, InsertIntoDatabase, 1},
+    {"OpeningAStoredImage", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbopenimage"); }},
+    {"SavingAStoredImage", On::Database, SaveToDatabase, 1},
+    {"DeletingARecord", On::Database,
+     [](BusyUser& user) {
+         user.OpenDatabase();
+         user.AskServer([&] { user.Front().window->Edit(EditAction::Delete); });
+     }},
+    {"Disconnecting", On::Database,
+     [](BusyUser& user) {
+         user.OpenDatabase();
+         user.AskServer([&] {
+             user.Choose("ids_menurefresh");
+             user.Choose("ids_menudbdisconnect");
+         });
+     }},
+
+    // Of users
+    {"SystemLog", On::Accounts,
+     [](BusyUser& user) {
+         user.OpenLog();
+         user.WriteLog();
+     }},
+    {"BackingUp", On::Accounts, [](BusyUser& user) { user.StartJob("ids_menubackup"); }},
+    {"Restoring", On::Accounts, RestoreUsers},
 };
 
 void ExpectWhole(const QString& path)
@@ -286,6 +392,8 @@ void ExpectWhole(const QString& path)
             VideoFile(path).Next();
         else if (type == "ser"_L1)
             SerReader(path).ReadFrame(0);
+        else if (type == "bak"_L1)
+            SqliteConnection({path}).Number("SELECT COUNT(*) FROM User;");
         else if (type != "txt"_L1)
             OpenImageFile(path);
     };
@@ -301,7 +409,7 @@ protected:
         if (work.on != On::Picture) user.OpenCamera();
         QTimer watch;
         watch.callOnTimeout([this] {
-            if (user.WaitsForAJob()) Interrupt();
+            if (user.Waits()) Interrupt();
         });
         watch.start(1);
         work.start(user);
@@ -310,21 +418,20 @@ protected:
     void Interrupt()
     {
         if (std::exchange(m_interrupted, true)) return;
-        user.ReleaseJobs();
+        user.Release();
         switch (interruption) {
         case Interruption::Close: // oldest first: what a work takes its pictures from goes before what it makes
             for (ChildWindow* window : user.Frame().Windows())
                 if (user.Frame().Windows().contains(window)) user.Frame().CloseWindow(window);
             break;
         case Interruption::Unplug:
-            user.Unplug();
+            user.HasArchive() ? user.Archive().network.BreakAfter(0) : user.Unplug();
             break;
         case Interruption::Quit:
             user.Frame().close();
             break;
         case Interruption::Terminate: // as when the user logs out
-            user.Camera().Close();
-            QApplication::exit();
+            user.Terminate();
             break;
         }
     }
@@ -336,12 +443,13 @@ protected:
         ProcessPostedEvents();
         for (QWidget* window : QApplication::topLevelWidgets())
             if (window->isVisible()) window->grab();
+        if (interruption == Interruption::Unplug && user.HasArchive()) user.Disconnect();
         if (!user.Frame().close()) throw std::runtime_error("the program refuses to quit");
     }
 
     const Work& work = kWorks[std::get<0>(GetParam())];
     const Interruption interruption = std::get<1>(GetParam());
-    BusyUser user{work.on == On::Telescope};
+    BusyUser user{work.on};
 
 private:
     bool m_interrupted = false;
@@ -359,7 +467,7 @@ TEST_P(Interrupted, LosesNothing)
             GoOnAndQuit();
         } catch (const std::exception& error) {
             ADD_FAILURE() << error.what();
-            user.ReleaseJobs();
+            user.Release();
             user.Camera().Close();
             QApplication::exit();
         }
@@ -370,13 +478,16 @@ TEST_P(Interrupted, LosesNothing)
     if (interruption == Interruption::Unplug)
         for (const char* key : {"ids_cameralost", "ids_recordstopped", "ids_nostill"})
             user.ForgetWarnings(key);
+    if (interruption == Interruption::Unplug && user.HasArchive()) user.warnings.clear(); // the driver has many words
     EXPECT_EQ(user.warnings.join(u'\n').toStdString(), "");
     const QStringList saved = user.Files(u"saved"_s), written = user.Files(u"Documents"_s);
     for (const QString& path : saved + written)
         ExpectWhole(path);
     EXPECT_GE(written.size(), work.files);
     if (interruption != Interruption::Terminate) { // then nobody is there to be asked
-        EXPECT_GE(saved.filter(u".png"_s).size() + (work.savesPictures ? written.size() : 0), 1 + work.results);
+        const qsizetype elsewhere = user.HasArchive() ? user.Archive().PicturesOfUser() : 0;
+        EXPECT_GE(saved.filter(u".png"_s).size() + elsewhere + (work.savesPictures ? written.size() : 0),
+                  1 + work.results);
     }
 }
 
@@ -388,3 +499,20 @@ INSTANTIATE_TEST_SUITE_P(, Interrupted,
                              return kWorks[std::get<0>(row.param)].name + std::string("By") +
                                     kInterruptionNames[int(std::get<1>(row.param))];
                          });
+
+// A request that gets no answer would keep the program, and the user's session with it, for hours.
+TEST(SilentServer, DoesNotKeepTheProgramFromEnding)
+{
+    BusyUser user(On::Database);
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        if (user.Waits()) user.Terminate();
+    });
+    QTimer::singleShot(0, &user, [&] {
+        user.OpenDatabase();
+        watch.start(1);
+        user.AskServer([&] { user.Choose("ids_menurefresh"); });
+    });
+    QApplication::exec();
+    user.Exit();
+}

@@ -2,6 +2,8 @@
 
 #include "camera/panelgroup.h"
 #include "capture/live/videoframe.h"
+#include "database/dbframe.h"
+#include "database/dblistctrl.h"
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
@@ -10,12 +12,14 @@
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
+#include <QDateTimeEdit>
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDirIterator>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
+#include <QTreeWidget>
 #include <QWizard>
 
 using namespace Qt::StringLiterals;
@@ -55,7 +59,8 @@ void WaitFor(const char* what, const std::function<bool()>& done)
     if (!QTest::qWaitFor(done, 100'000)) Abandon(u"waited in vain for "_s + QString::fromUtf8(what));
 }
 
-Workplace::Workplace(bool astronomy) : m_astronomy(astronomy)
+Workplace::Workplace(bool astronomy, With with)
+    : m_astronomy(astronomy), m_archive(with == With::Database ? std::make_unique<PictureArchive>() : nullptr)
 {
     for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "TMPDIR"}) {
         m_environment.emplace_back(name, qgetenv(name));
@@ -69,7 +74,7 @@ Workplace::Workplace(bool astronomy) : m_astronomy(astronomy)
         if (dialog.isModal()) Confirm(dialog);
     };
     qApp->installEventFilter(this);
-    m_window = std::make_unique<MainWindow>(m_home.path(), astronomy, OpenSmall);
+    m_window = std::make_unique<MainWindow>(m_home.path(), astronomy, OpenSmall, with == With::Accounts);
     InstallFailureMessages(&Frame());
     InstallStockFiles();
     Frame().resize(900, 600);
@@ -130,10 +135,14 @@ Target Workplace::Front()
 
 void Workplace::Choose(const char* text)
 {
-    const auto& rows = Commands().Commands();
-    const auto found = std::ranges::find(rows, std::string_view(text), &Command::text);
-    if (found == rows.end()) Abandon(u"no command "_s + QLatin1String(text));
-    Choose(found->id);
+    const auto& rows = Commands().Commands(); // several windows have one of this name
+    auto found = rows.end();
+    WaitFor(text, [&] {
+        found = std::ranges::find_if(
+            rows, [&](const Command& row) { return std::string_view(text) == row.text && IsEnabled(row, Front()); });
+        return found != rows.end();
+    });
+    Run(*found, Front());
 }
 
 void Workplace::Choose(CommandId id)
@@ -205,6 +214,37 @@ void Workplace::OpenStrip()
     Front().window->Edit(EditAction::SelectAll);
 }
 
+void Workplace::ConnectDatabase()
+{
+    SaveDbSettings(GetServices().profile, Archive().Settings());
+    const auto before = std::exchange(onDialog, [this](QDialog& dialog) {
+        if (auto* password = dialog.findChild<QLineEdit*>(u"password"_s))
+            password->setText(Archive().Settings().password);
+        Confirm(dialog);
+    });
+    Choose("ids_menudbconnect");
+    onDialog = before;
+}
+
+void Workplace::OpenDatabase()
+{
+    ConnectDatabase();
+    CDbFrame* records = CurrentDbFrame(Frame());
+    if (!records) Abandon(u"no connection: "_s + warnings.join(u' '));
+    for (const auto& [field, days] : {std::pair(u"from"_s, -2), {u"to"_s, 2}}) // midnight must not hide them
+        records->findChild<QDateTimeEdit*>(field)->setDate(QDate::currentDate().addDays(days));
+    WaitFor("the records", [&] { return !records->HasPostedWork() && records->List().topLevelItemCount() > 0; });
+    records->List().SelectRow(0);
+    emit records->List().CellMenuRequested(records->List().SelectedRecords().at(0).id, ColFile, {});
+    QApplication::activePopupWidget()->close();
+}
+
+void Workplace::OpenLog()
+{
+    Choose("ids_menusyslog");
+    WaitFor("the log", [&] { return Front().window->findChild<QTreeWidget*>()->topLevelItemCount() > 0; });
+}
+
 void Workplace::WaitForFrames(int count)
 {
     const QObject listener;
@@ -243,6 +283,8 @@ bool Workplace::eventFilter(QObject* watched, QEvent* event)
 void Workplace::Confirm(QDialog& dialog)
 {
     const QPointer open(&dialog);
+    for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
+        if (edit->echoMode() == QLineEdit::Password && edit->text().isEmpty()) edit->setText(u"one for everything"_s);
     if (auto* files = qobject_cast<QFileDialog*>(&dialog)) {
         const bool isPicture = files->nameFilters().join(u' ').contains("*.png"_L1);
         const QString newFile = Path(u"saved/%1"_s.arg(++m_saved)) + (isPicture ? u".png"_s : QString());

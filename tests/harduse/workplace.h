@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/mainwindow.h"
+#include "harduse/picturearchive.h"
 #include "view/scopeview.h"
 
 #include <QDialog>
@@ -12,9 +13,11 @@ class Workplace : public QObject {
     Q_OBJECT
 public:
     static constexpr int kPictures = 3;
+    enum class With { Nothing, Accounts, Database }; // where the user is logged in; see OpenDatabase
 
-    explicit Workplace(bool astronomy);
+    explicit Workplace(bool astronomy, With with = With::Nothing);
     ~Workplace() override;
+    void Terminate() { m_window->program->Terminate(); }
     void Exit(); // what follows the last window
 
     bool IsAstronomy() const { return m_astronomy; }
@@ -37,9 +40,14 @@ public:
     void OpenCamera(const QString& id = {}); // a small part of its sensor; empty: the usual one of the edition
     void OpenBrowser();                      // these two with all images selected
     void OpenStrip();
+    void ConnectDatabase();
+    void OpenDatabase(); // also waits for its records, selects the first, and points at the file in it
+    void OpenLog();
 
     void WaitForFrames(int count);
     void Unplug(); // returns when the program has noticed
+    bool HasArchive() const { return m_archive != nullptr; }
+    PictureArchive& Archive() { return *m_archive; }
 
     QString Path(const QString& name) const { return m_home.filePath(name); }
     QString Sample(int number) const { return Path(QStringLiteral("samples/%1.bmp").arg(number)); }
@@ -62,6 +70,7 @@ private:
     void InstallStockFiles();
 
     const bool m_astronomy;
+    const std::unique_ptr<PictureArchive> m_archive; // before all that has threads
     QTemporaryDir m_home;
     QList<std::pair<const char*, QByteArray>> m_environment; // as it was
     const QString m_startFolder = QDir::currentPath();
