@@ -9,10 +9,12 @@
 #include "widgets/messages.h"
 
 namespace {
-void CheckLiveGeometry(const LiveGeometry& geometry)
+void CheckLiveGeometry(const LiveCamera& camera)
 {
+    const LiveGeometry& geometry = camera.Geometry();
     if (geometry.sensor.isEmpty()) throw Failure("ids_calibratelost"); // nothing tells how its last picture was read
-    if (geometry.video != geometry.sensor) {
+    const bool isRecorded = camera.Model().sensorRatio > 1;            // it has no other resolution to choose
+    if (geometry.video != geometry.sensor && !isRecorded) {
         QStringList sizes;
         for (int length :
              {geometry.video.width(), geometry.video.height(), geometry.sensor.width(), geometry.sensor.height()})
@@ -28,9 +30,9 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
 {
     if (view.FindLayer<CalibrationLayer>()) return nullptr; // what was entered there isn't thrown away
     if (view.Kind() == ViewKind::Live) {
-        CheckLiveGeometry(camera.Geometry());
+        CheckLiveGeometry(camera);
         target.store = [&camera, store = std::move(target.store)](const MagnificationEntry& entry) {
-            CheckLiveGeometry(camera.Geometry()); // it may have changed since the line was drawn
+            CheckLiveGeometry(camera); // it may have changed since the line was drawn
             store(entry);
         };
     }

@@ -76,8 +76,18 @@ protected:
         QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, client(to));
     }
 
+    void ShowLive()
+    {
+        AttachLiveWindow(shell, *fixture.live, runs);
+        fixture.Open().SendFrame(100);
+        ASSERT_TRUE(QTest::qWaitFor([&] {
+            return shell.ActiveWindow()->Kind() == WindowKind::Live && shell.ActiveWindow()->View()->HasImage();
+        }));
+    }
+
     LiveFixture fixture;
     FakeShell& shell = fixture.shell;
+    CaptureRuns runs{shell.GetServices(), shell.GetNaming(), *fixture.live};
     Calibration calibration{shell.GetServices()};
     CommandTable table{false};
     CScopeView* view = nullptr;
@@ -149,11 +159,7 @@ TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
 
 TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
 {
-    CaptureRuns runs(shell.GetServices(), shell.GetNaming(), *fixture.live);
-    AttachLiveWindow(shell, *fixture.live, runs);
-    fixture.Open().SendFrame(100);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->Kind() == WindowKind::Live; }));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return shell.ActiveWindow()->View()->HasImage(); }));
+    ShowLive();
     Start(kNosepieces);
     auto* nosepiece = Find<CNoseDlg>();
     ASSERT_TRUE(nosepiece);
@@ -179,6 +185,21 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     EXPECT_GT(fixture.live->GetCalibration().scale, 0);
     fixture.live->Close();
     EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+// It has no other resolution to choose.
+TEST_F(CalibrationPanes, AVideoPlayedAsTheCameraIsCalibratedAsItWasRecorded)
+{
+    fixture.cameras[u"a"_s]->model.sensorRatio = 2;
+    ShowLive();
+    CScopeView& video = *shell.ActiveWindow()->View();
+    video.SetZoomRatio({1, 1});
+    Start(kCalibrate);
+    ASSERT_TRUE(Find<CCalibrateDlg>());
+    const double pixels = video.FindLayer<CalibrationLayer>()->Line().length();
+    FillIn(*Find<CCalibrateDlg>(), u"20X"_s, u"1"_s, u"mm"_s);
+    EXPECT_DOUBLE_EQ(calibration.GetCurrentCalibrationScale(), 2000 * pixels);
+    fixture.live->Close();
 }
 
 TEST_F(CalibrationPanes, TheTableIsEditedOnACopy)
