@@ -5,6 +5,7 @@
 #include "files/formats/storeddepth.h"
 #include "measure/document/blob.h"
 #include "view/commands.h"
+#include "view/imagesource.h"
 #include "view/shell.h"
 
 #include <future>
@@ -20,6 +21,11 @@ LoadedImage LoadCancellably(const ChosenImage& chosen, const Progress& progress)
     while (loading.wait_for(kPollInterval) != std::future_status::ready)
         if (progress.IsCancelled()) reading.Cancel();
     return loading.get();
+}
+
+double SensorRatio(const CaptureInfo& capture)
+{
+    return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
 }
 } // namespace
 
@@ -40,11 +46,17 @@ std::vector<ChosenImage> OpenImages(Shell& shell)
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
 {
     const LoadedImage loaded = LoadCancellably(chosen, progress);
-    const CaptureInfo& capture = loaded.info.capture;
     const bool knowsScale = chosen.view || chosen.scale > 0;
     const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
-                      capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning)};
+                      SensorRatio(loaded.info.capture)};
     return {pitch, WithSampleBits(loaded.image, loaded.info.storedBits)};
+}
+
+Pitch PitchOf(const ImageSource& source)
+{
+    CaptureInfo capture;
+    source.Copy(&capture);
+    return {source.Scale(), SensorRatio(capture)};
 }
 
 Pitch CommonPitch(const std::vector<Pitch>& pitches)

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class ImageSource;
 class Shell;
 struct Target;
 
@@ -18,6 +19,7 @@ struct Pitch {
     double scale = 0;       // that of the window, or else of the file
     double sensorRatio = 0; // as in CaptureInfo: a calibration that is chosen later depends on it
 };
+Pitch PitchOf(const ImageSource& source);
 Pitch CommonPitch(const std::vector<Pitch>& pitches); // each number is 0 unless it is the same in all
 
 // An image as it is combined with others: with the numbers that stood in its file, however it is shown.

@@ -197,12 +197,12 @@ void CDialogColorComposite::BestFit()
 
 void CDialogColorComposite::SendResult(PackedDib image)
 {
-    m_windows.Show(ResultOf(std::move(image), m_composition.Scale()));
+    m_windows.Show(ResultOf(std::move(image), m_composition.GetPitch()));
 }
 
 void CDialogColorComposite::ExportChannel(const CompositeChannel& channel)
 {
-    m_windows.Export(ResultOf(m_composition.ExportChannel(channel), channel.scale));
+    m_windows.Export(ResultOf(m_composition.ExportChannel(channel), channel.pitch));
 }
 
 void CDialogColorComposite::AddItem(QMenu& menu, const QString& text, bool enabled, std::function<void()> action)

@@ -38,7 +38,7 @@ protected:
 
     virtual QString ChannelText(const CompositeChannel& channel) const = 0;
     virtual bool ReportsExposure() const { return false; }
-    virtual CompositeResult ResultOf(PackedDib image, double scale) const = 0;
+    virtual CompositeResult ResultOf(PackedDib image, const Pitch& pitch) const = 0;
     virtual void UpdateControls();
 
     void FillChannelLists();

@@ -59,8 +59,9 @@ void CompositeWindows::UnmarkAll()
 CScopeView* CompositeWindows::Open(const CompositeResult& result, const QString& title)
 {
     CVideoFrame* video = result.keepVideoFocus ? CurrentVideoFrame(m_shell) : nullptr;
-    NewImage image{.image = result.image, .title = title, .scale = result.scale, .activate = !video};
+    NewImage image{.image = result.image, .title = title, .scale = result.pitch.scale, .activate = !video};
     image.info.storedBits = result.storedBits;
+    image.info.capture.sensorRatio = result.pitch.sensorRatio;
     CScopeView* view = m_shell.OpenImageWindow(std::move(image));
     Mark(*view);
     if (video)
@@ -78,7 +79,7 @@ void CompositeWindows::Show(const CompositeResult& result)
     }
     StillImage& still = *m_resultView->Still();
     still.Show(result.image);
-    still.SetCalibrationScale(result.scale);
+    still.SetCalibrationScale(result.pitch.scale);
     if (!still.IsModified()) still.MarkUnsaved();
 }
 

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "multi/sources.h"
 #include "view/shell.h"
 
 #include <QPointer>
 
 struct CompositeResult {
     PackedDib image;
-    double scale = 0;
+    Pitch pitch{};
     int storedBits = 0; // as in ImageInfo
     bool keepVideoFocus = false;
 };

@@ -50,10 +50,10 @@ PackedDib Composition::ExportChannel(const CompositeChannel& channel) const
     return image;
 }
 
-double Composition::Scale() const
+Pitch Composition::GetPitch() const
 {
     const auto first = std::ranges::find_if(channels, &CompositeChannel::IsComposed);
-    return first == channels.end() ? 0 : first->scale;
+    return first == channels.end() ? Pitch() : first->pitch;
 }
 
 bool Composition::HasBackground() const

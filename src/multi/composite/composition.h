@@ -1,6 +1,7 @@
 #pragma once
 
 #include "image/composite.h"
+#include "multi/sources.h"
 
 #include <QString>
 
@@ -37,7 +38,7 @@ struct CompositePresetChannel {
 struct CompositeChannel : CompositePresetChannel {
     QString name{};
     PackedDib image{}; // none: still to be captured
-    double scale = 0;
+    Pitch pitch{};
     bool inList = true; // otherwise it waits among the source images
     bool enabled = true;
 
@@ -56,6 +57,6 @@ struct Composition {
     CompositeLevels BestFit(const PackedDib& liveFrame = {}) const; // of the sum without any levels
     PackedDib ExportChannel(const CompositeChannel& channel) const; // alone, without the global levels
 
-    double Scale() const; // of the first channel in the sum
+    Pitch GetPitch() const; // of the first channel in the sum
     bool HasBackground() const;
 };

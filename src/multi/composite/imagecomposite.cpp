@@ -63,7 +63,7 @@ CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<C
         taken << view;
         composition.size = {image.Width(), image.Height()};
         composition.bitCount = std::max(composition.bitCount, image.BitCount());
-        composition.channels.push_back({{}, NameOf(*view), image, view->Source().Scale(), false});
+        composition.channels.push_back({{}, NameOf(*view), image, PitchOf(view->Source()), false});
         storedBits = std::max(storedBits, StoredBitsOf(*view));
     }
     if (taken.isEmpty()) return nullptr;
@@ -188,7 +188,7 @@ void ImageCompositeDlg::BestFitAll()
     OnChannelsChanged();
 }
 
-CompositeResult ImageCompositeDlg::ResultOf(PackedDib image, double scale) const
+CompositeResult ImageCompositeDlg::ResultOf(PackedDib image, const Pitch& pitch) const
 {
-    return {.image = std::move(image), .scale = scale, .storedBits = m_storedBits};
+    return {.image = std::move(image), .pitch = pitch, .storedBits = m_storedBits};
 }

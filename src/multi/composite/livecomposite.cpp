@@ -125,10 +125,10 @@ void LiveCompositeDlg::OnCompositeDone()
     SendResult(std::move(done->image));
 }
 
-CompositeResult LiveCompositeDlg::ResultOf(PackedDib image, double scale) const
+CompositeResult LiveCompositeDlg::ResultOf(PackedDib image, const Pitch& pitch) const
 {
     return {.image = std::move(image),
-            .scale = scale,
+            .pitch = pitch,
             .keepVideoFocus = IsOn(m_shell.GetServices(), CompositeOption::Focus)};
 }
 
@@ -193,7 +193,7 @@ void LiveCompositeDlg::OnAddChannel()
         throw Failure("ids_compnoframe", {QString::number(m_size.width()), QString::number(m_size.height())});
     CompositeChannel& channel = m_composition.channels[*next];
     channel.image = m_worker->LiveFrame();
-    channel.scale = m_view ? m_view->Source().Scale() : 0;
+    channel.pitch = m_view ? PitchOf(m_view->Source()) : Pitch();
     if (m_cameraReportsExposure) channel.record = ReadExposure(m_camera);
     SelectNextCaptureChannel();
     OnChannelsChanged();

@@ -25,7 +25,7 @@ private:
     void OnClosing() override;
     QString ChannelText(const CompositeChannel& channel) const override;
     bool ReportsExposure() const override { return m_cameraReportsExposure; }
-    CompositeResult ResultOf(PackedDib image, double scale) const override;
+    CompositeResult ResultOf(PackedDib image, const Pitch& pitch) const override;
     void UpdateControls() override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 

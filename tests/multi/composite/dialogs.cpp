@@ -130,7 +130,8 @@ struct Composite : testing::Test, LiveFixture {
 
 TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
 {
-    CScopeView* first = shell.OpenImageWindow({.image = Flat(8, 100), .scale = 5e6, .unsaved = false});
+    CScopeView* first = shell.OpenImageWindow(
+        {.image = Flat(8, 100), .info = {.capture = {.binning = 2}}, .scale = 5e6, .unsaved = false});
     CScopeView* deep = shell.OpenImageWindow({.image = Flat(48, 1)});
     CScopeView* small = shell.OpenImageWindow({.image = Flat(8, 1, 32)});
     shell.OpenImageWindow({.image = Flat(24, 40)});
@@ -149,6 +150,7 @@ TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
     EXPECT_EQ(shell.Windows().size(), 5);
     EXPECT_EQ(ColorIn(result), qRgb(0, 100, 40));
     EXPECT_EQ(result.Source().Scale(), 5e6);
+    EXPECT_EQ(result.Still()->Info().capture.sensorRatio, 2) << "calibrations that are chosen later would be wrong";
     SavePreset();
 
     List().topLevelItem(0)->setCheckState(0, Qt::Unchecked);
