@@ -277,7 +277,9 @@ TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
     for (const int width : {1100, 1200}) {
         MainWindow terminated(folder.path());
         terminated.frame->show();
-        if (width > 1100) EXPECT_EQ(terminated.frame->width(), 1100);
+        if (width > 1100) {
+            EXPECT_EQ(terminated.frame->width(), 1100);
+        }
         terminated.frame->resize(width, 600);
     }
 }
