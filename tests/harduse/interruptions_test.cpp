@@ -3,6 +3,7 @@
 #include "base/audit.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/commandids.h"
+#include "capture/playbackframe.h"
 #include "count/autodlg.h"
 #include "count/manualdlg.h"
 #include "files/browser/folderspane.h"
@@ -197,6 +198,7 @@ void TakeTimeLapseOfPlayback(BusyUser& user)
 {
     user.OpenFile(user.Video("avi"));
     StartTimeLapse(user, false);
+    static_cast<CPlaybackFrame*>(user.Front().window)->Play(true); // again, if it has ended meanwhile
     WaitFor("a shot", [&] { return !user.Files(u"Documents"_s).isEmpty(); });
 }
 
