@@ -360,6 +360,17 @@ const Work kWorks[] = {
     {"Query", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menurefresh"); }},
     {"Inserting", On::Database, InsertIntoDatabase, 1},
     {"OpeningAStoredImage", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbopenimage"); }},
+    {"DecodingStoredImages", On::Database,
+     [](BusyUser& user) {
+         user.OpenDatabase();
+         user.StartJob("ids_menudbopenimage");
+     }},
+    {"SavingAStoredFile", On::Database,
+     [](BusyUser& user) {
+         user.OpenDatabase();
+         user.HoldJobs();
+         user.Choose(CommandId{CommandOwner::App, 31657});
+     }},
     {"SavingAStoredImage", On::Database, SaveToDatabase, 1},
     {"DeletingARecord", On::Database,
      [](BusyUser& user) {

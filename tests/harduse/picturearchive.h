@@ -3,8 +3,8 @@
 #include "database/relay.h"
 #include "database/testdb.h"
 
-// An image database on a server of the tests. Its records have a picture and a file each. The program reaches it
-// through a network that can fail.
+// An image database on a server of the tests. Its records have two pictures and a file each. The program reaches
+// it through a network that can fail.
 class PictureArchive {
 public:
     PictureArchive() : PictureArchive(TestDb(FamilyPostgreSql).Settings()) {}
