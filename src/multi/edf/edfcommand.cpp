@@ -78,5 +78,8 @@ Command EdfCommand()
                    .run = OnEdf,
                    .enabled = OnUpdateEdf,
                    .editions = Editions::Microscope,
-                   .alsoIn = {{"browser", 530}, {"strip", 530}}};
+                   .alsoIn = {{"browser", 530}, {"strip", 530}},
+                   .hint = [](const Target& target) {
+                       return OnUpdateEdf(target) ? QString() : glossan_string("ids_edfneedsimages");
+                   }};
 }

@@ -59,6 +59,9 @@ Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
         const char* stop = kind == WindowKind::Edf ? "ids_menustopedf" : "ids_menustopstitch";
         return glossan_string(SessionWindow(target.shell, kind) ? stop : text);
     };
+    row.hint = [kind, ofImages = row.hint](const Target& target) {
+        return SessionWindow(target.shell, kind) || IsInFront(target, WindowKind::Live) ? QString() : ofImages(target);
+    };
     return row;
 }
 

@@ -54,6 +54,11 @@ bool HasCandidates(const Target& target)
     return Candidates(target).size() >= 2;
 }
 
+QString HintOf(const Target& target)
+{
+    return HasCandidates(target) ? QString() : glossan_string("ids_needsimages");
+}
+
 class CHdrDlg : public QDialog {
 public:
     CHdrDlg(QWidget* parent, std::vector<ChosenImage> candidates)
@@ -127,7 +132,8 @@ Command StitchCommand()
             .order = 110,
             .run = OnStitch,
             .enabled = HasCandidates,
-            .alsoIn = {{"browser", 500}, {"browser.astronomy", 500}, {"strip", 500}}};
+            .alsoIn = {{"browser", 500}, {"browser.astronomy", 500}, {"strip", 500}},
+            .hint = HintOf};
 }
 
 Command HdrCommand()
@@ -138,5 +144,6 @@ Command HdrCommand()
             .order = 120,
             .run = OnHdr,
             .enabled = HasCandidates,
-            .alsoIn = {{"browser", 510}, {"strip", 510}}};
+            .alsoIn = {{"browser", 510}, {"strip", 510}},
+            .hint = HintOf};
 }
