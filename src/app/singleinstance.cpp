@@ -89,6 +89,7 @@ void SingleInstance::Receive()
     while (QLocalSocket* socket = m_server.nextPendingConnection()) {
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
         const auto read = [this, socket] {
+            if (!m_server.isListening()) return socket->abort(); // ending: that start tries again
             if (const auto files = ReadMessage(*socket)) {
                 socket->write(&kTaken, 1);
                 socket->disconnectFromServer(); // once that is written

@@ -2,7 +2,9 @@
 
 #include "app/singleinstance.h"
 
+#include <QDataStream>
 #include <QFile>
+#include <QLocalSocket>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -50,7 +52,12 @@ TEST(SingleInstance, AStartWhileTheFirstEndsRunsAfterIt)
     auto first = std::make_unique<SingleInstance>(folder.path(), u"test"_s);
     ASSERT_TRUE(first->Start({}));
     QSignalSpy started(first.get(), &SingleInstance::StartedAgain);
+    QLocalSocket connected; // just before the end, and sends its files after it
+    connected.connectToServer(folder.filePath(u"test.socket"_s));
+    ASSERT_TRUE(connected.waitForConnected());
+    QCoreApplication::processEvents();
     first->StopListening();
+    QDataStream(&connected) << quint32(0x4E45504F) << QByteArray("/b.tif");
     QTimer::singleShot(200, [&] {
         EXPECT_TRUE(started.isEmpty());
         first.reset();
