@@ -6,6 +6,8 @@
 #include "capture/playbackframe.h"
 #include "count/autodlg.h"
 #include "count/manualdlg.h"
+#include "database/dbframe.h"
+#include "database/dbsession.h"
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/ser.h"
@@ -517,15 +519,21 @@ INSTANTIATE_TEST_SUITE_P(, Interrupted,
 TEST(SilentServer, DoesNotKeepTheProgramFromEnding)
 {
     BusyUser user(On::Database);
+    std::shared_ptr<CDb> db;
     QTimer watch;
     watch.callOnTimeout([&] {
-        if (user.Waits()) user.Terminate();
+        if (!user.Waits()) return;
+        watch.stop();
+        user.Terminate();
     });
     QTimer::singleShot(0, &user, [&] {
         user.OpenDatabase();
+        db = CurrentDbFrame(user.Frame())->Session().CurrentDb();
         watch.start(1);
         user.AskServer([&] { user.Choose("ids_menurefresh"); });
     });
     QApplication::exec();
     user.Exit();
+    user.Archive().network.BreakAfter(0); // the request was left behind, and must not end while the test program does
+    WaitFor("its end", [&] { return db.use_count() == 1; });
 }
