@@ -1,11 +1,12 @@
 #include "multi/composite/composition.h"
 
+#include "base/paths.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "multi/composite/compositepresets.h"
 #include "multi/composite/dyetable.h"
-#include "sourcepath.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <gtest/gtest.h>
 
@@ -156,8 +157,12 @@ TEST(DyeTable, KeepsWhatItCannotEdit)
 
 TEST(DyeTable, EveryShippedDyeIsFoundByItsColour)
 {
-    const DyeFiles files{u"/nowhere"_s, SourcePath("resources/orvalen.dye")};
-    EXPECT_TRUE(ReadDyeTable(files).keptLines.isEmpty());
-    EXPECT_EQ(ReadDyeList(files).size(), ReadDyeTable(files).dyes.size());
-    EXPECT_EQ(ReadDyeList(files).at(0xff0000ff), u"DAPI"_s);
+    for (const QString& program : {u"/orvalen"_s, u"/orvalen-accounts"_s}) {
+        const DyeFiles files{u"/nowhere"_s,
+                             FindModuleDataFile(QCoreApplication::applicationDirPath() + program, u".dye"_s)};
+        ASSERT_FALSE(files.shipped.isEmpty()) << program.toStdString();
+        EXPECT_TRUE(ReadDyeTable(files).keptLines.isEmpty());
+        EXPECT_EQ(ReadDyeList(files).size(), ReadDyeTable(files).dyes.size());
+        EXPECT_EQ(ReadDyeList(files).at(0xff0000ff), u"DAPI"_s);
+    }
 }
