@@ -103,6 +103,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
     void keyPressEvent(QKeyEvent*) override;
+    void keyReleaseEvent(QKeyEvent*) override;
     void timerEvent(QTimerEvent*) override;
     bool viewportEvent(QEvent*) override;
     void contextMenuEvent(QContextMenuEvent*) override;

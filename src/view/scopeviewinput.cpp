@@ -109,6 +109,13 @@ void CScopeView::keyPressEvent(QKeyEvent* event)
         QAbstractScrollArea::keyPressEvent(event); // the arrows scroll
 }
 
+void CScopeView::keyReleaseEvent(QKeyEvent* event)
+{
+    m_mouse.modifiers = event->modifiers();
+    UpdateCursor();
+    QAbstractScrollArea::keyReleaseEvent(event);
+}
+
 bool CScopeView::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::Leave) {

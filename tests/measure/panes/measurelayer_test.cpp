@@ -288,6 +288,21 @@ TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
 }
 
+TEST_F(MeasureTest, CursorTellsWhileControlMovesCorners)
+{
+    CScopeView& view = Open({.image = Gray(200, 100)});
+    Start(DrawPolygon);
+    for (const QPointF corner : {QPointF(20, 20), QPointF(80, 20), QPointF(80, 60)})
+        Click(view, corner);
+    Click(view, {80, 60}, Qt::RightButton);
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        const bool isDown = type == QEvent::KeyPress;
+        QKeyEvent key(type, Qt::Key_Control, isDown ? Qt::NoModifier : Qt::ControlModifier); // those before the event
+        QApplication::sendEvent(&view, &key);
+        EXPECT_EQ(view.viewport()->cursor().shape() == Qt::SizeAllCursor, isDown);
+    }
+}
+
 // While the mouse moves an object, the others aren't painted again. Nobody may see that, whatever happens meanwhile.
 TEST_F(MeasureTest, ADragLooksLikeAFreshPicture)
 {

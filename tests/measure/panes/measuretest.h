@@ -54,4 +54,10 @@ protected:
     CommandTable table{false};
 };
 
-enum MeasureCommand { ObjectSelect = 30864, DrawRectangle = 31624, DrawLine = 31017, ScaleBarCommand = 31439 };
+enum MeasureCommand {
+    ObjectSelect = 30864,
+    DrawRectangle = 31624,
+    DrawLine = 31017,
+    DrawPolygon = 31191,
+    ScaleBarCommand = 31439
+};
