@@ -5,6 +5,8 @@
 #include <QFormLayout>
 #include <QMessageBox>
 
+using namespace Qt::StringLiterals;
+
 void MoveToCorner(QDialog& dialog)
 {
     if (!dialog.testAttribute(Qt::WA_Resized)) dialog.adjustSize();
@@ -21,8 +23,8 @@ static int TitleBarWidth(const QDialog& dialog)
     QFont font = dialog.font();
     font.setBold(true);
     const QFontMetrics metrics(font);
-    const int text = metrics.horizontalAdvance(dialog.windowTitle() + QApplication::applicationDisplayName());
-    return std::min(text + 7 * metrics.height(), 26 * metrics.height());
+    const QString title = u"%1 — %2"_s.arg(dialog.windowTitle(), QApplication::applicationDisplayName());
+    return std::min(metrics.horizontalAdvance(title) + 7 * metrics.height(), 26 * metrics.height());
 }
 
 DialogTitleRoom::DialogTitleRoom()
