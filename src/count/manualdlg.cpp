@@ -222,12 +222,15 @@ void CCountManualDlg::ExportToExcel()
 {
     const QByteArray workbook = ManualCountsAsWorkbook(Classes());
     const QString path = AskExportPath(m_shell, ExcelFile());
-    if (!path.isEmpty()) SaveAndOpen(path, workbook);
+    if (path.isEmpty()) return;
+    SaveAndOpen(path, workbook);
+    if (m_layer) m_layer->isExported = true;
 }
 
 void CCountManualDlg::ExportToClipboard()
 {
     QApplication::clipboard()->setText(ManualCountsAsText(Classes()));
+    m_layer->isExported = true;
 }
 
 // The picture is taken first: a live one goes on behind the dialog.
@@ -243,4 +246,5 @@ void CCountManualDlg::ExportManualCountImage()
     if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
     marked.image = WithMarks(picture, classes, dialog.Style(m_tool.showSequence));
     m_shell.OpenImageWindow(std::move(marked));
+    if (m_layer) m_layer->isExported = true;
 }

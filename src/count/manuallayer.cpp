@@ -1,7 +1,10 @@
 #include "count/manuallayer.h"
 
 #include "count/counting.h"
+#include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
+#include "view/stillimage.h"
+#include "widgets/messages.h"
 
 ManualCountLayer::ManualCountLayer(CScopeView& view)
     : ViewLayer(LayerOrder::CountMarks), m_view(view), m_size(view.Source().Size())
@@ -35,6 +38,7 @@ bool ManualCountLayer::MousePress(const LayerMouse& mouse)
 {
     if (!TakesClicks() || mouse.button != Qt::LeftButton) return false;
     m_tool->erase ? EraseMark(mouse.client) : AddMark(mouse.client);
+    isExported = false;
     emit Repaint();
     emit MarksChanged();
     return true;
@@ -57,6 +61,13 @@ void ManualCountLayer::EraseMark(QPointF client)
         each.marks.erase(hit);
         return;
     }
+}
+
+// Hundreds of clicks can't be repeated.
+bool ManualCountLayer::MayClose()
+{
+    if (isExported || !m_view.Still() || TotalMarks(classes) == 0) return true;
+    return AskYesNo(m_view.window(), glossan_string("ids_marksnotsaved", {m_view.Still()->Title()}), DefaultAnswer::No);
 }
 
 std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)

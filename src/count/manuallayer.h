@@ -22,6 +22,7 @@ public:
     void SetTool(std::optional<Tool> tool); // none: detached
 
     CountManualClasses classes;
+    bool isExported = true; // as the marks are now; they aren't saved with the image
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
@@ -30,6 +31,7 @@ public:
     void OnSourceChanged(SourceChange change) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }
+    bool MayClose() override;
 
 signals:
     void MarksChanged();

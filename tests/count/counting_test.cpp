@@ -401,9 +401,24 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     shell.CloseWindow(shell.ActiveWindow());
     ProcessPostedEvents();
     EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
+    const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
     shell.CloseWindow(shell.ActiveWindow());
     ProcessPostedEvents();
     EXPECT_FALSE(ManualDialog());
+}
+
+TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
+{
+    const WithDialogs<QMessageBox> no([](QMessageBox& box) { box.button(QMessageBox::No)->click(); });
+    Start(kManual);
+    AddClass();
+    EXPECT_TRUE(view->MayClose());
+    Click({90, 50});
+    EXPECT_FALSE(view->MayClose());
+    MenuItem(*ManualDialog(), "export", u"Export to Clipboard"_s)->trigger();
+    EXPECT_TRUE(view->MayClose());
+    Click({60, 50});
+    EXPECT_FALSE(view->MayClose());
 }
 
 TEST_F(CountingTest, ManualMarksFollowAnotherResolution)
