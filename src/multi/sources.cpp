@@ -73,6 +73,7 @@ CScopeView* OpenResult(Shell& shell, SourceImage result)
 {
     NewImage opened{.image = std::move(result.image), .scale = result.scale};
     opened.info.capture.sensorRatio = result.sensorRatio;
+    opened.info.hasCapture = true;
     FitDisplayDepth(opened.image, opened.info);
     return shell.OpenImageWindow(std::move(opened));
 }

@@ -102,6 +102,7 @@ TEST_F(MaterialsDay, EveryResultKeepsItsLengths)
     const SavedPicture fused = SaveAs(u"fused.tif"_s);
     EXPECT_EQ(fused.image.Width(), 480);
     EXPECT_NEAR(fused.scale / scale, 1, 1e-6);
+    EXPECT_EQ(fused.info.capture.sensorRatio, 4) << "calibrations that are chosen later would be wrong";
 
     Choose(u"Filters"_s, [](QDialog& dialog) {
         Press(dialog, u"Gauss"_s);

@@ -132,11 +132,13 @@ void Timelapse::FollowPlayed()
 void Timelapse::TakePlayed()
 {
     if (m_taker->IsDone()) return;
+    CaptureInfo shown;
+    const PackedDib image = m_played->Copy(&shown);
     CaptureContext context = MakeCaptureContext(m_services);
-    context.geometries = {{.sensor = m_played->Size(), .video = m_played->Size()}};
-    context.calibration = {m_played->Scale(), m_camera.GetCalibration().name};
+    context.geometries = {{.sensor = m_played->Size() * shown.sensorRatio, .video = m_played->Size()}};
+    context.calibration = m_camera.GetCalibration();
     m_taker->SetContext({std::move(context), CaptureOptions::Read(m_services.profile)});
-    m_taker->Take({.image = m_played->Copy()});
+    m_taker->Take({.image = image});
 }
 
 // RGB24 where the frames will do.

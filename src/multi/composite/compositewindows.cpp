@@ -62,6 +62,7 @@ CScopeView* CompositeWindows::Open(const CompositeResult& result, const QString&
     NewImage image{.image = result.image, .title = title, .scale = result.pitch.scale, .activate = !video};
     image.info.storedBits = result.storedBits;
     image.info.capture.sensorRatio = result.pitch.sensorRatio;
+    image.info.hasCapture = true;
     CScopeView* view = m_shell.OpenImageWindow(std::move(image));
     Mark(*view);
     if (video)

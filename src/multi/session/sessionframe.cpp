@@ -16,6 +16,7 @@ namespace {
 ImageInfo ResultInfo(const LiveCamera& camera, double scale)
 {
     return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = camera.Geometry().SensorRatio()},
+            .hasCapture = true,
             .measurementBlob = WriteScaleBlob(scale, camera.GetCalibration().name),
             .onlyScale = true};
 }

@@ -77,6 +77,7 @@ template <class Info, class Action> void ForEachNoteField(Info& capture, Action 
 {
     action("gain", capture.gain); // the exposure index can't be negative
     action("binning", capture.binning);
+    action("sensorRatio", capture.sensorRatio);
     action("pixelWidth", capture.pixelWidth);
     action("pixelHeight", capture.pixelHeight);
     action("timestamp", capture.timestamp);

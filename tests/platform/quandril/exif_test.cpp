@@ -11,6 +11,7 @@ CaptureInfo FullCapture()
     capture.exposureDenominator = 128;
     capture.gain = 347;
     capture.binning = 2;
+    capture.sensorRatio = 1.5;
     capture.pixelWidth = 3.45f;
     capture.pixelHeight = 2.9f;
     capture.latitude = -33'856'784;
