@@ -35,7 +35,7 @@ struct CaptureInfo {
     bool monochrome = false;
     bool raw = false;                    // what the sensor read, before anything was made of it
     std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
-    double sensorRatio = 0;              // sensor pixels across one pixel of the picture; not stored in files
+    double sensorRatio = 0;              // sensor pixels across one pixel of the picture; 0: unknown
 
     bool operator==(const CaptureInfo&) const = default;
 };
