@@ -145,11 +145,13 @@ private:
     void Show(std::list<Message>::iterator message)
     {
         QWidget* dialog = QApplication::activeModalWidget();
+        const QPointer<QWidget> active = QApplication::activeWindow(); // a modeless dialog may close meanwhile
         Box box(dialog ? dialog : m_parent.data(), IconOf(message->kind), message->text, QMessageBox::Ok);
         message->box = &box;
         ShowCount(*message);
         box.exec();
         m_messages.erase(message);
+        if (active && active->isVisible()) active->activateWindow(); // what was refused can be corrected at once
     }
 
     QPointer<QWidget> m_parent;

@@ -5,6 +5,7 @@
 #include "sourcepath.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QMessageBox>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -59,6 +60,24 @@ TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
     EXPECT_TRUE(shown.isEmpty());
     InstallFailureMessages(nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown == QStringList(glossan_string("ids_memory")); }));
+}
+
+TEST_F(Messages, ModelessDialogStaysInFront)
+{
+    QWidget frame;
+    QDialog modeless(&frame);
+    const auto isInFront = [&] { return QApplication::activeWindow() == &modeless; };
+    frame.show();
+    modeless.show();
+    modeless.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor(isInFront));
+    InstallFailureMessages(&frame);
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        box.accept();
+        frame.activateWindow(); // as window managers do, since the message belongs to it
+    });
+    ReportFailure(Failure("ids_memory"));
+    EXPECT_TRUE(QTest::qWaitFor(isInFront));
 }
 
 TEST_F(Messages, EscapeNeverLosesAnything)
