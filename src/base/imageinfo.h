@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 
@@ -36,6 +37,8 @@ struct CaptureInfo {
     bool raw = false;                    // what the sensor read, before anything was made of it
     std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
     double sensorRatio = 0;              // sensor pixels across one pixel of the picture; 0: unknown
+
+    double SensorRatio() const { return sensorRatio > 0 ? sensorRatio : std::max(1, binning); } // as far as is known
 
     bool operator==(const CaptureInfo&) const = default;
 };

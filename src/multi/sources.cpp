@@ -22,11 +22,6 @@ LoadedImage LoadCancellably(const ChosenImage& chosen, const Progress& progress)
         if (progress.IsCancelled()) reading.Cancel();
     return loading.get();
 }
-
-double SensorRatio(const CaptureInfo& capture)
-{
-    return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
-}
 } // namespace
 
 bool ListsImages(const Target& target)
@@ -48,7 +43,7 @@ SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
     const LoadedImage loaded = LoadCancellably(chosen, progress);
     const bool knowsScale = chosen.view || chosen.scale > 0;
     const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
-                      SensorRatio(loaded.info.capture)};
+                      loaded.info.capture.SensorRatio()};
     return {pitch, WithSampleBits(loaded.image, loaded.info.storedBits)};
 }
 
@@ -56,7 +51,7 @@ Pitch PitchOf(const ImageSource& source)
 {
     CaptureInfo capture;
     source.Copy(&capture);
-    return {source.Scale(), SensorRatio(capture)};
+    return {source.Scale(), capture.SensorRatio()};
 }
 
 Pitch CommonPitch(const std::vector<Pitch>& pitches)

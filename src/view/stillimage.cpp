@@ -89,8 +89,7 @@ double StillImage::ScaleAfter(const QTransform& moved, QSize size) const
 void StillImage::FollowMove(const QTransform& moved)
 {
     CaptureInfo& capture = m_info.capture;
-    if (const double zoom = ZoomOf(moved); zoom != 1)
-        capture.sensorRatio = (capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning)) / zoom;
+    if (const double zoom = ZoomOf(moved); zoom != 1) capture.sensorRatio = capture.SensorRatio() / zoom;
     const double scale = ScaleAfter(moved, Size());
     m_sinceCalibration *= moved;
     if (std::exchange(m_scale, scale) != scale) emit Changed(SourceChange::Calibration);

@@ -53,7 +53,7 @@ double PixelRatio(const ImageSource& picture)
 {
     CaptureInfo capture;
     picture.Copy(&capture);
-    return capture.sensorRatio > 0 ? capture.sensorRatio : std::max(1, capture.binning);
+    return capture.SensorRatio();
 }
 
 static constexpr const char* kToolDialog = "toolDialog";
