@@ -122,6 +122,13 @@ void CCameraPreviewDlg::UpdateFromCamera()
     UpdateEnabled();
 }
 
+void CCameraPreviewDlg::DetachCamera()
+{
+    for (QComboBox* list : {m_resolutions, m_stills, m_formats})
+        list->clear();
+    ShowRecording(false); // it ends with the camera
+}
+
 void CCameraPreviewDlg::EnableControls(bool reset)
 {
     if (reset && IsSdk(Camera().Model())) Camera().SetFormat(CaptureFormat::Rgb24);
@@ -183,20 +190,23 @@ void CCameraPreviewDlg::UpdateEnabled()
 {
     const CameraModelInfo& model = Camera().Model();
     const uint32_t state = Camera().State();
-    const bool isRecording = state & Recording, isTaking = state & TakingStill;
+    const bool isTaking = state & TakingStill;
     const bool stopsIsp = Camera().GetCaptureFormat() == CaptureFormat::Raw && model.Has(CameraFlag::Isp);
     const bool interruptsFrames = Camera().HasStillResolution() || stopsIsp;
     m_snap->setEnabled(!isTaking && !(interruptsFrames && state));
     m_record->setEnabled(!(state & (TakingStill | TimeLapse | Broadcasting)));
-    if (m_savesAtOnce) {
-        m_record->setEnabled(m_snap->isEnabled());
-    } else {
-        m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
-        m_record->setText(glossan_dlgtext(kPreviewName, isRecording ? u"Stop"_s : u"Record"_s));
-    }
+    if (m_savesAtOnce) m_record->setEnabled(m_snap->isEnabled());
+    ShowRecording(state & Recording);
     m_resolutions->setEnabled(!state && m_resolutions->count() > 0);
     m_stills->setEnabled(!model.stills.empty() && !isTaking && (!state || IsSdk(model)));
     m_formats->setEnabled(!(isTaking && interruptsFrames)); // else a quick time-lapse would keep closing the list
+}
+
+void CCameraPreviewDlg::ShowRecording(bool isRecording)
+{
+    if (m_savesAtOnce) return;
+    m_record->setIcon(ProgramIcon(isRecording ? "media-playback-stop" : "media-record"));
+    m_record->setText(glossan_dlgtext(kPreviewName, isRecording ? u"Stop"_s : u"Record"_s));
 }
 
 void RegisterPreviewPanel(CameraPanelTable& table)

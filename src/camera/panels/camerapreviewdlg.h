@@ -12,6 +12,7 @@ class CCameraPreviewDlg : public CCameraBaseDlg {
 public:
     CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const CommandTable& commands);
     void UpdateFromCamera() override;
+    void DetachCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
     void OnStateChanged(bool set, uint32_t bits) override;
     void EnableControls(bool reset) override;
@@ -35,6 +36,7 @@ private:
     bool OffersLiveSizes() const;
     void OnStillResolutionSelected(int index);
     void FillCaptureFormats();
+    void ShowRecording(bool isRecording); // on the button that starts and stops it
 
     const CommandTable& m_commands;
     const Command* m_snapCommand = nullptr;

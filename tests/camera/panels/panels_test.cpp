@@ -56,6 +56,17 @@ TEST_F(Panels, OneOfTheButtonsMaySaveAtOnce)
     }
 }
 
+TEST_F(Panels, NothingIsLeftOfAClosedCamera)
+{
+    Open();
+    live.BroadcastCameraState(true, Recording);
+    ASSERT_TRUE(Find<QAbstractButton>("Stop"));
+    live.Close();
+    EXPECT_TRUE(Find<QAbstractButton>("Record"));
+    for (const QString& list : {u"live"_s, u"snap"_s, u"format"_s})
+        EXPECT_EQ(pane->findChild<QComboBox*>(list)->count(), 0) << list.toStdString();
+}
+
 TEST_F(Panels, StillsKeepASizeOfTheirOwn)
 {
     camera->model.stills = {{640, 480}, {1280, 960}};
