@@ -113,9 +113,7 @@ SaveRun::SaveRun(Shell& shell, int count)
 {
 }
 
-SavingLock::SavingLock(CScopeView& view) : m_view(view), m_layer(view.AddLayer<SavingLayer>())
-{
-}
+SavingLock::SavingLock(CScopeView& view) : m_view(view), m_layer(view.AddLayer<SavingLayer>()) {}
 
 SavingLock::~SavingLock()
 {
