@@ -146,6 +146,10 @@ protected:
         live.SetStillSize(stillSize);
         return Opened([&] { EXPECT_TRUE(RunCommand(CaptureCommands::kCaptureImage)); });
     }
+    int FileCount() const // of those that are written; until then they are empty
+    {
+        return int(std::ranges::count_if(QDir(files.path()).entryInfoList(QDir::Files), &QFileInfo::size));
+    }
     CScopeView& OpenFile(int fromLast = 0)
     {
         const QDir saved(files.path());
@@ -163,6 +167,7 @@ protected:
 
     void TimeLapse(int shots, const std::function<void()>& sendFrames)
     {
+        const int before = FileCount();
         {
             const WithDialogs<CAutoSheet> user([&](CAutoSheet& dialog) {
                 PressButton(dialog, "everyFrame");
@@ -176,7 +181,7 @@ protected:
         sendFrames();
         const Command& command = *window.Commands().Find(CaptureCommands::kTimeLapse);
         const Target target{*window.frame};
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !command.checked(target) && command.enabled(target); }, 30'000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !command.checked(target) && FileCount() == before + shots; }, 30'000));
     }
 
     // Along the bar's diagonal.
@@ -327,7 +332,7 @@ TEST_F(Scale, RawFilesHaveTheirScaleToo)
     for (const int still : {-1, 0}) {
         live.SetStillSize(still);
         EXPECT_TRUE(RunCommand(kQuickSaveCommand));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return QDir(files.path()).entryList(QDir::Files).size() == still + 2; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return FileCount() == still + 2; }));
         ExpectTrueLength(OpenFile(), still < 0 ? "as the frames" : "separate still");
     }
 }
