@@ -49,9 +49,7 @@ SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
 
 Pitch PitchOf(const ImageSource& source)
 {
-    CaptureInfo capture;
-    source.Copy(&capture);
-    return {source.Scale(), capture.SensorRatio()};
+    return {source.Scale(), source.SensorRatio()};
 }
 
 Pitch CommonPitch(const std::vector<Pitch>& pitches)

@@ -4,6 +4,13 @@
 
 #include <QPainter>
 
+double ImageSource::SensorRatio() const
+{
+    CaptureInfo capture;
+    Copy(&capture);
+    return capture.SensorRatio();
+}
+
 // Works in the screen's own pixels: the part that the clip shows is rendered for exactly the pixels it takes.
 void PaintImage(QPainter& painter, const ViewMap& map, const QRectF& clip, DisplayImage& image, QSize size)
 {

@@ -33,6 +33,10 @@ public:
     // The picture as it is now.
     virtual PackedDib Copy(CaptureInfo* info = nullptr) const = 0;
 
+    // How many pixels of the camera's full resolution lie across one pixel of that picture; 1 when that isn't known.
+    // Calibrations hold for the full resolution.
+    double SensorRatio() const;
+
     // Takes another picture than the present one, where that is what the user keeps of this source. It is handed over
     // when it comes, with the map of the present picture's points into it. False: there is no other.
     using StillCallback = std::function<void(const PackedDib& image, const CaptureInfo& capture, const ViewMap& map)>;

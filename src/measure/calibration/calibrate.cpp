@@ -49,13 +49,6 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
     return dialog;
 }
 
-double PixelRatio(const ImageSource& picture)
-{
-    CaptureInfo capture;
-    picture.Copy(&capture);
-    return capture.SensorRatio();
-}
-
 static constexpr const char* kToolDialog = "toolDialog";
 
 void MarkToolDialog(QDialog& dialog)

@@ -2,7 +2,6 @@
 
 #include "measure/calibration/calibratedlg.h"
 
-class ImageSource;
 class LiveCamera;
 class Shell;
 
@@ -15,7 +14,3 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
 // Of the dialogs that work with the mouse on an image, one is open at a time. Those of other folders are marked for it.
 void MarkToolDialog(QDialog& dialog);
 void CloseCalibrationDialogs(Shell& shell);
-
-// How many pixels of the camera's full resolution one pixel of a picture is, in each direction; 1 when that isn't
-// known. Calibrations hold for the full resolution.
-double PixelRatio(const ImageSource& picture);

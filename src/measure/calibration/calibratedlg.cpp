@@ -180,7 +180,7 @@ void CCalibrateDlg::accept()
             m_target.name.isEmpty() ? GetMagnificationName(m_magnification->currentText()) : m_target.name;
         if (name.isEmpty() || (m_target.name.isEmpty() && name.size() > MagnificationEntry::kMaxNameLength))
             throw Failure("ids_calibratedlgmagnification");
-        m_target.store({name, resolution.value * PixelRatio(m_view.Source()), m_unit->Unit()->abbreviation});
+        m_target.store({name, resolution.value * m_view.Source().SensorRatio(), m_unit->Unit()->abbreviation});
         OnApply();
         QDialog::accept();
     });

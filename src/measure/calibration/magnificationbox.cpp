@@ -59,7 +59,7 @@ void CMagnificationBox::Fill()
     const int none = int(choices.size());
     int current = m_calibration.CurrentChoice() < 0 ? none : m_calibration.CurrentChoice();
     if (const CScopeView* view = ViewInFront(); view && !IsVideo(*view)) {
-        const double scale = view->Source().Scale() * (view->Still() ? PixelRatio(*view->Still()) : 1);
+        const double scale = view->Source().Scale() * (view->Still() ? view->Still()->SensorRatio() : 1);
         if (scale <= 0) {
             current = none;
         } else if (!qFuzzyCompare(scale, m_calibration.GetCurrentCalibrationScale())) {
@@ -80,7 +80,7 @@ void CMagnificationBox::OnChosen(int item)
         const CScopeView* view = ViewInFront();
         StillImage* still = view ? DocumentOf(*view) : nullptr;
         if (!still) return;
-        const double scale = m_calibration.GetCurrentCalibrationScale() / PixelRatio(*still);
+        const double scale = m_calibration.GetCurrentCalibrationScale() / still->SensorRatio();
         if (scale <= 0 || qFuzzyCompare(still->Scale(), scale)) return;
         if (still->Scale() <= 0 || AskYesNo(m_shell.Window(), glossan_string("ids_otherscale", {still->Title()})))
             still->SetCalibrationScale(scale);

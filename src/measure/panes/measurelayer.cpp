@@ -192,7 +192,7 @@ QString MeasureLayer::CalibrationName(double scale) const
 {
     const Calibration& calibration = m_measuring.GetCalibration();
     const StillImage* still = DocumentOf(m_view);
-    const double inForce = calibration.GetCurrentCalibrationScale() / (still ? PixelRatio(*still) : 1);
+    const double inForce = calibration.GetCurrentCalibrationScale() / (still ? still->SensorRatio() : 1);
     return IsVideo(m_view) || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
 }
 

@@ -177,11 +177,11 @@ bool IsVideoCompared(Shell& shell)
 
 QList<CScopeView*> ComparableViews(Shell& shell, const CScopeView& view)
 {
-    const bool noVideo = IsVideoCompared(shell);
-    if (noVideo && IsVideo(view)) return {};
+    const bool videoTaken = IsVideoCompared(shell);
+    if (videoTaken && IsVideo(view)) return {};
     QList<CScopeView*> views = shell.OpenViewList();
     for (ChildWindow* window : shell.Windows())
-        if (!noVideo && window->View() && IsVideo(*window->View())) views << window->View();
+        if (!videoTaken && window->View() && IsVideo(*window->View())) views << window->View();
     views.removeIf(
         [&](const CScopeView* other) { return other == &view || other->Source().Size() != view.Source().Size(); });
     return views;
