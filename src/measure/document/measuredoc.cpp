@@ -261,7 +261,8 @@ void CMeasureDoc::ReorderSelection(Move move)
     auto place = order.end();
     if (move == Move::MoveSelectedUp || move == Move::MoveSelectedDown) {
         const auto next = behind(block);
-        if (next == order.end()) return;
+        // It is there already. That counts as a change, as it does for the other moves.
+        if (next == order.end()) return NotifyMeasurePanes({MeasureChangeKind::Order, m_current});
         place = behind(layer.BlockOf(*next)); // a group stays together
     }
     const Mobj* above = place == order.end() ? nullptr : *place;

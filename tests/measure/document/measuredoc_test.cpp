@@ -55,8 +55,10 @@ TEST(MeasureDoc, MovesObjectsInTheirOrder)
         SCOPED_TRACE(testing::Message() << row.before << ", " << row.selected << " " << int(row.move));
         Stack stack(row.before);
         stack.doc.Selection().Select(stack.Find(row.selected), false, CMeasureSelection::Scope::Alone);
+        stack.modified = 0;
         stack.doc.ReorderSelection(row.move);
         EXPECT_EQ(stack.Order(), row.after);
+        EXPECT_EQ(stack.modified, 1);
     }
 }
 
