@@ -268,7 +268,7 @@ void MeasureBlob::Paste(CMeasureDoc& doc, ByteReader& blob)
     }
     for (auto& group : source.m_groups)
         layer.AddGroup(std::move(group));
-    doc.NotifyMeasurePanes({MeasureChangeKind::Added, doc.m_current});
+    doc.NotifyMeasurePanes({MeasureChangeKind::Added, doc.m_current, {pasted.begin(), pasted.end()}});
     doc.m_selection.Select(std::move(pasted));
 }
 
