@@ -31,12 +31,10 @@ constexpr BoolSetting kStatistics{"pddll/Profile", "Stat", true};
 std::optional<ProfileLine> SelectedLine(const CScopeView& view)
 {
     MeasureLayer* layer = view.FindLayer<MeasureLayer>();
-    if (!layer || layer->Document().Selected().empty()) return std::nullopt;
-    const Mobj& object = *layer->Document().Selected().front();
-    const QPolygon points(QList<QPoint>(object.Points().begin(), object.Points().end()));
-    switch (object.GetShapeKind()) {
-    case 2: // lines
-        return ProfileLine{points.mid(0, 2)};
+    const ShapeInfo shape = layer ? layer->Document().GetSelectedShape() : ShapeInfo();
+    const QPolygon points(QList<QPoint>(shape.points.begin(), shape.points.end()));
+    switch (shape.shapeKind) {
+    case 2:  // lines
     case 16: // curves and lines of several parts
     case 17:
     case 19:
