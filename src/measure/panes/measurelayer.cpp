@@ -404,7 +404,7 @@ std::optional<QCursor> MeasureLayer::Cursor(const LayerMouse& mouse)
 bool MeasureLayer::TakesEdit(EditAction action) const
 {
     const CLayer* layer = m_doc.CurrentLayer();
-    if (action == EditAction::Paste) return (layer || m_doc.Layers().empty()) && !ObjectsOnClipboard().isEmpty();
+    if (action == EditAction::Paste) return !ObjectsOnClipboard().isEmpty();
     const bool isOfPicture = action == EditAction::SelectAll || m_view.Selection();
     if (!layer || !m_view.HasImage() || (!IsOn() && isOfPicture)) return false;
     const bool worksOnAll = action == EditAction::Copy || action == EditAction::SelectAll;
@@ -422,6 +422,7 @@ void MeasureLayer::Edit(EditAction action)
         PutOnClipboard(CopyToClipboard(m_doc));
         break;
     case EditAction::Paste:
+        if (!m_doc.CurrentLayer() && !m_doc.Layers().empty()) break; // the user works on the image itself
         if (!m_doc.CurrentLayer()) Measure(MeasureMode::Select);
         if (m_doc.HasUnfinishedObject()) Abort();
         PasteFromClipboard(m_doc, ObjectsOnClipboard());

@@ -253,6 +253,11 @@ TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)
     EXPECT_EQ(DocOf(view).GetObjectCount(), 3) << "objects are copied whatever the mouse does";
     EXPECT_EQ(view.Mode(), MouseMode::Pan);
 
+    DocOf(view).SetCurrentLayer(-1);
+    EXPECT_TRUE(run(Paste)) << "objects aren't taken for a missing picture";
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 3);
+    DocOf(view).SetCurrentLayer(0);
+
     EXPECT_TRUE(run(SelectAll));
     EXPECT_TRUE(view.Selection());
     EXPECT_TRUE(run(Copy));
