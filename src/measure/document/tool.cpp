@@ -72,9 +72,11 @@ void ToolMode::SetMeasureMode(MeasureMode mode, const QByteArray& customType)
 
 void ToolMode::ForgetCustomType()
 {
-    if (m_mode == MeasureMode::CustomObject) SetMeasureMode(MeasureMode::Select);
-    if (m_last == MeasureMode::CustomObject) m_last = MeasureMode::None;
     m_customType.clear();
+    if (m_last == MeasureMode::CustomObject) m_last = MeasureMode::None;
+    if (m_mode != MeasureMode::CustomObject) return;
+    m_mode = MeasureMode::Select; // the next right click goes back to the tool before it
+    emit Changed();
 }
 
 void ToolMode::Toggle()

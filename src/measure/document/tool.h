@@ -63,7 +63,7 @@ public:
     void SetMeasureMode(MeasureMode mode) { SetMeasureMode(mode, m_customType); }
     void SetMeasureMode(MeasureMode mode, const QByteArray& customType);
     void Toggle();
-    void ForgetCustomType(); // it was deleted
+    void ForgetCustomType(); // it was deleted, or its tool has ended
 
 signals:
     void Changed();

@@ -291,6 +291,16 @@ TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
         EXPECT_EQ(view.viewport()->cursor().shape() == Qt::ArrowCursor, mode == MeasureMode::Select);
     }
     EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+
+    DefinitionSet set;
+    set.AddObjectType(u"Cell"_s, {MeasureMode::Point, MeasureMode::Line});
+    measuring.Definitions().Set(set);
+    Start(DrawRectangle);
+    view.FindLayer<MeasureLayer>()->MeasureCustom(set.objectTypes[0].guid);
+    for (const auto mode : {MeasureMode::Select, MeasureMode::Rectangle2}) {
+        Click(view, {50, 50}, Qt::RightButton);
+        EXPECT_EQ(tool.GetMeasureMode(), mode);
+    }
 }
 
 TEST_F(MeasureTest, CursorTellsWhileControlMovesCorners)
