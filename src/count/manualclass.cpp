@@ -1,6 +1,7 @@
 #include "count/manualclass.h"
 
 #include "base/text.h"
+#include "count/counting.h"
 #include "platform/glossan/glossan.h"
 
 #include <QPainter>
@@ -21,6 +22,30 @@ size_t TotalMarks(const CountManualClasses& classes)
     for (const CountManualClass& each : classes)
         total += each.marks.size();
     return total;
+}
+
+void MoveMarks(CountManualClass& markClass, const QTransform& moved, QSize image)
+{
+    std::vector<QPoint> all = std::exchange(markClass.marks, {});
+    for (const CroppedMark& each : std::exchange(markClass.cropped, {}))
+        all.insert(all.begin() + std::min(each.index, all.size()), each.mark);
+    // Rounding must not lose a mark at the edge when a turn is undone.
+    const int slack = moved.type() > QTransform::TxTranslate ? 1 : 0;
+    const QRect frame = QRect(QPoint(), image).adjusted(-slack, -slack, slack, slack);
+    for (size_t index = 0; index < all.size(); ++index) {
+        const QPoint mark = PixelOf(moved.map(QPointF(all[index]) + QPointF(0.5, 0.5)));
+        if (frame.contains(mark))
+            markClass.marks.emplace_back(std::clamp(mark.x(), 0, image.width() - 1),
+                                         std::clamp(mark.y(), 0, image.height() - 1));
+        else
+            markClass.cropped.push_back({index, mark});
+    }
+}
+
+void ClearMarks(CountManualClass& markClass)
+{
+    markClass.marks.clear();
+    markClass.cropped.clear();
 }
 
 QPoint MarkCentre(QPoint mark, const ViewMap& map)

@@ -11,12 +11,20 @@ class QPainter;
 
 enum class ManualMarkShape : uint8_t { Square, Circle, Triangle0, Triangle1, Triangle2, Triangle3, Diamond };
 
+// Out of the picture since it was cropped. It doesn't count, but comes back when the crop is undone.
+struct CroppedMark {
+    size_t index; // among all marks of its class
+    QPoint mark;
+    bool operator==(const CroppedMark&) const = default;
+};
+
 struct CountManualClass {
     QString name;
     QRgb color = 0;
     uint8_t size = 3; // 1 to 7
     ManualMarkShape shape = ManualMarkShape::Square;
     std::vector<QPoint> marks{}; // image pixels, in the order of their numbers
+    std::vector<CroppedMark> cropped{};
     bool operator==(const CountManualClass&) const = default;
 };
 using CountManualClasses = std::vector<CountManualClass>;
@@ -24,6 +32,8 @@ using CountManualClasses = std::vector<CountManualClass>;
 QColor DefaultClassColor(size_t index);
 QString ShownName(const CountManualClass& markClass);
 size_t TotalMarks(const CountManualClasses& classes);
+void MoveMarks(CountManualClass& markClass, const QTransform& moved, QSize image); // image: its size afterwards
+void ClearMarks(CountManualClass& markClass);
 
 struct MarkStyle {
     bool showSequence = false;

@@ -150,8 +150,7 @@ void CCountManualDlg::OnChanged()
 {
     if (!m_layer) return;
     m_counting.defaultManualClasses = m_layer->classes;
-    for (CountManualClass& each : m_counting.defaultManualClasses)
-        each.marks = {};
+    std::ranges::for_each(m_counting.defaultManualClasses, ClearMarks);
     m_layer->SetTool(m_tool);
     const bool hasCurrent = size_t(m_tool.currentClass) < m_layer->classes.size();
     m_delete->setEnabled(hasCurrent);
@@ -201,7 +200,7 @@ void CCountManualDlg::OnDeleteClass()
 
 void CCountManualDlg::OnResetClass()
 {
-    Classes()[size_t(m_tool.currentClass)].marks.clear();
+    ClearMarks(Classes()[size_t(m_tool.currentClass)]);
     OnChanged();
 }
 

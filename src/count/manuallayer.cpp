@@ -80,7 +80,7 @@ std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)
 void ManualCountLayer::OnImageMoved(const QTransform& moved)
 {
     for (CountManualClass& each : classes)
-        for (QPoint& mark : each.marks)
-            mark = PixelOf(moved.map(QPointF(mark) + QPointF(0.5, 0.5)));
+        MoveMarks(each, moved, m_view.Source().Size());
     emit Repaint();
+    emit MarksChanged();
 }

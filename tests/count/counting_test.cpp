@@ -6,6 +6,7 @@
 #include "count/register.h"
 #include "count/resultlist.h"
 #include "image/convert.h"
+#include "image/dib.h"
 #include "image/pixels.h"
 #include "modal.h"
 #include "view/commands.h"
@@ -428,6 +429,36 @@ TEST_F(CountingTest, ManualMarksFollowAnotherResolution)
     view->Still()->Show(PackedDib(100, 50, 24));
     emit view->Source().Restarted();
     EXPECT_EQ(classes[0].marks, std::vector{QPoint(90, 25)});
+}
+
+TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
+{
+    CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
+    const std::vector<QPoint> marks{{10, 10}, {60, 50}, {190, 90}, {70, 50}};
+    classes = {{.marks = marks}};
+    const auto crop = [](PackedDib& image) {
+        image = DibCopyRect(image, {50, 40, 100, 40});
+        return true;
+    };
+    view->Still()->Edit(u"crop"_s, crop, QTransform::fromTranslate(-50, -40));
+    EXPECT_EQ(classes[0].marks, (std::vector<QPoint>{{10, 10}, {20, 10}}));
+    view->Still()->History().Undo();
+    EXPECT_EQ(classes[0].marks, marks);
+}
+
+TEST_F(CountingTest, RoundingLosesNoMarkWhenATurnIsUndone)
+{
+    CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
+    classes = {CountManualClass()};
+    for (int x = 0; x < 200; ++x)
+        classes[0].marks.insert(classes[0].marks.end(), {{x, 0}, {x, 99}});
+    const auto turn = [](PackedDib&) { return true; };
+    view->Still()->Edit(u"turn"_s, turn,
+                        QTransform::fromTranslate(-100, -50) * QTransform().rotate(45) *
+                            QTransform::fromTranslate(100, 50));
+    EXPECT_LT(classes[0].marks.size(), 400u);
+    view->Still()->History().Undo();
+    EXPECT_EQ(classes[0].marks.size(), 400u);
 }
 
 TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
