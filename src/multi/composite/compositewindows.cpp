@@ -79,7 +79,12 @@ void CompositeWindows::Show(const CompositeResult& result)
         return;
     }
     StillImage& still = *m_resultView->Still();
-    still.Show(result.image);
+    if (ImageInfo info = still.Info(); info.capture.sensorRatio != result.pitch.sensorRatio) {
+        info.capture.sensorRatio = result.pitch.sensorRatio;
+        still.Load(result.image, std::move(info));
+    } else {
+        still.Show(result.image);
+    }
     still.SetCalibrationScale(result.pitch.scale);
     if (!still.IsModified()) still.MarkUnsaved();
 }

@@ -154,6 +154,7 @@ TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
     SavePreset();
 
     List().topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(result.Still()->Info().capture.sensorRatio, 1) << "now the second gives the scale";
     List().SelectRow(1);
     dialog->findChild<QSlider*>(u"Gamma"_s)->setValue(100);
     EXPECT_EQ(ColorIn(result), qRgb(0, 0, 211));
