@@ -138,7 +138,7 @@ void CLayerList::contextMenuEvent(QContextMenuEvent* event)
     menu.exec(event->globalPos());
 }
 
-// The Delete key is for the selected layer here, not for the objects on the image. With Shift nothing is asked.
+// The Delete key is for the selected layer here, not for the objects on the image. With Shift nothing is asked or said.
 bool CLayerList::event(QEvent* event)
 {
     const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
@@ -147,10 +147,11 @@ bool CLayerList::event(QEvent* event)
     event->accept();
     if (event->type() == QEvent::KeyPress)
         Guarded([&] {
-            if (key->modifiers().testFlag(Qt::ShiftModifier))
-                m_doc->RemoveLayer(SelectedRow() - 1);
-            else
-                PromptRemoveLayer(this, *m_doc, SelectedRow() - 1);
+            const int layer = SelectedRow() - 1;
+            if (!key->modifiers().testFlag(Qt::ShiftModifier))
+                PromptRemoveLayer(this, *m_doc, layer);
+            else if (layer != m_doc->CurrentIndex())
+                m_doc->RemoveLayer(layer);
         });
     return true;
 }

@@ -35,7 +35,10 @@ TEST_F(MeasureTest, TheLayerPaneFollowsAndChangesTheImageInFront)
     EXPECT_EQ(doc.Layers().size(), 2u);
     list->setCurrentItem(list->topLevelItem(1));
     QTest::keyClick(list, Qt::Key_Delete, Qt::ShiftModifier);
+    EXPECT_TRUE(shell.failures.isEmpty());
+    QTest::keyClick(list, Qt::Key_Delete);
     EXPECT_EQ(shell.failures, QStringList(QStringLiteral("ids_removecurrent")));
+    EXPECT_EQ(doc.Layers().size(), 2u);
 
     view.Still()->MarkSaved();
     shell.CloseWindow(shell.ActiveWindow());
