@@ -172,6 +172,13 @@ int CMeasureDoc::GetObjectCount() const
     return int(count);
 }
 
+bool CMeasureDoc::Contains(const Mobj& object) const
+{
+    return std::ranges::any_of(m_layers, [&](const auto& layer) {
+        return std::ranges::any_of(layer->m_objects, [&](const auto& each) { return each.get() == &object; });
+    });
+}
+
 ShapeInfo CMeasureDoc::GetSelectedShape() const
 {
     return Selected().empty() ? ShapeInfo() : Selected().front()->FillShapeInfo();

@@ -58,6 +58,7 @@ public:
     void ClearLayers();
     void ClearObjects();
     int GetObjectCount() const;
+    bool Contains(const Mobj& object) const; // it may be gone already
 
     CMeasureSelection& Selection() { return m_selection; }
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }

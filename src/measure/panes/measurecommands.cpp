@@ -218,7 +218,7 @@ void InsertScaleBar(const Target& target, const MeasureSettings& settings)
     auto object = MakeMobj(doc.Scene(), M::ScaleBar);
     auto& bar = static_cast<Scalebar&>(*object);
     bar.lengthPixels = doc.Scene().IsCalibrated() ? -1 : 100;
-    if (!AskLength(target.shell.Window(), settings.units, bar)) return;
+    if (!AskLength(target.shell.Window(), settings.units, bar.lengthPixels, bar.lengthMetres)) return;
     bar.Begin(target.view->Map().ToImage(QRectF(target.view->viewport()->rect()).center()).toPoint());
     Mobj& added = doc.AddObjectToCurrentLayer(std::move(object));
     layer.Measure(M::Select); // it is to be dragged to its place

@@ -468,7 +468,7 @@ QCursor MeasureLayer::DrawingCursor()
 
 void MeasureLayer::Edit(Mobj& object)
 {
-    if (EditProperties(m_shell.Window(), m_measuring.Settings().units, object)) m_doc.NotifyChanged(object);
+    EditProperties(m_shell.Window(), m_doc, object);
 }
 
 CMeasureDoc* CurrentMeasureDoc(Shell& shell)

@@ -106,30 +106,38 @@ int CScalebarpxdlg::Pixels() const
     return m_pixels->GetInt();
 }
 
-bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar)
+bool AskLength(QWidget* parent, const UnitTable& units, int& pixels, double& metres)
 {
-    if (bar.lengthPixels > 0) {
-        CScalebarpxdlg dialog(parent, bar.lengthPixels);
+    if (pixels > 0) {
+        CScalebarpxdlg dialog(parent, pixels);
         if (dialog.exec() != QDialog::Accepted) return false;
-        bar.lengthPixels = dialog.Pixels();
+        pixels = dialog.Pixels();
     } else {
-        CScalebarlenDlg dialog(parent, units, bar.lengthMetres);
+        CScalebarlenDlg dialog(parent, units, metres);
         if (dialog.exec() != QDialog::Accepted) return false;
-        bar.lengthMetres = dialog.Metres();
+        metres = dialog.Metres();
     }
     return true;
 }
 
-bool EditProperties(QWidget* parent, const UnitTable& units, Mobj& object)
+void EditProperties(QWidget* parent, CMeasureDoc& doc, Mobj& object)
 {
+    // The objects of a live picture go when its resolution changes, also behind a dialog.
     if (auto* text = dynamic_cast<Text*>(&object)) {
         CTextDlg dialog(parent, text->GetText());
-        if (dialog.exec() != QDialog::Accepted || dialog.Text() == text->GetText()) return false;
+        const bool isAccepted = dialog.exec() == QDialog::Accepted;
+        if (!isAccepted || !doc.Contains(object) || dialog.Text() == text->GetText()) return;
         text->SetText(dialog.Text());
-        return true;
+    } else if (auto* bar = dynamic_cast<Scalebar*>(&object)) {
+        int pixels = bar->lengthPixels;
+        double metres = bar->lengthMetres;
+        const bool isAccepted = AskLength(parent, doc.Scene().settings.units, pixels, metres);
+        if (!isAccepted || !doc.Contains(object) || (pixels == bar->lengthPixels && metres == bar->lengthMetres))
+            return;
+        bar->lengthPixels = pixels;
+        bar->lengthMetres = metres;
+    } else {
+        return;
     }
-    auto* bar = dynamic_cast<Scalebar*>(&object);
-    if (!bar) return false;
-    const std::pair before(bar->lengthPixels, bar->lengthMetres);
-    return AskLength(parent, units, *bar) && before != std::pair(bar->lengthPixels, bar->lengthMetres);
+    doc.NotifyChanged(object);
 }

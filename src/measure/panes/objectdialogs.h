@@ -1,6 +1,6 @@
 #pragma once
 
-#include "measure/objects/mobj.h"
+#include "measure/document/measuredoc.h"
 
 #include <QDialog>
 
@@ -51,8 +51,8 @@ private:
     CNumEdit* m_pixels;
 };
 
-// In pixels for a bar that counts in them. False: cancelled.
-bool AskLength(QWidget* parent, const UnitTable& units, Scalebar& bar);
+// The length of a scale bar: in pixels for one that counts in them. False: cancelled.
+bool AskLength(QWidget* parent, const UnitTable& units, int& pixels, double& metres);
 
-// Shows the dialog of an object, if it has one: a text, or a scale bar. True: the object was changed.
-bool EditProperties(QWidget* parent, const UnitTable& units, Mobj& object);
+// Shows the dialog of an object, if it has one: a text, or a scale bar.
+void EditProperties(QWidget* parent, CMeasureDoc& doc, Mobj& object);

@@ -360,5 +360,5 @@ void CPropertyList::OnEditName()
 void CPropertyList::OnEditDialog()
 {
     Mobj* object = ShownObject();
-    if (object && EditProperties(window(), m_measuring.Settings().units, *object)) m_document->NotifyChanged(*object);
+    if (object) EditProperties(window(), *m_document, *object);
 }

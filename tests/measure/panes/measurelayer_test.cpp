@@ -14,6 +14,7 @@
 #include <QAbstractButton>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -383,6 +384,35 @@ TEST_F(MeasureTest, AnUntouchedLengthStaysExact)
     CScalebarlenDlg dialog(nullptr, calibration.Units(), 1.23456789e-3);
     dialog.accept();
     EXPECT_EQ(dialog.Metres(), 1.23456789e-3);
+}
+
+// The live picture starts anew in another resolution.
+TEST_F(MeasureTest, AnObjectMayGoBehindItsDialog)
+{
+    CScopeView& view = Open({.image = Gray(200, 100)});
+    CMeasureDoc& doc = DocOf(view);
+    for (const MeasureMode mode : {MeasureMode::Text, MeasureMode::ScaleBar}) {
+        auto drawn = MakeMobj(doc.Scene(), mode);
+        drawn->Begin({20, 20});
+        drawn->AddPoint({60, 60}, {});
+        if (auto* bar = dynamic_cast<Scalebar*>(drawn.get())) bar->lengthPixels = 100;
+        Mobj& object = doc.AddObjectToCurrentLayer(std::move(drawn));
+        const WithDialogs<CTextDlg> texts([&](CTextDlg& dialog) {
+            doc.ClearLayers();
+            dialog.findChild<QPlainTextEdit*>()->setPlainText(u"new"_s);
+            dialog.accept();
+        });
+        const WithDialogs<CScalebarpxdlg> lengths([&](CScalebarpxdlg& dialog) {
+            doc.ClearLayers();
+            dialog.findChild<CNumEdit*>()->SetText(u"50"_s);
+            dialog.accept();
+        });
+        int changes = 0;
+        const QMetaObject::Connection counting = QObject::connect(&doc, &CMeasureDoc::Changed, [&] { ++changes; });
+        EditProperties(shell.Window(), doc, object);
+        QObject::disconnect(counting);
+        EXPECT_EQ(changes, 1) << "only the layers have gone";
+    }
 }
 
 TEST_F(MeasureTest, OtherWindowsGetNoInputWhileAnObjectIsDrawn)
