@@ -137,6 +137,8 @@ void CommandBars::BuildMenus()
         if (!row.parent)
             menus.push_back({row.order, [this, &row] {
                                  auto* menu = new QMenu(glossan_string(row.text), &m_window);
+                                 // A dialog that closes, for one, doesn't tell that its command can run again.
+                                 connect(menu, &QMenu::aboutToShow, this, [this] { Guarded([this] { Update(); }); });
                                  if (BuildMenu(*menu, row.name)) m_window.menuBar()->addMenu(menu);
                              }});
     AddInOrder(std::move(menus), [] {});

@@ -250,6 +250,25 @@ TEST_F(MainFrame, StatesFollowTheWindowInFront)
     EXPECT_FALSE(m_frame.windowTitle().contains(u"a.png"_s));
 }
 
+TEST_F(MainFrame, AMenuOffersWhatADialogHasLeftFree)
+{
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    const QList<QAction*> actions = m_frame.actions();
+    QAction* calibrate = *std::ranges::find(actions, u"&Calibrate..."_s, &QAction::text);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return calibrate->isEnabled(); }));
+    calibrate->trigger();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !calibrate->isEnabled(); })) << "its dialog is open";
+
+    const QPointer dialog(m_frame.findChild<QDialog*>());
+    ASSERT_TRUE(dialog);
+    dialog->reject();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    for (QMenu* menu : m_frame.findChildren<QMenu*>())
+        if (menu->actions().contains(calibrate)) emit menu->aboutToShow();
+    EXPECT_TRUE(calibrate->isEnabled());
+}
+
 TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
 {
     auto* pane = m_frame.findChild<QDockWidget*>();
