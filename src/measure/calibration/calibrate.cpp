@@ -42,6 +42,9 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
     if (zoom.num < zoom.den && !AskYesNo(shell.Window(), question, DefaultAnswer::No)) return nullptr;
     CloseCalibrationDialogs(shell);
     auto* dialog = new CCalibrateDlg(shell.Window(), view, units, shell.GetServices().profile, std::move(target));
+    // The line means nothing on the picture of another camera, or on one that lies otherwise.
+    QObject::connect(&view.Source(), &ImageSource::Restarted, dialog, &QDialog::reject);
+    QObject::connect(&view.Source(), &ImageSource::Moved, dialog, &QDialog::reject);
     dialog->show();
     // At the lower edge of the image: the line begins across its middle.
     const QRect room(view.mapToGlobal(QPoint()), view.size());

@@ -21,13 +21,8 @@ constexpr WindowKinds kViews = WindowKinds::Views();
 // Calibrates by a line on the image in front: a new entry of the table, in force from then on.
 void Calibrate(const Target& target, const LiveCamera& camera, Calibration& calibration)
 {
-    QDialog* dialog =
-        CalibrateLive(target.shell, camera, *target.view, calibration.Units(),
-                      {.store = [&calibration](const MagnificationEntry& entry) { calibration.Add(entry); }});
-    if (!dialog) return;
-    // The line means nothing on the picture of another camera, or on one that lies otherwise.
-    QObject::connect(&target.view->Source(), &ImageSource::Restarted, dialog, &QDialog::reject);
-    QObject::connect(&target.view->Source(), &ImageSource::Moved, dialog, &QDialog::reject);
+    CalibrateLive(target.shell, camera, *target.view, calibration.Units(),
+                  {.store = [&calibration](const MagnificationEntry& entry) { calibration.Add(entry); }});
 }
 
 void OnMagnification(Shell& shell, Calibration& calibration)

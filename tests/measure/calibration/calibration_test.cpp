@@ -176,6 +176,9 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     const QPointer open(Find<CCalibrateDlg>());
     ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
     EXPECT_TRUE(open) << "with what was entered into it";
+    emit shell.ActiveWindow()->View()->Source().Moved({});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !open; })) << "its line was laid on the picture as it was";
+    ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
     for (auto* combo : nosepiece->findChildren<QComboBox*>())
         combo->isEditable() ? combo->setEditText(u"ttyUSB7"_s) : combo->setCurrentIndex(1);
     nosepiece->accept();
