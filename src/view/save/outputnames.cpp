@@ -50,6 +50,7 @@ QString MakeOutputFolder(Shell& shell, const QString& typed)
         const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
         folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
     }
-    if (!QDir().mkpath(folder) || !QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
+    if (!QDir().mkpath(folder)) throw Failure("ids_writabledir", {folder}, qt_error_string());
+    if (!QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
     return folder;
 }
