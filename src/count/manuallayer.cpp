@@ -6,21 +6,7 @@
 #include "view/stillimage.h"
 #include "widgets/messages.h"
 
-ManualCountLayer::ManualCountLayer(CScopeView& view)
-    : ViewLayer(LayerOrder::CountMarks), m_view(view), m_size(view.Source().Size())
-{
-    // Another resolution shows the same field.
-    connect(&view.Source(), &ImageSource::Restarted, this, [this] {
-        if (m_sizeBefore.isEmpty() || m_size.isEmpty()) return;
-        OnImageMoved(
-            QTransform::fromScale(m_size.width() / m_sizeBefore.width(), m_size.height() / m_sizeBefore.height()));
-    });
-}
-
-void ManualCountLayer::OnSourceChanged(SourceChange change)
-{
-    if (change == SourceChange::Size && m_view.HasImage()) m_sizeBefore = std::exchange(m_size, m_view.Source().Size());
-}
+ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::CountMarks), m_view(view) {}
 
 void ManualCountLayer::SetTool(std::optional<Tool> tool)
 {

@@ -28,7 +28,6 @@ public:
     bool MousePress(const LayerMouse& mouse) override;
     bool MouseDoubleClick(const LayerMouse& mouse) override { return MousePress(mouse); }
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
-    void OnSourceChanged(SourceChange change) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }
     bool MayClose() override;
@@ -43,5 +42,4 @@ private:
 
     CScopeView& m_view;
     std::optional<Tool> m_tool;
-    QSizeF m_size, m_sizeBefore; // of the image
 };

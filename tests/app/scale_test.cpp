@@ -4,6 +4,7 @@
 #include "capture/live/source.h"
 #include "capture/live/videoframe.h"
 #include "capture/pages/autosheet.h"
+#include "count/manuallayer.h"
 #include "files/formats/metadatastore.h"
 #include "image/convert.h"
 #include "image/dib.h"
@@ -287,6 +288,9 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     live.OnSetLiveResolution(1);
     Show(camera->Frame());
     DrawLine();
+    CountManualClasses& classes = Live().FindLayer<ManualCountLayer>()->classes;
+    classes = {{.marks = {BarIn(Live()).center()}}};
+    const auto isMarkOnBar = [&] { return (classes[0].marks[0] - BarIn(Live()).center()).manhattanLength() <= 3; };
     const std::function<void()> changes[] = {[&] {
                                                  live.ApplyLiveRoi({120, 80, 240, 160});
                                              },
@@ -297,6 +301,7 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
         change();
         Show(camera->Frame());
         ExpectLineOnBar(Live(), 3);
+        EXPECT_TRUE(isMarkOnBar());
         ExpectLineOnBar(Capture(0), 6);
 
         Live().SetSelection(QRectF(BarIn(Live()).adjusted(-5, -5, 5, 5)));
@@ -308,9 +313,12 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
         Live().SetSelection(std::nullopt);
         CloseImages();
     }
-    live.OnSetLiveResolution(2);
+    live.ApplyLiveRoi({20, 40, 200, 100});
+    Show(camera->Frame());
+    live.OnSetLiveResolution(2); // of the whole sensor again
     Show(camera->Frame());
     EXPECT_EQ(DocumentIn(Live()).GetObjectCount(), 0);
+    EXPECT_TRUE(isMarkOnBar());
 }
 
 TEST_F(Scale, ATimeLapseFollowsTheCalibration)

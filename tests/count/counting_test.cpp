@@ -422,15 +422,6 @@ TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
     EXPECT_FALSE(view->MayClose());
 }
 
-TEST_F(CountingTest, ManualMarksFollowAnotherResolution)
-{
-    CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
-    classes = {{.marks = {{180, 50}}}};
-    view->Still()->Show(PackedDib(100, 50, 24));
-    emit view->Source().Restarted();
-    EXPECT_EQ(classes[0].marks, std::vector{QPoint(90, 25)});
-}
-
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
 {
     CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;

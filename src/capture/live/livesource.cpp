@@ -40,10 +40,8 @@ void LiveSource::NotifyNewGeometry(const LiveGeometry& before, bool otherCamera)
 {
     const LiveGeometry& now = m_shown.geometry;
     emit Changed(SourceChange::Size);
-    if (otherCamera || now.video != before.video || now.hwBin != before.hwBin)
-        emit Restarted();
-    else
-        emit Moved(before.TransformTo(now));
+    if (otherCamera || now.video != before.video || now.hwBin != before.hwBin) emit Restarted();
+    if (now.sensor == before.sensor) emit Moved(before.TransformTo(now)); // also when it was plugged in again
     emit Changed(SourceChange::Calibration);
 }
 
