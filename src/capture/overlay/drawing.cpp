@@ -9,6 +9,7 @@
 #include <dl_creationadapter.h>
 #include <dl_dxf.h>
 #include <numbers>
+#include <set>
 #include <sstream>
 
 namespace {
@@ -16,6 +17,34 @@ namespace {
 constexpr int kByLayer = 256, kWhite = 7;
 constexpr int64_t kMaxElements = 2'000'000; // blocks in blocks multiply
 constexpr double kDegrees = 180 / std::numbers::pi;
+
+// A block may leave its colours to whoever inserts it. No real colour is transparent.
+constexpr QRgb kOfInsert = 0, kOfInsertLayer = 1;
+
+QRgb DxfColor(int index, int trueColor)
+{
+    if (trueColor >= 0) return qRgb(trueColor >> 16, trueColor >> 8 & 0xff, trueColor & 0xff);
+    const double* color = dxfColors[index > 0 && index < kByLayer ? index : kWhite];
+    return qRgb(qRound(color[0] * 255), qRound(color[1] * 255), qRound(color[2] * 255));
+}
+
+// What the drawing itself doesn't show: layers that are off or frozen, invisible entities, and the sheet for printing.
+void RemoveHidden(std::vector<DxfRecord>& records)
+{
+    constexpr int kInvisible = 60, kOnSheet = 67, kFrozen = 1;
+    std::set<QByteArray> hiddenLayers;
+    for (const DxfRecord& record : records)
+        if (record.type == "LAYER" && (record.Integer(62) < 0 || record.Integer(70) & kFrozen))
+            hiddenLayers.insert(record.Text(2));
+    bool hidden = false;
+    std::erase_if(records, [&](const DxfRecord& record) {
+        if (record.type == "VERTEX" || record.type == "SEQEND") return hidden; // as the polyline before
+        hidden =
+            record.type != "BLOCK" && record.type != "ENDBLK" &&
+            (record.Integer(kInvisible) == 1 || record.Integer(kOnSheet) == 1 || hiddenLayers.contains(record.Text(8)));
+        return hidden;
+    });
+}
 
 // The records that dxflib reads. It allocates whatever a count asks for, and never gets past a line that is longer than
 // its buffer: it sees neither.
@@ -46,7 +75,10 @@ public:
 
     using DL_CreationAdapter::setVariableInt;
     void setVariableInt(const std::string& name, int value, int) override;
-    void addLayer(const DL_LayerData& layer) override { m_layerColors[layer.name] = getAttributes().getColor(); }
+    void addLayer(const DL_LayerData& layer) override
+    {
+        m_layerColors[layer.name] = DxfColor(getAttributes().getColor(), getAttributes().getColor24());
+    }
     void addBlock(const DL_BlockData& block) override;
     void endBlock() override { m_block.clear(); }
     void addInsert(const DL_InsertData& insert) override;
@@ -70,6 +102,7 @@ private:
     struct Insert {
         std::string block;
         QTransform place;
+        QRgb color, layerColor;
     };
     struct Block {
         QPointF base;
@@ -77,14 +110,17 @@ private:
         std::vector<Drawing::Fill> fills;
         std::vector<Insert> inserts;
     };
-    QRgb ColorOf(int index, const std::string& layer);
-    QRgb Color() { return ColorOf(getAttributes().getColor(), getAttributes().getLayer()); }
+    QRgb ColorOf(int index, int trueColor, const std::string& layer) const;
+    QRgb Color()
+    {
+        return ColorOf(getAttributes().getColor(), getAttributes().getColor24(), getAttributes().getLayer());
+    }
     QTransform Plane(); // mirrored entities have their own axes
     void Add(const QPainterPath& path) { m_blocks[m_block].paths[Color()].addPath(path); }
-    void Place(const Block& block, const QTransform& place, int depth);
+    void Place(const Insert& insert, int depth);
 
     Drawing m_drawing;
-    std::map<std::string, int> m_layerColors;
+    std::map<std::string, QRgb> m_layerColors;
     std::map<std::string, Block> m_blocks; // the one without a name is the drawing itself
     std::string m_block;
     std::vector<DL_VertexData> m_vertices;
@@ -102,11 +138,13 @@ void DxfReader::setVariableInt(const std::string& name, int value, int)
     if (name == "$INSUNITS" && kMetres.contains(value)) m_drawing.metresPerUnit = kMetres.at(value);
 }
 
-QRgb DxfReader::ColorOf(int index, const std::string& layer)
+QRgb DxfReader::ColorOf(int index, int trueColor, const std::string& layer) const
 {
-    if (index == kByLayer) index = m_layerColors[layer];
-    const double* color = dxfColors[index > 0 && index < kByLayer ? index : kWhite];
-    return qRgb(qRound(color[0] * 255), qRound(color[1] * 255), qRound(color[2] * 255));
+    if (trueColor < 0 && index == 0) return kOfInsert;
+    if (trueColor >= 0 || index != kByLayer) return DxfColor(index, trueColor);
+    if (!m_block.empty() && layer == "0") return kOfInsertLayer;
+    const auto known = m_layerColors.find(layer);
+    return known == m_layerColors.end() ? DxfColor(kWhite, -1) : known->second;
 }
 
 QTransform DxfReader::Plane()
@@ -123,7 +161,8 @@ void DxfReader::addBlock(const DL_BlockData& block)
 void DxfReader::addInsert(const DL_InsertData& insert)
 {
     m_blocks[m_block].inserts.push_back(
-        {insert.name, Plane().translate(insert.ipx, insert.ipy).rotate(insert.angle).scale(insert.sx, insert.sy)});
+        {insert.name, Plane().translate(insert.ipx, insert.ipy).rotate(insert.angle).scale(insert.sx, insert.sy),
+         Color(), ColorOf(kByLayer, -1, getAttributes().getLayer())});
 }
 
 void DxfReader::addLine(const DL_LineData& line)
@@ -147,9 +186,20 @@ void DxfReader::addEllipse(const DL_EllipseData& ellipse)
 
 void DxfReader::addText(const DL_TextData& text)
 {
+    // By the codes of its alignment, the place in the text that lies on its second point.
+    constexpr int kFitted = 3, kMiddle = 4;
+    constexpr double kAcross[] = {0, 0.5, 1, 0, 0.5}, kUp[] = {0, 0, 0.5, 1};
+    const int across = text.hJustification, up = across == kMiddle ? 2 : text.vJustification;
+    QPointF at(text.ipx, text.ipy);
+    QPainterPath letters = DxfLetters(DxfCharacters(QByteArray::fromStdString(text.text)));
+    const bool isAligned =
+        across >= 0 && across <= kMiddle && across != kFitted && up >= 0 && up <= 3 && across + up > 0;
+    if (isAligned && std::isfinite(text.apx + text.apy)) {
+        at = {text.apx, text.apy};
+        letters.translate(-letters.boundingRect().right() * kAcross[across], -kUp[up]);
+    }
     const QTransform place =
-        Plane().translate(text.ipx, text.ipy).rotateRadians(text.angle).scale(text.height, text.height);
-    const QPainterPath letters = DxfLetters(DxfCharacters(QByteArray::fromStdString(text.text)));
+        Plane().translate(at.x(), at.y()).rotateRadians(text.angle).scale(text.height * text.xScaleFactor, text.height);
     m_blocks[m_block].fills.push_back({Color(), place.map(letters)});
 }
 
@@ -179,41 +229,46 @@ void DxfReader::AddRecord(const DxfRecord& record)
         {"HATCH", HatchShape}, {"MTEXT", MTextShape}, {"SOLID", SolidShape}};
     if (record.type == "BLOCK" || record.type == "ENDBLK") m_block = record.Text(2).toStdString();
     Block& block = m_blocks[m_block];
+    const std::string layer = record.Text(8).toStdString();
+    const QRgb color = ColorOf(record.Integer(62, kByLayer), record.Integer(420, -1), layer);
     if (record.type == "DIMENSION" && !record.Text(2).isEmpty()) // a block has its lines, arrows and text, in place
-        block.inserts.push_back({record.Text(2).toStdString(), {}});
+        block.inserts.push_back({record.Text(2).toStdString(), {}, color, ColorOf(kByLayer, -1, layer)});
     if (!kShapes.contains(record.type)) return;
 
     auto [path, filled] = kShapes.at(record.type)(record);
     if ((m_read += path.elementCount()) > kMaxElements) throw Failure("ids_erropenfile");
     if (record.type != "MTEXT" && record.Number(230) < 0) path = QTransform::fromScale(-1, 1).map(path); // mirrored
-    const QRgb color =
-        ColorOf(record.Text(62).isEmpty() ? kByLayer : record.Text(62).toInt(), record.Text(8).toStdString());
     if (filled)
         block.fills.push_back({color, path});
     else
         block.paths[color].addPath(path);
 }
 
-void DxfReader::Place(const Block& block, const QTransform& place, int depth)
+void DxfReader::Place(const Insert& insert, int depth)
 {
     constexpr int kMaxDepth = 32;
-    const QTransform placed = QTransform::fromTranslate(-block.base.x(), -block.base.y()) * place;
+    const Block& block = m_blocks[insert.block];
+    const QTransform place = QTransform::fromTranslate(-block.base.x(), -block.base.y()) * insert.place;
+    const auto seen = [&insert](QRgb color) {
+        return color == kOfInsert ? insert.color : color == kOfInsertLayer ? insert.layerColor : color;
+    };
     for (const auto& [color, path] : block.paths) {
         m_elements += path.elementCount();
-        m_drawing.paths[color].addPath(placed.map(path));
+        m_drawing.paths[seen(color)].addPath(place.map(path));
     }
     for (const auto& [color, path] : block.fills) {
         m_elements += path.elementCount();
-        m_drawing.fills.push_back({color, placed.map(path)});
+        m_drawing.fills.push_back({seen(color), place.map(path)});
     }
     if (depth > kMaxDepth || ++m_elements > kMaxElements) throw Failure("ids_erropenfile");
-    for (const Insert& insert : block.inserts)
-        Place(m_blocks[insert.block], insert.place * placed, depth + 1);
+    for (const Insert& inner : block.inserts)
+        Place({inner.block, inner.place * place, seen(inner.color), seen(inner.layerColor)}, depth + 1);
 }
 
 Drawing DxfReader::Finish()
 {
-    Place(m_blocks[{}], {}, 0);
+    const QRgb white = DxfColor(kWhite, -1);
+    Place({{}, {}, white, white}, 0);
     const QRectF bounds = m_drawing.Bounds();
     if (bounds.isNull() || !std::isfinite(bounds.width() + bounds.height())) throw Failure("ids_erropenfile");
     return m_drawing;
@@ -233,7 +288,8 @@ QRectF Drawing::Bounds() const
 
 Drawing ReadDxf(const QByteArray& bytes)
 {
-    const std::vector<DxfRecord> records = SplitDxf(bytes);
+    std::vector<DxfRecord> records = SplitDxf(bytes);
+    RemoveHidden(records);
     std::istringstream groups(CheckedGroups(records));
     DxfReader reader;
     DL_Dxf().in(groups, &reader);

@@ -22,6 +22,13 @@ double DxfRecord::Number(int code, double defaultValue) const
     return group == groups.end() ? defaultValue : group->Number();
 }
 
+int DxfRecord::Integer(int code, int defaultValue) const
+{
+    bool isNumber = false;
+    const int number = Text(code).toInt(&isNumber);
+    return isNumber ? number : defaultValue;
+}
+
 std::vector<DxfRecord> SplitDxf(const QByteArray& bytes)
 {
     const QByteArrayList lines = bytes.split('\n');
@@ -31,13 +38,13 @@ std::vector<DxfRecord> SplitDxf(const QByteArray& bytes)
         const int code = lines[index].trimmed().toInt(&isCode);
         if (!isCode) throw Failure("ids_erropenfile");
         const QByteArray& value = lines[index + 1];
-        if (code == 0 && value.trimmed() == "EOF") break;
+        if (code == 0 && value.trimmed() == "EOF") return records;
         if (code == 0)
             records.push_back({value.trimmed(), {}});
         else if (!records.empty())
             records.back().groups.push_back({code, value.endsWith('\r') ? value.chopped(1) : value});
     }
-    return records;
+    throw Failure("ids_erropenfile"); // its end is missing
 }
 
 DxfShape SolidShape(const DxfRecord& solid)

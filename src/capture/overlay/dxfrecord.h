@@ -16,6 +16,7 @@ struct DxfRecord {
     // Of the first group with the code.
     QByteArray Text(int code) const;
     double Number(int code, double defaultValue = 0) const;
+    int Integer(int code, int defaultValue = 0) const;
     QPointF Point(int xCode) const { return {Number(xCode), Number(xCode + 10)}; }
 };
 

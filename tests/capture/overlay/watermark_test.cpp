@@ -73,9 +73,53 @@ TEST(Drawing, HasItsEntitiesWhereTheyBelong)
         EXPECT_LT(QLineF(bounds.topLeft(), row.bounds.topLeft()).length(), 0.01);
         EXPECT_LT(QLineF(bounds.bottomRight(), row.bounds.bottomRight()).length(), 0.01);
     }
-    const Drawing red = ReadDxf(Dxf("0 CIRCLE 62 1 40 2", "0 SECTION 2 HEADER 9 $INSUNITS 70 13 0 ENDSEC "));
-    EXPECT_EQ(red.metresPerUnit, 1e-6);
-    EXPECT_TRUE(red.paths.contains(qRgb(255, 0, 0)));
+    EXPECT_EQ(ReadDxf(Dxf("0 CIRCLE 40 2", "0 SECTION 2 HEADER 9 $INSUNITS 70 13 0 ENDSEC ")).metresPerUnit, 1e-6);
+}
+
+TEST(Drawing, HasItsColors)
+{
+    const QByteArray tables = "0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 LAYER 2 green 70 0 62 3 0 ENDTAB 0 ENDSEC "
+                              "0 SECTION 2 BLOCKS 0 BLOCK 2 B 0 LINE 8 0 11 1 0 LINE 8 0 62 0 11 1 0 ENDBLK 0 ENDSEC ";
+    const QRgb red = qRgb(255, 0, 0), green = qRgb(0, 255, 0);
+    const struct {
+        QByteArray entities;
+        std::vector<QRgb> colors;
+    } rows[] = {
+        {"0 CIRCLE 8 green 40 2", {green}},
+        {"0 CIRCLE 8 green 62 1 40 2", {red}},
+        {"0 CIRCLE 8 green 62 1 420 4660 40 2", {qRgb(0, 0x12, 0x34)}},
+        {"0 INSERT 8 green 62 1 2 B", {green, red}}, // the one of its layer, the one of its own color
+        {"0 DIMENSION 8 green 62 1 2 B", {green, red}},
+    };
+    for (const auto& row : rows) {
+        std::vector<QRgb> colors;
+        for (const auto& [color, path] : ReadDxf(Dxf(row.entities, tables)).paths)
+            colors.push_back(color);
+        EXPECT_EQ(colors, row.colors) << row.entities.constData();
+    }
+}
+
+TEST(Drawing, ShowsWhatItsProgramShows)
+{
+    const QByteArray layers = "0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 LAYER 2 off 70 0 62 -3 0 LAYER 2 frozen 70 1 62 3 "
+                              "0 ENDTAB 0 ENDSEC ";
+    for (const QByteArray& hidden :
+         {"0 CIRCLE 8 off 40 9 ", "0 CIRCLE 8 frozen 40 9 ", "0 CIRCLE 60 1 40 9 ", "0 CIRCLE 67 1 40 9 ",
+          "0 POLYLINE 8 off 66 1 0 VERTEX 8 0 10 9 0 VERTEX 0 SEQEND "})
+        EXPECT_EQ(ReadDxf(Dxf(hidden + "0 LINE 11 2 21 1", layers)).Bounds(), QRectF(0, 0, 2, 1)) << hidden.constData();
+}
+
+TEST(Drawing, TextsOfOneLineHangOnTheirPoint)
+{
+    const auto centre = [](const QByteArray& alignment) {
+        return ReadDxf(Dxf("0 TEXT 10 50 20 50 40 1 1 HHHH " + alignment)).Bounds().center();
+    };
+    const QPointF left = centre("72 0"), point(20, 10);
+    EXPECT_GT(left.x(), 51);
+    EXPECT_LT((centre("72 4 11 20 21 10") - point).manhattanLength(), 0.2);
+    EXPECT_NEAR(centre("72 1 11 20 21 10").y(), 10.5, 0.1);
+    EXPECT_NEAR(centre("72 2 73 3 11 20 21 10").x(), 20 - (left.x() - 50), 0.2);
+    EXPECT_NEAR(centre("72 2 73 3 11 20 21 10").y(), 9.5, 0.1);
 }
 
 TEST(Drawing, HatchesLeaveTheirIslandsOut)
@@ -120,4 +164,6 @@ TEST(Drawing, RefusesDamagedFiles)
           Dxf("0 LWPOLYLINE 90 1073741825 10 0 20 0 10 1 20 1"), Dxf("0 LINE 8 " + QByteArray(5000, 'x')),
           Dxf("0 INSERT 2 B", "0 BLOCK 2 B 0 INSERT 2 B 0 ENDBLK ")})
         EXPECT_EQ(FailureKeyOf([&] { ReadDxf(file); }), "ids_erropenfile") << file.left(80).constData();
+    const QByteArray whole = Dxf("0 CIRCLE 40 2 0 LINE 11 2 21 1");
+    EXPECT_EQ(FailureKeyOf([&] { ReadDxf(whole.left(whole.indexOf("LINE"))); }), "ids_erropenfile") << "cut off";
 }
