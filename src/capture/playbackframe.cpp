@@ -43,7 +43,8 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, st
 {
     setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
     QSlider* slider = AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
-    slider->setSingleStep(std::max(1, slider->maximum() / 100));
+    const int nextFrame = int(file->FrameTime() / 1000) + 2; // what is less would lead back to the one that is shown
+    slider->setSingleStep(std::max(nextFrame, slider->maximum() / 100));
     slider->setPageStep(std::max(1, slider->maximum() / 10));
     ApplyLiveInterpolation(shell, *View(), m_source.Display());
     m_timer.setSingleShot(true);

@@ -14,6 +14,7 @@
 #include "view/stillimage.h"
 
 #include <QDir>
+#include <QSlider>
 #include <QTest>
 
 namespace {
@@ -56,6 +57,12 @@ TEST_F(Playback, StepsAndSeeksExactly)
         frame->Step(1);
         EXPECT_TRUE(Shows(number));
     }
+    for (const int number : {14, 15, 16}) { // a hundredth of so short a video is less than a frame
+        QTest::keyClick(frame->findChild<QSlider*>(), Qt::Key_Right);
+        EXPECT_TRUE(Shows(number));
+    }
+    frame->Seek(13 * kFrameTime);
+    EXPECT_TRUE(Shows(13));
     for (const int number : {12, 11, 10, 9}) {
         frame->Step(-1);
         EXPECT_TRUE(Shows(number));
