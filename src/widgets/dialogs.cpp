@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -125,6 +126,16 @@ static QString ExistingFolder(QString folder)
     return folder;
 }
 
+// A name that is typed without an extension gets the first one of the filter.
+static QString AskOpenPath(QWidget* parent, const QString& start, const QString& filter)
+{
+    static const QRegularExpression extension(u"\\*\\.(\\w+)"_s);
+    QFileDialog dialog(parent, {}, start, filter);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setDefaultSuffix(extension.match(filter).captured(1));
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 void CPathEdit::Browse()
 {
     const QString start = m_base.isEmpty() ? Path() : QDir(ExistingFolder(m_base)).filePath(Path());
@@ -134,7 +145,7 @@ void CPathEdit::Browse()
         path = QFileDialog::getExistingDirectory(this, {}, ExistingFolder(start));
         break;
     case Kind::OpenFile:
-        path = QFileDialog::getOpenFileName(this, {}, start, m_filter);
+        path = AskOpenPath(this, start, m_filter);
         break;
     case Kind::SaveFile:
         path = QFileDialog::getSaveFileName(this, {}, start, m_filter, nullptr, QFileDialog::DontConfirmOverwrite);

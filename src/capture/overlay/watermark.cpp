@@ -88,12 +88,17 @@ QImage PrepareWatermarkBitmap(const QByteArray& file, int transparency)
     return picture;
 }
 
+bool IsDrawingPath(const QString& path)
+{
+    return path.endsWith(".dxf"_L1, Qt::CaseInsensitive) || path.endsWith(".dwg"_L1, Qt::CaseInsensitive);
+}
+
 WatermarkSource ReadWatermark(const QString& path, int transparency)
 {
     if (path.endsWith(".dwg"_L1, Qt::CaseInsensitive)) throw Failure("ids_watermarkdwg");
     const QByteArray file = ReadWholeFile(path, kMaxFileBytes);
     return ForFile(path, [&]() -> WatermarkSource {
-        if (path.endsWith(".dxf"_L1, Qt::CaseInsensitive)) return {{}, ReadDxf(file)};
+        if (IsDrawingPath(path)) return {{}, ReadDxf(file)};
         return {PrepareWatermarkBitmap(file, transparency), {}};
     });
 }

@@ -11,6 +11,8 @@ struct WatermarkSource {
     Drawing drawing;
 };
 
+bool IsDrawingPath(const QString& path);
+
 // transparency: percent, for bitmaps of 24 bits; with 0 the colour of the top left pixel is left out. Both throw a
 // Failure for what can't be used.
 WatermarkSource ReadWatermark(const QString& path, int transparency);

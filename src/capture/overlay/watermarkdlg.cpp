@@ -3,6 +3,7 @@
 #include "capture/overlay/videooverlay.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/messages.h"
 #include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
@@ -65,8 +66,13 @@ void CWatermarkDlg::accept()
         const int transparency = qRound(m_transparency->Commit());
         const QString path = m_path->Path();
         m_path->setFocus(); // where a failure is mended
-        m_overlay.trelm_set_water(
-            path.isEmpty() ? nullptr : std::make_shared<WatermarkSource>(ReadWatermark(path, transparency)));
+        try {
+            m_overlay.trelm_set_water(
+                path.isEmpty() ? nullptr : std::make_shared<WatermarkSource>(ReadWatermark(path, transparency)));
+        } catch (const Failure& failure) {
+            ShowMessage(this, FailureText(failure));
+            if (!IsDrawingPath(path)) return;
+        }
         m_profile.Set(kTransparency, transparency);
         QDialog::accept();
     });

@@ -1,15 +1,20 @@
+#include "base/files.h"
 #include "capture/live/livesource.h"
 #include "capture/measuringcamera.h"
 #include "capture/overlay/markerpages.h"
 #include "capture/overlay/register.h"
 #include "capture/overlay/videooverlay.h"
+#include "capture/overlay/watermarkdlg.h"
 #include "capture/playbacksource.h"
 #include "image/convert.h"
+#include "modal.h"
 #include "view/save/saverun.h"
+#include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>
 #include <QDateTime>
+#include <QMessageBox>
 
 using namespace Qt::StringLiterals;
 
@@ -135,6 +140,32 @@ TEST(VideoOverlay, TheWatermarkMovesTurnsAndComesBack)
     EXPECT_FALSE(program.RunCommand(kRotateToZero));
     EXPECT_EQ(BoundsOf(program.Video(), kRed), QRect(480, 290, 40, 20));
     EXPECT_EQ(BoundsOf(program.Still({500, 300}), kRed), QRect(240, 145, 20, 10));
+}
+
+TEST(WatermarkDialog, StaysOpenOnlyForPictures)
+{
+    OverlayProgram program;
+    program.overlay->trelm_set_water(std::make_shared<WatermarkSource>());
+    program.profile.WriteProfileInt(u"Water"_s, u"Transparnet"_s, 300); // of which the low byte counts
+    QString text;
+    const WithDialogs<QMessageBox> messages([&](QMessageBox& box) {
+        EXPECT_EQ(box.icon(), QMessageBox::Information);
+        text = box.text();
+        box.accept();
+    });
+    for (const auto& [name, closes] : {std::pair("damaged.bmp", false), {"damaged.dxf", true}, {"plan.dwg", true}}) {
+        SCOPED_TRACE(name);
+        const QString path = program.shell.Folder() + u'/' + QLatin1String(name);
+        ReplaceFile(path, "damaged");
+        CWatermarkDlg dialog(nullptr, program.profile, *program.overlay);
+        dialog.findChild<CPathEdit*>()->SetPath(path);
+        dialog.show();
+        dialog.accept();
+        EXPECT_EQ(dialog.isVisible(), !closes);
+        EXPECT_FALSE(std::exchange(text, {}).isEmpty());
+        EXPECT_TRUE(program.overlay->trelm_water_can()) << "the one before";
+        EXPECT_EQ(program.profile.GetProfileInt(u"Water"_s, u"Transparnet"_s, 0), closes ? 44 : 300);
+    }
 }
 
 TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
