@@ -1,5 +1,7 @@
 #include "view/save/captureoptions.h"
 
+#include "image/composite.h"
+#include "image/convert.h"
 #include "image/dib.h"
 #include "view/settings.h"
 
@@ -14,6 +16,8 @@ PackedDib CaptureOptions::Apply(PackedDib picture, bool monochrome) const
 {
     constexpr double kInch = 0.0254;
     if (monochrome && singleChannel) DibToGray(picture);
+    if (monochrome && !singleChannel && picture.Kind() == PixelKind::Gray16) picture = DeepGrayToColor(picture);
+    if (monochrome && !singleChannel && picture.BitCount() <= 8) picture = ExpandDibTo24(picture);
     if (dpi > 0) {
         const int density = int(std::min<double>(std::round(dpi / kInch), INT32_MAX));
         picture.SetResolution(density, density);

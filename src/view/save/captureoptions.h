@@ -9,6 +9,6 @@ struct CaptureOptions {
     static CaptureOptions Read(const Profile& profile);
     PackedDib Apply(PackedDib picture, bool monochrome) const; // monochrome: taken by such a sensor, or in such a mode
 
-    bool singleChannel = false; // of monochrome pictures
+    bool singleChannel = false; // monochrome pictures have one, else three
     int dpi = 0;                // 0: none
 };

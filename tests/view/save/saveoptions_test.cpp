@@ -4,6 +4,7 @@
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/save/batchsavedlg.h"
+#include "view/save/captureoptions.h"
 #include "view/save/savedlg.h"
 
 #include "view/save/rawheaderedit.h"
@@ -94,4 +95,18 @@ TEST(SaveOptions, TheHeaderOfRawFilesIsLaidOut)
     EXPECT_EQ(edit.Header(), (RawHeader{{{1, 2}, {0, 2}, {2, 4}, {3, 1}, {4, 4}, {5, 2}}}));
     press("&Reset");
     EXPECT_EQ(edit.Header(), kNoRawHeader);
+}
+
+TEST(CaptureOptions, MonochromePicturesHaveOneChannelOrThree)
+{
+    const struct {
+        int bits, single, three;
+    } rows[] = {{8, 8, 24}, {24, 8, 24}, {16, 16, 48}};
+    for (const auto& [bits, single, three] : rows) {
+        SCOPED_TRACE(bits);
+        const PackedDib picture(4, 2, bits);
+        EXPECT_EQ(CaptureOptions{.singleChannel = true}.Apply(picture, true).BitCount(), single);
+        EXPECT_EQ(CaptureOptions{.singleChannel = false}.Apply(picture, true).BitCount(), three);
+        EXPECT_EQ(CaptureOptions{.singleChannel = true}.Apply(picture, false).BitCount(), bits);
+    }
 }
