@@ -94,6 +94,7 @@ public:
     {
         m_spline.points.push_back({point.x, point.y, point.w});
     }
+    void addFitPoint(const DL_FitPointData& point) override { m_fitPoints.emplace_back(point.x, point.y); }
     void addKnot(const DL_KnotData& knot) override { m_spline.knots.push_back(knot.k); }
     void endEntity() override;
     void endSequence() override { endEntity(); }
@@ -128,6 +129,7 @@ private:
     QRgb m_polylineColor = 0;
     QTransform m_polylinePlane;
     Spline m_spline;
+    std::vector<QPointF> m_fitPoints;   // of a spline: all that some programs write
     int64_t m_read = 0, m_elements = 0; // of the shapes of records; of all that is placed
 };
 
@@ -213,7 +215,11 @@ void DxfReader::addPolyline(const DL_PolylineData& polyline)
 
 void DxfReader::endEntity()
 {
-    if (!m_spline.points.empty()) Add(std::exchange(m_spline, {}).Path());
+    const std::vector<QPointF> fitPoints = std::exchange(m_fitPoints, {});
+    if (!m_spline.points.empty())
+        Add(std::exchange(m_spline, {}).Path());
+    else if (!fitPoints.empty())
+        Add(CurveThrough(fitPoints));
     if (m_vertices.empty()) return;
     if (m_closed) m_vertices.push_back(m_vertices.front());
     QPainterPath path({m_vertices[0].x, m_vertices[0].y});

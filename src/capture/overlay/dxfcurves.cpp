@@ -26,6 +26,19 @@ void BulgeTo(QPainterPath& path, QPointF to, double bulge)
     path.lineTo(to);
 }
 
+// Its direction at a point is that from the one before to the next.
+QPainterPath CurveThrough(const std::vector<QPointF>& points)
+{
+    QPainterPath path(points.empty() ? QPointF() : points.front());
+    for (size_t index = 1; index < points.size(); ++index) {
+        const QPointF from = points[index - 1], to = points[index];
+        const QPointF before = points[std::max<size_t>(index, 2) - 2],
+                      after = points[std::min(index + 1, points.size() - 1)];
+        path.cubicTo(from + (to - before) / 6, to - (after - from) / 6, to);
+    }
+    return path;
+}
+
 // By de Boor's algorithm; t lies between the knots span and span + 1.
 QPointF Spline::At(size_t span, double t) const
 {

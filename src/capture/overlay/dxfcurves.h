@@ -10,6 +10,8 @@ QPainterPath UnitArc(double from, double to); // of the unit circle, anticlockwi
 // bulge: the tangent of a quarter of the arc's angle; 0 for a straight line.
 void BulgeTo(QPainterPath& path, QPointF to, double bulge);
 
+QPainterPath CurveThrough(const std::vector<QPointF>& points);
+
 struct Spline {
     struct Point {
         double x, y, w; // w: its weight
