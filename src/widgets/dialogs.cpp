@@ -127,7 +127,7 @@ static QString ExistingFolder(QString folder)
 }
 
 // A name that is typed without an extension gets the first one of the filter.
-static QString AskOpenPath(QWidget* parent, const QString& start, const QString& filter)
+static QString BrowseForFile(QWidget* parent, const QString& start, const QString& filter)
 {
     static const QRegularExpression extension(u"\\*\\.(\\w+)"_s);
     QFileDialog dialog(parent, {}, start, filter);
@@ -145,7 +145,7 @@ void CPathEdit::Browse()
         path = QFileDialog::getExistingDirectory(this, {}, ExistingFolder(start));
         break;
     case Kind::OpenFile:
-        path = AskOpenPath(this, start, m_filter);
+        path = BrowseForFile(this, start, m_filter);
         break;
     case Kind::SaveFile:
         path = QFileDialog::getSaveFileName(this, {}, start, m_filter, nullptr, QFileDialog::DontConfirmOverwrite);
