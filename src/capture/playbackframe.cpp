@@ -8,6 +8,7 @@
 #include "files/formats/savetypes.h"
 #include "view/commands.h"
 #include "view/shell.h"
+#include "view/stillimage.h"
 
 #include <QFileInfo>
 #include <QLabel>
@@ -178,9 +179,15 @@ void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
 void AttachPlayback(Shell& shell, const LiveCamera& camera)
 {
     const auto follow = [&camera](ChildWindow* window) {
-        if (window->Kind() != WindowKind::Playback) return;
-        auto& source = static_cast<PlaybackSource&>(window->View()->Source());
-        const auto calibrate = [&] { source.SetCalibration(camera.GetCalibration()); };
+        const WindowKind kind = window->Kind();
+        if (kind != WindowKind::Playback && kind != WindowKind::Ser) return;
+        ImageSource& source = window->View()->Source();
+        const auto calibrate = [&camera, &source, kind] {
+            if (kind == WindowKind::Playback)
+                return static_cast<PlaybackSource&>(source).SetCalibration(camera.GetCalibration());
+            auto& frames = static_cast<StillImage&>(source);
+            frames.SetCalibrationScale(camera.GetCalibration().scale / frames.Info().capture.SensorRatio());
+        };
         QObject::connect(&camera, &LiveCamera::CalibrationChanged, &source, calibrate);
         calibrate();
     };

@@ -265,14 +265,13 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         live.StopRecord();
         ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }));
 
-        if (path.endsWith(u"ser"_s)) continue; // it has no scale until it is played as a camera
-
         CScopeView& played = Opened([&] { window.frame->OpenPath(path); });
         ChildWindow* player = window.frame->Windows().last();
         const Target target{*window.frame, player, &played};
         ExpectTrueLength(played, "played");
-        ExpectTrueLength(Opened([&] { ::Run(*window.Commands().Find(CaptureCommands::kCaptureImage), target); }),
-                         "captured from it");
+        if (played.Kind() == ViewKind::Playback)
+            ExpectTrueLength(Opened([&] { ::Run(*window.Commands().Find(CaptureCommands::kCaptureImage), target); }),
+                             "captured from it");
         window.frame->CloseWindow(player);
         CloseImages();
     }

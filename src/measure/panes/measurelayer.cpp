@@ -191,7 +191,7 @@ void MeasureLayer::ShareScale()
 QString MeasureLayer::CalibrationName(double scale) const
 {
     const Calibration& calibration = m_measuring.GetCalibration();
-    const StillImage* still = DocumentOf(m_view);
+    const StillImage* still = m_view.Still();
     const double inForce = calibration.GetCurrentCalibrationScale() / (still ? still->SensorRatio() : 1);
     return IsVideo(m_view) || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
 }
