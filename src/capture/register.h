@@ -18,4 +18,4 @@ void AttachLiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs);
 
 // The window in which video files are played.
 void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps);
-void AttachPlayback(Shell& shell, const LiveCamera& camera); // played videos follow the calibration in force
+void AttachPlayback(Shell& shell, const LiveCamera& camera); // played videos and SER sequences follow the calibration
