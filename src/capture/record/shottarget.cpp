@@ -49,6 +49,12 @@ VideoShots::~VideoShots()
     if (!error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {m_path}, error));
 }
 
+void VideoShots::End()
+{
+    m_ended = true;
+    m_recording.End();
+}
+
 bool VideoShots::Add(const CameraFrame& frame, const ShotContext&)
 {
     if (!CanQueueCapture(AvailableMemory(), m_added - m_recording.Status().frames)) return false;
@@ -62,7 +68,8 @@ bool VideoShots::Add(const CameraFrame& frame, const ShotContext&)
 ShotProgress VideoShots::GetProgress() const
 {
     const RecordStatus status = m_recording.Status();
-    return {.waiting = status.running ? std::max(1, m_added - status.frames) : 0, // the file has an end to be written
+    const int end = m_ended ? 1 : 0; // of the file, which is still to be written
+    return {.waiting = status.running ? std::max(end, m_added - status.frames) : 0,
             .saved = status.frames,
             .bytes = status.bytes,
             .failed = !status.error.isEmpty()};

@@ -61,7 +61,7 @@ public:
     explicit VideoShots(const ShotVideo& video); // makes the file; throws a Failure
     ~VideoShots() override;                      // reports its errors
     bool Add(const CameraFrame& frame, const ShotContext& context) override;
-    void End() override { m_recording.End(); }
+    void End() override;
     ShotProgress GetProgress() const override;
     QString Path() const override { return m_path; }
     bool IsVideo() const override { return true; }
@@ -70,5 +70,6 @@ private:
     const QString m_path;
     const int m_framesPerSecond;
     std::atomic<int> m_added = 0;
+    bool m_ended = false;
     class Recording m_recording; // a state of the camera has the same name
 };

@@ -60,7 +60,7 @@ public:
 
 private:
     void OpenFormat();
-    void OpenCodec(const PackedDib& image, double frameRate);
+    void OpenCodec(const PackedDib& image, double frameRate, bool atOnce);
     AVFrame* FreePicture();
     void WritePackets();
     void WriteAviRate();
@@ -87,7 +87,7 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
 {
     SilenceLibrary();
     OpenFormat();
-    OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25);
+    OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25, params.constantRate);
     if (const QString comment = SensorRatioComment(params.options.sensorRatio); !comment.isEmpty())
         Check(av_dict_set(&m_format->metadata, "comment", comment.toUtf8().constData(), 0));
     m_file.Reserve(kTrailerBytes);
@@ -118,7 +118,8 @@ void CodecWriter::OpenFormat()
     format->pb = CheckAlloc(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
 }
 
-void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
+// atOnce: no frame waits for others, since the next one of a time-lapse may come in an hour.
+void CodecWriter::OpenCodec(const PackedDib& image, double frameRate, bool atOnce)
 {
     const AVCodec* encoder = avcodec_find_encoder_by_name(m_kind.codec);
     if (!encoder) throw Failure("ids_recordcodec", {QLatin1String(m_kind.codec)});
@@ -134,7 +135,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate)
     codec->time_base = m_kind.frameTimes ? kMicroseconds : av_inv_q(codec->framerate);
     codec->max_b_frames = 0; // packets come in the order of the frames, so a file may end after any
     codec->gop_size = 60;
-    codec->thread_count = 0; // automatic
+    codec->thread_count = atOnce ? 1 : 0; // 0: automatic, where each thread holds a frame
     if (m_kind.quality) {
         codec->flags |= AV_CODEC_FLAG_QSCALE;
         codec->global_quality = m_kind.quality * FF_QP2LAMBDA;

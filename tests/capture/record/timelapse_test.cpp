@@ -225,6 +225,17 @@ TEST(Timelapse, TellsHowFarItIs)
     }
 }
 
+// Shots that the codec holds back would count as waiting, and with little memory no others would be taken.
+TEST(Timelapse, WritesEachShotIntoTheVideoAtOnce)
+{
+    TimelapseProgram program;
+    program.Start(true, 0, program.Folder() + u"/night"_s, 80);
+    program.camera.SendFrame(1);
+    program.camera.SendFrame(2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.runs->timelapse.Target()->GetProgress().saved == 2; }));
+    EXPECT_EQ(program.runs->GetSaveQueueCounts(), 0);
+}
+
 TEST(Timelapse, KeepsWhatItHasWhenItIsBrokenOff)
 {
     const struct {
