@@ -304,6 +304,7 @@ void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
     if (!m_handle) return;
     RecordOptions options = ReadRecordOptions(m_services.profile);
     if (!m_services.Astronomy()) options.sensorRatio = m_geometry.SensorRatio(); // the other has no calibrations
+    options.size = m_geometry.GetLiveImageSize();
     trelm_record_astro(m_handle, path, secondsLimit, framesLimit, options);
     m_recordTarget = {secondsLimit, framesLimit};
     BroadcastCameraState(true, Recording);

@@ -26,7 +26,7 @@ bool Recording::Add(const CameraFrame& frame)
     const auto bytes = int64_t(image.Bytes().size());
 
     std::lock_guard lock(m_mutex);
-    if (!m_open) return false;
+    if (!m_open || IsOfBefore(size)) return false;
     if (m_taken == 0) {
         m_size = size;
         m_firstStamp = frame.timestamp;
@@ -52,6 +52,15 @@ bool Recording::Add(const CameraFrame& frame)
     m_changed.notify_all();
     if (++m_taken == m_limits.frames) Close();
     return true;
+}
+
+// Under the lock. Frames that were under way when the camera got another size, right before the recording, aren't part
+// of it. There are only a few: a camera that goes on with such a size is recorded as it is.
+bool Recording::IsOfBefore(QSize frame)
+{
+    constexpr int kMostUnderWay = 4;
+    const QSize expected = m_params.options.size;
+    return m_taken == 0 && !expected.isEmpty() && frame != expected && ++m_ofBefore <= kMostUnderWay;
 }
 
 // Under the lock. The first reason counts: others follow from it.

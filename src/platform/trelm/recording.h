@@ -28,6 +28,7 @@ public:
     RecordStatus Status() const;
 
 private:
+    bool IsOfBefore(QSize frame);
     void Run();
     void WriteFrames();
     std::optional<CameraFrame> NextFrame();
@@ -47,7 +48,7 @@ private:
     bool m_open = true; // takes frames
     bool m_stopped = false;
     bool m_done = false;
-    int m_taken = 0;
+    int m_taken = 0, m_ofBefore = 0;
     QSize m_size; // of the frames
     uint64_t m_firstStamp = 0;
     RecordParams m_params; // complete with the first frame

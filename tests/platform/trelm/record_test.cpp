@@ -206,6 +206,20 @@ TEST_F(Record, EndsByItself)
     }
 }
 
+TEST_F(Record, BeginsWithTheSizeThatWasJustChosen)
+{
+    for (const auto& [what, before, after, frames] :
+         {std::tuple("one was under way", 1, 3, 3), {"the camera keeps to its size", 6, 0, 2}}) {
+        SCOPED_TRACE(what);
+        trelm_record_astro(handle, Path(QLatin1String(what) + u".ser"_s), 0, 0, {.size = {kWidth, kHeight}});
+        for (int i = 0; i < before + after; ++i)
+            camera->Send(i < before ? PackedDib(8, 8, 24) : FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
+        trelm_stop_record(handle);
+        EXPECT_EQ(trelm_get_record(handle).frames, frames);
+        EXPECT_EQ(trelm_get_record(handle).error, QString());
+    }
+}
+
 // As when the user has a grey camera's video coloured.
 TEST_F(Record, GoesOnInColorWhereTheFileCan)
 {
