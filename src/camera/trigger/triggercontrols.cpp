@@ -302,11 +302,20 @@ void CTriggerControls::OnTriggerOptions()
         UpdateTriggerControls();
     };
     m_run.PutValues(ValidValues()); // a new sequence begins with them
+
+    // External triggers go on coming while the sheet is open, so what is applied counts at once.
+    SequenceRecord armed = m_run.Sequence().current;
+    const auto arm = [&] {
+        armed = m_run.Sequence().current;
+        Arm();
+    };
+    const QObject whileShown;
+    connect(&m_shell.Events(), &ShellEvents::PreferencesChanged, &whileShown, [&] { Guarded(arm); });
     ShowTriggerSheet(
         this, m_shell, m_camera, m_run.Sequence(),
         {.sequenceApplied = setSequenceCount, .triggerMixChanged = [this] { m_run.OnTriggerMixChanged(); }});
-    if (!m_run.IsAvailable()) return; // the camera has gone meanwhile
-    Arm();
+    if (!m_run.IsAvailable()) return;             // the camera has gone meanwhile
+    if (m_run.Sequence().current != armed) arm(); // an import counts without being applied
     m_run.ScheduleLaunch();
     UpdateTriggerControls();
 }

@@ -7,9 +7,12 @@
 #include "modal.h"
 #include "platform/sarnix/iolines.h"
 #include "platform/sarnix/simulated/simulated.h"
+#include "view/preferencessheet.h"
+#include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -307,6 +310,23 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
     run.OnTriggerMixChanged();
     EXPECT_TRUE(Find<QAbstractButton>("Single")->isEnabled());
     run.SetVideoMode();
+}
+
+TEST_F(TriggerPanel, ExternalTriggersFollowWhatIsAppliedInTheOpenSheet)
+{
+    Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 1);
+    OpenTriggered("simulated-trigger", false);
+    TakeFiles(1);
+    const QString folder = shell.Folder() + u"/other"_s;
+    const WithDialogs<CPreferencesSheet> user([&](CPreferencesSheet& sheet) {
+        sheet.findChild<CPathEdit*>()->SetPath(folder);
+        sheet.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Apply)->click();
+        EXPECT_TRUE(WaitFor([&] { return QFile::exists(folder + u"/0002.tif"_s); }));
+        sheet.reject();
+    });
+    PressButton(*pane, "options");
+    EXPECT_TRUE(WaitFor([&] { return QFile::exists(folder + u"/0004.tif"_s); }));
+    EXPECT_FALSE(QFile::exists(folder + u"/0001(1).tif"_s)); // Cancel doesn't start the numbers again
 }
 
 TEST_F(TriggerPanel, ARecordingTriggersUntilItEnds)
