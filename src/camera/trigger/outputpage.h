@@ -10,6 +10,7 @@ class COutputPage : public CPreferencePage {
 public:
     COutputPage(Shell& shell, bool raw); // raw frames always go to disk
     void Apply() override;
+    CSequenceOption& Names() { return *m_option; }
 
 private:
     void UpdateEnables();

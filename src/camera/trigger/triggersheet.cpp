@@ -5,7 +5,9 @@
 #include "camera/trigger/outputpage.h"
 #include "camera/trigger/sequencepage.h"
 #include "capture/live/livecamera.h"
+#include "capture/shotseries.h"
 #include "view/preferencessheet.h"
+#include "view/save/sequenceoption.h"
 #include "view/shell.h"
 
 #include <QTabWidget>
@@ -22,8 +24,11 @@ CommandTable PagesOf(Shell& shell, LiveCamera& camera, LiveSequence& sequence, c
     const auto add = [&](const char* title, std::function<CPreferencePage*(Shell&)> create) {
         table.Add(PreferenceRow{.title = title, .order = 0, .create = std::move(create), .sheet = kTitle});
     };
-    add("ids_ioctrlop",
-        [&](Shell&) { return new COutputPage(shell, camera.GetCaptureFormat() == CaptureFormat::Raw); });
+    add("ids_ioctrlop", [&](Shell&) {
+        auto* page = new COutputPage(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
+        page->Names().SetSamplePicture(SampleShot(camera));
+        return page;
+    });
     add("ids_squ", [&](Shell&) { return new CSequencePage(profile, camera, sequence, hooks.sequenceApplied); });
     if (camera.Model().ioLines) add("ids_ioctrl", [&](Shell&) { return new CIoControlPage(camera); });
     if (CIoAdvancedPage::IsOffered(camera))

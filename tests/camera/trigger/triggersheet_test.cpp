@@ -17,6 +17,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QMenu>
 #include <QRadioButton>
 #include <QTabWidget>
@@ -240,6 +241,28 @@ TEST_F(TriggerSheet, RawFramesGetTheirFolderAndLeaveTheOutputMode)
         EXPECT_EQ(Apply(page), kApplied);
         EXPECT_EQ(shell.GetNaming().GetSaveFolder(u"Auto"_s, false), folder);
         EXPECT_EQ(GetTriggerOutputMode(profile), raw ? TriggerOutputMode::VideoWindow : TriggerOutputMode::Disk);
+    }
+}
+
+TEST_F(TriggerSheet, TheSampleNameHasTheTypeThatTheFilesGet)
+{
+    shell.GetNaming().automatic.imageExtension = u"jpg"_s;
+    Open("simulated-trigger");
+    for (const auto& [bits, type] : {std::pair(8, u".jpg"_s), {12, u".tif"_s}}) { // JPEG holds 8 bits
+        live.Put(CameraOptionCode::BitDepth, bits);
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] {
+                const auto frame = live.GrabFrame();
+                return frame && (frame->image.BitCount() > 24) == (bits > 8);
+            },
+            40'000));
+        QString sample;
+        const WithDialogs<CPreferencesSheet> user([&](CPreferencesSheet& sheet) {
+            sample = Child<QLabel>(sheet, "sample").text().section(u'\n', 0, 0);
+            sheet.reject();
+        });
+        ShowTriggerSheet(nullptr, shell, live, sequence);
+        EXPECT_TRUE(sample.endsWith(type)) << qPrintable(sample);
     }
 }
 
