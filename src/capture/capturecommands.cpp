@@ -3,12 +3,14 @@
 #include "capture/capturedview.h"
 #include "capture/capturepage.h"
 #include "capture/commandids.h"
+#include "capture/live/livestatus.h"
 #include "capture/live/stills.h"
 #include "capture/live/videoframe.h"
 #include "capture/pages/metadatapage.h"
 #include "capture/pages/stillpages.h"
 #include "capture/stilllabels.h"
 #include "capture/targetpage.h"
+#include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
@@ -43,6 +45,14 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
     });
 }
 
+// Of the picture that the camera sends; the last one of a lost camera has none.
+QString LiveSizeText(const LiveCamera& camera)
+{
+    if (!camera.IsOpen()) return {};
+    const QSize size = camera.Geometry().GetLiveImageSize();
+    return QStringLiteral("%1 %2 %3").arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+}
+
 } // namespace
 
 CScopeView* CapturedView(const Target& target)
@@ -72,6 +82,9 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
+    table.Add(StatusField{kLiveSizeField, {WindowKind::Live}, "10000 x 10000", [&camera](const Target&) {
+                              return LiveSizeText(camera);
+                          }});
     table.Add(ToolWidget{630, [&camera](Shell& shell) { return new CTargetBox(shell, camera); }, Editions::Astronomy});
     table.Add(
         ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});

@@ -71,6 +71,7 @@ void LiveWindow::OnOpened()
     if (m_frame) { // it showed another camera
         m_frame->ShowCameraName();
         m_frame->Live().Freeze(false);
+        m_frame->View()->ZoomToFit();
         return m_shell.Activate(m_frame);
     }
     m_frame = new CVideoFrame(m_shell, m_camera);

@@ -57,6 +57,10 @@ struct LiveProgram : LiveFixture {
         return picture ? picture.Bits()[0] : -1;
     }
     QStringList Files(const QString& pattern) const { return QDir(shell.Folder()).entryList({pattern}); }
+    QString SizeText() // in the status bar
+    {
+        return std::ranges::find(table.StatusFields(), kLiveSizeField, &StatusField::id)->text({shell});
+    }
 };
 
 } // namespace
@@ -80,11 +84,13 @@ TEST(LiveWindow, OutlastsACameraThatIsPulled)
     LiveProgram program;
     PluggedCamera& camera = program.Show(10);
     program.live->SetFormat(CaptureFormat::Raw); // which can't be had any more
+    EXPECT_EQ(program.SizeText(), u"64 × 48"_s);
     camera.Send(CameraEvent{CameraEvent::Lost});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }, 40'000));
     ChildWindow* window = program.Window();
     ASSERT_NE(window, nullptr);
     EXPECT_EQ(window->windowTitle(), u"Video [a, disconnected]"_s);
+    EXPECT_EQ(program.SizeText(), u""_s);
     EXPECT_FALSE(program.RunCommand(CaptureCommands::kRecord));
     EXPECT_TRUE(QuickSave(program.shell, *window->View())) << "its last picture";
     EXPECT_EQ(program.Files(u"*.tif"_s).size(), 1);
@@ -92,9 +98,11 @@ TEST(LiveWindow, OutlastsACameraThatIsPulled)
     program.live->Open({u"gone"_s, u"gone"_s});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpening(); }, 40'000));
     ASSERT_EQ(program.Window(), window) << "a try that fails";
+    window->View()->SetZoomRatio({1, 1});
     program.Show(11);
     ASSERT_EQ(program.Window(), window);
     EXPECT_EQ(window->windowTitle(), u"Video [a]"_s);
+    EXPECT_TRUE(window->View()->IsZoomFitting());
     program.live->Close();
     EXPECT_EQ(program.Window(), nullptr);
 }

@@ -4,6 +4,7 @@
 
 // The status bar's texts for the live camera: frame rate, sensor temperature and, in the notice field, the progress of
 // a recording or a time-lapse.
+inline constexpr int kLiveSizeField = 147;
 inline constexpr int kFrameRateField = 173;
 inline constexpr int kTemperatureField = 31260;
 inline constexpr int kPositionField = 31261; // in a played video; of the overlays on a live one

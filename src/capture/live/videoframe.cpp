@@ -23,6 +23,7 @@ CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     connect(View(), &CScopeView::SelectionChanged, &camera,
             [this] { m_camera.SetSelection(View()->SelectedPixels().value_or(QRect())); });
     ApplyLiveInterpolation(shell, *View(), Live().Display());
+    View()->ZoomToFit();
     ShowCameraName();
 }
 

@@ -14,6 +14,8 @@
 namespace {
 
 constexpr WindowKinds kWindows = WindowKinds::Ruled();
+constexpr WindowKinds kSized{WindowKind::Image, WindowKind::Ser, WindowKind::Playback, WindowKind::Stitch,
+                             WindowKind::Edf}; // a live window tells the size that its camera sends
 
 QString SizeText(QSize size)
 {
@@ -70,7 +72,7 @@ void RegisterStatusFields(CommandTable& table)
              StatusField{StatusIds::Pixel, kWindows, "10000, 10000   R 60000  G 60000  B 60000"},
              StatusField{StatusIds::Selection, kWindows, "", SelectionText},
              StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},
-             StatusField{StatusIds::Size, kWindows, "10000 x 10000",
+             StatusField{StatusIds::Size, kSized, "10000 x 10000",
                          [](const Target& target) { return SizeText(target.view->Source().Size()); }},
              StatusField{StatusIds::Depth, kWindows, "48 bits", DepthText},
          })
