@@ -17,8 +17,8 @@ const std::vector<RawHeaderKind> kKinds = {
     {"ExpoTime", "ids_expti", {0, 4}}, {"ExpoGain", "ids_gain", {0, 2, 4}},
 };
 
-constexpr BoolSetting kStretch{"Settings", "RawStretch", true};
-constexpr BoolSetting kBigEndian{"Settings", "RawByteOrder"};
+constexpr IntSetting kStretch{"Settings", "RawStretch", 1, 0, 1};
+constexpr IntSetting kBigEndian{"Settings", "RawByteOrder", 0, 0, 1};
 const QString kSection = QStringLiteral("Settings"), kLayout = QStringLiteral("traw");
 
 // The Bayer pattern as it stands in the file, which begins with the bottom row.

@@ -16,7 +16,7 @@ constexpr FormatChoices kChoices[] = {
     {.format = kRawFileType, .zeroPadding = true, .rawLayout = true},
 };
 
-constexpr BoolSetting kFitsStretch{"Settings", "FitsStretch", true}; // shared with captures
+constexpr IntSetting kFitsStretch{"Settings", "FitsStretch", 1, 0, 1}; // shared with captures
 const QString kSection = QStringLiteral("SaveOptions");
 
 // The settings of a format bear its usual extension: "jpgQuality".
