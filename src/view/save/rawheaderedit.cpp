@@ -3,21 +3,29 @@
 #include "files/formats/rawfile.h"
 #include "platform/glossan/glossan.h"
 
-#include <QComboBox>
+#include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QMenu>
 #include <QPushButton>
-#include <QTreeWidget>
+#include <QTableWidget>
 #include <QVBoxLayout>
-#include <numeric>
+#include <algorithm>
+
+enum : int { kKindColumn, kBytesColumn };
 
 CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
-    : QWidget(parent), m_header(header), m_list(new QTreeWidget), m_up(new QPushButton(QStringLiteral("&Up"))),
-      m_down(new QPushButton(QStringLiteral("&Down")))
+    : QWidget(parent), m_header(header), m_list(new QTableWidget(int(header.size()) + 1, 2)),
+      m_up(new QPushButton(QStringLiteral("&Up"))), m_down(new QPushButton(QStringLiteral("&Down")))
 {
-    m_list->setHeaderLabels({glossan_string("ids_type"), glossan_string("ids_bnum")});
-    m_list->setRootIsDecorated(false);
-    m_list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    m_list->header()->setStretchLastSection(false);
+    m_list->setHorizontalHeaderLabels({glossan_string("ids_type"), glossan_string("ids_bnum")});
+    m_list->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
+    m_list->horizontalHeader()->setHighlightSections(false);
+    m_list->verticalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    m_list->verticalHeader()->hide();
+    m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
+    m_list->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_list->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    m_list->setTabKeyNavigation(false);
     m_list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     auto* reset = new QPushButton(QStringLiteral("&Reset"));
 
@@ -31,61 +39,82 @@ CRawHeaderEdit::CRawHeaderEdit(const RawHeader& header, QWidget* parent)
     rows->addLayout(buttons);
     setFocusProxy(m_list);
 
-    connect(m_list, &QTreeWidget::currentItemChanged, this, &CRawHeaderEdit::UpdateControls);
-    connect(m_up, &QPushButton::clicked, this, [this] { MoveCurrentRow(-1); });
-    connect(m_down, &QPushButton::clicked, this, [this] { MoveCurrentRow(1); });
+    connect(m_list, &QTableWidget::itemSelectionChanged, this, &CRawHeaderEdit::UpdateButtons);
+    connect(m_list, &QTableWidget::cellClicked, this, [this](int row, int column) {
+        if (column == kBytesColumn) OnHeaderClick(row, QCursor::pos());
+    });
+    connect(m_up, &QPushButton::clicked, this, [this] { MoveSelectedRow(-1); });
+    connect(m_down, &QPushButton::clicked, this, [this] { MoveSelectedRow(1); });
     connect(reset, &QPushButton::clicked, this, [this] {
         m_header = kNoRawHeader;
-        FillHeaderList(0);
+        m_list->clearSelection();
+        FillHeaderList();
     });
-    FillHeaderList(0);
-    m_list->setFixedHeight(m_list->header()->sizeHint().height() +
-                           m_list->topLevelItemCount() * m_list->visualItemRect(m_list->topLevelItem(0)).height() +
+    FillHeaderList();
+    UpdateButtons();
+    m_list->setFixedHeight(m_list->horizontalHeader()->sizeHint().height() + m_list->verticalHeader()->length() +
                            2 * m_list->frameWidth());
 }
 
-void CRawHeaderEdit::FillHeaderList(int current)
+void CRawHeaderEdit::FillHeaderList()
 {
-    const QSignalBlocker quiet(m_list); // the total isn't there for a moment
-    m_list->clear();
-    for (size_t row = 0; row < m_header.size(); ++row) {
-        const RawHeaderKind& kind = RawHeaderKinds()[m_header[row].kind];
-        auto* item = new QTreeWidgetItem(m_list, {glossan_string(kind.textKey)});
-        m_list->setItemWidget(item, 1, SizeBox(int(row)));
+    int row = 0, total = 0;
+    for (const auto [kind, size] : m_header) {
+        SetRow(row++, RawHeaderKinds()[kind].textKey, size == 0 ? glossan_string("ids_dis") : QString::number(size));
+        total += size;
     }
-    m_total = new QTreeWidgetItem(m_list, {glossan_string("ids_total")});
-    m_total->setSizeHint(1, m_list->itemWidget(m_list->topLevelItem(0), 1)->sizeHint());
-    m_list->setCurrentItem(m_list->topLevelItem(current));
-    UpdateControls();
+    SetRow(row, "ids_total", QString::number(total));
 }
 
-QWidget* CRawHeaderEdit::SizeBox(int row)
+void CRawHeaderEdit::SetRow(int row, const char* textKey, const QString& bytes)
 {
-    RawHeaderEntry& entry = m_header[size_t(row)];
-    auto* box = new QComboBox;
-    for (const int size : RawHeaderKinds()[entry.kind].sizes)
-        box->addItem(size == 0 ? glossan_string("ids_dis") : QString::number(size), size);
-    box->setCurrentIndex(std::max(0, box->findData(entry.size)));
-    connect(box, &QComboBox::currentIndexChanged, this, [this, box, &entry] {
-        entry.size = uint8_t(box->currentData().toInt());
-        UpdateControls();
-    });
-    return box;
+    m_list->setItem(row, kKindColumn, new QTableWidgetItem(glossan_string(textKey)));
+    m_list->setItem(row, kBytesColumn, new QTableWidgetItem(bytes));
 }
 
-void CRawHeaderEdit::MoveCurrentRow(int by)
+int CRawHeaderEdit::SelectedRow() const
 {
-    const int row = m_list->indexOfTopLevelItem(m_list->currentItem());
+    const QList<QTableWidgetItem*> selected = m_list->selectedItems();
+    return selected.isEmpty() ? -1 : selected.first()->row();
+}
+
+void CRawHeaderEdit::contextMenuEvent(QContextMenuEvent* event)
+{
+    const QPoint at = m_list->viewport()->mapFromGlobal(event->globalPos());
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        OnHeaderClick(SelectedRow(), event->globalPos());
+    else if (m_list->columnAt(at.x()) == kBytesColumn)
+        OnHeaderClick(m_list->rowAt(at.y()), event->globalPos());
+}
+
+void CRawHeaderEdit::OnHeaderClick(int row, QPoint global)
+{
+    if (row < 0 || row >= int(m_header.size())) return;
+    const std::vector<int>& allowed = RawHeaderKinds()[m_header[size_t(row)].kind].sizes;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const auto& [size, text] : {std::pair(0, "&Disable"), {1, "&1 Byte"}, {2, "&2 Bytes"}, {4, "&4 Bytes"}}) {
+        const auto choose = [this, row, size = size] {
+            m_header[size_t(row)].size = uint8_t(size);
+            FillHeaderList();
+        };
+        menu->addAction(QLatin1String(text), this, choose)->setEnabled(std::ranges::count(allowed, size) > 0);
+    }
+    glossan_menu(menu);
+    menu->popup(global);
+}
+
+void CRawHeaderEdit::MoveSelectedRow(int by)
+{
+    const int row = SelectedRow();
     std::swap(m_header[size_t(row)], m_header[size_t(row + by)]);
-    FillHeaderList(row + by);
+    FillHeaderList();
+    m_list->selectRow(row + by);
 }
 
-void CRawHeaderEdit::UpdateControls()
+void CRawHeaderEdit::UpdateButtons()
 {
-    const int row = m_list->indexOfTopLevelItem(m_list->currentItem());
-    m_up->setEnabled(row > 0 && row < int(m_header.size()));
-    m_down->setEnabled(row >= 0 && row + 1 < int(m_header.size()));
-    const int total = std::accumulate(m_header.begin(), m_header.end(), 0,
-                                      [](int sum, const RawHeaderEntry& entry) { return sum + entry.size; });
-    m_total->setText(1, QString::number(total));
+    const int row = SelectedRow(), count = int(m_header.size());
+    m_up->setEnabled(row > 0 && row < count);
+    m_down->setEnabled(row >= 0 && row + 1 < count);
 }

@@ -206,21 +206,23 @@ void CSaveDlg::AddChoices(QFormLayout& form)
     if (m_choices.fitsCompression)
         AddCompression(form, {QStringLiteral("GZIP"), QStringLiteral("RICE"), QStringLiteral("HCOMPRESS")},
                        int(m_options.fits));
-    if (m_choices.zeroPadding) {
-        m_zeroPadding = new QComboBox;
-        m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});
-        m_zeroPadding->setCurrentIndex(m_options.zeroPadding);
-        form.addRow(QStringLiteral("&Zero Padding:"), m_zeroPadding);
-    }
     if (m_choices.rawLayout) {
         m_byteOrder = new QComboBox;
         m_byteOrder->addItems({glossan_string("ids_littleend"), glossan_string("ids_bigend")});
         m_byteOrder->setCurrentIndex(m_options.bigEndian);
         form.addRow(QStringLiteral("&Byte Order:"), m_byteOrder);
+    }
+    if (!ChoicesOf(m_choices.format).zeroPadding) return;
+    m_zeroPadding = new QComboBox;
+    m_zeroPadding->addItems({glossan_string("ids_hord"), glossan_string("ids_lord")});
+    m_zeroPadding->setCurrentIndex(m_options.zeroPadding);
+    m_zeroPadding->setEnabled(m_choices.zeroPadding);
+    form.addRow(QStringLiteral("&Zero Padding:"), m_zeroPadding);
+    if (m_choices.rawLayout) {
         m_rawHeader = new CRawHeaderEdit(m_options.rawHeader);
         form.addRow(QStringLiteral("&File Header:"), m_rawHeader);
     }
-    if (m_zeroPadding || m_byteOrder) AddDefaults(form);
+    AddDefaults(form);
 }
 
 void CSaveDlg::AddDefaults(QFormLayout& form)
@@ -232,7 +234,7 @@ void CSaveDlg::AddDefaults(QFormLayout& form)
     row->addWidget(m_asDefaults, 1);
     AddButton(*row, "defaults", QStringLiteral("D&efaults"), [this] {
         if (m_compression) m_compression->setCurrentIndex(0);
-        if (m_zeroPadding) m_zeroPadding->setCurrentIndex(1);
+        if (m_choices.zeroPadding) m_zeroPadding->setCurrentIndex(1);
         if (m_byteOrder) m_byteOrder->setCurrentIndex(0);
     });
 }

@@ -10,8 +10,10 @@
 #include "view/save/rawheaderedit.h"
 
 #include <QCheckBox>
-#include <QComboBox>
+#include <QMenu>
 #include <QPushButton>
+#include <QTableWidget>
+#include <QTest>
 
 TEST(SaveOptions, EachFormatKeepsItsLastChoice)
 {
@@ -83,18 +85,39 @@ TEST(SaveOptions, TheHeaderOfRawFilesIsLaidOut)
 {
     FakeShell shell;
     CRawHeaderEdit edit(kNoRawHeader);
-    const auto press = [&](const char* text) {
-        for (QPushButton* button : edit.findChildren<QPushButton*>())
-            if (button->text() == QLatin1String(text)) button->click();
+    edit.show();
+    auto* list = edit.findChild<QTableWidget*>();
+    const auto button = [&](const char* text) {
+        const auto buttons = edit.findChildren<QPushButton*>();
+        return *std::ranges::find(buttons, QLatin1String(text), &QPushButton::text);
     };
-    press("&Down"); // the width, which is selected
-    press("&Down");
-    press("&Up");
-    for (QComboBox* size : edit.findChildren<QComboBox*>())
-        size->setCurrentIndex(1);
-    EXPECT_EQ(edit.Header(), (RawHeader{{{1, 2}, {0, 2}, {2, 4}, {3, 1}, {4, 4}, {5, 2}}}));
-    press("&Reset");
+    EXPECT_FALSE(button("&Up")->isEnabled() || button("&Down")->isEnabled()) << "no field is selected";
+    list->selectRow(0); // the width
+    for (const char* text : {"&Down", "&Down", "&Up"})
+        button(text)->click();
+
+    const auto choose = [&](int row, const char* bytes) {
+        const QPoint cell = list->visualItemRect(list->item(row, 1)).center();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, cell);
+        const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) return false; // the total has none
+        const auto actions = menu->actions();
+        QAction* action = *std::ranges::find(actions, QLatin1String(bytes), &QAction::text);
+        const bool isOffered = action->isEnabled();
+        action->trigger();
+        QApplication::activePopupWidget()->close();
+        return isOffered;
+    };
+    EXPECT_TRUE(choose(0, "&2 Bytes"));
+    EXPECT_TRUE(choose(1, "&4 Bytes"));
+    EXPECT_FALSE(choose(2, "&2 Bytes")) << "the letters of the color filters are four";
+    EXPECT_TRUE(choose(3, "&1 Byte"));
+    EXPECT_FALSE(choose(6, "&1 Byte"));
+    EXPECT_EQ(edit.Header(), (RawHeader{{{1, 2}, {0, 4}, {2, 0}, {3, 1}, {4, 0}, {5, 0}}}));
+    EXPECT_EQ(list->item(6, 1)->text(), u"7");
+    button("&Reset")->click();
     EXPECT_EQ(edit.Header(), kNoRawHeader);
+    EXPECT_EQ(list->item(6, 1)->text(), u"0");
 }
 
 TEST(CaptureOptions, MonochromePicturesHaveOneChannelOrThree)
