@@ -46,10 +46,10 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
 }
 
 // Of the picture that the camera sends; the last one of a lost camera has none.
-QString LiveSizeText(const LiveCamera& camera)
+QString LiveSizeText(const CScopeView& view, const LiveCamera& camera)
 {
     if (!camera.IsOpen()) return {};
-    const QSize size = camera.Geometry().GetLiveImageSize();
+    const QSize size = view.HasImage() ? view.Source().Size() : camera.Geometry().GetLiveImageSize();
     return QStringLiteral("%1 %2 %3").arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
 }
 
@@ -82,8 +82,8 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
-    table.Add(StatusField{kLiveSizeField, {WindowKind::Live}, "10000 x 10000", [&camera](const Target&) {
-                              return LiveSizeText(camera);
+    table.Add(StatusField{kLiveSizeField, {WindowKind::Live}, "10000 x 10000", [&camera](const Target& target) {
+                              return LiveSizeText(*target.view, camera);
                           }});
     table.Add(ToolWidget{630, [&camera](Shell& shell) { return new CTargetBox(shell, camera); }, Editions::Astronomy});
     table.Add(

@@ -59,7 +59,8 @@ struct LiveProgram : LiveFixture {
     QStringList Files(const QString& pattern) const { return QDir(shell.Folder()).entryList({pattern}); }
     QString SizeText() // in the status bar
     {
-        return std::ranges::find(table.StatusFields(), kLiveSizeField, &StatusField::id)->text({shell});
+        const auto field = std::ranges::find(table.StatusFields(), kLiveSizeField, &StatusField::id);
+        return field->text({shell, Window(), Window()->View()});
     }
 };
 
