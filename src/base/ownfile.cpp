@@ -11,7 +11,7 @@ static QString PutAside(const QString& path)
 {
     QString other = path + u".damaged"_s;
     for (int number = 2; QFileInfo::exists(other); ++number)
-        other = u"%1.damaged%2"_s.arg(path).arg(number);
+        other = path + u".damaged%1"_s.arg(number);
     return QFile::rename(path, other) ? other : QString();
 }
 

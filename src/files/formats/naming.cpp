@@ -85,7 +85,7 @@ QString WithNumber(const QString& path, int number)
     if (number == 0) return path;
     const QFileInfo file(path);
     const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
-    return Joined(file.path(), QStringLiteral("%1(%2)%3").arg(file.completeBaseName()).arg(number).arg(extension));
+    return Joined(file.path(), file.completeBaseName() + QStringLiteral("(%1)").arg(number) + extension);
 }
 
 // The first number from the given one on with which there is no such file.

@@ -176,10 +176,11 @@ TEST(Naming, AFolderThatCannotBeMadeSaysSo)
 TEST(Naming, FreePathPutsTheNumberBeforeTheExtension)
 {
     Program program(false);
-    for (const char* name : {"a.b.tif", "a.b(1).tif", "plain"})
+    for (const char* name : {"a.b.tif", "a.b(1).tif", "plain", "5%1 %2.tif"})
         program.Touch(QString::fromUtf8(name));
     EXPECT_EQ(program.Below(FreePath(program.Folder() + u"/a.b.tif"_qs)), u"a.b(2).tif"_qs);
     EXPECT_EQ(program.Below(FreePath(program.Folder() + u"/plain"_qs)), u"plain(1)"_qs);
+    EXPECT_EQ(program.Below(FreePath(program.Folder() + u"/5%1 %2.tif"_qs)), u"5%1 %2(1).tif"_qs);
     EXPECT_EQ(program.Below(FreePath(program.Folder() + u"/new.tif"_qs)), u"new.tif"_qs);
 }
 
