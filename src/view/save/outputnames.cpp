@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <filesystem>
 
 QStringList NameFormats()
 {
@@ -50,7 +51,9 @@ QString MakeOutputFolder(Shell& shell, const QString& typed)
         const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
         folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
     }
-    if (!QDir().mkpath(folder)) throw Failure("ids_writabledir", {folder}, qt_error_string());
-    if (!QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
+    std::error_code error;
+    std::filesystem::create_directories(QDir(folder).filesystemPath(), error);
+    if (error || !QFileInfo(folder).isWritable())
+        throw Failure("ids_writabledir", {folder}, error ? QString::fromLocal8Bit(error.message()) : QString());
     return folder;
 }
