@@ -46,7 +46,7 @@ CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section,
 
 void CSequenceOption::AddFirstNumber()
 {
-    m_startsWith = new QCheckBox(QStringLiteral("The sequence &begins with:"));
+    m_startsWith = new QCheckBox(QStringLiteral("The se&quence begins with:"));
     const IntSetting start = m_numbering.value_or(kAutoNumbering).start;
     m_start = new CNumEdit(start.min, start.max, CNumEdit::Policy::Refuse);
     m_form->insertRow(m_form->rowCount() - 2, m_startsWith, m_start); // below the name format
