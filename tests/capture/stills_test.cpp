@@ -285,6 +285,9 @@ TEST(Stills, CountTheExposureAsTheirFamilyDoes)
         {Standard, 3'600'000'000, 3'600'000, 1000, 150}, // an hour doesn't fit as microseconds
         {Fbs, 20'000, 20, 1000, 0},
         {Sam, 20'500, 20'500, 1'000'000, 150},
+        {Uvc, 7813, 1, 128, 0},
+        {Uvc, 2'000'000, 2, 1, 0},
+        {Uvc, 7900, 7900, 1'000'000, 0},
     };
     FakeShell shell;
     CaptureContext context = MakeCaptureContext(shell.GetServices());

@@ -5,6 +5,7 @@
 #include "files/formats/naming.h"
 
 #include <QDateTime>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +21,14 @@ static void DescribeExposure(CaptureInfo& info, int64_t microseconds, CameraDevi
 {
     using enum CameraDeviceType;
     if (microseconds <= 0) return;
+    if (type == Uvc || type == UvcWithoutBalance) { // most know only powers of two of a second
+        const int exponent = std::clamp(int(std::lround(std::log2(double(microseconds) / 1e6))), -30, 30);
+        if (std::llround(std::ldexp(1e6, exponent)) == microseconds) {
+            info.exposureNumerator = 1 << std::max(exponent, 0);
+            info.exposureDenominator = 1 << std::max(-exponent, 0);
+            return;
+        }
+    }
     const bool countsMilliseconds = (type == Fbs || type == Nxp || type == His) && microseconds % 1000 == 0;
     const int unit = countsMilliseconds || microseconds > INT32_MAX ? 1000 : 1;
     info.exposureNumerator = int32_t(microseconds / unit);
