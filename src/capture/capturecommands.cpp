@@ -10,7 +10,7 @@
 #include "capture/pages/stillpages.h"
 #include "capture/stilllabels.h"
 #include "capture/targetpage.h"
-#include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
@@ -49,8 +49,7 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
 QString LiveSizeText(const CScopeView& view, const LiveCamera& camera)
 {
     if (!camera.IsOpen()) return {};
-    const QSize size = view.HasImage() ? view.Source().Size() : camera.Geometry().GetLiveImageSize();
-    return QStringLiteral("%1 %2 %3").arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+    return SizeText(view.HasImage() ? view.Source().Size() : camera.Geometry().GetLiveImageSize());
 }
 
 } // namespace

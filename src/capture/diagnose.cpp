@@ -4,6 +4,7 @@
 #include "capture/live/exposuretime.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "view/commands.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
@@ -32,8 +33,7 @@ QString DiagnosisLines(std::initializer_list<std::pair<const char*, QString>> ro
 
 QString PixelsText(QSize size)
 {
-    return size.isEmpty() ? QString()
-                          : u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+    return size.isEmpty() ? QString() : SizeText(size);
 }
 
 // Names only: the id of a network stream may hold its password.

@@ -5,6 +5,7 @@
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "view/save/save.h"
 #include "widgets/icons.h"
 
@@ -16,11 +17,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr const char* kPreviewName = "IDD_CAMERATRIGGER";
-
-QString SizeText(const QSize& size)
-{
-    return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
-}
 
 // Each size once, but for a camera that lists one twice because it reads it in two ways.
 void FillSizes(QComboBox& list, const std::vector<QSize>& sizes, int chosen, bool keepsEqualOnes)

@@ -5,6 +5,7 @@
 #include "capture/live/roilayer.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "widgets/dialogs.h"
 
 #include <QMenu>
@@ -14,11 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QString SizeText(QSize size)
-{
-    return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
-}
 
 // Makes the rectangle that is drawn on the live picture, while this panel is open, the region that the camera reads.
 class CCameraRoiDlg : public CCameraBaseDlg {

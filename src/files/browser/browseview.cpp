@@ -3,6 +3,7 @@
 #include "files/browser/fileoperations.h"
 #include "files/browser/settings.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "view/imageoffile.h"
 #include "view/shell.h"
 
@@ -269,5 +270,5 @@ QString CBrowseFrame::BrowseSizeText() const
     if (!std::ranges::all_of(selected, &TBrowseItem::isDone)) return glossan_string("ids_browsewaiting");
     const QSize size = selected.front()->thumbnails.imageSize;
     if (std::ranges::any_of(selected, [&](auto* item) { return item->thumbnails.imageSize != size; })) return {};
-    return u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
+    return SizeText(size);
 }

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "image/resample.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "platform/sebrinox/resize.h"
 #include "process/imagemenu.h"
 #include "process/preview.h"
@@ -187,9 +188,8 @@ void RunImageSizeDialog(const Target& target)
         !AskYesNo(target.shell.Window(), glossan_string("ids_distortscale"), DefaultAnswer::No))
         return;
     const auto method = profile.Get(kMethod) == 0 ? ResizeMethod::Automatic : ResizeMethod(profile.Get(kMethod));
-    const QString detail = u"%1 %2 %3"_s.arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
     EditImage(
-        target.shell, *target.view, StepName("ids_pdimagescale", detail),
+        target.shell, *target.view, StepName("ids_pdimagescale", SizeText(size)),
         [size, method](PackedDib image, Progress& progress) {
             return DibResize(image, size, method, progress) ? image : PackedDib();
         },

@@ -3,6 +3,7 @@
 #include "image/convert.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
@@ -16,11 +17,6 @@ namespace {
 constexpr WindowKinds kWindows = WindowKinds::Ruled();
 constexpr WindowKinds kSized{WindowKind::Image, WindowKind::Ser, WindowKind::Playback, WindowKind::Stitch,
                              WindowKind::Edf}; // a live window tells the size that its camera sends
-
-QString SizeText(QSize size)
-{
-    return QStringLiteral("%1 %2 %3").arg(size.width()).arg(glossan_string("ids_mul")).arg(size.height());
-}
 
 QString ZoomText(const Target& target)
 {
