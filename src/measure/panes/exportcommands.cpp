@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QTemporaryFile>
 
 using namespace Qt::StringLiterals;
 
@@ -54,11 +55,21 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
     if (!path.isEmpty()) ReplaceFile(path, table);
 }
 
+// Not in the program's own temporary folder, which goes at exit: the browser may still show the page, and reads it
+// again to print or save it.
+QString WritePage(const QString& product, const QByteArray& html)
+{
+    QTemporaryFile page(QDir::temp().filePath(product + u"-XXXXXX.html"_s));
+    page.setAutoRemove(false);
+    if (!page.open() || page.write(html) != html.size() || !page.flush())
+        throw Failure("ids_savefilefail2", {page.fileTemplate()}, page.errorString());
+    return page.fileName();
+}
+
 void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
-    const QString path = shell.GetServices().paths.CreateTempFileName() + u".html"_s;
-    ReplaceFile(path, MakeTable([&] { return MakeHtmlTable(AllRows(doc, measuring)); }));
-    OpenWithDesktop(path);
+    const QByteArray html = MakeTable([&] { return MakeHtmlTable(AllRows(doc, measuring)); });
+    OpenWithDesktop(WritePage(shell.GetServices().edition.branding.app, html));
 }
 
 constexpr ExportRow kExports[] = {

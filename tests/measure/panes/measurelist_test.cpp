@@ -4,6 +4,7 @@
 #include "measure/panes/measurementpane.h"
 #include "measure/panes/measuretest.h"
 #include "modal.h"
+#include "officeprogram.h"
 #include "widgets/dialogs.h"
 
 #include <QApplication>
@@ -152,6 +153,16 @@ TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
     EXPECT_TRUE(ReadWholeFile(folder.filePath(QStringLiteral("cells 1.5.csv"))).contains("\r\n1,L1,"));
 }
 
+TEST_F(MeasureListTest, ShowsAPageThatOutlivesTheProgram)
+{
+    const OfficeProgram browser;
+    Line({0, 0}, {10, 0});
+    Trigger("ids_toolbarhtml");
+    ASSERT_EQ(browser.opened.size(), 1);
+    shell.GetServices().paths.DeleteTemporaryFolder(); // as at exit
+    EXPECT_TRUE(ReadWholeFile(browser.opened[0]).contains("<td>L1</td>"));
+}
+
 TEST_F(MeasureListTest, KeepsTheSelectionWhenAnotherObjectGoes)
 {
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0});
@@ -243,3 +254,5 @@ TEST_F(MeasureListTest, LogsWhatIsDeletedWithoutAsking)
     EXPECT_EQ(doc->GetObjectCount(), 1) << "it stays";
     EXPECT_EQ(shell.failures, QStringList(QStringLiteral("ids_savefilefail2")));
 }
+
+#include "moc_officeprogram.cpp"
