@@ -79,7 +79,8 @@ template <class Record> CustomDefinitions::ListFile& CustomDefinitions::FileOf(c
 void CustomDefinitions::Load()
 {
     const Profile& profile = m_services.profile;
-    ForEachList(m_set, [this](auto& list) { FileOf(list).file.Read(list, ReadDefinitions); });
+    // Without the folder of the files, the statistics and the layout are still there, and the next change keeps them.
+    Guarded([this] { ForEachList(m_set, [this](auto& list) { FileOf(list).file.Read(list, ReadDefinitions); }); });
     for (size_t i = 0; i < StatisticRows().size(); ++i)
         m_set.statistics[i] = profile.Get(StatisticRows()[i].isOn);
     m_set.showSubobj = profile.Get(kShowSubobj);

@@ -182,6 +182,23 @@ TEST_F(Definitions, SurviveADamagedFile)
     EXPECT_EQ(Read(Path(".jlu")), scripts); // they come back with the columns
 }
 
+TEST_F(Definitions, LeaveTheSheetAsItWasWithoutTheirFolder)
+{
+    const ProgramPaths nowhere(u"program"_s, {u"product"_s, u"file"_s}, m_test.folder.path());
+    Write(m_test.folder.filePath(u"file"_s), "not a folder");
+    Services services{m_test.edition, nowhere, m_test.profile, m_test.jobs};
+    DefinitionSet set;
+    std::swap(set.layout[3], set.layout[9]);
+    set.statistics[size_t(Statistic::Mean)] = true;
+    CustomDefinitions(m_test.services).Set(set);
+
+    CustomDefinitions definitions(services);
+    definitions.Load();
+    EXPECT_EQ(failures, QStringList{u"ids_errfolder"_s});
+    EXPECT_EQ(definitions.Get().layout, set.layout);
+    EXPECT_EQ(definitions.Get().statistics, set.statistics);
+}
+
 TEST_F(Definitions, GoWithWhatTheyReferTo)
 {
     const DefinitionSet all = Everything();
