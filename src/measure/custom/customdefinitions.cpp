@@ -91,10 +91,8 @@ void CustomDefinitions::Load()
     emit Changed();
 }
 
-void CustomDefinitions::Set(DefinitionSet set)
+void CustomDefinitions::Store(const DefinitionSet& set)
 {
-    set.Normalize();
-    if (set == m_set) return;
     ForEachList(set, [this](const auto& list) {
         ListFile& stored = FileOf(list);
         const QByteArray bytes = WriteDefinitions(list);
@@ -102,6 +100,19 @@ void CustomDefinitions::Set(DefinitionSet set)
         stored.file.Write(bytes);
         stored.bytes = bytes;
     });
+}
+
+void CustomDefinitions::Set(DefinitionSet set)
+{
+    set.Normalize();
+    if (set == m_set) return;
+    try {
+        Store(set);
+    } catch (const Failure&) {
+        // The lists refer to each other: with some new and some old, the next start would drop what doesn't fit.
+        Guarded([this] { Store(m_set); });
+        throw;
+    }
     for (size_t i = 0; i < StatisticRows().size(); ++i)
         m_services.profile.Set(StatisticRows()[i].isOn, set.statistics[i]);
     m_services.profile.Set(kShowSubobj, set.showSubobj);

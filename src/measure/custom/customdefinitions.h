@@ -30,6 +30,7 @@ private:
         QByteArray bytes{};
     };
     template <class Record> ListFile& FileOf(const std::vector<Record>& list);
+    void Store(const DefinitionSet& set); // the lists that have changed
 
     Services& m_services;
     std::map<QByteArray, ListFile> m_files; // by their extension

@@ -182,6 +182,18 @@ TEST_F(Definitions, SurviveADamagedFile)
     EXPECT_EQ(Read(Path(".jlu")), scripts); // they come back with the columns
 }
 
+TEST_F(Definitions, AreStoredTogetherOrNotAtAll)
+{
+    CustomDefinitions definitions(m_test.services);
+    definitions.Set(Everything());
+    const QByteArray types = Read(Path(".joj")), columns = Read(Path(".jco"));
+    ASSERT_TRUE(QFile::remove(Path(".jlu")) && QDir().mkpath(Path(".jlu") + u"/in the way"_s));
+    EXPECT_EQ(FailureKeyOf([&] { definitions.Set(Everything()); }), "ids_savefilefail2"); // with other GUIDs
+    EXPECT_EQ(Read(Path(".joj")), types);
+    EXPECT_EQ(Read(Path(".jco")), columns);
+    EXPECT_TRUE(failures.isEmpty());
+}
+
 TEST_F(Definitions, LeaveTheSheetAsItWasWithoutTheirFolder)
 {
     const ProgramPaths nowhere(u"program"_s, {u"product"_s, u"file"_s}, m_test.folder.path());
