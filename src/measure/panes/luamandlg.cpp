@@ -3,6 +3,7 @@
 #include "measure/custom/luabridge.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 
 #include <QComboBox>
@@ -49,6 +50,18 @@ std::vector<QStringList> CLuamanDlg::Rows() const
         rows.push_back({m_copy.Caption(each.column), TargetName(m_copy, each.target, each.targetGuid),
                         glossan_string(kKindNames[size_t(each.kind)])});
     return rows;
+}
+
+// Centred, all but the first column.
+void CLuamanDlg::FillList()
+{
+    CDefinitionsDlg::FillList();
+    QList<QTreeWidgetItem*> rows{m_list->headerItem()};
+    for (int row = 0; row < m_list->topLevelItemCount(); ++row)
+        rows << m_list->topLevelItem(row);
+    for (QTreeWidgetItem* row : rows)
+        for (int column = 1; column < m_list->columnCount(); ++column)
+            row->setTextAlignment(column, Qt::AlignCenter);
 }
 
 void CLuamanDlg::OnAdd()
@@ -127,17 +140,26 @@ void CLuaDlg::EnableOk()
 void CLuaDlg::accept()
 {
     Guarded([this] {
-        if (m_column->currentIndex() < 0) throw Failure("ids_errnullname");
-        m_file->setFocus();
-        const QByteArray code = ReadScriptFile(m_file->Path());
-        CheckScript(code);
-        const auto& [mode, guid] = m_targets[size_t(m_target->currentIndex())];
-        m_definitions.AddCalculation({.kind = CustomValueKind(m_kind->currentIndex()),
-                                      .guid = {},
-                                      .code = code,
-                                      .column = m_columns[size_t(m_column->currentIndex())],
-                                      .target = mode,
-                                      .targetGuid = guid});
-        QDialog::accept();
+        try {
+            AddCalculation();
+            QDialog::accept();
+        } catch (const Failure& refusal) { // the user goes on in the dialog, so this is no warning
+            ShowMessage(this, FailureText(refusal));
+        }
     });
+}
+
+void CLuaDlg::AddCalculation()
+{
+    if (m_column->currentIndex() < 0) throw Failure("ids_errnullname");
+    m_file->setFocus();
+    const QByteArray code = ReadScriptFile(m_file->Path());
+    CheckScript(code);
+    const auto& [mode, guid] = m_targets[size_t(m_target->currentIndex())];
+    m_definitions.AddCalculation({.kind = CustomValueKind(m_kind->currentIndex()),
+                                  .guid = {},
+                                  .code = code,
+                                  .column = m_columns[size_t(m_column->currentIndex())],
+                                  .target = mode,
+                                  .targetGuid = guid});
 }

@@ -15,6 +15,7 @@ private:
     std::vector<QStringList> Rows() const override;
     void OnAdd() override;
     void OnDelete(size_t row) override;
+    void FillList() override;
 };
 
 // A new calculation: its column, its target, the kind of its value and the file with its script. OK checks the script
@@ -34,6 +35,7 @@ private:
     void FillTargets();
     void OnColumnChosen(int index);
     void EnableOk();
+    void AddCalculation();
 
     DefinitionSet& m_definitions;
     std::vector<ListColumn> m_columns; // as in their box

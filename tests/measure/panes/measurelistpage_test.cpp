@@ -5,6 +5,7 @@
 #include "measure/panes/luamandlg.h"
 #include "measure/panes/measuretest.h"
 #include "modal.h"
+#include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 
@@ -79,7 +80,11 @@ protected:
     QTemporaryDir folder;
     CMeasureListPage page{measuring.Definitions(), u"Test"_s};
     QListWidget& columns = *page.findChild<QListWidget*>();
-    const WithDialogs<QMessageBox> agree{[](QMessageBox& box) { box.done(QMessageBox::Yes); }};
+    QStringList informations; // the first lines of their texts
+    const WithDialogs<QMessageBox> agree{[this](QMessageBox& box) {
+        if (box.icon() == QMessageBox::Information) informations << box.text().section(u'\n', 0, 0);
+        box.done(QMessageBox::Yes);
+    }};
 };
 
 } // namespace
@@ -153,8 +158,11 @@ TEST_F(MeasureListPage, TakesACalculationFromAFileThatItHasChecked)
     });
     AddCalculation(u"Area"_s, u"Line"_s);
     AddCalculation(u"Area"_s, u"Point"_s);
-    EXPECT_EQ(shell.failures.join(u' '),
-              u"ids_erropenfile ids_errfileformat ids_scripterror ids_scripterror ids_sameluaerr");
+    QStringList expected;
+    for (const char* key :
+         {"ids_erropenfile", "ids_errfileformat", "ids_scripterror", "ids_scripterror", "ids_sameluaerr"})
+        expected << glossan_string(key).section(u'\n', 0, 0);
+    EXPECT_EQ(informations, expected);
     ASSERT_EQ(Stored().calculations.size(), 2u);
     const LuaCodeObject& first = Stored().calculations[0];
     EXPECT_EQ(first, (LuaCodeObject{CustomValueKind::Area, first.guid, "function main() return 1 end", {4}, M::Line}));
