@@ -14,6 +14,7 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int kCheckColumn = 1; // between the number and the name
 constexpr int kMaxTypedLength = 62;
+constexpr int kRowSpacing = 4; // else the check boxes touch each other
 } // namespace
 
 QString GetBackgroundLayerName()
@@ -51,6 +52,7 @@ CLayerManageDlg::CLayerManageDlg(QWidget* parent, CMeasureDoc& doc)
     for (int index = 0; const auto& layer : doc.Layers()) {
         auto* item = new QTreeWidgetItem(m_list, {QString::number(index + 1), {}, layer->GetDisplayName()});
         item->setCheckState(kCheckColumn, layer->IsVisible() ? Qt::Checked : Qt::Unchecked);
+        item->setSizeHint(kCheckColumn, {0, fontMetrics().height() + kRowSpacing});
         item->setDisabled(index++ == doc.CurrentIndex());
     }
     auto* layout = new QVBoxLayout(this);
