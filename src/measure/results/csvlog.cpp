@@ -2,8 +2,15 @@
 
 #include "measure/results/csv.h"
 #include "measure/results/resultrows.h"
+#include "platform/glossan/glossan.h"
 
 #include <QFile>
+
+// As long as it fails, nothing can be deleted or closed: the user has to know how to go on.
+static Failure NotLogged(const QString& path, const QString& reason)
+{
+    return Failure("ids_savefilefail2", {path}, reason + u'\n' + glossan_string("ids_csvlogfail"));
+}
 
 void CsvLog::WriteCsvLog(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const
 {
@@ -23,7 +30,7 @@ void CsvLog::CheckWritable() const
 {
     QFile file(m_csvLogPath);
     if (IsEnabled() && !file.open(QIODevice::WriteOnly | QIODevice::Append))
-        throw Failure("ids_savefilefail2", {m_csvLogPath}, file.errorString());
+        throw NotLogged(m_csvLogPath, file.errorString());
 }
 
 QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer,
@@ -55,5 +62,5 @@ void CsvLog::Append(const QByteArray& lines) const
     if (isOpen && file.write(bytes) == bytes.size() && file.flush()) return;
     const QString reason = file.errorString();
     if (isOpen) file.resize(before);
-    throw Failure("ids_savefilefail2", {m_csvLogPath}, reason);
+    throw NotLogged(m_csvLogPath, reason);
 }
