@@ -98,10 +98,10 @@ void CMeasureList::HideColumn(int column)
 
 void CMeasureList::ShowHeaderMenu(QPoint at)
 {
-    QMenu menu;
     const int column = horizontalHeader()->logicalIndexAt(at);
-    menu.addAction(glossan_string("ids_menuhide"), this, [this, column] { Guarded([&] { HideColumn(column); }); })
-        ->setEnabled(column >= 0);
+    if (column < 0) return;
+    QMenu menu;
+    menu.addAction(glossan_string("ids_menuhide"), this, [this, column] { Guarded([&] { HideColumn(column); }); });
     menu.addAction(glossan_string("ids_menuselect"), this, &CMeasureList::OptionsWanted);
     menu.addSeparator();
     ColumnPresets presets(m_measuring.Definitions());
@@ -182,6 +182,12 @@ void CMeasureList::keyPressEvent(QKeyEvent* event)
         Guarded([&] { DeleteObjectsAt(SelectedRows(), !event->modifiers().testFlag(Qt::ShiftModifier)); });
     else
         QTableView::keyPressEvent(event);
+}
+
+// The menu of the pane is for its frame and toolbar.
+void CMeasureList::contextMenuEvent(QContextMenuEvent* event)
+{
+    event->accept();
 }
 
 void CMeasureList::CopySelectedRows() const

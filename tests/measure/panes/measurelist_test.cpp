@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QMenu>
 #include <QMessageBox>
@@ -137,6 +138,15 @@ TEST_F(MeasureListTest, APresetBringsBackAHiddenColumn)
     EXPECT_FALSE(measuring.Definitions().Get().layout[1].visible);
     ChooseInHeaderMenu(1, QStringLiteral("All"));
     EXPECT_EQ(list->model()->columnCount(), columns);
+}
+
+TEST_F(MeasureListTest, KeepsRightClicksOnItsRowsFromThePanesMenu)
+{
+    Line({0, 0}, {10, 0});
+    QContextMenuEvent event(QContextMenuEvent::Mouse, {5, 5});
+    event.ignore();
+    QApplication::sendEvent(list->viewport(), &event);
+    EXPECT_TRUE(event.isAccepted());
 }
 
 TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
