@@ -157,7 +157,9 @@ void CMeasureList::ShowSelectedObjectRow()
             selection.append(QItemSelectionRange(m_model->index(row, 0)));
     }
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    if (last >= 0) scrollTo(m_model->index(last, std::max(0, columnAt(0))));
+    if (last < 0) return;
+    executeDelayedItemsLayout(); // the scroll bar must know the rows of the image that came to the front
+    scrollTo(m_model->index(last, std::max(0, columnAt(0))));
 }
 
 // ---- Keys

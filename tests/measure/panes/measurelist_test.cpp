@@ -203,6 +203,21 @@ TEST_F(MeasureListTest, FollowsTheImageInFront)
     EXPECT_GT(list->model()->columnCount(), 0) << "its titles stay";
 }
 
+TEST_F(MeasureListTest, ScrollsToTheSelectedObjectOfTheImageInFront)
+{
+    pane.resize(400, 150);
+    pane.show();
+    for (int i = 0; i < 60; ++i)
+        Line({0, i}, {10, i});
+    doc->Selection().Select(doc->CurrentLayer()->GetObjects()[40].get());
+    CScopeView* view = shell.GetFrontView().Get();
+    shell.GetFrontView().Set(nullptr);
+    ProcessPostedEvents();
+    shell.GetFrontView().Set(view);
+    ProcessPostedEvents();
+    EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(list->model()->index(40, 0)).center()));
+}
+
 TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
 {
     DefinitionSet set = measuring.Definitions().Get();
