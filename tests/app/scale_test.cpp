@@ -359,7 +359,7 @@ TEST_F(Scale, TheToolbarTellsOfTheImageInFront)
     Show(camera->Frame());
     CScopeView& uncalibrated = Capture();
     calibration.Choose(0);
-    EXPECT_EQ(shown(), u"Not calibrated px"_s);
+    EXPECT_EQ(shown(), u"n/a px"_s);
     window.frame->Activate(CurrentVideoFrame(*window.frame));
     EXPECT_EQ(shown(), u"40X µm"_s);
 

@@ -68,7 +68,7 @@ void CMagnificationBox::Fill()
             current = -1;
         }
     }
-    Refill(choices + QStringList(glossan_string("ids_notcalibrated")), current);
+    Refill(choices + QStringList(glossan_string("ids_na")), current);
 }
 
 // A picture keeps the scale that it was taken with. One that has none takes what is chosen while it is in front;
