@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <filesystem>
 
 namespace {
 
@@ -58,6 +59,13 @@ void ReplaceFile(const QString& path, const QByteArray& bytes)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || !WriteAll(file, bytes) || !file.commit())
         throw Failure("ids_savefilefail2", {path}, file.errorString());
+}
+
+void MakeFolder(const QString& path, const char* failureKey)
+{
+    std::error_code error; // Qt's own way doesn't tell the reason
+    std::filesystem::create_directories(QDir(path).filesystemPath(), error);
+    if (error) throw Failure(failureKey, {path}, QString::fromLocal8Bit(error.message()));
 }
 
 bool SameFile(const QString& a, const QString& b)

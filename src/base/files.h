@@ -24,6 +24,9 @@ private:
 // Writes beside the old file and takes its place only when everything is on disk, so a failure leaves the old one.
 void ReplaceFile(const QString& path, const QByteArray& bytes);
 
+// Makes a folder with those above it, if need be. The Failure with this key names the path and says why it can't be.
+void MakeFolder(const QString& path, const char* failureKey = "ids_errfolder");
+
 // The same file, however its path is written. Paths that don't exist are compared as text.
 bool SameFile(const QString& a, const QString& b);
 

@@ -1,6 +1,6 @@
 #include "base/paths.h"
 
-#include "base/failure.h"
+#include "base/files.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -29,7 +29,7 @@ QString ProgramPaths::GetUserDataFilePath(const QString& extension) const
     const QString root =
         m_data.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) : m_data;
     const QDir folder(root + u'/' + m_branding.company + u'/' + m_branding.app);
-    if (!folder.mkpath(QStringLiteral("."))) throw Failure("ids_errfolder", {folder.path()});
+    MakeFolder(folder.path());
     return extension.isEmpty() ? folder.path() : folder.filePath(QFileInfo(m_module).fileName() + extension);
 }
 

@@ -62,6 +62,22 @@ TEST(Files, WhatCannotBeReadSaysSo)
     EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(big, 4); }), "ids_filetoobig");
 }
 
+TEST(Files, AFolderThatCannotBeMadeSaysWhy)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a/b"_qs);
+    MakeFolder(path);
+    MakeFolder(path);
+    ReplaceFile(path + u"/file"_qs, "");
+    QString why;
+    try {
+        MakeFolder(path + u"/file/below"_qs);
+    } catch (const Failure& failure) {
+        why = failure.Detail();
+    }
+    EXPECT_EQ(why, QString::fromLocal8Bit(strerror(ENOTDIR)));
+}
+
 TEST(Files, SameFileSeesThroughPaths)
 {
     const QTemporaryDir folder;

@@ -1,5 +1,6 @@
 #include "files/formats/naming.h"
 
+#include "base/files.h"
 #include "base/text.h"
 #include "files/formats/savetypes.h"
 
@@ -68,10 +69,10 @@ AutoastroSettings ReadAutoastro(const Profile& profile)
     return {.subfolderMode = profile.Get(kAutoastroSubfolder)};
 }
 
-QString MakeFolder(const QString& path)
+QString Made(const QString& folder)
 {
-    if (!QDir().mkpath(path)) throw Failure("ids_errfolder", {path});
-    return path;
+    MakeFolder(folder);
+    return folder;
 }
 
 QString Joined(const QString& folder, const QString& name)
@@ -146,7 +147,7 @@ QString Naming::GetSaveFolder(const QString& section, bool create)
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
         folder = documents.isEmpty() ? QDir::currentPath() : Joined(documents, m_services.edition.branding.app);
     }
-    return create ? MakeFolder(folder) : folder;
+    return create ? Made(folder) : folder;
 }
 
 QString Naming::AppendDateFolder(const QString& path, int mode, QDate date) const
@@ -187,12 +188,12 @@ void Naming::SetRecord(const RecordSettings& settings, const QString& folder)
 QString Naming::GetRecordFolder()
 {
     if (recordFolder.isEmpty()) recordFolder = GetSaveFolder(QStringLiteral("Record"), true);
-    return MakeFolder(AppendOutputSubfolder(recordFolder, record.subfolderMode));
+    return Made(AppendOutputSubfolder(recordFolder, record.subfolderMode));
 }
 
 QString Naming::GetImageFolder()
 {
-    return MakeFolder(AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), true), autoastro.subfolderMode));
+    return Made(AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), true), autoastro.subfolderMode));
 }
 
 std::optional<Naming::RecordPath>
@@ -218,8 +219,8 @@ QString Naming::BuildAutoSavePath(const StillName& name)
     if (folder.isEmpty())
         folder = GetSaveFolder(astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto"), true);
     const QDateTime taken = name.taken ? *name.taken : QDateTime::currentDateTime();
-    folder = MakeFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
-                                  : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
+    folder = Made(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
+                            : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
 
     const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
     const QString& chosen = name.raw ? automatic.rawExtension : automatic.imageExtension;

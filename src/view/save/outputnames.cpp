@@ -1,5 +1,6 @@
 #include "view/save/outputnames.h"
 
+#include "base/files.h"
 #include "base/text.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
@@ -7,7 +8,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <filesystem>
 
 QStringList NameFormats()
 {
@@ -51,9 +51,7 @@ QString MakeOutputFolder(Shell& shell, const QString& typed)
         const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
         folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
     }
-    std::error_code error;
-    std::filesystem::create_directories(QDir(folder).filesystemPath(), error);
-    if (error || !QFileInfo(folder).isWritable())
-        throw Failure("ids_writabledir", {folder}, error ? QString::fromLocal8Bit(error.message()) : QString());
+    MakeFolder(folder, "ids_writabledir");
+    if (!QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
     return folder;
 }
