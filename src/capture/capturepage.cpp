@@ -1,7 +1,7 @@
 #include "capture/capturepage.h"
 
+#include "capture/live/markers.h"
 #include "capture/live/settings.h"
-#include "capture/overlay/markers.h"
 #include "platform/glossan/glossan.h"
 #include "view/settings.h"
 #include "view/shell.h"

@@ -172,7 +172,9 @@ void RegisterPlayback(CommandTable& table, std::shared_ptr<TapList> taps)
     table.Add(FileWindowRow{VideoExtensions(), read});
     table.Add(LayerRow{{WindowKind::Playback}, [](Shell& shell, CScopeView& view) {
                            auto& source = static_cast<PlaybackSource&>(view.Source());
-                           view.AddLayer<VideoOverlay>(shell, view, source.Taps(), [&source] { source.Refresh(); });
+                           view.AddLayer<VideoOverlay>(
+                               shell, view, source.Taps(), [&source] { source.Refresh(); },
+                               [&source] { return source.HasText(); });
                        }});
 }
 

@@ -33,6 +33,7 @@ public:
     {
         m_decoded = frame.image;
         m_sensorRatio = frame.sensorRatio;
+        m_hasText = frame.hasText;
         Refresh();
         emit FrameShown();
     }
@@ -49,6 +50,7 @@ public:
         emit Changed(Size() == before ? SourceChange::Pixels : SourceChange::Size);
     }
     DisplayImage& Display() { return m_display; }
+    bool HasText() const { return m_hasText; } // as in VideoFrame
 
 private:
     // As far as the file tells: other videos count as the full resolution.
@@ -57,6 +59,7 @@ private:
     const Services& m_services;
     LiveCalibration m_calibration;
     double m_sensorRatio = 1;
+    bool m_hasText = false;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     PackedDib m_decoded;
     PackedDib m_image;

@@ -1,5 +1,6 @@
 #include "capture/live/livecamera.h"
 
+#include "capture/live/markers.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
 #include "capture/live/videosettings.h"
@@ -304,6 +305,7 @@ void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
     if (!m_handle) return;
     RecordOptions options = ReadRecordOptions(m_services.profile);
     if (!m_services.Astronomy()) options.sensorRatio = m_geometry.SensorRatio(); // the other has no calibrations
+    options.hasText = marker_get_txt(m_services.profile).IsShown();
     options.size = m_geometry.GetLiveImageSize();
     trelm_record_astro(m_handle, path, secondsLimit, framesLimit, options);
     m_recordTarget = {secondsLimit, framesLimit};

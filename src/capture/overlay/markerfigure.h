@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/overlay/markers.h"
+#include "capture/live/markers.h"
 
 #include <QSize>
 

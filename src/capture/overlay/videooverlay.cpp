@@ -83,7 +83,7 @@ void VideoOverlay::Painter::DrawMarks(const Scene& scene, PackedDib& image)
 void VideoOverlay::Painter::DrawText(const Scene& scene, PackedDib& image, double clarity)
 {
     const MarkerText& style = scene.text;
-    if (!style.showScale && !style.showClarity && style.dateFormat == DateFormat::None) return;
+    if (!style.IsShown()) return;
     CornerText text;
     text.style = style;
     text.area = AreaOf(scene, image);
@@ -114,12 +114,14 @@ VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera* camera)
     OnOverlayChanged();
 }
 
-VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh)
+VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh,
+                           std::function<bool()> hasText)
     : VideoOverlay(shell, view, nullptr)
 {
     AddTap(taps, TapPicture::Playback);
     m_refresh = std::move(refresh);
-    m_refresh();
+    m_hasText = std::move(hasText);
+    UpdateLiveScaleBar();
 }
 
 VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera) : VideoOverlay(shell, view, &camera)
@@ -239,7 +241,7 @@ void VideoOverlay::UpdateLiveScaleBar()
     const CaptureContext context = Context();
     auto scene = std::make_shared<const Scene>(
         Scene{.marker = m_marker,
-              .text = m_text,
+              .text = m_hasText && m_hasText() ? MarkerText() : m_text,
               .watermark = m_watermark,
               .marksInCaptures = m_marksInCaptures,
               .context = context,

@@ -15,8 +15,10 @@ class Shell;
 class VideoOverlay : public ViewLayer {
 public:
     VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera);
-    // taps: those of a played video, which run on the window's thread. refresh shows its frame anew.
-    VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh);
+    // taps: those of a played video, which run on the window's thread. refresh shows its frame anew. hasText: it was
+    // recorded with a text, on which no other is laid.
+    VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh,
+                 std::function<bool()> hasText);
     ~VideoOverlay() override;
 
     void trelm_set_water(std::shared_ptr<const WatermarkSource> source); // null removes it
@@ -67,6 +69,7 @@ private:
     CScopeView& m_view;
     LiveCamera* m_camera; // null over a played video
     std::function<void()> m_refresh;
+    std::function<bool()> m_hasText;
     MarkerGeometry m_marker;
     MarkerText m_text;
     Watermark m_watermark;

@@ -33,7 +33,7 @@ static RecordParams ParamsOf(const ShotVideo& video)
     return {.frameRate = double(video.framesPerSecond),
             .constantRate = true,
             .quality = video.quality.value_or(0),
-            .options = {.sensorRatio = video.sensorRatio}};
+            .options = {.sensorRatio = video.sensorRatio, .hasText = video.hasText}};
 }
 
 VideoShots::VideoShots(const ShotVideo& video)

@@ -53,6 +53,7 @@ struct ShotVideo {
     int framesPerSecond = 5;
     std::optional<int> quality; // of the pictures, in percent; without it they aren't compressed
     double sensorRatio = 0;     // as in RecordOptions
+    bool hasText = false;       // likewise
 };
 
 // One video in which each shot is shown for the same time.

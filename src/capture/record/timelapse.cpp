@@ -1,6 +1,7 @@
 #include "capture/record/timelapse.h"
 
 #include "base/audit.h"
+#include "capture/live/markers.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagesource.h"
 
@@ -92,6 +93,7 @@ void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const 
     CaptureInfo shown;
     if (played) played->Copy(&shown);
     video.sensorRatio = played ? shown.sensorRatio : m_camera.Geometry().SensorRatio();
+    video.hasText = marker_get_txt(m_services.profile).IsShown();
     Start(settings, std::make_unique<VideoShots>(video), played);
 }
 

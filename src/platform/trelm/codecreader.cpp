@@ -72,10 +72,20 @@ int64_t CodecReader::Duration() const
     return std::max<int64_t>(duration, 0);
 }
 
-double CodecReader::SensorRatio() const
+QString CodecReader::Comment() const
 {
     const AVDictionaryEntry* comment = av_dict_get(m_container->metadata, "comment", nullptr, 0);
-    return comment ? ReadSensorRatioComment(QString::fromUtf8(comment->value)) : 1;
+    return comment ? QString::fromUtf8(comment->value) : QString();
+}
+
+double CodecReader::SensorRatio() const
+{
+    return ReadSensorRatioComment(Comment());
+}
+
+bool CodecReader::HasText() const
+{
+    return ReadTextComment(Comment());
 }
 
 // Sends the codec the next packet. False when there is none left.

@@ -31,8 +31,10 @@ public:
     int64_t Duration() const; // microseconds; 0 when unknown
     int64_t FrameTime() const { return m_frameTime; }
     double SensorRatio() const; // sensor pixels across one of the video's; 1 where the container doesn't tell
+    bool HasText() const;       // as in RecordOptions
 
 private:
+    QString Comment() const; // of the container
     void OpenCodec();
     void ReadFrameTime();
     bool Feed();

@@ -88,7 +88,8 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
     SilenceLibrary();
     OpenFormat();
     OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25, params.constantRate);
-    if (const QString comment = SensorRatioComment(params.options.sensorRatio); !comment.isEmpty())
+    if (const QString comment = RecordingComment(params.options.sensorRatio, params.options.hasText);
+        !comment.isEmpty())
         Check(av_dict_set(&m_format->metadata, "comment", comment.toUtf8().constData(), 0));
     m_file.Reserve(kTrailerBytes);
     Check(av_set_options_string(m_format->priv_data, m_kind.muxerOptions, "=", ":"));

@@ -20,6 +20,7 @@ struct RecordOptions {
     SerLayout ser{};
     Mp4Options mp4{};
     double sensorRatio = 0; // sensor pixels across one of the recording's; 0: unknown
+    bool hasText = false;   // in its pictures, such as the date
     QSize size{};           // of its pictures, as far as it is known
 };
 

@@ -57,7 +57,7 @@ std::optional<VideoFrame> VideoFile::Decoder::Next()
         m_ahead.pop_front();
     }
     if (!decoded) return std::nullopt;
-    return VideoFrame{reader.ToImage(*decoded->picture), decoded->time, reader.SensorRatio()};
+    return VideoFrame{reader.ToImage(*decoded->picture), decoded->time, reader.SensorRatio(), reader.HasText()};
 }
 
 // The library seeks to a key frame, but not always to one before the time: then from further back.

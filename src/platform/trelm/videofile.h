@@ -10,6 +10,7 @@ struct VideoFrame {
     PackedDib image;
     int64_t time = 0;       // microseconds from the beginning of the video
     double sensorRatio = 1; // sensor pixels across one of the picture's, as the file tells
+    bool hasText = false;   // likewise: date, scale bar or clarity factor are part of the picture
 };
 
 // A video file of any usual kind, frame by frame. What is damaged in it is left out. Used by one thread at a time; all

@@ -179,7 +179,8 @@ TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
     source.Show({DibFromImage(black)});
     view.resize(300, 200);
     view.show();
-    view.AddLayer<VideoOverlay>(shell, view, source.Taps(), [&] { source.Refresh(); });
+    view.AddLayer<VideoOverlay>(
+        shell, view, source.Taps(), [&] { source.Refresh(); }, [&] { return source.HasText(); });
     for (const bool inCaptures : {true, false}) {
         SCOPED_TRACE(inCaptures);
         marker_set_geo(profile, {.kind = MarkerKind::Cross});
@@ -187,6 +188,22 @@ TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
         emit shell.Events().PreferencesChanged();
         EXPECT_EQ(BoundsOf(view.Source().Copy(), kRed), inCaptures ? QRect(50, 25, 101, 51) : QRect());
         EXPECT_EQ(view.viewport()->grab().toImage().pixel(view.Map().ToClient(QPointF(100, 50)).toPoint()), kRed);
+    }
+}
+
+TEST(VideoOverlay, APlayedVideoGetsNoSecondText)
+{
+    FakeShell shell;
+    marker_set_txt(shell.GetServices().profile, {.dateFormat = DateFormat::IsoWithTime, .showClarity = true});
+    for (const bool hasText : {false, true}) {
+        CScopeView view(ViewKind::Playback, std::make_unique<PlaybackSource>(shell.GetServices()));
+        auto& source = static_cast<PlaybackSource&>(view.Source());
+        view.AddLayer<VideoOverlay>(
+            shell, view, source.Taps(), [&] { source.Refresh(); }, [&] { return source.HasText(); });
+        QImage black(400, 300, QImage::Format_RGB888);
+        black.fill(Qt::black);
+        source.Show({.image = DibFromImage(black), .hasText = hasText});
+        EXPECT_EQ(BoundsOf(view.Source().Copy(), kGreen).isNull(), hasText);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "files/formats/ser.h"
 #include "platform/glossan/glossan.h"
 #include "platform/trelm/recording.h"
+#include "platform/trelm/videofile.h"
 #include "scriptedcamera.h"
 #include "sourcepath.h"
 #include "testprogram.h"
@@ -149,6 +150,25 @@ TEST_F(Record, UncompressedAviKeepsThePictures)
         EXPECT_EQ(pixels.first(3), QByteArray("\xFA\x14\x07", 3));
         EXPECT_EQ(pixels.last(3), QByteArray(3, '\0'));
     }
+}
+
+TEST_F(Record, TellsWhatThePlayerHasToKnow)
+{
+    for (const QString& type : {u".avi"_s, u".mp4"_s})
+        for (const double sensorRatio : {1., 2.5})
+            for (const bool hasText : {false, true}) {
+                SCOPED_TRACE(testing::Message() << type.toStdString() << ' ' << sensorRatio << ' ' << hasText);
+                const QString path = Path(QString::number(sensorRatio) + QString::number(hasText) + type);
+                const RecordOptions options{.sensorRatio = sensorRatio, .hasText = hasText};
+                Recording recording(path, {.frameRate = 30, .options = options}, {}, {});
+                for (int i = 0; i < 3; ++i)
+                    recording.Add({.image = FlatPicture(24, {250, 20, 7}), .timestamp = uint64_t(i) * 33'333});
+                recording.Stop();
+                const auto frame = VideoFile(path).Next();
+                ASSERT_TRUE(frame);
+                EXPECT_EQ(frame->sensorRatio, sensorRatio);
+                EXPECT_EQ(frame->hasText, hasText);
+            }
 }
 
 TEST_F(Record, SerKeepsEveryBit)

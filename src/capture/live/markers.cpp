@@ -1,4 +1,4 @@
-#include "capture/overlay/markers.h"
+#include "capture/live/markers.h"
 
 #include "base/profile.h"
 

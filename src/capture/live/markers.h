@@ -45,6 +45,8 @@ struct MarkerText {
     bool showClarity = false;
     QRgb clarityColor = kAutomaticClarityColor;
 
+    bool IsShown() const { return showScale || showClarity || dateFormat != DateFormat::None; }
+
     bool operator==(const MarkerText&) const = default;
 };
 
