@@ -65,9 +65,11 @@ void AreaLayer::Paint(QPainter& painter, const ViewMap&, const ExportOptions* sa
 
 std::optional<AreaLayer::Grab> AreaLayer::GrabAt(const LayerMouse& mouse) const
 {
+    const bool leavesInside = m_view.Mode() == MouseMode::Measure;
     for (const Style& style : Styles() | std::views::reverse) {
         if (!IsShown(style.area)) continue;
-        if (const int grip = GripAt(GetLiveOverlayRectInView(style.area), mouse.client))
+        const int grip = GripAt(GetLiveOverlayRectInView(style.area), mouse.client);
+        if (grip && !(grip == GripAll && leavesInside))
             return Grab{style.area, {grip, m_camera.GetLiveOverlayRect(style.area), mouse.image}};
     }
     return std::nullopt;

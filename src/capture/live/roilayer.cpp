@@ -56,11 +56,12 @@ void RoiLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions*
     PaintMarkedRect(painter, map.ToClient(m_rect), label, Qt::blue);
 }
 
-// A rectangle as large as the picture can't move: inside it, the mouse stays free for other work.
+// Inside it, the mouse stays free for measuring, and for all work where it is as large as the picture and can't move.
 int RoiLayer::GripOf(const LayerMouse& mouse) const
 {
     const int grip = IsShown() ? GripAt(m_view.Map().ToClient(m_rect), mouse.client) : 0;
-    return grip == GripAll && m_rect == Whole() ? 0 : grip;
+    const bool leavesInside = m_view.Mode() == MouseMode::Measure || m_rect == Whole();
+    return grip == GripAll && leavesInside ? 0 : grip;
 }
 
 bool RoiLayer::MousePress(const LayerMouse& mouse)

@@ -249,6 +249,8 @@ TEST_F(PresetPanels, TheDrawnRectangleBecomesTheRegion)
     Click("Region of Interest");
     drag({0, 0}, {101, 50});
     EXPECT_EQ(Button("size").text(), u"538 × 310"_s);
+    view.SetMode(MouseMode::Measure);
+    drag({300, 200}, {280, 180}); // measures, and leaves the rectangle where it is
     Button("apply").click();
     EXPECT_EQ(live.Geometry().roi, QRect(200, 100, 1076, 620));
 

@@ -65,6 +65,11 @@ TEST(CameraAreas, FollowTheMouse)
     drag(client(240, 230), client(162, 230));
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160)) << "too narrow to measure in";
 
+    view.SetMode(MouseMode::Measure);
+    drag(client(200, 230), client(180, 230));
+    EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160)) << "inside, the mouse measures";
+    view.SetMode(MouseMode::Pan);
+
     program.live.ShowArea(CameraArea::AutoExposure, false);
     drag(client(200, 230), client(150, 230));
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160)) << "hidden";
