@@ -6,7 +6,8 @@
 #include "view/stillimage.h"
 #include "widgets/messages.h"
 
-ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::CountMarks), m_view(view) {}
+// Above the camera's rectangles, which would take the clicks inside them.
+ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::Calibration), m_view(view) {}
 
 void ManualCountLayer::SetTool(std::optional<Tool> tool)
 {

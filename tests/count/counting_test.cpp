@@ -408,6 +408,20 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     EXPECT_FALSE(ManualDialog());
 }
 
+TEST_F(CountingTest, CameraRectanglesTakeNoClickFromTheManualCount)
+{
+    struct Rectangle : ViewLayer {
+        Rectangle() : ViewLayer(LayerOrder::CameraRectangles) {}
+        void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+        bool MousePress(const LayerMouse&) override { return true; }
+    };
+    view->AddLayer<Rectangle>();
+    Start(kManual);
+    AddClass();
+    Click({90, 50});
+    EXPECT_EQ(TotalMarks(view->FindLayer<ManualCountLayer>()->classes), 1u);
+}
+
 TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
 {
     const WithDialogs<QMessageBox> no([](QMessageBox& box) { box.button(QMessageBox::No)->click(); });
