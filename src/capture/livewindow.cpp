@@ -38,7 +38,8 @@ private:
     QTimer m_clock, m_thermometer;
     QString m_name;                     // of the camera that was opened last
     std::unique_ptr<StayAwake> m_awake; // while one is open
-    bool m_lost = false;                // that one was unplugged
+    bool m_isCamera = false;            // that one; not a file or a stream in its place
+    bool m_lost = false;                // it was unplugged
 };
 
 LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
@@ -62,7 +63,9 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
 
 void LiveWindow::OnOpened()
 {
-    WriteAuditLog("ids_opcam", m_name = m_camera.Device().name);
+    m_name = m_camera.Device().name;
+    m_isCamera = !m_camera.Model().Has(CameraFlag::Video);
+    if (m_isCamera) WriteAuditLog("ids_opcam", m_name);
     m_awake = std::make_unique<StayAwake>(m_shell.GetServices().profile.Get(kScreenStaysOn));
     m_lost = false;
     m_clock.start(kStatusPeriodMs);
@@ -85,7 +88,7 @@ void LiveWindow::OnOpened()
 
 void LiveWindow::OnClosed()
 {
-    if (m_awake) WriteAuditLog("ids_clcam", m_name);
+    if (m_awake && m_isCamera) WriteAuditLog("ids_clcam", m_name);
     m_awake.reset();
     m_shell.UpdateCommandUi();
     if (m_camera.IsOpening()) return; // the window stays for the next one

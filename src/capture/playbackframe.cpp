@@ -6,6 +6,7 @@
 #include "capture/playbacksource.h"
 #include "capture/register.h"
 #include "files/formats/savetypes.h"
+#include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
@@ -42,7 +43,9 @@ CPlaybackFrame::CPlaybackFrame(Shell& shell, std::shared_ptr<VideoFile> file, st
           });
       })
 {
-    setWindowTitle(QFileInfo(m_path).fileName().replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
+    setWindowTitle(QStringLiteral("%1 [%2]")
+                       .arg(glossan_string("ids_video"), QFileInfo(m_path).fileName())
+                       .replace(QLatin1String("[*]"), QLatin1String("[*][*]")));
     QSlider* slider = AddBar(int(std::min<int64_t>(m_duration / 1000, INT_MAX)), m_place);
     const int nextFrame = int(file->FrameTime() / 1000) + 2; // what is less would lead back to the one that is shown
     slider->setSingleStep(std::max(nextFrame, slider->maximum() / 100));

@@ -1,6 +1,7 @@
 #include "capture/livefixture.h"
 #include "capture/pages/quickrecordpage.h"
 
+#include "base/audit.h"
 #include "capture/commandids.h"
 #include "capture/diagnose.h"
 #include "capture/live/livestatus.h"
@@ -78,6 +79,20 @@ TEST(LiveWindow, LivesAsLongAsTheCamera)
     program.Show(11);
     program.live->Close();
     EXPECT_EQ(program.Window(), nullptr);
+}
+
+TEST(LiveWindow, LogsCamerasButNoVideosInTheirPlace)
+{
+    QStringList log;
+    SetAuditWriter([&log](const char* key, const QString& name, bool) { log << QLatin1String(key) + u' ' + name; });
+    LiveProgram program;
+    program.Show(10);
+    program.live->Close();
+    program.cameras[u"a"_s]->model.flags = {CameraFlag::Video};
+    program.Show(11);
+    program.live->Close();
+    SetAuditWriter({});
+    EXPECT_EQ(log, QStringList({u"ids_opcam a"_s, u"ids_clcam a"_s}));
 }
 
 TEST(LiveWindow, OutlastsACameraThatIsPulled)

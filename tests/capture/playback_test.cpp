@@ -49,6 +49,7 @@ protected:
 
 TEST_F(Playback, StepsAndSeeksExactly)
 {
+    EXPECT_EQ(frame->windowTitle(), QStringLiteral("Video [sample.MP4]"));
     EXPECT_TRUE(frame->IsPlaying()); // as soon as it is opened
     frame->Play(false);
     frame->Seek(10 * kFrameTime);
