@@ -34,7 +34,8 @@ CaptureContext LiveCamera::Context() const
         info.pixelHeight = float(model.pixelHeight);
     }
     info.model = model.name;
-    info.serialNumber = model.serialNumber;
+    if (KindOf(model.type) != CameraKind::Library || model.type == CameraDeviceType::His)
+        info.serialNumber = model.serialNumber; // the others of these have none of their own
     info.monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0;
     if (m_services.Astronomy()) {
         const auto celsius = [this](CameraOptionCode option) {
