@@ -58,6 +58,7 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
     connect(&m_thermometer, &QTimer::timeout, &camera, &LiveCamera::LogTemperature);
     connect(&m_thermometer, &QTimer::timeout, this, &LiveWindow::UpdateTemperatureIndicator);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &LiveWindow::UpdateTemperatureIndicator);
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, &camera, &LiveCamera::MetadataChanged);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [&] { FinishFiles(runs, camera); });
 }
 

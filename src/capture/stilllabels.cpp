@@ -38,7 +38,6 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QCom
     });
     connect(this, &QComboBox::editTextChanged, &camera, &LiveCamera::MetadataChanged);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CTargetBox::Fill);
-    connect(&shell.Events(), &ShellEvents::PreferencesChanged, &camera, &LiveCamera::MetadataChanged);
     connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
         if (CScopeView* view = m_shell.GetFrontView().Get()) view->setFocus();

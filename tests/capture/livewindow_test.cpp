@@ -7,6 +7,7 @@
 #include "capture/live/livestatus.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
+#include "files/formats/metadatastore.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/stillimage.h"
@@ -155,6 +156,10 @@ TEST(LiveWindow, CapturesWhatItShows)
     camera.SendFrame(20);
     RunPosted(program.shell.GetServices().jobs);
     EXPECT_EQ(program.Level(), 10) << "frozen";
+    CMetadataStore metadata(program.shell.GetServices());
+    metadata.SetMetadataValue(u"observer"_s, u"Ann"_s);
+    metadata.SaveFields(program.shell.GetServices().profile);
+    emit program.shell.Events().PreferencesChanged();
 
     program.Window()->View()->SetSelection(QRectF(4, 8, 60, 20)); // up to the edge
     program.RunCommand(CaptureCommands::kCaptureImage);
@@ -166,6 +171,7 @@ TEST(LiveWindow, CapturesWhatItShows)
     EXPECT_TRUE(still->Info().hasCapture);
     EXPECT_EQ(still->Info().capture.model, u"Plugged"_s);
     EXPECT_EQ(still->Info().capture.frameNumber, 1u);
+    EXPECT_EQ(still->Info().capture.observer, u"Ann"_s) << "entered after the frame came";
 
     program.RunCommand(CaptureCommands::kFreeze);
     EXPECT_EQ(program.Level(), 20) << "goes on at once";

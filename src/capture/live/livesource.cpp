@@ -11,6 +11,11 @@ LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
         if (m_frozen) Freeze(false);
     });
     connect(&camera, &LiveCamera::Opened, this, [this] { m_otherCamera = true; });
+    // The next frame may be minutes away, and a frozen picture has none.
+    connect(&camera, &LiveCamera::MetadataChanged, this, [this] {
+        if (m_camera.IsOpen() && !m_otherCamera)
+            m_shown.capture = m_camera.Context().Describe(m_frame, m_shown.geometry);
+    });
 }
 
 double LiveSource::Scale() const
@@ -27,6 +32,8 @@ void LiveSource::OnFrameReady()
     ++m_shownFrames;
     DebugPrint(EventLogLevel(m_shownFrames), "live frame rate: %.1f, total = %u", m_camera.FrameRate(), m_shownFrames);
     const LiveImage before = std::exchange(m_shown, DescribeLiveImage(m_camera.Context(), *frame));
+    m_frame = *frame;
+    m_frame.image = {};
     m_display.SetImage(m_shown.image);
     const bool otherCamera = std::exchange(m_otherCamera, false);
     if (otherCamera || m_shown.geometry != before.geometry)

@@ -33,7 +33,8 @@ private:
 
     LiveCamera& m_camera;
     StillTaker m_stills;
-    LiveImage m_shown; // its geometry follows the camera's only with the frames
+    LiveImage m_shown;   // its geometry follows the camera's only with the frames
+    CameraFrame m_frame; // what the camera told of it, without the image
     Unmarked m_unmark;
     PackedDib m_unmarked; // of the shown frame
     DisplayImage m_display;
