@@ -156,6 +156,9 @@ TEST(LiveWindow, CapturesWhatItShows)
     camera.SendFrame(20);
     RunPosted(program.shell.GetServices().jobs);
     EXPECT_EQ(program.Level(), 10) << "frozen";
+    CaptureInfo shown;
+    program.Window()->View()->Source().Copy(&shown);
+    QTest::qWait(1100); // times are in seconds
     CMetadataStore metadata(program.shell.GetServices());
     metadata.SetMetadataValue(u"observer"_s, u"Ann"_s);
     metadata.SaveFields(program.shell.GetServices().profile);
@@ -172,6 +175,7 @@ TEST(LiveWindow, CapturesWhatItShows)
     EXPECT_EQ(still->Info().capture.model, u"Plugged"_s);
     EXPECT_EQ(still->Info().capture.frameNumber, 1u);
     EXPECT_EQ(still->Info().capture.observer, u"Ann"_s) << "entered after the frame came";
+    EXPECT_EQ(still->Info().capture.originalTime, shown.originalTime);
 
     program.RunCommand(CaptureCommands::kFreeze);
     EXPECT_EQ(program.Level(), 20) << "goes on at once";

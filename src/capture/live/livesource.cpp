@@ -12,10 +12,18 @@ LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
     });
     connect(&camera, &LiveCamera::Opened, this, [this] { m_otherCamera = true; });
     // The next frame may be minutes away, and a frozen picture has none.
-    connect(&camera, &LiveCamera::MetadataChanged, this, [this] {
-        if (m_camera.IsOpen() && !m_otherCamera)
-            m_shown.capture = m_camera.Context().Describe(m_frame, m_shown.geometry);
-    });
+    connect(&camera, &LiveCamera::MetadataChanged, this, &LiveSource::DescribeAnew);
+}
+
+// With what the user has entered since. The rest is as it was when the picture came.
+void LiveSource::DescribeAnew()
+{
+    if (!m_camera.IsOpen() || m_otherCamera) return;
+    const CaptureInfo before = std::exchange(m_shown.capture, m_camera.Context().Describe(m_frame, m_shown.geometry));
+    for (QString CaptureInfo::*text : {&CaptureInfo::originalTime, &CaptureInfo::digitisedTime,
+                                       &CaptureInfo::sensorTemperature, &CaptureInfo::targetTemperature})
+        if (!(m_shown.capture.*text).isEmpty()) m_shown.capture.*text = before.*text; // else the user doesn't want it
+    m_shown.capture.monochrome = before.monochrome;
 }
 
 double LiveSource::Scale() const

@@ -29,6 +29,7 @@ public:
 
 private:
     void OnFrameReady();
+    void DescribeAnew();
     void NotifyNewGeometry(const LiveGeometry& before, bool otherCamera);
 
     LiveCamera& m_camera;
