@@ -56,7 +56,11 @@ void AddRegionCommands(CommandTable& table, LiveCamera& camera)
                 .menu = "capture",
                 .order = 300,
                 .windows = {WindowKind::Live},
-                .run = [&camera](const Target& target) { camera.ApplyLiveRoi(*target.view->SelectedPixels()); },
+                .run =
+                    [&camera](const Target& target) {
+                        const auto& source = static_cast<const LiveSource&>(target.view->Source());
+                        camera.ApplyLiveRoi(source.InNextPicture(*target.view->SelectedPixels()));
+                    },
                 .enabled = [canChange](const Target& target) { return canChange() && target.view->SelectedPixels(); }});
     table.Add(
         Command{.id = CaptureCommands::kClearRoi,

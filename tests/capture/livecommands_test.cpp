@@ -41,6 +41,9 @@ TEST(LiveCommands, ReadOnlyWhatIsSelected)
     view.SetSelection(QRectF(20, 10, 50, 40)); // of the part
     EXPECT_TRUE(program.RunCommand(CaptureCommands::kSetRoi));
     EXPECT_EQ(program.camera->get_Roi(), QRect(120, 60, 50, 40));
+    view.SetSelection(QRectF(40, 20, 60, 50)); // of the same picture: a long exposure lets the next one wait
+    EXPECT_TRUE(program.RunCommand(CaptureCommands::kSetRoi));
+    EXPECT_EQ(program.camera->get_Roi(), QRect(140, 70, 60, 50));
     EXPECT_TRUE(program.RunCommand(CaptureCommands::kClearRoi));
     EXPECT_TRUE(program.camera->get_Roi().isNull());
     EXPECT_FALSE(program.RunCommand(CaptureCommands::kClearRoi));

@@ -31,6 +31,11 @@ double LiveSource::Scale() const
     return m_camera.GetCalibration().ScaleOf(m_shown.geometry);
 }
 
+QRect LiveSource::InNextPicture(const QRect& shown) const
+{
+    return m_shown.geometry.TransformTo(m_camera.Geometry()).mapRect(QRectF(shown)).toRect();
+}
+
 void LiveSource::OnFrameReady()
 {
     if (m_frozen) return;

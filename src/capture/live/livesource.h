@@ -18,6 +18,9 @@ public:
     PackedDib Copy(CaptureInfo* info = nullptr) const override;
     bool TakeStill(const StillCallback& handOver) override;
 
+    // Where a part of the picture lies in the next one. After a change of the region or the like, that is elsewhere.
+    QRect InNextPicture(const QRect& shown) const;
+
     // Holds the picture while the camera, and a recording, go on; until the camera sends pictures of another kind.
     void Freeze(bool on);
     bool IsFrozen() const { return m_frozen; }
