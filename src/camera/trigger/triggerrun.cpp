@@ -52,6 +52,7 @@ TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, S
     });
     m_watchdog.setObjectName("watchdog");
     m_watchdog.setSingleShot(true);
+    m_watchdog.setTimerType(Qt::PreciseTimer); // others may be early
     m_watchdog.callOnTimeout([this] { Fire(1); });
     m_launch.setInterval(200);
     m_launch.callOnTimeout([this] {
