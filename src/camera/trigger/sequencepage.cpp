@@ -224,7 +224,8 @@ std::optional<uint32_t> CSequencePage::AskValue(int column)
         return dialog.exec() == QDialog::Accepted ? std::optional(dialog.ReadDelay()) : std::nullopt;
     }
     constexpr OptionValue kLongExposure = 10'000'000;
-    const CameraOptionCode option = column == GainColumn ? CameraOptionCode::Gain : CameraOptionCode::ExposureTime;
+    const CameraOptionCode option =
+        column == GainColumn ? CameraOptionCode::Gain : CameraOptionCode::TriggerExposureTime;
     const auto range = m_camera.Range(option);
     if (!range) return std::nullopt;
     const EntryLimits limits{range->min, range->max, m_camera.Get(option), true};
@@ -235,8 +236,11 @@ std::optional<uint32_t> CSequencePage::AskValue(int column)
 
 SequenceRecord CSequencePage::CollectSteps(bool allowEmpty)
 {
-    SetRowCount(int(CommitUnlessEmpty(m_number).value_or(0)));
-    if (m_steps.empty() && !allowEmpty) {
+    // An empty field stands for no steps. The list keeps them, in case a number is still to come.
+    const std::optional<double> count = CommitUnlessEmpty(m_number);
+    if (count) SetRowCount(int(*count));
+    if (!count && allowEmpty) return {};
+    if ((!count || m_steps.empty()) && !allowEmpty) {
         m_number->setFocus();
         throw Failure("ids_outofrange", {u"1"_s, QString::number(kMaxSteps)});
     }
@@ -251,7 +255,8 @@ SequenceRecord CSequencePage::CollectSteps(bool allowEmpty)
 void CSequencePage::CheckStep(size_t row) const
 {
     const SequenceStep& step = m_steps[row];
-    const auto times = m_camera.Range(CameraOptionCode::ExposureTime), gains = m_camera.Range(CameraOptionCode::Gain);
+    const auto times = m_camera.Range(CameraOptionCode::TriggerExposureTime),
+               gains = m_camera.Range(CameraOptionCode::Gain);
     if (times && IsOutside(step.exposureTime, *times))
         throw RowFailure(row, FailureText(ExposureRangeError(times->min, times->max)));
     if (!gains) return;

@@ -1,6 +1,7 @@
 #include "camera/trigger/triggersheet.h"
 
 #include "base/files.h"
+#include "camera/exposuredlgs.h"
 #include "camera/panecamera.h"
 #include "camera/trigger/ioadvancedpage.h"
 #include "camera/trigger/iocontrolpage.h"
@@ -153,12 +154,29 @@ TEST_F(TriggerSheet, ALoadedSequenceSurvivesANewCountAndIsSaved)
     EXPECT_EQ(first.text(2), u"300"_s);
     EXPECT_EQ(first.text(3), u"1s500ms"_s);
 
+    Choose(page, "type", 1);
+    number.SetText({}); // another number may still be to come
+    EXPECT_EQ(Apply(page), "ids_inputv");
+    number.SetText(u"2"_s);
+
     const WithDialogs<CNameDlg> user([](CNameDlg& dialog) {
         dialog.findChild<QLineEdit*>()->setText(u"Two"_s);
         dialog.accept();
     });
     ChooseFromMenu(page, u"Save..."_s);
     EXPECT_EQ(LoadSavedSequences(profile).at(1), (SequenceRecord{u"Two"_s, {{2000, 300, 1500}, {}}}));
+}
+
+TEST_F(TriggerSheet, AStepIsOfferedTheTimeOfTriggeredFrames)
+{
+    Open("simulated-trigger");
+    live.Put(CameraOptionCode::TriggerExposureTime, 25'000);
+    sequence.current.steps.resize(1);
+    CSequencePage page(profile, live, sequence, {});
+    const WithDialogs<CExposureTimeSecDlg> user([](CExposureTimeSecDlg& dialog) { dialog.accept(); });
+    auto& list = *page.findChild<CListCtrlCy*>();
+    emit list.itemDoubleClicked(list.topLevelItem(0), 1);
+    EXPECT_EQ(list.topLevelItem(0)->text(1), u"25ms"_s);
 }
 
 TEST_F(TriggerSheet, TheManagerExportsOneSequenceAndAppendsWhatItImports)
