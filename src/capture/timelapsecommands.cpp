@@ -41,7 +41,7 @@ void ToggleTimeLapse(const Target& target, LiveCamera& camera, Timelapse& timela
                            {});
 
     CAutoSheet wizard(shell, !played && camera.GetCaptureFormat() == CaptureFormat::Raw);
-    wizard.Names().SetSamplePicture(played ? played->Copy() : SampleShot(camera));
+    wizard.Names().AddSamplePicture(played ? played->Copy() : SampleShot(camera));
     if (wizard.exec() != QDialog::Accepted) return;
     if (wizard.Video())
         timelapse.Start(ReadTimeLapseSettings(services), *wizard.Video(), played);
@@ -52,7 +52,7 @@ void ToggleTimeLapse(const Target& target, LiveCamera& camera, Timelapse& timela
 CAutoastroPage* MakeAutoastroPage(Shell& shell, const LiveCamera& camera)
 {
     auto* page = new CAutoastroPage(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
-    if (camera.IsOpen()) page->Names().SetSamplePicture(SampleShot(camera));
+    if (camera.IsOpen()) page->Names().AddSamplePicture(SampleShot(camera));
     return page;
 }
 

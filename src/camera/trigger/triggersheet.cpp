@@ -26,7 +26,7 @@ CommandTable PagesOf(Shell& shell, LiveCamera& camera, LiveSequence& sequence, c
     };
     add("ids_ioctrlop", [&](Shell&) {
         auto* page = new COutputPage(shell, camera.GetCaptureFormat() == CaptureFormat::Raw);
-        page->Names().SetSamplePicture(SampleShot(camera));
+        page->Names().AddSamplePicture(SampleShot(camera));
         return page;
     });
     add("ids_squ", [&](Shell&) { return new CSequencePage(profile, camera, sequence, hooks.sequenceApplied); });

@@ -2,16 +2,21 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/saverun.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
 
-CBatchSaveDlg::CBatchSaveDlg(Shell& shell)
+CBatchSaveDlg::CBatchSaveDlg(Shell& shell, const QList<CScopeView*>& views)
     : QDialog(shell.Window()), m_option(new CSequenceOption(shell, false, CSequenceOption::kAutoNumbering))
 {
     setWindowTitle(QStringLiteral("Batch Save"));
+    for (const CScopeView* view : views) {
+        const Picture picture(*view);
+        if (!picture.info.capture.raw) m_option->AddSamplePicture(picture.image, picture.info); // raw has its own type
+    }
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(m_option);
     layout->addWidget(MakeOkCancel(this));

@@ -4,12 +4,14 @@
 
 #include <QDialog>
 
+class CScopeView;
+
 // Before several images are saved at once: the folder and how their names are made. OK puts the answers into the
 // naming settings, which other automatic saves use too.
 class CBatchSaveDlg : public QDialog {
     Q_OBJECT
 public:
-    explicit CBatchSaveDlg(Shell& shell);
+    explicit CBatchSaveDlg(Shell& shell, const QList<CScopeView*>& views = {});
     void accept() override;
 
     // After OK.

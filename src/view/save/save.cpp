@@ -252,7 +252,7 @@ bool OpenInExternalApp(Shell& shell, CScopeView& view)
 void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 {
     Guarded([&] {
-        CBatchSaveDlg dialog(shell);
+        CBatchSaveDlg dialog(shell, views);
         if (dialog.exec() != QDialog::Accepted) return;
         std::optional<unsigned> number = dialog.FirstNumber();
         SaveRun run(shell, int(views.size()));

@@ -89,17 +89,18 @@ QString CSequenceOption::Extension() const
     return StripFormatDescription(m_type->currentText());
 }
 
-void CSequenceOption::SetSamplePicture(const PackedDib& picture)
+void CSequenceOption::AddSamplePicture(const PackedDib& picture, const ImageInfo& info)
 {
-    m_samplePicture = picture;
+    if (picture && !m_raw) m_samplePictures.emplace_back(picture, info);
     UpdateSample();
 }
 
 QString CSequenceOption::SampleFile() const
 {
     const int number = m_startsWith->isChecked() ? m_start->GetInt() : 1;
-    const QString extension =
-        m_samplePicture && !m_raw ? LosslessExtension(Extension(), m_samplePicture, {}, m_astronomy) : Extension();
+    QString extension = Extension();
+    for (const auto& [picture, info] : m_samplePictures)
+        if (extension == Extension()) extension = LosslessExtension(extension, picture, info, m_astronomy);
     const QString file = Title() + SampleName(m_nameFormat->currentIndex(), number) + u'.' + extension;
     return extension == Extension() ? file
                                     : file + u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/imageinfo.h"
 #include "base/packeddib.h"
 #include "base/profile.h"
 #include "view/save/outputrows.h"
@@ -27,7 +28,7 @@ public:
     void Commit();                                                   // throws a Failure, with the focus on the field
 
     // A picture like those to come: the sample name shows the type that they will really get.
-    void SetSamplePicture(const PackedDib& picture);
+    void AddSamplePicture(const PackedDib& picture, const ImageInfo& info = {});
 
     // After Commit.
     const QString& Folder() const { return m_folder; }
@@ -46,7 +47,7 @@ private:
     const bool m_raw;
     const QString m_section;
     const std::optional<Numbering> m_numbering;
-    PackedDib m_samplePicture;
+    QList<std::pair<PackedDib, ImageInfo>> m_samplePictures;
     QString m_folder;
     std::optional<unsigned> m_firstNumber;
 

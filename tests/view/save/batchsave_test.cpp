@@ -13,6 +13,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -79,6 +80,22 @@ TEST_P(BatchSave, ImagesOfOneSecondGetNamesOfTheirOwn)
     EXPECT_EQ(paths.removeDuplicates(), 0);
     for (const QString& path : paths)
         EXPECT_TRUE(QFileInfo::exists(path)) << qPrintable(path);
+}
+
+TEST_P(BatchSave, SaysWhatTypeTheImagesWillGet)
+{
+    const QList<CScopeView*> views{m_shell.OpenImageWindow({.image = PackedDib(5, 4, 8)}),
+                                   m_shell.OpenImageWindow({.image = PackedDib(5, 4, 16)})};
+    QString sample;
+    const WithDialogs<CBatchSaveDlg> user([&](CBatchSaveDlg& dialog) {
+        auto& type = *dialog.findChild<QComboBox*>(u"type"_s);
+        type.setCurrentIndex(type.findText(u"jpg"_s, Qt::MatchStartsWith));
+        sample = dialog.findChild<QLabel*>(u"sample"_s)->text().section(u'\n', 0, 0);
+        dialog.accept();
+    });
+    BatchSaveImages(m_shell, views);
+    EXPECT_EQ(QFileInfo(views[0]->Still()->Path()).suffix(), u"jpg"_s);
+    EXPECT_EQ(QFileInfo(views[1]->Still()->Path()).suffix(), QFileInfo(sample).suffix());
 }
 
 TEST_P(BatchSave, LeavesTheFileThatHeldMoreThanWasRead)
