@@ -89,7 +89,12 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
         ToolWidget{640, [&camera](Shell& shell) { return new CImageTypeBox(shell, camera); }, Editions::Astronomy});
     table.Add(PreferenceRow{"ids_quicksave", 100, [](Shell& shell) { return new CQuickSavePage(shell); },
                             Editions::Microscope});
-    table.Add(PreferenceRow{"ids_meta", 300, [](Shell& shell) { return new CMetadataPage(shell.GetServices()); }});
+    table.Add(PreferenceRow{"ids_meta", 300, [&camera](Shell& shell) {
+                                auto* page = new CMetadataPage(shell.GetServices());
+                                QObject::connect(page, &CPreferencePage::Modified, &camera,
+                                                 &LiveCamera::MetadataChanged);
+                                return page;
+                            }});
     table.Add(PreferenceRow{"ids_capture", 200, [](Shell& shell) { return new CCapturePage(shell); }});
     table.Add(
         PreferenceRow{"ids_target", 350, [](Shell& shell) { return new CTargetPage(shell); }, Editions::Astronomy});

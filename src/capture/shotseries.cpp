@@ -49,7 +49,6 @@ std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& n
         ShotSeries{.naming = naming,
                    .name = {.folder = folder, .raw = type.raw, .number = firstNumber, .extension = type.extension},
                    .options = type.options,
-                   .metadata = CMetadataStore(services),
                    .eightBits = type.eightBits,
                    .timestampFile = services.profile.Get(kTimestampFile),
                    .writeScale = writeScale});

@@ -163,7 +163,7 @@ signals:
     void GeometryChanged();
     void CalibrationChanged();
     void SelectionChanged();
-    void MetadataChanged(); // the target or the frame type; emitted by whoever sets them
+    void MetadataChanged(); // the target, the frame type or a field; emitted by whoever sets them
     void StateChanged(bool set, uint32_t bits);
     void AreasChanged();                       // one of them, or which are shown
     void StillChoiceChanged();                 // format or size

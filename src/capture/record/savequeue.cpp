@@ -60,7 +60,7 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
         PackedDib image = eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
         SaveImageFile(path, image, info, shot.fileType ? shot.fileType->options : series.options, nullptr,
-                      &series.metadata);
+                      shot.metadata ? &*shot.metadata : nullptr);
     } catch (...) {
         DropReservedFile(path);
         throw;

@@ -27,7 +27,6 @@ struct ShotSeries {
     Naming naming;          // a copy of the program's, with the user's choices for this series
     Naming::StillName name; // its folder; its number, if there is one, counts on
     SaveOptions options;
-    CMetadataStore metadata;
     bool eightBits = false;     // reduce deeper images to 8 bits per sample
     bool timestampFile = false; // each shot adds a line to a text file beside it
     ScaleBlobWriter writeScale{};
@@ -51,7 +50,8 @@ struct SaveQueueItem {
     QString calibrationName{};
     QString target{}; // may name the sub-folder
     CaptureOptions options{};
-    std::optional<ShotFileType> fileType{}; // in place of the series' own, once the capture format has changed
+    std::optional<CMetadataStore> metadata{}; // of this moment: the user may change it during a series
+    std::optional<ShotFileType> fileType{};   // in place of the series' own, once the capture format has changed
 };
 
 // The machine's memory that is still to be had, in bytes. Any thread.

@@ -18,6 +18,7 @@ bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
                                    .calibrationName = calibration.name,
                                    .target = context.capture.camera.object,
                                    .options = context.options,
+                                   .metadata = context.capture.metadata,
                                    .fileType = context.fileType});
 }
 

@@ -1,5 +1,7 @@
 #include "capture/record/savequeue.h"
 
+#include "base/files.h"
+#include "capture/record/shottarget.h"
 #include "files/formats/imagefile.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -11,7 +13,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct Shots {
-    FakeShell shell;
+    bool astronomy = false;
+    FakeShell shell{astronomy};
     QDir folder{shell.Folder() + u"/shots"_s};
 
     std::shared_ptr<ShotSeries> Series(int nameFormat, const QString& extension = u"png"_s)
@@ -19,10 +22,8 @@ struct Shots {
         Naming naming = shell.GetNaming();
         naming.automatic.nameFormat = nameFormat;
         naming.automatic.imageExtension = extension;
-        return std::make_shared<ShotSeries>(ShotSeries{.naming = naming,
-                                                       .name = {.folder = folder.path()},
-                                                       .options = {},
-                                                       .metadata = CMetadataStore(shell.GetServices())});
+        return std::make_shared<ShotSeries>(
+            ShotSeries{.naming = naming, .name = {.folder = folder.path()}, .options = {}});
     }
     QStringList Files() const { return folder.entryList(QDir::Files, QDir::Name); }
 };
@@ -109,6 +110,25 @@ TEST(SaveQueue, TellsWhatFailsAndGoesOn)
     EXPECT_EQ(queue.GetCounts(*series).saved, 1);
     EXPECT_EQ(shots.shell.failures, QStringList(u"ids_unsupportformat"_s));
     EXPECT_EQ(shots.Files(), QStringList(u"0002.png"_s)) << "no empty file stays behind";
+}
+
+TEST(SaveQueue, EachShotHasTheMetadataOfItsMoment)
+{
+    Shots shots{.astronomy = true};
+    {
+        SaveQueue queue;
+        const auto series = shots.Series(kNumbered, u"fit"_s);
+        series->naming.autoastro.subfolderMode = 0;
+        ImageShots target(queue, series);
+        ShotContext context{MakeCaptureContext(shots.shell.GetServices())};
+        for (const char* filter : {"Red", "Blue"}) { // changed by hand while the series runs
+            context.capture.metadata.SetMetadataValue(u"filter"_s, QLatin1String(filter));
+            target.Add({.image = NumberedPicture(1)}, context);
+        }
+    }
+    ASSERT_EQ(shots.Files().size(), 2);
+    EXPECT_TRUE(ReadWholeFile(shots.folder.filePath(u"0001.fit"_s)).contains("FILTER  = 'Red"));
+    EXPECT_TRUE(ReadWholeFile(shots.folder.filePath(u"0002.fit"_s)).contains("FILTER  = 'Blue"));
 }
 
 TEST(SaveQueue, TimestampFile)
