@@ -66,5 +66,5 @@ void BatchRecord::OnRecordEnded(const RecordStatus& status)
 
 int BatchRecord::PauseElapsed() const
 {
-    return m_next.isActive() ? m_pause - m_next.remainingTime() / 1000 : 0;
+    return m_next.isActive() ? (m_pause * 1000 - m_next.remainingTime()) / 1000 : 0;
 }
