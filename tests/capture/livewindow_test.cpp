@@ -289,10 +289,10 @@ TEST(LiveStatus, RecordingText)
     };
     for (const auto& row : rows) {
         const RecordStatus status{
-            .frames = row.frames, .dropped = row.dropped, .seconds = row.seconds, .bytes = 25 << 19};
+            .taken = row.frames, .dropped = row.dropped, .seconds = row.seconds, .bytes = 25 << 19};
         EXPECT_EQ(RecordingText(status, row.goal, int64_t(2) << 30), u"Recording: "_s + QLatin1String(row.text));
     }
-    EXPECT_EQ(RecordingText({.frames = 7, .seconds = 3}, {}, -1, {2, 10}),
+    EXPECT_EQ(RecordingText({.taken = 7, .seconds = 3}, {}, -1, {2, 10}),
               u"Batch recording: 2/10; Time=00:03; Frame=7; File=0.0M"_s);
     EXPECT_EQ(PauseText({2, 10}, 7, 5, int64_t(2) << 30), u"Batch recording: 2/10; Time=05/05; Free=2.0G"_s);
     EXPECT_EQ(PauseText({2, 10}, 7, 90, -1), u"Batch recording: 2/10; Time=00:07/01:30"_s);

@@ -71,9 +71,9 @@ QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int6
 {
     QStringList parts{Part("ids_time", TimeText(int(status.seconds), goal.seconds))};
     if (goal.frames > 0)
-        parts << Part("ids_frame", u"%1/%2"_s.arg(status.frames).arg(goal.frames));
-    else if (status.frames > 0 || goal.seconds > 0 || batch.number > 0)
-        parts << Part("ids_frame", QString::number(status.frames));
+        parts << Part("ids_frame", u"%1/%2"_s.arg(status.taken).arg(goal.frames));
+    else if (status.taken > 0 || goal.seconds > 0 || batch.number > 0)
+        parts << Part("ids_frame", QString::number(status.taken));
     if (status.dropped > 0) parts << Part("ids_discard", QString::number(status.dropped));
     parts << FileSizeText(status.bytes, free);
     return Heading(batch) + parts.join("; "_L1);

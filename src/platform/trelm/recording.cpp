@@ -10,6 +10,7 @@ Recording::Recording(const QString& path, const RecordParams& params, const Reco
 {
     m_status.running = true;
     m_status.path = path;
+    m_clock.start();
     m_thread = std::thread([this] { Run(); });
 }
 
@@ -42,7 +43,6 @@ bool Recording::Add(const CameraFrame& frame)
         Close(&failure);
         return false;
     }
-    m_status.seconds = seconds;
     if (!m_queue.empty() && m_queuedBytes + bytes > m_limits.queueBytes) {
         ++m_status.dropped;
         return false;
@@ -67,6 +67,7 @@ bool Recording::IsOfBefore(QSize frame)
 void Recording::Close(const Failure* why)
 {
     if (why && m_status.error.isEmpty()) m_status.error = glossan_string(why->Key(), why->Arguments());
+    if (m_open) m_status.seconds = double(m_clock.elapsed()) / 1000;
     m_open = false;
     m_changed.notify_all();
 }
@@ -91,7 +92,10 @@ void Recording::Stop()
 RecordStatus Recording::Status() const
 {
     std::lock_guard lock(m_mutex);
-    return m_status;
+    RecordStatus status = m_status;
+    status.taken = m_taken;
+    if (m_open) status.seconds = double(m_clock.elapsed()) / 1000; // goes on during a long exposure
+    return status;
 }
 
 std::optional<CameraFrame> Recording::NextFrame()

@@ -4,6 +4,7 @@
 #include "platform/trelm/trelm.h"
 #include "platform/trelm/videowriter.h"
 
+#include <QElapsedTimer>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -53,6 +54,7 @@ private:
     uint64_t m_firstStamp = 0;
     RecordParams m_params; // complete with the first frame
     RecordStatus m_status;
+    QElapsedTimer m_clock; // since the start
 
     std::thread m_thread; // last: it uses all of the above
 };

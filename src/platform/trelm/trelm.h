@@ -59,9 +59,10 @@ std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle);
 struct RecordStatus {
     bool running = false;
     QString path;
-    int frames = 0;  // written
-    int dropped = 0; // came while the queue was full
-    double seconds = 0;
+    int taken = 0;      // frames, also those that still wait to be written
+    int frames = 0;     // written
+    int dropped = 0;    // came while the queue was full
+    double seconds = 0; // since its start
     int64_t bytes = 0;
     QString error; // the text to show when it ended before its time; empty otherwise
 };

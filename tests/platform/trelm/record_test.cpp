@@ -226,6 +226,15 @@ TEST_F(Record, EndsByItself)
     }
 }
 
+TEST_F(Record, TellsWhatItHasTakenBeforeTheCodecWritesIt)
+{
+    trelm_record(handle, Path(u"a.mp4"_s), 0, 0);
+    for (int i = 0; i < 3; ++i)
+        camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
+    EXPECT_EQ(trelm_get_record(handle).taken, 3);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return trelm_get_record(handle).seconds > 0.3; })) << "no time between frames";
+}
+
 TEST_F(Record, BeginsWithTheSizeThatWasJustChosen)
 {
     for (const auto& [what, before, after, frames] :
