@@ -274,17 +274,26 @@ void CTriggerControls::Arm()
 {
     if (m_run.Mode() != LiveTriggerMode::External) return;
     if (m_camera.Model().Has(CameraFlag::SingleTrigger) && !m_run.AllowsSoftwareRuns()) m_count->SetValue(1);
-    m_run.Arm(ValidValues(), m_count->GetInt());
+    TriggerValues values = ValuesOfSequence();
+    const TriggerValues typed = ValidValues();
+    if (!values.exposureTime) values.exposureTime = typed.exposureTime;
+    if (!values.gain) values.gain = typed.gain;
+    m_run.Arm(values, m_count->GetInt());
+    if (m_run.HasSequence()) ShowValues();
+}
+
+// A sequence needs of the fields only what its first step leaves open.
+TriggerValues CTriggerControls::ValuesOfSequence() const
+{
+    if (!m_run.HasSequence()) return {};
+    const SequenceStep& first = m_run.Sequence().current.steps.front();
+    return {first.exposureTime, int(first.gain)};
 }
 
 void CTriggerControls::Start(TriggerRunState state)
 {
     if (!m_run.AllowsSoftwareRuns()) return;
-    TriggerValues values; // a sequence needs of the fields only what its first step leaves open
-    if (state == Multiple && m_run.HasSequence()) {
-        const SequenceStep& first = m_run.Sequence().current.steps.front();
-        values = {first.exposureTime, int(first.gain)};
-    }
+    TriggerValues values = state == Multiple ? ValuesOfSequence() : TriggerValues();
     if (!values.exposureTime) values.exposureTime = ParseTriggerExposure();
     if (!values.exposureTime) return;
     if (!values.gain) values.gain = ValidateGainEdit();

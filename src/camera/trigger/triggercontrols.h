@@ -36,6 +36,7 @@ private:
     OptionValue ParseTriggerExposure();
     int ValidateGainEdit();
     TriggerValues ValidValues() const;
+    TriggerValues ValuesOfSequence() const;
     bool AppliesAtOnce() const;
     void ApplyTriggerCount();
     void Arm();

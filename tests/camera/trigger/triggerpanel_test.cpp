@@ -312,6 +312,18 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
     run.SetVideoMode();
 }
 
+TEST_F(TriggerPanel, ExternalTriggersTakeTheFirstStepOfASequence)
+{
+    OpenTriggered("simulated-trigger", false);
+    run.Sequence() = {SequenceType::Planned, {{}, {{5000, 0, 0}, {9000, 0, 0}}}}; // opening a camera forgets the last
+    for (const char* mode : {"Video Mode", "Trigger Mode"})
+        Find<QAbstractButton>(mode)->click();
+    EXPECT_EQ(live.Get(TriggerExposureTime), 5000);
+    EXPECT_EQ(Field("ms").text(), u"5"_s);
+    Type("ms", "7"); // counts as long as it stands there
+    EXPECT_EQ(live.Get(TriggerExposureTime), 7000);
+}
+
 TEST_F(TriggerPanel, ExternalTriggersFollowWhatIsAppliedInTheOpenSheet)
 {
     Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 1);
