@@ -104,10 +104,9 @@ TEST(Drawing, ShowsWhatItsProgramShows)
 {
     const QByteArray layers = "0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 LAYER 2 off 70 0 62 -3 0 LAYER 2 frozen 70 1 62 3 "
                               "0 ENDTAB 0 ENDSEC ";
-    for (const QByteArray& hidden :
-         {"0 CIRCLE 8 off 40 9 ", "0 CIRCLE 8 frozen 40 9 ", "0 CIRCLE 60 1 40 9 ", "0 CIRCLE 67 1 40 9 ",
-          "0 POLYLINE 8 off 66 1 0 VERTEX 8 0 10 9 0 VERTEX 0 SEQEND "})
-        EXPECT_EQ(ReadDxf(Dxf(hidden + "0 LINE 11 2 21 1", layers)).Bounds(), QRectF(0, 0, 2, 1)) << hidden.constData();
+    for (const char* hidden : {"0 CIRCLE 8 off 40 9 ", "0 CIRCLE 8 frozen 40 9 ", "0 CIRCLE 60 1 40 9 ",
+                               "0 CIRCLE 67 1 40 9 ", "0 POLYLINE 8 off 66 1 0 VERTEX 8 0 10 9 0 VERTEX 0 SEQEND "})
+        EXPECT_EQ(ReadDxf(Dxf(QByteArray(hidden) + "0 LINE 11 2 21 1", layers)).Bounds(), QRectF(0, 0, 2, 1)) << hidden;
 }
 
 TEST(Drawing, TextsOfOneLineHangOnTheirPoint)

@@ -143,7 +143,7 @@ TEST_F(MeasureListTest, APresetBringsBackAHiddenColumn)
 TEST_F(MeasureListTest, KeepsRightClicksOnItsRowsFromThePanesMenu)
 {
     Line({0, 0}, {10, 0});
-    QContextMenuEvent event(QContextMenuEvent::Mouse, {5, 5});
+    QContextMenuEvent event(QContextMenuEvent::Mouse, {5, 5}, list->viewport()->mapToGlobal(QPoint(5, 5)));
     event.ignore();
     QApplication::sendEvent(list->viewport(), &event);
     EXPECT_TRUE(event.isAccepted());
