@@ -303,4 +303,17 @@ TEST_F(TriggerSheet, NoGuidePulseOutlastsItsDialog)
     ProcessPostedEvents();
     EXPECT_TRUE(port.IsIdle());
     EXPECT_EQ(profile.GetProfileInt(u"Settings"_s, u"St4DlgDuration"_s, 0), 60000);
+
+    dialog = new CSt4Dlg(nullptr, profile, live);
+    dialog->show();
+    PressButton(*dialog, "Up");
+    EXPECT_FALSE(port.IsIdle());
+    bool isIdleAtClosing = false;
+    const QObject listener;
+    QObject::connect(&live, &LiveCamera::StateChanged, &listener, [&](bool, uint32_t bits) {
+        if (bits & CameraClosing) isIdleAtClosing = port.IsIdle();
+    });
+    live.Close();
+    EXPECT_TRUE(isIdleAtClosing);
+    ProcessPostedEvents();
 }
