@@ -6,7 +6,7 @@
 // Measures in a rectangle, and lays its picture as it is told; the frames are black.
 class MeasuringCamera : public ScriptedCamera {
 public:
-    const CameraModelInfo& Model() const override { return m_model; }
+    const CameraModelInfo& Model() const override { return model; }
     std::optional<OptionRange> range_Option(CameraOptionCode option) const override
     {
         const bool has = option == CameraOptionCode::Rotation || option == CameraOptionCode::FlipHorizontal ||
@@ -25,9 +25,9 @@ public:
     void put_Area(CameraArea, const QRect& rect) override { area = rect; }
 
     QRect area;
+    CameraModelInfo model{.resolutions = {{1000, 600}}, .roiSupported = true};
 
 private:
-    const CameraModelInfo m_model{.resolutions = {{1000, 600}}, .roiSupported = true};
     std::map<CameraOptionCode, int> m_options;
     QRect m_region;
 };

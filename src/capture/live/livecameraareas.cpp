@@ -129,13 +129,23 @@ static QRect MiddleOf(const QRect& read)
     return read.adjusted(across, down, -across, -down);
 }
 
+// What these cameras report below this size is no area to measure in.
+static QSize LeastArea(CameraDeviceType type)
+{
+    using enum CameraDeviceType;
+    if (type == Fbs || type == His) return {48, 32};
+    return type == Sam ? QSize(32, 32) : QSize(1, 1);
+}
+
 void LiveCamera::UpdateCameraRoiOverlays()
 {
     const QRect read = m_geometry.RoiOn() ? m_geometry.roi : QRect(QPoint(), m_geometry.video);
+    const QSize least = LeastArea(Model().type);
     for (const CameraArea area : kCameraAreas) {
         if (!HasArea(area)) continue;
         const QRect set = m_camera->get_Area(area);
-        if (set.isEmpty() || !read.contains(set)) m_camera->put_Area(area, MiddleOf(read));
+        const bool isUsable = set.width() >= least.width() && set.height() >= least.height() && read.contains(set);
+        if (!isUsable) m_camera->put_Area(area, MiddleOf(read));
     }
 }
 

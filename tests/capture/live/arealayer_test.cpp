@@ -10,15 +10,19 @@ TEST(CameraAreas, StayInWhatIsRead)
     const struct {
         const char* what;
         QRect region, set, used;
+        CameraDeviceType type = CameraDeviceType::Standard;
     } rows[] = {
         {"none is set", {}, {}, {400, 240, 200, 120}},
         {"one that is good stays", {}, {0, 0, 1000, 50}, {0, 0, 1000, 50}},
         {"it leaves the region", {100, 50, 200, 100}, {90, 60, 50, 50}, {140, 70, 120, 60}},
         {"a tiny region", {100, 50, 60, 100}, {}, {106, 60, 48, 80}},
+        {"too narrow for its camera", {}, {0, 0, 47, 100}, {400, 240, 200, 120}, CameraDeviceType::His},
+        {"just wide enough", {}, {0, 0, 48, 32}, {0, 0, 48, 32}, CameraDeviceType::His},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         program.live.ApplyLiveRoi({});
+        program.camera->model.type = row.type;
         program.camera->area = row.set;
         const bool changes = !row.region.isNull();
         changes ? program.live.ApplyLiveRoi(row.region)
