@@ -273,7 +273,7 @@ void CTriggerControls::OnTriggerMode()
 void CTriggerControls::Arm()
 {
     if (m_run.Mode() != LiveTriggerMode::External) return;
-    if (m_camera.Model().Has(CameraFlag::SingleTrigger) && !m_run.AllowsSoftwareRuns()) m_count->SetValue(1);
+    if (m_camera.Model().Has(CameraFlag::SingleTrigger)) m_count->SetValue(1);
     TriggerValues values = ValuesOfSequence();
     const TriggerValues typed = ValidValues();
     if (!values.exposureTime) values.exposureTime = typed.exposureTime;

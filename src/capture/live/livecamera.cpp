@@ -267,6 +267,7 @@ void LiveCamera::SetManualExposure(OptionValue time, int gain, bool automatic)
     using enum CameraDeviceType;
     const CameraDeviceType type = Model().type;
     if (type == Uvc || type == UvcWithoutBalance || type == NetworkUvc) return;
+    if (Get(CameraOptionCode::TriggerMode)) return; // triggered frames have a time and a gain of their own
     Put(CameraOptionCode::AutoExposure, automatic);
     if (!automatic) SetExposureAndGain(*this, time, gain);
 }

@@ -322,6 +322,9 @@ TEST_F(TriggerPanel, ExternalTriggersTakeTheFirstStepOfASequence)
     EXPECT_EQ(Field("ms").text(), u"5"_s);
     Type("ms", "7"); // counts as long as it stands there
     EXPECT_EQ(live.Get(TriggerExposureTime), 7000);
+    Type("gain", "200");
+    live.SetManualExposure(20'000, 100, false); // a preset of the live picture
+    EXPECT_EQ(live.Get(Gain), 200);
 }
 
 TEST_F(TriggerPanel, ExternalTriggersFollowWhatIsAppliedInTheOpenSheet)
