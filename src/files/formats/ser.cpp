@@ -2,7 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
-#include "base/sensorratio.h"
+#include "base/recordingcomment.h"
 #include "image/demosaic.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"

@@ -1,7 +1,7 @@
 #include "platform/trelm/codecreader.h"
 
 #include "base/files.h"
-#include "base/sensorratio.h"
+#include "base/recordingcomment.h"
 
 #include <cstring>
 

@@ -1,7 +1,7 @@
 #include "platform/trelm/videowriter.h"
 
 #include "base/bytes.h"
-#include "base/sensorratio.h"
+#include "base/recordingcomment.h"
 #include "platform/trelm/avtypes.h"
 #include "platform/trelm/yuv.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/failure.h"
-#include "base/sensorratio.h"
+#include "base/recordingcomment.h"
 
 #include <QtEndian>
 

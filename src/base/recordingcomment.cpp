@@ -1,4 +1,4 @@
-#include "base/sensorratio.h"
+#include "base/recordingcomment.h"
 
 static constexpr QLatin1String kBeginning("Sensor pixels per pixel: "), kSeparator("; "), kText("with text");
 
