@@ -131,9 +131,8 @@ void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const Sa
         document->ClearReadLosses();
         document->SetPath(place.path);
         document->MarkSaved(picture.version);
-    } else if (IsVideo(view)) {
-        WriteFileAuditLog("ids_snap", place.path);
     }
+    WriteFileAuditLog("ids_snap", place.path);
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))
         m_shell.AddRecentFile(place.path);
     if (m_count > 1) m_dialog.GetProgress().Report(++m_done, m_count);

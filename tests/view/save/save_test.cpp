@@ -1,5 +1,6 @@
 #include "view/save/save.h"
 
+#include "base/audit.h"
 #include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "image/convert.h"
@@ -7,6 +8,7 @@
 #include "modal.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "view/save/batchsavedlg.h"
 #include "view/save/renamedlg.h"
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
@@ -274,6 +276,33 @@ TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
     ASSERT_TRUE(QuickSave(m_shell, third));
     EXPECT_EQ(third.Still()->Title(), u"Cell0001(1).jpg"_s);
     EXPECT_EQ(hints, QStringList(glossan_string("ids_filenr")));
+}
+
+TEST_F(Saving, EveryWayIsLoggedOnce)
+{
+    QStringList logged;
+    SetAuditWriter([&](const char* key, const QString& path, bool) { logged << QLatin1String(key) << path; });
+    const auto restore = qScopeGuard([] { SetAuditWriter({}); });
+    const struct {
+        QString name;
+        std::function<void(CScopeView&)> save;
+    } ways[] = {
+        {u"save.png"_s, [this](CScopeView& view) { Save(m_shell, view); }},
+        {u"as.png"_s, [this](CScopeView& view) { SaveAs(m_shell, view); }},
+        {u"closed.png"_s, [this](CScopeView& view) { ConfirmClose(m_shell, {&view}); }},
+        {{}, [this](CScopeView& view) { QuickSave(m_shell, view); }},
+        {{}, [this](CScopeView& view) { BatchSaveImages(m_shell, {&view}); }},
+    };
+    const WithDialogs<QMessageBox> wantsIt([](QMessageBox& box) { box.button(QMessageBox::Save)->click(); });
+    const WithDialogs<CBatchSaveDlg> accepts([](CBatchSaveDlg& dialog) { dialog.accept(); });
+    const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+    for (const auto& way : ways) {
+        const WithDialogs<QFileDialog> names(Types(PathOf(way.name)));
+        CScopeView& view = Open({}); // as a captured picture
+        way.save(view);
+        ASSERT_TRUE(QFileInfo(view.Still()->Path()).isFile());
+        EXPECT_EQ(std::exchange(logged, {}), QStringList({u"ids_snap"_s, view.Still()->Path()}));
+    }
 }
 
 TEST_F(Saving, ClosingOneImageAsksForIt)
