@@ -270,3 +270,16 @@ void DropReservedFile(const QString& path)
 {
     if (QFileInfo(path).size() == 0) QFile::remove(path);
 }
+
+QString WriteNewFile(QString path, const std::function<void(const QString& path)>& write)
+{
+    while (!ReserveFile(path))
+        path = FreePath(path);
+    try {
+        write(path);
+    } catch (...) {
+        DropReservedFile(path);
+        throw;
+    }
+    return path;
+}

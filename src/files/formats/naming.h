@@ -115,3 +115,7 @@ QString FreePath(const QString& path);
 // is such a file already.
 bool ReserveFile(const QString& path);
 void DropReservedFile(const QString& path); // when nothing was written
+
+// Writes a new file: under the path, or under the next free one when somebody took that name in the same moment. Gives
+// its path. A job's work, like the two above: a slow disk takes its time to make a file.
+QString WriteNewFile(QString path, const std::function<void(const QString& path)>& write);

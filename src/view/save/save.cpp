@@ -69,7 +69,7 @@ SavePlace AutomaticPlace(Shell& shell, const Picture& picture, Naming::StillName
                                        picture.image, picture.info, astronomy);
     const QString path = naming.BuildAutoSavePath(name);
     const FormatInfo* format = WritableFormatOf(path, astronomy, name.raw);
-    return {path, AutomaticSaveOptions(shell.GetServices().profile, format ? format->id : kCompleteFormat)};
+    return {path, AutomaticSaveOptions(shell.GetServices().profile, format ? format->id : kCompleteFormat), true};
 }
 
 // The name as the user wants it; empty for Cancel.
@@ -82,19 +82,6 @@ QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
     if (dialog.exec() != QDialog::Accepted) return {};
     naming.renameQuickSave = dialog.AskAgain();
     return FreePath(QStringLiteral("%1/%2.%3").arg(file.path(), dialog.Name(), file.suffix()));
-}
-
-// Under an automatic name, which a time-lapse may want in the same moment.
-void WriteNewFile(SaveRun& run, CScopeView& view, const Picture& picture, SavePlace& place)
-{
-    while (!ReserveFile(place.path))
-        place.path = FreePath(place.path);
-    try {
-        run.SaveImageToPath(view, picture, place);
-    } catch (...) {
-        DropReservedFile(place.path);
-        throw;
-    }
 }
 
 // Runs one of the ways to save with the picture of a view. False when it came to nothing, and while a camera is still
@@ -133,8 +120,7 @@ QString QuickSaveLive(Shell& shell, CScopeView& view, const Picture& picture)
         place = AutomaticPlace(shell, picture, {.folder = folder});
         place.path = ShowQuickSaveRenameDialog(shell, place.path);
         if (place.path.isEmpty()) return;
-        SaveRun run(shell, 1);
-        WriteNewFile(run, view, picture, place);
+        place.path = SaveRun(shell, 1).SaveImageToPath(view, picture, place);
         ShowQuickSaveNotice(shell, place.path);
     });
     return place.path;
@@ -259,8 +245,8 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
         for (CScopeView* view : views) {
             if (!shell.WindowOf(view)) continue; // closed while another was written
             const Picture picture(*view);
-            SavePlace place = AutomaticPlace(shell, picture, {.folder = dialog.Folder(), .number = number});
-            WriteNewFile(run, *view, picture, place);
+            run.SaveImageToPath(*view, picture,
+                                AutomaticPlace(shell, picture, {.folder = dialog.Folder(), .number = number}));
             if (number) ++*number;
         }
     });

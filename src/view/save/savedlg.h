@@ -20,6 +20,7 @@ class Shell;
 struct SavePlace {
     QString path;
     SaveOptions options;
+    bool isNew = false; // its name is automatic: it never replaces a file
 };
 
 // Asks for the file, then for the options of its format. Starts with the name and folder of the path, which may be a

@@ -3,6 +3,7 @@
 #include "base/audit.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/metadatastore.h"
+#include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
@@ -120,12 +121,17 @@ SavingLock::~SavingLock()
     m_view.RemoveLayer(m_layer);
 }
 
-void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const SavePlace& place)
+QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place)
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();
-    m_dialog.Run(services.jobs, [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
-        SaveImageFile(place.path, picture.image, picture.info, place.options, &progress, &metadata);
+    place.path = m_dialog.Run(services.jobs, [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
+        const auto write = [&](const QString& path) {
+            SaveImageFile(path, picture.image, picture.info, place.options, &progress, &metadata);
+        };
+        if (place.isNew) return WriteNewFile(place.path, write);
+        write(place.path);
+        return place.path;
     });
     if (StillImage* document = DocumentOf(view)) {
         document->ClearReadLosses();
@@ -136,4 +142,5 @@ void SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, const Sa
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))
         m_shell.AddRecentFile(place.path);
     if (m_count > 1) m_dialog.GetProgress().Report(++m_done, m_count);
+    return place.path;
 }

@@ -44,8 +44,9 @@ class SaveRun {
 public:
     SaveRun(Shell& shell, int count);
 
-    // Returns when the file is there; throws a Failure, or Cancelled, when it isn't.
-    void SaveImageToPath(CScopeView& view, const Picture& picture, const SavePlace& place);
+    // Returns when the file is there; throws a Failure, or Cancelled, when it isn't. Gives its path, which may have got
+    // another number when the place is new.
+    QString SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place);
 
 private:
     Shell& m_shell;

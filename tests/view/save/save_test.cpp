@@ -227,6 +227,22 @@ TEST_F(Saving, AnImageFromElsewhereIsSavedBackUntilItHasAFile)
     EXPECT_TRUE(stored.IsNull());
 }
 
+// A disk that stalls would freeze it, and the live picture with it.
+TEST_F(Saving, TheWindowDoesNotMakeTheFileItself)
+{
+    CScopeView& view = Open({});
+    const auto images = [this] { return QDir(m_shell.Folder()).entryList({u"*.tif"_s}).size(); };
+    const auto latch = KeepWorkersBusy();
+    qsizetype before = -1;
+    QTimer::singleShot(0, [&] {
+        before = images();
+        latch->count_down();
+    });
+    EXPECT_TRUE(QuickSave(m_shell, view));
+    EXPECT_EQ(before, 0);
+    EXPECT_EQ(images(), 1);
+}
+
 TEST_F(Saving, CancelLeavesTheOldFile)
 {
     CScopeView& view = Open(u"cell.png"_s);
