@@ -193,6 +193,7 @@ QString Naming::GetRecordFolder()
 
 QString Naming::GetImageFolder()
 {
+    if (!m_services.Astronomy()) return GetSaveFolder(QStringLiteral("QuickSave"), true);
     return Made(AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), true), autoastro.subfolderMode));
 }
 

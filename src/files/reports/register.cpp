@@ -1,15 +1,18 @@
 #include "files/reports/register.h"
 
 #include "base/files.h"
+#include "files/formats/naming.h"
 #include "files/reports/reportimages.h"
 #include "files/reports/reportpage.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/save.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "widgets/progressdlg.h"
 
+#include <QDir>
+#include <QFileInfo>
 #include <QMenu>
-#include <QTemporaryFile>
 
 using namespace Qt::StringLiterals;
 
@@ -28,14 +31,13 @@ std::vector<ChosenImage> ImagesToReport(const Target& target)
     return images;
 }
 
-// Not in the program's own temporary folder: that goes when the program ends, and the report may still be open then.
-QString SaveTemporaryReport(const QByteArray& report, bool isExcel)
+// The office program saves what the user adds under the same name, so it stands beside his images, as one of his
+// files: "Report 2026-12-27 Cells.docx".
+QString ReportPath(Naming& naming, const QString& templatePath)
 {
-    QTemporaryFile file(QDir::temp().filePath(WithTemplateExtension(u"TMPXXXXXX"_s, isExcel)));
-    if (!file.open() || file.write(report) != report.size() || !file.flush())
-        throw Failure("ids_officewrite", {QDir::tempPath()}, file.errorString());
-    file.setAutoRemove(false);
-    return file.fileName();
+    const QString name = u"%1 %2 %3"_s.arg(glossan_string("ids_report"), QDate::currentDate().toString(Qt::ISODate),
+                                           QFileInfo(templatePath).fileName());
+    return QDir(naming.GetImageFolder()).filePath(RemoveInvalidFileNameChars(name));
 }
 
 void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
@@ -44,10 +46,14 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     const QString path = ReportTemplates(shell.GetServices()).PathForReport(name);
     ReportData data = CollectReportData(shell, measuring, ImagesToReport(target), CountReportImages(path));
     if (data.tables.empty()) return;
-    const auto fill = [path, data = std::move(data)](Progress& progress) {
-        return SaveTemporaryReport(FillReport(path, data, progress), IsExcelTemplate(path));
+    const auto fill = [path, data = std::move(data), name = ReportPath(shell.GetNaming(), path)](Progress& progress) {
+        const QByteArray report = FillReport(path, data, progress);
+        return WriteNewFile(name, [&report](const QString& free) { ReplaceFile(free, report); });
     };
-    OpenInOffice(RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), fill));
+    const QString report =
+        RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), fill);
+    ShowSavedNotice(shell, report);
+    OpenInOffice(report);
 }
 
 void UpdateReportMenu(QMenu& menu, const Target& target, Measuring& measuring)

@@ -86,14 +86,6 @@ bool HasComparable(const Target& target)
     return CanCompare(views) && !(hasVideo && IsVideoCompared(target.shell));
 }
 
-// The folder where automatic images go.
-QString ImageFolder(Shell& shell)
-{
-    Naming& naming = shell.GetNaming();
-    return shell.GetServices().Astronomy() ? naming.GetImageFolder()
-                                           : naming.GetSaveFolder(QStringLiteral("QuickSave"), true);
-}
-
 } // namespace
 
 void RegisterSaveCommands(CommandTable& table)
@@ -149,7 +141,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menuimagefolder",
                       .menu = "file",
                       .order = 310,
-                      .run = [](const Target& target) { OpenFolder(ImageFolder(target.shell)); },
+                      .run = [](const Target& target) { OpenFolder(target.shell.GetNaming().GetImageFolder()); },
                       .icon = "folder-open"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 30502},
                       .text = "ids_menurecordfolder",

@@ -7,6 +7,7 @@
 #include "officeprogram.h"
 #include "platform/office/worddocument.h"
 #include "platform/office/zipfile.h"
+#include "view/save/save.h"
 #include "view/scopeview.h"
 #include "widgets/dialogs.h"
 
@@ -36,6 +37,7 @@ protected:
     ReportCommands()
     {
         shell.GetEdition().branding.app = u"Orvalen"_s;
+        shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, shell.Folder() + u"/captures"_s);
         RegisterReports(table, measuring);
     }
 
@@ -125,6 +127,21 @@ TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
     ASSERT_EQ(rows.size(), 6u);
     EXPECT_EQ(rows[1].Texts().first(), definitions.Caption({ListColumn::Name}));
     EXPECT_EQ(rows[5].Texts().indexOf(u"50.00"_s), rows[3].Texts().indexOf(u"Length"_s));
+}
+
+// The user goes on writing in it, and saves it there.
+TEST_F(ReportCommands, AReportIsAFileOfTheUsersAndStaysAsHeLeavesIt)
+{
+    OpenMeasured(80, 0);
+    ASSERT_TRUE(Start(kCurrentReport));
+    const QString first = office.opened.value(0),
+                  name = u"Report %1 Orvalen"_s.arg(QDate::currentDate().toString(Qt::ISODate));
+    EXPECT_EQ(first, shell.Folder() + u"/captures/"_s + name + u".docx"_s);
+    EXPECT_EQ(shell.status[kSaveNoticeField], u"Saved as "_s + name + u".docx"_s);
+    ReplaceFile(first, "edited");
+    ASSERT_TRUE(Start(kCurrentReport));
+    EXPECT_EQ(office.opened.value(1), shell.Folder() + u"/captures/"_s + name + u"(1).docx"_s);
+    EXPECT_EQ(ReadWholeFile(first), "edited");
 }
 
 TEST_F(ReportCommands, LinesStayVisibleWhenALargePictureIsPrinted)
