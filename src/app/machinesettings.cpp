@@ -2,8 +2,6 @@
 
 #include "base/profile.h"
 
-#include <QSettings>
-
 namespace {
 constexpr IntSetting kAppLogLevel{"SYSTEM", "AppLogLevel", 0, 0, 2};
 constexpr BoolSetting kTriggerRetry{"SYSTEM", "TriggerRetry", true};
@@ -13,7 +11,7 @@ constexpr BoolSetting kSeveralInstances{"SYSTEM", "SeveralInstances"};
 
 QString MachineSettingsFile(const EditionBranding& branding)
 {
-    return QSettings(QSettings::SystemScope, branding.company, branding.app).fileName();
+    return QStringLiteral("/etc/xdg/%1/%2.conf").arg(branding.company, branding.app);
 }
 
 int ReadMachineSettings(const QString& file, EditionFeatures& features)

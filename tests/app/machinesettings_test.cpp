@@ -5,6 +5,15 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+TEST(MachineSettings, TheUserCantChooseTheirFile)
+{
+    const QTemporaryDir own;
+    qputenv("XDG_CONFIG_DIRS", own.path().toLocal8Bit());
+    const auto restore = qScopeGuard([] { qunsetenv("XDG_CONFIG_DIRS"); });
+    EXPECT_EQ(MachineSettingsFile({.app = QStringLiteral("Scope"), .company = QStringLiteral("Lab")}).toStdString(),
+              "/etc/xdg/Lab/Scope.conf");
+}
+
 TEST(MachineSettings, GiveTheLogLevelAndTheHiddenModes)
 {
     const struct {
