@@ -100,6 +100,7 @@ int CApp::Run()
     bool exiting = false;
     const TerminationWatch termination([&] {
         if (exiting) return;
+        m_isTerminated = true;
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
         m_program->Terminate();
     });
@@ -176,7 +177,7 @@ void CApp::ExitInstance()
 {
     if (m_instance) m_instance->StopListening(); // a message may still run the event loop, but there is no window
     m_program->Exit();
-    if (m_accounts) FinishAuditLog(*m_accounts);
+    if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     if (!m_profile->Save()) ReportFailure(Failure("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
     DebugPrint(1, "exits");

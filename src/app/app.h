@@ -32,6 +32,7 @@ private:
     const QString m_module;
     const CommandLine m_commandLine;
     QStringList m_forwardedFiles; // by later starts, before there is a window
+    bool m_isTerminated = false;  // from outside: nobody may be there to answer
 
     std::optional<Edition> m_edition;
     std::optional<ProgramPaths> m_paths;

@@ -13,6 +13,12 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+void CheckIntegrity(SqliteConnection& db, const char* pragma, const Failure& failure)
+{
+    SqliteStatement result = db.Query(pragma);
+    if (result.Next() && result.Text(0) != "ok"_L1) throw Failure(failure.Key(), failure.Arguments(), result.Text(0));
+}
+
 bool BackupHasAdministrator(SqliteConnection& db)
 {
     SqliteStatement users =
@@ -45,8 +51,7 @@ void AttachCheckedBackup(SqliteConnection& db, const QString& path)
         if (db.Number("SELECT COUNT(*) FROM backup.sqlite_master "
                       "WHERE type = 'table' AND name IN ('User', 'Log');") != 2)
             throw Failure("ids_badbackup");
-        SqliteStatement integrity = db.Query("PRAGMA backup.integrity_check(1);");
-        if (integrity.Next() && integrity.Text(0) != "ok"_L1) throw Failure("ids_badbackup", {}, integrity.Text(0));
+        CheckIntegrity(db, "PRAGMA backup.integrity_check(1);", Failure("ids_badbackup"));
         if (!BackupRowsFit(db)) throw Failure("ids_badbackup");
         if (BackupHasAdministrator(db)) return;
     } catch (const Failure& failure) {
@@ -62,8 +67,13 @@ void BackupUserDb(const SqliteFile& file, const QString& path, Progress& progres
     QTemporaryFile beside(path + ".XXXXXX"_L1);
     if (!beside.open()) throw Failure("ids_savefilefail2", {path}, beside.errorString());
     {
-        SqliteConnection copy({.path = beside.fileName(), .failureKey = "ids_savefilefail2"});
-        SqliteConnection(file).CopyTo(copy, progress);
+        constexpr const char* kFailure = "ids_savefilefail2";
+        SqliteConnection copy({.path = beside.fileName(), .failureKey = kFailure, .damagedKey = kFailure});
+        copy.CancelWith(progress);
+        SqliteConnection db(file);
+        db.Number("SELECT COUNT(*) FROM User;"); // fails when the file was emptied
+        db.CopyTo(copy, progress);
+        CheckIntegrity(copy, "PRAGMA integrity_check(1);", Failure("ids_accbroken", {file.path})); // or it's no backup
         copy.Execute("PRAGMA journal_mode=DELETE;"); // one file, which can be read where nothing can be written
     }
     if (std::rename(QFile::encodeName(beside.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
@@ -75,7 +85,7 @@ void RestoreUserDb(const SqliteFile& file, const QString& path, const QString& u
 {
     constexpr int kWithMilliseconds = 5;
     RefuseUserDbFile(file, path);
-    SqliteConnection db = OpenUserDb(file);
+    SqliteConnection db(file);
     db.CancelWith(progress);
     AttachCheckedBackup(db, path);
 

@@ -15,7 +15,7 @@ SqliteConnection::SqliteConnection(SqliteFile file) : m_file(std::move(file)), m
 {
     sqlite3* handle = nullptr;
     const int result = sqlite3_open_v2(UriOf(m_file.path).toUtf8().constData(), &handle,
-                                       SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr);
+                                       SQLITE_OPEN_READWRITE | SQLITE_OPEN_URI, nullptr);
     m_handle.reset(handle);
     if (result != SQLITE_OK) Fail();
     sqlite3_busy_timeout(handle, int(m_file.timeout.count()));
@@ -23,12 +23,27 @@ SqliteConnection::SqliteConnection(SqliteFile file) : m_file(std::move(file)), m
 
 void SqliteConnection::Fail() const
 {
-    if (sqlite3_errcode(m_handle.get()) == SQLITE_INTERRUPT) throw Cancelled();
-    throw Failure(m_file.failureKey, {m_file.path}, QString::fromUtf8(sqlite3_errmsg(m_handle.get())));
+    const int error = sqlite3_errcode(m_handle.get());
+    if (error == SQLITE_INTERRUPT) throw Cancelled();
+    const bool isDamaged = error == SQLITE_CORRUPT || error == SQLITE_NOTADB || QFileInfo(m_file.path).size() == 0;
+    throw Failure(isDamaged ? m_file.damagedKey : m_file.failureKey, {m_file.path},
+                  QString::fromUtf8(sqlite3_errmsg(m_handle.get())));
+}
+
+// A file that was deleted stays open, and what is written to it is lost with the last program that has it open. Should
+// another one lie in its place, the next statement goes there.
+void SqliteConnection::RequireFile()
+{
+    int isGone = 0;
+    sqlite3_file_control(m_handle.get(), "main", SQLITE_FCNTL_HAS_MOVED, &isGone);
+    if (!isGone) return;
+    if (QFileInfo::exists(m_file.path)) *this = SqliteConnection(m_file);
+    throw Failure(m_file.damagedKey, {m_file.path});
 }
 
 SqliteStatement SqliteConnection::Query(const char* sql, SqliteValues values)
 {
+    RequireFile();
     return {*this, sql, values};
 }
 

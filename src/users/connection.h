@@ -19,6 +19,7 @@ struct SqliteFile {
     QString path;
     std::chrono::milliseconds timeout{5000}; // for a lock that another connection holds
     const char* failureKey = "ids_accfail";
+    const char* damagedKey = "ids_accbroken"; // also when it was deleted
 };
 
 class SqliteStatement;
@@ -26,7 +27,7 @@ class SqliteStatement;
 // Used by one thread at a time.
 class SqliteConnection {
 public:
-    explicit SqliteConnection(SqliteFile file); // makes the file when it is missing
+    explicit SqliteConnection(SqliteFile file); // which must be there, but may be empty
 
     const SqliteFile& File() const { return m_file; }
     SqliteStatement Query(const char* sql, SqliteValues values = {});
@@ -41,6 +42,7 @@ private:
     friend class SqliteStatement;
     friend class SqliteTransaction;
     [[noreturn]] void Fail() const;
+    void RequireFile();
 
     SqliteFile m_file;
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_handle;

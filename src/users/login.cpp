@@ -18,6 +18,13 @@ constexpr TextSetting kLastUser{"Account", "User"};
 // Machine-wide.
 constexpr TextSetting kAccountFolder{"SYSTEM", "AccountFolder"};
 constexpr TextSetting kAdminDigest{"SYSTEM", "AdminDigest", "b6e0d9c4f18e7b3d05c6e2a9d4b7f081"};
+
+// The user has logged in here before, but the database has no administrator.
+bool MayStartAnew(const QString& path)
+{
+    const QString question = glossan_string("ids_accbroken", {path}) + "\n\n"_L1 + glossan_string("ids_accanew");
+    return AskYesNo(nullptr, question, DefaultAnswer::No);
+}
 } // namespace
 
 std::unique_ptr<Accounts> RunStartupLogin(const Edition& edition, const ProgramPaths& paths, Profile& profile,
@@ -25,16 +32,19 @@ std::unique_ptr<Accounts> RunStartupLogin(const Edition& edition, const ProgramP
 {
     const SqliteFile file{UserDbPath(paths, edition.branding.app, machine.Get(kAccountFolder))};
     auto accounts = std::make_unique<Accounts>(file, edition.passwords);
-    if (!accounts->HasAdministrator() &&
-        CAdminPasswordDlg(*accounts, machine.Get(kAdminDigest)).exec() != QDialog::Accepted)
-        return nullptr;
+    if (!accounts->HasAdministrator()) {
+        const bool wasUsed = !profile.Get(kLastUser).isEmpty();
+        if (wasUsed && !MayStartAnew(file.path)) return nullptr;
+        if (CAdminPasswordDlg(*accounts, machine.Get(kAdminDigest)).exec() != QDialog::Accepted) return nullptr;
+    }
     if (CLoginDlg(*accounts, profile).exec() != QDialog::Accepted) return nullptr;
     return accounts;
 }
 
-void FinishAuditLog(Accounts& accounts)
+void FinishAuditLog(Accounts& accounts, bool mayAsk)
 {
-    while (!accounts.LogoutAtExit() && AskYesNo(nullptr, glossan_string("ids_logretry", {accounts.Db().File().path}))) {
+    while (!accounts.LogoutAtExit() && mayAsk &&
+           AskYesNo(nullptr, glossan_string("ids_logretry", {accounts.Db().File().path}))) {
     }
 }
 

@@ -13,8 +13,9 @@ class ProgramPaths;
 std::unique_ptr<Accounts> RunStartupLogin(const Edition& edition, const ProgramPaths& paths, Profile& profile,
                                           const Profile& machine);
 
-// Once nothing writes rows any more. While the database refuses the last ones, asks whether to try again.
-void FinishAuditLog(Accounts& accounts);
+// Once nothing writes rows any more. While the database refuses the last ones, asks whether to try again, if somebody
+// is there to answer.
+void FinishAuditLog(Accounts& accounts, bool mayAsk = true);
 
 class CLoginDlg : public QDialog {
     Q_OBJECT

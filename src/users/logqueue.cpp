@@ -1,6 +1,7 @@
 #include "users/logqueue.h"
 
 #include "users/userdb.h"
+#include "widgets/messages.h"
 
 #include <QCoreApplication>
 #include <QEvent>
@@ -57,12 +58,14 @@ void LogQueue::Work(std::stop_token stop)
 bool LogQueue::Write(const std::vector<NewLogRow>& rows, bool reportFailure)
 {
     try {
+        // What m_db has read before may be gone from the disk. A connection of its own notices.
+        SqliteConnection(m_db.File()).Number("SELECT MAX(Id) FROM Log;");
         SqliteTransaction transaction(m_db, SqliteTransaction::Kind::Write);
         for (const NewLogRow& row : rows)
             InsertLogRow(m_db, row);
         transaction.Commit();
     } catch (const Failure& failure) {
-        if (reportFailure) ReportFailure(Failure("ids_logwaits", failure.Arguments(), failure.Detail()));
+        if (reportFailure) ReportFailure(Failure("ids_logwaits", {}, FailureText(failure)));
         return false;
     }
     if (!m_isSignalPosted.exchange(true)) QCoreApplication::postEvent(this, new QEvent(QEvent::User));

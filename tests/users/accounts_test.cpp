@@ -37,7 +37,7 @@ TEST(Accounts, NobodyGetsInWhereTheLogCantBeWritten)
     EXPECT_FALSE(lab.accounts->User().IsAdministrator());
 
     ReplaceFile(lab.Path("damaged.db"), QByteArray(5000, 'x'));
-    EXPECT_EQ(FailureKeyOf([&] { Accounts({lab.Path("damaged.db")}, {}); }), "ids_accfail");
+    EXPECT_EQ(FailureKeyOf([&] { Accounts({lab.Path("damaged.db")}, {}); }), "ids_accbroken");
 }
 
 TEST(Accounts, TheDefaultAdministratorComesOnlyWhileThereIsNone)

@@ -1,6 +1,7 @@
 #include "lab.h"
 
 #include "users/backup.h"
+#include "widgets/messages.h"
 
 #include <QDir>
 #include <QTest>
@@ -121,6 +122,46 @@ TEST(UserBackup, RestoreReplacesAllAndKeepsACopy)
     RestoreUserDb(lab.file, lab.Folder() + u'/' + KeptCopies(lab).first(), u"admin"_s, progress);
     EXPECT_EQ(lab.Roles(), "admin=A|ann=S|bob=O");
     EXPECT_EQ(lab.Tags(), "login|newusr|restored");
+}
+
+TEST(UserBackup, TakesThePlaceOfADeletedDatabase)
+{
+    Lab lab;
+    Progress progress;
+    const QString path = lab.Path("users.bak");
+    BackupUserDb(lab.file, path, progress);
+    QString report;
+    SetFailureReporter([&report](const Failure& failure) { report += FailureText(failure); });
+    for (const char* suffix : {"", "-wal", "-shm"})
+        QFile::remove(lab.file.path + QLatin1String(suffix));
+
+    WriteAuditLog("ids_opcam");
+    EXPECT_FALSE(lab.accounts->Queue().Flush());
+    EXPECT_TRUE(report.contains("was deleted"_L1) && report.contains(lab.file.path)) << qPrintable(report);
+    EXPECT_EQ(FailureKeyOf([&] { lab.accounts->DeleteUser({u"bob"_s, u"O"_s}); }), "ids_accbroken");
+    EXPECT_EQ(FailureKeyOf([&] { BackupUserDb(lab.file, path, progress); }), "ids_accbroken");
+    EXPECT_FALSE(QFile::exists(lab.file.path)) << "an empty one would have no administrator";
+
+    ASSERT_TRUE(QFile::copy(path, lab.file.path));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lab.accounts->Queue().Flush(); }, 40000));
+    const auto deleteBob = [&lab] { lab.accounts->DeleteUser({u"bob"_s, u"O"_s}); };
+    EXPECT_EQ(FailureKeyOf(deleteBob), "ids_accbroken") << "this is another one";
+    deleteBob();
+    EXPECT_EQ(lab.Tags(), "login|opcam|delusr");
+}
+
+TEST(UserBackup, IsNotReplacedByADamagedDatabase)
+{
+    Lab lab;
+    Progress progress;
+    const QString path = lab.Path("users.bak");
+    BackupUserDb(lab.file, path, progress);
+    const QByteArray whole = ReadWholeFile(path);
+    lab.accounts.reset(); // which writes all into the file
+    QByteArray bytes = ReadWholeFile(lab.file.path);
+    ReplaceFile(lab.file.path, bytes.replace(bytes.indexOf("bob"), 3, "rob"));
+    EXPECT_EQ(FailureKeyOf([&] { BackupUserDb(lab.file, path, progress); }), "ids_accbroken");
+    EXPECT_EQ(ReadWholeFile(path), whole);
 }
 
 TEST(UserBackup, ABadFileChangesNothing)

@@ -50,11 +50,19 @@ TEST(StartupLogin, AsksForTheFirstPasswordOnceAndLetsNobodyPassWithoutIt)
         if (dialog.isVisible()) dialog.reject();
     });
     const auto start = [&] { return RunStartupLogin(services.edition, services.paths, services.profile, machine); };
+    int questions = 0; // this user has logged in before, to a database that is gone
+    const WithDialogs<QMessageBox> anew([&](QMessageBox& box) {
+        EXPECT_EQ(box.defaultButton(), box.button(QMessageBox::No));
+        (++questions == 1 ? box.defaultButton() : box.button(QMessageBox::Yes))->click();
+    });
+    EXPECT_FALSE(start());
+    EXPECT_EQ(asked, 0);
     EXPECT_FALSE(start());
     EXPECT_FALSE(start());
     typed = u"secret"_s;
     EXPECT_TRUE(start());
     EXPECT_EQ(asked, 3);
+    EXPECT_EQ(questions, 3);
     EXPECT_EQ(shell.failures, QStringList({u"ids_mtpwd"_s, u"ids_badpwd"_s}));
     EXPECT_EQ(services.profile.GetProfileString(u"Account"_s, u"User"_s), u"admin"_s);
 }
