@@ -92,9 +92,22 @@ bool Accounts::LogoutAtExit()
     return m_queue.Flush();
 }
 
-void Accounts::RequireAdministrator() const
+QString Accounts::RoleOf(const QString& name)
 {
-    RequireRight(m_user.IsAdministrator());
+    SqliteConnection db(m_db.File()); // m_db may still know what is gone from the disk
+    SqliteStatement query = db.Query("SELECT Role FROM User WHERE Name = ?;", {name});
+    return query.Next() ? query.Text(0) : QString();
+}
+
+// Another copy of the program may have changed it since the login.
+TUserEntry Accounts::CurrentUser()
+{
+    return {m_user.name, m_isLoggedIn ? RoleOf(m_user.name) : QString()};
+}
+
+void Accounts::RequireAdministrator()
+{
+    RequireRight(CurrentUser().IsAdministrator());
 }
 
 std::vector<TUserEntry> Accounts::Users()
@@ -105,7 +118,7 @@ std::vector<TUserEntry> Accounts::Users()
     return users;
 }
 
-bool Accounts::MayEdit(const TUserEntry& user) const
+bool Accounts::MayEdit(const TUserEntry& user)
 {
     return (m_isLoggedIn && user.name == m_user.name) || MayChangeRole(user);
 }
@@ -127,10 +140,10 @@ void Accounts::ChangeUser(const TUserEntry& user, const QString& role, const QSt
     const QString digest = PasswordDigest(password);
     if (password.isEmpty()) {
         if (user.IsAdmin()) return;
-        // Who may not change a role can't bring back the one that they had at their login either.
+        // Who may not change a role can't bring back an earlier one of their own.
         RequireUserFound(m_db.Execute("UPDATE User SET Role = IIF(?, ?, Role) WHERE Name = ?;",
                                       {qint64(MayChangeRole(user)), role, user.name}));
-        LogUserChange("ids_modrole", user.name, role);
+        LogUserChange("ids_modrole", user.name, RoleOf(user.name));
     } else if (role != user.role) {
         RequireUserFound(
             m_db.Execute("UPDATE User SET Password = ?, Role = ? WHERE Name = ?;", {digest, role, user.name}));

@@ -37,13 +37,14 @@ public:
     void Login(const QString& name, const QString& password); // from then on, WriteAuditLog writes
     // Logs out after all rows that wait. False: they aren't written yet, and another call tries again.
     bool LogoutAtExit();
-    const TUserEntry& User() const { return m_user; }
-    void RequireAdministrator() const;
+    const TUserEntry& User() const { return m_user; } // as at the login
+    TUserEntry CurrentUser();                         // with the role of now; none once the user was deleted
+    void RequireAdministrator();
 
     std::vector<TUserEntry> Users();
-    bool MayEdit(const TUserEntry& user) const;
-    bool MayChangeRole(const TUserEntry& user) const { return m_user.IsAdministrator() && !user.IsAdmin(); }
-    bool MayDelete(const TUserEntry& user) const { return MayChangeRole(user); }
+    bool MayEdit(const TUserEntry& user);
+    bool MayChangeRole(const TUserEntry& user) { return CurrentUser().IsAdministrator() && !user.IsAdmin(); }
+    bool MayDelete(const TUserEntry& user) { return MayChangeRole(user); }
     void AddUser(const TUserEntry& user, const QString& password);
     void ChangeUser(const TUserEntry& user, const QString& role, const QString& password); // empty: it stays
     void DeleteUser(const TUserEntry& user);
@@ -55,6 +56,8 @@ signals:
     void Restored(); // users and log are those of a backup now
 
 private:
+    QString RoleOf(const QString& name);
+
     SqliteConnection m_db;
     LogQueue m_queue;
     PasswordPolicy m_policy;

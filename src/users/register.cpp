@@ -23,10 +23,11 @@ FileType BackupFileType()
 
 void OnUserManagement(Shell& shell, Accounts& accounts)
 {
-    if (accounts.User().IsAdministrator())
+    const TUserEntry user = accounts.CurrentUser();
+    if (user.IsAdministrator())
         CUsermanDlg(shell.Window(), accounts).exec();
     else
-        CUserDlg(shell.Window(), accounts, accounts.User()).exec();
+        CUserDlg(shell.Window(), accounts, user).exec();
 }
 
 void OnSystemLog(Shell& shell, Accounts& accounts)
@@ -57,6 +58,7 @@ void OnRestore(Shell& shell, Accounts& accounts)
     if (path.isEmpty() ||
         !AskYesNo(shell.Window(), glossan_string("ids_restr", {QFileInfo(file.path).path()}), DefaultAnswer::No))
         return;
+    accounts.RequireAdministrator(); // still, after the dialogs
     RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_restoring"),
                     [&queue = accounts.Queue(), file, path, user = accounts.User().name](Progress& progress) {
                         queue.Flush();

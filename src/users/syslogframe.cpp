@@ -193,7 +193,9 @@ void CSyslogFrame::TurnTo(qint64 page)
 {
     // A window that has grown may show a page beyond the last one; the way back stays open.
     if (page >= PageCount() && page == m_page - 1) page = PageCount() - 1;
-    if (page != m_page && page >= 0 && page < PageCount()) LoadPage(page);
+    if (page == m_page || page < 0 || page >= PageCount()) return;
+    m_accounts.RequireAdministrator();
+    LoadPage(page);
 }
 
 void CSyslogFrame::LoadPage(qint64 page)
@@ -209,6 +211,7 @@ void CSyslogFrame::LoadPage(qint64 page)
 
 void CSyslogFrame::InsertNewestRow()
 {
+    if (!m_accounts.CurrentUser().IsAdministrator()) return; // any more
     const qint64 count = m_pages.CountNewRows();
     if (m_page == 0) {
         if (count == m_pages.TotalRows()) m_list->clear();
@@ -265,12 +268,14 @@ void CSyslogFrame::OnRClickList(QPoint position)
 
 void CSyslogFrame::OnExportCsv()
 {
+    m_accounts.RequireAdministrator();
     const QString path = AskSavePath(this, {glossan_string("ids_csvfiles"), u"csv"_s});
     if (path.isEmpty()) return;
-    RunWithProgress(m_shell.GetServices().jobs, m_shell.Window(), glossan_string("ids_exportinglog"),
+    Shell& shell = m_shell; // outlives this window, which may be closed meanwhile
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_exportinglog"),
                     [&queue = m_accounts.Queue(), file = m_accounts.Db().File(), path](Progress& progress) {
                         queue.Flush();
                         ExportLogCsv(file, path, progress);
                     });
-    ShowSavedNotice(m_shell, path);
+    ShowSavedNotice(shell, path);
 }

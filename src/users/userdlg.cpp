@@ -101,9 +101,11 @@ std::optional<TUserEntry> CUsermanDlg::Selected() const
 
 void CUsermanDlg::OnItemChanged()
 {
-    const std::optional<TUserEntry> user = Selected();
-    m_edit->setEnabled(user && m_accounts.MayEdit(*user));
-    m_delete->setEnabled(user && m_accounts.MayDelete(*user));
+    Guarded([this] {
+        const std::optional<TUserEntry> user = Selected();
+        m_edit->setEnabled(user && m_accounts.MayEdit(*user));
+        m_delete->setEnabled(user && m_accounts.MayDelete(*user));
+    });
 }
 
 void CUsermanDlg::OnAdd()

@@ -91,7 +91,9 @@ TEST_F(AccountsDay, TheLogTellsWhoDidWhatAndABackupBringsItBack)
         EXPECT_FALSE(IsEnabled(*window->Commands().Find({CommandOwner::App, forAdministrators}), {Frame()}));
     OpenCamera(camera);
     const QSize size = Live().Source().Size();
-    EXPECT_EQ(SaveAs(u"slide.png"_s).image.Width(), size.width());
+    EXPECT_EQ(SaveAs(u"live.png"_s).image.Width(), size.width());
+    Opened([&] { Choose(u"Capture Image"_s); });
+    SaveAs(u"slide.png"_s);
 
     LogIn(u"admin"_s, u"first secret"_s);
     Choose(u"System Log"_s);
@@ -100,6 +102,7 @@ TEST_F(AccountsDay, TheLogTellsWhoDidWhatAndABackupBringsItBack)
                          u"admin: Logout: admin"_s,
                          u"bob: Login: bob"_s,
                          u"bob: Camera opened: "_s + camera,
+                         u"bob: Image saved: "_s + File(u"live.png"_s),
                          u"bob: Image saved: "_s + picture,
                          u"bob: Camera closed: "_s + camera,
                          u"bob: Logout: bob"_s,

@@ -271,6 +271,13 @@ void RestoreUsers(BusyUser& user)
     user.StartJob("ids_menurestoreusers");
 }
 
+void ExportLog(BusyUser& user)
+{
+    user.OpenLog();
+    user.HoldJobs();
+    user.Front().window->findChild<QAction*>(u"ids_export"_s)->trigger();
+}
+
 struct Work {
     const char* name;
     On on;
@@ -394,6 +401,7 @@ const Work kWorks[] = {
          user.OpenLog();
          user.WriteLog();
      }},
+    {"ExportingTheLog", On::Accounts, ExportLog},
     {"BackingUp", On::Accounts, [](BusyUser& user) { user.StartJob("ids_menubackup"); }},
     {"Restoring", On::Accounts, RestoreUsers},
 };
@@ -409,7 +417,7 @@ void ExpectWhole(const QString& path)
             SerReader(path).ReadFrame(0);
         else if (type == "bak"_L1)
             SqliteConnection({path}).Number("SELECT COUNT(*) FROM User;");
-        else if (type != "txt"_L1)
+        else if (type != "txt"_L1 && type != "csv"_L1)
             OpenImageFile(path);
     };
     EXPECT_EQ(FailureKeyOf(read), "nothing failed");

@@ -77,7 +77,8 @@ TEST(Accounts, ChangesAreStoredAndLoggedAndFailedOnesAreNot)
     EXPECT_EQ(lab.Text("SELECT Log FROM Log WHERE Id = 2;"), "User added: ann, Supervisor");
 }
 
-TEST(Accounts, RolesDecide)
+// Another copy of the program may take a role away while its user works on.
+TEST(Accounts, RolesOfNowDecide)
 {
     const TUserEntry admin{u"admin"_s, u"A"_s}, bob{u"bob"_s, u"O"_s}, ann{u"ann"_s, u"S"_s};
     const std::function<void(Accounts&)> deeds[] = {
@@ -93,22 +94,35 @@ TEST(Accounts, RolesDecide)
         },
     };
     const struct {
-        QString name, role;
+        QString name, roleAtLogin, role;
         const char* allowed;
-    } rows[] = {{admin.name, u"A"_s, "x--xxxxx"},
-                {bob.name, u"A"_s, "---xxxxx"},
-                {bob.name, u"S"_s, "---x----"},
-                {bob.name, u"a"_s, "---x----"}};
+    } rows[] = {{admin.name, u"A"_s, u"A"_s, "x--xxxxx"}, {bob.name, u"A"_s, u"A"_s, "---xxxxx"},
+                {bob.name, u"S"_s, u"S"_s, "---x----"},   {bob.name, u"a"_s, u"a"_s, "---x----"},
+                {bob.name, u"A"_s, u"O"_s, "---x----"},   {bob.name, u"O"_s, u"A"_s, "---xxxxx"}};
     for (const auto& row : rows) {
         Lab lab(kNobody);
+        const auto setRole = [&](const QString& role) {
+            SqliteConnection(lab.file).Execute("UPDATE User SET Role = ? WHERE Name = ?;", {role, row.name});
+        };
         lab.Db().Execute("INSERT INTO User VALUES('ann', 'S', '');");
-        lab.Db().Execute("UPDATE User SET Role = ? WHERE Name = ?;", {row.role, row.name});
+        setRole(row.roleAtLogin);
         lab.accounts->Login(row.name, row.name);
+        setRole(row.role);
         std::string allowed;
         for (const auto& deed : deeds)
             allowed += FailureKeyOf([&] { deed(*lab.accounts); }) == "ids_noright" ? '-' : 'x';
-        EXPECT_EQ(allowed, row.allowed) << qPrintable(row.name + row.role);
+        EXPECT_EQ(allowed, row.allowed) << qPrintable(row.name + row.roleAtLogin + row.role);
     }
+
+    Lab lab(bob.name);
+    SqliteConnection other(lab.file);
+    other.Execute("UPDATE User SET Role = 'S' WHERE Name = 'bob';");
+    lab.accounts->ChangeUser(bob, bob.role, {});
+    EXPECT_EQ(lab.Text("SELECT Log FROM Log WHERE Para = 'modrole';"), "Role set: bob, Supervisor");
+    other.Execute("UPDATE User SET Role = 'A' WHERE Name = 'bob';");
+    lab.accounts->RequireAdministrator();
+    other.Execute("DELETE FROM User WHERE Name = 'bob';");
+    EXPECT_EQ(FailureKeyOf([&] { lab.accounts->RequireAdministrator(); }), "ids_noright");
 }
 
 TEST(PasswordPolicy, NeedsEveryClassAndListsAllRules)

@@ -9,6 +9,7 @@
 #include "view/commands.h"
 #include "widgets/listctrlcy.h"
 
+#include <QAction>
 #include <QComboBox>
 #include <QMessageBox>
 #include <QTest>
@@ -166,4 +167,13 @@ TEST(SyslogFrame, PagesFollowsNewRowsAndReloadsAfterARestore)
     EXPECT_TRUE(lab.Do(kRestoreCommand));
     EXPECT_EQ(shown(), std::pair(2, 2));
     EXPECT_EQ(frame.PageText(), u"Page: 1/1"_s);
+
+    lab.Db().Execute("UPDATE User SET Role = 'S' WHERE Name = 'admin';"); // as another copy of the program may do
+    WriteAuditLog("ids_opcam");
+    lab.accounts->Queue().Flush();
+    ProcessPostedEvents();
+    EXPECT_EQ(shown(), std::pair(2, 2));
+    EXPECT_TRUE(lab.failures.isEmpty());
+    frame.findChild<QAction*>(u"ids_export"_s)->trigger();
+    EXPECT_EQ(lab.failures, QStringList(u"ids_noright"_s));
 }
