@@ -123,6 +123,7 @@ FileTrial AccountBackups(const QDir& folder)
     return {{WrittenBy(folder, u"a.bak"_s, write)}, [](const QString& path, const QByteArray&) {
                 const QTemporaryDir fresh;
                 const SqliteFile file{fresh.filePath(u"users.db"_s)};
+                OpenUserDb(file);
                 Progress progress;
                 RestoreUserDb(file, path, u"bob"_s, progress);
                 ExportLogCsv(file, fresh.filePath(u"log.csv"_s), progress);
