@@ -256,14 +256,25 @@ void CDbFrame::OnDbColumnOrder(const std::vector<int>& visibleColumns)
     });
 }
 
-void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered)
+void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known)
 {
     Post(Work::Change, [=, this] {
         const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-        const QVariant stored =
-            m_session.Run(this, [=](CDb& db) { return WriteCellValue(db, recordId, column, value); });
-        m_list->ShowValue(recordId, column, stored);
+        ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
+            return WriteCellValue(db, recordId, column, value, replaced);
+        });
     });
+}
+
+void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
+                          const std::function<QVariant(CDb&, const QVariant& known)>& change)
+{
+    try {
+        m_list->ShowValue(recordId, column, m_session.RunAsking(this, known, change));
+    } catch (const Cancelled&) {
+        GoToPage(m_pageIndex); // shows what another user has stored there
+        throw;
+    }
 }
 
 // ---- Selected records

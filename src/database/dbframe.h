@@ -32,6 +32,9 @@ public:
     void OnOptionsChanged(); // the decimals or the mode of searching
     void OnColumnsChanged(); // how they are shown; the table itself is the same
     void OnDestroy();        // it has been closed
+    // Changes a cell, and shows its new value, which change(db, known) gives. known: what it shows now.
+    void ChangeCell(int recordId, int column, const QVariant& known,
+                    const std::function<QVariant(CDb&, const QVariant& known)>& change);
 
     QString TotalText() const; // for the status bar
     QString PageText() const;
@@ -66,7 +69,7 @@ private:
     void OnGotoPage();
     void OnTimeRange();
     void OnColumnClick(int column);
-    void OnCellEdited(int recordId, int column, const QVariant& entered);
+    void OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known);
     void OnDbColumnOrder(const std::vector<int>& visibleColumns);
 
     Shell& m_shell;

@@ -287,8 +287,9 @@ void CDbListCtrl::EndEdit(bool commit)
     editor->hide();
     editor->deleteLater();
     const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    const DbRecord& record = m_records[m_editedCell.row()];
     if (commit && isKnownKind && entered != m_valueBefore)
-        emit CellEdited(m_records[m_editedCell.row()].id, column, entered);
+        emit CellEdited(record.id, column, entered, record.values.value(column));
 }
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)

@@ -27,7 +27,8 @@ public:
     QWidget* Editor() const { return m_editor; } // null while no cell is edited
 
 signals:
-    void CellEdited(int recordId, int column, const QVariant& entered); // as GetEditorValue gives it
+    // entered: as GetEditorValue gives it. known: the value that the cell has shown.
+    void CellEdited(int recordId, int column, const QVariant& entered, const QVariant& known);
     void CellDoubleClicked(int recordId, int column);
     void CellMenuRequested(int recordId, int column, QPoint global);
     void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns

@@ -50,6 +50,11 @@ void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
     });
 }
 
+void DbSession::AskAboutLoss(QWidget* parent, const DbLoss& loss)
+{
+    if (!AskYesNo(parent, FailureText(loss), DefaultAnswer::No)) throw Cancelled();
+}
+
 std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)
 {
     const auto opened = std::make_shared<std::shared_ptr<CDb>>();
@@ -69,14 +74,18 @@ void DbSession::Connect(QWidget* parent, const DbSettings& settings)
     MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
 }
 
+// What was typed stays until it leads to a connection.
 bool DbSession::ConnectByDialog(QWidget* parent)
 {
     CDbConnectDlg dialog(parent, m_services.profile);
-    if (dialog.exec() != QDialog::Accepted) return false;
-    const DbSettings settings = dialog.ReadControls();
-    SaveSettings(settings);
-    Connect(parent, settings);
-    return true;
+    const auto connect = [&] {
+        const DbSettings settings = dialog.ReadControls();
+        SaveSettings(settings);
+        Connect(parent, settings);
+    };
+    while (dialog.exec() == QDialog::Accepted)
+        if (Guarded(connect)) return true;
+    return false;
 }
 
 void DbSession::SaveSettings(const DbSettings& settings)
@@ -142,6 +151,15 @@ void DbSession::ReconnectDb(QWidget* parent)
     if (!m_db) return;
     const DbSettings settings = m_db->Settings(); // those of the profile may be of an attempt that has failed
     OnDbDisconnect();
+    Connect(parent, settings);
+    emit WindowWanted();
+}
+
+// The lost connection stays until then, since it has the password.
+void DbSession::ReconnectIfLost(QWidget* parent)
+{
+    if (!m_db || m_db->IsOpen()) return;
+    const DbSettings settings = m_db->Settings();
     Connect(parent, settings);
     emit WindowWanted();
 }

@@ -31,6 +31,19 @@ public:
             return std::move(**value);
         }
     }
+    // For a change that replaces what the user knows: work(db, known). Where that would destroy more, he is asked, with
+    // No as default. Throws Cancelled for No.
+    template <class Work> auto RunAsking(QWidget* parent, QVariant known, Work work)
+    {
+        for (;;) {
+            try {
+                return Run(parent, [work, known](CDb& db) { return work(db, known); });
+            } catch (const DbLoss& loss) {
+                AskAboutLoss(parent, loss);
+                known = loss.Found();
+            }
+        }
+    }
     // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
     bool IsBusy() const { return m_busy; }
     void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
@@ -43,6 +56,8 @@ public:
     void OnDbDisconnect();
     void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it; opens no window
     void ReconnectDb(QWidget* parent);        // to the same database, with a new window
+    // For a dialog that comes back after a failure, and keeps the user from the menu: does nothing while it is open.
+    void ReconnectIfLost(QWidget* parent);
 
 signals:
     void WindowWanted();  // open the database's window, or bring it to the front
@@ -51,6 +66,7 @@ signals:
 
 private:
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
+    static void AskAboutLoss(QWidget* parent, const DbLoss& loss);
     void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
     void MakeCurrent(std::shared_ptr<CDb> db);

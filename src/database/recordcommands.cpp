@@ -22,14 +22,16 @@ namespace {
 struct FileCell {
     int recordId;
     int column;
+    QVariant value;
     QString fileId; // empty: it holds no file
     QString name;
 
-    FileCell(const CDbFrame& frame, const DbRecord& record, int index) : recordId(record.id), column(index)
+    FileCell(const CDbFrame& frame, const DbRecord& record, int index)
+        : recordId(record.id), column(index), value(record.values.value(index))
     {
         const ColumnConfig& config = frame.List().Columns()[column];
-        fileId = StoredFileIds(config, record.values.value(column)).value(0);
-        name = GetDbCellText(config, record.values.value(column), {});
+        fileId = StoredFileIds(config, value).value(0);
+        name = GetDbCellText(config, value, {});
     }
 };
 
@@ -47,9 +49,9 @@ void CopyStoredFile(CDbFrame& frame, const FileCell& cell, const QString& path)
 
 void StoreFileInCell(CDbFrame& frame, const FileCell& cell, const DbBlob& file)
 {
-    const QVariant value = frame.Session().Run(
-        &frame, [cell, file](CDb& db) { return DbReplaceFile(db, cell.recordId, cell.column, file); });
-    frame.List().ShowValue(cell.recordId, cell.column, value);
+    frame.ChangeCell(cell.recordId, cell.column, cell.value, [cell, file](CDb& db, const QVariant& known) {
+        return DbReplaceFile(db, cell.recordId, cell.column, file, known);
+    });
 }
 
 void OpenFileCell(CDbFrame& frame, const FileCell& cell)
@@ -136,13 +138,11 @@ bool CanOpenContextImages(const Target& target)
 
 void DeleteSelectedRecords(CDbFrame& frame)
 {
-    std::vector<int> ids;
-    for (const DbRecord& record : frame.List().SelectedRecords())
-        ids.push_back(record.id);
-    const QString question = ids.size() == 1 ? glossan_string("ids_deleteitem")
-                                             : glossan_string("ids_deleteitems", {QString::number(ids.size())});
-    if (ids.empty() || !AskYesNo(&frame, question)) return;
-    Guarded([&] { frame.Session().Run(&frame, [ids](CDb& db) { DbDeleteRecords(db, ids); }); });
+    const std::vector<DbRecord> records = frame.List().SelectedRecords();
+    const QString question = records.size() == 1 ? glossan_string("ids_deleteitem")
+                                                 : glossan_string("ids_deleteitems", {QString::number(records.size())});
+    if (records.empty() || !AskYesNo(&frame, question)) return;
+    Guarded([&] { frame.Session().Run(&frame, [records](CDb& db) { DbDeleteRecords(db, records); }); });
     if (frame.Session().IsOpen()) frame.OnRefresh();
 }
 

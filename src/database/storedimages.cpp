@@ -1,5 +1,6 @@
 #include "database/storedimages.h"
 
+#include "base/md5.h"
 #include "database/dbframe.h"
 #include "database/dbinserdlg.h"
 #include "database/dbsession.h"
@@ -36,17 +37,21 @@ DbBlob SaveToDatabase(Shell& shell, const PackedDib& image, const ImageInfo& inf
     return blob;
 }
 
-// Without a connection, Save asks for a file as for any new image.
-void SetDbRecordKey(Shell& shell, DbSession& session, CScopeView& view, const QString& id, const QString& fileName)
+// stored: what the database has of this image. Without a connection, Save asks for a file as for any new image.
+void SetDbRecordKey(Shell& shell, DbSession& session, CScopeView& view, const DbBlob& stored)
 {
-    view.Still()->SetSaveBack([&shell, &session, &view, id, fileName](const PackedDib& image, const ImageInfo& info) {
+    view.Still()->SetSaveBack([&shell, &session, &view, id = stored.id, fileName = stored.fileName,
+                               known = Md5Of(stored.data)](const PackedDib& image, const ImageInfo& info) {
         if (!session.CurrentDb()) {
             if (!SaveAs(shell, view)) throw Cancelled();
             return;
         }
         DbBlob blob = SaveToDatabase(shell, image, info, fileName);
         blob.id = id;
-        session.Run(shell.Window(), [blob](CDb& db) { DbUpdateImageBlob(db, blob); });
+        session.RunAsking(shell.Window(), known,
+                          [blob](CDb& db, const QVariant& replaced) { DbUpdateImageBlob(db, blob, replaced); });
+        blob.fileName = fileName;
+        SetDbRecordKey(shell, session, view, blob);
     });
 }
 
@@ -77,7 +82,8 @@ void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& vie
         if (!document || (link == FileLink::Keep && !document->Path().isEmpty())) continue;
         if (!images[i].fileName.isEmpty()) document->SetTitle(images[i].fileName);
         document->SetPath({});
-        SetDbRecordKey(shell, session, *views[i], ids[i], images[i].fileName);
+        images[i].id = ids[i];
+        SetDbRecordKey(shell, session, *views[i], images[i]);
         document->MarkSaved(versions[i]);
     }
 }
@@ -112,10 +118,18 @@ private:
 
 QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<DbBlob>& images)
 {
-    CDbInserDlg dialog(shell.Window(), shell.GetServices(), session.CurrentDb()->Columns());
-    if (dialog.exec() != QDialog::Accepted) return {};
-    const QStringList ids = session.Run(
-        shell.Window(), [values = dialog.Values(), images](CDb& db) { return DbInsertRecord(db, values, images); });
+    const ColumnList columns = session.CurrentDb()->Columns();
+    CDbInserDlg dialog(shell.Window(), shell.GetServices(), columns);
+    QStringList ids;
+    const auto insert = [&] {
+        session.ReconnectIfLost(shell.Window());
+        ids = session.Run(shell.Window(), [columns, values = dialog.Values(), images](CDb& db) {
+            return DbInsertRecord(db, columns, values, images);
+        });
+    };
+    do { // what was typed stays until it is stored
+        if (dialog.exec() != QDialog::Accepted) return {};
+    } while (!Guarded(insert));
     ShowNotice(shell, glossan_string("ids_dbinserted"));
     if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnRefresh();
     return ids;
@@ -138,7 +152,7 @@ void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image)
     const QString name = image.fileName.isEmpty() ? QString() : SafeFileName(image.fileName); // Save As proposes it
     CScopeView* view = shell.OpenImageWindow(
         {.image = std::move(loaded.image), .info = std::move(loaded.info), .title = name, .unsaved = false});
-    SetDbRecordKey(shell, session, *view, image.id, name);
+    SetDbRecordKey(shell, session, *view, {image.data, image.id, name});
 }
 
 std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records)

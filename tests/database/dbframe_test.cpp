@@ -134,6 +134,41 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
     EXPECT_EQ(QVariantList({stored[3], stored[4], stored[9]}), QVariantList({QString(longText + u'!'), 0, u"green"_s}));
 }
 
+TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
+{
+    Create({{.id = u"Note"_s}, {.kind = KindFile, .id = u"Doc"_s}});
+    AddRecords({{{u"read"_s}, {.file = {"1", {}, u"read.txt"_s}}}});
+    const auto changeElsewhere = [&](const QString& text) {
+        const QVariantList known = DbReadRecords(Other(), {1}).at(0).values;
+        WriteCellValue(Other(), 1, 3, text, known[3]);
+        DbReplaceFile(Other(), 1, 4, {"2", {}, text + u".txt"_s}, known[4]);
+    };
+    changeElsewhere(u"theirs"_s);
+    m_agrees = false;
+    EditCell(0, 3, u"mine"_s);
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbcellchanged", {u"Note"_s, u"theirs"_s})});
+    EXPECT_EQ(Cells(3) + Cells(4), u"theirstheirs.txt"_s);
+
+    changeElsewhere(u"new"_s);
+    PointAtCell(0, 4);
+    Do(DeleteFile);
+    EXPECT_EQ(m_questions.last(), glossan_string("ids_dbcellchanged", {u"Doc"_s, u"new.txt"_s}));
+    EXPECT_EQ(Cells(3) + Cells(4), u"newnew.txt"_s);
+
+    changeElsewhere(u"newest"_s);
+    ClickCell(0, 0);
+    Do(DeleteRecords);
+    EXPECT_EQ(TakeFailures(), u"ids_dbrecordchanged"_s);
+    EXPECT_EQ(Cells(3), u"newest"_s);
+
+    changeElsewhere(u"last"_s);
+    m_agrees = true;
+    EditCell(0, 3, u"mine"_s);
+    Do(Refresh);
+    EXPECT_EQ(Cells(3) + Cells(4), u"minelast.txt"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
 TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
 {
     m_shell.GetServices().profile.Set(kDbDateFormat, 5);
@@ -154,7 +189,7 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
 
     EditCell(0, 5, {}); // Enter takes the day that is proposed
     EXPECT_TRUE(DbReadRecords(Other(), {1})[0].values[5].isValid());
-    DbDeleteRecords(Other(), {2});
+    DbDeleteRecords(Other(), DbReadRecords(Other(), {2}));
     EditCell(1, 3, u"7"_s);
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
     EXPECT_NE(List().topLevelItem(1)->text(3), u"7"_s);
@@ -251,6 +286,39 @@ TEST_P(DbWindow, ColumnsAreAddedChangedAndDeleted)
     EXPECT_TRUE(Cells(3).startsWith(u'2'));
     EXPECT_EQ(m_shell.Windows().size(), 1);
     EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, ColumnDialogComesBackUntilItsColumnIsStored)
+{
+    Create({{.kind = KindDecimal, .id = u"Price"_s, .decimals = 3}});
+    AddRecords({{{u"1.256"_s}}, {{u"2.500"_s}}});
+    const auto answerTwice = [&](Number command, const ColumnConfig& typed, const ColumnConfig& corrected) {
+        int times = 0;
+        const WithDialogs<CDbColumnDlg> answer([&](CDbColumnDlg& dialog) {
+            if (++times == 1) EnterColumn(dialog, typed);
+            if (times == 2) {
+                EXPECT_EQ(FieldOf<QLineEdit>(dialog, u"caption"_s).text(), typed.caption);
+                EnterColumn(dialog, corrected);
+            }
+            times < 3 ? dialog.accept() : dialog.reject();
+        });
+        Do(command);
+        EXPECT_EQ(times, 2);
+    };
+    m_agrees = false;
+    PointAtHeader(3);
+    ColumnConfig price{.kind = KindDecimal, .id = u"Price"_s, .caption = u"Cost"_s, .decimals = 1};
+    ColumnConfig kept = price;
+    kept.decimals = 3;
+    answerTwice(ModifyColumn, price, kept);
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbrounds", {u"Price"_s, u"1"_s, u"1"_s})});
+    EXPECT_EQ(Captions().section(u'|', -1), u"Cost"_s);
+    EXPECT_EQ(Cells(3).replace(QLocale().decimalPoint(), u"."_s), u"1.256|2.500"_s);
+
+    const ColumnConfig tooLong{.id = u"Note"_s, .caption = QString(300, u'x')};
+    answerTwice(AddColumn, tooLong, {.id = u"Note"_s, .caption = u"Remark"_s});
+    EXPECT_EQ(Captions().section(u'|', -1), u"Remark"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_dberror"_s);
 }
 
 } // namespace

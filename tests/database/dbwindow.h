@@ -16,7 +16,7 @@
 #include <QMessageBox>
 #include <QTest>
 
-// The database's part of the program on a server, with a database of its own. Questions are answered with Yes.
+// The database's part of the program on a server, with a database of its own.
 class DbWindowTest : public testing::TestWithParam<DbmsFamily> {
 protected:
     enum Number { // of commands
@@ -76,7 +76,7 @@ protected:
     void AddRecords(const std::vector<std::vector<DbCellValue>>& records)
     {
         for (const auto& values : records)
-            DbInsertRecord(Other(), values, {});
+            DbInsertRecord(Other(), Other().Columns(), values, {});
         Do(Refresh);
     }
 
@@ -106,10 +106,11 @@ protected:
         ::Run(*m_table.Find({CommandOwner::App, number}), Front());
         Settle();
     }
-    // The image in front, with these values by the ids of their columns.
+    // The image in front, with these values by the ids of their columns. Gives up when that fails.
     void Insert(const QVariantMap& values)
     {
-        const WithDialogs<CDbInserDlg> record([&](CDbInserDlg& dialog) {
+        const WithDialogs<CDbInserDlg> record([&, tried = false](CDbInserDlg& dialog) mutable {
+            if (std::exchange(tried, true)) return dialog.reject();
             for (const QString& id : values.keys())
                 EnterValue(FieldOf<QWidget>(dialog, id), values[id]);
             ConfirmOrCancel(dialog);
@@ -186,6 +187,8 @@ protected:
     FakeShell m_shell;
     CommandTable m_table{false};
     ImageDatabase m_database{m_shell.GetServices(), m_table};
+    bool m_agrees = true; // the user says Yes to all questions, else what they propose
+    QStringList m_questions;
 
 private:
     static QMenu& OpenMenu(QWidget& widget, QPoint place)
@@ -198,5 +201,8 @@ private:
     }
 
     std::shared_ptr<CDb> m_other;
-    WithDialogs<QMessageBox> m_yes{[](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }};
+    WithDialogs<QMessageBox> m_answers{[this](QMessageBox& box) {
+        m_questions << box.text();
+        (m_agrees ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
+    }};
 };

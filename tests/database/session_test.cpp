@@ -48,7 +48,7 @@ protected:
 
     void WriteSmall(qlonglong value)
     {
-        session.Run(&window, [value](CDb& db) { WriteCellValue(db, 1, ColSmall, value); });
+        session.Run(&window, [value](CDb& db) { WriteCellValue(db, 1, ColSmall, value, {}); });
     }
 
     const DbSettings settings = TestDb(GetParam()).Settings();
@@ -85,6 +85,28 @@ TEST_P(SessionOnServer, AsksOnlyWhileNotConnectedAndStoresNoPassword)
     EXPECT_EQ(shown.count(), 2);
 }
 
+TEST_P(SessionOnServer, AMistypedPasswordCostsNothingElse)
+{
+    QStringList failures, servers;
+    SetFailureReporter([&](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
+    const WithDialogs<CDbConnectDlg> logIn([&](CDbConnectDlg& dialog) {
+        const bool isFirst = servers.isEmpty();
+        if (isFirst) {
+            dialog.findChild<QComboBox*>()->setCurrentText(settings.driver);
+            SourceField(dialog, "server").setText(settings.server);
+            SourceField(dialog, "database").setText(settings.database);
+        }
+        servers << SourceField(dialog, "server").text();
+        SourceField(dialog, "password").setText(isFirst ? u"wrong"_s : settings.password);
+        servers.size() < 3 ? ConnectOk(dialog).click() : dialog.reject();
+    });
+    session.OnDbConnect(&window);
+    SetFailureReporter({});
+    EXPECT_TRUE(session.IsOpen());
+    EXPECT_EQ(servers, QStringList({settings.server, settings.server}));
+    EXPECT_EQ(failures, QStringList{u"ids_dberror"_s});
+}
+
 TEST_P(SessionOnServer, AFailedNewLeavesTheConnectionOnItsDatabase)
 {
     const DbSettings own = TestDb(GetParam()).Settings();
@@ -118,7 +140,7 @@ TEST_P(SessionOnServer, DropsOnlyAfterYes)
 
 TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
 {
-    DbInsertRecord(*other, std::vector<DbCellValue>(std::size(kColumnKinds)), {});
+    DbInsertRecord(*other, other->Columns(), std::vector<DbCellValue>(std::size(kColumnKinds)), {});
     const auto logIn = LogIn(settings);
     session.OnDbConnect(&window);
     {

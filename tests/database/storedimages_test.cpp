@@ -3,6 +3,7 @@
 #include "database/dbsheet.h"
 #include "database/storedimages.h"
 
+#include "base/md5.h"
 #include "relay.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
@@ -34,9 +35,21 @@ protected:
         return *m_shell.OpenImageWindow(
             {.image = image, .info = {.measurementBlob = measurements}, .path = name.isEmpty() ? name : PathOf(name)});
     }
-    static void Change(CScopeView& view)
+    static void Change(CScopeView& view, uint8_t value = 200)
     {
-        view.Still()->Edit(u"Change"_s, [](PackedDib& image) { return image.EditBits()[0] = 200; });
+        view.Still()->Edit(u"Change"_s, [value](PackedDib& image) { return image.EditBits()[0] = value; });
+    }
+    // As a server does when it restarts.
+    void EndConnections()
+    {
+        const bool mysql = GetParam() == FamilyMySql;
+        const QString others = mysql ? u"SELECT ID FROM information_schema.PROCESSLIST WHERE DB = ? AND ID <> "
+                                       "CONNECTION_ID()"_s
+                                     : u"SELECT pid FROM pg_stat_activity WHERE datname = ? AND pid <> "
+                                       "pg_backend_pid()"_s;
+        const QString end = mysql ? u"KILL %1"_s : u"SELECT pg_terminate_backend(%1)"_s;
+        for (int id : CRecordset(Other().Connection(), {others, {m_server.Settings().database}}).AllIntegers())
+            Other().Connection().Execute({end.arg(id)});
     }
     StillImage& OpenFromRow(int row)
     {
@@ -123,7 +136,7 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     EXPECT_EQ(opened.Image().Bits()[0], 200);
     EXPECT_EQ(TakeFailures(), QString());
 
-    DbDeleteRecords(Other(), {1});
+    DbDeleteRecords(Other(), DbReadRecords(Other(), {1}));
     Change(view);
     EXPECT_FALSE(Save(m_shell, view));
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
@@ -134,6 +147,59 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });
     EXPECT_TRUE(Save(m_shell, view));
     EXPECT_TRUE(QFileInfo::exists(PathOf(u"rescued.tif"_s)));
+}
+
+TEST_P(StoredImages, AreNotReplacedByAnOlderWindowUnasked)
+{
+    Create({{.id = u"Note"_s}});
+    OpenNew(6);
+    Insert({});
+    OpenFromRow(0);
+    CScopeView& first = *Front().view;
+    OpenFromRow(0);
+    CScopeView& second = *Front().view;
+    const auto stored = [&] { return OpenFromRow(0).Image().Bits()[0]; };
+    for (const int value : {10, 11}) { // what it has written itself is no reason to ask
+        Change(first, value);
+        EXPECT_TRUE(Save(m_shell, first));
+    }
+    EXPECT_EQ(m_questions, QStringList());
+
+    Change(second, 20);
+    m_agrees = false;
+    EXPECT_FALSE(Save(m_shell, second));
+    EXPECT_TRUE(second.Still()->IsModified());
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbimagechanged")});
+    EXPECT_EQ(stored(), 11);
+    m_agrees = true;
+    EXPECT_TRUE(Save(m_shell, second));
+    EXPECT_EQ(stored(), 20);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
+{
+    Create({{.id = u"Note"_s}});
+    CScopeView& view = OpenNew(4);
+    int times = 0;
+    const WithDialogs<CDbInserDlg> record([&](CDbInserDlg& dialog) {
+        auto& note = FieldOf<QLineEdit>(dialog, u"Note"_s);
+        if (++times == 1) note.setText(QString(9000, u'x')); // more than a server takes
+        if (times == 2) {
+            EXPECT_EQ(note.text().size(), 9000);
+            note.setText(u"typed"_s);
+            EndConnections();
+        }
+        times < 4 ? dialog.accept() : dialog.reject();
+    });
+    ::Run(*m_table.Find({CommandOwner::View, 31648}), Front());
+    Settle();
+    EXPECT_EQ(times, 3);
+    EXPECT_EQ(m_shell.failures.size(), 2);
+    EXPECT_FALSE(view.Still()->IsModified());
+    EXPECT_EQ(CountRows(Other(), "TBIMGTX"), 1);
+    Do(Refresh);
+    EXPECT_EQ(Cells(3), u"typed"_s);
 }
 
 TEST_P(StoredImages, StayUnsavedWhenTheServerGoesAway)
@@ -174,7 +240,7 @@ TEST_P(StoredImages, SeveralShareARecordAndADamagedOneStopsNone)
     EXPECT_EQ(chosen[1].load(progress).image.Width(), 4);
 
     const QString first = List().SelectedRecords()[0].values[kImageColumn].toString().section(u';', 0, 0);
-    DbUpdateImageBlob(Other(), {"no image", first});
+    DbUpdateImageBlob(Other(), {"no image", first}, Md5Of(DbReadBlob(Other(), first).data));
     EXPECT_EQ(OpenFromRow(0).Title(), u"b.png"_s);
     EXPECT_EQ(m_shell.failures.size(), 1);
 }

@@ -11,7 +11,7 @@ PictureArchive::PictureArchive(const DbSettings& server)
     std::vector<DbCellValue> values(std::size(kColumnKinds));
     values[ColFile - kFixedColumns].file = {"notes", {}, QStringLiteral("notes.txt")};
     for (int record = 0; record < 3; ++record)
-        DbInsertRecord(*m_db, values, {m_picture, m_picture});
+        DbInsertRecord(*m_db, m_db->Columns(), values, {m_picture, m_picture});
 }
 
 DbSettings PictureArchive::Settings() const

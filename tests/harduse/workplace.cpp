@@ -282,6 +282,8 @@ bool Workplace::eventFilter(QObject* watched, QEvent* event)
 
 void Workplace::Confirm(QDialog& dialog)
 {
+    if (dialog.property("confirmed").toBool()) return dialog.reject(); // it has come back after a failure
+    dialog.setProperty("confirmed", true);
     const QPointer open(&dialog);
     for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
         if (edit->echoMode() == QLineEdit::Password && edit->text().isEmpty()) edit->setText(u"one for everything"_s);

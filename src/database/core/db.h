@@ -1,11 +1,26 @@
 #pragma once
 
+#include "base/failure.h"
 #include "database/core/settings.h"
 
 #include <memory>
 #include <mutex>
 
 class CDatabase;
+
+// Thrown in place of a change that would destroy more than its user knows of, such as what another client has stored
+// since he read it. Its text asks him. After Yes, the change is called again with Found() as what he knows.
+class DbLoss : public Failure {
+public:
+    DbLoss(const char* question, QStringList arguments, QVariant found)
+        : Failure(question, std::move(arguments)), m_found(std::move(found))
+    {
+    }
+    const QVariant& Found() const { return m_found; }
+
+private:
+    QVariant m_found;
+};
 
 // An open image database. Its tables:
 //   TBMAINZY  the records: CID, CTIME, CIMAGE (ids of files, with ";" between them) and the user's columns

@@ -9,7 +9,7 @@ constexpr Dialect kDialects[] = {
      .quotes = "[]",
      .idType = "INT IDENTITY(1, 1) PRIMARY KEY",
      .now = "GETDATE()",
-     .lockRows = "SELECT %1 FROM TBMAINZY WITH (UPDLOCK) WHERE %2",
+     .lockRows = "SELECT %1 FROM %2 WITH (UPDLOCK) WHERE %3",
      .changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 %2",
      .dropIndex = "DROP INDEX %1 ON TBMAINZY",
      .countIndexes = "SELECT COUNT(*) FROM sys.indexes WHERE name = ? AND object_id = OBJECT_ID('TBMAINZY')",
@@ -42,7 +42,7 @@ constexpr Dialect kDialects[] = {
      .changeType = "ALTER TABLE TBMAINZY MODIFY %1 %2",
      .countIndexes = "SELECT COUNT(*) FROM USER_INDEXES WHERE INDEX_NAME = ?",
      .commitsAtDdl = true},
-    {.defaultUser = "db2admin"},
+    {.defaultUser = "db2admin", .lockRows = "SELECT %1 FROM %2 WHERE %3 WITH RS USE AND KEEP UPDATE LOCKS"},
 };
 
 constexpr struct {

@@ -16,7 +16,9 @@ struct Dialect {
     const char* createSequence = nullptr;                                    // SMAINXL, where it numbers the records
     const char* nextId = nullptr;                                            // its next number
     const char* now = "CURRENT_TIMESTAMP";
-    const char* lockRows = "SELECT %1 FROM TBMAINZY WHERE %2 FOR UPDATE";
+    // Reads the columns %1 of the table %2 as they are now, also where a transaction else sees what there was when it
+    // began. Nobody else can change these rows before it ends.
+    const char* lockRows = "SELECT %1 FROM %2 WHERE %3 FOR UPDATE";
     const char* changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 SET DATA TYPE %2";
     const char* dropIndex = "DROP INDEX %1";
     const char* countIndexes = nullptr; // given the index's name; on MySQL the database's and the column's

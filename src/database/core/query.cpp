@@ -41,13 +41,16 @@ DbResult DbFindRecords(CDb& db, const DbQuery& query)
     return result;
 }
 
-std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids)
+std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids, RowLock lock)
 {
     const ColumnList columns = db.Columns();
-    const QString select = u"SELECT %1 FROM TBMAINZY WHERE "_s.arg(ColumnSqlNames(columns, db.Family()));
+    const QString names = ColumnSqlNames(columns, db.Family());
+    const Statement select{u"SELECT %1 FROM TBMAINZY WHERE "_s.arg(names)};
     QHash<int, QVariantList> rows;
     for (const Statement& condition : IdConditions({ids.begin(), ids.end()})) {
-        CRecordset row(db.Connection(), Statement{select} += condition);
+        CRecordset row(db.Connection(), lock == RowLock::None
+                                            ? Statement{select} += condition
+                                            : BuildLockingSelect(names, "TBMAINZY", condition, db.Family()));
         while (row.Next()) {
             QVariantList values;
             for (int field = 0; const ColumnConfig& column : columns)

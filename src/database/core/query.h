@@ -36,4 +36,5 @@ struct DbRecord {
     QVariantList values; // one for each of CDb::Columns, hidden or not
 };
 // In the order of the ids; without those that have been deleted meanwhile.
-std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids);
+enum class RowLock { None, UntilCommit }; // the latter within a transaction
+std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids, RowLock lock = RowLock::None);

@@ -1,6 +1,7 @@
 #include "database/core/records.h"
 
 #include "base/files.h"
+#include "base/md5.h"
 #include "database/core/celltext.h"
 #include "database/core/statements.h"
 #include "database/odbc/recordset.h"
@@ -13,7 +14,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kFileIdLength = 36;
-constexpr int kLongestFileName = 255;     // bytes
+constexpr int kLongestFileName = 255; // bytes
+constexpr int kLongestInQuestion = 300;
 constexpr size_t kMostImagesOnMySql = 20; // their ids fill its 768 characters
 
 // Takes characters away before the extension until the name fits.
@@ -50,29 +52,40 @@ QString DbStoreFileValue(CDb& db, const DbBlob& file)
     return DbInsertBlob(db, file) + u'*' + ShortenFileName(name, kKeyTextLength - kFileIdLength - 1);
 }
 
-// The files that records have now, which may be others than the list shows. The records stay locked until the
-// transaction ends.
-QStringList LockStoredFiles(CDb& db, const ColumnList& columns, const Statement& condition)
+// As texts, which have all digits: not a number (NaN) isn't even equal to itself.
+bool IsSameValue(const QVariant& a, const QVariant& b)
 {
-    const QLatin1String select(DialectOf(db.Family()).lockRows);
-    CRecordset row(db.Connection(),
-                   {select.arg(ColumnSqlNames(columns, db.Family()), condition.text), condition.values});
-    QStringList ids;
-    while (row.Next())
-        for (int field = 0; const ColumnConfig& column : columns)
-            ids += StoredFileIds(column, row.Text(field++));
-    return ids;
+    return a.isValid() == b.isValid() && a.toString() == b.toString();
 }
 
-// Reading the value back also tells whether the record is still there. The count of changed rows wouldn't: MySQL
-// leaves out a row that had this value already.
+// These two give what is to be replaced, and keep it from changing until the transaction ends.
+QByteArray LockBlob(CDb& db, const QString& id)
+{
+    CRecordset row(db.Connection(), BuildLockingSelect(u"CVAL"_s, "TBIMGTX", {u"CID = ?"_s, {id}}, db.Family()));
+    if (!row.Next()) throw Failure("ids_dbgone");
+    return row.Bytes(0);
+}
+
+// Nothing is lost when the cell already has what the user wants.
+QVariant LockCell(CDb& db, int recordId, const ColumnConfig& column, const QVariant& known, const QVariant& wanted)
+{
+    CRecordset row(db.Connection(), BuildLockingSelect(ColumnSqlName(column, db.Family()), "TBMAINZY",
+                                                       {u"CID = ?"_s, {recordId}}, db.Family()));
+    if (!row.Next()) throw Failure("ids_dbgone");
+    const QVariant found = ReadCellValue(row, 0, column.kind);
+    if (IsSameValue(found, known) || IsSameValue(found, wanted)) return found;
+    QString text = column.kind == KindFloat ? GetDbEditText(column.kind, found) : GetDbCellText(column, found, {});
+    if (text.size() > kLongestInQuestion) text = text.left(kLongestInQuestion) + u'…';
+    throw DbLoss("ids_dbcellchanged", {column.caption, text}, found);
+}
+
 QVariant UpdateCell(CDb& db, int recordId, const ColumnConfig& column, const QVariant& value)
 {
     const QString name = ColumnSqlName(column, db.Family());
     db.Connection().Execute(
         {u"UPDATE TBMAINZY SET %1 = ? WHERE CID = ?"_s.arg(name), {SqlValueOf(column.kind, value), recordId}});
     CRecordset row(db.Connection(), {u"SELECT %1 FROM TBMAINZY WHERE CID = ?"_s.arg(name), {recordId}});
-    if (!row.Next()) throw Failure("ids_dbgone");
+    row.Next();
     return ReadCellValue(row, 0, column.kind);
 }
 } // namespace
@@ -100,13 +113,12 @@ DbBlob DbReadBlob(CDb& db, const QString& id)
     return {row.Bytes(1), id, fileName};
 }
 
-void DbUpdateImageBlob(CDb& db, const DbBlob& image)
+void DbUpdateImageBlob(CDb& db, const DbBlob& image, const QVariant& known)
 {
     DbTransaction transaction(db.Connection());
-    // MySQL doesn't count a row that had these bytes already.
-    if (db.Connection().Execute({u"UPDATE TBIMGTX SET CVAL = ? WHERE CID = ?"_s, {image.data, image.id}}) < 1 &&
-        DbQueryInt(db.Connection(), {u"SELECT COUNT(*) FROM TBIMGTX WHERE CID = ?"_s, {image.id}}) == 0)
-        throw Failure("ids_dbgone");
+    const QByteArray found = Md5Of(LockBlob(db, image.id));
+    if (found != known.toByteArray() && found != Md5Of(image.data)) throw DbLoss("ids_dbimagechanged", {}, found);
+    db.Connection().Execute({u"UPDATE TBIMGTX SET CVAL = ? WHERE CID = ?"_s, {image.data, image.id}});
     transaction.Commit();
 }
 
@@ -116,10 +128,10 @@ void CheckImageCount(DbmsFamily family, size_t images)
         throw Failure("ids_dbmanyimages", {QString::number(kMostImagesOnMySql)});
 }
 
-QStringList DbInsertRecord(CDb& db, const std::vector<DbCellValue>& values, const std::vector<DbBlob>& images)
+QStringList DbInsertRecord(CDb& db, const ColumnList& columns, const std::vector<DbCellValue>& values,
+                           const std::vector<DbBlob>& images)
 {
     CheckImageCount(db.Family(), images.size());
-    const ColumnList columns = db.Columns();
     DbTransaction transaction(db.Connection());
     QVariantList row;
     for (size_t i = kFixedColumns; i < columns.size(); ++i) {
@@ -136,32 +148,42 @@ QStringList DbInsertRecord(CDb& db, const std::vector<DbCellValue>& values, cons
     return imageIds;
 }
 
-void DbDeleteRecords(CDb& db, const std::vector<int>& recordIds)
+void DbDeleteRecords(CDb& db, const std::vector<DbRecord>& known)
 {
-    ColumnList withFiles = db.Columns();
-    std::erase_if(withFiles, [](const ColumnConfig& each) { return each.kind != KindFile && !IsImageColumn(each); });
+    std::vector<int> ids;
+    for (const DbRecord& record : known)
+        ids.push_back(record.id);
+    const ColumnList columns = db.Columns();
+    QStringList files;
     DbTransaction transaction(db.Connection());
-    for (const Statement& condition : IdConditions({recordIds.begin(), recordIds.end()})) {
-        const QStringList files = LockStoredFiles(db, withFiles, condition);
-        db.Connection().Execute(Statement{u"DELETE FROM TBMAINZY WHERE "_s} += condition);
-        DbDeleteBlobs(db, files);
+    for (const DbRecord& found : DbReadRecords(db, ids, RowLock::UntilCommit)) {
+        const QVariantList& values = std::ranges::find(known, found.id, &DbRecord::id)->values;
+        if (!std::ranges::equal(found.values, values, IsSameValue)) throw Failure("ids_dbrecordchanged");
+        for (int field = 0; const ColumnConfig& column : columns)
+            files += StoredFileIds(column, found.values[field++]);
     }
+    for (const Statement& condition : IdConditions({ids.begin(), ids.end()}))
+        db.Connection().Execute(Statement{u"DELETE FROM TBMAINZY WHERE "_s} += condition);
+    DbDeleteBlobs(db, files);
     transaction.Commit();
 }
 
-QVariant WriteCellValue(CDb& db, int recordId, int column, const QVariant& value)
+QVariant WriteCellValue(CDb& db, int recordId, int column, const QVariant& value, const QVariant& known)
 {
+    const ColumnConfig config = db.Columns().at(column);
     DbTransaction transaction(db.Connection());
-    const QVariant stored = UpdateCell(db, recordId, db.Columns().at(column), value);
+    LockCell(db, recordId, config, known, value);
+    const QVariant stored = UpdateCell(db, recordId, config, value);
     transaction.Commit();
     return stored;
 }
 
-QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file)
+QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file, const QVariant& known)
 {
     const ColumnConfig config = db.Columns().at(column);
     DbTransaction transaction(db.Connection());
-    DbDeleteBlobs(db, LockStoredFiles(db, {config}, IdConditions({recordId}).front()));
+    const QVariant found = LockCell(db, recordId, config, known, file.data.isEmpty() ? u""_s : known);
+    DbDeleteBlobs(db, StoredFileIds(config, found));
     const QVariant stored = UpdateCell(db, recordId, config, DbStoreFileValue(db, file));
     transaction.Commit();
     return stored;

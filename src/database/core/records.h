@@ -1,9 +1,10 @@
 #pragma once
 
-#include "database/core/db.h"
+#include "database/core/query.h"
 
 // Changing records, and the files that are stored with them. Each function is one transaction. One whose record or
-// file another user has deleted throws "ids_dbgone".
+// file another user has deleted throws "ids_dbgone". What it replaces must be what the user knows, or it throws a
+// DbLoss.
 
 // A stored file in memory.
 struct DbBlob {
@@ -23,15 +24,18 @@ DbBlob ReadFileToBlob(const QString& path); // throws for an empty file, too
 QString SafeFileName(const QString& storedName);
 
 DbBlob DbReadBlob(CDb& db, const QString& id);
-void DbUpdateImageBlob(CDb& db, const DbBlob& image);
+void DbUpdateImageBlob(CDb& db, const DbBlob& image, const QVariant& known); // known: Md5Of the bytes
 
 void CheckImageCount(DbmsFamily family, size_t images); // throws when CIMAGE can't hold so many
-// values: one for each column after the fixed ones. Gives the ids of the images.
-QStringList DbInsertRecord(CDb& db, const std::vector<DbCellValue>& values, const std::vector<DbBlob>& images);
-void DbDeleteRecords(CDb& db, const std::vector<int>& recordIds); // with their files
+// values: one for each of the columns after the fixed ones. Gives the ids of the images.
+QStringList DbInsertRecord(CDb& db, const ColumnList& columns, const std::vector<DbCellValue>& values,
+                           const std::vector<DbBlob>& images);
+// With their files. Throws "ids_dbrecordchanged" when one isn't as the user knows it.
+void DbDeleteRecords(CDb& db, const std::vector<DbRecord>& known);
 
 // These give the cell's new value, as the server has stored it. column: its index in CDb::Columns.
-QVariant WriteCellValue(CDb& db, int recordId, int column, const QVariant& value);
-QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file); // without bytes: deletes it
+QVariant WriteCellValue(CDb& db, int recordId, int column, const QVariant& value, const QVariant& known);
+QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file, // without bytes: deletes the cell's
+                       const QVariant& known);
 
 void DbDeleteBlobs(CDb& db, const QStringList& ids); // within the caller's transaction

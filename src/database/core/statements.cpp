@@ -50,6 +50,12 @@ QString ColumnSqlNames(std::span<const ColumnConfig> columns, DbmsFamily family)
     return names.join(", "_L1);
 }
 
+Statement BuildLockingSelect(const QString& columns, const char* table, const Statement& condition, DbmsFamily family)
+{
+    return {QLatin1String(DialectOf(family).lockRows).arg(columns, QLatin1String(table), condition.text),
+            condition.values};
+}
+
 std::vector<Statement> IdConditions(const QVariantList& ids)
 {
     constexpr qsizetype kLongestList = 1000; // Oracle's

@@ -15,6 +15,8 @@ QVariant SqlValueOf(ColumnKind kind, const QVariant& cellValue); // to be bound
 QVariant ReadCellValue(CRecordset& row, int field, ColumnKind kind);
 
 QString ColumnSqlNames(std::span<const ColumnConfig> columns, DbmsFamily family); // with commas between
+// See Dialect::lockRows.
+Statement BuildLockingSelect(const QString& columns, const char* table, const Statement& condition, DbmsFamily family);
 // "CID = ?" or "CID IN (?, ?)": conditions that together name all these ids, each short enough for every server.
 std::vector<Statement> IdConditions(const QVariantList& ids);
 

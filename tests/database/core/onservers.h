@@ -13,11 +13,16 @@ protected:
         std::vector<DbCellValue> values(db->Columns().size() - kFixedColumns);
         for (const auto& [column, cell] : cells)
             values[column - kFixedColumns] = cell;
-        DbInsertRecord(*db, values, images);
+        DbInsertRecord(*db, db->Columns(), values, images);
         return DbQueryInt(db->Connection(), {QStringLiteral("SELECT MAX(CID) FROM TBMAINZY")});
     }
 
     QVariantList ValuesOf(int id) { return DbReadRecords(*db, {id}).at(0).values; }
+    // Of a user who has just read the cell.
+    QVariant Write(int id, int column, const QVariant& value)
+    {
+        return WriteCellValue(*db, id, column, value, ValuesOf(id)[column]);
+    }
     QStringList FilesOf(int id, int column) { return StoredFileIds(db->Columns()[column], ValuesOf(id)[column]); }
     void Execute(const QString& text) { db->Connection().Execute({text}); }
 

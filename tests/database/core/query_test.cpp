@@ -124,7 +124,7 @@ TEST_P(OnServer, RecordsKeepTheirPlaces)
 {
     for (const qlonglong number : {7, 7, 1, 7, 9})
         Insert({{ColInt, {number}}});
-    WriteCellValue(*db, 1, ColText, u"moves the row on PostgreSQL"_s);
+    WriteCellValue(*db, 1, ColText, u"moves the row on PostgreSQL"_s, ValuesOf(1)[ColText]);
     DbQuery query = AllTimes();
     EXPECT_EQ(FoundIds(*db, query), "12345");
     query.orderColumnId = u"Order"_s; // a word of SQL, in mixed case
@@ -136,7 +136,7 @@ TEST_P(OnServer, RecordsKeepTheirPlaces)
     EXPECT_EQ(result.PageCount(5), 1);
     EXPECT_EQ(result.PageIds(2, 2), std::vector{3});
     EXPECT_TRUE(result.PageIds(3, 2).empty());
-    DbDeleteRecords(*db, {1});
+    DbDeleteRecords(*db, DbReadRecords(*db, {1}));
     const std::vector<DbRecord> page = DbReadRecords(*db, result.PageIds(0, 3));
     ASSERT_EQ(page.size(), 2);
     EXPECT_EQ(page[0].id, 5);
