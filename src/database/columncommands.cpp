@@ -20,50 +20,62 @@ bool IsSameTable(const ColumnList& before, const ColumnList& after)
     });
 }
 
-// Shows the columns as they are afterwards, also when only a part of the change has succeeded. A change of the table
-// itself ends with a new connection and a new window: this one is gone then, and the result is false.
-bool ChangeColumns(CDbFrame& frame, const std::function<void(CDb&)>& change)
+// A change of the table itself ends with a new connection and a new window: the frame is gone then.
+enum class Outcome { Done, Failed, NewWindow };
+
+// Shows the columns as they are afterwards, also when only a part of the change has succeeded.
+Outcome ChangeColumns(CDbFrame& frame, const std::function<void(CDb&, const QVariant& known)>& change)
 {
     DbSession& session = frame.Session();
-    Guarded([&] { session.Run(&frame, change); });
-    const bool stays = IsSameTable(frame.List().Columns(), session.CurrentDb()->Columns());
-    stays ? frame.OnColumnsChanged() : session.ReconnectDb(frame.GetShell().Window());
-    return stays;
+    const bool done = Guarded([&] { session.RunAsking(&frame, {}, change); });
+    if (!IsSameTable(frame.List().Columns(), session.CurrentDb()->Columns())) {
+        session.ReconnectDb(frame.GetShell().Window());
+        return Outcome::NewWindow;
+    }
+    frame.OnColumnsChanged();
+    return done ? Outcome::Done : Outcome::Failed;
 }
 
 void HideContextColumn(CDbFrame& frame)
 {
-    ChangeColumns(frame, [column = frame.ContextColumn()](CDb& db) { DbSaveColumnVisible(db, {{column, false}}); });
+    ChangeColumns(frame, [column = frame.ContextColumn()](CDb& db, const QVariant&) {
+        DbSaveColumnVisible(db, {{column, false}});
+    });
 }
 
 void SelectVisibleColumns(CDbFrame& frame)
 {
     CDbShowDlg dialog(frame.window(), frame.List().Columns());
     if (dialog.exec() != QDialog::Accepted || dialog.Changes().empty()) return;
-    ChangeColumns(frame, [changes = dialog.Changes()](CDb& db) { DbSaveColumnVisible(db, changes); });
+    ChangeColumns(frame, [changes = dialog.Changes()](CDb& db, const QVariant&) { DbSaveColumnVisible(db, changes); });
 }
 
+// Of these two, the dialog comes back with all that was typed until that is stored.
 void ModifyContextColumn(CDbFrame& frame)
 {
     const int column = frame.ContextColumn();
     CDbColumnDlg dialog(frame.window(), frame.List().Columns(), column, CDbColumnDlg::Table::Exists);
-    if (dialog.exec() != QDialog::Accepted) return;
-    if (ChangeColumns(frame, [column, changed = dialog.Column()](CDb& db) { DbModifyColumn(db, column, changed); }))
-        frame.ToolBar().FillFindColumnCombo(frame.List().Columns());
+    Outcome outcome = Outcome::Failed;
+    while (outcome == Outcome::Failed && dialog.exec() == QDialog::Accepted)
+        outcome = ChangeColumns(frame, [column, changed = dialog.Column()](CDb& db, const QVariant& known) {
+            DbModifyColumn(db, column, changed, known);
+        });
+    if (outcome != Outcome::NewWindow) frame.ToolBar().FillFindColumnCombo(frame.List().Columns());
 }
 
 void AddNewColumn(CDbFrame& frame)
 {
     CDbColumnDlg dialog(frame.window(), frame.List().Columns(), CDbColumnDlg::kNewColumn, CDbColumnDlg::Table::Exists);
-    if (dialog.exec() == QDialog::Accepted)
-        ChangeColumns(frame, [added = dialog.Column()](CDb& db) { DbAddColumn(db, added); });
+    Outcome outcome = Outcome::Failed;
+    while (outcome == Outcome::Failed && dialog.exec() == QDialog::Accepted)
+        outcome = ChangeColumns(frame, [added = dialog.Column()](CDb& db, const QVariant&) { DbAddColumn(db, added); });
 }
 
 void DeleteContextColumn(CDbFrame& frame)
 {
     const int column = frame.ContextColumn();
     if (AskYesNo(&frame, glossan_string("ids_dbdelc", {frame.List().Columns()[column].caption}), DefaultAnswer::No))
-        ChangeColumns(frame, [column](CDb& db) { DbDeleteColumn(db, column); });
+        ChangeColumns(frame, [column](CDb& db, const QVariant&) { DbDeleteColumn(db, column); });
 }
 
 CDbFrame& ColumnWindow(const Target& target)

@@ -159,6 +159,9 @@ std::unique_ptr<CDatabase> OpenDbConnection(const DbSettings& settings, WithData
     std::unique_ptr<CDatabase> connection = open();
     if (settings.Family() == FamilyMySql && withDatabase == WithDatabase::Yes && RaisePacketLimit(*connection))
         connection = open();
+    // Some servers are set up to store only what fits of a value, without an error.
+    if (settings.Family() == FamilyMySql)
+        connection->Execute({u"SET SESSION sql_mode = CONCAT(@@sql_mode, ',STRICT_TRANS_TABLES')"_s});
     return connection;
 }
 

@@ -101,6 +101,26 @@ Statement CaptionAndValues(const ColumnConfig& column, bool fixed)
             {column.valueList, int(column.valueListOnly), column.caption, column.defaultText}};
 }
 
+// Throws when another user has changed what this one is about to replace.
+void CheckDefinition(CDb& db, const ColumnConfig& known)
+{
+    db.LoadColumns();
+    const ColumnList columns = db.Columns();
+    const int column = FindColumnById(columns, known.id);
+    if (column < 0) throw Failure("ids_dbcolumngone");
+    const auto definition = [](const ColumnConfig& each) {
+        return std::tie(each.caption, each.defaultText, each.valueList, each.valueListOnly, each.decimals,
+                        each.indexed);
+    };
+    if (definition(columns[column]) != definition(known)) throw Failure("ids_dbcolumnchanged");
+}
+
+int CountLongerValues(CDb& db, const ColumnConfig& column)
+{
+    return DbQueryInt(db.Connection(), {u"SELECT COUNT(*) FROM TBMAINZY WHERE CAST(%1 AS %2) <> %1"_s.arg(
+                                           ColumnSqlName(column, db.Family()), ColumnSqlType(column, db.Family()))});
+}
+
 QString DropColumnText(const ColumnConfig& column, DbmsFamily family)
 {
     return "ALTER TABLE TBMAINZY DROP COLUMN "_L1 + ColumnSqlName(column, family);
@@ -190,15 +210,19 @@ void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
     }
 }
 
-void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed)
+void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed, const QVariant& known)
 {
     const ColumnConfig old = db.Columns().at(column);
+    CheckDefinition(db, old);
     const bool fixed = column < kFixedColumns;
+    const bool hasOtherType = !fixed && old.kind == KindDecimal && changed.decimals != old.decimals;
+    if (const int rounded = hasOtherType ? CountLongerValues(db, changed) : 0; rounded > known.toInt())
+        throw DbLoss("ids_dbrounds", {old.caption, QString::number(changed.decimals), QString::number(rounded)},
+                     rounded);
     const Statement texts = CaptionAndValues(changed, fixed);
     SeparateSteps steps(db);
     if (texts.values != CaptionAndValues(old, fixed).values) steps.Try([&] { UpdateColumnConfig(db, old, texts); });
-    if (!fixed && old.kind == KindDecimal && changed.decimals != old.decimals)
-        steps.Try([&] { db.Connection().Execute(BuildChangeType(changed, db.Family())); });
+    if (hasOtherType) steps.Try([&] { db.Connection().Execute(BuildChangeType(changed, db.Family())); });
     if (!fixed && changed.indexed != old.indexed)
         steps.Try(
             [&] { db.Connection().Execute((changed.indexed ? BuildCreateIndex : BuildDropIndex)(old, db.Family())); });

@@ -57,7 +57,7 @@ TEST_P(OnServer, ChangesOfColumnsLast)
     price.indexed = price.valueListOnly = true;
     price.valueList = u"1;2"_s;
     price.defaultText = u"2"_s;
-    DbModifyColumn(*db, ColDecimal, price);
+    DbModifyColumn(*db, ColDecimal, price, 1);
     DbModifyColumn(*db, kIdColumn, fixed);
     EXPECT_EQ(db->Columns()[ColDecimal], price);
     EXPECT_EQ(db->Columns()[kIdColumn], fixed);
@@ -76,6 +76,42 @@ TEST_P(OnServer, ChangesOfColumnsLast)
     EXPECT_EQ(VisibleColumns(loaded), order);
     EXPECT_EQ(FindColumnByListIndex(loaded, 0), ColBool);
     EXPECT_EQ(loaded[kTimeColumn].width, 123456);
+}
+
+TEST_P(OnServer, ValuesAreRoundedOnlyAsFarAsTheUserKnows)
+{
+    for (const char* const value : {"1.256", "1.200", "-3.141", "2.000"})
+        Insert({{ColDecimal, {QLatin1String(value)}}});
+    Insert({});
+    ColumnConfig price = db->Columns()[ColDecimal];
+    const auto modify = [&](int decimals, const QVariant& known) -> QVariant {
+        price.decimals = decimals;
+        try {
+            DbModifyColumn(*db, ColDecimal, price, known);
+            return {};
+        } catch (const DbLoss& loss) {
+            return loss.Found();
+        }
+    };
+    EXPECT_EQ(modify(4, {}), QVariant());
+    EXPECT_EQ(modify(1, {}), 2);
+    EXPECT_EQ(modify(1, 1), 2);
+    EXPECT_EQ(ValuesOf(1)[ColDecimal], u"1.2560"_s);
+    EXPECT_EQ(modify(1, 2), QVariant());
+    EXPECT_EQ(ValuesOf(1)[ColDecimal], u"1.3"_s);
+}
+
+TEST_P(OnServer, AColumnThatAnotherUserHasChangedIsNotReplacedUnseen)
+{
+    const std::shared_ptr<CDb> other = ConnectDb(settings);
+    ColumnConfig note = db->Columns()[ColText];
+    note.valueList = u"red;green"_s;
+    DbModifyColumn(*other, ColText, note);
+    note.valueList = u"blue"_s;
+    EXPECT_EQ(FailureKeyOf([&] { DbModifyColumn(*db, ColText, note); }), "ids_dbcolumnchanged");
+    EXPECT_EQ(db->Columns()[ColText].valueList, u"red;green"_s);
+    DbModifyColumn(*db, ColText, note); // now he has seen it
+    EXPECT_EQ(ConnectDb(settings)->Columns()[ColText].valueList, u"blue"_s);
 }
 
 TEST_P(OnServer, ColumnsAreAddedAndDeletedWhileOthersWork)
@@ -125,4 +161,23 @@ TEST_P(OnServer, AnyPasswordLogsIn)
     }
     login.password = u"wrong"_s;
     EXPECT_THROW(ConnectDb(login), CDBException);
+}
+
+// MariaDB can be set up to store what fits of a value, and to call that a success.
+TEST(MariaDbWithoutStrictMode, RefusesWhatDoesNotFit)
+{
+    const DbSettings settings = TestDb(FamilyMySql).Settings();
+    const std::shared_ptr<CDb> db = CreateDb(settings, ColumnsOfEveryKind());
+    const QVariant usual = [&] {
+        CRecordset row(db->Connection(), {u"SELECT @@GLOBAL.sql_mode"_s});
+        return row.Next() ? row.Text(0) : QVariant();
+    }();
+    db->Connection().Execute({u"SET GLOBAL sql_mode = ''"_s});
+    const std::shared_ptr<CDb> client = ConnectDb(settings);
+    db->Connection().Execute({u"SET GLOBAL sql_mode = ?"_s, {usual}});
+
+    std::vector<DbCellValue> values(std::size(kColumnKinds));
+    values[ColText - kFixedColumns].value = QString(769, u'x');
+    EXPECT_THROW(DbInsertRecord(*client, client->Columns(), values, {}), CDBException);
+    EXPECT_EQ(CountRows(*db, "TBMAINZY"), 0);
 }
