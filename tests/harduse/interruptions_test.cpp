@@ -7,7 +7,9 @@
 #include "count/autodlg.h"
 #include "count/manualdlg.h"
 #include "database/dbframe.h"
+#include "database/dblistctrl.h"
 #include "database/dbsession.h"
+#include "database/dbsheet.h"
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/ser.h"
@@ -22,6 +24,8 @@
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
 
+#include <QComboBox>
+#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QTest>
@@ -34,6 +38,10 @@ namespace {
 
 enum class Interruption { Close, Unplug, Quit, Terminate };
 constexpr const char* kInterruptionNames[] = {"Close", "Unplug", "Quit", "Terminate"};
+
+// Commands of the database window that share their texts with others.
+constexpr CommandId kDeleteStoredFile{CommandOwner::App, 31655}, kReplaceStoredFile{CommandOwner::App, 31656},
+    kDeleteColumn{CommandOwner::App, 31651}, kModifyColumn{CommandOwner::App, 31652};
 
 enum class On { Picture, Camera, Telescope, Database, Accounts };
 
@@ -252,10 +260,47 @@ void SaveToDatabase(BusyUser& user)
     user.AskServer([&] { user.Choose("ids_menusave"); });
 }
 
-void AskDatabase(BusyUser& user, const char* command)
+// The same stored image is changed in two windows: the second has to ask.
+void SaveOverAnotherWindow(BusyUser& user)
 {
     user.OpenDatabase();
+    user.Choose("ids_menudbopenimage");
+    ChildWindow* older = user.Front().window;
+    user.OpenDatabase();
+    user.Choose("ids_menudbopenimage");
+    user.Choose("ids_invert");
+    user.Choose("ids_menusave");
+    user.Frame().Activate(older);
+    user.Choose("ids_fliphorizontal");
+    user.AskServer([&] { user.Choose("ids_menusave"); });
+}
+
+// Changes something in every dialog, or there would be nothing to ask the server.
+template <class Command> void AskDatabase(BusyUser& user, Command command)
+{
+    user.OpenDatabase();
+    user.onDialog = [&user, confirm = user.onDialog](QDialog& dialog) {
+        if (auto* wizard = qobject_cast<CDbSheet*>(&dialog); wizard && wizard->Columns().size() == kFixedColumns) {
+            wizard->findChild<QLineEdit*>(u"password"_s)->setText(user.Archive().Settings().password);
+            wizard->findChild<QLineEdit*>(u"database"_s)->setText(user.Archive().Settings().database + u"New"_s);
+            wizard->next();
+            user.Click(*wizard, u"add"_s);
+        }
+        if (auto* id = dialog.findChild<QLineEdit*>(u"id"_s); id && id->isEnabled()) id->setText(u"Extra"_s);
+        if (auto* columns = dialog.findChild<QListWidget*>()) columns->item(0)->setCheckState(Qt::Unchecked);
+        if (auto* dates = dialog.findChild<QComboBox*>(u"dateFormat"_s)) dates->setCurrentIndex(1);
+        confirm(dialog);
+    };
     user.AskServer([&] { user.Choose(command); });
+}
+
+void EditACell(BusyUser& user)
+{
+    user.OpenDatabase();
+    CDbListCtrl& records = CurrentDbFrame(user.Frame())->List();
+    records.BeginEdit(0, ColText);
+    static_cast<QLineEdit*>(records.Editor())->setText(u"typed"_s);
+    user.AskServer([&] { records.EndEdit(true); });
 }
 
 void RestoreUsers(BusyUser& user)
@@ -386,6 +431,19 @@ const Work kWorks[] = {
          user.OpenDatabase();
          user.AskServer([&] { user.Front().window->Edit(EditAction::Delete); });
      }},
+    {"SavingOverAnotherWindow", On::Database, SaveOverAnotherWindow, 1},
+    {"EditingACell", On::Database, EditACell},
+    {"OpeningAStoredFile", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbopenfile"); }},
+    {"ReplacingAStoredFile", On::Database, [](BusyUser& user) { AskDatabase(user, kReplaceStoredFile); }},
+    {"DeletingAStoredFile", On::Database, [](BusyUser& user) { AskDatabase(user, kDeleteStoredFile); }},
+    {"HidingAColumn", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbhide"); }},
+    {"SelectingColumns", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbselect"); }},
+    {"ChangingAColumn", On::Database, [](BusyUser& user) { AskDatabase(user, kModifyColumn); }},
+    {"AddingAColumn", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbadd"); }},
+    {"DeletingAColumn", On::Database, [](BusyUser& user) { AskDatabase(user, kDeleteColumn); }},
+    {"ChangingTheDates", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudboptions"); }},
+    {"MakingADatabase", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbnew"); }},
+    {"Dropping", On::Database, [](BusyUser& user) { AskDatabase(user, "ids_menudbdrop"); }},
     {"Disconnecting", On::Database,
      [](BusyUser& user) {
          user.OpenDatabase();

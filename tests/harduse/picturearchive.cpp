@@ -23,6 +23,11 @@ DbSettings PictureArchive::Settings() const
 
 int PictureArchive::PicturesOfUser()
 {
+    try {
+        m_db->LoadColumns();
+    } catch (const CDBException&) {
+        return 0; // he has dropped it
+    }
     const QDateTime now = QDateTime::currentDateTime();
     const DbQuery all{.timeFrom = now.addDays(-2), .timeTo = now.addDays(2)};
     int count = 0;
