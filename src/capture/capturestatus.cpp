@@ -31,7 +31,8 @@ void CaptureStatus::UpdateCaptureStatusText()
 {
     const std::optional<Status> work = WorkStatus();
     const Status status = work ? *work : IdleStatus();
-    if (work || !m_shell.GetNotice().expiry.isActive()) ShowNotice(m_shell, status.text, true, status.path);
+    const bool hidesNotice = work && !m_tellsLoss;
+    if (hidesNotice || !m_shell.GetNotice().expiry.isActive()) ShowNotice(m_shell, status.text, true, status.path);
     if (status.text.isEmpty())
         m_clock.stop();
     else if (!m_clock.isActive())
@@ -92,19 +93,26 @@ void CaptureStatus::OnRecordEnded(const RecordStatus& status)
 {
     if (status.frames == 0) return; // there is no file
     WriteFileAuditLog("ids_record", status.path);
-    ShowSaved(status.path);
+    ShowSaved(status.path, status.taken + status.dropped - status.frames);
 }
 
-void CaptureStatus::OnTimeLapseFinished(int saved, const QString& path, bool isVideo)
+void CaptureStatus::OnTimeLapseFinished(int saved, int lost, const QString& path, bool isVideo)
 {
     if (!isVideo)
-        ShowNotice(m_shell, glossan_string("ids_tlended", {QString::number(saved), path}), false, path);
+        ShowEnd(glossan_string("ids_tlended", {QString::number(saved), path}), path, lost);
     else if (saved > 0)
-        ShowSaved(path);
+        ShowSaved(path, lost);
 }
 
-void CaptureStatus::ShowSaved(const QString& path)
+void CaptureStatus::ShowSaved(const QString& path, int lost)
 {
-    ShowSavedNotice(m_shell, path);
+    ShowEnd(glossan_string("ids_savedas", {QFileInfo(path).fileName()}), path, lost);
     m_shell.AddRecentFile(path);
+}
+
+void CaptureStatus::ShowEnd(const QString& text, const QString& path, int lost)
+{
+    m_tellsLoss = lost > 0;
+    ShowNotice(m_shell, m_tellsLoss ? glossan_string("ids_frameslost", {text, QString::number(lost)}) : text, false,
+               path);
 }

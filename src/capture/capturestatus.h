@@ -23,12 +23,14 @@ private:
     Status RecordingStatus();
     Status IdleStatus() const;
     void OnRecordEnded(const RecordStatus& status);
-    void OnTimeLapseFinished(int saved, const QString& path, bool isVideo);
-    void ShowSaved(const QString& path);
+    void OnTimeLapseFinished(int saved, int lost, const QString& path, bool isVideo);
+    void ShowSaved(const QString& path, int lost);
+    void ShowEnd(const QString& text, const QString& path, int lost);
 
     Shell& m_shell;
     LiveCamera& m_camera;
     CaptureRuns& m_runs;
     DiskSpace m_space;
-    QTimer m_clock; // runs while there is something to say
+    QTimer m_clock;           // runs while there is something to say
+    bool m_tellsLoss = false; // the last notice of an end: the next recording of a series doesn't hide it at once
 };

@@ -270,6 +270,27 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     EXPECT_EQ(program.Files(u"*.ser"_s).size(), 3) << "what was recorded is kept";
 }
 
+TEST(LiveWindow, TellsWhatIsLostOfARecording)
+{
+    LiveProgram program;
+    program.shell.GetServices().profile.Set(kQuickRecord, true);
+    PluggedCamera& camera = program.Show(10);
+    const auto notice = [&] { return program.shell.status[kSaveNoticeField]; };
+    program.RunCommand(CaptureCommands::kRecord);
+    camera.SendFrame(1);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.Files(u"*.mp4"_s).isEmpty(); }));
+    QFile::remove(program.shell.Folder() + u'/' + program.Files(u"*.mp4"_s)[0]);
+    program.RunCommand(CaptureCommands::kRecord);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordmissing"_s));
+    EXPECT_FALSE(notice().startsWith(u"Saved"_s)) << qPrintable(notice());
+
+    emit program.live->RecordEnded({.path = u"/a/b.mp4"_s, .taken = 90, .frames = 88, .dropped = 5});
+    program.live->BroadcastCameraState(true, Recording); // the next one of a series
+    EXPECT_EQ(notice(), u"Saved as b.mp4, but 7 frames were lost"_s);
+    program.live->BroadcastCameraState(false, Recording);
+}
+
 TEST(LiveStatus, RecordingText)
 {
     const FakeShell texts;

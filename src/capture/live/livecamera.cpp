@@ -1,5 +1,6 @@
 #include "capture/live/livecamera.h"
 
+#include "capture/live/livestatus.h"
 #include "capture/live/markers.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
@@ -64,12 +65,6 @@ static void PutFrameBuffers(ISarnixCamera& camera, FrameBuffers buffers)
     if (auto* part = camera.Query<IFrameBuffers>()) part->put_Buffers(buffers);
 }
 
-// A recording that ended by itself, but not by its limits, has a reason that the user must know.
-static void ReportEnd(const RecordStatus& status)
-{
-    if (!status.error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {status.path}, status.error));
-}
-
 LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(services), m_opener(std::move(opener))
 {
     if (m_opener) return;
@@ -87,7 +82,7 @@ LiveCamera::~LiveCamera()
     Release();
     if (!m_closing) return;
     trelm_stop(m_closing); // waits where the job is at it already
-    if (m_closingRecord) ReportEnd(trelm_get_record(m_closing));
+    if (m_closingRecord) ReportRecordEnd(trelm_get_record(m_closing));
 }
 
 std::vector<CameraDevice> LiveCamera::Devices() const
@@ -342,7 +337,7 @@ void LiveCamera::OnRecordEnded()
 void LiveCamera::NotifyRecordEnded(const RecordStatus& status)
 {
     emit RecordEnded(status);
-    ReportEnd(status);
+    ReportRecordEnd(status);
 }
 
 void LiveCamera::OnCameraEvent(const CameraEvent& event)

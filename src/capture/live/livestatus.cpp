@@ -87,6 +87,13 @@ QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t fre
     return free < 0 ? text : text + "; "_L1 + FileSizeText(-1, free);
 }
 
+// By its limits it ends without a reason.
+void ReportRecordEnd(const RecordStatus& status)
+{
+    if (status.error.isEmpty()) return;
+    ReportFailure(Failure(status.frames > 0 ? "ids_recordstopped" : "ids_recordmissing", {status.path}, status.error));
+}
+
 QString TimeLapseText(int taken, int shots, int missed)
 {
     const QString count = shots > 0 ? u"%1/%2"_s.arg(taken).arg(shots) : QString::number(taken);

@@ -25,6 +25,9 @@ QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int6
                       const BatchPosition& batch = {});
 QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t free); // between two recordings
 
+// Tells the user why a recording isn't what he asked for.
+void ReportRecordEnd(const RecordStatus& status);
+
 QString TimeLapseText(int taken, int shots, int missed); // shots 0: without a limit
 QString TimeLapseVideoText(int64_t bytes, int64_t free); // the free space is negative while it isn't known
 QString BackgroundSavesText(int waiting);                // empty for none

@@ -1,5 +1,6 @@
 #include "capture/record/shottarget.h"
 
+#include "capture/live/livestatus.h"
 #include "capture/live/stills.h"
 #include "image/dib.h"
 
@@ -46,8 +47,7 @@ VideoShots::VideoShots(const ShotVideo& video)
 VideoShots::~VideoShots()
 {
     m_recording.Stop();
-    const QString error = m_recording.Status().error;
-    if (!error.isEmpty()) ReportFailure(Failure("ids_recordstopped", {m_path}, error));
+    ReportRecordEnd(m_recording.Status());
 }
 
 void VideoShots::End()

@@ -59,8 +59,8 @@ struct ShotVideo {
 // One video in which each shot is shown for the same time.
 class VideoShots : public ShotTarget {
 public:
-    explicit VideoShots(const ShotVideo& video); // makes the file; throws a Failure
-    ~VideoShots() override;                      // reports its errors
+    explicit VideoShots(const ShotVideo& video);
+    ~VideoShots() override; // reports its errors
     bool Add(const CameraFrame& frame, const ShotContext& context) override;
     void End() override;
     ShotProgress GetProgress() const override;

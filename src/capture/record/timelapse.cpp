@@ -71,12 +71,13 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
         if (std::exchange(m_requested, false) && m_running) Guarded([&] { OnStill(still); });
     });
     const auto takeDue = [this] {
-        if (m_due) RequestStill();
+        if (m_due) Guarded([this] { RequestStill(); });
     };
     connect(&camera, &LiveCamera::StateChanged, this, takeDue, Qt::QueuedConnection);
     m_intervalTimer.setTimerType(Qt::PreciseTimer);
-    connect(&m_intervalTimer, &QTimer::timeout, this, [this] { m_played ? TakePlayed() : RequestStill(); });
-    connect(&m_clock, &QTimer::timeout, this, &Timelapse::Poll);
+    connect(&m_intervalTimer, &QTimer::timeout, this,
+            [this] { Guarded([this] { m_played ? TakePlayed() : RequestStill(); }); });
+    connect(&m_clock, &QTimer::timeout, this, [this] { Guarded([this] { Poll(); }); });
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
@@ -128,7 +129,8 @@ void Timelapse::FollowCamera()
 void Timelapse::FollowPlayed()
 {
     connect(m_played, &QObject::destroyed, this, &Timelapse::StopTimeLapse);
-    if (m_taker->Settings().everyFrame) connect(m_played, &ImageSource::FrameShown, this, &Timelapse::TakePlayed);
+    if (!m_taker->Settings().everyFrame) return;
+    connect(m_played, &ImageSource::FrameShown, this, [this] { Guarded([this] { TakePlayed(); }); });
 }
 
 void Timelapse::TakePlayed()
@@ -223,7 +225,10 @@ void Timelapse::Poll()
 void Timelapse::Finish()
 {
     m_clock.stop();
+    const auto [taken, missed] = m_taker->GetCounts();
     m_taker.reset();
     const std::unique_ptr<ShotTarget> target = std::move(m_target); // reports its errors when it goes
-    emit Finished(target->GetProgress().saved, target->Path(), target->IsVideo());
+    const ShotProgress progress = target->GetProgress();
+    emit Finished(progress.saved, taken + missed - progress.saved - progress.waiting, target->Path(),
+                  target->IsVideo());
 }

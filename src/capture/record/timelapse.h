@@ -55,8 +55,7 @@ public:
     // ends when that goes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                std::function<ShotFileType()> fileType, const ImageSource* played = nullptr);
-    void Start(const TimeLapseSettings& settings, ShotVideo video,
-               const ImageSource* played = nullptr); // throws a Failure
+    void Start(const TimeLapseSettings& settings, ShotVideo video, const ImageSource* played = nullptr);
     void StopTimeLapse(); // the only way in which it ends. No shot is taken any more when it returns; the last ones may
                           // still wait for the disk
 
@@ -69,7 +68,7 @@ public:
 
 signals:
     void Started();
-    void Finished(int saved, const QString& path, bool isVideo); // the last shot is written
+    void Finished(int saved, int lost, const QString& path, bool isVideo); // the last shot is written
 
 private:
     void Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played);

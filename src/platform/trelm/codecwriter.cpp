@@ -249,6 +249,9 @@ int CodecWriter::Guard(const std::function<void()>& access)
     } catch (const Failure& failure) {
         m_failure = failure;
         return AVERROR(EIO);
+    } catch (...) { // nothing may pass through the library
+        m_failure = Failure("ids_errgeneric");
+        return AVERROR(EIO);
     }
 }
 } // namespace

@@ -12,10 +12,12 @@
 namespace {
 constexpr int64_t kReserveStep = 32 << 20;
 
-[[noreturn]] void ThrowWriteError(int error, const QString& path = {})
+// Without the path: whoever tells of the recording names it.
+[[noreturn]] void ThrowWriteError(int error)
 {
-    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw Failure("ids_recorddiskfull", {path});
-    throw SystemFailure(error, path);
+    if (error == EEXIST) throw Failure("ids_recordexists");
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw Failure("ids_recorddiskfull");
+    throw SystemFailure(error);
 }
 
 // What the user's own limit allows for a file. To write beyond it would end the program.
@@ -43,9 +45,7 @@ int Preallocate(int file, int64_t from, int64_t to)
 RecordFile::RecordFile(const QString& path)
     : m_path(path), m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
 {
-    if (m_file >= 0) return;
-    if (errno == EEXIST) throw Failure("ids_recordexists", {path});
-    ThrowWriteError(errno, path);
+    if (m_file < 0) ThrowWriteError(errno);
 }
 
 RecordFile::~RecordFile()
@@ -90,4 +90,9 @@ void RecordFile::Close()
 void RecordFile::Remove()
 {
     QFile::remove(m_path);
+}
+
+bool RecordFile::Exists() const
+{
+    return QFile::exists(m_path);
 }

@@ -21,6 +21,7 @@ public:
     int64_t Size() const { return m_size; }
     void Close(); // throws a Failure on a deferred write error
     void Remove();
+    bool Exists() const; // somebody may have deleted or moved it while it was written
 
 private:
     const QString m_path;

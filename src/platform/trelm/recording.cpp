@@ -6,7 +6,7 @@
 
 Recording::Recording(const QString& path, const RecordParams& params, const RecordLimits& limits,
                      std::function<void()> ended)
-    : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_file(path), m_params(params)
+    : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_path(path), m_params(params)
 {
     m_status.running = true;
     m_status.path = path;
@@ -112,11 +112,11 @@ std::optional<CameraFrame> Recording::NextFrame()
 void Recording::WriteFrames()
 {
     while (const auto frame = NextFrame()) {
-        if (!m_writer) m_writer = m_makeWriter(m_file, *frame, m_params);
+        if (!m_writer) m_writer = m_makeWriter(*m_file, *frame, m_params);
         m_writer->Write(*frame);
         std::lock_guard lock(m_mutex);
         m_status.frames = m_writer->Frames();
-        m_status.bytes = m_file.Size();
+        m_status.bytes = m_file->Size();
     }
     if (m_writer) m_writer->Flush();
 }
@@ -135,26 +135,37 @@ void Recording::Try(const std::function<void()>& step)
         fail(failure);
     } catch (const std::bad_alloc&) {
         fail(Failure("ids_memory"));
+    } catch (...) {
+        fail(Failure("ids_errgeneric"));
     }
+}
+
+// Gives the number of frames that are in the file. Without any it goes again, as nothing could play it.
+int Recording::WriteFile()
+{
+    Try([this] { WriteFrames(); });
+    if (m_writer) Try([this] { m_writer->Finish(); });
+    const int frames = m_writer ? m_writer->Frames() : 0;
+    m_writer.reset();
+    Try([this] { m_file->Close(); });
+    if (frames == 0) m_file->Remove();
+    return frames;
 }
 
 void Recording::Run()
 {
     // For this thread and those of its encoder: where cores are short, the recording waits, not the live picture.
     setpriority(PRIO_PROCESS, 0, 5);
-    Try([this] { WriteFrames(); });
-    if (m_writer) Try([this] { m_writer->Finish(); });
-    const int frames = m_writer ? m_writer->Frames() : 0;
-    m_writer.reset();
-    Try([this] { m_file.Close(); });
-    if (frames == 0) m_file.Remove(); // nothing could play it
+    Try([this] { m_file.emplace(m_path); });
+    int frames = m_file ? WriteFile() : 0;
+    const Failure nothing(frames > 0 ? "ids_recordgone" : "ids_recordempty");
+    if (frames > 0 && !m_file->Exists()) frames = 0;
 
     std::unique_lock lock(m_mutex);
-    const Failure empty("ids_recordempty");
-    if (frames == 0) Close(&empty);
+    if (frames == 0) Close(&nothing);
     m_status.running = false;
     m_status.frames = frames;
-    m_status.bytes = frames > 0 ? m_file.Size() : 0;
+    m_status.bytes = frames > 0 ? m_file->Size() : 0;
     if (!m_stopped && m_ended) {
         lock.unlock();
         m_ended();

@@ -19,7 +19,9 @@ struct RecordLimits {
 // One recording, from its first frame to the closed file. Frames wait in a queue for the thread that writes them.
 class Recording {
 public:
-    // Makes the file; throws a Failure. ended is called on the recording's thread when it ends without Stop.
+    // Throws a Failure when there is no such kind of video. The file is made on the recording's thread, so that the
+    // caller never waits for the disk: one that can't be made ends the recording. ended is called there, too, when the
+    // recording ends without Stop.
     Recording(const QString& path, const RecordParams& params, const RecordLimits& limits, std::function<void()> ended);
     ~Recording(); // stops
 
@@ -31,6 +33,7 @@ public:
 private:
     bool IsOfBefore(QSize frame);
     void Run();
+    int WriteFile();
     void WriteFrames();
     std::optional<CameraFrame> NextFrame();
     void Try(const std::function<void()>& step);
@@ -39,7 +42,8 @@ private:
     const RecordLimits m_limits;
     const std::function<void()> m_ended;
     const MakeVideoWriter m_makeWriter;
-    RecordFile m_file; // of the recording's thread, like the writer
+    const QString m_path;
+    std::optional<RecordFile> m_file; // of the recording's thread, like the writer
     std::unique_ptr<VideoWriter> m_writer;
 
     mutable std::mutex m_mutex; // guards what follows

@@ -152,9 +152,8 @@ void TrelmSource::Record(const QString& path, const RecordLimits& limits, const 
         std::lock_guard lock(mutex);
         params.frameRate = clock.Rate();
     }
-    auto recording = std::make_shared<Recording>(path, params, limits, m_callbacks.recordEnded);
-    std::lock_guard lock(mutex);
-    m_recording = std::move(recording);
+    std::lock_guard lock(mutex); // so that its end, which may come at once, finds it
+    m_recording = std::make_shared<Recording>(path, params, limits, m_callbacks.recordEnded);
 }
 
 TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera)

@@ -60,12 +60,13 @@ struct RecordStatus {
     bool running = false;
     QString path;
     int taken = 0;      // frames, also those that still wait to be written
-    int frames = 0;     // written
+    int frames = 0;     // written; 0 at the end: there is no file
     int dropped = 0;    // came while the queue was full
     double seconds = 0; // since its start
     int64_t bytes = 0;
-    QString error; // the text to show when it ended before its time; empty otherwise
+    QString error; // the text to show when it isn't what was asked for; empty otherwise
 };
+// What goes wrong with the file ends the recording and is told by its error.
 void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit); // 0: none
 void trelm_stop_record(const TrelmHandle& handle); // returns when the file is closed
 RecordStatus trelm_get_record(const TrelmHandle& handle);

@@ -5,6 +5,7 @@
 #include "capture/livefixture.h"
 #include "capture/pages/stillpages.h"
 #include "capture/register.h"
+#include "capture/shotseries.h"
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
@@ -346,6 +347,42 @@ TEST(Timelapse, EndsWhenNothingCanBeSaved)
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().startsWith(u"0 images saved in"_s); }));
     EXPECT_EQ(program.shell.failures.value(0), u"ids_errfolder"_s);
+}
+
+TEST(Timelapse, TellsWhenItsVideoIsGone)
+{
+    TimelapseProgram program;
+    const QString path = program.Folder() + u"/night.avi"_s;
+    program.Start(true, 0, path);
+    program.camera.SendFrame(1);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path); }));
+    QFile::remove(path);
+    program.Toggle();
+    ASSERT_TRUE(program.Ends());
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordmissing"_s));
+    EXPECT_FALSE(program.Status().startsWith(u"Saved"_s)) << qPrintable(program.Status());
+}
+
+namespace {
+struct MemoryIsFull : ImageSource {
+    QSize Size() const override { return {4, 4}; }
+    void Paint(QPainter&, const ViewMap&, const QRectF&) override {}
+    PackedDib Copy(CaptureInfo*) const override { throw std::bad_alloc(); }
+};
+} // namespace
+
+TEST(Timelapse, AShotThatFailsDoesNotEndTheProgram)
+{
+    TimelapseProgram program;
+    Services& services = program.shell.GetServices();
+    const Naming& naming = program.shell.GetNaming();
+    MemoryIsFull played;
+    program.runs->timelapse.Start(
+        {.everyFrame = true},
+        MakeSeries(services, naming, FileTypeOfShots(services, naming, PackedDib(4, 4, 24)), program.Folder(), {}, {}),
+        {}, &played);
+    EXPECT_NO_THROW(emit played.FrameShown());
+    EXPECT_EQ(program.shell.failures, QStringList(u"ids_memory"_s));
 }
 
 namespace {

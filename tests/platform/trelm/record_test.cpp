@@ -6,14 +6,25 @@
 #include "sourcepath.h"
 #include "testprogram.h"
 
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 #include <future>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
+
+// Comes before the C library's. Through it a test throws what no part of the program throws by itself.
+static std::atomic<bool> isDiskThrowing = false;
+extern "C" int fallocate(int file, int mode, off_t from, off_t count)
+{
+    if (isDiskThrowing) throw std::runtime_error("a library's own exception");
+    return int(syscall(SYS_fallocate, file, mode, from, count));
+}
 
 namespace {
 constexpr int kWidth = 64, kHeight = 48;
@@ -311,17 +322,52 @@ TEST_F(Record, SlowDiskLosesFramesOfTheRecordingOnly)
     EXPECT_EQ(Probe(path, u"nb_read_frames"_s), QString::number(status.frames));
 }
 
-TEST_F(Record, RefusesWhatItCannotDo)
+// A disk that stalls holds up only the recording: whoever starts it isn't the one who makes the file.
+TEST_F(Record, EndsWhenItsFileCannotBeMade)
 {
-    const auto begin = [&](const QString& path) { return FailureKeyOf([&] { trelm_record(handle, path, 0, 0); }); };
     QFile existing(Path(u"old.mp4"_s));
     ASSERT_TRUE(existing.open(QIODevice::WriteOnly));
     existing.write("precious");
     existing.close();
-    EXPECT_EQ(begin(existing.fileName()), "ids_recordexists");
+    for (const auto& [path, error] : {std::pair(existing.fileName(), glossan_string("ids_recordexists")),
+                                      {Path(u"missing/new.mp4"_s), u"No such file or directory (0x00000002)"_s}}) {
+        trelm_record(handle, path, 0, 0);
+        EXPECT_EQ(Ended().error.toStdString(), error.toStdString());
+    }
     EXPECT_EQ(existing.size(), 8);
+}
+
+TEST_F(Record, TellsWhenItsFileIsGone)
+{
+    for (const QString& name : {u"gone/a.mp4"_s, u"gone/a.avi"_s, u"gone/a.ser"_s}) {
+        SCOPED_TRACE(qPrintable(name));
+        ASSERT_TRUE(QDir(folder.path()).mkdir(u"gone"_s));
+        trelm_record(handle, Path(name), 0, 0);
+        for (int i = 0; i < 3; ++i)
+            camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(Path(name)); }));
+        ASSERT_TRUE(QDir(Path(u"gone"_s)).removeRecursively());
+        trelm_stop_record(handle);
+        EXPECT_EQ(trelm_get_record(handle).error, glossan_string("ids_recordgone"));
+        EXPECT_EQ(trelm_get_record(handle).frames, 0);
+    }
+}
+
+TEST_F(Record, NoExceptionEndsTheProgram)
+{
+    isDiskThrowing = true;
+    for (const QString& name : {u"odd.mp4"_s, u"odd.ser"_s}) {
+        trelm_record(handle, Path(name), 0, 0);
+        camera->Send(FlatPicture(24, {1, 2, 3}), 0);
+        EXPECT_EQ(Ended().error, glossan_string("ids_errgeneric")) << qPrintable(name);
+    }
+    isDiskThrowing = false;
+}
+
+TEST_F(Record, RefusesWhatItCannotDo)
+{
+    const auto begin = [&](const QString& path) { return FailureKeyOf([&] { trelm_record(handle, path, 0, 0); }); };
     EXPECT_EQ(begin(Path(u"new.mov"_s)), "ids_recordformat");
-    EXPECT_EQ(begin(Path(u"missing/new.mp4"_s)), "ids_systemerror");
     EXPECT_EQ(begin(Path(u"new.mp4"_s)), "nothing failed");
     EXPECT_EQ(begin(Path(u"second.mp4"_s)), "ids_recordbusy");
     trelm_stop(handle);
