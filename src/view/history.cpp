@@ -3,6 +3,7 @@
 #include "base/failure.h"
 
 #include <algorithm>
+#include <climits>
 #include <map>
 #include <set>
 #include <unistd.h>
@@ -73,6 +74,7 @@ void ImageHistory::Clear()
 {
     m_steps.clear();
     m_current = -1;
+    m_forgotten = 0;
     emit Changed();
 }
 
@@ -97,6 +99,20 @@ void ImageHistory::GoTo(int index)
     emit Changed();
 }
 
+const HistoryStep* ImageHistory::NextToGo() const
+{
+    if (m_current > 1) return &m_steps.front();
+    return CanRedo() ? &m_steps.back() : nullptr;
+}
+
+void ImageHistory::ForgetNext()
+{
+    if (m_current <= 1) return m_steps.pop_back();
+    m_steps.erase(m_steps.begin());
+    --m_current;
+    ++m_forgotten;
+}
+
 void ImageHistory::KeepBudget()
 {
     int64_t held = 0;
@@ -107,16 +123,15 @@ void ImageHistory::KeepBudget()
 
     std::set<ImageHistory*> others;
     while (held > m_budget) {
-        // The first step of each image that could go; of these the oldest.
-        ImageHistory* oldest = nullptr;
-        for (ImageHistory* history : AllHistories())
-            if (history->m_current > 1 && (!oldest || history->m_steps.front().number < oldest->m_steps.front().number))
-                oldest = history;
-        if (!oldest) break;
-        const PackedDib& image = oldest->m_steps.front().image;
+        const auto next = [](const ImageHistory* history) {
+            const HistoryStep* step = history->NextToGo();
+            return step ? step->number : INT_MAX;
+        };
+        ImageHistory* oldest = *std::ranges::min_element(AllHistories(), {}, next);
+        if (!oldest->NextToGo()) break;
+        const PackedDib& image = oldest->NextToGo()->image;
         if (--uses[image.Bytes().data()] == 0) held -= int64_t(image.Bytes().size());
-        oldest->m_steps.erase(oldest->m_steps.begin());
-        --oldest->m_current;
+        oldest->ForgetNext();
         if (oldest != this) others.insert(oldest);
     }
     for (ImageHistory* history : others)

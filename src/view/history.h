@@ -23,8 +23,8 @@ struct HistoryStep {
 };
 
 // The undo record of one image. Steps share the blocks of images that weren't changed. When the records of all images
-// together hold more than the budget, the oldest steps go first; the current step of each image and the one before it
-// always stay. Belongs to the window's thread.
+// together hold more than the budget, the oldest steps go first, also those that were undone; the current step of each
+// image and the one before it always stay. Belongs to the window's thread.
 class ImageHistory : public QObject {
     Q_OBJECT
 public:
@@ -48,7 +48,8 @@ public:
     void GoTo(int index);
 
     const std::vector<HistoryStep>& Steps() const { return m_steps; }
-    int Current() const { return m_current; } // -1 when empty
+    int Current() const { return m_current; }          // -1 when empty
+    int ForgottenSteps() const { return m_forgotten; } // before the first, for want of memory
     int CurrentNumber() const { return m_current < 0 ? 0 : m_steps[size_t(m_current)].number; }
 
 signals:
@@ -58,8 +59,11 @@ signals:
 private:
     void Append(HistoryStep step);
     void KeepBudget();
+    const HistoryStep* NextToGo() const; // at either end; null: all have to stay
+    void ForgetNext();
     std::function<void(const PackedDib&)> m_restore;
     std::vector<HistoryStep> m_steps;
     int m_current = -1;
+    int m_forgotten = 0;
     int64_t m_budget;
 };

@@ -69,6 +69,20 @@ TEST(History, ForgetsTheOldestStepsBeyondItsBudget)
     EXPECT_EQ(tight.Labels(), QStringLiteral("2 3"));
 }
 
+TEST(History, ForgetsUndoneStepsOfOneImageBeforeNewerOnesOfAnother)
+{
+    Document undone(4), busy(4);
+    for (const char* label : {"a", "b", "c"})
+        undone.Step(label);
+    undone.history.GoTo(0);
+    for (const char* label : {"1", "2", "3", "4"})
+        busy.Step(label);
+    EXPECT_EQ(undone.Labels(), QStringLiteral("a"));
+    EXPECT_EQ(busy.Labels(), QStringLiteral("2 3 4"));
+    EXPECT_EQ(busy.history.ForgottenSteps(), 1);
+    EXPECT_EQ(undone.history.ForgottenSteps(), 0) << "nothing before the first is missing";
+}
+
 TEST(History, SharedImagesCountOnce)
 {
     Document document(2);

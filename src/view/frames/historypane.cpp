@@ -36,20 +36,28 @@ void CHistoryPane::changeEvent(QEvent* event)
 void CHistoryPane::ShowSteps()
 {
     const QSignalBlocker blocker(this);
-    const int steps = m_history ? int(m_history->Steps().size()) : 0;
-    while (count() > steps)
+    const int first = FirstStepRow(), rows = m_history ? first + int(m_history->Steps().size()) : 0;
+    while (count() > rows)
         delete takeItem(count() - 1);
-    while (count() < steps)
+    while (count() < rows)
         addItem(QString());
-    for (int row = 0; row < steps; ++row) {
-        const bool isUndone = row > m_history->Current();
-        item(row)->setText(m_history->Steps()[size_t(row)].label);
-        item(row)->setForeground(palette().brush(isUndone ? QPalette::Disabled : QPalette::Active, QPalette::Text));
+    for (int row = 0; row < rows; ++row) {
+        const bool isKept = row >= first, isReached = isKept && row - first <= m_history->Current();
+        item(row)->setText(isKept ? m_history->Steps()[size_t(row - first)].label
+                                  : glossan_string("ids_historygone", {QString::number(m_history->ForgottenSteps())}));
+        item(row)->setToolTip(isKept ? QString() : glossan_string("ids_historygonetip"));
+        item(row)->setFlags(isKept ? Qt::ItemIsSelectable | Qt::ItemIsEnabled : Qt::NoItemFlags);
+        item(row)->setForeground(palette().brush(isReached ? QPalette::Active : QPalette::Disabled, QPalette::Text));
     }
-    if (m_history) setCurrentRow(m_history->Current());
+    if (m_history) setCurrentRow(first + m_history->Current());
+}
+
+int CHistoryPane::FirstStepRow() const
+{
+    return m_history && m_history->ForgottenSteps() > 0 ? 1 : 0;
 }
 
 void CHistoryPane::GoTo(int row)
 {
-    if (m_history) Guarded([&] { m_history->GoTo(row); });
+    if (m_history) Guarded([&] { m_history->GoTo(row - FirstStepRow()); });
 }

@@ -7,7 +7,8 @@
 
 class ImageHistory;
 
-// Lists what was done to the image in front; choosing a step goes back or forward to it.
+// Lists what was done to the image in front; choosing a step goes back or forward to it. Steps that are no longer kept
+// share a row above the others, which can't be chosen.
 class CHistoryPane : public QListWidget {
     Q_OBJECT
 public:
@@ -22,6 +23,7 @@ private:
     void SetView(CScopeView* view);
     void ShowSteps();
     void GoTo(int row);
+    int FirstStepRow() const;
 
     QPointer<ImageHistory> m_history;
 };

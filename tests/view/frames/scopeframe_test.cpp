@@ -117,6 +117,25 @@ TEST(ScopeFrame, PanesFollowTheWindowInFront)
     EXPECT_EQ(pane.count(), 0);
 }
 
+TEST(ScopeFrame, TheHistoryTellsOfStepsThatAreGone)
+{
+    FakeShell shell;
+    CHistoryPane pane(shell);
+    const StillImage& still = *shell.OpenImageWindow({.image = Gray(16, 7)})->Still();
+    for (const char* label : {"one", "two", "three"})
+        shell.ActiveWindow()->View()->Still()->Edit(QString::fromLatin1(label), Change);
+    ImageHistory greedy([](const PackedDib&) {}, 0); // its budget is for all
+    greedy.PushHistoryStep(QStringLiteral("open"), Gray(16, 7));
+
+    ASSERT_EQ(pane.count(), 3);
+    EXPECT_EQ(pane.item(0)->text(), glossan_string("ids_historygone", {QStringLiteral("2")}));
+    EXPECT_FALSE(pane.item(0)->flags() & Qt::ItemIsEnabled);
+    EXPECT_EQ(pane.item(1)->text(), QStringLiteral("two"));
+    EXPECT_EQ(pane.currentRow(), 2);
+    pane.setCurrentRow(1);
+    EXPECT_EQ(still.History().Current(), 0);
+}
+
 TEST(ScopeFrame, CommandsWorkOnTheWindowInFront)
 {
     FakeShell shell;
