@@ -23,7 +23,8 @@ size_t CMeaobjTool::PlacedCount() const
 
 void CMeaobjTool::BeginMember()
 {
-    m_member.reset(); // throws away what it draws
+    m_member.reset();                                                        // throws away what it draws
+    if (PlacedCount() >= m_type.members.size()) m_doc.AbandonCustomObject(); // begun with another type
     m_memberIndex = PlacedCount();
     m_member = MakeTool(m_type.members[m_memberIndex], m_doc, m_host);
 }

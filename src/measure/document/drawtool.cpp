@@ -21,10 +21,10 @@ void CDrawTool::Start(const ToolMouse& mouse)
 {
     auto object = MakeMobj(m_doc.Scene(), m_mode);
     object->Begin(mouse.Pixel());
-    const bool isWhole = object->Kind().points == 1;
-    Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), isWhole);
+    Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), false);
     m_doc.Selection().Select(&added, false, CMeasureSelection::Scope::Alone);
-    if (!isWhole) m_doc.SetToolObject(added);
+    m_doc.SetToolObject(added);
+    if (added.Kind().points == 1) Finish(added);
 }
 
 void CDrawTool::AddPoint(Mobj& object, const ToolMouse& mouse)

@@ -87,7 +87,7 @@ CLayer* CMeasureDoc::CurrentLayer() const
     return m_current < 0 ? nullptr : m_layers[size_t(m_current)].get();
 }
 
-void CMeasureDoc::SetCurrentLayer(int index)
+void CMeasureDoc::SetCurrentLayer(int index, bool modified)
 {
     if (index < 0 || index >= int(m_layers.size())) index = -1;
     if (index == m_current) return;
@@ -96,25 +96,25 @@ void CMeasureDoc::SetCurrentLayer(int index)
     m_selection.Clear();
     m_current = index;
     if (CLayer* layer = CurrentLayer()) layer->m_visible = true;
-    NotifyMeasurePanes({MeasureChangeKind::Current, index});
+    NotifyMeasurePanes({MeasureChangeKind::Current, index}, modified);
 }
 
 CLayer& CMeasureDoc::EnsureCurrentLayer()
 {
     if (m_current < 0) {
-        if (m_layers.empty()) return AddLayer();
-        SetCurrentLayer(0);
+        if (m_layers.empty()) return AddLayer({}, false);
+        SetCurrentLayer(0, false);
     }
     return *CurrentLayer();
 }
 
-CLayer& CMeasureDoc::AddLayer(const QString& name)
+CLayer& CMeasureDoc::AddLayer(const QString& name, bool modified)
 {
     m_layers.push_back(std::make_unique<CLayer>());
     const int index = int(m_layers.size()) - 1;
     m_layers.back()->m_name = name.left(CLayer::kMaxNameLength);
-    NotifyMeasurePanes({MeasureChangeKind::Layers, index});
-    SetCurrentLayer(index);
+    NotifyMeasurePanes({MeasureChangeKind::Layers, index}, modified);
+    SetCurrentLayer(index, modified);
     return *m_layers.back();
 }
 
@@ -149,6 +149,7 @@ void CMeasureDoc::ClearLayers()
     if (m_layers.empty()) return;
     m_selection.m_objects.clear();
     m_toolObject = nullptr;
+    m_newObject = nullptr;
     m_current = -1;
     m_layers.clear();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
@@ -159,6 +160,7 @@ void CMeasureDoc::ClearObjects()
     if (GetObjectCount() == 0) return;
     m_selection.m_objects.clear();
     m_toolObject = nullptr;
+    m_newObject = nullptr;
     for (const auto& layer : m_layers)
         layer->RemoveAll();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
@@ -193,8 +195,14 @@ Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool fi
     added.finished = finished;
     added.look.labelItems = MaskPropertyFlagsForKind(added.look.labelItems, added.GetShapeKind());
     layer.AddObject(std::move(object));
-    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}});
+    if (!finished) m_newObject = &added;
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}}, finished);
     return added;
+}
+
+bool CMeasureDoc::IsDrawnToItsEnd(const Mobj& object) const
+{
+    return &object != m_newObject && (!CurrentLayer() || CurrentLayer()->IsFinished(object));
 }
 
 void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
@@ -205,10 +213,12 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
     const MeasureGroup* unfinished = layer->UnfinishedCustomObject();
     if (unfinished && std::ranges::any_of(unfinished->members, [&](const Mobj* each) { return gone.contains(each); }))
         gone.insert(unfinished->members.begin(), unfinished->members.end());
+    const bool modified = std::ranges::any_of(gone, [this](const Mobj* each) { return IsDrawnToItsEnd(*each); });
     if (gone.contains(m_toolObject)) m_toolObject = nullptr;
+    if (gone.contains(m_newObject)) m_newObject = nullptr;
     m_selection.Deselect(gone);
     layer->RemoveObjects(gone);
-    NotifyMeasurePanes({MeasureChangeKind::Removed, m_current});
+    NotifyMeasurePanes({MeasureChangeKind::Removed, m_current}, modified);
 }
 
 void CMeasureDoc::SetToolObject(Mobj& object, bool edits)
@@ -224,7 +234,10 @@ void CMeasureDoc::ForgetToolObject()
     for (Mobj* each : Selected())
         each->isBeingEdited = false;
     Mobj* held = std::exchange(m_toolObject, nullptr);
-    if (held && !held->finished) DeleteObjects({held});
+    if (held && !held->finished) return DeleteObjects({held});
+    if (!held || held != m_newObject || m_drawsCustomObjects) return;
+    m_newObject = nullptr;
+    emit Modified();
 }
 
 std::vector<const Mobj*> CMeasureDoc::Moving() const
@@ -237,7 +250,7 @@ std::vector<const Mobj*> CMeasureDoc::Moving() const
 
 void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChangeKind kind)
 {
-    NotifyMeasurePanes({kind, m_current, {&object}});
+    NotifyMeasurePanes({kind, m_current, {&object}}, IsDrawnToItsEnd(object));
 }
 
 // ---- Order and groups
@@ -313,7 +326,8 @@ void CMeasureDoc::AddToCustomObject(Mobj& member, const MeasureGroup& prototype,
     }
     MeasureGroup& group = *layer.FindGroupOf(&member);
     group.complete = isLast; // only then do its members count as results
-    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {group.members.begin(), group.members.end()}});
+    m_newObject = nullptr;
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {group.members.begin(), group.members.end()}}, isLast);
 }
 
 bool CMeasureDoc::HasUnfinishedObject() const

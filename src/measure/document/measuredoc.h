@@ -48,11 +48,11 @@ public:
 
     const std::vector<std::unique_ptr<CLayer>>& Layers() const { return m_layers; }
     CLayer* CurrentLayer() const;
-    int CurrentIndex() const { return m_current; } // -1: none
-    void SetCurrentLayer(int index);               // shows it, too
-    CLayer& EnsureCurrentLayer();                  // makes one where there is none
-    CLayer& AddLayer(const QString& name = {});    // and makes it the current one
-    void RemoveLayer(int index);                   // throws a Failure for the current one
+    int CurrentIndex() const { return m_current; }                    // -1: none
+    void SetCurrentLayer(int index, bool modified = true);            // shows it, too
+    CLayer& EnsureCurrentLayer();                                     // an empty one that it makes is nothing to save
+    CLayer& AddLayer(const QString& name = {}, bool modified = true); // and makes it the current one
+    void RemoveLayer(int index);                                      // throws a Failure for the current one
     void RenameLayer(int index, const QString& name);
     void ToggleLayerVisible(int index); // the current one is always shown
     void ClearLayers();
@@ -104,12 +104,13 @@ public:
 
 signals:
     void Changed(const MeasureChange& change);
-    void Modified(); // there is something new to save
+    void Modified(); // there is something new to save, which a drawing is not before its end
 
 private:
     friend class CMeasureSelection;
     friend class MeasureBlob;
     void NotifyMeasurePanes(MeasureChange change, bool modified = true);
+    bool IsDrawnToItsEnd(const Mobj& object) const;
 
     ObjectScene m_scene;
     std::vector<std::unique_ptr<CLayer>> m_layers;
@@ -117,6 +118,7 @@ private:
     int m_reserved = 0; // of the file
     CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
+    const Mobj* m_newObject = nullptr; // that a tool draws, until it lets go of it or adds it to its custom object
     bool m_drawsCustomObjects = false;
     QFont m_labelFont;
 };

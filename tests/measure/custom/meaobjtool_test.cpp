@@ -72,4 +72,19 @@ TEST(MeaobjTool, ThrowsAwayWhatHasNoEnd)
     EXPECT_FALSE(cells.tool->HasEnded()) << "it starts over";
     cells.RightClick({90, 90});
     EXPECT_TRUE(cells.tool->HasEnded()) << "there was nothing to throw away";
+    EXPECT_EQ(cells.modified, 0) << "nor to save";
+}
+
+TEST(MeaobjTool, StartsOverWhereAnotherTypeHasMoreMembers)
+{
+    Cells cells;
+    cells.Click({50, 50});
+    cells.Click({60, 50}); // the first of two members
+    const auto other = std::exchange(
+        cells.tool, std::make_unique<CMeaobjTool>(cells.doc, cells, CustomObjectType{"dot", {}, {M::Point}}));
+    EXPECT_EQ(cells.Objects(), 0u);
+    cells.Click({50, 50});
+    ASSERT_EQ(cells.Groups(), 1u);
+    EXPECT_EQ(cells.doc.CurrentLayer()->Groups()[0]->type, "dot");
+    EXPECT_GT(cells.modified, 0);
 }

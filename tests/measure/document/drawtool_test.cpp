@@ -100,6 +100,7 @@ TEST(DrawTool, RightClickEndsTakesBackOrThrowsAway)
             sheet.Click(kClicks[i]);
         EXPECT_TRUE(sheet.RightClick({10, 10}));
         EXPECT_EQ(sheet.tool->IsDrawing(), row.goesOn);
+        EXPECT_EQ(sheet.modified > 0, row.points > 0 && !row.goesOn) << "only what is whole is something to save";
         ASSERT_EQ(sheet.doc.GetObjectCount(), row.points > 0);
         if (row.points > 0) {
             EXPECT_EQ(sheet.Object(0).Points().size(), row.points);
@@ -163,6 +164,7 @@ TEST(DrawTool, ThrowsAwayATextThatStaysEmpty)
     TestSheet sheet;
     Draw(sheet, M::Text);
     EXPECT_EQ(sheet.doc.GetObjectCount(), 0);
+    EXPECT_EQ(sheet.modified, 0);
     sheet.edit = [&](Mobj&) { sheet.doc.ClearLayers(); }; // while the dialog is open
     Draw(sheet, M::Text);
     EXPECT_EQ(sheet.doc.GetObjectCount(), 0);

@@ -67,6 +67,9 @@ TEST_F(MeasureTest, WhatIsDrawnStaysWithTheImage)
     view.Still()->SetCalibrationScale(5000);
     view.Still()->MarkSaved();
     ASSERT_TRUE(Start(DrawLine));
+    Click(view, {10, 10});
+    QTest::keyClick(&view, Qt::Key_Escape);
+    EXPECT_FALSE(view.Still()->IsModified()) << "a line that was given up is nothing to save";
     Click(view, {20, 30});
     Click(view, {120, 30});
     ASSERT_EQ(DocOf(view).GetObjectCount(), 1);
