@@ -311,7 +311,7 @@ TEST_P(DbWindow, ColumnDialogComesBackUntilItsColumnIsStored)
     ColumnConfig kept = price;
     kept.decimals = 3;
     answerTwice(ModifyColumn, price, kept);
-    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbrounds", {u"Price"_s, u"1"_s, u"1"_s})});
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbrounds", {u"Price"_s, u"1"_s})});
     EXPECT_EQ(Captions().section(u'|', -1), u"Cost"_s);
     EXPECT_EQ(Cells(3).replace(QLocale().decimalPoint(), u"."_s), u"1.256|2.500"_s);
 

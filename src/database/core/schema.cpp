@@ -217,8 +217,7 @@ void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed, const QVar
     const bool fixed = column < kFixedColumns;
     const bool hasOtherType = !fixed && old.kind == KindDecimal && changed.decimals != old.decimals;
     if (const int rounded = hasOtherType ? CountLongerValues(db, changed) : 0; rounded > known.toInt())
-        throw DbLoss("ids_dbrounds", {old.caption, QString::number(changed.decimals), QString::number(rounded)},
-                     rounded);
+        throw DbLoss("ids_dbrounds", {old.caption, QString::number(rounded)}, rounded);
     const Statement texts = CaptionAndValues(changed, fixed);
     SeparateSteps steps(db);
     if (texts.values != CaptionAndValues(old, fixed).values) steps.Try([&] { UpdateColumnConfig(db, old, texts); });
