@@ -195,6 +195,7 @@ Day::Day(bool astronomy) : m_astronomy(astronomy)
 {
     Start();
     window->GetServices().profile.Set(CaptureSettings::kEverySimulated, true);
+    window->GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, home.path());
     emit Camera().DevicesChanged();
 }
 

@@ -1,6 +1,7 @@
 #include "harduse/workplace.h"
 
 #include "base/audit.h"
+#include "base/files.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/commandids.h"
 #include "capture/playbackframe.h"
@@ -16,6 +17,7 @@
 #include "modal.h"
 #include "multi/composite/compositedlg.h"
 #include "multi/session/stitchframe.h"
+#include "platform/office/worddocument.h"
 #include "platform/trelm/videofile.h"
 #include "process/analysis/profiledlg.h"
 #include "testprogram.h"
@@ -475,6 +477,8 @@ void ExpectWhole(const QString& path)
             SerReader(path).ReadFrame(0);
         else if (type == "bak"_L1)
             SqliteConnection({path}).Number("SELECT COUNT(*) FROM User;");
+        else if (type == "docx"_L1)
+            WordDocument(ReadWholeFile(path)).TableRows();
         else if (type != "txt"_L1 && type != "csv"_L1)
             OpenImageFile(path);
     };
