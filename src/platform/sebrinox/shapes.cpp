@@ -1,6 +1,7 @@
 #include "platform/sebrinox/shapes.h"
 
 #include "base/jobs.h"
+#include "base/parallel.h"
 
 #include <numbers>
 #include <numeric>
@@ -17,6 +18,50 @@ cv::Mat_<uint8_t> MaskOf(const PixelRuns& runs, QPoint& origin)
     for (const PixelRun& run : runs)
         std::fill_n(&mask(run.y - origin.y(), run.begin - origin.x()), run.end - run.begin, 1);
     return mask;
+}
+
+// From distances within the columns to those in all directions. The square of the distance from a column's nearest
+// pixel outside is a parabola along the row, and the lowest one counts.
+void SpreadAlong(std::span<float> row)
+{
+    struct Parabola {
+        double x, height;
+        double from; // it is the lowest from there on
+    };
+    std::vector<Parabola> lowest{{0, 0, -DBL_MAX}};
+    for (size_t x = 1; x < row.size(); ++x) {
+        Parabola next{double(x), double(row[x]) * row[x], 0};
+        const auto crossing = [&](const Parabola& other) {
+            return (next.x + other.x + (next.height - other.height) / (next.x - other.x)) / 2;
+        };
+        while ((next.from = crossing(lowest.back())) <= lowest.back().from)
+            lowest.pop_back();
+        lowest.push_back(next);
+    }
+    for (size_t x = row.size(); x-- > 0;) {
+        while (lowest.back().from > double(x))
+            lowest.pop_back();
+        const double across = double(x) - lowest.back().x;
+        row[x] = float(std::sqrt(across * across + lowest.back().height));
+    }
+}
+
+// How far each pixel of a mask is from the nearest one outside. OpenCV's own distances are wrong in masks wider than
+// 4096 pixels: it keeps their squares as floats.
+cv::Mat_<float> DistancesInside(const cv::Mat_<uint8_t>& mask)
+{
+    cv::Mat_<float> distances(mask.size(), 0.0f);
+    for (int y = 1; y < mask.rows; ++y)
+        for (int x = 0; x < mask.cols; ++x)
+            if (mask(y, x)) distances(y, x) = distances(y - 1, x) + 1;
+    for (int y = mask.rows - 1; y-- > 0;)
+        for (int x = 0; x < mask.cols; ++x)
+            distances(y, x) = std::min(distances(y, x), distances(y + 1, x) + 1);
+    ForEachBand(mask.rows, mask.cols * int64_t(sizeof(float)), [&](int64_t first, int64_t last) {
+        for (int y = int(first); y < last; ++y)
+            SpreadAlong({distances[y], size_t(mask.cols)});
+    });
+    return distances;
 }
 
 // The places of all pixels above 0, the highest first.
@@ -92,11 +137,11 @@ private:
 std::vector<PixelRuns> SeparateGrains(PixelRuns component, const Progress& progress)
 {
     constexpr int kSmallest = 7; // pixels along the longer side: what is smaller has no neck to speak of
-    if (const QRect bounds = Bounds(component); std::max(bounds.width(), bounds.height()) < kSmallest)
-        return {std::move(component)};
+    const QRect bounds = Bounds(component);
+    if (std::max(bounds.width(), bounds.height()) < kSmallest) return {std::move(component)};
+    if (bounds.width() + 2 > INT_MAX / (bounds.height() + 2)) throw Failure("ids_memory"); // places are 32-bit numbers
     QPoint origin;
-    cv::Mat_<float> distances;
-    cv::distanceTransform(MaskOf(component, origin), distances, cv::DIST_L2, cv::DIST_MASK_PRECISE);
+    const cv::Mat_<float> distances = DistancesInside(MaskOf(component, origin));
     Hills hills(distances, progress);
 
     std::vector<PixelRuns> grains;

@@ -21,10 +21,11 @@ Shape Box(const QRectF& box)
     return [=](double x, double y) { return box.contains(x, y); };
 }
 
-// Shapes of 8-bit colours, the later above the earlier, in a picture of 300 x 200.
-PackedDib Drawn(const std::vector<std::pair<Shape, QColor>>& shapes, QColor ground = Qt::black, int bitCount = 24)
+// Shapes of 8-bit colours, the later above the earlier.
+PackedDib Drawn(const std::vector<std::pair<Shape, QColor>>& shapes, QColor ground = Qt::black, int bitCount = 24,
+                QSize size = {300, 200})
 {
-    PackedDib image(300, 200, bitCount);
+    PackedDib image(size.width(), size.height(), bitCount);
     WithPixelType(bitCount, [&]<class Pixel>(Pixel) {
         if constexpr (requires(Pixel pixel) { pixel.blue; })
             for (int y = 0; y < image.Height(); ++y)
@@ -134,6 +135,15 @@ TEST_F(Segmentation, WatershedFindsItsSideAndPartsWhatTouches)
     const Values whole = Areas(Count(pair, {kBright}, {.scene = CountScene::Particles})), parts = Areas(Count(pair));
     ASSERT_EQ(parts.size(), 2u);
     EXPECT_EQ(whole, Values{parts[0] + parts[1]});
+}
+
+TEST_F(Segmentation, PartsTouchingGrainsAllAlongAWidePicture)
+{
+    constexpr int kGrains = 400, kPitch = 30; // pixels
+    const Shape chain = [](double x, double y) { return Disc(kPitch / 2, 22, 20)(std::fmod(x, kPitch), y); };
+    const Values areas = Areas(Count(Drawn({{chain, Qt::white}}, Qt::black, 24, {kGrains * kPitch, 44})));
+    ASSERT_EQ(areas.size(), kGrains);
+    EXPECT_EQ(std::ranges::count(areas, areas[1]), kGrains - 2) << "all but those at the ends are alike";
 }
 
 TEST_F(Segmentation, HolesBordersRegionFiltersAndPhases)
