@@ -120,6 +120,20 @@ QTransform Flipped(const QTransform& transform, int height)
     return flip * transform * flip;
 }
 
+// Fills a part of the target with what the frame has there.
+void WarpPart(const cv::Mat& frame, const QTransform& t, cv::Mat& target, const cv::Rect& part)
+{
+    constexpr int kMargin = 4; // for the interpolation
+    const QRect taken = t.mapRect(QRectF(part.x, part.y, part.width, part.height)).toAlignedRect();
+    const cv::Rect around(taken.x() - kMargin, taken.y() - kMargin, taken.width() + 2 * kMargin,
+                          taken.height() + 2 * kMargin);
+    const cv::Rect from = around & cv::Rect({}, frame.size());
+    if (from.empty()) return;
+    const QPointF start = t.map(QPointF(part.x, part.y)) - QPointF(from.x, from.y);
+    cv::warpAffine(frame(from), target(part), cv::Matx23d(t.m11(), t.m21(), start.x(), t.m12(), t.m22(), start.y()),
+                   part.size(), cv::INTER_CUBIC | cv::WARP_INVERSE_MAP, cv::BORDER_TRANSPARENT);
+}
+
 double DetailEntropy(const PackedDib& image)
 {
     const cv::Mat gray = GrayMat(ReadMat(image));
@@ -192,10 +206,14 @@ std::optional<QTransform> FrameMatcher::Find(const PackedDib& frame)
 PackedDib WarpOntoReference(const PackedDib& frame, const QTransform& found, PackedDib background)
 {
     if (found.isIdentity()) return frame;
-    const QTransform t = Flipped(found, frame.Height());
+    const QTransform transform = Flipped(found, frame.Height());
+    const cv::Mat source = ReadMat(frame);
     cv::Mat target = EditMat(background);
-    cv::warpAffine(ReadMat(frame), target, cv::Matx23d(t.m11(), t.m21(), t.dx(), t.m12(), t.m22(), t.dy()),
-                   target.size(), cv::INTER_CUBIC | cv::WARP_INVERSE_MAP, cv::BORDER_TRANSPARENT);
+    // OpenCV's coordinates have 16 bits. What a part of this size takes from the frame fits into them at any angle.
+    constexpr int kPart = 16'000;
+    for (int y = 0; y < target.rows; y += kPart)
+        for (int x = 0; x < target.cols; x += kPart)
+            WarpPart(source, transform, target, cv::Rect(x, y, kPart, kPart) & cv::Rect({}, target.size()));
     if (const int max = SampleMax(frame.BitCount()); max > 255) cv::min(target, cv::Scalar::all(max), target);
     return background;
 }

@@ -85,6 +85,16 @@ TEST(Matcher, AlignsInPlaceAndFillsFromTheReference)
     EXPECT_LT(Distance(work, Picture(scene, kSceneSize)), 1.2);
 }
 
+TEST(Matcher, WarpsPicturesOfAnyWidth)
+{
+    const QSize size(40'000, 32);
+    const QTransform moved = Moved(size, 5.5, -1.3, 0.005);
+    const Scene waves = [](double x, double y) { return 128 + 90 * std::sin(x / 9) * std::cos(y / 7); };
+    const PackedDib wanted = Picture(waves, size);
+    const PackedDib black = Picture([](double, double) { return 0; }, size);
+    EXPECT_LT(Distance(WarpOntoReference(Picture(waves, size, moved), moved, black), wanted, 8), 1.2);
+}
+
 TEST(Matcher, EntropyNamesTheSharpest)
 {
     const QSize size(80, 60);
