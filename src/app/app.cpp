@@ -15,6 +15,7 @@
 #include "widgets/dialogplace.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
+#include "widgets/progressdlg.h"
 
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -46,6 +47,14 @@ int Print(FILE* where, const QString& text)
 {
     std::fprintf(where, "%s\n", qPrintable(text));
     return where == stdout ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+
+// That on which the user sits, without the number of the screen.
+QString DisplayName()
+{
+    const QString x11 = qEnvironmentVariable("DISPLAY");
+    if (x11.isEmpty()) return qEnvironmentVariable("WAYLAND_DISPLAY");
+    return x11.left(x11.indexOf(u'.', x11.lastIndexOf(u':')));
 }
 
 // Ends the program once the window has been painted, to measure how long the start takes.
@@ -127,16 +136,9 @@ std::optional<int> CApp::InitInstance()
     m_paths.emplace(m_module, m_edition->branding);
     if (logLevel > 0) OpenDebugLog(m_paths->GetUserDataFilePath(u".log"_s), logLevel);
     DebugPrint(1, "%s %s starts", qPrintable(product), ProgramVersionText);
-    m_profile.emplace(m_paths->ProfileFile(), astronomy);
+    if (!m_edition->features.severalInstances && !IsFirstStart()) return EXIT_SUCCESS;
+    m_profile.emplace(m_paths->ProfileFile(), astronomy); // a copy that was ending has written its settings now
     glossan_init(m_paths->LanguageFolder(), m_profile->Get(ShellSettings::kLanguageName));
-
-    if (!m_edition->features.severalInstances) {
-        m_instance = std::make_unique<SingleInstance>(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation),
-                                                      product);
-        if (!m_instance->Start(m_commandLine.files)) return EXIT_SUCCESS;
-        QObject::connect(m_instance.get(), &SingleInstance::StartedAgain, &m_application,
-                         [this](const QStringList& files) { OnStartedAgain(files); });
-    }
 
     ApplyVisualStyle(VisualStyle(m_profile->Get(ShellSettings::kVisualStyle)));
     if (m_edition->features.account && !LogIn()) return EXIT_FAILURE;
@@ -145,6 +147,27 @@ std::optional<int> CApp::InitInstance()
         m_program->Frame().OpenPath(file);
     m_program->ConnectDatabase();
     return std::nullopt;
+}
+
+// An earlier copy that is ending may still have many images to save.
+bool CApp::IsFirstStart()
+{
+    std::optional<CProgressDlg> dialog;
+    const auto waitForEnd = [&] {
+        if (!dialog) dialog.emplace(nullptr, glossan_string("ids_stillending", {m_edition->branding.app}));
+        bool waited = false;
+        dialog->WaitUntil([&] { return std::exchange(waited, true); });
+        dialog->GetProgress().ThrowIfCancelled();
+    };
+    m_instance = std::make_unique<SingleInstance>(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation),
+                                                  m_edition->branding.app, DisplayName());
+    QObject::connect(m_instance.get(), &SingleInstance::StartedAgain, &m_application,
+                     [this](const QStringList& files) { OnStartedAgain(files); });
+    try {
+        return m_instance->Start(m_commandLine.files, waitForEnd);
+    } catch (const Cancelled&) {
+        return false;
+    }
 }
 
 // The files of later starts wait meanwhile.
@@ -175,7 +198,6 @@ void CApp::CreateMainFrame()
 
 void CApp::ExitInstance()
 {
-    if (m_instance) m_instance->StopListening(); // a message may still run the event loop, but there is no window
     m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     if (!m_profile->Save()) ReportFailure(Failure("ids_settingsnotsaved", {m_paths->ProfileFile()}));

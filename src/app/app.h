@@ -23,6 +23,7 @@ public:
 
 private:
     std::optional<int> InitInstance(); // an exit code when there is nothing to run
+    bool IsFirstStart(); // else a running copy has taken the files, or the user gave up waiting for its end
     bool LogIn();
     void CreateMainFrame();
     void ExitInstance();

@@ -2,32 +2,38 @@
 
 #include "base/failure.h"
 
+#include <QCoreApplication>
 #include <QDataStream>
 #include <QElapsedTimer>
 #include <QLocalSocket>
-#include <QThread>
 
 namespace {
 constexpr quint32 kOpen = 0x4E45504F; // "OPEN"
-constexpr char kTaken = 1;
+constexpr char kTaken = 1, kElsewhere = 2;
 constexpr qint64 kMostBytes = 16 << 20;
 
-// A message is the number above and the files, with a zero between them.
-QByteArray Message(const QStringList& files)
+// In this order, after the number above; the files have a zero between them.
+struct Message {
+    QString display;
+    QStringList files;
+};
+
+QByteArray ToBytes(const Message& message)
 {
-    QByteArray message;
-    QDataStream(&message, QIODevice::WriteOnly) << kOpen << files.join(QChar(0)).toUtf8();
-    return message;
+    QByteArray bytes;
+    QDataStream(&bytes, QIODevice::WriteOnly)
+        << kOpen << message.display.toUtf8() << message.files.join(QChar(0)).toUtf8();
+    return bytes;
 }
 
-// The files in a message, or nothing while it isn't complete.
-std::optional<QStringList> ReadMessage(QLocalSocket& socket)
+// Nothing while it isn't complete.
+std::optional<Message> ReadMessage(QLocalSocket& socket)
 {
     QDataStream stream(&socket);
     stream.startTransaction();
     quint32 kind = 0;
-    QByteArray files;
-    stream >> kind >> files;
+    QByteArray display, files;
+    stream >> kind >> display >> files;
     if (!stream.commitTransaction()) {
         if (socket.bytesAvailable() > kMostBytes) socket.abort();
         return std::nullopt;
@@ -36,23 +42,24 @@ std::optional<QStringList> ReadMessage(QLocalSocket& socket)
         socket.abort();
         return std::nullopt;
     }
-    return QString::fromUtf8(files).split(QChar(0), Qt::SkipEmptyParts);
+    return Message{QString::fromUtf8(display), QString::fromUtf8(files).split(QChar(0), Qt::SkipEmptyParts)};
 }
 } // namespace
 
-SingleInstance::SingleInstance(const QString& folder, const QString& name)
-    : m_socket(folder + u'/' + name + QLatin1String(".socket")), m_lock(folder + u'/' + name + QLatin1String(".lock"))
+SingleInstance::SingleInstance(const QString& folder, const QString& name, const QString& display)
+    : m_socket(folder + u'/' + name + QLatin1String(".socket")), m_display(display),
+      m_lock(folder + u'/' + name + QLatin1String(".lock"))
 {
     m_lock.setStaleLockTime(0); // however long the first copy runs
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&m_server, &QLocalServer::newConnection, this, &SingleInstance::Receive);
+    connect(qApp, &QCoreApplication::aboutToQuit, &m_server, &QLocalServer::close);
 }
 
-bool SingleInstance::Start(const QStringList& files, int timeout)
+bool SingleInstance::Start(const QStringList& files, const std::function<void()>& wait, int timeout)
 {
-    // The other copy may be about to listen, or about to end: then one of the two ways opens soon.
-    QElapsedTimer timer;
-    timer.start();
+    QElapsedTimer silence;
+    silence.start();
     do {
         if (m_lock.tryLock(0)) {
             QLocalServer::removeServer(m_socket); // left behind by a crash
@@ -64,24 +71,27 @@ bool SingleInstance::Start(const QStringList& files, int timeout)
             qWarning("Can't tell whether the program is running already: no lock beside %s", qPrintable(m_socket));
             return true; // a second copy is better than none
         }
-        if (ForwardFiles(files, timeout)) return false;
-        QThread::msleep(30);
-    } while (!timer.hasExpired(timeout));
+        const Answer answer = ForwardFiles(files, timeout);
+        if (answer == Answer::Taken) return false;
+        if (answer == Answer::Elsewhere) throw Failure("ids_runselsewhere");
+        if (answer == Answer::NobodyListens) silence.restart(); // it ends, or has just begun
+        wait();
+    } while (!silence.hasExpired(timeout));
     throw Failure("ids_notanswering");
 }
 
-void SingleInstance::StopListening()
-{
-    m_server.close();
-}
-
-bool SingleInstance::ForwardFiles(const QStringList& files, int timeout) const
+SingleInstance::Answer SingleInstance::ForwardFiles(const QStringList& files, int timeout) const
 {
     QLocalSocket socket;
     socket.connectToServer(m_socket);
-    if (!socket.waitForConnected(timeout)) return false;
-    socket.write(Message(files));
-    return socket.waitForReadyRead(timeout) && socket.read(1) == QByteArray(1, kTaken);
+    if (!socket.waitForConnected(timeout))
+        return socket.error() == QLocalSocket::SocketTimeoutError ? Answer::None : Answer::NobodyListens;
+    socket.write(ToBytes({m_display, files}));
+    if (!socket.waitForReadyRead(timeout)) return Answer::None;
+    const QByteArray answer = socket.read(1);
+    return answer == QByteArray(1, kTaken)       ? Answer::Taken
+           : answer == QByteArray(1, kElsewhere) ? Answer::Elsewhere
+                                                 : Answer::None;
 }
 
 void SingleInstance::Receive()
@@ -90,10 +100,11 @@ void SingleInstance::Receive()
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
         const auto read = [this, socket] {
             if (!m_server.isListening()) return socket->abort(); // ending: that start tries again
-            if (const auto files = ReadMessage(*socket)) {
-                socket->write(&kTaken, 1);
+            if (const auto message = ReadMessage(*socket)) {
+                const bool isHere = message->display == m_display;
+                socket->write(isHere ? &kTaken : &kElsewhere, 1);
                 socket->disconnectFromServer(); // once that is written
-                emit StartedAgain(*files);
+                if (isHere) emit StartedAgain(message->files);
             }
         };
         connect(socket, &QLocalSocket::readyRead, this, read);

@@ -2,6 +2,7 @@
 
 #include "app/singleinstance.h"
 
+#include <QApplication>
 #include <QDataStream>
 #include <QFile>
 #include <QLocalSocket>
@@ -14,15 +15,20 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+void Wait()
+{
+    QThread::msleep(5);
+}
+
 // A second start in a process of its own would block there until the first has answered; here a thread does.
-std::string StartAgain(const QString& folder, const QStringList& files, int timeout = 5000)
+std::string StartAgain(const QString& folder, const QStringList& files, const char* display = ":0", int timeout = 5000)
 {
     std::string result;
     std::atomic<bool> done = false;
     std::jthread second([&] {
         result = FailureKeyOf([&] {
-            SingleInstance instance(folder, u"test"_s);
-            if (instance.Start(files, timeout)) throw Failure("started");
+            SingleInstance instance(folder, u"test"_s, QLatin1String(display));
+            if (instance.Start(files, Wait, timeout)) throw Failure("started");
         });
         done = true;
     });
@@ -34,35 +40,42 @@ std::string StartAgain(const QString& folder, const QStringList& files, int time
 TEST(SingleInstance, SecondStartHandsItsFilesToTheFirst)
 {
     const QTemporaryDir folder;
-    SingleInstance first(folder.path(), u"test"_s);
-    ASSERT_TRUE(first.Start({}));
+    SingleInstance first(folder.path(), u"test"_s, u":0"_s);
+    ASSERT_TRUE(first.Start({}, Wait));
     QSignalSpy started(&first, &SingleInstance::StartedAgain);
 
     const QStringList files = {u"/tmp/ä b\nc.tif"_s, u"https://x.org/a.png"_s};
     EXPECT_EQ(StartAgain(folder.path(), files), "nothing failed");
     EXPECT_EQ(StartAgain(folder.path(), {}), "nothing failed");
+    EXPECT_EQ(StartAgain(folder.path(), files, ":1"), "ids_runselsewhere") << "nobody would see them";
     ASSERT_EQ(started.size(), 2);
     EXPECT_EQ(started[0][0].toStringList(), files);
     EXPECT_EQ(started[1][0].toStringList(), QStringList());
 }
 
+// What is still to be saved then runs the event loop, for longer than any timeout.
 TEST(SingleInstance, AStartWhileTheFirstEndsRunsAfterIt)
 {
     const QTemporaryDir folder;
-    auto first = std::make_unique<SingleInstance>(folder.path(), u"test"_s);
-    ASSERT_TRUE(first->Start({}));
+    auto first = std::make_unique<SingleInstance>(folder.path(), u"test"_s, u":0"_s);
+    ASSERT_TRUE(first->Start({}, Wait));
     QSignalSpy started(first.get(), &SingleInstance::StartedAgain);
     QLocalSocket connected; // just before the end, and sends its files after it
     connected.connectToServer(folder.filePath(u"test.socket"_s));
     ASSERT_TRUE(connected.waitForConnected());
     QCoreApplication::processEvents();
-    first->StopListening();
-    QDataStream(&connected) << quint32(0x4E45504F) << QByteArray("/b.tif");
-    QTimer::singleShot(200, [&] {
-        EXPECT_TRUE(started.isEmpty());
-        first.reset();
+
+    const QObject saving;
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &saving, [&] {
+        QDataStream(&connected) << quint32(0x4E45504F) << QByteArray(":0") << QByteArray("/b.tif");
+        QTimer::singleShot(500, [&] {
+            EXPECT_TRUE(started.isEmpty());
+            first.reset();
+        });
+        EXPECT_EQ(StartAgain(folder.path(), {u"/a.tif"_s}, ":0", 100), "started");
     });
-    EXPECT_EQ(StartAgain(folder.path(), {u"/a.tif"_s}), "started");
+    QTimer::singleShot(0, qApp, &QCoreApplication::quit);
+    QApplication::exec();
 }
 
 TEST(SingleInstance, WhatACrashLeftBehindIsNoObstacle)
@@ -78,14 +91,15 @@ TEST(SingleInstance, WhatACrashLeftBehindIsNoObstacle)
     lock.write("4194305\ntest_app\n" + QSysInfo::machineHostName().toUtf8() + "\n");
     lock.close();
 
-    SingleInstance next(folder.path(), u"test"_s);
-    EXPECT_TRUE(next.Start({}, 2000));
+    SingleInstance next(folder.path(), u"test"_s, {});
+    EXPECT_TRUE(next.Start({}, Wait, 2000));
 }
 
 TEST(SingleInstance, AProgramThatDoesNotAnswerIsReported)
 {
     const QTemporaryDir folder;
-    QLockFile hanging(folder.filePath(u"test.lock"_s));
-    ASSERT_TRUE(hanging.lock());
-    EXPECT_EQ(FailureKeyOf([&] { SingleInstance(folder.path(), u"test"_s).Start({}, 200); }), "ids_notanswering");
+    SingleInstance hanging(folder.path(), u"test"_s, {});
+    ASSERT_TRUE(hanging.Start({}, Wait));
+    EXPECT_EQ(FailureKeyOf([&] { SingleInstance(folder.path(), u"test"_s, {}).Start({}, Wait, 200); }),
+              "ids_notanswering");
 }
