@@ -3,11 +3,13 @@
 #include "app/commandline.h"
 #include "app/download.h"
 #include "app/recentfiles.h"
-#include "base/files.h"
 #include "files/formats/imagefile.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
+#include "view/stillimage.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
@@ -16,13 +18,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-ChildWindow* WindowShowing(Shell& shell, const QString& path)
-{
-    for (ChildWindow* window : shell.Windows())
-        if (!window->Path().isEmpty() && SameFile(window->Path(), path)) return window;
-    return nullptr;
-}
-
 // What was fetched from the web has no place of its own yet: it is a new image with the name it had there.
 NewImage ToShow(OpenedImage opened, const QString& path, bool web)
 {
@@ -110,10 +105,12 @@ void Opener::Read(const RequestPtr& request, const QString& path)
             const auto tidy = qScopeGuard([&] {
                 if (web) QFile::remove(path);
             });
-            return OpenImageForDisplay(path, &progress);
+            const FileStamp file = FileStamp::Of(path);
+            return std::pair(OpenImageForDisplay(path, &progress), file);
         },
-        [this, web = request->web, path](OpenedImage opened) {
-            m_shell.OpenImageWindow(ToShow(std::move(opened), path, web));
+        [this, web = request->web, path](std::pair<OpenedImage, FileStamp> read) {
+            const CScopeView* view = m_shell.OpenImageWindow(ToShow(std::move(read.first), path, web));
+            if (!web) view->Still()->SetPath(path, read.second); // others may have written to it since
         });
 }
 

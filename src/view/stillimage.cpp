@@ -100,9 +100,10 @@ QString StillImage::Title() const
     return m_path.isEmpty() ? m_title : QFileInfo(m_path).fileName();
 }
 
-void StillImage::SetPath(const QString& path)
+void StillImage::SetPath(const QString& path, const FileStamp& file)
 {
     m_path = path;
+    m_file = file;
     emit Changed(SourceChange::State);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/filestamp.h"
 #include "base/imageinfo.h"
 #include "image/display.h"
 #include "view/history.h"
@@ -38,7 +39,9 @@ public:
 
     QString Path() const { return m_path; } // empty: never saved
     QString Title() const;                  // the file's name, or the given one, or an untitled number
-    void SetPath(const QString& path);
+    void SetPath(const QString& path) { SetPath(path, FileStamp::Of(path)); }
+    void SetPath(const QString& path, const FileStamp& file);
+    const FileStamp& File() const { return m_file; } // as the image was read from it, or written to it
     void SetTitle(const QString& title);
 
     // Where Save puts an image that came from elsewhere than a file, such as a database. It throws a Failure, or
@@ -76,6 +79,7 @@ private:
     double m_calibratedScale = 0; // as it was set
     QTransform m_sinceCalibration;
     QString m_path;
+    FileStamp m_file;
     QString m_title;
     SaveBack m_saveBack;
     int m_infoChanges = 0;

@@ -53,6 +53,7 @@ MessageKind KindOf(const Failure& failure)
         {"ids_errsamename", MessageKind::Information},
         {"ids_exptimeinvalid", MessageKind::Information},
         {"ids_exptimeoutofrange", MessageKind::Information},
+        {"ids_fileisopen", MessageKind::Information},
         {"ids_filenofound", MessageKind::Information},
         {"ids_filenr", MessageKind::Information},
         {"ids_hdrfail", MessageKind::Error},

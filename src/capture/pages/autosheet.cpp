@@ -6,6 +6,7 @@
 #include "view/save/outputnames.h"
 #include "view/save/sequenceoption.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/settingbox.h"
@@ -145,6 +146,7 @@ bool CAutoStep3Page::validatePage()
     m_file->setFocus();
     const QString path = VideoPath();
     if (QFileInfo::exists(path)) {
+        CheckNotShown(m_shell, path);
         if (!AskYesNo(this, glossan_string("ids_savedlgreplace", {path}))) return false;
         if (!QFile::remove(path)) throw Failure("ids_savefilefail2", {path});
     }

@@ -2,7 +2,10 @@
 
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
+#include "view/stillimage.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
@@ -55,7 +58,7 @@ bool AskToReplace(QWidget* parent, const char* question, const QString& name)
 }
 
 // Nothing for a file that is passed over.
-std::optional<Transfer> PlanTransfer(QWidget* parent, const QString& from, const QDir& folder, Qt::DropAction action)
+std::optional<Transfer> PlanTransfer(Shell& shell, const QString& from, const QDir& folder, Qt::DropAction action)
 {
     const QString ownName = QFileInfo(from).fileName();
     const bool links = action == Qt::LinkAction;
@@ -67,7 +70,8 @@ std::optional<Transfer> PlanTransfer(QWidget* parent, const QString& from, const
     const QString place = folder.canonicalPath() + u'/' + name;
     if (place == RealFolderOf(from) + u'/' + ownName || place == QFileInfo(from).canonicalFilePath())
         return action == Qt::CopyAction ? std::optional(Transfer{from, FreePath(to)}) : std::nullopt;
-    if (!AskToReplace(parent, links ? "ids_browseshutcut" : "ids_savedlgreplace", name)) return std::nullopt;
+    CheckNotShown(shell, to);
+    if (!AskToReplace(shell.Window(), links ? "ids_browseshutcut" : "ids_savedlgreplace", name)) return std::nullopt;
     return Transfer{from, to, true};
 }
 
@@ -122,6 +126,25 @@ void RunTransfer(const Transfer& transfer, Qt::DropAction action)
     }
 }
 
+// Images whose files are moved go with them, or they would be saved in the old place.
+class FollowingImages {
+public:
+    FollowingImages(Shell& shell, const std::vector<Transfer>& transfers)
+    {
+        for (const Transfer& transfer : transfers)
+            if (ChildWindow* window = WindowShowing(shell, transfer.from); window && window->View())
+                m_images.emplace_back(window->View()->Still(), transfer.to);
+    }
+    ~FollowingImages()
+    {
+        for (const auto& [image, to] : m_images)
+            if (image && !QFileInfo::exists(image->Path()) && QFileInfo::exists(to)) image->SetPath(to, image->File());
+    }
+
+private:
+    std::vector<std::pair<QPointer<StillImage>, QString>> m_images;
+};
+
 template <class Entries, class Work> void WorkThrough(Shell& shell, const char* what, Entries entries, Work work)
 {
     RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), [=](Progress& progress) {
@@ -152,8 +175,9 @@ void PasteFiles(Shell& shell, const QStringList& paths, const QString& folder, Q
 {
     std::vector<Transfer> transfers;
     for (const QString& path : paths)
-        if (auto transfer = PlanTransfer(shell.Window(), QDir::cleanPath(path), folder, action))
-            transfers.push_back(*transfer);
+        if (auto transfer = PlanTransfer(shell, QDir::cleanPath(path), folder, action)) transfers.push_back(*transfer);
+    std::optional<FollowingImages> following;
+    if (action == Qt::MoveAction) following.emplace(shell, transfers);
     WorkThrough(shell, "ids_browsepasting", transfers, [action](const Transfer& one) { RunTransfer(one, action); });
 }
 

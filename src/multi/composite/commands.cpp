@@ -1,6 +1,5 @@
 #include "multi/composite/register.h"
 
-#include "base/files.h"
 #include "files/formats/storeddepth.h"
 #include "measure/objects/look.h"
 #include "multi/composite/dyelistdlg.h"
@@ -11,6 +10,7 @@
 #include "multi/sources.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
+#include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "view/videoview.h"
 #include "widgets/progressdlg.h"
@@ -123,8 +123,7 @@ bool CanCompose(const Target& target)
 CScopeView* ViewOf(Shell& shell, const ChosenImage& chosen)
 {
     if (chosen.view) return chosen.view;
-    for (ChildWindow* window : shell.Windows())
-        if (window->View() && !chosen.path.isEmpty() && SameFile(window->Path(), chosen.path)) return window->View();
+    if (ChildWindow* window = WindowShowing(shell, chosen.path); window && window->View()) return window->View();
     LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), chosen.title, chosen.load);
     FitDisplayDepth(loaded.image, loaded.info);
     return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});

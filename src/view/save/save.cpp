@@ -39,6 +39,18 @@ bool MayOverwrite(const StillImage& image, bool astronomy)
     return WritableFormatOf(image.Path(), astronomy) && !image.Info().losses.Any();
 }
 
+// Whether its file is still as the image knows it. Of one that isn't, the user decides.
+bool MayReplaceFile(Shell& shell, CScopeView& view)
+{
+    const SavingLock lock(view);
+    const StillImage& image = *view.Still();
+    const QString path = image.Path();
+    const FileStamp file = RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_saving"),
+                                           [path](Progress&) { return FileStamp::Of(path); }); // a disk may stall
+    return file == image.File() || file == FileStamp() ||
+           AskYesNo(shell.Window(), glossan_string("ids_filechanged", {path}), DefaultAnswer::No);
+}
+
 bool SaveToOrigin(CScopeView& view)
 {
     const SavingLock lock(view);
@@ -55,7 +67,8 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
     if (!still) return glossan_string("ids_untitled");
     const QString path = still->Path();
     if (path.isEmpty()) return still->Title();
-    if (WritableFormatOf(path, astronomy)) return MayOverwrite(*still, astronomy) ? path : FreePath(path);
+    if (WritableFormatOf(path, astronomy))
+        return MayOverwrite(*still, astronomy) && FileStamp::Of(path) == still->File() ? path : FreePath(path);
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 
@@ -191,8 +204,9 @@ bool Save(Shell& shell, CScopeView& view)
     const bool astronomy = shell.GetServices().Astronomy();
     if (!document || !MayOverwrite(*document, astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
+        if (!MayReplaceFile(shell, view)) return SaveAs(shell, view);
         const Picture picture(view);
-        const auto place = ConfirmSavePlace(shell, picture.image, picture.info, document->Path());
+        const auto place = ConfirmSavePlace(shell, view, picture.image, picture.info, document->Path());
         if (place) SaveRun(shell, 1).SaveImageToPath(view, picture, *place);
         return place.has_value();
     });
@@ -201,7 +215,7 @@ bool Save(Shell& shell, CScopeView& view)
 bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
 {
     const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
-    const auto place = ShowSaveImageDialog(shell, picture.image, picture.info, proposed);
+    const auto place = ShowSaveImageDialog(shell, view, picture.image, picture.info, proposed);
     if (!place) return false;
     SavingFrom(view, [&] { SaveRun(shell, 1).SaveImageToPath(view, picture, *place); });
     if (IsVideo(view)) ShowSavedNotice(shell, place->path); // no window bears its name

@@ -5,6 +5,7 @@
 #include "view/imagelist.h"
 #include "view/save/rawheaderedit.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -55,9 +56,16 @@ QString StartFolder(const Profile& profile, const QString& path)
     return QDir::homePath();
 }
 
-bool MayReplace(Shell& shell, const QString& path)
+// Whether the picture of a view may get this path. The user has been asked already about a file that is there.
+bool MayTake(Shell& shell, const CScopeView& view, const QString& path)
 {
-    return !QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path}));
+    return Guarded([&] { CheckNotShown(shell, path, shell.WindowOf(&view)); });
+}
+
+bool MayReplace(Shell& shell, const CScopeView& view, const QString& path)
+{
+    return MayTake(shell, view, path) &&
+           (!QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path})));
 }
 
 // That of the proposed name, else the one that was used last.
@@ -71,7 +79,7 @@ const FormatInfo* SelectInitialFileType(const Services& services, const QString&
 
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
 // extension that the user types decides the type.
-QString AskPath(Shell& shell, const QString& proposed, bool raw)
+QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, bool raw)
 {
     const Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
@@ -98,15 +106,16 @@ QString AskPath(Shell& shell, const QString& proposed, bool raw)
         const QString chosen = dialog.selectedFiles().value(0);
         const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
         const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
-        if (path == chosen || MayReplace(shell, path)) return path; // the dialog has asked about the name it knew
+        // The dialog has asked about the name it knew.
+        if (path == chosen ? MayTake(shell, view, path) : MayReplace(shell, view, path)) return path;
     }
     return {};
 }
 
 enum class Ask { Always, AboutLosses };
 
-std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const ImageInfo& info, const QString& path,
-                                    Ask ask)
+std::optional<SavePlace> AskOptions(Shell& shell, const CScopeView& view, const PackedDib& image, const ImageInfo& info,
+                                    const QString& path, Ask ask)
 {
     Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
@@ -118,29 +127,25 @@ std::optional<SavePlace> AskOptions(Shell& shell, const PackedDib& image, const 
     if (losses.isEmpty() && (ask == Ask::AboutLosses || !choices.Any())) return SavePlace{path, options};
 
     CSaveDlg dialog(shell.Window(), format, choices, options, losses);
-    switch (dialog.exec()) {
-    case CSaveDlg::Save:
-        if (dialog.KeepsOptions()) StoreSaveOptions(profile, format.id, dialog.Options());
-        return SavePlace{path, dialog.Options()};
-    case CSaveDlg::SaveInBetterFormat: {
+    int answer = dialog.exec();
+    for (; answer == CSaveDlg::SaveInBetterFormat; answer = dialog.exec()) {
         const QString better = WithExtensionOf(path, *Quandril_GetFmtInfo(kCompleteFormat), astronomy);
-        if (!MayReplace(shell, better)) return std::nullopt;
-        return SavePlace{better, LoadSaveOptions(profile, kCompleteFormat)};
+        if (MayReplace(shell, view, better)) return SavePlace{better, LoadSaveOptions(profile, kCompleteFormat)};
     }
-    default:
-        return std::nullopt;
-    }
+    if (answer != CSaveDlg::Save) return std::nullopt;
+    if (dialog.KeepsOptions()) StoreSaveOptions(profile, format.id, dialog.Options());
+    return SavePlace{path, dialog.Options()};
 }
 
 } // namespace
 
-std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& image, const ImageInfo& info,
-                                             const QString& path)
+std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const CScopeView& view, const PackedDib& image,
+                                             const ImageInfo& info, const QString& path)
 {
     const bool raw = info.capture.raw;
-    const QString chosen = AskPath(shell, path, raw);
+    const QString chosen = AskPath(shell, view, path, raw);
     if (chosen.isEmpty()) return std::nullopt;
-    const auto place = AskOptions(shell, image, info, chosen, Ask::Always);
+    const auto place = AskOptions(shell, view, image, info, chosen, Ask::Always);
     if (place) {
         Profile& profile = shell.GetServices().profile;
         profile.Set(kLastFolder, QFileInfo(place->path).path());
@@ -149,10 +154,10 @@ std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& imag
     return place;
 }
 
-std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, const ImageInfo& info,
-                                          const QString& path)
+std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const CScopeView& view, const PackedDib& image,
+                                          const ImageInfo& info, const QString& path)
 {
-    return AskOptions(shell, image, info, path, Ask::AboutLosses);
+    return AskOptions(shell, view, image, info, path, Ask::AboutLosses);
 }
 
 CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoices& choices, const SaveOptions& options,

@@ -25,12 +25,12 @@ struct SavePlace {
 
 // Asks for the file, then for the options of its format. Starts with the name and folder of the path, which may be a
 // bare name; the last type and folder are remembered. Nothing when the user cancels.
-std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const PackedDib& image, const ImageInfo& info,
-                                             const QString& path);
+std::optional<SavePlace> ShowSaveImageDialog(Shell& shell, const CScopeView& view, const PackedDib& image,
+                                             const ImageInfo& info, const QString& path);
 
 // For a path that is settled: asks only when its format would lose something of the picture.
-std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const PackedDib& image, const ImageInfo& info,
-                                          const QString& path);
+std::optional<SavePlace> ConfirmSavePlace(Shell& shell, const CScopeView& view, const PackedDib& image,
+                                          const ImageInfo& info, const QString& path);
 
 // The options of a format, and a warning when the format would lose something of the picture, with the better
 // choice beside it.

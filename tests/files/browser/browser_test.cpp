@@ -7,6 +7,7 @@
 #include "files/browser/settings.h"
 #include "modal.h"
 #include "testprogram.h"
+#include "view/stillimage.h"
 
 #include <QAction>
 #include <QClipboard>
@@ -219,6 +220,19 @@ TEST_F(BrowsedFolder, PastingNeverOverwritesUnasked)
     const QStringList twins{AddFile("in/d", "first"), AddFile("more/d", "second")};
     EXPECT_THROW(PasteFiles(shell, twins, folder, Qt::MoveAction), Failure);
     EXPECT_EQ(ReadWholeFile(PathOf("d")) + ReadWholeFile(twins[1]), "firstsecond");
+}
+
+TEST_F(BrowsedFolder, WindowsKeepTheirFiles)
+{
+    const QString a = AddFile("in/a.png", "a"), b = AddFile("in/b.png", "b"), taken = AddFile("b.png", "shown");
+    const CScopeView& moved = *shell.OpenImageWindow({.image = FlatImage(8, 8), .path = a});
+    const CScopeView& shown = *shell.OpenImageWindow({.image = FlatImage(8, 8), .path = taken});
+    PasteFiles(shell, {a}, folder, Qt::MoveAction);
+    EXPECT_EQ(moved.Still()->Path(), PathOf("a.png"));
+    EXPECT_EQ(moved.Still()->File(), FileStamp::Of(PathOf("a.png")));
+    EXPECT_EQ(FailureKeyOf([&] { PasteFiles(shell, {b}, folder, Qt::MoveAction); }), "ids_fileisopen");
+    EXPECT_EQ(ReadWholeFile(taken), "shown");
+    EXPECT_EQ(shown.Still()->Path(), taken);
 }
 
 TEST_F(BrowsedFolder, WhatFailsWithFilesIsSaid)

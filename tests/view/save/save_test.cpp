@@ -95,6 +95,7 @@ void Press(QDialog& dialog, QDialogButtonBox::StandardButton button)
 std::function<void(QFileDialog&)> Types(const QString& path)
 {
     return [path](QFileDialog& dialog) {
+        dialog.findChild<QListView*>(u"listView"_s)->clearSelection(); // as keys do, which need the focus
         dialog.findChild<QLineEdit*>()->setText(path);
         static_cast<QDialog&>(dialog).accept();
     };
@@ -402,6 +403,68 @@ TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
     m_shell.GetNaming().automatic = {.imageExtension = u"gif"_s, .title = u"Cell"_s, .nameFormat = 6};
     EXPECT_TRUE(QuickSave(m_shell, OpenAndEdit(m_shell, path)));
     EXPECT_EQ(ReadWholeFile(path), moving);
+}
+
+TEST_F(Saving, NoPictureTakesTheFileThatAnotherWindowShows)
+{
+    CScopeView& shown = Open(u"cell.png"_s);
+    ASSERT_TRUE(Save(m_shell, shown));
+    ASSERT_TRUE(QFile::link(PathOf(u"cell.png"_s), PathOf(u"link.png"_s)));
+    const QStringList names{u"cell.png"_s, u"link.png"_s, u"deep.jpg"_s};
+    const WithDialogs<QFileDialog> user(
+        [&](QFileDialog& dialog) { Types(PathOf(names.value(m_shell.failures.size(), names.last())))(dialog); });
+    const WithDialogs<QMessageBox> replaces([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
+
+    // It would also lose something as a JPEG, for which a window has the better name already.
+    CScopeView& taken = Open(u"deep.tif"_s, 48);
+    int asked = 0;
+    const WithDialogs<CSaveDlg> options(
+        [&](CSaveDlg& dialog) { dialog.done(++asked == 1 ? CSaveDlg::SaveInBetterFormat : CSaveDlg::Save); });
+    CScopeView& other = Open({}, 48);
+    ASSERT_TRUE(SaveAs(m_shell, other));
+    EXPECT_EQ(other.Still()->Path(), PathOf(u"deep.jpg"_s));
+    EXPECT_EQ(m_shell.failures, QStringList(3, u"ids_fileisopen"_s));
+    EXPECT_TRUE(IsOnDisk(shown, PathOf(u"cell.png"_s)));
+    EXPECT_EQ(taken.Still()->Path(), PathOf(u"deep.tif"_s));
+}
+
+// As another program may do it, or another window whose file got this name.
+TEST_F(Saving, AFileThatWasChangedSinceItWasOpenedIsNotReplacedUnasked)
+{
+    const QString path = PathOf(u"cell.png"_s), copy = PathOf(u"cell(1).png"_s);
+    const struct {
+        const char* what;
+        bool isChanged;
+        QMessageBox::StandardButton answer;
+        int questions;
+        QString saved;
+    } rows[] = {
+        {"as it was opened", false, QMessageBox::Yes, 0, path},
+        {"changed, and the user wants his own", true, QMessageBox::Yes, 1, path},
+        {"changed, and the user wants both", true, QMessageBox::No, 1, copy},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        SaveImageFile(path, Pattern(24), {}, {});
+        CScopeView& view = OpenAndEdit(m_shell, path);
+        if (row.isChanged) ReplaceFile(path, "theirs");
+        int questions = 0;
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+            if (auto* save = box.button(QMessageBox::Save)) return save->click(); // it is closed
+            ++questions;
+            EXPECT_EQ(box.defaultButton(), box.button(QMessageBox::No));
+            box.button(row.answer)->click();
+        });
+        const WithDialogs<QFileDialog> accepts([](QFileDialog& dialog) { static_cast<QDialog&>(dialog).accept(); });
+        EXPECT_TRUE(ConfirmClose(m_shell, {&view}));
+        EXPECT_EQ(questions, row.questions);
+        EXPECT_TRUE(IsOnDisk(view, row.saved));
+        EXPECT_TRUE(row.saved == path || ReadWholeFile(path) == "theirs");
+
+        view.Still()->MarkInfoModified();
+        EXPECT_TRUE(Save(m_shell, view));
+        EXPECT_EQ(questions, row.questions) << "what the window has saved itself is no change";
+    }
 }
 
 TEST_F(Saving, FewBitsInASixteenBitFileAreShownBrightAndStayTheSameNumbers)

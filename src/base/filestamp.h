@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QDateTime>
+#include <QFileInfo>
+
+// By which a file is known again. It differs once somebody has written to the file or put another one in its place.
+struct FileStamp {
+    int64_t size = -1; // no file
+    int64_t modified = 0;
+    bool operator==(const FileStamp&) const = default;
+
+    static FileStamp Of(const QString& path)
+    {
+        const QFileInfo file(path);
+        if (!file.exists()) return {};
+        return {file.size(), file.lastModified().toMSecsSinceEpoch()};
+    }
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+class ChildWindow;
+class QString;
+class Shell;
+
+// The window that shows a file, however its path is written; null when none does.
+ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow* except = nullptr);
+
+// Before something else takes the place of a file: throws a Failure when a window shows it, for that window would still
+// bear its name. by: the window that saves its own picture there.
+void CheckNotShown(Shell& shell, const QString& path, const ChildWindow* by = nullptr);
