@@ -16,6 +16,7 @@
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDirIterator>
+#include <QListView>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
@@ -290,9 +291,7 @@ void Workplace::Confirm(QDialog& dialog)
     if (auto* files = qobject_cast<QFileDialog*>(&dialog)) {
         const bool isPicture = files->nameFilters().join(u' ').contains("*.png"_L1);
         const QString newFile = Path(u"saved/%1"_s.arg(++m_saved)) + (isPicture ? u".png"_s : QString());
-        files->findChild<QLineEdit*>(u"fileNameEdit"_s)
-            ->setText(files->acceptMode() == QFileDialog::AcceptSave ? newFile : Video("avi"));
-        dialog.accept();
+        Type(*files, files->acceptMode() == QFileDialog::AcceptSave ? newFile : Video("avi"));
     } else if (auto* wizard = qobject_cast<QWizard*>(&dialog)) {
         for (int page = -1; std::exchange(page, wizard->currentId()) != page;)
             wizard->button(QWizard::NextButton)->click();
@@ -301,6 +300,13 @@ void Workplace::Confirm(QDialog& dialog)
         button->click();
     }
     if (open && open->isVisible()) open->reject(); // it won't have it
+}
+
+void Workplace::Type(QFileDialog& dialog, const QString& path)
+{
+    dialog.findChild<QListView*>(u"listView"_s)->clearSelection(); // as keys do, which need the focus
+    dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(path);
+    static_cast<QDialog&>(dialog).accept();
 }
 
 void Workplace::ForgetWarnings(const char* key)

@@ -4,7 +4,7 @@
 #include "harduse/picturearchive.h"
 #include "view/scopeview.h"
 
-#include <QDialog>
+#include <QFileDialog>
 #include <QUrl>
 
 // The whole program for a user who has a home folder of his own, with a few pictures and videos in it. Failures are
@@ -57,7 +57,8 @@ public:
     // What the user does in the dialogs that come up, but for those of progress. At first he confirms the modal ones.
     std::function<void(QDialog&)> onDialog;
     void Confirm(QDialog& dialog); // with OK, Save or Finish; what is saved goes to the folder "saved"
-    QStringList warnings;          // the texts of all that were shown
+    void Type(QFileDialog& dialog, const QString& path);
+    QStringList warnings; // the texts of all that were shown
     void ForgetWarnings(const char* key);
 
     Q_INVOKABLE void OpenOutside(const QUrl&) {}
