@@ -1,5 +1,7 @@
 #include "base/files.h"
 
+#include "base/memory.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -10,11 +12,8 @@ namespace {
 // Calls memory(size) for the place to read to, and gives the number of bytes that are there.
 template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, Memory memory)
 {
-    // Devices and pipes have no end, and opening one may already wait for ever.
-    const QFileInfo info(path);
-    if (info.exists() && !info.isFile()) throw Failure("ids_erropenfile", {path});
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) throw Failure("ids_erropenfile", {path}, file.errorString());
+    OpenForReading(file);
     const int64_t size = file.size();
     if (size > maxBytes) throw Failure("ids_filetoobig", {path});
     const int64_t count = file.read(memory(size), size);
@@ -35,10 +34,23 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
 
 } // namespace
 
+void CheckIsFile(const QString& path)
+{
+    const QFileInfo info(path);
+    if (info.exists() && !info.isFile()) throw Failure("ids_erropenfile", {path});
+}
+
+void OpenForReading(QFile& file)
+{
+    CheckIsFile(file.fileName());
+    if (!file.open(QIODevice::ReadOnly)) throw Failure("ids_erropenfile", {file.fileName()}, file.errorString());
+}
+
 QByteArray ReadWholeFile(const QString& path, int64_t maxBytes)
 {
     QByteArray bytes;
     bytes.truncate(ReadInto(path, maxBytes, [&bytes](int64_t size) {
+        CheckMemory(size);
         bytes = QByteArray(size, Qt::Uninitialized);
         return bytes.data();
     }));

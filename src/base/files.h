@@ -6,6 +6,13 @@
 #include <QByteArray>
 #include <QString>
 
+class QFile;
+
+// For every file that comes from outside. Throws a Failure for one that can't be read, and for pipes and devices: they
+// have no end, and opening one may already wait for ever.
+void OpenForReading(QFile& file);
+void CheckIsFile(const QString& path); // for libraries that open it themselves
+
 // Whole files. Both throw a Failure that names the path and says why.
 QByteArray ReadWholeFile(const QString& path, int64_t maxBytes = int64_t(1) << 31);
 

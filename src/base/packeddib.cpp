@@ -1,6 +1,7 @@
 #include "base/packeddib.h"
 
 #include "base/failure.h"
+#include "base/memory.h"
 
 #include <cstring>
 #include <limits>
@@ -98,9 +99,35 @@ constexpr bool kKeepBlocks = false; // a reused block would hide accesses behind
 constexpr bool kKeepBlocks = true;
 #endif
 
+// Frees the oldest of those that are kept.
+void DropBlocks(size_t keptBlocks)
+{
+    std::vector<FreeBlock> surplus;
+    {
+        std::lock_guard lock(Cache().mutex);
+        auto& blocks = Cache().blocks;
+        while (blocks.size() > keptBlocks || Cache().bytes > kKeptBytes) {
+            surplus.push_back(blocks.front());
+            Cache().bytes -= blocks.front().capacity;
+            blocks.erase(blocks.begin());
+        }
+    }
+    for (const FreeBlock& block : surplus) {
+        std::free(block.memory);
+        ReturnMemory(int64_t(block.capacity));
+    }
+}
+
+bool IsGranted(size_t size)
+{
+    if (GrantMemory(int64_t(size))) return true;
+    DropBlocks(0);
+    return GrantMemory(int64_t(size));
+}
+
 void* TakeMemory(size_t size)
 {
-    if (size < kLarge || !kKeepBlocks) return ::operator new(size, std::nothrow);
+    if (size < kLarge || !kKeepBlocks) return IsGranted(size) ? ::operator new(size, std::nothrow) : nullptr;
     const size_t capacity = CapacityFor(size);
     {
         std::lock_guard lock(Cache().mutex);
@@ -113,8 +140,12 @@ void* TakeMemory(size_t size)
             return memory;
         }
     }
+    if (!IsGranted(capacity)) return nullptr;
     void* memory = std::aligned_alloc(kHugePage, capacity);
-    if (memory) madvise(memory, capacity, MADV_HUGEPAGE);
+    if (memory)
+        madvise(memory, capacity, MADV_HUGEPAGE);
+    else
+        ReturnMemory(int64_t(capacity));
     return memory;
 }
 
@@ -122,23 +153,15 @@ void GiveBack(void* memory, size_t size)
 {
     if (size < kLarge || !kKeepBlocks) {
         ::operator delete(memory);
-        return;
+        return ReturnMemory(int64_t(size));
     }
     const size_t capacity = CapacityFor(size);
-    std::vector<FreeBlock> surplus;
     {
         std::lock_guard lock(Cache().mutex);
-        auto& blocks = Cache().blocks;
-        blocks.push_back({memory, capacity});
+        Cache().blocks.push_back({memory, capacity});
         Cache().bytes += capacity;
-        while (!blocks.empty() && (blocks.size() > kKeptBlocks || Cache().bytes > kKeptBytes)) {
-            surplus.push_back(blocks.front());
-            Cache().bytes -= blocks.front().capacity;
-            blocks.erase(blocks.begin());
-        }
     }
-    for (const FreeBlock& block : surplus)
-        std::free(block.memory);
+    DropBlocks(kKeptBlocks);
 }
 
 int64_t BlockBytes(int64_t width, int64_t height, int bitCount)

@@ -1,6 +1,7 @@
 #include "image/convert.h"
 
 #include "base/failure.h"
+#include "base/memory.h"
 #include "image/pixels.h"
 
 #include <QPainter>
@@ -169,6 +170,7 @@ QImage ImageFromDib(const PackedDib& image)
         const QtPixel convert{uint32_t(SampleMax(image.BitCount()))};
         const auto from = ReadRows<Pixel>(image);
         using Target = decltype(convert(from[0][0]));
+        CheckMemory(int64_t(image.Width()) * image.Height() * int64_t(sizeof(Target)));
         result = QImage(image.Width(), image.Height(), QtPixel::Format(Target()));
         if (result.isNull()) throw Failure("ids_memory");
         ConvertPixels(image.Width(), image.Height(), from, EditRows<Target>(result), convert);

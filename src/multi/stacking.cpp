@@ -1,5 +1,6 @@
 #include "multi/stacking.h"
 
+#include "base/memory.h"
 #include "base/parallel.h"
 #include "files/formats/naming.h"
 #include "files/formats/ser.h"
@@ -80,6 +81,7 @@ void FrameStack::Add(const PackedDib& frame)
     PackedDib work = frame.BitCount() == 24 ? frame : ExpandDibTo24(frame);
     if (!m_matcher) {
         m_matcher = std::make_unique<FrameMatcher>(work);
+        CheckMemory(int64_t(sizeof(Sum)) * work.Width() * work.Height());
         m_sums.resize(size_t(work.Width()) * work.Height());
         return AddCovered(work, {});
     }

@@ -70,15 +70,6 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 
 } // namespace
 
-int64_t AvailableMemory()
-{
-    constexpr QByteArrayView kLabel("MemAvailable:");
-    QFile file(u"/proc/meminfo"_s);
-    const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    const qsizetype label = text.indexOf(kLabel);
-    return label < 0 ? 0 : std::atoll(text.constData() + label + kLabel.size()) * 1024;
-}
-
 bool CanQueueCapture(int64_t availableMemory, int waiting)
 {
     constexpr int64_t kPlenty = int64_t(1) << 30;

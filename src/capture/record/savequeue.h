@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/memory.h"
 #include "files/formats/metadatastore.h"
 #include "files/formats/naming.h"
 #include "platform/quandril/quandril.h"
@@ -53,9 +54,6 @@ struct SaveQueueItem {
     std::optional<CMetadataStore> metadata{}; // of this moment: the user may change it during a series
     std::optional<ShotFileType> fileType{};   // in place of the series' own, once the capture format has changed
 };
-
-// The machine's memory that is still to be had, in bytes. Any thread.
-int64_t AvailableMemory();
 
 // Whether one more picture may wait for the disk: any number while memory is plentiful, else a few.
 bool CanQueueCapture(int64_t availableMemory, int waiting);

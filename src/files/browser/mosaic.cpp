@@ -1,6 +1,7 @@
 #include "files/browser/mosaic.h"
 
 #include "base/failure.h"
+#include "base/memory.h"
 #include "image/convert.h"
 #include "image/display.h"
 #include "platform/glossan/glossan.h"
@@ -60,6 +61,7 @@ std::vector<MosaicCells> LayoutPages(const MosaicSettings& settings, MosaicGrid 
 PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font, const MosaicCells& cells,
                          std::span<const MosaicImage> images, int page, int pages)
 {
+    CheckMemory(int64_t(settings.page.width()) * settings.page.height() * 3);
     QImage sheet(settings.page, QImage::Format_BGR888);
     if (sheet.isNull()) throw Failure("ids_memory");
     sheet.fill(Qt::white);

@@ -1,8 +1,10 @@
 #include "files/browser/thumbnails.h"
 
+#include "base/memory.h"
 #include "files/formats/imagefile.h"
+#include "files/formats/storeddepth.h"
 #include "image/convert.h"
-#include "platform/quandril/reducedjpeg.h"
+#include "platform/quandril/reduced.h"
 
 #include <cmath>
 
@@ -57,11 +59,29 @@ void InterpolateBilinear(PackedDib& target, const PackedDib& source)
         }
 }
 
+constexpr int kRows = 1024; // more don't show in a thumbnail
+
+PackedDib WithFewerRows(const PackedDib& image)
+{
+    const int step = image.Height() / kRows;
+    if (step < 2) return image;
+    PackedDib reduced = image.NewLike(image.Width(), (image.Height() + step - 1) / step, image.BitCount());
+    uint8_t* to = reduced.EditBits();
+    for (int64_t y = 0; y < image.Height(); y += step, to += image.Stride())
+        std::copy_n(image.Bits() + y * image.Stride(), image.Stride(), to);
+    return reduced;
+}
+
 ReducedImage OpenForThumbnails(const QString& path, int box, Progress* progress)
 {
     if (auto jpeg = Quandril_OpenReducedJpeg(path, 2 * box, progress)) return std::move(*jpeg);
+    if (auto tiff = Quandril_OpenReducedTiff(path, kRows, progress)) {
+        ImageInfo info;
+        FitDisplayDepth(tiff->image, info);
+        return std::move(*tiff);
+    }
     const PackedDib image = OpenImageForDisplay(path, progress).image;
-    return {image, {image.Width(), image.Height()}};
+    return {WithFewerRows(image), {image.Width(), image.Height()}};
 }
 } // namespace
 
@@ -91,6 +111,7 @@ PackedDib MakeThumbnailBitmap(const PackedDib& image, QSize size)
 
 Thumbnails LoadThumbnails(const QString& path, ThumbBoxes boxes, Progress* progress)
 {
+    const BackgroundMemory scope;
     const auto [image, size] = OpenForThumbnails(path, boxes.large, progress);
     const PackedDib large = MakeThumbnailBitmap(image, ThumbnailSize(size, boxes.large));
     return {large, MakeThumbnailBitmap(large, ThumbnailSize(size, boxes.small)), size, image.BitCount(),

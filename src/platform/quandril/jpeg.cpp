@@ -2,7 +2,7 @@
 
 #include "base/files.h"
 #include "platform/quandril/orientation.h"
-#include "platform/quandril/reducedjpeg.h"
+#include "platform/quandril/reduced.h"
 
 #include <QFile>
 #include <csetjmp>
@@ -282,15 +282,15 @@ const Codec JpegCodec = {Matches, Decode, Encode};
 
 std::optional<ReducedImage> Quandril_OpenReducedJpeg(const QString& path, int minSide, Progress* progress)
 {
-    if (QFile start(path); !start.open(QIODevice::ReadOnly) || !JpegCodec.matches(SpanOf(start.read(3))))
-        return std::nullopt;
+    QFile start(path);
+    OpenForReading(start);
+    if (!JpegCodec.matches(SpanOf(start.read(3)))) return std::nullopt;
     const FileBlock file(path, INT_MAX);
     return ForFile(path, [&] {
         QSize size;
         Codec::Decoded decoded = DecodeReduced(file.Bytes(), progress, unsigned(minSide), &size);
         const int orientation = ParseExif(decoded.exif).orientation;
-        const bool isOnItsSide = orientation >= 5 && orientation <= 8;
         return ReducedImage{ApplyExifOrientation(std::move(decoded.image), orientation),
-                            isOnItsSide ? size.transposed() : size};
+                            ApplyExifOrientation(size, orientation)};
     });
 }

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/orientation.h"
+#include "platform/quandril/reduced.h"
 #include "platform/quandril/sparsetiff.h"
 #include "platform/quandril/tiff.h"
 
@@ -153,6 +154,20 @@ OpenedImage Quandril_Open(const QString& path, Progress* progress)
         return ForFile(path, [&] { return ApplyExif(ReadTiff(stack->Source(), progress)); });
     const FileBlock file(path, MaxImageBytes());
     return Quandril_OpenMemory(file.Bytes(), path, progress);
+}
+
+std::optional<ReducedImage> Quandril_OpenReducedTiff(const QString& path, int minRows, Progress* progress)
+{
+    const bool isOther = Quandril_GetExtFmt(path) == ImageFormat::CameraRaw;
+    const auto file = isOther ? nullptr : SparseTiff::Open(path, std::numeric_limits<double>::infinity());
+    if (!file) return std::nullopt;
+    return ForFile(path, [&] {
+        QSize size;
+        Codec::Decoded decoded = ReadTiffRows(file->Source(), minRows, &size, progress);
+        const int orientation = ParseExif(decoded.exif).orientation;
+        return ReducedImage{ApplyExifOrientation(std::move(decoded.image), orientation),
+                            ApplyExifOrientation(size, orientation)};
+    });
 }
 
 SaveOptions varno_get_default(int)

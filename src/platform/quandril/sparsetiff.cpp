@@ -5,11 +5,11 @@
 #include <QFileInfo>
 #include <sys/mman.h>
 
-std::unique_ptr<SparseTiff> SparseTiff::Open(const QString& path)
+std::unique_ptr<SparseTiff> SparseTiff::Open(const QString& path, double maxPart)
 {
     if (!QFileInfo(path).isFile()) return nullptr;
     std::unique_ptr<SparseTiff> file(new SparseTiff(path));
-    return file->Reserve() && file->LoadFirstPage() ? std::move(file) : nullptr;
+    return file->Reserve() && file->LoadFirstPage(maxPart) ? std::move(file) : nullptr;
 }
 
 SparseTiff::~SparseTiff()
@@ -49,7 +49,7 @@ bool SparseTiff::LoadDirectory(uint64_t offset)
     });
 }
 
-bool SparseTiff::LoadFirstPage()
+bool SparseTiff::LoadFirstPage(double maxPart)
 {
     constexpr uint64_t kHeaderBytes = 16;
     if (!Load(0, kHeaderBytes)) return false;
@@ -59,6 +59,6 @@ bool SparseTiff::LoadFirstPage()
     double pageBytes = 1.0 / 8;
     for (const uint16_t tag : {TIFFTAG_IMAGEWIDTH, TIFFTAG_IMAGELENGTH, TIFFTAG_BITSPERSAMPLE, TIFFTAG_SAMPLESPERPIXEL})
         pageBytes *= std::max(1.0, first.Number(tag));
-    return 2 * pageBytes < double(m_block.size()) && LoadDirectory(uint64_t(first.Number(TIFFTAG_EXIFIFD))) &&
+    return pageBytes < maxPart * double(m_block.size()) && LoadDirectory(uint64_t(first.Number(TIFFTAG_EXIFIFD))) &&
            LoadDirectory(uint64_t(first.Number(TIFFTAG_GPSIFD)));
 }

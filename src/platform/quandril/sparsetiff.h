@@ -9,8 +9,9 @@
 // fast as a single image. The pixels are read from the file when they are decoded.
 class SparseTiff {
 public:
-    // Null for every other file, and where reading the whole costs little more: the first page is half of it.
-    static std::unique_ptr<SparseTiff> Open(const QString& path);
+    // Null for every other file, and where the first page is more than this part of it: reading the whole then costs
+    // little more.
+    static std::unique_ptr<SparseTiff> Open(const QString& path, double maxPart = 0.5);
     ~SparseTiff();
 
     TiffSource Source() const { return {m_block, m_file.handle()}; }
@@ -20,7 +21,7 @@ private:
     bool Reserve();
     bool Load(uint64_t offset, uint64_t size);
     bool LoadDirectory(uint64_t offset);
-    bool LoadFirstPage();
+    bool LoadFirstPage(double maxPart);
 
     QFile m_file;
     std::span<uint8_t> m_block; // as large as the file; what was never loaded is zero and takes no memory

@@ -9,6 +9,9 @@
 struct TiffSource;
 Codec::Decoded ReadTiff(const TiffSource& source, Progress* progress);
 
+// For previews: of a high picture only every second, third, ... row, but at least this many.
+Codec::Decoded ReadTiffRows(const TiffSource& source, int minRows, QSize* fullSize, Progress* progress);
+
 // special: entries that replace the usual ones or are added to them.
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
                      const std::vector<TiffEntry>& special = {});

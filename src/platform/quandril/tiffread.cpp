@@ -35,6 +35,7 @@ struct Layout {
         }
     }
 
+    int Rows() const { return int((height + rowStep - 1) / rowStep); }
     bool IsColor() const { return photometric == PHOTOMETRIC_RGB || (photometric == kLinearRaw && samples >= 3); }
     bool IsGray() const
     {
@@ -49,6 +50,7 @@ struct Layout {
     bool isPlanar;
     int64_t tileWidth = 0; // 0: strips
     int64_t blockRows = 1; // that can be read without those before them
+    int64_t rowStep = 1;   // from one row that is wanted to the next
 };
 
 [[noreturn]] void ThrowUnsupportedTiff(const Layout& layout)
@@ -76,15 +78,20 @@ struct Layout {
 
 // A decoded piece of a row: all samples of its pixels, or one of each in a planar file.
 struct Piece {
-    int64_t x, y, width;
+    int64_t x, y, width; // y among the rows that are wanted
     int plane;
     const uint8_t* bytes;
 };
 
-// Calls store(piece) for the whole picture, on all cores.
+// Calls storePiece(piece) for the whole picture, on all cores.
 template <class Store>
-void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* progress, const Store& store)
+void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* progress, const Store& storePiece)
 {
+    const auto store = [&](Piece piece) {
+        if (piece.y % layout.rowStep != 0) return;
+        piece.y /= layout.rowStep;
+        storePiece(piece);
+    };
     const int64_t blocks = (layout.height + layout.blockRows - 1) / layout.blockRows;
     const int planes = layout.isPlanar ? layout.Channels() : 1;
     std::atomic<int64_t> done = 0;
@@ -111,6 +118,7 @@ void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* prog
             }
         };
         const auto readRow = [&](int plane, int64_t y) {
+            if (layout.blockRows == 1 && y % layout.rowStep != 0) return;
             if (TIFFReadScanline(file, buffer, uint32_t(y), uint16_t(plane)) < 0) file.ThrowError();
             store(Piece{0, y, layout.width, plane, buffer});
         };
@@ -126,7 +134,7 @@ void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* prog
 
 PackedDib ReadIndexed(const TiffSource& source, const Layout& layout, Progress* progress)
 {
-    PackedDib image(int(layout.width), int(layout.height), layout.bits);
+    PackedDib image(int(layout.width), layout.Rows(), layout.bits);
     const TopRows rows(image);
     const uint8_t flip = layout.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
@@ -139,7 +147,7 @@ PackedDib ReadIndexed(const TiffSource& source, const Layout& layout, Progress* 
 
 PackedDib ReadColor8(const TiffSource& source, const Layout& layout, Progress* progress)
 {
-    PackedDib image(int(layout.width), int(layout.height), 24);
+    PackedDib image(int(layout.width), layout.Rows(), 24);
     const TopRows rows(image);
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         SwapColors(piece.bytes, layout.samples, piece.width, rows[piece.y] + 3 * piece.x);
@@ -203,7 +211,7 @@ void FillFromSamples(const TiffSource& source, const Layout& layout, const std::
 Codec::Decoded ReadSamples(const TiffSource& source, const Layout& layout, int significantBits, Progress* progress)
 {
     if (layout.bits != 16) significantBits = layout.bits;
-    PackedDib image(int(layout.width), int(layout.height), BitCountFor(layout.Channels(), significantBits));
+    PackedDib image(int(layout.width), layout.Rows(), BitCountFor(layout.Channels(), significantBits));
     const std::vector<uint16_t> table = SampleTable(layout, significantBits, SampleMax(image.BitCount()));
     if (SampleMax(image.BitCount()) > 255)
         FillFromSamples<uint16_t>(source, layout, table, image, progress);
@@ -284,7 +292,7 @@ Codec::Decoded ReadNumbers(const TiffSource& source, const Layout& layout, Progr
     const double low = fits ? 0 : range.low;
     const double scale = fits ? 1 : range.high > low ? UINT16_MAX / (range.high - low) : 0;
 
-    PackedDib image(int(layout.width), int(layout.height), 16 * channels);
+    PackedDib image(int(layout.width), layout.Rows(), 16 * channels);
     const TopRows rows(image);
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         auto* out = reinterpret_cast<uint16_t*>(rows[piece.y]) + piece.x * channels;
@@ -339,10 +347,13 @@ bool HasAlpha(const TiffHandle& file)
     return TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &count, &kinds) && count > 0 && kinds[0] != EXTRASAMPLE_UNSPECIFIED;
 }
 
-Codec::Decoded ReadPicture(const TiffSource& source, int significantBits, Progress* progress)
+Codec::Decoded ReadPicture(const TiffSource& source, int significantBits, Progress* progress, int minRows = INT_MAX,
+                           QSize* fullSize = nullptr)
 {
     TiffHandle file(source);
-    const Layout layout(file);
+    Layout layout(file);
+    layout.rowStep = std::max<int64_t>(1, layout.height / minRows);
+    if (fullSize) *fullSize = {int(layout.width), int(layout.height)};
     const bool isDeepJpeg = layout.compression == COMPRESSION_JPEG && layout.bits != 8;
     if (!TIFFIsCODECConfigured(uint16_t(layout.compression)) || isDeepJpeg) ThrowUnsupportedTiff(layout);
     const bool isPalette = layout.photometric == PHOTOMETRIC_PALETTE && layout.bits <= 8;
@@ -392,5 +403,13 @@ Codec::Decoded ReadTiff(const TiffSource& source, Progress* progress)
     decoded.blob = resources.blob;
     decoded.losses.morePages = HasMorePages(source);
     decoded.losses.metadata = resources.hasForeign;
+    return decoded;
+}
+
+Codec::Decoded ReadTiffRows(const TiffSource& source, int minRows, QSize* fullSize, Progress* progress)
+{
+    const QByteArray file = ViewOf(source.bytes);
+    Codec::Decoded decoded = ReadPicture(source, ReadTiffResources(file).significantBits, progress, minRows, fullSize);
+    decoded.exif = file;
     return decoded;
 }

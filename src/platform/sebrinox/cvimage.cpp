@@ -1,8 +1,10 @@
 #include "platform/sebrinox/cvimage.h"
 
+#include "base/memory.h"
 #include "base/parallel.h"
 #include "platform/sebrinox/switches.h"
 
+#include <numeric>
 #include <opencv2/core/ocl.hpp>
 #include <opencv2/core/parallel/parallel_backend.hpp>
 
@@ -19,6 +21,25 @@ public:
     int getNumThreads() const override { return int(std::thread::hardware_concurrency()); }
     int setNumThreads(int) override { return getNumThreads(); }
     const char* getName() const override { return "orvalen"; }
+};
+
+// Its large buffers ask for memory as our own do.
+class AskingAllocator : public cv::MatAllocator {
+public:
+    cv::UMatData* allocate(int dims, const int* sizes, int type, void* data, size_t* step, cv::AccessFlag flags,
+                           cv::UMatUsageFlags usage) const override
+    {
+        if (!data) CheckMemory(std::accumulate(sizes, sizes + dims, int64_t(CV_ELEM_SIZE(type)), std::multiplies()));
+        return m_standard.allocate(dims, sizes, type, data, step, flags, usage);
+    }
+    bool allocate(cv::UMatData* data, cv::AccessFlag flags, cv::UMatUsageFlags usage) const override
+    {
+        return m_standard.allocate(data, flags, usage);
+    }
+    void deallocate(cv::UMatData* data) const override { m_standard.deallocate(data); }
+
+private:
+    const cv::MatAllocator& m_standard = *cv::Mat::getStdAllocator();
 };
 
 int MatType(PixelKind kind)
@@ -42,7 +63,10 @@ int MatType(PixelKind kind)
 void ShareThreadsWithOpenCv()
 {
     static std::once_flag first;
-    std::call_once(first, [] { cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false); });
+    std::call_once(first, [] {
+        cv::parallel::setParallelForBackend(std::make_shared<OwnThreads>(), false);
+        cv::Mat::setDefaultAllocator(new AskingAllocator); // never deleted: static images may need it at exit
+    });
     cv::ocl::setUseOpenCL(false); // of this thread; compiling for a graphics card takes longer than the work
     ApplyIppSwitch();
 }

@@ -1,9 +1,10 @@
 #include "browsefolder.h"
 
 #include "base/files.h"
+#include "base/memory.h"
 #include "files/browser/thumbnailloader.h"
 #include "image/convert.h"
-#include "platform/quandril/reducedjpeg.h"
+#include "platform/quandril/reduced.h"
 
 #include <QTest>
 #include <future>
@@ -48,6 +49,22 @@ TEST_F(ThumbnailFiles, FitTheirBoxesAndTellOfTheirSource)
         EXPECT_EQ(kept.isGray, row.bitCount == 8);
     }
     EXPECT_EQ(Quandril_OpenReducedJpeg(PathOf("tall.jpg"), 192)->image.Height(), 201) << "an eighth is enough";
+}
+
+TEST_F(ThumbnailFiles, LargePicturesTakeLittleMemoryOrNone)
+{
+    const QString tiff = PathOf("large.tif"), png = PathOf("large.png");
+    const PackedDib image = FlatImage(2000, 4096, 48, 100);
+    for (const QString& path : {tiff, png})
+        Quandril_Save(path, image, {}, {});
+    const auto real = qScopeGuard([] { PlayAvailableMemory({}); });
+    PlayAvailableMemory(136 << 20); // of which most are for the rest of the program
+    const Thumbnails made = Load(tiff).thumbnails;
+    EXPECT_EQ(made.imageSize, QSize(2000, 4096));
+    EXPECT_EQ(made.bitCount, 48);
+    ASSERT_EQ(made.large.Height(), 96);
+    EXPECT_EQ(PixelAt(made.large, 20, 50).green, 100);
+    EXPECT_FALSE(Load(png).thumbnails.large);
 }
 
 TEST(ResampleRgb24, WeighsPixelsByTheAreaThatIsCovered)

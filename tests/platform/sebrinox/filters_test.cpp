@@ -1,5 +1,6 @@
 #include "platform/sebrinox/filters.h"
 
+#include "base/memory.h"
 #include "image/pixels.h"
 #include "platform/sebrinox/cvimage.h"
 #include "testprogram.h"
@@ -154,4 +155,13 @@ TEST(ReportProcessingError, TellsLackOfMemoryFromOtherErrors)
             EXPECT_STREQ(failure.what(), key);
         }
     }
+}
+
+TEST(OpenCvBuffers, AskForMemoryFirst)
+{
+    ShareThreadsWithOpenCv();
+    PlayAvailableMemory(1 << 30);
+    const auto real = qScopeGuard([] { PlayAvailableMemory({}); });
+    EXPECT_EQ(FailureKeyOf([] { cv::Mat(20000, 20000, CV_32FC3); }), "ids_memory");
+    EXPECT_EQ(cv::Mat(2000, 2000, CV_32FC3).rows, 2000);
 }
