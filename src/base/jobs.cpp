@@ -2,6 +2,45 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <future>
+
+static std::atomic<int> workRunning = 0;
+
+void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report)
+{
+    constexpr std::chrono::milliseconds kPollInterval(20);
+    constexpr int kPollsAfterCancel = 50;
+    struct Call {
+        Progress progress;
+        std::promise<void> end;
+    };
+    const auto call = std::make_shared<Call>();
+    std::future<void> end = call->end.get_future();
+    std::thread([call, work = std::move(work)]() mutable {
+        ++workRunning;
+        std::exception_ptr error;
+        try {
+            work(call->progress);
+        } catch (...) {
+            error = std::current_exception();
+        }
+        work = nullptr; // what it holds is freed before the caller goes on
+        --workRunning;
+        error ? call->end.set_exception(error) : call->end.set_value();
+    }).detach();
+    for (int polls = 0; end.wait_for(kPollInterval) != std::future_status::ready;) {
+        if (report) report->Report(call->progress.Fraction(), 1);
+        if (!cancel.IsCancelled()) continue;
+        call->progress.Cancel();
+        if (++polls == kPollsAfterCancel) throw Cancelled();
+    }
+    end.get();
+}
+
+bool IsWorkLeft()
+{
+    return workRunning > 0;
+}
 
 JobRunner::JobRunner(int threads)
 {

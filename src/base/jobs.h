@@ -31,6 +31,25 @@ private:
     std::atomic<bool> m_cancelled = false;
 };
 
+// Runs work(progress) on a thread of its own and waits for it. A network drive that no longer answers holds whoever
+// reads from it for ever, and nothing ends that. So after a Cancel the work gets a moment to stop, and is then left to
+// itself: it has to own all that it uses. Its progress is handed on to report.
+void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report = nullptr);
+bool IsWorkLeft(); // some of it is still held: the program mustn't clean up under it
+
+template <class Work> auto ValueOrLeave(Work work, const Progress& cancel, Progress* report = nullptr)
+{
+    const auto value = std::make_shared<std::optional<decltype(work(std::declval<Progress&>()))>>();
+    RunOrLeave([value, work = std::move(work)](Progress& progress) mutable { value->emplace(work(progress)); }, cancel,
+               report);
+    return std::move(**value);
+}
+
+template <class Work> auto Leavable(Work work) // the same as the work of a job
+{
+    return [work = std::move(work)](Progress& progress) { return ValueOrLeave(work, progress, &progress); };
+}
+
 // What a job came to. Take gives its value, or throws what the job threw.
 template <class T> class JobResult {
 public:

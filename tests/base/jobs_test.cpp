@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QEventLoop>
+#include <future>
 #include <mutex>
 
 namespace {
@@ -163,4 +164,24 @@ TEST(Audit, WritesOnlyWhileThereIsAWriter)
     SetAuditWriter({});
     WriteAuditLog("ids_snap", u"late"_qs);
     EXPECT_EQ(written, QStringList(u"ids_snap a.png"_qs));
+}
+
+TEST(Jobs, WorkThatIsHeldIsLeftAfterCancel)
+{
+    std::promise<void> release;
+    Progress progress;
+    const auto work = [held = release.get_future().share()](Progress&) {
+        held.wait();
+        return 7;
+    };
+    std::thread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        progress.Cancel();
+    });
+    EXPECT_THROW(ValueOrLeave(work, progress), Cancelled);
+    user.join();
+    EXPECT_TRUE(IsWorkLeft());
+    release.set_value();
+    EXPECT_TRUE(Until([] { return !IsWorkLeft(); }));
+    EXPECT_EQ(ValueOrLeave(work, progress), 7) << "what ends soon after it still counts";
 }

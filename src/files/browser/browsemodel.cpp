@@ -9,8 +9,13 @@
 
 BrowseModel::BrowseModel(Services& services, ThumbBoxes boxes)
     : m_services(services), m_cache(ThumbnailCache::Of(services)),
-      m_loader([this, boxes](TBrowseItem item, Progress& progress) {
-          return WithThumbnails(std::move(item), m_cache, boxes, progress);
+      m_loader([cache = m_cache, boxes](TBrowseItem item, Progress& progress) {
+          const auto load = [=](Progress& reading) { return WithThumbnails(item, cache, boxes, reading); };
+          try {
+              return ValueOrLeave(load, progress);
+          } catch (const Cancelled&) {
+              return item; // nobody wants it any more
+          }
       })
 {
     // Thumbnails are fetched in batches: thousands a second come from the cache.
@@ -27,17 +32,45 @@ BrowseModel::BrowseModel(Services& services, ThumbBoxes boxes)
     m_sweepTimer.start(std::chrono::minutes(5));
 }
 
+BrowseModel::~BrowseModel()
+{
+    StopLooking();
+}
+
+void BrowseModel::StopLooking()
+{
+    ++m_listVersion;
+    if (const auto look = std::exchange(m_look, nullptr)) look->Cancel();
+}
+
+// Reads the folder in a job, one at a time: a network drive may be slow, or not answer at all.
+template <class Work, class Then> void BrowseModel::Look(Work work, Then then)
+{
+    StopLooking();
+    m_look = m_services.jobs.Run(this, Leavable(std::move(work)), [=, this, version = m_listVersion](auto result) {
+        if (version != m_listVersion) return;
+        m_look = nullptr;
+        then(result.Take());
+    });
+}
+
 void BrowseModel::SetFolder(const QString& folder)
 {
     m_folder = folder;
-    Refresh();
+    m_isReading = !folder.isEmpty();
+    SetItems({});
+    if (m_isReading) Refresh();
 }
 
 void BrowseModel::Refresh()
 {
-    BrowseItemList items = ScanBrowseFolder(m_folder, ListedExtensions(m_services.profile, m_services.Astronomy()));
-    SortBrowseItems(items, SortKey(), SortMode()); // by name, as long as no size is known
-    SetItems(std::move(items));
+    Look([folder = m_folder, extensions = ListedExtensions(m_services.profile, m_services.Astronomy())](
+             Progress&) { return ScanBrowseFolder(folder, extensions); },
+         [this](BrowseItemList items) {
+             m_isReading = false;
+             SortBrowseItems(items, SortKey(), SortMode()); // by name, as long as no size is known
+             SetItems(std::move(items));
+         });
 }
 
 void BrowseModel::SetItems(BrowseItemList items)
@@ -50,7 +83,7 @@ void BrowseModel::SetItems(BrowseItemList items)
 
 void BrowseModel::OnListChanged()
 {
-    ++m_listVersion;
+    StopLooking();
     m_loader.ResumeThumbnailLoader(m_items);
     m_isComplete = std::ranges::all_of(m_items, &TBrowseItem::isDone);
     if (!m_isComplete) m_thumbnailTimer.start();
@@ -95,15 +128,10 @@ BrowseModel::FolderChanges BrowseModel::FindChanges(const QString& folder, const
 
 void BrowseModel::CheckForChanges()
 {
-    if (!m_isComplete || m_folder.isEmpty() || std::exchange(m_isChecking, true)) return;
-    m_services.jobs.Run(
-        this,
-        [folder = m_folder, extensions = ListedExtensions(m_services.profile, m_services.Astronomy()), items = m_items,
-         cache = m_cache](Progress&) mutable { return FindChanges(folder, extensions, std::move(items), cache); },
-        [this, version = m_listVersion](JobResult<FolderChanges> result) {
-            m_isChecking = false;
-            if (version == m_listVersion) Apply(result.Take());
-        });
+    if (!m_isComplete || m_folder.isEmpty() || m_look) return;
+    Look([folder = m_folder, extensions = ListedExtensions(m_services.profile, m_services.Astronomy()), items = m_items,
+          cache = m_cache](Progress&) { return FindChanges(folder, extensions, items, cache); },
+         [this](FolderChanges changes) { Apply(std::move(changes)); });
 }
 
 // New files stay at the end until the next sorting, so that nothing moves under the mouse.

@@ -12,16 +12,18 @@ class BrowseModel : public QAbstractListModel {
     Q_OBJECT
 public:
     BrowseModel(Services& services, ThumbBoxes boxes);
+    ~BrowseModel() override;
 
     const QString& Folder() const { return m_folder; }
     void SetFolder(const QString& folder); // empty: none
-    void Refresh();
-    void CheckForChanges();    // as a job; a timer does it by itself
-    void RemoveDeletedItems(); // the selected ones whose files are gone
+    void Refresh();                        // the files come soon
+    void CheckForChanges();                // likewise; a timer does it by itself
+    void RemoveDeletedItems();             // the selected ones whose files are gone
 
     const BrowseItemList& Items() const { return m_items; }
+    bool IsReading() const { return m_isReading; }    // what the folder holds isn't known yet
     std::vector<const TBrowseItem*> Selected() const; // in the order of the list
-    bool ThumbnailsComplete() const { return m_isComplete; }
+    bool ThumbnailsComplete() const { return m_isComplete && !m_isReading; }
     void SetFirstVisibleIndex(int index) { m_loader.SetFirstVisibleIndex(index); }
 
     void Sort(); // as the settings say
@@ -43,6 +45,8 @@ private:
     };
     static FolderChanges FindChanges(const QString& folder, const BrowseExtensions& extensions, BrowseItemList items,
                                      const ThumbnailCache& cache);
+    template <class Work, class Then> void Look(Work work, Then then);
+    void StopLooking();
     void Apply(FolderChanges changes);
     void Replace(int row, TBrowseItem item);
     void SetItems(BrowseItemList items);
@@ -56,7 +60,8 @@ private:
     ThumbnailLoader m_loader;
     QString m_folder;
     BrowseItemList m_items;
-    int m_listVersion = 0; // what a job has found out about an earlier list is dropped
-    bool m_isComplete = true, m_isChecking = false, m_large = true;
+    std::shared_ptr<Progress> m_look; // the job that looks at the folder, if there is one
+    int m_listVersion = 0;            // what it has found out about an earlier list is dropped
+    bool m_isReading = false, m_isComplete = true, m_large = true;
     QTimer m_thumbnailTimer, m_changeTimer, m_sweepTimer;
 };

@@ -82,7 +82,8 @@ void CBrowseView::paintEvent(QPaintEvent* event)
     if (!m_model.Items().empty()) return;
     QPainter painter(viewport());
     painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_browseempty"));
+    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap,
+                     glossan_string(m_model.IsReading() ? "ids_browsewaiting" : "ids_browseempty"));
 }
 
 void CBrowseView::startDrag(Qt::DropActions)

@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QEvent>
+#include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -33,27 +34,38 @@ QTreeWidgetItem* NewFolderItem(const QString& folder, const QString& name, const
     return item;
 }
 
-// Brings the children of an item up to date. Hidden folders are there only once they have been asked for.
-QHash<QString, QTreeWidgetItem*> ListSubfolders(QTreeWidgetItem& parent, const QString& wanted = {})
+QTreeWidgetItem* ChildNamed(QTreeWidgetItem& parent, const QString& name, bool create)
 {
-    QHash<QString, QTreeWidgetItem*> children;
-    for (int row = parent.childCount() - 1; row >= 0; --row) {
-        QTreeWidgetItem* child = parent.child(row);
-        if (QFileInfo(FolderOf(child)).isDir())
-            children[child->text(0)] = child;
-        else
-            delete child;
-    }
-    const QDir folder(FolderOf(&parent));
-    QStringList names = folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted);
-    if (!wanted.isEmpty()) names << wanted;
+    for (int row = 0; row < parent.childCount(); ++row)
+        if (parent.child(row)->text(0) == name) return parent.child(row);
+    if (!create) return nullptr;
+    auto* child = NewFolderItem(QDir(FolderOf(&parent)).filePath(name), name, ProgramIcon("folder"));
+    parent.addChild(child);
+    return child;
+}
+
+// Hidden folders are there only once they have been asked for.
+QStringList SubfoldersOf(const QString& folder, QStringList known)
+{
+    const QDir parent(folder);
+    known.removeIf([&](const QString& name) { return !QFileInfo(parent.filePath(name)).isDir(); });
+    QStringList names = parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted) + known;
+    names.removeDuplicates();
+    return names;
+}
+
+// known: the children that were there when the folder was looked into.
+void ShowSubfolders(QTreeWidgetItem& parent, const QStringList& known, const QStringList& names)
+{
+    QSet<QString> missing(names.begin(), names.end());
+    for (int row = parent.childCount() - 1; row >= 0; --row)
+        if (const QString name = parent.child(row)->text(0); !missing.remove(name) && known.contains(name))
+            delete parent.child(row);
     const QIcon icon = ProgramIcon("folder");
-    for (const QString& name : names)
-        if (!children.contains(name))
-            parent.addChild(children[name] = NewFolderItem(folder.filePath(name), name, icon));
+    for (const QString& name : missing)
+        parent.addChild(NewFolderItem(QDir(FolderOf(&parent)).filePath(name), name, icon));
     parent.sortChildren(0, Qt::AscendingOrder);
     parent.setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
-    return children;
 }
 } // namespace
 
@@ -70,17 +82,57 @@ CFoldersPane::CFoldersPane(Shell& shell) : m_shell(shell), m_tree(new QTreeWidge
     m_tree->addTopLevelItems(
         {NewFolderItem(QDir::homePath(), glossan_string("ids_foldershome"), ProgramIcon("user-home")),
          NewFolderItem(u"/"_s, glossan_string("ids_foldersroot"), ProgramIcon("drive-harddisk"))});
-    connect(m_tree, &QTreeWidget::itemExpanded, this, [](QTreeWidgetItem* item) { ListSubfolders(*item); });
+    connect(m_tree, &QTreeWidget::itemExpanded, this, &CFoldersPane::ListSubfolders);
 
     Profile& profile = shell.GetServices().profile;
     m_tree->setCurrentItem(m_tree->topLevelItem(0));
-    if (profile.Get(BrowseSettings::kSaveCurrentDirectory)) SelectFolder(profile.Get(kBrowsedFolder));
     m_backHistory << GetCurrentFolder();
     UpdateButtons();
     connect(m_tree, &QTreeWidget::currentItemChanged, this, [this] { Guarded([this] { OnFolderChosen(); }); });
     connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this, &profile] {
         if (profile.Get(BrowseSettings::kDblclickFolders)) emit BrowseRequested();
     });
+    if (profile.Get(BrowseSettings::kSaveCurrentDirectory)) SelectFolder(profile.Get(kBrowsedFolder));
+}
+
+// Reads from the disk in a job: a network drive may be slow, or not answer at all.
+template <class Work, class Then> void CFoldersPane::Look(Work work, Then then)
+{
+    constexpr std::chrono::seconds kTimeout(20);
+    const auto progress = m_shell.GetServices().jobs.Run(this, Leavable([work](Progress&) { return work(); }),
+                                                         [then](auto result) { then(result.Take()); });
+    QTimer::singleShot(kTimeout, this, [progress] { progress->Cancel(); });
+}
+
+void CFoldersPane::ListSubfolders(QTreeWidgetItem* parent)
+{
+    QStringList known;
+    for (int row = 0; row < parent->childCount(); ++row)
+        known << parent->child(row)->text(0);
+    const QTreeWidgetItem* top = parent;
+    while (top->parent())
+        top = top->parent();
+    const QString folder = FolderOf(parent);
+    Look([=] { return SubfoldersOf(folder, known); },
+         [=, this](const QStringList& names) {
+             QTreeWidgetItem* item = ItemOf(folder, top == m_tree->topLevelItem(0), false);
+             if (!item) return;
+             const QTreeWidgetItem* above = m_tree->currentItem();
+             while (above && above != item)
+                 above = above->parent();
+             const bool isInSight =
+                 m_tree->viewport()->rect().intersects(m_tree->visualItemRect(m_tree->currentItem()));
+             ShowSubfolders(*item, known, names);
+             if (above && isInSight) m_tree->scrollToItem(m_tree->currentItem()); // others came in before it
+         });
+}
+
+QTreeWidgetItem* CFoldersPane::ItemOf(const QString& folder, bool belowHome, bool create)
+{
+    QTreeWidgetItem* item = m_tree->topLevelItem(belowHome ? 0 : 1);
+    for (const QString& name : folder.mid(FolderOf(item).size()).split(u'/', Qt::SkipEmptyParts))
+        if (item) item = ChildNamed(*item, name, create);
+    return item;
 }
 
 QWidget* CFoldersPane::MakeToolBar()
@@ -135,17 +187,20 @@ QString CFoldersPane::GetCurrentFolder() const
 
 void CFoldersPane::SelectFolder(const QString& folder)
 {
-    if (!QFileInfo(folder).isDir()) return;
-    const QString path = QDir(folder).absolutePath();
-    QTreeWidgetItem* item = m_tree->topLevelItem((path + u'/').startsWith(QDir::homePath() + u'/') ? 0 : 1);
-    for (const QString& name : path.mid(FolderOf(item).size()).split(u'/', Qt::SkipEmptyParts))
-        item = ListSubfolders(*item, name).value(name);
-    m_tree->setCurrentItem(item);
-    m_tree->scrollToItem(item);
+    if (folder.isEmpty()) return;
+    Look([folder] { return QFileInfo(folder).isDir(); },
+         [=, this, choice = ++m_choices](bool isThere) {
+             if (!isThere || choice != m_choices) return;
+             const QString path = QDir::cleanPath(QDir(folder).absolutePath());
+             QTreeWidgetItem* item = ItemOf(path, (path + u'/').startsWith(QDir::homePath() + u'/'), true);
+             m_tree->setCurrentItem(item);
+             m_tree->scrollToItem(item); // opens those above it, which are then listed
+         });
 }
 
 void CFoldersPane::OnFolderChosen()
 {
+    ++m_choices;
     const QString folder = GetCurrentFolder();
     Profile& profile = m_shell.GetServices().profile;
     if (profile.Get(BrowseSettings::kSaveCurrentDirectory)) profile.Set(kBrowsedFolder, folder);

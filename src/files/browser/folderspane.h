@@ -14,7 +14,7 @@ public:
     explicit CFoldersPane(Shell& shell);
 
     QString GetCurrentFolder() const;
-    void SelectFolder(const QString& folder); // nothing happens for one that doesn't exist
+    void SelectFolder(const QString& folder); // soon; nothing happens for one that doesn't exist
 
 signals:
     void FolderChanged(const QString& folder);
@@ -24,6 +24,9 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    template <class Work, class Then> void Look(Work work, Then then);
+    void ListSubfolders(QTreeWidgetItem* parent);
+    QTreeWidgetItem* ItemOf(const QString& folder, bool belowHome, bool create);
     QWidget* MakeToolBar();
     void UpdateButtons();
     void OnFolderChosen();
@@ -34,5 +37,6 @@ private:
     Shell& m_shell;
     QTreeWidget* m_tree;
     QAction *m_back, *m_forward, *m_browseSaved, *m_openSaved, *m_openRecorded;
+    int m_choices = 0;                           // a later one makes an earlier one void
     QStringList m_backHistory, m_forwardHistory; // the current folder, and the next one, stand last
 };

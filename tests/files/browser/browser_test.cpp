@@ -13,6 +13,7 @@
 #include <QClipboard>
 #include <QMessageBox>
 #include <QTest>
+#include <future>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,11 @@ std::string NamesOf(const BrowseItemList& items)
     for (const TBrowseItem& item : items)
         names << item.Name();
     return names.join(u' ').toStdString();
+}
+
+bool HasChosen(const CFoldersPane& pane, const QString& folder)
+{
+    return QTest::qWaitFor([&] { return pane.GetCurrentFolder() == folder; });
 }
 
 // Answers the questions that come up, one after the other.
@@ -116,6 +122,7 @@ TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
     QFile::link(u"Photo.JPG"_s, PathOf("short.lnk"));
     shell.GetServices().profile.WriteProfileInt(u"filefmt"_s, u"bmp"_s, 0);
     frame->ShowFolder(folder);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.IsReading(); }));
     ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
     frame->Edit(EditAction::SelectAll);
     EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
@@ -130,6 +137,32 @@ TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
     EXPECT_EQ(frame->BrowseSizeText(), u"40 × 30"_s);
     QTest::mouseDClick(frame->Cells().viewport(), Qt::LeftButton, {}, Centre(2));
     EXPECT_EQ(shell.opened, QStringList{PathOf("Photo.JPG")});
+}
+
+TEST_F(BrowserWindow, ASlowDriveDoesNotHoldUpTheWindow)
+{
+    AddImage("a.png");
+    QDir().mkpath(PathOf("below"));
+    CFoldersPane pane(shell);
+    QObject::connect(&pane, &CFoldersPane::FolderChanged, frame, &CBrowseFrame::ShowFolder);
+    std::promise<void> answer;
+    const auto drive = answer.get_future().share();
+    for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency(); ++i) // more than there are workers
+        shell.GetServices().jobs.Run(
+            &pane,
+            [drive](Progress&) {
+                drive.wait();
+                return 0;
+            },
+            [](auto) {});
+    frame->ShowFolder(folder);
+    pane.SelectFolder(PathOf("below"));
+    ProcessPostedEvents();
+    EXPECT_TRUE(model.IsReading() && model.Items().empty());
+    answer.set_value();
+    ASSERT_TRUE(HasChosen(pane, PathOf("below")));
+    pane.SelectFolder(folder);
+    WaitFor([&] { return NamesOf(model.Items()) == "a.png"; });
 }
 
 TEST_F(BrowserWindow, NoticesWhatHappensToTheFiles)
@@ -276,14 +309,15 @@ TEST_F(BrowsedFolder, ThePaneGoesBackAndForwardAndRemembersItsFolder)
     for (const char* name : {"a", ".b", "a/c"}) {
         QDir().mkpath(PathOf(name));
         pane.SelectFolder(PathOf(name));
+        ASSERT_TRUE(HasChosen(pane, PathOf(name)));
     }
     QAction *back = pane.findChild<QAction*>(u"go-previous"_s), *forward = pane.findChild<QAction*>(u"go-next"_s);
     for (const auto& [button, expected] : {std::pair(back, ".b"), {back, "a"}, {forward, ".b"}, {forward, "a/c"}}) {
         button->trigger();
-        EXPECT_EQ(pane.GetCurrentFolder(), PathOf(expected));
+        EXPECT_TRUE(HasChosen(pane, PathOf(expected)));
     }
     EXPECT_FALSE(forward->isEnabled());
-    EXPECT_EQ(CFoldersPane(shell).GetCurrentFolder(), PathOf("a/c"));
+    EXPECT_TRUE(HasChosen(CFoldersPane(shell), PathOf("a/c")));
     shell.GetServices().profile.Set(BrowseSettings::kSaveCurrentDirectory, false);
     EXPECT_EQ(CFoldersPane(shell).GetCurrentFolder(), QDir::homePath());
 }
