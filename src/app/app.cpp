@@ -116,6 +116,7 @@ int CApp::Run()
     const int code = QApplication::exec();
     exiting = true;
     ExitInstance();
+    if (IsWorkLeft()) std::_Exit(code); // a drive that doesn't answer holds it
     return code;
 }
 

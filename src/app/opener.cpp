@@ -8,7 +8,6 @@
 #include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
-#include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
@@ -43,6 +42,8 @@ Failure CombineFailures(const std::vector<Failure>& failures)
 Opener::Opener(Shell& shell, const CommandTable& commands, RecentFiles& recent)
     : m_shell(shell), m_commands(commands), m_recent(recent)
 {
+    m_showTimer.setSingleShot(true);
+    m_showTimer.callOnTimeout(this, &Opener::ShowNext);
 }
 
 Opener::~Opener()
@@ -53,19 +54,37 @@ Opener::~Opener()
 
 void Opener::Open(const QString& pathOrUrl)
 {
-    const bool web = IsWebAddress(pathOrUrl);
     const QString path = AbsolutePath(pathOrUrl);
-    if (ChildWindow* window = web ? nullptr : WindowShowing(m_shell, path)) return m_shell.Activate(window);
+    for (ChildWindow* window : m_shell.Windows())
+        if (window->Path() == path) return m_shell.Activate(window);
     for (const RequestPtr& request : m_requests)
         if (request->path == path) return;
 
-    if (m_requests.empty()) Begin();
-    ++m_asked;
-    m_requests.push_back(std::make_shared<Request>(Request{path, web, std::make_shared<Progress>(), nullptr}));
-    if (web)
-        Fetch(m_requests.back());
-    else
-        Read(m_requests.back(), path);
+    m_new.push_back(
+        std::make_shared<Request>(Request{path, IsWebAddress(pathOrUrl), std::make_shared<Progress>(), nullptr}));
+    m_requests.push_back(m_new.back());
+    // Not at once: who asks for several gets all of them into the row first.
+    if (m_new.size() == 1)
+        QMetaObject::invokeMethod(
+            this, [this] { Guarded([this] { Begin(); }); }, Qt::QueuedConnection);
+}
+
+void Opener::Begin()
+{
+    constexpr size_t kMany = 50; // each gets a window of its own
+    const std::vector<RequestPtr> requests = std::exchange(m_new, {});
+    if (requests.size() > kMany &&
+        !AskYesNo(m_shell.Window(), glossan_string("ids_openmany", {QString::number(requests.size())}),
+                  DefaultAnswer::No))
+        return Drop(requests);
+    if (!m_dialog) {
+        m_begun = 0;
+        m_dialog = new CProgressDlg(m_shell.Window(), glossan_string("ids_openingimages"));
+        connect(m_dialog, &CProgressDlg::Polling, this, &Opener::UpdateProgress);
+    }
+    m_begun += requests.size();
+    for (const RequestPtr& request : requests)
+        request->web ? Fetch(request) : Read(request, request->path);
 }
 
 void Opener::Fetch(const RequestPtr& request)
@@ -86,71 +105,78 @@ void Opener::Fetch(const RequestPtr& request)
 
 void Opener::Read(const RequestPtr& request, const QString& path)
 {
-    if (!QFileInfo::exists(path)) {
-        m_recent.Remove(path);
-        return Ready(request, [path] { throw Failure("ids_filenofound", {path}); });
-    }
-    if (const FileWindowRow* row = m_commands.FindFileWindow(path))
-        return ReadInJob(
-            request,
-            [row, path](Progress& progress) {
-                const auto make = row->read(path);
-                progress.ThrowIfCancelled();
-                return make;
-            },
-            [this](const FileWindowRow::MakeWindow& make) { m_shell.CreateChildFrame(make(m_shell)); });
-    ReadInJob(
-        request,
-        [web = request->web, path](Progress& progress) {
-            const auto tidy = qScopeGuard([&] {
-                if (web) QFile::remove(path);
-            });
-            const FileStamp file = FileStamp::Of(path);
-            return std::pair(OpenImageForDisplay(path, &progress), file);
-        },
-        [this, web = request->web, path](std::pair<OpenedImage, FileStamp> read) {
-            const CScopeView* view = m_shell.OpenImageWindow(ToShow(std::move(read.first), path, web));
-            if (!web) view->Still()->SetPath(path, read.second); // others may have written to it since
+    const FileWindowRow* row = m_commands.FindFileWindow(path);
+    const auto read = [this, path, web = request->web,
+                       readForWindow = row ? row->read : nullptr](Progress& progress) -> Show {
+        const auto tidy = qScopeGuard([&] {
+            if (web) QFile::remove(path);
         });
-}
-
-template <class Work, class Show> void Opener::ReadInJob(const RequestPtr& request, Work work, Show show)
-{
-    request->progress = m_shell.GetServices().jobs.Run(this, std::move(work), [this, request, show](auto result) {
-        auto kept = std::make_shared<decltype(result)>(std::move(result));
-        Ready(request, [show, kept] { show(kept->Take()); });
+        const QString realPath = QFileInfo(path).canonicalFilePath();
+        if (realPath.isEmpty()) throw Failure("ids_filenofound", {path});
+        if (readForWindow)
+            return [=, this, make = readForWindow(path)] {
+                if (!ActivateWindowOf(realPath, path)) m_shell.CreateChildFrame(make(m_shell));
+            };
+        const FileStamp file = FileStamp::Of(path);
+        const auto opened = std::make_shared<OpenedImage>(OpenImageForDisplay(path, &progress));
+        return [=, this] {
+            if (ActivateWindowOf(realPath, path)) return;
+            const CScopeView* view = m_shell.OpenImageWindow(ToShow(std::move(*opened), path, web));
+            if (!web) view->Still()->SetPath(path, file); // others may have written to it since
+        };
+    };
+    request->progress = m_shell.GetServices().jobs.Run(this, Leavable(read), [this, request](JobResult<Show> result) {
+        Ready(request, [result]() mutable { result.Take()(); });
     });
 }
 
-void Opener::Ready(const RequestPtr& request, std::function<void()> show)
+// A window may show the file by another path. Where those lead was found out when they were opened: the disk of a file
+// that is open may not answer now.
+bool Opener::ActivateWindowOf(const QString& realPath, const QString& path)
+{
+    for (ChildWindow* window : m_shell.Windows())
+        if (!window->Path().isEmpty() && m_realPaths.value(window->Path(), window->Path()) == realPath) {
+            m_shell.Activate(window);
+            return true;
+        }
+    m_realPaths[path] = realPath;
+    return false;
+}
+
+void Opener::Ready(const RequestPtr& request, Show show)
 {
     request->show = std::move(show);
-    // Not at once: who asks for several gets all of them into the row first.
-    QMetaObject::invokeMethod(this, &Opener::ShowReady, Qt::QueuedConnection);
+    m_showTimer.start();
 }
 
-void Opener::ShowReady()
+// One window in each turn of the event loop. Files may be read faster than their windows open: Cancel is seen between
+// two of them.
+void Opener::ShowNext()
 {
-    while (!m_requests.empty() && m_requests.front()->show) {
-        const RequestPtr request = m_requests.front();
-        m_requests.pop_front();
-        Guarded([&] {
-            try {
-                request->show();
-                if (!request->web) m_recent.Add(request->path);
-            } catch (const Failure& failure) {
-                m_failures.push_back(failure);
-            }
-        });
+    if (m_dialog && m_dialog->GetProgress().IsCancelled()) return Drop({m_requests.begin(), m_requests.end()});
+    if (m_requests.empty() || !m_requests.front()->show) return;
+    const RequestPtr request = m_requests.front();
+    m_requests.pop_front();
+    Guarded([&] {
+        try {
+            request->show();
+            if (!request->web) m_recent.Add(request->path);
+        } catch (const Failure& failure) {
+            if (qstrcmp(failure.Key(), "ids_filenofound") == 0) m_recent.Remove(request->path);
+            m_failures.push_back(failure);
+        }
+    });
+    m_requests.empty() ? End() : m_showTimer.start();
+}
+
+// Work that is under way for them may end later: nobody waits for it.
+void Opener::Drop(const std::vector<RequestPtr>& requests)
+{
+    for (const RequestPtr& request : requests) {
+        request->progress->Cancel();
+        std::erase(m_requests, request);
     }
-    if (m_requests.empty()) End();
-}
-
-void Opener::Begin()
-{
-    m_asked = 0;
-    m_dialog = new CProgressDlg(m_shell.Window(), glossan_string("ids_openingimages"));
-    connect(m_dialog, &CProgressDlg::Polling, this, &Opener::UpdateProgress);
+    m_requests.empty() ? End() : m_showTimer.start();
 }
 
 void Opener::End()
@@ -167,10 +193,9 @@ void Opener::End()
 void Opener::UpdateProgress()
 {
     Progress& overall = m_dialog->GetProgress();
-    double done = double(m_asked - m_requests.size());
-    for (const RequestPtr& request : m_requests) {
-        if (overall.IsCancelled()) request->progress->Cancel();
+    if (overall.IsCancelled()) return Drop({m_requests.begin(), m_requests.end()});
+    double done = double(m_begun) - double(m_requests.size());
+    for (const RequestPtr& request : m_requests)
         done += request->show ? 1 : std::max(0.0, request->progress->Fraction());
-    }
-    overall.Report(done, double(m_asked));
+    overall.Report(done, double(m_begun));
 }

@@ -2,8 +2,10 @@
 
 #include "base/jobs.h"
 
+#include <QHash>
 #include <QNetworkAccessManager>
 #include <QObject>
+#include <QTimer>
 #include <deque>
 
 class CommandTable;
@@ -12,6 +14,7 @@ class RecentFiles;
 class Shell;
 
 // Opens files and addresses in windows. Files are read side by side, but their windows appear in the order asked for.
+// The window's thread never touches the disk for it, so Cancel also gets away from a drive that doesn't answer.
 class Opener : public QObject {
     Q_OBJECT
 public:
@@ -21,28 +24,33 @@ public:
     void Open(const QString& pathOrUrl); // shows the window that has the file already, if there is one
 
 private:
+    using Show = std::function<void()>; // makes the window, or throws what went wrong
     struct Request {
         QString path; // or the address
         bool web;
         std::shared_ptr<Progress> progress;
-        std::function<void()> show; // once it is ready: makes the window, or throws what went wrong
+        Show show; // once it is ready
     };
     using RequestPtr = std::shared_ptr<Request>;
 
     void Begin();
     void Fetch(const RequestPtr& request);
     void Read(const RequestPtr& request, const QString& path);
-    template <class Work, class Show> void ReadInJob(const RequestPtr& request, Work work, Show show);
-    void Ready(const RequestPtr& request, std::function<void()> show);
-    void ShowReady();
+    bool ActivateWindowOf(const QString& realPath, const QString& path);
+    void Ready(const RequestPtr& request, Show show);
+    void ShowNext();
+    void Drop(const std::vector<RequestPtr>& requests);
     void End();
     void UpdateProgress();
 
     Shell& m_shell;
     const CommandTable& m_commands;
     RecentFiles& m_recent;
-    std::deque<RequestPtr> m_requests; // in the order asked for
-    size_t m_asked = 0;                // since there was nothing to do
+    std::vector<RequestPtr> m_new;     // asked for since the last turn of the event loop
+    std::deque<RequestPtr> m_requests; // in the order asked for; those too
+    size_t m_begun = 0;                // since there was nothing to do
+    QTimer m_showTimer;
+    QHash<QString, QString> m_realPaths; // of the files that were opened
     std::vector<Failure> m_failures;
     QPointer<CProgressDlg> m_dialog;
     std::unique_ptr<QNetworkAccessManager> m_network; // made for the first address

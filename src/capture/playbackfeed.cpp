@@ -83,8 +83,11 @@ void PlaybackFeed::Work(std::unique_lock<std::mutex>& lock)
 
 VideoFrame PlaybackFeed::Read(std::optional<int64_t> seek)
 {
-    if (seek) m_file->Seek(*seek, m_progress);
-    auto frame = m_file->Next();
+    const auto read = [file = m_file, seek](const Progress& progress) {
+        if (seek) file->Seek(*seek, progress);
+        return file->Next();
+    };
+    auto frame = ValueOrLeave(read, m_progress); // closing the window doesn't wait for a drive
     if (!frame) return {{}, m_endTime};
     m_endTime = frame->time + m_file->FrameTime();
     RunPlaybackTaps(*m_taps, *frame);

@@ -172,5 +172,5 @@ std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbR
 DbBlob ReadFileToStore(Services& services, QWidget* parent, const QString& path)
 {
     return RunWithProgress(services.jobs, parent, glossan_string("ids_dbreadingfile"),
-                           [&](Progress&) { return ReadFileToBlob(path); });
+                           Leavable([path](Progress&) { return ReadFileToBlob(path); }));
 }

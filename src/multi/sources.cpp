@@ -8,22 +8,6 @@
 #include "view/imagesource.h"
 #include "view/shell.h"
 
-#include <future>
-
-namespace {
-// How far one file is says nothing about the whole, so it has a progress of its own, to which Cancel is handed on.
-LoadedImage LoadCancellably(const ChosenImage& chosen, const Progress& progress)
-{
-    constexpr std::chrono::milliseconds kPollInterval(20);
-    progress.ThrowIfCancelled();
-    Progress reading;
-    auto loading = std::async(std::launch::async, chosen.load, std::ref(reading));
-    while (loading.wait_for(kPollInterval) != std::future_status::ready)
-        if (progress.IsCancelled()) reading.Cancel();
-    return loading.get();
-}
-} // namespace
-
 bool ListsImages(const Target& target)
 {
     return target.window && WindowKinds{WindowKind::Browser, WindowKind::Strip}.Has(target.window->Kind());
@@ -40,7 +24,8 @@ std::vector<ChosenImage> OpenImages(Shell& shell)
 
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
 {
-    const LoadedImage loaded = LoadCancellably(chosen, progress);
+    progress.ThrowIfCancelled();
+    const LoadedImage loaded = ValueOrLeave(chosen.load, progress); // how far it is says nothing about the whole
     const bool knowsScale = chosen.view || chosen.scale > 0;
     const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
                       loaded.info.capture.SensorRatio()};

@@ -52,6 +52,7 @@ void CProgressDlg::ForbidCancel()
 void CProgressDlg::Refresh()
 {
     emit Polling();
+    if (!m_timer->isActive()) return; // that was the end
     const double fraction = m_progress->Fraction();
     m_bar->setRange(0, fraction < 0 ? 0 : 100); // without a range it is a busy indicator
     m_bar->setValue(int(fraction * 100));

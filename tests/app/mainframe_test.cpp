@@ -4,11 +4,13 @@
 #include "app/statusfields.h"
 #include "base/files.h"
 #include "files/formats/imagefile.h"
+#include "heldfile.h"
 #include "modal.h"
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
 #include "widgets/icons.h"
+#include "widgets/progressdlg.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -24,6 +26,7 @@
 #include <QToolBar>
 #include <QTreeWidget>
 #include <set>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -75,6 +78,12 @@ TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
     EXPECT_EQ(m_frame.ActiveWindow()->Path(), big);
     EXPECT_EQ(m_frame.Recent().All(), QStringList({small, big}));
     EXPECT_FALSE(m_frame.ActiveWindow()->NeedsSaving());
+
+    const QString link = m_folder.filePath(u"link.png"_s);
+    QFile::link(small, link);
+    m_frame.OpenPath(link);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.ActiveWindow()->Path() == small; }));
+    EXPECT_EQ(m_frame.Windows().size(), 2);
 }
 
 TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
@@ -188,6 +197,70 @@ TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)
     ASSERT_TRUE(HasWindows(1));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); }));
     EXPECT_EQ(m_window.failures, QStringList(u"ids_severalnotopened"_s));
+}
+
+TEST_F(MainFrame, APipeIsRefusedWhateverItsName)
+{
+    const char* names[] = {"a.ser", "a.avi", "a.mp4", "a.png", "a.jpg", "a.tif", "a.nef", "a.fits", "a.tft", "a"};
+    for (const char* name : names) {
+        const QString pipe = m_folder.filePath(QString::fromLatin1(name));
+        ASSERT_EQ(mkfifo(qPrintable(pipe), 0600), 0);
+        m_window.failures.clear();
+        m_frame.OpenPath(pipe);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); })) << name;
+        EXPECT_EQ(m_window.failures, QStringList(u"ids_erropenfile"_s)) << name;
+    }
+}
+
+TEST_F(MainFrame, CancelGetsAwayFromADriveThatDoesNotAnswer)
+{
+    const QString path = MakeImage(u"held.png"_s);
+    const HeldFile held(path);
+    m_frame.OpenPath(path);
+    CProgressDlg* progress = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        progress = m_frame.findChild<CProgressDlg*>();
+        return progress && progress->isVisible();
+    }));
+    progress->reject();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
+
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    m_frame.OpenPath(path); // and the program ends although this is under way
+    QTest::qWait(100);
+}
+
+TEST_F(MainFrame, ManyFilesOpenOnlyWhenTheUserWantsSo)
+{
+    QStringList paths;
+    for (int i = 0; i < 80; ++i)
+        paths << MakeImage(u"%1.png"_s.arg(i));
+    int questions = 0;
+    const auto openAllAndAnswer = [&](QMessageBox::StandardButton button) {
+        const WithDialogs<QMessageBox> answer([&, button](QMessageBox& box) {
+            EXPECT_TRUE(box.text().contains(u"80"_s));
+            ++questions;
+            box.button(button)->click();
+        });
+        for (const QString& path : paths)
+            m_frame.OpenPath(path);
+        ProcessPostedEvents();
+    };
+    openAllAndAnswer(QMessageBox::No);
+    QTest::qWait(100);
+    EXPECT_EQ(m_frame.Windows().size(), 0);
+
+    openAllAndAnswer(QMessageBox::Yes);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.Windows().size() >= 3; }));
+    m_frame.findChild<CProgressDlg*>()->reject();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
+    const qsizetype opened = m_frame.Windows().size();
+    EXPECT_LT(opened, 80);
+    QTest::qWait(100);
+    EXPECT_EQ(m_frame.Windows().size(), opened) << "what had been read opens no more";
+    EXPECT_EQ(questions, 2);
+    EXPECT_TRUE(m_window.failures.isEmpty());
 }
 
 TEST_F(MainFrame, ClosingAsksAboutUnsavedWorkAndKeepsItOnCancel)

@@ -200,7 +200,7 @@ void CCameraCorrectionDlg::Import()
     try {
         PresentCorrections();
         const auto reference =
-            RunWithProgress(GetShell().GetServices().jobs, this, glossan_string("ids_dfcimporting"), read);
+            RunWithProgress(GetShell().GetServices().jobs, this, glossan_string("ids_dfcimporting"), Leavable(read));
         PresentCorrections().Import(m_kind.correction, reference);
     } catch (const Failure& failure) {
         if (qstrcmp(failure.Key(), "ids_othermodel") != 0) throw Failure("ids_dfcimportfail", {}, FailureText(failure));

@@ -93,7 +93,7 @@ double FrameRate(QFile& file, const SerHeader& header)
 
 SerReader::SerReader(const QString& path) : m_file(path)
 {
-    if (!m_file.open(QIODevice::ReadOnly)) throw Failure("ids_erropenfile", {path}, m_file.errorString());
+    OpenForReading(m_file);
     ForFile(path, [&] {
         m_header = ReadHeader(ByteReader(m_file.read(kHeaderBytes)));
         CheckHeader(m_header, m_file.size());

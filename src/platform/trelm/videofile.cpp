@@ -12,6 +12,7 @@ constexpr char kContainers[] = "avi,matroska,webm,mov,mp4,asf,flv,mpeg,mpegts,og
 
 Container OpenContainer(const QString& path)
 {
+    CheckIsFile(path);
     SilenceLibrary();
     AVFormatContext* format = CheckAlloc(avformat_alloc_context());
     format->format_whitelist = av_strdup(kContainers);

@@ -25,12 +25,17 @@ ImageInfo InfoOf(const SerHeader& header)
 
 } // namespace
 
-CSerFrame::CSerFrame(Shell& shell, const QString& path, QWidget* parent)
-    : CPlayerFrame(WindowKind::Ser, shell, new CScopeView(ViewKind::Ser, std::make_unique<StillImage>()), parent),
-      m_reader(std::make_shared<SerReader>(path))
+OpenedSequence::OpenedSequence(const QString& path)
+    : path(path), reader(std::make_shared<SerReader>(path)), first(reader->ReadFrame(0))
 {
-    View()->Still()->Load(m_reader->ReadFrame(0), InfoOf(m_reader->Header()));
-    View()->Still()->SetPath(path);
+}
+
+CSerFrame::CSerFrame(Shell& shell, const OpenedSequence& sequence, QWidget* parent)
+    : CPlayerFrame(WindowKind::Ser, shell, new CScopeView(ViewKind::Ser, std::make_unique<StillImage>()), parent),
+      m_reader(sequence.reader)
+{
+    View()->Still()->Load(sequence.first, InfoOf(m_reader->Header()));
+    View()->Still()->SetPath(sequence.path);
     AddBar(FrameCount() - 1, MakeNumber());
     m_rate = m_reader->Header().frameRate >= 1 ? m_reader->Header().frameRate : kUsualRate;
     m_clock.setInterval(std::max(16, int(1000 / m_rate))); // a fast recording leaves frames out
@@ -95,7 +100,7 @@ void CSerFrame::Read()
     m_reading = true;
     const int index = m_requested;
     GetShell().GetServices().jobs.Run(
-        this, [reader = m_reader, index](Progress&) { return reader->ReadFrame(index); },
+        this, Leavable([reader = m_reader, index](Progress&) { return reader->ReadFrame(index); }),
         [this, index](JobResult<PackedDib> frame) {
             m_reading = false;
             m_shown = index; // also when it can't be read, or it would be tried forever

@@ -9,12 +9,20 @@ class SerReader;
 
 class CNumEdit;
 
+// What is read before there is a window, so that the disk holds up only a worker. Throws a Failure.
+struct OpenedSequence {
+    OpenedSequence(const QString& path);
+    QString path;
+    std::shared_ptr<SerReader> reader;
+    PackedDib first;
+};
+
 // An SER sequence: the frames of a recording, one at a time, with a slider below. Frames are read in the background;
 // when they are asked for faster than the disk gives them, only the newest is shown.
 class CSerFrame : public CPlayerFrame {
     Q_OBJECT
 public:
-    CSerFrame(Shell& shell, const QString& path, QWidget* parent = nullptr); // throws a Failure
+    CSerFrame(Shell& shell, const OpenedSequence& sequence, QWidget* parent = nullptr);
 
     void ShowFrame(int index); // brought into the range of frames
     int Index() const { return m_requested; }

@@ -329,7 +329,9 @@ void RegisterViewCommands(CommandTable& table)
     RegisterCrossCircle(table);
     RegisterStatusFields(table);
     table.Add(FileWindowRow{{QStringLiteral("ser")}, [](const QString& path) {
-                                return [path](Shell& shell) { return new CSerFrame(shell, path); };
+                                return [sequence = OpenedSequence(path)](Shell& shell) {
+                                    return new CSerFrame(shell, sequence);
+                                };
                             }});
     table.Add(PaneRow{CHistoryPane::kId, "ids_history", "view-history", Qt::LeftDockWidgetArea, true,
                       [](Shell& shell) { return new CHistoryPane(shell); }});
