@@ -9,6 +9,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "widgets/desktop.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
@@ -70,7 +71,10 @@ void SaveFileCell(CDbFrame& frame, const FileCell& cell)
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(name).suffix());
     dialog.selectFile(name);
-    if (dialog.exec() == QDialog::Accepted) CopyStoredFile(frame, cell, dialog.selectedFiles().first());
+    if (dialog.exec() != QDialog::Accepted) return;
+    const QString path = dialog.selectedFiles().first();
+    CheckNotShown(frame.GetShell(), path);
+    CopyStoredFile(frame, cell, path);
 }
 
 void DeleteFileCell(CDbFrame& frame, const FileCell& cell)

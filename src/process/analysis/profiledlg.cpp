@@ -9,6 +9,7 @@
 #include "process/analysis/profiletext.h"
 #include "view/clipboard.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "view/videoview.h"
 #include "widgets/dialogplace.h"
 #include "widgets/dialogs.h"
@@ -232,7 +233,10 @@ void CProfileDlg::OpenPicture()
 void CProfileDlg::SavePicture()
 {
     const PackedDib picture = m_graph->CreateImage();
-    if (const QString path = AskPicturePath(this); !path.isEmpty()) Quandril_Save(path, picture, {}, {});
+    const QString path = AskPicturePath(this);
+    if (path.isEmpty()) return;
+    CheckNotShown(m_shell, path);
+    Quandril_Save(path, picture, {}, {});
 }
 
 // The exports take the profile before they ask: a moving picture goes on meanwhile.
