@@ -19,8 +19,8 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QStatusBar>
-#include <QTimer>
 #include <QToolBar>
+#include <malloc.h>
 
 using namespace Qt::StringLiterals;
 
@@ -62,6 +62,10 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     connect(m_startPage, &CStartPage::FileRequested, this, [this](const QString& path) { OpenPath(path); });
     connect(m_area, &CWindowArea::ActiveChanged, this, &CMainFrame::UpdateCommandUi);
     connect(m_area, &CWindowArea::Closed, &Events(), &ShellEvents::WindowClosed);
+    // The C library would keep what closed images have held, many times of what is in use.
+    m_trimTimer.setSingleShot(true);
+    m_trimTimer.callOnTimeout([] { malloc_trim(0); });
+    connect(m_area, &CWindowArea::Closed, this, [this] { m_trimTimer.start(std::chrono::seconds(1)); });
     connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
     RestoreLayout();

@@ -7,6 +7,7 @@
 #include "view/shell.h"
 
 #include <QMainWindow>
+#include <QTimer>
 #include <map>
 
 class CommandBars;
@@ -71,5 +72,6 @@ private:
     StatusFields* m_fields;
     DockPanes m_panes;
     bool m_updateAsked = false;
+    QTimer m_trimTimer; // runs after a window has closed
     QPointer<QLabel> m_wayBack;
 };

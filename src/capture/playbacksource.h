@@ -23,6 +23,7 @@ public:
     {
         PaintImage(painter, map, clip, m_display, Size());
     }
+    void ReleaseMemory() override { m_display.ReleaseMemory(); }
     PackedDib Copy(CaptureInfo* info) const override
     {
         if (info) *info = MakeCaptureContext(m_services).Describe({}, Geometry());

@@ -251,6 +251,14 @@ void DisplayImage::Clear()
     *this = {};
 }
 
+void DisplayImage::ReleaseMemory()
+{
+    m_halves = {};
+    m_halvesMade = 0;
+    m_output = {};
+    m_memory = {};
+}
+
 const PackedDib& DisplayImage::Level(int halvings)
 {
     if (halvings == 0) return m_image;

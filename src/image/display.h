@@ -17,6 +17,7 @@ class DisplayImage {
 public:
     void SetImage(const PackedDib& image); // shares the image's block
     void Clear();
+    void ReleaseMemory(); // while nobody looks; the next Render takes it again
     void SetInterpolation(DisplayInterpolation interpolation) { m_interpolation = interpolation; }
 
     // The part of the image, in image pixels, scaled to the size. The part may begin inside a pixel; what lies outside

@@ -22,6 +22,7 @@ QPixmap SmallPicture(const CScopeView& view, QSize room, double pixelRatio)
     map.origin = {(room.width() - shown.width()) / 2, (room.height() - shown.height()) / 2};
     QPainter painter(&pixmap);
     view.Source().Paint(painter, map, QRectF(map.origin, shown));
+    view.Source().ReleaseMemory(); // or a list of all open images would fill it
     return pixmap;
 }
 

@@ -30,6 +30,9 @@ public:
     // Paints what the clip, in the painter's coordinates, shows of the image.
     virtual void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) = 0;
 
+    // It won't be painted for a while: what is kept to paint it again quickly can be as large as the picture.
+    virtual void ReleaseMemory() {}
+
     // The picture as it is now.
     virtual PackedDib Copy(CaptureInfo* info = nullptr) const = 0;
 

@@ -100,6 +100,7 @@ void CScopeView::AbortActions()
 void CScopeView::SetActive(bool active)
 {
     if (!active) AbortActions();
+    if (!active) m_source->ReleaseMemory();
     NotifyLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
 }
 

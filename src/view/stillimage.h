@@ -16,6 +16,7 @@ public:
     QSize Size() const override;
     double Scale() const override { return m_scale; }
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override;
+    void ReleaseMemory() override { m_display.ReleaseMemory(); }
     PackedDib Copy(CaptureInfo* info = nullptr) const override;
 
     const PackedDib& Image() const { return m_image; }

@@ -25,6 +25,8 @@
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <fstream>
+#include <malloc.h>
 #include <set>
 #include <sys/stat.h>
 
@@ -133,6 +135,50 @@ TEST_F(MainFrame, StatusFieldsShareTheWidthAndNeverWidenTheWindow)
     EXPECT_LT(field(StatusIds::Depth)->geometry().right(), field(StatusIds::Depth)->parentWidget()->width());
     EXPECT_EQ(minimum(), bare);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // which have a heap of their own
+TEST_F(MainFrame, OnlyTheWindowInFrontKeepsWhatItPaintsWith)
+{
+    constexpr int kSide = 4096, kWindows = 12;
+    const auto used = [] { return int64_t(mallinfo2().uordblks + mallinfo2().hblkhd); };
+    PackedDib image(kSide, kSide, 8);
+    std::memset(image.EditBits(), 90, kSide * kSide);
+    m_frame.OpenImageWindow({.image = image});
+    ProcessPostedEvents();
+    const int64_t withOne = used();
+    for (int window = 1; window < kWindows; ++window) {
+        m_frame.OpenImageWindow({.image = image}); // they share its pixels
+        ProcessPostedEvents();
+    }
+    EXPECT_LT(used() - withOne, kWindows / 2 * kSide * kSide);
+    const auto& commands = m_window.Commands().Commands();
+    ::Run(*std::ranges::find(commands, std::string_view("ids_menuthumbnail"), &Command::text),
+          {m_frame, m_frame.ActiveWindow(), nullptr});
+    ProcessPostedEvents();
+    EXPECT_LT(used() - withOne, kWindows / 2 * kSide * kSide) << "the strip shows them all";
+}
+
+TEST_F(MainFrame, ClosedImagesGiveTheirMemoryBack)
+{
+    const auto resident = [] {
+        long all = 0, pages = 0;
+        std::ifstream("/proc/self/statm") >> all >> pages;
+        return int64_t(pages) * sysconf(_SC_PAGESIZE);
+    };
+    constexpr int kWindows = 60;
+    const auto make = [] {
+        PackedDib image(1000, 1000, 24);
+        std::memset(image.EditBits(), 90, 3'000'000);
+        return image;
+    };
+    make(); // from the second on, the C library keeps blocks of this size
+    for (int window = 0; window < kWindows; ++window)
+        m_frame.OpenImageWindow({.image = make(), .unsaved = false});
+    const int64_t before = resident();
+    EXPECT_TRUE(m_frame.CloseWindows(m_frame.Windows()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return resident() < before - kWindows * 2'000'000; }));
+}
+#endif
 
 TEST_F(MainFrame, WhatYieldsIsElidedBeforeLongerFields)
 {

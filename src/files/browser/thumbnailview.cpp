@@ -25,6 +25,7 @@ QImage StripPicture(ImageSource& source, int box)
     picture.fill(Qt::black);
     QPainter painter(&picture);
     source.Paint(painter, map, picture.rect());
+    source.ReleaseMemory(); // or a strip of many images would fill it
     return picture;
 }
 } // namespace

@@ -29,6 +29,10 @@ public:
     {
         if (m_source) m_source->Paint(painter, map, clip);
     }
+    void ReleaseMemory() override
+    {
+        if (m_source) m_source->ReleaseMemory();
+    }
     PackedDib Copy(CaptureInfo* info) const override { return m_source ? m_source->Copy(info) : PackedDib(); }
 
 private:
@@ -96,6 +100,8 @@ CCompareFrame::CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWid
 void CCompareFrame::OnActivated(bool active)
 {
     m_shell.GetFrontView().Set(active ? m_panes.first().view : nullptr);
+    for (const Pane& pane : m_panes)
+        if (!active) pane.view->Source().ReleaseMemory();
 }
 
 bool CCompareFrame::ShowsVideo() const
