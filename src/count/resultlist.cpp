@@ -29,7 +29,7 @@ public:
     int columnCount(const QModelIndex& = {}) const override { return int(m_titles.size()); }
     QVariant data(const QModelIndex& index, int role) const override
     {
-        return role == Qt::DisplayRole ? m_table.Text(index.row(), index.column()) : QVariant();
+        return index.isValid() && role == Qt::DisplayRole ? m_table.Text(index.row(), index.column()) : QVariant();
     }
     QVariant headerData(int column, Qt::Orientation orientation, int role) const override
     {

@@ -191,6 +191,7 @@ Qt::ItemFlags BrowseModel::flags(const QModelIndex& index) const
 
 QVariant BrowseModel::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid()) return {}; // the current one while there is none, which Copy asks for
     const TBrowseItem& item = m_items[index.row()];
     if (role == Qt::DisplayRole) return item.Name();
     if (role == CellView::kSelectionOrderRole) return item.selectionOrder;

@@ -77,6 +77,7 @@ void ThumbnailModel::InvalidateThumbnail(const ChildWindow* window)
 
 QVariant ThumbnailModel::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid()) return {}; // the current one of an empty view, which Copy asks for
     const TThumbnail& item = m_items[index.row()];
     if (role == CellView::kSelectionOrderRole) return item.selectionOrder;
     if (role == Qt::DisplayRole) return NameOf(*item.window->View());

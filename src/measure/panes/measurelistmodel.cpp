@@ -74,6 +74,7 @@ int MeasureListModel::columnCount(const QModelIndex& parent) const
 
 QVariant MeasureListModel::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid()) return {};
     if (role == Qt::TextAlignmentRole)
         return int(Qt::AlignVCenter | (index.column() == 0 ? Qt::AlignLeft : Qt::AlignHCenter));
     const bool isSummary = index.row() >= m_rows->GetListRowCount();
