@@ -4,6 +4,7 @@
 #include "capture/live/livecamera.h"
 #include "files/formats/naming.h"
 #include "view/commands.h"
+#include "widgets/plaintexts.h"
 
 #include <memory>
 
@@ -39,6 +40,7 @@ private:
     void Load(); // the user's own files
     void RegisterRows();
 
+    const PlainTexts m_plainTexts;
     Services& m_services;
     Naming m_naming;
     std::unique_ptr<Calibration> m_calibration;

@@ -33,11 +33,6 @@ std::vector<int> ShareWidth(std::vector<int> needed, const std::vector<int>& res
 }
 } // namespace
 
-CStatusLabel::CStatusLabel(QWidget* parent) : QLabel(parent)
-{
-    setTextFormat(Qt::PlainText);
-}
-
 void CStatusLabel::SetPercent(int percent)
 {
     if (std::exchange(m_percent, percent) != percent) update();

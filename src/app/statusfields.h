@@ -9,7 +9,7 @@
 class CStatusLabel : public QLabel {
     Q_OBJECT
 public:
-    explicit CStatusLabel(QWidget* parent);
+    using QLabel::QLabel;
     void SetPercent(int percent); // 0: no bar
     void SetLamp(const QColor& color);
     int WidthFor(const QString& text) const;

@@ -18,7 +18,7 @@ void CMarkButton::SetCaption(const QString& caption)
 {
     m_caption = caption;
     setAccessibleName(caption);
-    setToolTip(caption.toHtmlEscaped().prepend(QLatin1String("<nobr>")));
+    setToolTip(caption);
     update();
 }
 

@@ -1,6 +1,7 @@
 #include "database/dblistctrl.h"
 
 #include "database/celleditor.h"
+#include "widgets/plaintexts.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -43,8 +44,7 @@ public:
                    const QModelIndex& index) override
     {
         if (!index.isValid() || sizeHint(option, index).width() <= option.rect.width()) return false;
-        const QString text = Qt::convertFromPlainText(index.data().toString(), Qt::WhiteSpaceNormal);
-        QToolTip::showText(event->globalPos(), text, view);
+        QToolTip::showText(event->globalPos(), WrapTip(index.data().toString()), view);
         return true;
     }
 };

@@ -31,7 +31,6 @@ void ShowFileProperties(QWidget* parent, const QString& path)
     for (const auto& [label, text] : rows) {
         if (text.isEmpty()) continue;
         auto* value = new QLabel(text);
-        value->setTextFormat(Qt::PlainText);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
         form->addRow(label, value);
     }

@@ -23,7 +23,6 @@ CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr
     setWindowModality(Qt::WindowModal);
     setWindowTitle(u"Progress"_s);
     auto* layout = new QVBoxLayout(this);
-    m_what->setTextFormat(Qt::PlainText);
     m_what->setWordWrap(true);
     layout->addWidget(m_what);
     m_bar->setMinimumWidth(fontMetrics().averageCharWidth() * 60);

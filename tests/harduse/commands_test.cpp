@@ -1,3 +1,5 @@
+#include "harduse/idlehands.h"
+#include "harduse/markupname.h"
 #include "harduse/workplace.h"
 
 #include "camera/camerapane.h"
@@ -9,6 +11,8 @@
 
 #include <QClipboard>
 #include <QDialogButtonBox>
+#include <QDockWidget>
+#include <QFileDialog>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
@@ -43,11 +47,13 @@ const InFront kFronts[] = {
     {"Video", [](Workplace& place) { place.OpenFile(place.Video("avi")); }},
     {"Ser", [](Workplace& place) { place.OpenFile(place.Video("ser")); }},
     {"Browser", [](Workplace& place) { place.OpenBrowser(); }},
+    {"EmptyBrowser", [](Workplace& place) { place.Choose("ids_menubrowse"); }},
     {"Strip",
      [](Workplace& place) {
          ShowPictures(place);
          place.OpenStrip();
      }},
+    {"EmptyStrip", [](Workplace& place) { place.OpenStrip(); }},
     {"Records", [](Workplace& place) { place.OpenDatabase(); }, Workplace::With::Database},
     {"StoredImage",
      [](Workplace& place) {
@@ -74,6 +80,15 @@ void PaintEveryPage(QDialog& dialog)
         }
 }
 
+// Qt itself asks whether to overwrite the file. The answer is No.
+void SaveOverSample(QFileDialog& dialog, Workplace& place)
+{
+    if (dialog.acceptMode() != QFileDialog::AcceptSave || dialog.testOption(QFileDialog::DontConfirmOverwrite)) return;
+    dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(place.Sample(0));
+    static_cast<QDialog&>(dialog).accept();
+    EXPECT_EQ(std::exchange(place.warnings, {}).size(), 1);
+}
+
 void DiscardChanges(QDialog& dialog)
 {
     const auto* buttons = dialog.findChild<QDialogButtonBox*>();
@@ -88,8 +103,14 @@ public:
     {
         place.onDialog = [this](QDialog& dialog) {
             ++m_dialogs;
+            const QPointer open(&dialog);
             PaintEveryPage(dialog);
-            dialog.reject();
+            PointAtEverything(dialog);
+            if (auto* files = qobject_cast<QFileDialog*>(&dialog))
+                SaveOverSample(*files, m_place);
+            else
+                PressKeysInLists(dialog);
+            if (open) dialog.reject();
         };
     }
     ~CommandWalk()
@@ -103,8 +124,16 @@ public:
         Restore();
         const bool isAnswered = m_place.HasArchive() && std::string_view(command.text) == "ids_menudbconnect";
         if (isAnswered || !IsEnabled(command, m_place.Front())) return;
-        if (command.fill) return TryMenu(command);
+        if (command.fill)
+            TryMenu(command);
+        else
+            TryCommand(command);
+        EXPECT_FALSE(MarkupName::WasRead());
+    }
 
+private:
+    void TryCommand(const Command& command)
+    {
         const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
         const bool wasChecked = isChecked();
         const QString text = command.label ? command.label(m_place.Front()) : glossan_string(command.text);
@@ -117,11 +146,13 @@ public:
         WaitFor("the end of the recording", std::not_fn(records));
     }
 
-private:
     void TryMenu(const Command& command)
     {
         QMenu menu;
         command.fill(menu, m_place.Front());
+        menu.popup({});
+        PointAtEverything(menu);
+        menu.close();
         for (QAction* action : menu.actions())
             if (action->isEnabled() && PromisesDialog(action->text())) Try(action->text(), [=] { action->trigger(); });
     }
@@ -209,6 +240,41 @@ INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryCommand,
                                           testing::Range<size_t>(kFrontsOfBoth, std::size(kFronts)),
                                           testing::Range<size_t>(0, kShares)),
                          kNameOfWalk);
+
+namespace {
+class EveryWindow : public testing::TestWithParam<std::tuple<bool, size_t>> {};
+} // namespace
+
+TEST_P(EveryWindow, TakesIdleKeysAndShowsNamesAsTheyAre)
+{
+    const auto [astronomy, front] = GetParam();
+    Workplace place(astronomy, kFronts[front].with);
+    kFronts[front].show(place);
+    place.onDialog = [](QDialog& dialog) { dialog.reject(); };
+    place.Frame().resize(place.Frame().minimumSizeHint()); // what has no room has a tip
+    ProcessPostedEvents();
+    PointAtEverything(place.Frame());
+    for (auto* pane : place.Frame().findChildren<QDockWidget*>()) {
+        pane->show();
+        pane->raise();
+        ProcessPostedEvents();
+        PointAtEverything(*pane);
+    }
+    EXPECT_FALSE(MarkupName::WasRead());
+    PressKeysInLists(place.Frame());
+    ProcessPostedEvents();
+    EXPECT_TRUE(place.Frame().isVisible());
+}
+
+const auto kNameOfFront = [](const auto& row) {
+    return std::string(EditionName(std::get<0>(row.param))) + kFronts[std::get<1>(row.param)].name;
+};
+INSTANTIATE_TEST_SUITE_P(, EveryWindow, testing::Combine(testing::Bool(), testing::Range<size_t>(0, kFrontsOfBoth)),
+                         kNameOfFront);
+INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryWindow,
+                         testing::Combine(testing::Values(false),
+                                          testing::Range<size_t>(kFrontsOfBoth, std::size(kFronts))),
+                         kNameOfFront);
 
 namespace {
 

@@ -389,7 +389,7 @@ const Work kWorks[] = {
     {"Browsing", On::Picture,
      [](BusyUser& user) {
          user.StartJob("ids_menubrowse");
-         user.Frame().findChild<CFoldersPane*>()->SelectFolder(user.Path(u"samples"_s));
+         user.Frame().findChild<CFoldersPane*>()->SelectFolder(user.Samples());
      }},
     {"Inverting", On::Picture, [](BusyUser& user) { user.StartJob("ids_invert"); }},
     {"Preview", On::Picture, [](BusyUser& user) { user.StartJob("ids_menubilateral"); }},

@@ -1,12 +1,19 @@
 #include "harduse/picturearchive.h"
 
 #include "database/core/query.h"
+#include "harduse/markupname.h"
 #include "harduse/workplace.h"
 #include "platform/quandril/quandril.h"
 
+static DbBlob MakePicture()
+{
+    return {Quandril_SaveMemory(ImageFormat::Png, Workplace::Picture(0), {}, {}),
+            {},
+            MarkupName::Of(QStringLiteral("stored.png"))};
+}
+
 PictureArchive::PictureArchive(const DbSettings& server)
-    : network(server.server), m_server(server), m_db(CreateDb(server, ColumnsOfEveryKind())),
-      m_picture{Quandril_SaveMemory(ImageFormat::Png, Workplace::Picture(0), {}, {}), {}, QStringLiteral("stored.png")}
+    : network(server.server), m_server(server), m_db(CreateDb(server, ColumnsOfEveryKind())), m_picture(MakePicture())
 {
     std::vector<DbCellValue> values(std::size(kColumnKinds));
     values[ColFile - kFixedColumns].file = {"notes", {}, QStringLiteral("notes.txt")};

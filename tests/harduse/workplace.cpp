@@ -6,6 +6,7 @@
 #include "database/dblistctrl.h"
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
+#include "harduse/markupname.h"
 #include "modal.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "platform/trelm/samplevideo.h"
@@ -99,8 +100,8 @@ void Workplace::Exit()
 
 void Workplace::MakeSamples()
 {
-    for (const QString& folder : {u"samples"_s, u"saved"_s, u"Documents"_s})
-        QDir(m_home.path()).mkdir(folder);
+    for (const QString& folder : {Samples(), Path(u"saved"_s), Path(u"Documents"_s)})
+        QDir().mkdir(folder);
     for (int number = 0; number < kPictures; ++number)
         SaveImageFile(Sample(number), Picture(number), {}, {});
     for (const char* type : {"avi", "ser"})
@@ -114,6 +115,16 @@ void Workplace::InstallStockFiles()
     QFile::copy(SourcePath("resources/orvalen.dye"), paths.GetUserDataFilePath(u".dye"_s));
     QFile::copy(QCoreApplication::applicationDirPath() + u"/../mso/Orvalen.docx"_s,
                 paths.GetUserDataFilePath() + u"/Test.docx"_s);
+}
+
+QString Workplace::Samples() const
+{
+    return Path(MarkupName::Of(u"samples"_s));
+}
+
+QString Workplace::Sample(int number) const
+{
+    return Samples() + u'/' + MarkupName::Of(QString::number(number) + u".bmp"_s);
 }
 
 PackedDib Workplace::Picture(int number)
@@ -195,7 +206,7 @@ void Workplace::OpenFile(const QString& path)
 void Workplace::OpenCamera(const QString& id)
 {
     const QString wanted = id.isEmpty() ? SimulatedCameras(m_astronomy).front().id : id;
-    Camera().Open({wanted, wanted});
+    Camera().Open({wanted, MarkupName::Of(wanted)});
     WaitFor("the camera", [&] { return Camera().IsOpen() && CurrentVideoFrame(Frame())->View()->HasImage(); });
     Frame().Activate(CurrentVideoFrame(Frame()));
 }
@@ -203,7 +214,7 @@ void Workplace::OpenCamera(const QString& id)
 void Workplace::OpenBrowser()
 {
     Choose("ids_menubrowse");
-    Frame().findChild<CFoldersPane*>()->SelectFolder(Path(u"samples"_s));
+    Frame().findChild<CFoldersPane*>()->SelectFolder(Samples());
     WaitFor("the thumbnails",
             [&] { return std::ranges::count(Front().window->AllImages(), 24, &ChosenImage::bitCount) >= kPictures; });
     Front().window->Edit(EditAction::SelectAll);

@@ -50,7 +50,8 @@ public:
     PictureArchive& Archive() { return *m_archive; }
 
     QString Path(const QString& name) const { return m_home.filePath(name); }
-    QString Sample(int number) const { return Path(QStringLiteral("samples/%1.bmp").arg(number)); }
+    QString Samples() const; // the folder, whose name is markup as those of its pictures are
+    QString Sample(int number) const;
     QString Video(const char* type) const { return Path(QStringLiteral("video.") + QLatin1String(type)); }
     QStringList Files(const QString& folder) const; // all that lie below this folder of the home
 

@@ -24,7 +24,6 @@ void PageDialog::accept()
 QLabel* MakeTip(const QString& text)
 {
     auto* tip = new QLabel(text);
-    tip->setTextFormat(Qt::PlainText);
     tip->setWordWrap(true);
     tip->setContentsMargins(0, tip->fontMetrics().height() / 2, 0, 0);
     return tip;

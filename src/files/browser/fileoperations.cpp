@@ -50,7 +50,6 @@ bool AskToReplace(QWidget* parent, const char* question, const QString& name)
 {
     QMessageBox box(QMessageBox::Question, QGuiApplication::applicationDisplayName(), glossan_string(question, {name}),
                     QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, parent);
-    box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::No);
     const int answer = box.exec();
     if (answer == QMessageBox::Cancel) throw Cancelled();

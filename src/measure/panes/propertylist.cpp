@@ -9,6 +9,7 @@
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/plaintexts.h"
 
 #include <QElapsedTimer>
 #include <QTextBoundaryFinder>
@@ -33,7 +34,7 @@ PropertyRow DialogRow(const char* key, const QString& text, std::function<void()
     return {.name = glossan_string(key),
             .editor = Dialog,
             .value = AbbreviateSheetText(text),
-            .toolTip = text.isEmpty() ? text : Qt::convertFromPlainText(text),
+            .toolTip = WrapTip(text),
             .apply = [edit = std::move(edit)](const QVariant&) { edit(); }};
 }
 

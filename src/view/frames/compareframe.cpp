@@ -119,7 +119,6 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
 
     auto* title = new QLabel;
     title->setAlignment(Qt::AlignCenter);
-    title->setTextFormat(Qt::PlainText);
     title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     const auto showTitle = [=, &shown] { title->setText(NameOf(shown)); };
     showTitle();
@@ -199,7 +198,6 @@ void CompareImages(Shell& shell, CScopeView& view)
     dialog.setWindowTitle(glossan_string("ids_compare"));
     auto* rows = new QVBoxLayout(&dialog);
     auto* question = new QLabel(glossan_string("ids_comparewith", {NameOf(view)}));
-    question->setTextFormat(Qt::PlainText); // a file name is never markup
     rows->addWidget(question);
     auto* list = new ImageList(ComparableViews(shell, view));
     rows->addWidget(list);

@@ -37,7 +37,6 @@ OutputRows::OutputRows(Shell& shell, const QStringList& types)
     }
     m_nameFormat->addItems(NameFormats());
     m_type->addItems(types);
-    m_sample->setTextFormat(Qt::PlainText);
     m_sample->setWordWrap(true);
     m_sample->setTextInteractionFlags(Qt::TextSelectableByMouse);
 
