@@ -72,7 +72,9 @@ void Download::Receive()
     if (std::max<int64_t>(length, m_file.size() + m_reply->bytesAvailable()) > m_maxBytes)
         return Fail(Failure("ids_downloadtoobig", {BytesToText(m_maxBytes)}));
     const QByteArray bytes = m_reply->readAll();
-    if ((!m_file.isOpen() && !m_file.open(QIODevice::WriteOnly)) || m_file.write(bytes) != bytes.size())
+    // Without a buffer, whose end might find no room once all has been reported as kept.
+    const bool isOpen = m_file.isOpen() || m_file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
+    if (!isOpen || m_file.write(bytes) != bytes.size())
         Fail(Failure("ids_downloadnotkept", {m_file.fileName()}, m_file.errorString()));
 }
 

@@ -5,7 +5,10 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
 
@@ -30,6 +33,20 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
         done += count;
     }
     return true;
+}
+
+// Takes the place of the old file. QSaveFile::commit doesn't tell when the rest of its buffer finds no room, nor when a
+// network drive, which has taken everything, can't keep it.
+void Commit(QSaveFile& file)
+{
+    QString error;
+    if (!file.flush())
+        error = file.errorString();
+    else if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
+        error = QString::fromLocal8Bit(std::strerror(errno));
+    else if (!file.commit())
+        error = file.errorString();
+    if (!error.isEmpty()) throw Failure("ids_savefilefail2", {file.fileName()}, error);
 }
 
 } // namespace
@@ -68,9 +85,18 @@ FileBlock::FileBlock(const QString& path, int64_t maxBytes)
 
 void ReplaceFile(const QString& path, const QByteArray& bytes)
 {
+    ReplaceFileInParts(path, [&bytes](const WritePart& write) { write(bytes); });
+}
+
+void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content)
+{
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || !WriteAll(file, bytes) || !file.commit())
-        throw Failure("ids_savefilefail2", {path}, file.errorString());
+    const auto check = [&](bool isDone) {
+        if (!isDone) throw Failure("ids_savefilefail2", {path}, file.errorString());
+    };
+    check(file.open(QIODevice::WriteOnly));
+    content([&](const QByteArray& bytes) { check(WriteAll(file, bytes)); });
+    Commit(file);
 }
 
 void MakeFolder(const QString& path, const char* failureKey)

@@ -5,6 +5,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <functional>
 
 class QFile;
 
@@ -30,6 +31,9 @@ private:
 
 // Writes beside the old file and takes its place only when everything is on disk, so a failure leaves the old one.
 void ReplaceFile(const QString& path, const QByteArray& bytes);
+// The same for what is too long to be held in memory: content is given a function that writes a part of it.
+using WritePart = std::function<void(const QByteArray& bytes)>;
+void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content);
 
 // Makes a folder with those above it, if need be. The Failure with this key names the path and says why it can't be.
 void MakeFolder(const QString& path, const char* failureKey = "ids_errfolder");

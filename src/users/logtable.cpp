@@ -1,5 +1,6 @@
 #include "users/logtable.h"
 
+#include "base/files.h"
 #include "measure/results/csv.h"
 #include "platform/glossan/glossan.h"
 #include "users/userdb.h"
@@ -7,7 +8,6 @@
 #include <QDateTime>
 #include <QLocale>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
@@ -38,10 +38,9 @@ QString CsvLogDate(const QString& createDate)
                            : createDate;
 }
 
-void WriteCsvRow(QSaveFile& file, const LogRow& row)
+QByteArray CsvRow(const LogRow& row)
 {
-    const QByteArray line = CsvLine({QString::number(row.id), row.createBy, CsvLogDate(row.createDate), row.log});
-    if (file.write(line) != line.size()) throw Failure("ids_savefilefail2", {file.fileName()}, file.errorString());
+    return CsvLine({QString::number(row.id), row.createBy, CsvLogDate(row.createDate), row.log});
 }
 } // namespace
 
@@ -113,15 +112,14 @@ QString FormatLogDate(const QString& createDate)
 void ExportLogCsv(const SqliteFile& file, const QString& path, Progress& progress)
 {
     RefuseUserDbFile(file, path);
-    QSaveFile csv(path);
-    if (!csv.open(QIODevice::WriteOnly)) throw Failure("ids_savefilefail2", {path}, csv.errorString());
-    SqliteConnection db(file);
-    const qint64 total = db.Number("SELECT COUNT(*) FROM Log;");
-    SqliteStatement query = db.Query("SELECT Id, CreateBy, CreateDate, Log FROM Log ORDER BY Id DESC;");
-    for (qint64 done = 1; query.Next(); ++done) {
-        progress.ThrowIfCancelled();
-        if (const LogRow row = LogRowOf(query); !row.createDate.isEmpty()) WriteCsvRow(csv, row);
-        progress.Report(double(done), double(total));
-    }
-    if (!csv.commit()) throw Failure("ids_savefilefail2", {path}, csv.errorString());
+    ReplaceFileInParts(path, [&](const WritePart& write) {
+        SqliteConnection db(file);
+        const qint64 total = db.Number("SELECT COUNT(*) FROM Log;");
+        SqliteStatement query = db.Query("SELECT Id, CreateBy, CreateDate, Log FROM Log ORDER BY Id DESC;");
+        for (qint64 done = 1; query.Next(); ++done) {
+            progress.ThrowIfCancelled();
+            if (const LogRow row = LogRowOf(query); !row.createDate.isEmpty()) write(CsvRow(row));
+            progress.Report(double(done), double(total));
+        }
+    });
 }

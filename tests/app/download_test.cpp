@@ -1,3 +1,4 @@
+#include "smalldisk.h"
 #include "testprogram.h"
 
 #include "app/download.h"
@@ -64,17 +65,20 @@ TEST(Download, SaysWhatWentWrongAndLeavesNothing)
         const char* what;
         QByteArray answer;
         const char* key;
+        rlim_t disk = RLIM_INFINITY;
     } rows[] = {
         {"not there", "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\nsorry", "ids_downloadfailed"},
         {"too big by its own word", "HTTP/1.1 200 OK\r\nContent-Length: 5000\r\n\r\nimage", "ids_downloadtoobig"},
         {"too big without a word", "HTTP/1.1 200 OK\r\n\r\n" + QByteArray(5000, 'x'), "ids_downloadtoobig"},
         {"silent", "", "ids_downloadstopped"},
+        {"more than the disk holds", kGood, "ids_downloadnotkept", 4},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         Site site(row.answer);
         QNetworkAccessManager network;
         const QTemporaryDir folder;
+        const SmallDisk disk(row.disk);
         Download download(network, site.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>(), 1000, 300);
         ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
         EXPECT_EQ(FailureKeyOf([&] { download.Take(); }), row.key);

@@ -1,37 +1,27 @@
 #include "base/files.h"
 #include "base/paths.h"
+#include "smalldisk.h"
 #include "testprogram.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
-#include <csignal>
-#include <sys/resource.h>
+#include <cerrno>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
-// While it lives, files can't grow beyond the size: writing fails as on a full disk.
-class SmallDisk {
-public:
-    explicit SmallDisk(rlim_t bytes)
-    {
-        getrlimit(RLIMIT_FSIZE, &m_before);
-        const rlimit small{bytes, m_before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-        m_handler = std::signal(SIGXFSZ, SIG_IGN);
-    }
-    ~SmallDisk()
-    {
-        setrlimit(RLIMIT_FSIZE, &m_before);
-        std::signal(SIGXFSZ, m_handler);
-    }
+int syncError = 0; // what the disk says when it has to keep what it took
+}
 
-private:
-    rlimit m_before;
-    void (*m_handler)(int);
-};
-} // namespace
+extern "C" int fsync(int file)
+{
+    if (syncError == 0) return int(syscall(SYS_fsync, file));
+    errno = syncError;
+    return -1;
+}
 
 TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
 {
@@ -42,11 +32,36 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
         const SmallDisk disk(1000);
         EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, QByteArray(100000, 'n')); }), "ids_savefilefail2");
     }
+    syncError = ENOSPC;
+    EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, "new"); }), "ids_savefilefail2");
+    syncError = EINVAL; // a disk that knows no such thing
+    ReplaceFile(path, "old");
+    syncError = 0;
     EXPECT_EQ(ReadWholeFile(path), "old");
     QFile::link(path, link);
     ReplaceFile(link, "new");
     EXPECT_EQ(ReadWholeFile(path), "new") << "a link stays a link";
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 2) << "nothing is left behind";
+}
+
+// What is written passes a buffer of 16 KiB.
+TEST(Files, ADiskThatLacksOneByteIsFull)
+{
+    constexpr int kBuffer = 1 << 14;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.bin"_qs);
+    ReplaceFile(path, "old");
+    for (int size = kBuffer - 40; size <= kBuffer + 40; ++size) {
+        const SmallDisk disk(size - 1);
+        ASSERT_EQ(FailureKeyOf([&] { ReplaceFile(path, QByteArray(size, 'n')); }), "ids_savefilefail2") << size;
+        ASSERT_EQ(ReadWholeFile(path), "old") << size;
+    }
+    for (const int size : {1, kBuffer - 1, kBuffer, kBuffer + 1, 3 * kBuffer}) {
+        const SmallDisk disk(size);
+        const QByteArray bytes(size, 'n');
+        ReplaceFile(path, bytes);
+        EXPECT_EQ(ReadWholeFile(path), bytes);
+    }
 }
 
 TEST(Files, WhatCannotBeReadSaysSo)

@@ -60,9 +60,9 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
 QString WritePage(const QString& product, const QByteArray& html)
 {
     QTemporaryFile page(QDir::temp().filePath(product + u"-XXXXXX.html"_s));
-    page.setAutoRemove(false);
     if (!page.open() || page.write(html) != html.size() || !page.flush())
         throw Failure("ids_savefilefail2", {page.fileTemplate()}, page.errorString());
+    page.setAutoRemove(false);
     return page.fileName();
 }
 

@@ -3,6 +3,7 @@
 #include "platform/trelm/recording.h"
 #include "platform/trelm/videofile.h"
 #include "scriptedcamera.h"
+#include "smalldisk.h"
 #include "sourcepath.h"
 #include "testprogram.h"
 
@@ -12,7 +13,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <future>
-#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -276,16 +276,12 @@ TEST_F(Record, GoesOnInColorWhereTheFileCan)
     }
 }
 
-// The user's limit for the size of a file stands in for the disk.
 TEST_F(Record, FullDiskLeavesAWholeFile)
 {
     for (const char* name : {"full.mp4", "full.avi", "full.ser"}) {
         SCOPED_TRACE(name);
         const QString path = Path(QLatin1String(name));
-        rlimit before;
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small{2'000'000, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
+        std::optional<SmallDisk> disk(2'000'000);
         trelm_record(handle, path, 0, 0);
         PackedDib noise(320, 240, 24); // so that no codec makes it small
         uint32_t random = 1;
@@ -296,7 +292,7 @@ TEST_F(Record, FullDiskLeavesAWholeFile)
             camera->Send(noise, i * 40'000);
         }
         const RecordStatus status = Ended();
-        setrlimit(RLIMIT_FSIZE, &before);
+        disk.reset();
         EXPECT_EQ(status.error, glossan_string("ids_recorddiskfull"));
         EXPECT_GT(status.frames, 5);
         EXPECT_EQ(Probe(path, u"nb_read_frames"_s), QString::number(status.frames));
