@@ -201,7 +201,6 @@ void CApp::ExitInstance()
 {
     m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
-    if (!m_profile->Save()) ReportFailure(Failure("ids_settingsnotsaved", {m_paths->ProfileFile()}));
     m_paths->DeleteTemporaryFolder();
     DebugPrint(1, "exits");
 }

@@ -148,4 +148,5 @@ void Program::Exit()
     m_naming.Store();
     m_calibration->Save();
     if (m_measuring) m_measuring->Save();
+    Guarded([this] { m_services.profile.Save(); });
 }

@@ -1,12 +1,74 @@
 #include "base/profile.h"
 
+#include "base/files.h"
+
+#include <QFileInfo>
+#include <QLockFile>
 #include <QSettings>
+#include <QTemporaryDir>
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString KeyOf(const QString& section, const QString& name)
+{
+    return section + u'/' + name;
+}
+
+ProfileEntries EntriesOf(const QSettings& settings)
+{
+    ProfileEntries entries;
+    for (const QString& key : settings.allKeys())
+        entries.insert(key.toLower(), {key, settings.value(key)});
+    return entries;
+}
+
+// The text of settings as QSettings writes it. It can only write it into a file, and doesn't notice when the end finds
+// no room there, so an entry whose name comes last in their order has to arrive.
+QByteArray TextOf(QSettings& settings)
+{
+    constexpr QByteArrayView kLast("[%UFFFF]\nend=1\n");
+    settings.setValue(QChar(0xFFFF) + u"/end"_s, 1);
+    settings.sync();
+    QByteArray text = ReadWholeFile(settings.fileName());
+    if (!text.endsWith(kLast)) throw Failure("ids_settingsnotsaved", {}, qt_error_string(ENOSPC));
+    text.chop(kLast.size());
+    if (!text.isEmpty()) text.chop(1); // the empty line between sections
+    return text;
+}
+
+// Puts the changes into the file, and gives all that it holds then.
+ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
+{
+    constexpr int kStaleLockTime = 5000, kLongestWait = 20'000; // ms
+    MakeFolder(QFileInfo(path).path());
+    QLockFile lock(path + u".lock"_s);     // the one that QSettings takes
+    lock.setStaleLockTime(kStaleLockTime); // it is held for some milliseconds
+    if (!lock.tryLock(kLongestWait) && lock.error() == QLockFile::LockFailedError)
+        throw Failure("ids_settingsnotsaved", {}, lock.fileName());
+
+    // QSettings gets a copy, which may be cut short. Its path is always a new one: of a file that it knows, it doesn't
+    // notice a change that leaves size and time as they were.
+    const QTemporaryDir folder(path + u"-XXXXXX"_s);
+    if (!folder.isValid()) throw Failure("ids_settingsnotsaved", {}, folder.errorString());
+    const QByteArray before = QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();
+    const QString copy = folder.filePath(u"copy"_s);
+    ReplaceFile(copy, before);
+    QSettings settings(copy, QSettings::IniFormat);
+    for (const ProfileEntry& change : changes)
+        change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
+    const ProfileEntries entries = EntriesOf(settings);
+    if (const QByteArray text = TextOf(settings); text != before) ReplaceFile(path, text);
+    return entries;
+}
+
+} // namespace
 
 Profile::Profile(const QString& file, bool astronomy)
-    : m_settings(std::make_unique<QSettings>(file, QSettings::IniFormat)), m_astronomy(astronomy)
+    : m_file(file), m_astronomy(astronomy), m_entries(EntriesOf(QSettings(file, QSettings::IniFormat)))
 {
-    for (const QString& key : m_settings->allKeys())
-        m_keys.insert(key.toLower(), key);
 }
 
 Profile::~Profile() = default;
@@ -81,25 +143,76 @@ void Profile::WriteProfileBinary(const QString& section, const QString& name, co
 
 void Profile::Remove(const QString& section, const QString& name)
 {
-    const QString key = m_keys.take((section + u'/' + name).toLower());
-    if (!key.isEmpty()) m_settings->remove(key); // an empty one would remove them all
+    Write(section, name, {});
 }
 
-bool Profile::Save()
+void Profile::Save()
 {
-    m_settings->sync();
-    return m_settings->status() == QSettings::NoError;
+    std::unique_lock lock(m_mutex);
+    if (!m_writer.joinable()) return; // nothing has changed
+    m_isAwaited = true;
+    m_wake.notify_all();
+    m_wake.wait(lock, [this] { return !m_isAwaited; });
+    if (m_failure) throw *m_failure;
 }
 
 QVariant Profile::Value(const QString& section, const QString& name) const
 {
-    const auto key = m_keys.constFind((section + u'/' + name).toLower());
-    return key == m_keys.constEnd() ? QVariant() : m_settings->value(*key);
+    const std::lock_guard lock(m_mutex);
+    return m_entries.value(KeyOf(section, name).toLower()).value;
 }
 
 void Profile::Write(const QString& section, const QString& name, const QVariant& value)
 {
-    const QString key = section + u'/' + name;
-    const auto known = m_keys.constFind(key.toLower());
-    m_settings->setValue(known == m_keys.constEnd() ? *m_keys.insert(key.toLower(), key) : *known, value);
+    const std::lock_guard lock(m_mutex);
+    const QString key = KeyOf(section, name), lowerKey = key.toLower();
+    ProfileEntry& entry = m_entries[lowerKey];
+    if (entry.key.isEmpty()) entry.key = key;
+    entry.value = value;
+    m_unsaved[lowerKey] = entry;
+    m_hasChanged = true;
+    if (!m_writer.joinable()) m_writer = std::jthread([this](std::stop_token stop) { WriteInBackground(stop); });
+    m_wake.notify_all();
+}
+
+void Profile::WriteInBackground(std::stop_token stop)
+{
+    constexpr std::chrono::milliseconds kGatherTime(200);
+    std::unique_lock lock(m_mutex);
+    while (m_wake.wait(lock, stop, [this] { return m_hasChanged || m_isAwaited; })) {
+        m_wake.wait_for(lock, stop, kGatherTime, [this] { return m_isAwaited; });
+        const bool isAwaited = m_isAwaited;
+        m_hasChanged = false;
+        lock.unlock();
+        const std::optional<Failure> failure = WriteChanges();
+        if (failure && !m_failure && !isAwaited) ReportFailure(*failure);
+        lock.lock();
+        m_failure = failure;
+        if (isAwaited) m_isAwaited = false;
+        m_wake.notify_all();
+    }
+}
+
+std::optional<Failure> Profile::WriteChanges()
+{
+    std::unique_lock lock(m_mutex);
+    ProfileEntries changes = std::exchange(m_unsaved, {});
+    if (changes.isEmpty()) return {};
+    lock.unlock();
+    QString reason;
+    try {
+        ProfileEntries entries = ChangeFile(m_file, changes);
+        lock.lock();
+        m_entries = std::move(entries);
+        m_entries.insert(m_unsaved); // changed meanwhile
+        return {};
+    } catch (const Failure& failure) {
+        reason = failure.Detail();
+    } catch (const std::exception& error) {
+        reason = QString::fromUtf8(error.what());
+    }
+    lock.lock();
+    changes.insert(m_unsaved);
+    m_unsaved = std::move(changes); // for the next try
+    return Failure("ids_settingsnotsaved", {m_file}, reason);
 }

@@ -1,12 +1,15 @@
 #pragma once
 
+#include "base/failure.h"
+
 #include <QByteArray>
 #include <QHash>
 #include <QString>
 #include <QVariant>
-#include <memory>
-
-class QSettings;
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <thread>
 
 // A setting is declared once, as a constant of the folder that uses it, and read and written through that constant.
 struct IntSetting {
@@ -32,12 +35,20 @@ struct TextSetting {
     const char* astronomyDefault = defaultValue;
 };
 
+// A stored value with its key as it stands in the file. An invalid one is to be removed.
+struct ProfileEntry {
+    QString key;
+    QVariant value;
+};
+using ProfileEntries = QHash<QString, ProfileEntry>; // by the keys in lower case
+
 // The user's stored settings. Sections and names are found without regard to case. Belongs to the window's thread;
-// work on other threads is given the values it needs.
+// work on other threads is given the values it needs. A thread of its own writes what changes, a moment later, into a
+// file that other copies of the program may write too. When it can't be written, that is reported once.
 class Profile {
 public:
     Profile(const QString& file, bool astronomy); // a file in INI form, made when something is written
-    ~Profile();
+    ~Profile();                                   // still writes what hasn't been
 
     int Get(const IntSetting& setting) const; // brought into its range
     bool Get(const BoolSetting& setting) const;
@@ -55,12 +66,22 @@ public:
     void WriteProfileBinary(const QString& section, const QString& name, const QByteArray& value);
     void Remove(const QString& section, const QString& name);
 
-    bool Save(); // writes to disk now; false when that fails
+    void Save(); // waits until all is on the disk. Throws a Failure when that can't be
 
 private:
     QVariant Value(const QString& section, const QString& name) const;
     void Write(const QString& section, const QString& name, const QVariant& value);
-    std::unique_ptr<QSettings> m_settings;
-    QHash<QString, QString> m_keys; // as they stand in the file, by their lower case
-    bool m_astronomy;
+    void WriteInBackground(std::stop_token stop);
+    std::optional<Failure> WriteChanges();
+
+    const QString m_file;
+    const bool m_astronomy;
+
+    mutable std::mutex m_mutex;
+    std::condition_variable_any m_wake;
+    ProfileEntries m_entries;
+    ProfileEntries m_unsaved; // those of them that aren't in the file yet
+    bool m_hasChanged = false, m_isAwaited = false;
+    std::optional<Failure> m_failure; // of the last try
+    std::jthread m_writer;            // from the first change on
 };

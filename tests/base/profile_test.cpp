@@ -1,7 +1,14 @@
+#include "base/files.h"
 #include "base/profile.h"
+#include "smalldisk.h"
 #include "testprogram.h"
 
+#include <QDir>
+#include <QElapsedTimer>
+#include <QSettings>
 #include <QTemporaryDir>
+#include <QThread>
+#include <atomic>
 
 namespace {
 constexpr IntSetting kFormat{"Auto", "filenameFormat", 4, 0, 6, 0};
@@ -21,7 +28,7 @@ TEST(Profile, ValuesComeBackAfterARestart)
         profile.WriteProfileString(u"General"_qs, u"Text"_qs, text);
         profile.WriteProfileBinary(u"x"_qs, u"Bytes"_qs, binary);
         profile.Set(kGains, true);
-        ASSERT_TRUE(profile.Save());
+        profile.Save();
     }
     Profile profile(file, false);
     EXPECT_EQ(profile.GetProfileInt(u"PDDLL/adjust"_qs, u"gamma"_qs, 5), -1);
@@ -34,7 +41,7 @@ TEST(Profile, ValuesComeBackAfterARestart)
     EXPECT_EQ(profile.GetProfileInt(u"pddll/Adjust"_qs, u"Gamma"_qs, 5), 7);
     profile.Remove(u"pddll/adjust"_qs, u"gamma"_qs);
     profile.Remove(u"pddll/adjust"_qs, u"never there"_qs);
-    EXPECT_TRUE(profile.Save());
+    profile.Save();
     EXPECT_EQ(Profile(file, false).GetProfileInt(u"pddll/Adjust"_qs, u"Gamma"_qs, 5), 5);
     EXPECT_EQ(Profile(file, false).GetProfileString(u"General"_qs, u"Text"_qs), text);
 }
@@ -53,9 +60,98 @@ TEST(Profile, DefaultsAndRanges)
     EXPECT_EQ(microscope.Get(kFormat), 4);
 }
 
+TEST(Profile, WritesWhatQSettingsWrites)
+{
+    const QTemporaryDir folder;
+    const QString ours = folder.filePath(u"a"_qs), qts = folder.filePath(u"b"_qs);
+    const QByteArray before = "; by hand\n[z]\nlist=a, b\nsize=@Size(3 4)\n\n[General]\nplain=1\n\n[gone]\nx=1\n";
+    const QString texts[] = {u""_qs, u" a, \"b\"\n=;\u00B5m\\x"_qs, u"@x"_qs, QString(20'000, u'x')};
+    ReplaceFile(ours, before);
+    ReplaceFile(qts, before);
+    QSettings settings(qts, QSettings::IniFormat);
+    Profile profile(ours, false);
+    for (const QString& text : texts) {
+        const QString section = u"\u00E9 %1/sub"_qs.arg(text.size()), name = u"a b/c"_qs;
+        profile.WriteProfileString(section, name, text);
+        profile.WriteProfileBinary(u"General"_qs, section, text.toUtf8());
+        profile.WriteProfileInt(u"~"_qs, section, -1);
+        settings.setValue(section + u'/' + name, text);
+        settings.setValue(u"General/"_qs + section, text.toUtf8());
+        settings.setValue(u"~/"_qs + section, -1);
+    }
+    profile.Remove(u"gone"_qs, u"x"_qs);
+    settings.remove(u"gone/x"_qs);
+    profile.Save();
+    settings.sync();
+    EXPECT_EQ(ReadWholeFile(ours), ReadWholeFile(qts));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot).size(), 2);
+}
+
+TEST(Profile, KeepsWhatAnotherCopyOfTheProgramWrites)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a"_qs);
+    Profile one(file, false), other(file, false);
+    one.Set(kFormat, 1);
+    one.Save();
+    other.Set(kExtension, u"jpg"_qs);
+    other.Save();
+    EXPECT_EQ(other.Get(kFormat), 1);
+    one.Set(kGains, true);
+    one.Save();
+    EXPECT_EQ(one.Get(kExtension), u"jpg"_qs);
+    EXPECT_EQ(ReadWholeFile(file), "[Auto]\nfilenameFormat=1\n\n[Settings]\nRGBGain=1\n\n[titleext]\next=jpg\n");
+}
+
+// As one that the program left on another computer, which nobody can ask whether it still runs.
+TEST(Profile, ALockedFileKeepsNobodyWaiting)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a"_qs), lock = file + u".lock"_qs;
+    ReplaceFile(file, "[Auto]\nfilenameFormat=3\n");
+    ReplaceFile(lock, "4242\norvalen\nelsewhere\n\n\n");
+    QElapsedTimer timer;
+    timer.start();
+    Profile profile(file, false);
+    EXPECT_EQ(profile.Get(kFormat), 3);
+    profile.Set(kFormat, 2);
+    EXPECT_EQ(profile.Get(kFormat), 2);
+    EXPECT_LT(timer.elapsed(), 1000);
+    QFile::remove(lock);
+    while (ReadWholeFile(file) != "[Auto]\nfilenameFormat=2\n" && !timer.hasExpired(10'000)) // by itself
+        QThread::msleep(10);
+    EXPECT_LT(timer.elapsed(), 10'000);
+}
+
+TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a"_qs), text(16'000, u'x');
+    Profile profile(file, false);
+    profile.Set(kFormat, 1);
+    profile.Save();
+    const QByteArray before = ReadWholeFile(file);
+    std::atomic<int> reports = 0;
+    SetFailureReporter([&](const Failure& failure) { reports += QByteArray(failure.Key()) == "ids_settingsnotsaved"; });
+    {
+        const SmallDisk disk(rlim_t(before.size() + 1000));
+        for (int change = 0; change < 3; ++change) {
+            profile.Set(kExtension, text + QString::number(change));
+            QThread::msleep(400);
+        }
+        EXPECT_EQ(reports, 1);
+        EXPECT_EQ(FailureKeyOf([&] { profile.Save(); }), "ids_settingsnotsaved");
+        EXPECT_EQ(ReadWholeFile(file), before);
+    }
+    profile.Save();
+    EXPECT_EQ(Profile(file, false).Get(kExtension), text + u'2');
+    EXPECT_EQ(reports, 1);
+    SetFailureReporter({});
+}
+
 TEST(Profile, SaysWhenItCannotBeWritten)
 {
     Profile profile(u"/proc/nothing/here.conf"_qs, false);
     profile.Set(kFormat, 1);
-    EXPECT_FALSE(profile.Save());
+    EXPECT_EQ(FailureKeyOf([&] { profile.Save(); }), "ids_settingsnotsaved");
 }
