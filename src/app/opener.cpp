@@ -13,6 +13,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
+#include <QGuiApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -166,6 +167,8 @@ void Opener::ShowNext()
             m_failures.push_back(failure);
         }
     });
+    // The new window has taken the keys; Escape is meant for the dialog.
+    if (m_dialog && m_dialog->isVisible() && QGuiApplication::focusWindow()) m_dialog->activateWindow();
     m_requests.empty() ? End() : m_showTimer.start();
 }
 

@@ -298,8 +298,11 @@ TEST_F(MainFrame, ManyFilesOpenOnlyWhenTheUserWantsSo)
     EXPECT_EQ(m_frame.Windows().size(), 0);
 
     openAllAndAnswer(QMessageBox::Yes);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.Windows().size() >= 3; }));
-    m_frame.findChild<CProgressDlg*>()->reject();
+    const auto* progress = m_frame.findChild<CProgressDlg*>();
+    ASSERT_TRUE(progress && QTest::qWaitFor([&] { return progress->isVisible(); }));
+    const qsizetype before = m_frame.Windows().size();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.Windows().size() > before; }));
+    QTest::keyClick(progress->windowHandle(), Qt::Key_Escape); // to whatever has the focus
     ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
     const qsizetype opened = m_frame.Windows().size();
     EXPECT_LT(opened, 80);
