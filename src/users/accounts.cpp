@@ -94,8 +94,7 @@ bool Accounts::LogoutAtExit()
 
 QString Accounts::RoleOf(const QString& name)
 {
-    SqliteConnection db(m_db.File()); // m_db may still know what is gone from the disk
-    SqliteStatement query = db.Query("SELECT Role FROM User WHERE Name = ?;", {name});
+    SqliteStatement query = m_db.Query("SELECT Role FROM User WHERE Name = ?;", {name});
     return query.Next() ? query.Text(0) : QString();
 }
 

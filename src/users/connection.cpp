@@ -2,7 +2,10 @@
 
 #include <QFileInfo>
 #include <QUrl>
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -11,7 +14,23 @@ static QString UriOf(const QString& path)
     return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()).toString(QUrl::FullyEncoded);
 }
 
-SqliteConnection::SqliteConnection(SqliteFile file) : m_file(std::move(file)), m_handle(nullptr, sqlite3_close_v2)
+// Takes no locks, and closing it drops none.
+static std::shared_ptr<const int> OpenPathOnly(const QString& path)
+{
+    const int descriptor = open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
+    return {new int(descriptor), [](const int* opened) {
+                close(*opened);
+                delete opened;
+            }};
+}
+
+SqliteConnection::SqliteConnection(SqliteFile file)
+    : m_file(std::move(file)), m_descriptor(OpenPathOnly(m_file.path)), m_handle(nullptr, sqlite3_close_v2)
+{
+    Open();
+}
+
+void SqliteConnection::Open()
 {
     sqlite3* handle = nullptr;
     const int result = sqlite3_open_v2(UriOf(m_file.path).toUtf8().constData(), &handle,
@@ -21,24 +40,35 @@ SqliteConnection::SqliteConnection(SqliteFile file) : m_file(std::move(file)), m
     sqlite3_busy_timeout(handle, int(m_file.timeout.count()));
 }
 
-void SqliteConnection::Fail() const
+void SqliteConnection::CloseIdle()
+{
+    sqlite3* handle = m_handle.get();
+    const bool isIdle = handle && sqlite3_get_autocommit(handle) && !sqlite3_next_stmt(handle, nullptr);
+    if (isIdle && !m_staysOpen) m_handle.reset();
+}
+
+void SqliteConnection::Fail()
 {
     const int error = sqlite3_errcode(m_handle.get());
     if (error == SQLITE_INTERRUPT) throw Cancelled();
     const bool isDamaged = error == SQLITE_CORRUPT || error == SQLITE_NOTADB || QFileInfo(m_file.path).size() == 0;
-    throw Failure(isDamaged ? m_file.damagedKey : m_file.failureKey, {m_file.path},
-                  QString::fromUtf8(sqlite3_errmsg(m_handle.get())));
+    const Failure failure(isDamaged ? m_file.damagedKey : m_file.failureKey, {m_file.path},
+                          QString::fromUtf8(sqlite3_errmsg(m_handle.get())));
+    CloseIdle();
+    throw failure;
 }
 
-// A file that was deleted stays open, and what is written to it is lost with the last program that has it open. Should
-// another one lie in its place, the next statement goes there.
+// What is written to a deleted file is lost, and another one in its place may be empty: the user has to know. The next
+// statement then goes there. As long as the descriptor is open, no later file gets the number of this one.
 void SqliteConnection::RequireFile()
 {
-    int isGone = 0;
-    sqlite3_file_control(m_handle.get(), "main", SQLITE_FCNTL_HAS_MOVED, &isGone);
-    if (!isGone) return;
-    if (QFileInfo::exists(m_file.path)) *this = SqliteConnection(m_file);
-    throw Failure(m_file.damagedKey, {m_file.path});
+    struct stat known, found;
+    const bool exists = stat(QFile::encodeName(m_file.path).constData(), &found) == 0;
+    if (!exists || fstat(*m_descriptor, &known) != 0 || known.st_ino != found.st_ino || known.st_dev != found.st_dev) {
+        if (exists) *this = SqliteConnection(m_file);
+        throw Failure(m_file.damagedKey, {m_file.path});
+    }
+    if (!m_handle) Open();
 }
 
 SqliteStatement SqliteConnection::Query(const char* sql, SqliteValues values)
@@ -63,6 +93,7 @@ int SqliteConnection::Execute(const char* sql, SqliteValues values)
 
 void SqliteConnection::AttachReadOnly(const QString& path, const QString& name)
 {
+    m_staysOpen = true;
     Execute("PRAGMA trusted_schema=OFF;");
     Execute("ATTACH ? AS ?;", {QString(UriOf(path) + "?mode=ro"_L1), name});
 }
@@ -70,6 +101,8 @@ void SqliteConnection::AttachReadOnly(const QString& path, const QString& name)
 void SqliteConnection::CancelWith(Progress& progress)
 {
     constexpr int kInstructions = 10000; // between two looks
+    RequireFile();
+    m_staysOpen = true;
     sqlite3_progress_handler(
         m_handle.get(), kInstructions, [](void* seen) { return int(static_cast<Progress*>(seen)->IsCancelled()); },
         &progress);
@@ -116,6 +149,12 @@ SqliteStatement::SqliteStatement(SqliteConnection& connection, const char* sql, 
     }
 }
 
+SqliteStatement::~SqliteStatement()
+{
+    m_handle.reset();
+    m_connection.CloseIdle();
+}
+
 bool SqliteStatement::Next()
 {
     const int result = sqlite3_step(m_handle.get());
@@ -142,5 +181,7 @@ SqliteTransaction::SqliteTransaction(SqliteConnection& connection, Kind kind) : 
 SqliteTransaction::~SqliteTransaction()
 {
     sqlite3* handle = m_connection.m_handle.get();
-    if (!sqlite3_get_autocommit(handle)) sqlite3_exec(handle, "ROLLBACK;", nullptr, nullptr, nullptr);
+    if (!handle || sqlite3_get_autocommit(handle)) return;
+    sqlite3_exec(handle, "ROLLBACK;", nullptr, nullptr, nullptr);
+    m_connection.CloseIdle();
 }

@@ -24,7 +24,9 @@ struct SqliteFile {
 
 class SqliteStatement;
 
-// Used by one thread at a time.
+// Used by one thread at a time. It has the database open only while it works there. When this process reads the file in
+// another way, as file dialogs do to tell its type, the system drops all locks that it holds there; another program may
+// then delete the journal, and what is written to that afterwards is lost.
 class SqliteConnection {
 public:
     explicit SqliteConnection(SqliteFile file); // which must be there, but may be empty
@@ -41,16 +43,22 @@ public:
 private:
     friend class SqliteStatement;
     friend class SqliteTransaction;
-    [[noreturn]] void Fail() const;
+    [[noreturn]] void Fail();
+    void Open();
+    void CloseIdle();
     void RequireFile();
 
     SqliteFile m_file;
+    std::shared_ptr<const int> m_descriptor; // see RequireFile
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_handle;
+    bool m_staysOpen = false; // has settings that would be lost
 };
 
 class SqliteStatement {
 public:
     SqliteStatement(SqliteConnection& connection, const char* sql, SqliteValues values);
+    SqliteStatement(const SqliteStatement&) = delete;
+    ~SqliteStatement();
 
     bool Next(); // false after the last row
     qint64 Number(int column) const;

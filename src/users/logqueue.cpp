@@ -58,8 +58,6 @@ void LogQueue::Work(std::stop_token stop)
 bool LogQueue::Write(const std::vector<NewLogRow>& rows, bool reportFailure)
 {
     try {
-        // What m_db has read before may be gone from the disk. A connection of its own notices.
-        SqliteConnection(m_db.File()).Number("SELECT MAX(Id) FROM Log;");
         SqliteTransaction transaction(m_db, SqliteTransaction::Kind::Write);
         for (const NewLogRow& row : rows)
             InsertLogRow(m_db, row);

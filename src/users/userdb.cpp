@@ -40,8 +40,6 @@ SqliteConnection OpenUserDb(const SqliteFile& file)
     // The locking is not exclusive: that would shut out the log's own thread and a second copy of the program.
     for (const char* sql : {
              "PRAGMA journal_mode=WAL;",
-             "PRAGMA synchronous=NORMAL;",
-             "PRAGMA mmap_size=0;",
              "CREATE TABLE IF NOT EXISTS User(Name TEXT PRIMARY KEY,Role TEXT NOT NULL,Password TEXT NOT NULL);",
              "CREATE TABLE IF NOT EXISTS Log(Id INTEGER PRIMARY KEY AUTOINCREMENT, CreateBy TEXT NOT NULL, "
              "CreateDate DATETIME DEFAULT CURRENT_TIMESTAMP,Log TEXT NULL, Para TEXT NULL);",

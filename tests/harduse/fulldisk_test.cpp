@@ -40,8 +40,9 @@ QMap<QString, QByteArray> Contents(const Workplace& place)
     QMap<QString, QByteArray> contents;
     for (const QString& path : place.Files({})) {
         const bool mayBeLost = path.contains("/cache/"_L1) || path.endsWith("/QtProject.conf"_L1);
-        const bool isMemory = path.endsWith("-shm"_L1); // which the users of a database share
-        if (!mayBeLost && !isMemory) contents.insert(path, ReadWholeFile(path));
+        // They come and go with each use of a database. What was committed is in its own file.
+        const bool isJournal = path.endsWith("-shm"_L1) || path.endsWith("-wal"_L1);
+        if (!mayBeLost && !isJournal) contents.insert(path, ReadWholeFile(path));
     }
     return contents;
 }

@@ -50,6 +50,16 @@ TEST(AuditLog, KeepsItsRowsWhileTheDatabaseIsLocked)
     EXPECT_EQ(reports, 1);
 }
 
+// Our locks on an open database would be gone as soon as a file dialog shows its folder, and with them the journal.
+TEST(AuditLog, NoJournalIsOpenWhileNothingIsWritten)
+{
+    Lab lab;
+    lab.accounts->AddUser({u"ann"_s, u"S"_s}, u"1"_s);
+    EXPECT_EQ(lab.Tags(), "login|newusr");
+    lab.accounts->RequireAdministrator();
+    EXPECT_EQ(QDir(lab.Folder()).entryList({u"*.db*"_s}), QStringList(QFileInfo(lab.file.path).fileName()));
+}
+
 TEST(AuditLog, PagesAreRightWithAndWithoutGaps)
 {
     Lab lab;
