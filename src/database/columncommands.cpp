@@ -57,9 +57,8 @@ void ModifyContextColumn(CDbFrame& frame)
     CDbColumnDlg dialog(frame.window(), frame.List().Columns(), column, CDbColumnDlg::Table::Exists);
     Outcome outcome = Outcome::Failed;
     while (outcome == Outcome::Failed && dialog.exec() == QDialog::Accepted)
-        outcome = ChangeColumns(frame, [column, changed = dialog.Column()](CDb& db, const QVariant& known) {
-            DbModifyColumn(db, column, changed, known);
-        });
+        outcome = ChangeColumns(
+            frame, [changed = dialog.Column()](CDb& db, const QVariant& known) { DbModifyColumn(db, changed, known); });
     if (outcome != Outcome::NewWindow) frame.ToolBar().FillFindColumnCombo(frame.List().Columns());
 }
 

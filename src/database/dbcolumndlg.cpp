@@ -120,7 +120,7 @@ void CDbColumnDlg::RefuseIfTaken(QString ColumnConfig::*name, QWidget& field, co
 
 void CDbColumnDlg::ReadNames()
 {
-    m_column.id = m_id->text().trimmed();
+    if (m_id->isEnabled()) m_column.id = m_id->text().trimmed();
     RefuseIfTaken(&ColumnConfig::id, *m_id, "ids_errsameid");
     const QString caption = m_caption->text().trimmed();
     m_column.caption = caption.isEmpty() ? m_column.id : caption;

@@ -210,9 +210,12 @@ void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
     }
 }
 
-void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed, const QVariant& known)
+void DbModifyColumn(CDb& db, const ColumnConfig& changed, const QVariant& known)
 {
-    const ColumnConfig old = db.Columns().at(column);
+    const ColumnList columns = db.Columns();
+    const int column = FindColumnById(columns, changed.id);
+    if (column < 0) throw Failure("ids_dbcolumngone");
+    const ColumnConfig& old = columns[column];
     CheckDefinition(db, old);
     const bool fixed = column < kFixedColumns;
     const bool hasOtherType = !fixed && old.kind == KindDecimal && changed.decimals != old.decimals;

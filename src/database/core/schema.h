@@ -19,8 +19,8 @@ void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns); // as t
 
 // These load all columns anew, with what other users have changed. With the first two, steps that have succeeded stay
 // when a later one throws: an index, say.
-// Of a fixed column only the caption. known: how many values may be rounded to fewer decimal places; for more, it
-// throws a DbLoss.
-void DbModifyColumn(CDb& db, int column, const ColumnConfig& changed, const QVariant& known = {});
+// The column is found by its id, since after a DbLoss another user's changes may have moved it. Of a fixed one only
+// the caption changes. known: how many values may be rounded to fewer decimal places; for more, it throws a DbLoss.
+void DbModifyColumn(CDb& db, const ColumnConfig& changed, const QVariant& known = {});
 void DbAddColumn(CDb& db, const ColumnConfig& column);
 void DbDeleteColumn(CDb& db, int column);

@@ -57,13 +57,13 @@ TEST_P(OnServer, ChangesOfColumnsLast)
     price.indexed = price.valueListOnly = true;
     price.valueList = u"1;2"_s;
     price.defaultText = u"2"_s;
-    DbModifyColumn(*db, ColDecimal, price, 1);
-    DbModifyColumn(*db, kIdColumn, fixed);
+    DbModifyColumn(*db, price, 1);
+    DbModifyColumn(*db, fixed);
     EXPECT_EQ(db->Columns()[ColDecimal], price);
     EXPECT_EQ(db->Columns()[kIdColumn], fixed);
     EXPECT_EQ(ValuesOf(id)[ColDecimal], u"1.3"_s);
     price.indexed = false;
-    DbModifyColumn(*db, ColDecimal, price);
+    DbModifyColumn(*db, price);
     EXPECT_FALSE(db->IndexExists(price.id));
 
     DbSaveColumnVisible(*db, {{kImageColumn, false}});
@@ -87,7 +87,7 @@ TEST_P(OnServer, ValuesAreRoundedOnlyAsFarAsTheUserKnows)
     const auto modify = [&](int decimals, const QVariant& known) -> QVariant {
         price.decimals = decimals;
         try {
-            DbModifyColumn(*db, ColDecimal, price, known);
+            DbModifyColumn(*db, price, known);
             return {};
         } catch (const DbLoss& loss) {
             return loss.Found();
@@ -101,16 +101,31 @@ TEST_P(OnServer, ValuesAreRoundedOnlyAsFarAsTheUserKnows)
     EXPECT_EQ(ValuesOf(1)[ColDecimal], u"1.3"_s);
 }
 
+TEST_P(OnServer, AskingAboutRoundingKeepsToTheColumn)
+{
+    Insert({{ColDecimal, {u"1.256"_s}}});
+    DbDeleteColumn(*ConnectDb(settings), ColText); // by another user, so that every column after it moves
+    ColumnConfig price = db->Columns()[ColDecimal];
+    price.caption = u"Price"_s;
+    price.decimals = 0;
+    EXPECT_THROW(DbModifyColumn(*db, price), DbLoss);
+    DbModifyColumn(*db, price, 1);
+    const ColumnList loaded = ConnectDb(settings)->Columns();
+    EXPECT_EQ(loaded[ColDecimal - 1].decimals, 0);
+    for (const ColumnConfig& column : loaded)
+        EXPECT_EQ(column.caption == price.caption, column.id == price.id) << column.id.toStdString();
+}
+
 TEST_P(OnServer, AColumnThatAnotherUserHasChangedIsNotReplacedUnseen)
 {
     const std::shared_ptr<CDb> other = ConnectDb(settings);
     ColumnConfig note = db->Columns()[ColText];
     note.valueList = u"red;green"_s;
-    DbModifyColumn(*other, ColText, note);
+    DbModifyColumn(*other, note);
     note.valueList = u"blue"_s;
-    EXPECT_EQ(FailureKeyOf([&] { DbModifyColumn(*db, ColText, note); }), "ids_dbcolumnchanged");
+    EXPECT_EQ(FailureKeyOf([&] { DbModifyColumn(*db, note); }), "ids_dbcolumnchanged");
     EXPECT_EQ(db->Columns()[ColText].valueList, u"red;green"_s);
-    DbModifyColumn(*db, ColText, note); // now he has seen it
+    DbModifyColumn(*db, note); // now he has seen it
     EXPECT_EQ(ConnectDb(settings)->Columns()[ColText].valueList, u"blue"_s);
 }
 
