@@ -219,8 +219,8 @@ void DbModifyColumn(CDb& db, const ColumnConfig& changed, const QVariant& known)
     CheckDefinition(db, old);
     const bool fixed = column < kFixedColumns;
     const bool hasOtherType = !fixed && old.kind == KindDecimal && changed.decimals != old.decimals;
-    if (const int rounded = hasOtherType ? CountLongerValues(db, changed) : 0; rounded > known.toInt())
-        throw DbLoss("ids_dbrounds", {old.caption, QString::number(rounded)}, rounded);
+    const int rounded = hasOtherType && changed.decimals < old.decimals ? CountLongerValues(db, changed) : 0;
+    if (rounded > known.toInt()) throw DbLoss("ids_dbrounds", {old.caption, QString::number(rounded)}, rounded);
     const Statement texts = CaptionAndValues(changed, fixed);
     SeparateSteps steps(db);
     if (texts.values != CaptionAndValues(old, fixed).values) steps.Try([&] { UpdateColumnConfig(db, old, texts); });

@@ -99,6 +99,8 @@ TEST_P(OnServer, ValuesAreRoundedOnlyAsFarAsTheUserKnows)
     EXPECT_EQ(ValuesOf(1)[ColDecimal], u"1.2560"_s);
     EXPECT_EQ(modify(1, 2), QVariant());
     EXPECT_EQ(ValuesOf(1)[ColDecimal], u"1.3"_s);
+    Insert({{ColDecimal, {QString(25, u'9')}}});
+    EXPECT_EQ(FailureKeyOf([&] { modify(20, {}); }), "ids_dberror"); // there is no room for them, but nothing to round
 }
 
 TEST_P(OnServer, AskingAboutRoundingKeepsToTheColumn)
