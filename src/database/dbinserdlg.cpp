@@ -62,6 +62,15 @@ void CDbInserDlg::AddField(const ColumnConfig& column)
     m_fields.push_back({column, editor});
 }
 
+void CDbInserDlg::KeepFieldsOf(const ColumnList& columns)
+{
+    for (int row = int(m_fields.size()) - 1; row >= 0; --row) {
+        if (FindColumnById(columns, m_fields[row].column.id) >= 0) continue;
+        delete m_grid->takeTopLevelItem(row);
+        m_fields.erase(m_fields.begin() + row);
+    }
+}
+
 QVariant CDbInserDlg::InitialValue(const ColumnConfig& column) const
 {
     if (IsDateKind(column.kind)) return {};

@@ -13,6 +13,7 @@ class CDbInserDlg : public QDialog {
 public:
     CDbInserDlg(QWidget* parent, Services& services, const ColumnList& columns);
     const std::vector<DbCellValue>& Values() const { return m_values; } // after OK, with the bytes of the files
+    void KeepFieldsOf(const ColumnList& columns);                       // the others are no longer in the database
     void accept() override;
 
 protected:

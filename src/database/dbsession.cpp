@@ -155,11 +155,15 @@ void DbSession::ReconnectDb(QWidget* parent)
     emit WindowWanted();
 }
 
-// The lost connection stays until then, since it has the password.
-void DbSession::ReconnectIfLost(QWidget* parent)
+// The old connection stays until then, since it has the password.
+void DbSession::Reconnect(QWidget* parent)
 {
-    if (!m_db || m_db->IsOpen()) return;
     const DbSettings settings = m_db->Settings();
     Connect(parent, settings);
     emit WindowWanted();
+}
+
+void DbSession::ReconnectIfLost(QWidget* parent)
+{
+    if (m_db && !m_db->IsOpen()) Reconnect(parent);
 }

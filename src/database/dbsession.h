@@ -56,7 +56,9 @@ public:
     void OnDbDisconnect();
     void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it; opens no window
     void ReconnectDb(QWidget* parent);        // to the same database, with a new window
-    // For a dialog that comes back after a failure, and keeps the user from the menu: does nothing while it is open.
+    // For a dialog that comes back after a failure, and keeps the user from the menu. When the server can't be reached,
+    // they can be called again.
+    void Reconnect(QWidget* parent);
     void ReconnectIfLost(QWidget* parent);
 
 signals:

@@ -17,6 +17,8 @@
 #include <QScopeGuard>
 #include <deque>
 
+using namespace std::string_view_literals;
+
 namespace {
 
 // The image as a file in the format of its name; where that would lose bits or measurements, in one that doesn't.
@@ -118,14 +120,24 @@ private:
 
 QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<DbBlob>& images)
 {
-    const ColumnList columns = session.CurrentDb()->Columns();
+    ColumnList columns = session.CurrentDb()->Columns();
     CDbInserDlg dialog(shell.Window(), shell.GetServices(), columns);
     QStringList ids;
     const auto insert = [&] {
         session.ReconnectIfLost(shell.Window());
-        ids = session.Run(shell.Window(), [columns, values = dialog.Values(), images](CDb& db) {
-            return DbInsertRecord(db, columns, values, images);
-        });
+        try {
+            ids = session.Run(shell.Window(), [columns, values = dialog.Values(), images](CDb& db) {
+                return DbInsertRecord(db, columns, values, images);
+            });
+        } catch (const Failure& failure) {
+            if (failure.Key() != "ids_dbcolumngone"sv) throw;
+            session.Reconnect(shell.Window());
+            std::erase_if(columns, [existing = session.CurrentDb()->Columns()](const ColumnConfig& column) {
+                return FindColumnById(existing, column.id) < 0;
+            });
+            dialog.KeepFieldsOf(columns);
+            throw Failure("ids_dbfieldgone");
+        }
     };
     do { // what was typed stays until it is stored
         if (dialog.exec() != QDialog::Accepted) return {};

@@ -179,7 +179,7 @@ TEST_P(StoredImages, AreNotReplacedByAnOlderWindowUnasked)
 
 TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
 {
-    Create({{.id = u"Note"_s}});
+    Create({{.id = u"Old"_s}, {.id = u"Note"_s}});
     CScopeView& view = OpenNew(4);
     int times = 0;
     const WithDialogs<CDbInserDlg> record([&](CDbInserDlg& dialog) {
@@ -188,14 +188,16 @@ TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
         if (times == 2) {
             EXPECT_EQ(note.text().size(), 9000);
             note.setText(u"typed"_s);
-            EndConnections();
+            DbDeleteColumn(Other(), kFixedColumns);
         }
-        times < 4 ? dialog.accept() : dialog.reject();
+        if (times == 3) EndConnections();
+        times < 5 ? dialog.accept() : dialog.reject();
     });
     ::Run(*m_table.Find({CommandOwner::View, 31648}), Front());
     Settle();
-    EXPECT_EQ(times, 3);
-    EXPECT_EQ(m_shell.failures.size(), 2);
+    EXPECT_EQ(times, 4);
+    EXPECT_EQ(m_shell.failures.value(1), u"ids_dbfieldgone"_s);
+    EXPECT_EQ(m_shell.failures.size(), 3);
     EXPECT_FALSE(view.Still()->IsModified());
     EXPECT_EQ(CountRows(Other(), "TBIMGTX"), 1);
     Do(Refresh);
