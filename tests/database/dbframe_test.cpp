@@ -121,17 +121,21 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
 
     EditCell(0, 4, u"5"_s, Qt::Key_Escape);
     ClickCell(0, 3);
+    QTest::keyClicks(List().Editor(), u"?"_s);
+    Do(Refresh); // ends the edit
+    ClickCell(0, 3);
     QTest::keyClicks(List().Editor(), u"!"_s);
-    ClickCell(0, 9); // ends the first edit
+    ClickCell(0, 9); // and so does a click into another cell
     auto* choice = qobject_cast<QComboBox*>(List().Editor());
     choice->showPopup();
     ASSERT_EQ(List().Editor(), choice);
     choice->hidePopup();
     choice->setCurrentIndex(1);
     EXPECT_EQ(List().CurrentRow(), -1);
-    ASSERT_TRUE(m_shell.CloseWindow(&Frame())); // and this the second
+    ASSERT_TRUE(m_shell.CloseWindow(&Frame())); // or closing the window
     const QVariantList stored = DbReadRecords(Other(), {1}).at(0).values;
-    EXPECT_EQ(QVariantList({stored[3], stored[4], stored[9]}), QVariantList({QString(longText + u'!'), 0, u"green"_s}));
+    EXPECT_EQ(QVariantList({stored[3], stored[4], stored[9]}),
+              QVariantList({QString(longText + u"?!"_s), 0, u"green"_s}));
 }
 
 TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
