@@ -15,9 +15,10 @@ QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& d
     const QDateTime time =
         value.isValid() ? value.toDateTime() : QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch());
     auto* editor = new QDateTimeEdit;
+    editor->setTimeSpec(Qt::UTC); // as stored times are read: they have no zone
     editor->setCalendarPopup(true);
     editor->setMinimumDate({100, 1, 1});
-    editor->setDate(time.date()); // apart: stored times have no zone, and must not be converted to one
+    editor->setDate(time.date()); // apart, or the present would be converted
     editor->setTime(time.time());
     editor->setDisplayFormat(kind == KindDate ? datePattern : datePattern + " HH:mm:ss"_L1);
     return editor;

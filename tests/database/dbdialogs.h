@@ -35,9 +35,11 @@ inline void ConfirmOrCancel(QDialog& dialog)
 inline void EnterValue(QWidget& field, const QVariant& value)
 {
     if (auto* path = qobject_cast<CPathEdit*>(&field)) return path->SetPath(value.toString());
-    if (auto* picker = qobject_cast<QDateTimeEdit*>(&field))
-        return value.typeId() == QMetaType::QDate ? picker->setDate(value.toDate())
-                                                  : picker->setDateTime(value.toDateTime());
+    if (auto* picker = qobject_cast<QDateTimeEdit*>(&field)) {
+        picker->setDate(value.toDate());
+        if (value.typeId() == QMetaType::QDateTime) picker->setTime(value.toDateTime().time());
+        return;
+    }
     if (auto* choice = qobject_cast<QComboBox*>(&field)) return choice->setCurrentText(value.toString());
     qobject_cast<QLineEdit*>(&field)->setText(value.toString());
 }

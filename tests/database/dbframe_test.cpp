@@ -1,11 +1,13 @@
 #include "dbwindow.h"
 
 #include "database/core/schema.h"
+#include "database/core/timerange.h"
 #include "database/dboptiondlg.h"
 #include "database/dbshowdlg.h"
 
 #include <QListWidget>
 #include <QRadioButton>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -175,13 +177,16 @@ TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
 
 TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
 {
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3"); // which has no half past two on the day below
+    const auto restoreZone = qScopeGuard([&zone] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
     m_shell.GetServices().profile.Set(kDbDateFormat, 5);
     Create({{.kind = KindFloat, .id = u"Mass"_s},
             {.kind = KindBool, .id = u"Good"_s},
             {.kind = KindDate, .id = u"Day"_s},
             {.kind = KindTimestamp, .id = u"Seen"_s}});
-    AddRecords(
-        {std::vector<DbCellValue>(4), {{1.23456}, {true}, {QDate(1924, 3, 5)}, {QDateTime({2024, 3, 5}, {1, 2})}}});
+    AddRecords({std::vector<DbCellValue>(4),
+                {{1.23456}, {true}, {QDate(1924, 3, 5)}, {ClockReading({2024, 3, 31}, {2, 30})}}});
     const auto before = DbReadRecords(Other(), {1, 2});
     for (int row = 0; row < 2; ++row)
         for (int column = 6; column >= 0; --column)
@@ -190,6 +195,7 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
     const auto after = DbReadRecords(Other(), {1, 2});
     EXPECT_EQ(after[0].values, before[0].values);
     EXPECT_EQ(after[1].values, before[1].values);
+    EXPECT_EQ(Cells(6), u"|03/31/24 02:30:00"_s);
 
     EditCell(0, 5, {}); // Enter takes the day that is proposed
     EXPECT_TRUE(DbReadRecords(Other(), {1})[0].values[5].isValid());

@@ -200,7 +200,9 @@ QVariant CRecordset::DateTime(int field)
 {
     const auto stamp = Read<TIMESTAMP_STRUCT>(field, SQL_C_TYPE_TIMESTAMP);
     if (!stamp) return {};
-    return QDateTime(QDate(stamp->year, stamp->month, stamp->day), QTime(stamp->hour, stamp->minute, stamp->second));
+    // It has no zone. In the user's own, an hour of each spring would not exist.
+    return QDateTime(QDate(stamp->year, stamp->month, stamp->day), QTime(stamp->hour, stamp->minute, stamp->second),
+                     Qt::UTC);
 }
 
 QByteArray CRecordset::Bytes(int field)

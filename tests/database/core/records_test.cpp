@@ -1,4 +1,5 @@
 #include "base/md5.h"
+#include "database/core/timerange.h"
 #include "database/relay.h"
 #include "onservers.h"
 
@@ -28,7 +29,7 @@ TEST_P(OnServer, ValuesOfEveryKindComeBackAsTheyWent)
          {ColBig, 9007199254740993ll},
          {ColFloat, 0.1 + 0.2},
          {ColDecimal, u"-12345678901234567890123456789.125"_s},
-         {ColTime, QDateTime({2024, 3, 5}, {14, 7, 9})},
+         {ColTime, ClockReading({2024, 3, 5}, {14, 7, 9})},
          {ColDate, QDate(1899, 12, 31)},
          {ColBool, true}},
         {{ColText, QString(GetParam() == FamilyMySql ? 768 : 8000, u'細')},
@@ -53,7 +54,8 @@ TEST_P(OnServer, ValuesOfEveryKindComeBackAsTheyWent)
             EXPECT_EQ(Write(edited, column, value), value);
             EXPECT_EQ(Write(edited, column, value), value) << "an unchanged row isn't a deleted one";
         }
-        EXPECT_LT(std::abs(inserted[kTimeColumn].toDateTime().secsTo(QDateTime::currentDateTime())), 600);
+        const QDateTime now = QDateTime::currentDateTime();
+        EXPECT_LT(std::abs(inserted[kTimeColumn].toDateTime().secsTo(ClockReading(now.date(), now.time()))), 600);
     }
     EXPECT_EQ(Write(edited, ColDecimal, u"2.34567"_s), u"2.346"_s);
 }
@@ -155,8 +157,8 @@ TEST_P(OnServer, OnlyWhatTheUserKnowsIsReplaced)
         {ColBig, 9007199254740992ll, 9007199254740993ll, 1ll},
         {ColFloat, 0.3, 0.1 + 0.2, 1.0},
         {ColDecimal, u"12345678901234567890.001"_s, u"12345678901234567890.002"_s, u"1.000"_s},
-        {ColTime, QDateTime({2024, 3, 5}, {14, 7, 9}), QDateTime({2024, 3, 5}, {14, 7, 10}),
-         QDateTime({2025, 1, 1}, {})},
+        {ColTime, ClockReading({2024, 3, 5}, {14, 7, 9}), ClockReading({2024, 3, 5}, {14, 7, 10}),
+         ClockReading({2025, 1, 1})},
         {ColDate, QDate(2024, 3, 5), QDate(2024, 3, 6), QDate(2025, 1, 1)},
         {ColBool, {}, false, true},
     };
