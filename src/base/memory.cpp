@@ -7,7 +7,7 @@
 
 namespace {
 constexpr int64_t kMegabyte = 1 << 20;
-constexpr int64_t kLarge = 16 * kMegabyte;       // worth the 0.1 ms that asking takes
+constexpr int64_t kWorthAsking = 16 * kMegabyte; // worth the 0.1 ms that asking takes
 constexpr int64_t kVeryLarge = 256 * kMegabyte;  // for a thread in the background
 constexpr int64_t kForTheRest = 128 * kMegabyte; // of the program, which goes on
 
@@ -79,7 +79,7 @@ int64_t AvailableMemory()
 
 bool GrantMemory(int64_t bytes)
 {
-    if (bytes < kLarge) return true;
+    if (bytes < kWorthAsking) return true;
     if (background && bytes >= kVeryLarge && !background->m_turn.owns_lock()) background->m_turn.lock();
     const std::lock_guard lock(grantMutex);
     const int64_t free = Available(true) - NotYetFilled() - kForTheRest; // the system swaps before it ends a program
@@ -90,7 +90,7 @@ bool GrantMemory(int64_t bytes)
 
 void ReturnMemory(int64_t bytes)
 {
-    if (bytes < kLarge) return;
+    if (bytes < kWorthAsking) return;
     const std::lock_guard lock(grantMutex);
     granted -= bytes;
 }
