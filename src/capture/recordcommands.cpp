@@ -9,6 +9,7 @@
 #include "capture/record/batchrecord.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/outputnames.h"
 #include "view/save/renamedlg.h"
 #include "view/shell.h"
 
@@ -32,10 +33,16 @@ std::optional<Naming::RecordPath> AskForRecording(Shell& shell)
     return shell.GetNaming().MakeRecordFilePath({});
 }
 
+void MakeRecordFolder(Shell& shell)
+{
+    MakeFolderInJob(shell, shell.GetNaming().GetRecordFolder(false));
+}
+
 std::optional<Naming::RecordPath> NextRecording(Shell& shell, bool quick)
 {
     const Services& services = shell.GetServices();
     if (!quick && !services.Astronomy() && !services.profile.Get(kQuickRecord)) return AskForRecording(shell);
+    MakeRecordFolder(shell);
     return shell.GetNaming().MakeRecordFilePath([&shell](const QString& name) { return AskForName(shell, name); });
 }
 
@@ -73,6 +80,7 @@ void ToggleBatchRecord(Shell& shell, BatchRecord& batch)
         PageDialog dialog(shell.Window(), glossan_string("ids_batchrecord"), new CBatchRecordDlg(profile));
         if (dialog.exec() != QDialog::Accepted) return;
     }
+    MakeRecordFolder(shell);
     batch.Start(profile.Get(kBatchNumber), profile.Get(kBatchPause));
 }
 

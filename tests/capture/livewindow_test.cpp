@@ -291,6 +291,29 @@ TEST(LiveWindow, TellsWhatIsLostOfARecording)
     program.live->BroadcastCameraState(false, Recording);
 }
 
+// A disk that stalls would freeze it, and the live picture with it.
+TEST(LiveWindow, DoesNotMakeTheFolderOfRecordingsItself)
+{
+    LiveProgram program;
+    program.shell.GetServices().profile.Set(kQuickRecord, true);
+    const QString folder = program.shell.GetNaming().recordFolder = program.shell.Folder() + u"/new"_s;
+    program.Show(10);
+    const auto latch = KeepWorkersBusy(program.shell);
+    bool wasMade = false;
+    const auto look = [&] {
+        if (latch->try_wait()) return;
+        wasMade = QFileInfo::exists(folder);
+        latch->count_down();
+    };
+    QTimer timer;
+    timer.callOnTimeout(look);
+    timer.start(0);
+    program.RunCommand(CaptureCommands::kRecord);
+    look();
+    EXPECT_FALSE(wasMade);
+    EXPECT_EQ(program.live->State(), uint32_t(Recording));
+}
+
 TEST(LiveStatus, RecordingText)
 {
     const FakeShell texts;

@@ -8,6 +8,7 @@
 
 #include <QStackedWidget>
 #include <QTemporaryDir>
+#include <latch>
 #include <map>
 #include <memory>
 
@@ -103,3 +104,13 @@ private:
     QList<ChildWindow*> m_windows;
     ChildWindow* m_active = nullptr;
 };
+
+// A job then waits for its turn, until the latch is opened.
+inline std::shared_ptr<std::latch> KeepWorkersBusy(Shell& shell)
+{
+    auto latch = std::make_shared<std::latch>(1);
+    for (int i = 0; i < 100; ++i)
+        shell.GetServices().jobs.Run(
+            &shell.GetFrontView(), [latch](Progress&) { return (latch->wait(), 0); }, [](JobResult<int>) {});
+    return latch;
+}

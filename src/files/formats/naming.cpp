@@ -185,10 +185,11 @@ void Naming::SetRecord(const RecordSettings& settings, const QString& folder)
     profile.Set(kRecordSubfolder, record.subfolderMode);
 }
 
-QString Naming::GetRecordFolder()
+QString Naming::GetRecordFolder(bool create)
 {
-    if (recordFolder.isEmpty()) recordFolder = GetSaveFolder(QStringLiteral("Record"), true);
-    return Made(AppendOutputSubfolder(recordFolder, record.subfolderMode));
+    if (recordFolder.isEmpty()) recordFolder = GetSaveFolder(QStringLiteral("Record"), false);
+    const QString folder = AppendOutputSubfolder(recordFolder, record.subfolderMode);
+    return create ? Made(folder) : folder;
 }
 
 QString Naming::GetImageFolder()

@@ -63,7 +63,7 @@ struct Naming {
                              QDate date = QDate::currentDate()) const;
     QString AppendOutputSubfolder(const QString& path, int mode, // by subfolderMode
                                   QDate date = QDate::currentDate()) const;
-    QString GetRecordFolder();
+    QString GetRecordFolder(bool create = true);
     QString GetImageFolder(); // of the images that the user captures
 
     struct RecordPath {

@@ -5,6 +5,7 @@
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/progressdlg.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -42,6 +43,15 @@ QString SampleName(int nameFormat, int number)
     return QStringLiteral("%1").arg(number, 4, 10, QLatin1Char('0'));
 }
 
+void MakeFolderInJob(Shell& shell, const QString& path, const char* failureKey)
+{
+    const auto make = [path, failureKey](Progress&) {
+        MakeFolder(path, failureKey);
+        return true;
+    };
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_diskwaits", {path}), Leavable(make));
+}
+
 QString MakeOutputFolder(Shell& shell, const QString& typed)
 {
     QString folder = QDir::cleanPath(typed.trimmed());
@@ -49,9 +59,9 @@ QString MakeOutputFolder(Shell& shell, const QString& typed)
     if (QDir::isRelativePath(folder)) {
         const bool astronomy = shell.GetServices().Astronomy();
         const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
-        folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, true) + QLatin1Char('/') + folder);
+        folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, false) + QLatin1Char('/') + folder);
     }
-    MakeFolder(folder, "ids_writabledir");
+    MakeFolderInJob(shell, folder, "ids_writabledir");
     if (!QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});
     return folder;
 }

@@ -16,6 +16,10 @@ QStringList Subfolders(bool targets);
 // What stands for the time or the number in a name that is made now.
 QString SampleName(int nameFormat, int number = 1);
 
+// Makes a folder where it is missing. The user sees a progress dialog as long as its disk doesn't answer, and the live
+// picture goes on; after that, the window's thread can look for free names there.
+void MakeFolderInJob(Shell& shell, const QString& path, const char* failureKey = "ids_errfolder");
+
 // The folder that a user typed, checked and made where it is missing. A relative one lies in the folder of automatic
 // images. Throws a Failure when files can't be written there.
 QString MakeOutputFolder(Shell& shell, const QString& typed);

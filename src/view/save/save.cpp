@@ -3,6 +3,7 @@
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/batchsavedlg.h"
+#include "view/save/outputnames.h"
 #include "view/save/renamedlg.h"
 #include "view/save/savedlg.h"
 #include "view/save/saverun.h"
@@ -46,7 +47,7 @@ bool MayReplaceFile(Shell& shell, CScopeView& view)
     const StillImage& image = *view.Still();
     const QString path = image.Path();
     const FileStamp file = RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_saving"),
-                                           [path](Progress&) { return FileStamp::Of(path); }); // a disk may stall
+                                           Leavable([path](Progress&) { return FileStamp::Of(path); }));
     return file == image.File() || file == FileStamp() ||
            AskYesNo(shell.Window(), glossan_string("ids_filechanged", {path}), DefaultAnswer::No);
 }
@@ -129,7 +130,9 @@ QString QuickSaveLive(Shell& shell, CScopeView& view, const Picture& picture)
 {
     SavePlace place;
     SavingFrom(view, [&] {
-        const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), true);
+        const SavingLock lock(view);
+        const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false);
+        MakeFolderInJob(shell, folder);
         place = AutomaticPlace(shell, picture, {.folder = folder});
         place.path = ShowQuickSaveRenameDialog(shell, place.path);
         if (place.path.isEmpty()) return;

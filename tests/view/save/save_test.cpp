@@ -22,7 +22,6 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPushButton>
-#include <latch>
 
 using namespace Qt::StringLiterals;
 
@@ -71,16 +70,6 @@ protected:
     static bool IsOnDisk(const CScopeView& view, const QString& path)
     {
         return SameImage(OpenImageFile(path).image, view.Still()->Image());
-    }
-
-    // An image then waits for its turn, until the latch is opened.
-    std::shared_ptr<std::latch> KeepWorkersBusy()
-    {
-        auto latch = std::make_shared<std::latch>(1);
-        for (int i = 0; i < 100; ++i)
-            m_shell.GetServices().jobs.Run(
-                &m_shell.GetFrontView(), [latch](Progress&) { return (latch->wait(), 0); }, [](JobResult<int>) {});
-        return latch;
     }
 
     FakeShell m_shell;
@@ -196,7 +185,7 @@ TEST_F(Saving, AFailureLeavesTheOldFileAndTheImageUnsaved)
 TEST_F(Saving, AWindowStaysOpenWhileItsImageIsWritten)
 {
     CScopeView& view = Open(u"cell.png"_s);
-    const auto latch = KeepWorkersBusy();
+    const auto latch = KeepWorkersBusy(m_shell);
     bool closed = true;
     QTimer::singleShot(0, [&] {
         closed = m_shell.CloseWindow(m_shell.Windows().first());
@@ -229,25 +218,27 @@ TEST_F(Saving, AnImageFromElsewhereIsSavedBackUntilItHasAFile)
 }
 
 // A disk that stalls would freeze it, and the live picture with it.
-TEST_F(Saving, TheWindowDoesNotMakeTheFileItself)
+TEST_F(Saving, TheWindowMakesNeitherFileNorFolderItself)
 {
     CScopeView& view = Open({});
-    const auto images = [this] { return QDir(m_shell.Folder()).entryList({u"*.tif"_s}).size(); };
-    const auto latch = KeepWorkersBusy();
-    qsizetype before = -1;
+    const QString folder = PathOf(u"new"_s);
+    m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, folder);
+    const auto images = [&] { return QFileInfo::exists(folder) ? QDir(folder).entryList({u"*.tif"_s}).size() : -1; };
+    const auto latch = KeepWorkersBusy(m_shell);
+    qsizetype before = 0;
     QTimer::singleShot(0, [&] {
         before = images();
         latch->count_down();
     });
     EXPECT_TRUE(QuickSave(m_shell, view));
-    EXPECT_EQ(before, 0);
+    EXPECT_EQ(before, -1);
     EXPECT_EQ(images(), 1);
 }
 
 TEST_F(Saving, CancelLeavesTheOldFile)
 {
     CScopeView& view = Open(u"cell.png"_s);
-    const auto latch = KeepWorkersBusy();
+    const auto latch = KeepWorkersBusy(m_shell);
     bool cancelled = false;
     const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) {
         if (std::exchange(cancelled, true)) return;
