@@ -14,7 +14,8 @@ RecentFiles::RecentFiles(Profile& profile) : m_profile(profile)
 {
     for (int i = 0; i < kMost; ++i) {
         const QString path = profile.GetProfileString(kSection, NameOf(i));
-        if (!path.isEmpty()) m_files += path;
+        const bool isTwice = m_files.contains(path); // when two copies of the program have written them
+        if (!path.isEmpty() && !isTwice) m_files += path;
     }
 }
 
@@ -39,7 +40,7 @@ void RecentFiles::Clear()
 
 void RecentFiles::Store(const QStringList& files)
 {
-    for (qsizetype i = 0; i < std::max(files.size(), m_files.size()); ++i) {
+    for (int i = 0; i < kMost; ++i) {
         if (i < files.size())
             m_profile.WriteProfileString(kSection, NameOf(i), files[i]);
         else

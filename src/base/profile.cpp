@@ -58,7 +58,8 @@ ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
     ReplaceFile(copy, before);
     QSettings settings(copy, QSettings::IniFormat);
     for (const ProfileEntry& change : changes)
-        change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
+        if (!change.isDefault || !settings.contains(change.key))
+            change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
     const ProfileEntries entries = EntriesOf(settings);
     if (const QByteArray text = TextOf(settings); text != before) ReplaceFile(path, text);
     return entries;
@@ -110,20 +111,21 @@ void Profile::Set(const TextSetting& setting, const QString& value)
 
 int Profile::GetProfileInt(const QString& section, const QString& name, int defaultValue) const
 {
-    bool isNumber = false;
-    const int value = Value(section, name).toInt(&isNumber);
-    return isNumber ? value : defaultValue;
+    return Read(section, name, defaultValue, [=](const QVariant& value) {
+        bool isNumber = false;
+        const int number = value.toInt(&isNumber);
+        return isNumber ? number : defaultValue;
+    });
 }
 
 QString Profile::GetProfileString(const QString& section, const QString& name, const QString& defaultValue) const
 {
-    const QVariant value = Value(section, name);
-    return value.isValid() ? value.toString() : defaultValue;
+    return Read(section, name, defaultValue, [](const QVariant& value) { return value.toString(); });
 }
 
 QByteArray Profile::GetProfileBinary(const QString& section, const QString& name) const
 {
-    return Value(section, name).toByteArray();
+    return Read(section, name, QByteArray(), [](const QVariant& value) { return value.toByteArray(); });
 }
 
 void Profile::WriteProfileInt(const QString& section, const QString& name, int value)
@@ -156,19 +158,29 @@ void Profile::Save()
     if (m_failure) throw *m_failure;
 }
 
-QVariant Profile::Value(const QString& section, const QString& name) const
+template <class Value, class Convert>
+Value Profile::Read(const QString& section, const QString& name, const Value& defaultValue, Convert convert) const
 {
     const std::lock_guard lock(m_mutex);
-    return m_entries.value(KeyOf(section, name).toLower()).value;
+    const QString lowerKey = KeyOf(section, name).toLower();
+    const QVariant stored = m_entries.value(lowerKey).value;
+    const Value value = stored.isValid() ? convert(stored) : defaultValue;
+    m_known[lowerKey] = value;
+    return value;
 }
 
 void Profile::Write(const QString& section, const QString& name, const QVariant& value)
 {
     const std::lock_guard lock(m_mutex);
     const QString key = KeyOf(section, name), lowerKey = key.toLower();
+    const bool isNews = !value.isValid() || m_known.value(lowerKey) != value;
+    const bool isStored = m_entries.contains(lowerKey);
     ProfileEntry& entry = m_entries[lowerKey];
+    if (!isNews && entry.value.isValid()) return; // another copy may have changed it since
+    m_known[lowerKey] = value;
     if (entry.key.isEmpty()) entry.key = key;
     entry.value = value;
+    entry.isDefault = !isNews && !isStored;
     m_unsaved[lowerKey] = entry;
     m_hasChanged = true;
     if (!m_writer.joinable()) m_writer = std::jthread([this](std::stop_token stop) { WriteInBackground(stop); });

@@ -39,12 +39,14 @@ struct TextSetting {
 struct ProfileEntry {
     QString key;
     QVariant value;
+    bool isDefault = false; // only for a file that has no value yet
 };
 using ProfileEntries = QHash<QString, ProfileEntry>; // by the keys in lower case
 
 // The user's stored settings. Sections and names are found without regard to case. Belongs to the window's thread;
 // work on other threads is given the values it needs. A thread of its own writes what changes, a moment later, into a
-// file that other copies of the program may write too. When it can't be written, that is reported once.
+// file that other copies of the program may write too: what this one only writes as it was read, as much is at exit,
+// leaves theirs alone. When it can't be written, that is reported once.
 class Profile {
 public:
     Profile(const QString& file, bool astronomy); // a file in INI form, made when something is written
@@ -69,7 +71,8 @@ public:
     void Save(); // waits until all is on the disk. Throws a Failure when that can't be
 
 private:
-    QVariant Value(const QString& section, const QString& name) const;
+    template <class Value, class Convert>
+    Value Read(const QString& section, const QString& name, const Value& defaultValue, Convert convert) const;
     void Write(const QString& section, const QString& name, const QVariant& value);
     void WriteInBackground(std::stop_token stop);
     std::optional<Failure> WriteChanges();
@@ -80,7 +83,8 @@ private:
     mutable std::mutex m_mutex;
     std::condition_variable_any m_wake;
     ProfileEntries m_entries;
-    ProfileEntries m_unsaved; // those of them that aren't in the file yet
+    mutable QHash<QString, QVariant> m_known; // what the program has read or written last, by the same keys
+    ProfileEntries m_unsaved;                 // those of them that aren't in the file yet
     bool m_hasChanged = false, m_isAwaited = false;
     std::optional<Failure> m_failure; // of the last try
     std::jthread m_writer;            // from the first change on

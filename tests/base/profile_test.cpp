@@ -103,6 +103,30 @@ TEST(Profile, KeepsWhatAnotherCopyOfTheProgramWrites)
     EXPECT_EQ(ReadWholeFile(file), "[Auto]\nfilenameFormat=1\n\n[Settings]\nRGBGain=1\n\n[titleext]\next=jpg\n");
 }
 
+TEST(Profile, WhatIsWrittenAsItWasReadLeavesTheValuesOfOthers)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a"_qs);
+    ReplaceFile(file, "[Auto]\nfilenameFormat=3\n");
+    Profile one(file, false), other(file, false);
+    const int format = other.Get(kFormat);
+    const QString extension = other.Get(kExtension); // the default: the file has none
+    const bool gains = other.Get(kGains);
+    one.Set(kFormat, 1);
+    one.Set(kExtension, u"jpg"_qs);
+    one.Save();
+    other.Set(kFormat, format); // as at exit
+    other.Set(kExtension, extension);
+    other.Set(kGains, gains);
+    other.Save();
+    EXPECT_EQ(ReadWholeFile(file), "[Auto]\nfilenameFormat=1\n\n[Settings]\nRGBGain=0\n\n[titleext]\next=jpg\n");
+
+    EXPECT_EQ(other.Get(kFormat), 1);
+    other.Set(kFormat, format); // the user has seen the new one, and wants the old one
+    other.Save();
+    EXPECT_EQ(Profile(file, false).Get(kFormat), format);
+}
+
 // As one that the program left on another computer, which nobody can ask whether it still runs.
 TEST(Profile, ALockedFileKeepsNobodyWaiting)
 {
