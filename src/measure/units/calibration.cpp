@@ -43,8 +43,17 @@ void Calibration::Save()
     profile.Set(kShowUnit, m_units.showUnit);
     profile.Set(kUnitSpacing, m_units.unitSpacing);
     profile.Set(kCurrentObjective, m_currentObjective);
-    Guarded([this] { m_unitFile.Write(SaveUnitFile(m_units)); });
-    Guarded([this] { m_magnFile.Write(SaveCalibrationTable(m_table)); });
+    Guarded([this] {
+        m_unitFile.TakeNews(m_units, &UnitTable::units, UnitTable::kMaxUnits, LoadUnitFile);
+        m_unitFile.Write(SaveUnitFile(m_units));
+    });
+    Guarded([this] { Write(m_table); });
+}
+
+void Calibration::Write(MagnificationTable& table)
+{
+    m_magnFile.TakeNews(table, &MagnificationTable::entries, MagnificationTable::kMaxEntries, LoadCalibrationTable);
+    m_magnFile.Write(SaveCalibrationTable(table));
 }
 
 void Calibration::SetUnits(UnitTable units)
@@ -112,7 +121,7 @@ void Calibration::Choose(int choice)
 
 void Calibration::SetTable(MagnificationTable table)
 {
-    m_magnFile.Write(SaveCalibrationTable(table));
+    Write(table);
     m_table = std::move(table);
     OnCalibrationChanged();
 }
@@ -135,7 +144,7 @@ void Calibration::Add(const MagnificationEntry& entry)
     MagnificationTable table = m_table;
     table.currentIndex = int(table.entries.size());
     table.entries.push_back(entry);
-    m_magnFile.Write(SaveCalibrationTable(table));
+    Write(table);
     m_table = std::move(table);
     m_currentObjective = -1;
     OnCalibrationChanged();

@@ -47,6 +47,7 @@ signals:
     void Changed(); // anything of it
 
 private:
+    void Write(MagnificationTable& table); // with what another copy of the program has added
     int ObjectiveCount() const;
     bool HasObjective() const;                 // one is in force
     const MagnificationEntry* InForce() const; // the objective's or the table's; null: none

@@ -2,21 +2,31 @@
 
 #include "base/ownfile.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 void UserDataFile::ReadWith(const std::function<void(const QByteArray&)>& read)
 {
-    m_mayWrite = ReadOwnFile(m_paths.GetUserDataFilePath(m_extension), read);
+    m_mayWrite = ReadOwnFile(m_paths.GetUserDataFilePath(m_extension), [&](const QByteArray& bytes) {
+        read(bytes);
+        m_known = bytes;
+    });
 }
 
-void UserDataFile::Write(const QByteArray& bytes) const
+QByteArray UserDataFile::Stored() const
+{
+    const QString path = m_paths.GetUserDataFilePath(m_extension);
+    return QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();
+}
+
+void UserDataFile::Write(const QByteArray& bytes)
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
     if (!m_mayWrite) throw Failure("ids_ownfileunread", {path});
     if (bytes.isEmpty()) {
         if (QFile file(path); file.exists() && !file.remove())
             throw Failure("ids_savefilefail2", {path}, file.errorString());
-        return;
+    } else if (bytes != Stored()) {
+        ReplaceFile(path, bytes);
     }
-    ReplaceFile(path, bytes);
+    m_known = bytes;
 }

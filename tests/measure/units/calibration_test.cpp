@@ -91,6 +91,33 @@ TEST_F(Calibrations, TheObjectiveGoesBeforeTheTable)
     EXPECT_EQ(calibration.Choices(), QStringList(u"4X"_s));
 }
 
+TEST_F(Calibrations, TwoCopiesOfTheProgramKeepWhatTheOtherAddsAndChanges)
+{
+    const MagnificationEntry x4{u"4X"_s, 1e6, u"mm"_s}, x10{u"10X"_s, 2e6, {}}, x20{u"20X"_s, 4e6, {}};
+    const MagnificationEntry better4{u"4X"_s, 1.1e6, u"mm"_s};
+    const LengthUnit foot{false, 3.28, u"foot"_s, u"ft"_s}, rod{false, 0.2, u"rod"_s, u"rd"_s};
+    Calibration one(m_services), other(m_services);
+    one.Load();
+    one.Add(x4);
+    other.Load();
+    const auto addUnit = [](Calibration& calibration, const LengthUnit& unit) {
+        UnitTable units = calibration.Units();
+        units.units.push_back(unit);
+        calibration.SetUnits(units);
+    };
+    one.SetTable({{better4, x10}, 1});
+    addUnit(one, foot);
+    other.Choose(-1); // this alone writes its tables
+    other.Add(x20);
+    addUnit(other, rod);
+    other.SetTable({{better4, x20}, 1}); // without one that the first copy still has
+    one.Save();                          // as at exit
+    Calibration next(m_services);
+    next.Load();
+    EXPECT_EQ(next.Table().entries, (std::vector{better4, x10, x20}));
+    EXPECT_EQ(std::vector(next.Units().units.end() - 2, next.Units().units.end()), (std::vector{foot, rod}));
+}
+
 TEST_F(Calibrations, DamagedFilesAreKeptAside)
 {
     const QByteArray damaged("not what it should be");
