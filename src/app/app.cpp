@@ -188,6 +188,11 @@ void CApp::CreateMainFrame()
     if (m_profile->Get(ShellSettings::kSplashWnd)) splash.emplace(*m_edition).ShowNow();
 
     m_jobs = std::make_unique<JobRunner>();
+    if (m_edition->features.severalInstances) // the user may come from another copy
+        QObject::connect(&m_application, &QGuiApplication::applicationStateChanged, m_jobs.get(),
+                         [this](Qt::ApplicationState state) {
+                             if (state == Qt::ApplicationActive) m_profile->Refresh();
+                         });
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
     DelayFailureMessages(); // of damaged files: there is no window yet
     m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());

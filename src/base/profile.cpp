@@ -148,6 +148,12 @@ void Profile::Remove(const QString& section, const QString& name)
     Write(section, name, {});
 }
 
+void Profile::Refresh()
+{
+    const std::lock_guard lock(m_mutex);
+    WakeWriter();
+}
+
 void Profile::Save()
 {
     std::unique_lock lock(m_mutex);
@@ -182,7 +188,12 @@ void Profile::Write(const QString& section, const QString& name, const QVariant&
     entry.value = value;
     entry.isDefault = !isNews && !isStored;
     m_unsaved[lowerKey] = entry;
-    m_hasChanged = true;
+    WakeWriter();
+}
+
+void Profile::WakeWriter()
+{
+    m_isWanted = true;
     if (!m_writer.joinable()) m_writer = std::jthread([this](std::stop_token stop) { WriteInBackground(stop); });
     m_wake.notify_all();
 }
@@ -191,12 +202,11 @@ void Profile::WriteInBackground(std::stop_token stop)
 {
     constexpr std::chrono::milliseconds kGatherTime(200);
     std::unique_lock lock(m_mutex);
-    while (m_wake.wait(lock, stop, [this] { return m_hasChanged || m_isAwaited; })) {
+    while (m_wake.wait(lock, stop, [this] { return m_isWanted || m_isAwaited; })) {
         m_wake.wait_for(lock, stop, kGatherTime, [this] { return m_isAwaited; });
-        const bool isAwaited = m_isAwaited;
-        m_hasChanged = false;
+        const bool isAwaited = m_isAwaited, isWanted = std::exchange(m_isWanted, false);
         lock.unlock();
-        const std::optional<Failure> failure = WriteChanges();
+        const std::optional<Failure> failure = WriteChanges(isWanted);
         if (failure && !m_failure && !isAwaited) ReportFailure(*failure);
         lock.lock();
         m_failure = failure;
@@ -205,15 +215,16 @@ void Profile::WriteInBackground(std::stop_token stop)
     }
 }
 
-std::optional<Failure> Profile::WriteChanges()
+std::optional<Failure> Profile::WriteChanges(bool refresh)
 {
     std::unique_lock lock(m_mutex);
     ProfileEntries changes = std::exchange(m_unsaved, {});
-    if (changes.isEmpty()) return {};
+    if (changes.isEmpty() && !refresh) return {};
     lock.unlock();
     QString reason;
     try {
-        ProfileEntries entries = ChangeFile(m_file, changes);
+        ProfileEntries entries =
+            changes.isEmpty() ? EntriesOf(QSettings(m_file, QSettings::IniFormat)) : ChangeFile(m_file, changes);
         lock.lock();
         m_entries = std::move(entries);
         m_entries.insert(m_unsaved); // changed meanwhile

@@ -68,14 +68,16 @@ public:
     void WriteProfileBinary(const QString& section, const QString& name, const QByteArray& value);
     void Remove(const QString& section, const QString& name);
 
-    void Save(); // waits until all is on the disk. Throws a Failure when that can't be
+    void Refresh(); // soon shows what other copies have written meanwhile
+    void Save();    // waits until all is on the disk. Throws a Failure when that can't be
 
 private:
     template <class Value, class Convert>
     Value Read(const QString& section, const QString& name, const Value& defaultValue, Convert convert) const;
     void Write(const QString& section, const QString& name, const QVariant& value);
+    void WakeWriter();
     void WriteInBackground(std::stop_token stop);
-    std::optional<Failure> WriteChanges();
+    std::optional<Failure> WriteChanges(bool refresh);
 
     const QString m_file;
     const bool m_astronomy;
@@ -85,7 +87,7 @@ private:
     ProfileEntries m_entries;
     mutable QHash<QString, QVariant> m_known; // what the program has read or written last, by the same keys
     ProfileEntries m_unsaved;                 // those of them that aren't in the file yet
-    bool m_hasChanged = false, m_isAwaited = false;
+    bool m_isWanted = false, m_isAwaited = false;
     std::optional<Failure> m_failure; // of the last try
     std::jthread m_writer;            // from the first change on
 };

@@ -121,7 +121,12 @@ TEST(Profile, WhatIsWrittenAsItWasReadLeavesTheValuesOfOthers)
     other.Save();
     EXPECT_EQ(ReadWholeFile(file), "[Auto]\nfilenameFormat=1\n\n[Settings]\nRGBGain=0\n\n[titleext]\next=jpg\n");
 
-    EXPECT_EQ(other.Get(kFormat), 1);
+    one.Set(kFormat, 2);
+    one.Save();
+    other.Refresh();
+    for (int wait = 0; other.Get(kFormat) != 2 && wait < 500; ++wait)
+        QThread::msleep(10);
+    EXPECT_EQ(other.Get(kFormat), 2);
     other.Set(kFormat, format); // the user has seen the new one, and wants the old one
     other.Save();
     EXPECT_EQ(Profile(file, false).Get(kFormat), format);
