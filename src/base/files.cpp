@@ -40,7 +40,7 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
 void Commit(QSaveFile& file)
 {
     QString error;
-    if (!file.flush())
+    if (!file.flush() && !file.flush()) // only the second one knows why a part of the buffer was left
         error = file.errorString();
     else if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
         error = QString::fromLocal8Bit(std::strerror(errno));

@@ -53,7 +53,12 @@ TEST(Files, ADiskThatLacksOneByteIsFull)
     ReplaceFile(path, "old");
     for (int size = kBuffer - 40; size <= kBuffer + 40; ++size) {
         const SmallDisk disk(size - 1);
-        ASSERT_EQ(FailureKeyOf([&] { ReplaceFile(path, QByteArray(size, 'n')); }), "ids_savefilefail2") << size;
+        try {
+            ReplaceFile(path, QByteArray(size, 'n'));
+            FAIL() << size;
+        } catch (const Failure& failure) {
+            ASSERT_EQ(failure.Detail(), QLatin1String(std::strerror(EFBIG))) << size; // as this disk calls it
+        }
         ASSERT_EQ(ReadWholeFile(path), "old") << size;
     }
     for (const int size : {1, kBuffer - 1, kBuffer, kBuffer + 1, 3 * kBuffer}) {
