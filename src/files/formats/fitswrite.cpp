@@ -182,7 +182,9 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
         const bool tooSmall = options.compression == FitsCompression::Hcompress && std::min(sides[0], sides[1]) < 4;
         const QByteArray content =
             PackFits(file.Finish(), tooSmall ? FitsCompression::Rice : options.compression, progress);
-        if (progress) progress->ThrowIfCancelled();
-        ReplaceFile(path, content);
+        ReplaceFileInParts(path, [&](const WritePart& write) {
+            write(content);
+            if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
+        });
     });
 }

@@ -139,7 +139,9 @@ void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo
             AddRows<uint16_t>(file, image, options.zeroPadding ? 16 - image.BitCount() : 0, options.bigEndian);
         else
             AddRows<uint8_t>(file, image, 0, false);
-        if (progress) progress->ThrowIfCancelled();
-        ReplaceFile(path, file.Bytes());
+        ReplaceFileInParts(path, [&](const WritePart& write) {
+            write(file.Bytes());
+            if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
+        });
     });
 }

@@ -217,6 +217,8 @@ void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo&
 {
     const QByteArray file =
         ForFile(path, [&] { return Quandril_SaveMemory(Quandril_GetExtFmt(path), image, info, options); });
-    if (progress) progress->ThrowIfCancelled();
-    ReplaceFile(path, file);
+    ReplaceFileInParts(path, [&](const WritePart& write) {
+        write(file);
+        if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
+    });
 }

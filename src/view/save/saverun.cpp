@@ -125,17 +125,19 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SaveP
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();
-    place.path = m_dialog.Run(services.jobs, [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
+    const auto save = [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {
             SaveImageFile(path, picture.image, picture.info, place.options, &progress, &metadata);
         };
-        if (place.isNew) return WriteNewFile(place.path, write);
-        write(place.path);
-        return place.path;
-    });
+        if (!place.isNew) write(place.path);
+        const QString path = place.isNew ? WriteNewFile(place.path, write) : place.path;
+        return std::pair(path, FileStamp::Of(path));
+    };
+    FileStamp file;
+    std::tie(place.path, file) = m_dialog.Run(services.jobs, Leavable(save)); // other pictures may have a better disk
     if (StillImage* document = DocumentOf(view)) {
         document->ClearReadLosses();
-        document->SetPath(place.path);
+        document->SetPath(place.path, file);
         document->MarkSaved(picture.version);
     }
     WriteFileAuditLog("ids_snap", place.path);

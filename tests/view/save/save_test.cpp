@@ -22,8 +22,26 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTest>
+#include <fcntl.h>
+#include <latch>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
+
+static std::atomic<bool> isDriveAway = false; // whoever opens a file on it waits
+
+int OpenOnDrive(const char* path, int flags, ...) __asm__("open64"); // as Qt calls it
+int OpenOnDrive(const char* path, int flags, ...)
+{
+    const bool isOnDrive = std::strstr(path, "/drive");
+    for (int i = 0; isOnDrive && isDriveAway; ++i) {
+        usleep(10'000);
+        if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
+    }
+    return int(syscall(SYS_openat, AT_FDCWD, path, flags, 0600));
+}
 
 namespace {
 
@@ -250,6 +268,21 @@ TEST_F(Saving, CancelLeavesTheOldFile)
     EXPECT_FALSE(QFileInfo::exists(PathOf(u"cell.png"_s)));
     EXPECT_TRUE(CanSave(view));
     EXPECT_EQ(m_shell.failures, QStringList());
+}
+
+TEST_F(Saving, CancelWorksWhileADriveDoesNotAnswer)
+{
+    const QString path = PathOf(u"drive/cell.png"_s);
+    MakeFolder(PathOf(u"drive"_s));
+    ReplaceFile(path, "old");
+    CScopeView& view = Open(u"drive/cell.png"_s);
+    const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) { Press(dialog, QDialogButtonBox::Cancel); });
+    isDriveAway = true;
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
+    EXPECT_TRUE(CanSave(view));
+    ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_EQ(ReadWholeFile(path), "old") << "what was cancelled isn't done later";
 }
 
 TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
