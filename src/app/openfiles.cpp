@@ -2,6 +2,7 @@
 
 #include "app/commandline.h"
 #include "app/settings.h"
+#include "base/answer.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
@@ -49,7 +50,8 @@ void OpenFiles(Shell& shell)
 {
     Services& services = shell.GetServices();
     QString folder = services.profile.Get(ShellSettings::kOpenFolder);
-    if (!QFileInfo(folder).isDir()) folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    if (!AnswerOr(false, [folder] { return QFileInfo(folder).isDir(); }))
+        folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     if (!QFileInfo(folder).isDir()) folder = QDir::homePath();
     const QStringList files =
         QFileDialog::getOpenFileNames(shell.Window(), glossan_string("ids_opentitle"), folder, OpenFilter(services));

@@ -1,5 +1,6 @@
 #include "view/save/save.h"
 
+#include "base/answer.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/batchsavedlg.h"
@@ -69,7 +70,9 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
     const QString path = still->Path();
     if (path.isEmpty()) return still->Title();
     if (WritableFormatOf(path, astronomy))
-        return MayOverwrite(*still, astronomy) && FileStamp::Of(path) == still->File() ? path : FreePath(path);
+        return AnswerOr(path, [path, mayOverwrite = MayOverwrite(*still, astronomy), file = still->File()] {
+            return mayOverwrite && FileStamp::Of(path) == file ? path : FreePath(path);
+        });
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 

@@ -1,4 +1,5 @@
 #include "view/save/savedlg.h"
+#include "base/answer.h"
 #include "view/save/browsedfolder.h"
 
 #include "platform/glossan/glossan.h"
@@ -49,10 +50,10 @@ QString FilterOf(const FormatInfo& format)
 
 QString StartFolder(const Profile& profile, const QString& path)
 {
-    if (QFileInfo(path).isAbsolute()) return QFileInfo(path).path();
-    for (const QString& folder : {profile.Get(kLastFolder), profile.Get(kBrowsedFolder),
+    const QString own = QFileInfo(path).isAbsolute() ? QFileInfo(path).path() : QString();
+    for (const QString& folder : {own, profile.Get(kLastFolder), profile.Get(kBrowsedFolder),
                                   QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
-        if (!folder.isEmpty() && QFileInfo(folder).isDir()) return folder;
+        if (!folder.isEmpty() && AnswerOr(false, [folder] { return QFileInfo(folder).isDir(); })) return folder;
     return QDir::homePath();
 }
 

@@ -30,17 +30,32 @@
 
 using namespace Qt::StringLiterals;
 
-static std::atomic<bool> isDriveAway = false; // whoever opens a file on it waits
+static std::atomic<bool> isDriveAway = false;    // whoever looks for a file on it waits
+static std::atomic<bool> isFolderCached = false; // only who opens one waits
 
-int OpenOnDrive(const char* path, int flags, ...) __asm__("open64"); // as Qt calls it
-int OpenOnDrive(const char* path, int flags, ...)
+static const char* WaitForDrive(const char* path)
 {
-    const bool isOnDrive = std::strstr(path, "/drive");
+    const bool isOnDrive = path && std::strstr(path, "/drive");
     for (int i = 0; isOnDrive && isDriveAway; ++i) {
         usleep(10'000);
         if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
     }
-    return int(syscall(SYS_openat, AT_FDCWD, path, flags, 0600));
+    return path;
+}
+
+// The ways in which Qt goes to the disk.
+int OpenFile(const char* path, int flags, ...) __asm__("open64");
+int OpenFile(const char* path, int flags, ...)
+{
+    return int(syscall(SYS_openat, AT_FDCWD, WaitForDrive(path), flags, 0600));
+}
+int access(const char* path, int mode) noexcept
+{
+    return int(syscall(SYS_access, isFolderCached ? path : WaitForDrive(path), mode));
+}
+int statx(int folder, const char* path, int flags, unsigned mask, struct statx* result) noexcept
+{
+    return int(syscall(SYS_statx, folder, isFolderCached ? path : WaitForDrive(path), flags, mask, result));
 }
 
 namespace {
@@ -277,12 +292,29 @@ TEST_F(Saving, CancelWorksWhileADriveDoesNotAnswer)
     ReplaceFile(path, "old");
     CScopeView& view = Open(u"drive/cell.png"_s);
     const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) { Press(dialog, QDialogButtonBox::Cancel); });
+    for (const bool isCached : {false, true}) {
+        isFolderCached = isCached;
+        isDriveAway = true;
+        EXPECT_FALSE(Save(m_shell, view));
+        EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
+        EXPECT_TRUE(CanSave(view));
+        ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+        EXPECT_EQ(ReadWholeFile(path), "old") << "what was cancelled isn't done later";
+    }
+    isFolderCached = false;
+}
+
+TEST_F(Saving, ImagesOfADriveThatDoesNotAnswerCanBeSavedElsewhere)
+{
+    MakeFolder(PathOf(u"drive"_s));
+    Open(u"drive/other.png"_s);
+    CScopeView& view = Open(u"drive/cell.png"_s);
+    const WithDialogs<QFileDialog> user(Types(PathOf(u"safe.png"_s)));
     isDriveAway = true;
-    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_TRUE(SaveAs(m_shell, view));
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
-    EXPECT_TRUE(CanSave(view));
+    EXPECT_TRUE(IsOnDisk(view, PathOf(u"safe.png"_s)));
     ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
-    EXPECT_EQ(ReadWholeFile(path), "old") << "what was cancelled isn't done later";
 }
 
 TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
