@@ -15,6 +15,8 @@ public:
         setWidget(child);
         setSystemMenu(nullptr); // its keys are the main window's
         setAttribute(Qt::WA_DeleteOnClose);
+        ShowTitle();
+        connect(child, &QWidget::windowTitleChanged, this, &Holder::ShowTitle);
     }
     ChildWindow* Child() const { return static_cast<ChildWindow*>(widget()); }
     bool ask = true;
@@ -30,6 +32,9 @@ protected:
     }
 
 private:
+    // Its tab shows it, which would make a key of the letter behind an & in a file's name.
+    void ShowTitle() { setWindowTitle(Child()->windowTitle().replace(u'&', QLatin1String("&&"))); }
+
     std::function<void()> m_closed;
 };
 

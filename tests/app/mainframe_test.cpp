@@ -18,9 +18,11 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMdiArea>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QStatusBar>
+#include <QTabBar>
 #include <QTest>
 #include <QTimer>
 #include <QToolBar>
@@ -86,6 +88,16 @@ TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
     m_frame.OpenPath(link);
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.ActiveWindow()->Path() == small; }));
     EXPECT_EQ(m_frame.Windows().size(), 2);
+}
+
+TEST_F(MainFrame, TabsTakeNoKeyFromTheNameOfAFile)
+{
+    m_frame.OpenPath(MakeImage(u"R&D.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    const auto* tabs = m_frame.findChild<QMdiArea*>()->findChild<QTabBar*>();
+    EXPECT_EQ(tabs->tabText(0), u"R&&D.png"_s);
+    m_frame.ActiveWindow()->setWindowTitle(u"Q&A.png[*]"_s);
+    EXPECT_EQ(tabs->tabText(0), u"Q&&A.png"_s);
 }
 
 TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
