@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QLabel>
+#include <QTextBoundaryFinder>
 
 PlainTexts::PlainTexts()
 {
@@ -17,12 +18,19 @@ bool PlainTexts::eventFilter(QObject* watched, QEvent* event)
     return false;
 }
 
-QString WrapTip(QString text)
+// Chinese and Japanese have no spaces, and paths hardly any: lines end wherever they may.
+QString WrapTip(const QString& text)
 {
-    constexpr int kLineLength = 70;
-    for (int column = 0; QChar & letter : text) {
-        if (++column > kLineLength && letter.isSpace()) letter = u'\n';
-        if (letter == u'\n') column = 0;
+    constexpr qsizetype kLineLength = 70;
+    QString wrapped;
+    QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, text);
+    for (qsizetype from = 0, to, column = 0; (to = breaks.toNextBoundary()) > 0; from = to) {
+        if (column > 0 && column + to - from > kLineLength) {
+            wrapped += u'\n';
+            column = 0;
+        }
+        wrapped += QStringView(text).sliced(from, to - from);
+        column = wrapped.endsWith(u'\n') ? 0 : column + to - from;
     }
-    return text;
+    return wrapped;
 }

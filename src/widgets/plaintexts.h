@@ -11,4 +11,4 @@ public:
 };
 
 // A tip is as wide as its longest line: breaks a text that may be long.
-QString WrapTip(QString text);
+QString WrapTip(const QString& text);
