@@ -21,6 +21,7 @@ endif()
 if(ORVALEN_SANITIZE)
     add_compile_options(-fsanitize=${ORVALEN_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
     add_link_options(-fsanitize=${ORVALEN_SANITIZE})
+    add_compile_definitions(_GLIBCXX_ASSERTIONS) # an index past a vector's end may still lie in valid memory
     set(ORVALEN_PIXEL_OPTIONS -O2)
     # These builds are always made whole, and most of a small file's time goes into its headers: one unit per folder.
     set(CMAKE_UNITY_BUILD ON)
