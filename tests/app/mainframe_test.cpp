@@ -16,9 +16,9 @@
 #include <QDialog>
 #include <QDockWidget>
 #include <QLabel>
+#include <QMdiArea>
 #include <QMenu>
 #include <QMenuBar>
-#include <QMdiArea>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QStatusBar>
