@@ -1,5 +1,6 @@
 #include "view/frames/scopeframe.h"
 
+#include "base/answer.h"
 #include "view/frames/status.h"
 #include "view/gridlayer.h"
 #include "view/ruler.h"
@@ -103,7 +104,7 @@ void LoadImageIntoView(CScopeView& view, NewImage image)
     if (image.path.isEmpty())
         still.SetTitle(image.title);
     else
-        still.SetPath(image.path);
+        still.SetPath(image.path, AnswerOr(FileStamp(), [path = image.path] { return FileStamp::Of(path); }));
     if (image.unsaved)
         still.MarkUnsaved();
     else
