@@ -1,5 +1,6 @@
 #include "files/browser/fileoperations.h"
 
+#include "base/answer.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
@@ -137,7 +138,10 @@ public:
     ~FollowingImages()
     {
         for (const auto& [image, to] : m_images)
-            if (image && !QFileInfo::exists(image->Path()) && QFileInfo::exists(to)) image->SetPath(to, image->File());
+            if (image && AnswerOr(false, [from = image->Path(), to = to] {
+                    return !QFileInfo::exists(from) && QFileInfo::exists(to);
+                }))
+                image->SetPath(to, image->File());
     }
 
 private:
@@ -146,13 +150,15 @@ private:
 
 template <class Entries, class Work> void WorkThrough(Shell& shell, const char* what, Entries entries, Work work)
 {
-    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), [=](Progress& progress) {
+    const auto workThrough = [=](Progress& progress) {
         for (int done = 0; const auto& entry : entries) {
             progress.ThrowIfCancelled();
             work(entry);
             progress.Report(++done, double(entries.size()));
         }
-    });
+        return true;
+    };
+    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), Leavable(workThrough));
 }
 } // namespace
 

@@ -8,14 +8,30 @@
 #include "modal.h"
 #include "testprogram.h"
 #include "view/stillimage.h"
+#include "widgets/progressdlg.h"
 
 #include <QAction>
 #include <QClipboard>
 #include <QMessageBox>
 #include <QTest>
+#include <cstring>
 #include <future>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
+
+static std::atomic<bool> isDriveAway = false; // whoever deletes a file on it waits
+
+int unlink(const char* path) noexcept
+{
+    const bool isOnDrive = std::strstr(path, "/drive");
+    for (int i = 0; isOnDrive && isDriveAway; ++i) {
+        usleep(10'000);
+        if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
+    }
+    return int(syscall(SYS_unlink, path));
+}
 
 namespace {
 std::string NamesOf(const BrowseItemList& items)
@@ -285,6 +301,18 @@ TEST_F(BrowsedFolder, WhatFailsWithFilesIsSaid)
               }),
               "ids_browseerasefail");
     EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(BrowsedFolder, CancelWorksWhileADriveDoesNotAnswer)
+{
+    const QString file = AddFile("drive/a");
+    QList answers{QMessageBox::Yes};
+    const auto questions = AnswerWith(answers);
+    const WithDialogs<CProgressDlg> user([](CProgressDlg& dialog) { dialog.reject(); });
+    isDriveAway = true;
+    EXPECT_THROW(DeleteFiles(shell, {file}, Deletion::ForGood), Cancelled);
+    EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
+    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
 
 TEST(BrowserDrop, TheKeysChooseWhatBecomesOfTheFiles)
