@@ -1,5 +1,6 @@
 #include "files/browser/browsemodel.h"
 
+#include "base/answer.h"
 #include "files/browser/cellview.h"
 #include "files/browser/settings.h"
 #include "image/convert.h"
@@ -155,10 +156,15 @@ void BrowseModel::Apply(FolderChanges changes)
 
 void BrowseModel::RemoveDeletedItems()
 {
-    FolderChanges changes;
+    QSet<QString> paths;
     for (const TBrowseItem* item : Selected())
-        if (!QFileInfo::exists(item->path)) changes.gone << item->path;
-    Apply(std::move(changes));
+        paths << item->path;
+    const auto findGone = [paths] {
+        QSet<QString> gone = paths;
+        gone.removeIf([](const QString& path) { return QFileInfo::exists(path); });
+        return gone;
+    };
+    Apply({.changed = {}, .gone = AnswerOr(QSet<QString>(), findGone), .added = {}});
 }
 
 std::vector<const TBrowseItem*> BrowseModel::Selected() const

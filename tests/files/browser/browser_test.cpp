@@ -21,16 +21,25 @@
 
 using namespace Qt::StringLiterals;
 
-static std::atomic<bool> isDriveAway = false; // whoever deletes a file on it waits
+static std::atomic<bool> isDriveAway = false; // whoever looks for a file on it, or deletes one, waits
 
-int unlink(const char* path) noexcept
+static const char* WaitForDrive(const char* path)
 {
     const bool isOnDrive = std::strstr(path, "/drive");
     for (int i = 0; isOnDrive && isDriveAway; ++i) {
         usleep(10'000);
         if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
     }
-    return int(syscall(SYS_unlink, path));
+    return path;
+}
+
+int access(const char* path, int mode) noexcept
+{
+    return int(syscall(SYS_access, WaitForDrive(path), mode));
+}
+int unlink(const char* path) noexcept
+{
+    return int(syscall(SYS_unlink, WaitForDrive(path)));
 }
 
 namespace {
@@ -303,14 +312,18 @@ TEST_F(BrowsedFolder, WhatFailsWithFilesIsSaid)
     EXPECT_FALSE(QFile::exists(file));
 }
 
-TEST_F(BrowsedFolder, CancelWorksWhileADriveDoesNotAnswer)
+TEST_F(BrowserWindow, CancelWorksWhileADriveDoesNotAnswer)
 {
-    const QString file = AddFile("drive/a");
+    const QString file = AddFile("drive/a.png");
+    frame->ShowFolder(PathOf("drive"));
+    WaitFor([&] { return NamesOf(model.Items()) == "a.png"; });
+    frame->Edit(EditAction::SelectAll);
     QList answers{QMessageBox::Yes};
     const auto questions = AnswerWith(answers);
     const WithDialogs<CProgressDlg> user([](CProgressDlg& dialog) { dialog.reject(); });
     isDriveAway = true;
     EXPECT_THROW(DeleteFiles(shell, {file}, Deletion::ForGood), Cancelled);
+    model.RemoveDeletedItems(); // as the window does then
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
     EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
