@@ -13,7 +13,6 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
-#include <QGuiApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -167,8 +166,6 @@ void Opener::ShowNext()
             m_failures.push_back(failure);
         }
     });
-    // The new window has taken the keys; Escape is meant for the dialog.
-    if (m_dialog && m_dialog->isVisible() && QGuiApplication::focusWindow()) m_dialog->activateWindow();
     m_requests.empty() ? End() : m_showTimer.start();
 }
 

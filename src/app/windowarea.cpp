@@ -59,6 +59,8 @@ CWindowArea::CWindowArea(QWidget* startPage, QWidget* parent) : QStackedWidget(p
     m_area->setTabsClosable(true);
     m_area->setTabsMovable(true);
     m_area->setFrameShape(QFrame::NoFrame);
+    // All stay maximized: each change would make Qt take the keys from the dialog that is open.
+    m_area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
 
     m_tabs = m_area->findChild<QTabBar*>();
     m_tabs->setExpanding(false);
@@ -83,7 +85,8 @@ void CWindowArea::Add(ChildWindow* window, bool activate)
     });
     m_area->addSubWindow(holder);
     setCurrentWidget(m_area);
-    holder->showMaximized();
+    holder->setWindowState(Qt::WindowMaximized); // not showMaximized, for the same reason
+    holder->show();
     m_area->setActiveSubWindow(activate || !before ? holder : before);
     OnActivated(); // Qt says nothing while the program is behind others
 }

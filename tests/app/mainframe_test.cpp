@@ -314,7 +314,8 @@ TEST_F(MainFrame, ManyFilesOpenOnlyWhenTheUserWantsSo)
     ASSERT_TRUE(progress && QTest::qWaitFor([&] { return progress->isVisible(); }));
     const qsizetype before = m_frame.Windows().size();
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.Windows().size() > before; }));
-    QTest::keyClick(progress->windowHandle(), Qt::Key_Escape); // to whatever has the focus
+    ASSERT_EQ(QGuiApplication::focusWindow(), progress->windowHandle()) << "the new window has taken the keys";
+    QTest::keyClick(progress->windowHandle(), Qt::Key_Escape);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
     const qsizetype opened = m_frame.Windows().size();
     EXPECT_LT(opened, 80);
