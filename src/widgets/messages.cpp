@@ -8,6 +8,7 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QThread>
+#include <QTimer>
 #include <list>
 #include <mutex>
 
@@ -84,6 +85,12 @@ public:
         return *messages;
     }
 
+    FailureMessages()
+    {
+        m_pause.setSingleShot(true);
+        m_pause.callOnTimeout([this] { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); });
+    }
+
     void SetParent(QWidget* parent) { m_parent = parent; }
     void SetDelayed(bool delayed) { m_isDelayed = delayed; }
 
@@ -91,7 +98,9 @@ public:
     {
         const Message message{FailureText(failure), KindOf(failure)};
         if (QThread::currentThread() == thread() && !m_isDelayed) {
-            if (!Count(message)) Show(m_messages.insert(m_messages.end(), message));
+            if (Count(message)) return;
+            const auto added = m_messages.insert(m_messages.end(), message);
+            if (!IsPaused(message)) Show(added);
             return;
         }
         {
@@ -113,7 +122,9 @@ protected:
             if (!Count(message)) m_messages.push_back(message);
         if (m_showing) return;
         m_showing = true;
-        const auto waiting = [this] { return std::ranges::find(m_messages, nullptr, &Message::box); };
+        const auto waiting = [this] {
+            return std::ranges::find_if(m_messages, [this](const auto& each) { return !each.box && !IsPaused(each); });
+        };
         for (auto next = waiting(); next != m_messages.end(); next = waiting())
             Show(next);
         m_showing = false;
@@ -150,9 +161,20 @@ private:
         message->box = &box;
         ShowCount(*message);
         box.exec();
+        if (message->count >= kStream) {
+            m_paused = message->text;
+            m_pause.start(kPause);
+        }
         m_messages.erase(message);
         if (active && active->isVisible()) active->activateWindow(); // what was refused can be corrected at once
     }
+
+    // What fails with every frame would be back at once, and the user could never end it.
+    bool IsPaused(const Message& message) const { return m_pause.isActive() && message.text == m_paused; }
+    static constexpr int kStream = 10; // failures while their message was open
+    static constexpr std::chrono::seconds kPause{10};
+    QString m_paused;
+    QTimer m_pause;
 
     QPointer<QWidget> m_parent;
     bool m_isDelayed = false;

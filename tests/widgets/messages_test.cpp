@@ -48,6 +48,26 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
     EXPECT_TRUE(shown[1].contains(u"a.tif"_s) && shown[1].contains(data.Detail()));
 }
 
+TEST_F(Messages, WhatGoesOnFailingLeavesTimeToEndIt)
+{
+    InstallFailureMessages(nullptr);
+    const Failure lost("ids_errordata", {u"frame"_s});
+    int shown = 0;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        if (++shown == 1)
+            for (int frame = 0; frame < 20; ++frame)
+                ReportFailure(lost);
+        box.accept();
+    });
+    ReportFailure(lost);
+    ReportFailure(lost);
+    std::thread([&] { ReportFailure(lost); }).join();
+    ProcessPostedEvents();
+    EXPECT_EQ(shown, 1);
+    ReportFailure(Failure("ids_errorfile", {u"other"_s}));
+    EXPECT_EQ(shown, 2) << "others aren't held back";
+}
+
 TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
 {
     QStringList shown;
