@@ -10,15 +10,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What is in front while the commands are tried.
-struct InFront {
+// What is in front and has something to write.
+struct Writer {
     const char* name;
     bool astronomy;
     Workplace::With with;
     void (*show)(Workplace&);
 };
 
-const InFront kFronts[] = {
+const Writer kWriters[] = {
     {"Image", false, Workplace::With::Nothing,
      [](Workplace& place) {
          place.OpenFile(place.Sample(0));
@@ -103,7 +103,7 @@ protected:
         EXPECT_TRUE(!m_mustBeTold || !place.warnings.isEmpty()) << "nobody was told";
     }
 
-    const InFront& front = kFronts[GetParam()];
+    const Writer& front = kWriters[GetParam()];
     Workplace place{front.astronomy, front.with};
 
 private:
@@ -135,8 +135,8 @@ TEST_P(FullDisk, DamagesNoFileAndIsNoSecret)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, FullDisk, testing::Range<size_t>(0, std::size(kFronts)),
-                         [](const auto& row) { return std::string(kFronts[row.param].name); });
+INSTANTIATE_TEST_SUITE_P(, FullDisk, testing::Range<size_t>(0, std::size(kWriters)),
+                         [](const auto& row) { return std::string(kWriters[row.param].name); });
 
 TEST(FullDiskAtExit, LeavesWhatWasKeptAndIsNoSecret)
 {
