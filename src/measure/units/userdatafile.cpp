@@ -15,7 +15,7 @@ void UserDataFile::ReadWith(const std::function<void(const QByteArray&)>& read)
 QByteArray UserDataFile::Stored() const
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
-    return QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();
+    return QFileInfo(path).isFile() ? ReadWholeFile(path) : QByteArray();
 }
 
 void UserDataFile::Write(const QByteArray& bytes)
