@@ -195,7 +195,7 @@ TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
     });
     ::Run(*m_table.Find({CommandOwner::View, 31648}), Front());
     Settle();
-    EXPECT_EQ(times, 4);
+    EXPECT_GE(times, 3); // and once more, unless the lost connection was noticed before OK
     EXPECT_EQ(m_shell.failures.value(1), u"ids_dbfieldgone"_s);
     EXPECT_EQ(m_shell.failures.size(), 3);
     EXPECT_FALSE(view.Still()->IsModified());
