@@ -23,6 +23,7 @@
 #include "testprogram.h"
 #include "users/connection.h"
 #include "view/imagechooser.h"
+#include "view/save/batchsavedlg.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -234,6 +235,19 @@ void TriggerToDisk(BusyUser& user)
     WaitFor("a triggered file", [&] { return !user.Files(u"Documents"_s).isEmpty(); });
 }
 
+void SaveBatch(BusyUser& user)
+{
+    user.OpenPicture(1);
+    user.OpenStrip();
+    user.onDialog = [&user, confirm = user.onDialog](QDialog& dialog) {
+        // By then the folder is there, which is made by a job of its own.
+        if (dynamic_cast<CBatchSaveDlg*>(&dialog))
+            QObject::connect(&dialog, &QDialog::accepted, &user, [&user] { user.HoldJobs(); });
+        confirm(dialog);
+    };
+    user.Choose("ids_menubatchsave");
+}
+
 void StartLiveEdf(BusyUser& user)
 {
     user.Choose("ids_menuedf");
@@ -407,7 +421,7 @@ const Work kWorks[] = {
     {"Stitching", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menustitch"); }, 1},
     {"Hdr", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menuhdr"); }, 1},
     {"VideoStacking", On::Picture, [](BusyUser& user) { user.StartJob("ids_menustacking"); }},
-    {"BatchSaving", On::Picture, [](BusyUser& user) { user.StartJobOfStrip("ids_menubatchsave"); }, 0, 1, true},
+    {"BatchSaving", On::Picture, SaveBatch, 0, 1, true},
     {"Mosaic", On::Picture, ComposeMosaic, 1},
 
     // On the server of the image database, which is what they are unplugged from
