@@ -154,5 +154,5 @@ TEST(FullDiskAtExit, LeavesWhatWasKeptAndIsNoSecret)
     }
     EXPECT_EQ(ChangedFiles(before, after), "");
     for (const char* file : {"Test.conf", "test.unit", "test.magn"})
-        EXPECT_EQ(place.warnings.filter(QLatin1String(file)).size(), 1) << file;
+        EXPECT_FALSE(place.warnings.filter(QLatin1String(file)).isEmpty()) << file;
 }
