@@ -70,7 +70,8 @@ void StoreAndRead100MB(benchmark::State& state)
     for (auto _ : state) {
         QElapsedTimer timer;
         timer.start();
-        const QString id = DbInsertRecord(db, std::vector<DbCellValue>(std::size(kColumnKinds)), {{bytes}}).front();
+        const QString id =
+            DbInsertRecord(db, db.Columns(), std::vector<DbCellValue>(std::size(kColumnKinds)), {{bytes}}).front();
         state.counters["store_ms"] = timer.restart();
         if (DbReadBlob(db, id).data != bytes) state.SkipWithError("other bytes came back");
         state.counters["read_ms"] = timer.elapsed();
