@@ -18,7 +18,7 @@ TEST(WrapTip, BreaksLongTextsOfAnyLanguage)
         const QString tip = WrapTip(row.text);
         for (const QString& line : tip.split(u'\n'))
             EXPECT_LE(line.size(), 71);
-        if (row.text.size() < 70) EXPECT_EQ(tip, row.text);
+        EXPECT_TRUE(row.text.size() >= 70 || tip == row.text);
         EXPECT_EQ(QString(tip).remove(u'\n'), QString(row.text).remove(u'\n')) << "nothing is lost";
     }
 }
