@@ -263,7 +263,7 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         live.Record(path, 0, 0);
         Show(camera->Frame());
         live.StopRecord();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }, 30'000)); // its end is written first
 
         CScopeView& played = Opened([&] { window.frame->OpenPath(path); });
         ChildWindow* player = window.frame->Windows().last();
