@@ -1,6 +1,5 @@
 #include "view/frames/scopeframe.h"
 
-#include "base/answer.h"
 #include "view/frames/status.h"
 #include "view/gridlayer.h"
 #include "view/ruler.h"
@@ -104,7 +103,7 @@ void LoadImageIntoView(CScopeView& view, NewImage image)
     if (image.path.isEmpty())
         still.SetTitle(image.title);
     else
-        still.SetPath(image.path, AnswerOr(FileStamp(), [path = image.path] { return FileStamp::Of(path); }));
+        still.SetPath(image.path);
     if (image.unsaved)
         still.MarkUnsaved();
     else

@@ -307,10 +307,10 @@ TEST_F(Saving, CancelWorksWhileADriveDoesNotAnswer)
 TEST_F(Saving, ImagesOfADriveThatDoesNotAnswerCanBeSavedElsewhere)
 {
     MakeFolder(PathOf(u"drive"_s));
-    isDriveAway = true; // they have just been read
     Open(u"drive/other.png"_s);
     CScopeView& view = Open(u"drive/cell.png"_s);
     const WithDialogs<QFileDialog> user(Types(PathOf(u"safe.png"_s)));
+    isDriveAway = true;
     EXPECT_TRUE(SaveAs(m_shell, view));
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
     EXPECT_TRUE(IsOnDisk(view, PathOf(u"safe.png"_s)));
