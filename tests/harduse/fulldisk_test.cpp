@@ -92,8 +92,10 @@ protected:
             const SmallDisk disk(0);
             run();
             ProcessPostedEvents();
-            WaitFor("the end of its work",
-                    [&] { return !place.Frame().findChild<CProgressDlg*>() && !(place.Camera().State() & Recording); });
+            WaitFor("the end of its work", [&] {
+                return !place.Frame().findChild<CProgressDlg*>() &&
+                       !(place.Camera().State() & (Recording | TimeLapse | TakingStill));
+            });
             ProcessPostedEvents();
             after = Contents(place);
         }
