@@ -29,10 +29,10 @@ struct Sums {
     }
 };
 
-// Every part is cut off by itself: white of 8 bits gives 254. Grey images keep their own values.
+// In whole numbers: a grey has to keep its value, and fractions add up to a little less than it.
 template <class Color> uint32_t GrayOf(Color color)
 {
-    return uint32_t(0.299 * color.red) + uint32_t(0.587 * color.green) + uint32_t(0.114 * color.blue);
+    return (299u * color.red + 587u * color.green + 114u * color.blue) / 1000;
 }
 
 template <class Pixel> Sums SumPixels(const PackedDib& image, const ObjectRegion& region, const QRect& box)

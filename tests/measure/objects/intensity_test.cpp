@@ -56,7 +56,10 @@ TEST(Intensity, WeighsColours)
         return desk.Draw(MeasureMode::Rectangle2, {{0, 0}, {9, 9}})->GetIntensityStats()->mean;
     };
     EXPECT_EQ(meanOf(Filled(24, [](int, int) { return Bgr<uint8_t>{0, 0, 255}; })), 76);
-    EXPECT_EQ(meanOf(Filled(32, [](int, int) { return RgbQuad{255, 255, 255, 0}; })), 254);
     EXPECT_EQ(meanOf(Filled(48, [](int, int) { return Bgr<uint16_t>{0, 10000, 0}; })), 5870);
-    EXPECT_EQ(meanOf(Filled(8, [](int, int) { return uint8_t(100); })), 98); // 29 + 58 + 11
+    for (int gray = 0; gray < 256; ++gray) {
+        const auto level = uint8_t(gray);
+        EXPECT_EQ(meanOf(Filled(8, [=](int, int) { return level; })), gray);
+        EXPECT_EQ(meanOf(Filled(32, [=](int, int) { return RgbQuad{level, level, level, 0}; })), gray);
+    }
 }
