@@ -76,7 +76,7 @@ ReducedImage OpenForThumbnails(const QString& path, int box, Progress* progress)
 {
     if (auto jpeg = Quandril_OpenReducedJpeg(path, 2 * box, progress)) return std::move(*jpeg);
     if (auto tiff = Quandril_OpenReducedTiff(path, kRows, progress)) {
-        ImageInfo info;
+        ImageInfo info{.storedBits = tiff->storedBits};
         FitDisplayDepth(tiff->image, info);
         return std::move(*tiff);
     }
@@ -112,7 +112,7 @@ PackedDib MakeThumbnailBitmap(const PackedDib& image, QSize size)
 Thumbnails LoadThumbnails(const QString& path, ThumbBoxes boxes, Progress* progress)
 {
     const BackgroundMemory scope;
-    const auto [image, size] = OpenForThumbnails(path, boxes.large, progress);
+    const auto [image, size, storedBits] = OpenForThumbnails(path, boxes.large, progress);
     const PackedDib large = MakeThumbnailBitmap(image, ThumbnailSize(size, boxes.large));
     return {large, MakeThumbnailBitmap(large, ThumbnailSize(size, boxes.small)), size, image.BitCount(),
             IsGrayscaleDib(image)};

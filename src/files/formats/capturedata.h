@@ -16,6 +16,9 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata);
 // The names of the Bayer patterns, by their MosaicPattern.
 inline constexpr const char* kFitsPatterns[] = {"RGGB", "GRBG", "GBRG", "BGGR"};
 
+// How many of the 16 bits of a sample are in use.
+inline constexpr const char* kFitsUsedBits = "USEDBITS";
+
 // A text in the ASCII of FITS headers: accents are dropped, Greek letters spelt out, and the rest becomes "?".
 QByteArray FitsText(const QString& text);
 

@@ -16,6 +16,7 @@ OpenedImage ReadFitsImage(const QString& path, Progress* progress = nullptr);
 struct FitsOptions {
     FitsCompression compression = FitsCompression::None; // none of them loses anything
     bool zeroPadding = true;                             // grey of 9 to 15 bits is shifted up to 16
+    int usedBits = 0;                                    // of samples that have 16, where the file is to tell it
     std::optional<MosaicPattern> mosaic;                 // of a raw grey frame
     const CMetadataStore* metadata = nullptr; // says which keywords are written; null: none but those of the format
 };

@@ -21,6 +21,7 @@ struct FitsPicture {
     bool deep = false;                   // 16 bits for each sample
     int bitCount = 0;                    // of the picture that holds the samples
     int shift = 0;                       // brings them into its range
+    int usedBits = 0;                    // of samples that have 16; 0: unknown
     bool scaled = false;                 // BSCALE or BZERO make fractions, which are cut off
     std::optional<MosaicPattern> mosaic; // of a Bayer frame
 };
@@ -38,8 +39,9 @@ struct FitsCard {
 // Whether a card only says how the samples are stored. The writer makes these anew.
 bool IsStructural(const FitsCard& card)
 {
-    static const QRegularExpression names(QStringLiteral("^(SIMPLE|XTENSION|EXTEND|BITPIX|NAXIS\\d*|[PG]COUNT|BZERO|"
-                                                         "BSCALE|BITDEPTH|CHECKSUM|DATASUM|LONGSTRN|CONTINUE)$"));
+    static const QRegularExpression names(
+        QStringLiteral("^(SIMPLE|XTENSION|EXTEND|BITPIX|NAXIS\\d*|[PG]COUNT|BZERO|"
+                       "BSCALE|BITDEPTH|USEDBITS|CHECKSUM|DATASUM|LONGSTRN|CONTINUE)$"));
     static const QRegularExpression libraryComments(
         QStringLiteral("^ *(FITS \\(Flexible Image|and Astrophysics', vol|$)"));
     if (card.name.isEmpty() || card.name == QLatin1String("COMMENT")) return card.comment.contains(libraryComments);
@@ -204,6 +206,8 @@ FitsPicture FitsReader::Describe()
         picture.bitCount = picture.mosaic ? BitCountFor(3, bits) / 3 : bits; // colour doesn't come in every depth
         picture.shift = picture.bitCount - bits;
     }
+    if (picture.deep && picture.bitCount == 16 * picture.planes && picture.shift == 0)
+        picture.usedBits = UsedBitsOf(Keyword(kFitsUsedBits).toInt(), Keyword("DATAMAX").toDouble());
     picture.scaled = picture.shift != 0 || !IsWhole("BSCALE") || !IsWhole("BZERO");
     CheckSize(picture);
     return picture;
@@ -229,7 +233,7 @@ template <class Sample> OpenedImage ReadSamples(FitsReader& file, const FitsPict
         }
     const int bits = picture.bitCount / picture.planes;
     return {picture.mosaic ? Demosaic(image, *picture.mosaic) : image,
-            {.losses = losses, .storedBits = bits > 8 && bits < 16 ? bits : 0}};
+            {.losses = losses, .storedBits = bits > 8 && bits < 16 ? bits : picture.usedBits}};
 }
 
 // A compressed image stands in a table whose header says so. The library mustn't even parse that header in this

@@ -123,12 +123,14 @@ Layout LayoutOf(const PackedDib& image, bool monochrome, bool zeroPadding)
     return layout;
 }
 
-std::vector<FitsKeyword> FormatKeywords(const Layout& layout, std::optional<MosaicPattern> mosaic)
+std::vector<FitsKeyword> FormatKeywords(const Layout& layout, int usedBits, std::optional<MosaicPattern> mosaic)
 {
     std::vector<FitsKeyword> keywords;
     if (layout.planes == 3) keywords.push_back({QStringLiteral("COLORTYP"), QStringLiteral("RGB"), "Color type"});
     if (layout.bits > 8 && (layout.planes == 3 || (layout.bits < 16 && layout.shift == 0)))
         keywords.push_back({QStringLiteral("BITDEPTH"), int64_t(layout.bits * layout.planes), "Bit Depth"});
+    if (usedBits > 0 && layout.bits + layout.shift == 16)
+        keywords.push_back({QLatin1String(kFitsUsedBits), int64_t(layout.shift ? 16 : usedBits), "Bits in use"});
     if (!mosaic || size_t(*mosaic) >= std::size(kFitsPatterns) || layout.planes == 3) return keywords;
     const int pattern = int(*mosaic);
     const QString filters = QLatin1String(kFitsPatterns[pattern]);
@@ -175,7 +177,7 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
         LONGLONG sides[] = {picture.Width(), picture.Height(), layout.planes};
         const int64_t bytes = sides[0] * sides[1] * sides[2] * (deep ? 2 : 1);
         FitsWriter file(bytes, deep ? USHORT_IMG : BYTE_IMG, std::span(sides).first(layout.planes == 3 ? 3 : 2));
-        for (const FitsKeyword& keyword : FormatKeywords(layout, options.mosaic))
+        for (const FitsKeyword& keyword : FormatKeywords(layout, options.usedBits, options.mosaic))
             file.Add(keyword);
         if (options.metadata) WriteFitsKeywords(file, capture, *options.metadata);
         deep ? WriteFitsRows<uint16_t>(file, picture, layout) : WriteFitsRows<uint8_t>(file, picture, layout);

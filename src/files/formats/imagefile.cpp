@@ -180,12 +180,15 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
         return WriteFitsImage(path, WithSampleBits(image, info.storedBits), capture,
                               {.compression = options.fits,
                                .zeroPadding = options.zeroPadding && info.storedBits == 0,
+                               .usedBits = SampleBits(image),
                                .mosaic = capture.mosaic,
                                .metadata = metadata},
                               progress);
     const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
     const bool keepsNumbers = info.storedBits > 0 && format && format->maxSampleBits == 16;
-    Quandril_Save(path, keepsNumbers ? WithSampleBits(image, 16) : image, info, options, progress);
+    ImageInfo stored = info;
+    stored.storedBits = SampleBits(image); // a dark part is shown as the whole was when it is opened again
+    Quandril_Save(path, keepsNumbers ? WithSampleBits(image, 16) : image, stored, options, progress);
 }
 
 PackedDib LoadDibFile(const QString& path)

@@ -33,18 +33,22 @@ PackedDib Reinterpreted(const PackedDib& image, int sampleBits)
 }
 } // namespace
 
+int SampleBits(const PackedDib& image)
+{
+    return SurplusBits(image) + 8;
+}
+
 void FitDisplayDepth(PackedDib& image, ImageInfo& info)
 {
-    if (SampleMax(image.BitCount()) != UINT16_MAX) return;
-    const int bits = std::max(10, (int(std::bit_width(UsedBits(image))) + 1) / 2 * 2);
-    if (bits == 16) return;
-    image = Reinterpreted(image, bits);
+    if (SampleBits(image) != 16 || info.storedBits == 16) return;
+    const int bits = (std::max({10, info.storedBits, int(std::bit_width(UsedBits(image)))}) + 1) / 2 * 2;
+    if (bits < 16) image = Reinterpreted(image, bits);
     info.storedBits = 16;
 }
 
 PackedDib WithSampleBits(const PackedDib& image, int bits)
 {
-    const int present = int(std::bit_width(unsigned(SampleMax(image.BitCount()))));
+    const int present = SampleBits(image);
     if (present <= 8 || present >= bits) return image;
     const bool exists = PixelKindOf(bits * Channels(image)) == image.Kind(); // colour doesn't come in every depth
     return Reinterpreted(image, exists ? bits : 16);

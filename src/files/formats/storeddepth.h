@@ -2,11 +2,14 @@
 
 #include "base/imageinfo.h"
 
-// Cameras of 10, 12 or 14 bits often store their numbers in 16-bit files that don't say so. Over the range of 16 bits
-// such an image is black.
+// Cameras of 10, 12 or 14 bits often store their numbers in 16-bit files. Over the range of 16 bits such an image is
+// black.
 
-// Gives an image of 16 bits a sample the fewest of 10, 12, 14 and 16 that hold its largest one. No sample changes, and
-// the info notes that none may change in saving.
+int SampleBits(const PackedDib& image); // of a colour: 8 for a palette
+
+// Gives an image of 16 bits a sample as many as its file says that it uses, which stand in the info as its stored bits.
+// Where the file doesn't say, or some sample is larger, it gets the fewest of 10, 12, 14 and 16 that hold all. No
+// sample changes, and the info notes that none may change in saving.
 void FitDisplayDepth(PackedDib& image, ImageInfo& info);
 
 // The way back: the same numbers as samples of more bits. With ImageInfo::storedBits it makes the images of a series

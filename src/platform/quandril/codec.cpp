@@ -31,6 +31,14 @@ QByteArray ReserveBuffer(int64_t bytes)
     return file;
 }
 
+int UsedBitsOf(int named, double maximum)
+{
+    if (named > 8 && named <= 16) return named;
+    for (const int bits : {10, 12, 14})
+        if (maximum == (1 << bits) - 1) return bits;
+    return 0;
+}
+
 int BitCountFor(int channels, int bitsPerSample)
 {
     if (channels < 3) return std::clamp(bitsPerSample, 8, 16);

@@ -117,6 +117,10 @@ PackedDib BlendOnWhite(const PackedDib& bgra, EmptyAlpha empty);
 
 PackedDib PictureFromQt(const QImage& image);
 
+// How many bits the samples of a 16-bit file use: those that it names, or else those of a camera with this maximum.
+// Many programs call the brightest pixel the maximum, which says nothing. 0: unknown.
+int UsedBitsOf(int named, double maximum);
+
 // The capture data as an EXIF block and back. An unreadable block gives what could be read of it.
 struct ExifData {
     CaptureInfo capture;
@@ -125,6 +129,7 @@ struct ExifData {
     int orientation = 1;         // 1..8
     int xPelsPerMeter = 0;       // 0: unknown
     int yPelsPerMeter = 0;
+    int usedBits = 0; // of a sample that has 16, as far as the file says so
 };
-QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image);
+QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits = 0);
 ExifData ParseExif(const QByteArray& exif);

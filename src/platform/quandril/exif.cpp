@@ -45,6 +45,7 @@ enum : uint16_t {
 
 constexpr int kNoUnit = 1, kCentimetres = 3;
 const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
+constexpr const char* kUsedBits = "usedBits";
 
 // Tags that are written again, and those that only say how, and by which program, the pixels were stored.
 constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,          Tag::Orientation,  Tag::XResolution,
@@ -123,7 +124,7 @@ QByteArray PackComment(const QString& comment)
     return QByteArray("UNICODE\0", 8) + QByteArray(reinterpret_cast<const char*>(comment.utf16()), 2 * comment.size());
 }
 
-std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& image)
+std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& image, int usedBits)
 {
     std::vector<TiffEntry> entries = {
         {Tag::ExifVersion, TiffType::Undefined, "0232"},
@@ -146,6 +147,7 @@ std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& 
     ForEachNoteField(capture, [&note](const char* name, const auto& value) {
         if (value != std::remove_cvref_t<decltype(value)>()) note.Set(name, value);
     });
+    if (usedBits > 0) note.Set(kUsedBits, usedBits);
     if (!note.IsNull())
         entries.push_back(
             {Tag::MakerNote, TiffType::Undefined, WriteTaggedJson(kNoteTag, note, Json::Layout::Compact)});
@@ -220,8 +222,9 @@ int ReadResolution(const TiffDirectory& image, uint16_t tag)
     return perMetre < std::numeric_limits<int>::max() ? int(std::lround(perMetre)) : 0;
 }
 
-void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
+void ReadExifDirectory(const TiffDirectory& exif, ExifData& data)
 {
+    CaptureInfo& capture = data.capture;
     ReadExposure(exif, capture);
     for (const auto& [tag, time] : kTimes)
         capture.*time = WithSeparators(exif.Text(tag), "--T");
@@ -238,8 +241,18 @@ void ReadExifDirectory(const TiffDirectory& exif, CaptureInfo& capture)
     try {
         const Json json = ReadTaggedJson(kNoteTag, note);
         ForEachNoteField(capture, [&json](const char* name, auto& value) { FromJson(json[name], value); });
+        FromJson(json[kUsedBits], data.usedBits);
     } catch (const Failure&) { // a damaged note is no reason to refuse the picture
     }
+}
+
+// Of the samples of a 16-bit file. Microscopes often write OME-TIFF, which tells it in the description; 16 stands there
+// also when nobody knows.
+int ReadUsedBits(const TiffDirectory& image, int noted)
+{
+    static const QRegularExpression significant(QStringLiteral("\\bSignificantBits=\"(9|1[0-5])\""));
+    const int named = noted ? noted : significant.match(image.Text(Tag::ImageDescription)).captured(1).toInt();
+    return UsedBitsOf(named, image.Number(TIFFTAG_MAXSAMPLEVALUE));
 }
 
 bool HasForeignTags(const TiffDirectory& image, const TiffDirectory& exif, const TiffDirectory& gps)
@@ -268,7 +281,7 @@ bool DescribesLayout(const QString& description)
 
 } // namespace
 
-QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image)
+QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits)
 {
     ByteWriter block;
     const auto add = [&block](const std::vector<TiffEntry>& entries) {
@@ -281,7 +294,7 @@ QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image)
     block.Write(uint32_t(0));          // where the first directory is
 
     std::vector<TiffEntry> entries = ImageEntries(capture, image);
-    entries.push_back(TiffLongs(Tag::ExifDirectory, {add(ExifEntries(capture, image))}));
+    entries.push_back(TiffLongs(Tag::ExifDirectory, {add(ExifEntries(capture, image, usedBits))}));
     if (const std::vector<TiffEntry> gps = GpsEntries(capture); !gps.empty())
         entries.push_back(TiffLongs(Tag::GpsDirectory, {add(gps)}));
     block.Patch(4, add(entries));
@@ -296,7 +309,8 @@ ExifData ParseExif(const QByteArray& block)
     for (const auto& [tag, text] : kImageTexts)
         data.capture.*text = image.Text(tag);
     const TiffDirectory exif = structure.At(uint64_t(image.Number(Tag::ExifDirectory)));
-    ReadExifDirectory(exif, data.capture);
+    ReadExifDirectory(exif, data);
+    data.usedBits = ReadUsedBits(image, data.usedBits);
 
     const TiffDirectory gps = structure.At(uint64_t(image.Number(Tag::GpsDirectory)));
     data.capture.latitude = ReadCoordinate(gps, Tag::GpsLatitude, 'S');

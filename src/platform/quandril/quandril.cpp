@@ -92,16 +92,23 @@ int64_t MaxImageBytes()
     return half;
 }
 
+int StoredBitsOf(const Codec::Decoded& decoded, const ExifData& exif)
+{
+    const bool asItIs = SampleMax(decoded.image.BitCount()) == UINT16_MAX && !decoded.losses.scaled;
+    return asItIs ? exif.usedBits : decoded.storedBits;
+}
+
 OpenedImage ApplyExif(Codec::Decoded decoded)
 {
     const ExifData exif = ParseExif(decoded.exif);
     // EXIF's rationals are more exact than the container's own resolution.
     if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
+    const int storedBits = StoredBitsOf(decoded, exif);
     OpenedImage opened{std::move(decoded.image), {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
     opened.info.capture.mosaic = decoded.mosaic;
     opened.info.losses = decoded.losses;
     opened.info.losses.metadata |= exif.hasForeignTags;
-    opened.info.storedBits = decoded.storedBits;
+    opened.info.storedBits = storedBits;
     if (!decoded.mosaic) opened.image = ApplyExifOrientation(std::move(opened.image), exif.orientation);
     return opened;
 }
@@ -164,9 +171,10 @@ std::optional<ReducedImage> Quandril_OpenReducedTiff(const QString& path, int mi
     return ForFile(path, [&] {
         QSize size;
         Codec::Decoded decoded = ReadTiffRows(file->Source(), minRows, &size, progress);
-        const int orientation = ParseExif(decoded.exif).orientation;
-        return ReducedImage{ApplyExifOrientation(std::move(decoded.image), orientation),
-                            ApplyExifOrientation(size, orientation)};
+        const ExifData exif = ParseExif(decoded.exif);
+        const int storedBits = StoredBitsOf(decoded, exif);
+        return ReducedImage{ApplyExifOrientation(std::move(decoded.image), exif.orientation),
+                            ApplyExifOrientation(size, exif.orientation), storedBits};
     });
 }
 
@@ -198,8 +206,9 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
     const FormatInfo* row = Quandril_GetFmtInfo(format);
     if (!row || !row->canWrite || image.IsNull()) throw Failure("ids_unsupportformat");
     Codec::Extras extras;
-    if (row->keepsExif && (info.hasCapture || image.Header().biXPelsPerMeter > 0))
-        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image);
+    const int usedBits = row->maxSampleBits == 16 && SampleMax(image.BitCount()) == UINT16_MAX ? info.storedBits : 0;
+    if (row->keepsExif && (info.hasCapture || usedBits > 0 || image.Header().biXPelsPerMeter > 0))
+        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits);
     if (row->keepsBlob) extras.blob = info.measurementBlob;
     extras.raw = info.capture.raw;
     extras.mosaic = info.capture.mosaic;

@@ -11,7 +11,8 @@
 
 struct ReducedImage {
     PackedDib image;
-    QSize fullSize; // as Quandril_Open would give it
+    QSize fullSize;     // as Quandril_Open would give it
+    int storedBits = 0; // see ImageInfo
 };
 
 // A JPEG decodes much faster at a half, a quarter or an eighth of its size. Gives the smallest of these

@@ -1,6 +1,7 @@
 #include "view/save/saveoptions.h"
 
 #include "files/formats/rawfile.h"
+#include "files/formats/storeddepth.h"
 #include "platform/glossan/glossan.h"
 
 #include <QFileInfo>
@@ -24,18 +25,6 @@ QString SettingName(int format, const char* what)
 {
     const FormatInfo* info = GetFormatInfo(format);
     return QLatin1String(info ? info->extension : "") + QLatin1String(what);
-}
-
-int SampleBits(const PackedDib& image)
-{
-    switch (image.Kind()) {
-    case PixelKind::Gray16:
-        return image.BitCount();
-    case PixelKind::Bgr48:
-        return image.BitCount() / 3;
-    default:
-        return 8;
-    }
 }
 
 } // namespace

@@ -107,6 +107,7 @@ protected:
         std::vector<long> sides{4, 2};
         int compression = 0;
         std::vector<int> samples{0, 1, 2, 3, 4, 5, 6, 700};
+        double maximum = 0;
     };
     void WriteForeign(const Foreign& foreign)
     {
@@ -118,6 +119,7 @@ protected:
         if (foreign.compression) fits_set_compression_type(file, foreign.compression, &status);
         auto sides = foreign.sides;
         fits_create_img(file, foreign.type, int(sides.size()), sides.data(), &status);
+        if (foreign.maximum > 0) fits_update_key_dbl(file, "DATAMAX", foreign.maximum, -15, nullptr, &status);
         auto samples = foreign.samples;
         std::vector<uint16_t> words(samples.begin(), samples.end()); // compressed they are written without conversion
         if (foreign.compression)
@@ -180,6 +182,14 @@ TEST_F(Fits, ZeroPaddingFillsGrayUpTo16Bits)
     EXPECT_EQ(Keyword("BITDEPTH"), u"12"_s);
     Write(Pattern(36), {.zeroPadding = true});
     EXPECT_EQ(Keyword("BITDEPTH"), u"36"_s);
+}
+
+TEST_F(Fits, TheMaximumOfACameraTellsItsDepth)
+{
+    for (const auto& [maximum, storedBits] : {std::pair(4095., 12), {700., 0}, {65535., 0}}) {
+        WriteForeign({.maximum = maximum});
+        EXPECT_EQ(Read().info.storedBits, storedBits) << maximum;
+    }
 }
 
 TEST_F(Fits, OneChannelOfAMonochromeCameraIsEnough)

@@ -2,6 +2,10 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "files/formats/storeddepth.h"
+#include "image/convert.h"
+#include "image/dib.h"
+#include "image/pixels.h"
 #include "testprogram.h"
 
 #include <QTemporaryDir>
@@ -100,6 +104,43 @@ TEST(LoadDib, DamagedAndHostileStreams)
     };
     for (const auto& row : rows)
         EXPECT_EQ(FailureKeyOf([&] { Load(row.stream); }), row.key) << row.what;
+}
+
+TEST(ImageFile, ADarkPartIsShownInTheRangeOfTheWhole)
+{
+    const QTemporaryDir folder;
+    for (const char* name : {"a.tif", "a.png", "a.jp2", "a.dng", "a.fits"})
+        for (const int channels : {1, 3})
+            for (const int bits : {12, 16}) {
+                SCOPED_TRACE(testing::Message() << name << ", " << channels << " x " << bits);
+                PackedDib whole(2, 1, 16 * channels);
+                MapSamples(whole, [bits](int, int) { return (1 << bits) - 1; });
+                std::fill_n(EditRows<uint16_t>(whole)[0], channels, uint16_t(300));
+                ImageInfo info;
+                FitDisplayDepth(whole, info); // as one of another program is opened
+                ASSERT_EQ(whole.BitCount(), bits * channels);
+
+                const QString path = folder.filePath(QLatin1String(name));
+                const PackedDib dark = DibCopyRect(whole, {0, 0, 1, 1});
+                SaveImageFile(path, dark, info, {});
+                EXPECT_TRUE(SameImage(OpenImageForDisplay(path).image, dark));
+                EXPECT_EQ(PixelAt(OpenImageFile(path).image, 0, 0).blue, 300) << "in the file, too";
+            }
+}
+
+TEST(ImageFile, ADepthIsBelievedUnlessASampleExceedsIt)
+{
+    const struct {
+        int namedBits, largest, shownBits;
+    } rows[] = {{0, 300, 10}, {0, 1100, 12}, {12, 300, 12}, {14, 300, 14}, {16, 300, 16}, {10, 1100, 12}, {11, 9, 12}};
+    for (const auto& row : rows) {
+        PackedDib image(1, 1, 16);
+        EditRows<uint16_t>(image)[0][0] = uint16_t(row.largest);
+        ImageInfo info{.storedBits = row.namedBits};
+        FitDisplayDepth(image, info);
+        EXPECT_EQ(image.BitCount(), row.shownBits) << row.namedBits << " bits, " << row.largest;
+        EXPECT_EQ(info.storedBits, 16);
+    }
 }
 
 TEST(ImageFile, OpensByKind)

@@ -226,6 +226,36 @@ TEST(Tiff, TellsWhatItLeavesBehind)
     EXPECT_FALSE(OpenForeign(rows[2].file).info.hasCapture) << "a saved copy mustn't claim to be a stack";
 }
 
+TEST(Tiff, TellsTheDepthThatTheFileNames)
+{
+    const auto maximum = [](int value) {
+        return [value](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_MAXSAMPLEVALUE, value); };
+    };
+    const auto describe = [](const char* text) {
+        return [text](TIFF* tiff) { TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, text); };
+    };
+    const struct {
+        const char* what;
+        int bits;
+        std::function<void(TIFF*)> addTags;
+        int storedBits;
+    } rows[] = {
+        {"nothing", 16, {}, 0},
+        {"10 bits", 16, maximum(1023), 10},
+        {"14 bits", 16, maximum(16383), 14},
+        {"the brightest pixel", 16, maximum(4094), 0},
+        {"the sample type", 16, maximum(65535), 0},
+        {"8 bits", 8, maximum(1023), 0},
+        {"OME", 16, describe("<OME><Pixels Type=\"uint16\" SignificantBits=\"12\"/></OME>"), 12},
+        {"OME that doesn't know", 16, describe("<OME><Pixels Type=\"uint16\" SignificantBits=\"16\"/></OME>"), 0},
+    };
+    for (const auto& row : rows) {
+        const std::vector<uint8_t> pixel(size_t(row.bits / 8), 1);
+        const ForeignTiff file{.width = 1, .height = 1, .bits = row.bits, .pixels = pixel, .addTags = row.addTags};
+        EXPECT_EQ(OpenForeign(file).info.storedBits, row.storedBits) << row.what;
+    }
+}
+
 TEST(Tiff, NamesTheKindThatItCannotRead)
 {
     EXPECT_EQ(UnsupportedKindOf([] {

@@ -2,6 +2,7 @@
 
 #include "base/audit.h"
 #include "base/files.h"
+#include "files/formats/fits.h"
 #include "files/formats/imagefile.h"
 #include "image/convert.h"
 #include "image/pixels.h"
@@ -537,7 +538,7 @@ TEST_F(Saving, FewBitsInASixteenBitFileAreShownBrightAndStayTheSameNumbers)
         PackedDib image(2, 1, 16 * row.channels);
         MapSamples(image, [](int, int) { return 5; });
         EditRows<uint16_t>(image)[0][row.channels - 1] = uint16_t(row.largest);
-        SaveImageFile(path, image, {}, {});
+        path.endsWith(u"fits"_s) ? WriteFitsImage(path, image, {}, {}) : Quandril_Save(path, image, {}, {});
 
         CScopeView& view = OpenAndEdit(shell, path);
         EXPECT_EQ(view.Still()->Image().BitCount(), row.shownBits * row.channels);
