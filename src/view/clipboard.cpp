@@ -1,10 +1,12 @@
 #include "view/clipboard.h"
 
+#include "base/bytes.h"
 #include "base/failure.h"
 #include "image/convert.h"
 #include "image/dib.h"
+#include "platform/quandril/codec.h"
 #include "view/scopeview.h"
-#include "view/shell.h"
+#include "view/stillimage.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -13,63 +15,88 @@
 
 namespace {
 
-const QString kExact = QStringLiteral("application/x-orvalen-image"); // the image block as it is
-const QString kPicture = QStringLiteral("application/x-qt-image");    // Qt offers it as PNG, BMP and so on
+const QString kExact = QStringLiteral("application/x-orvalen-image");    // the image block as it is
+const QString kInfo = QStringLiteral("application/x-orvalen-imageinfo"); // what is known about it
+const QString kPicture = QStringLiteral("application/x-qt-image");       // Qt offers it as PNG, BMP and so on
+
+QByteArray PackInfo(const NewImage& picture)
+{
+    ByteWriter writer;
+    writer.Write(picture.scale);
+    writer.Write(int32_t(picture.info.storedBits));
+    return writer.Bytes() + BuildExif(picture.info.capture, picture.image);
+}
+
+void UnpackInfo(const QByteArray& bytes, NewImage& picture)
+{
+    ByteReader reader(bytes);
+    picture.scale = reader.Read<double>();
+    picture.info.storedBits = reader.Read<int32_t>();
+    const ExifData exif = ParseExif(bytes.last(qsizetype(reader.Left())));
+    picture.info.capture = exif.capture;
+    picture.info.hasCapture = exif.hasCapture;
+}
 
 class ImageMime : public QMimeData {
 public:
-    explicit ImageMime(const PackedDib& image) : m_image(image) {}
-    QStringList formats() const override { return {kExact, kPicture}; }
+    explicit ImageMime(const NewImage& picture) : m_picture(picture) {}
+    QStringList formats() const override { return {kExact, kInfo, kPicture}; }
     bool hasFormat(const QString& type) const override { return formats().contains(type); }
 
 protected:
     QVariant retrieveData(const QString& type, QMetaType) const override
     {
-        if (type == kPicture) return ImageFromDib(m_image);
+        if (type == kPicture) return ImageFromDib(m_picture.image);
+        if (type == kInfo) return PackInfo(m_picture);
         if (type != kExact) return {};
-        const auto bytes = m_image.Bytes();
+        const auto bytes = m_picture.image.Bytes();
         return QByteArray(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
     }
 
 private:
-    PackedDib m_image;
+    NewImage m_picture;
 };
 
 } // namespace
 
-QMimeData* MimeOfImage(const PackedDib& image)
+QMimeData* MimeOfImage(const NewImage& picture)
 {
-    return new ImageMime(image);
+    return new ImageMime(picture);
 }
 
-void CopyToClipboard(const PackedDib& image)
+void CopyToClipboard(const NewImage& picture)
 {
-    if (image.IsNull()) throw Failure("ids_noimage");
-    QGuiApplication::clipboard()->setMimeData(MimeOfImage(image));
+    if (picture.image.IsNull()) throw Failure("ids_noimage");
+    QGuiApplication::clipboard()->setMimeData(MimeOfImage(picture));
 }
 
 void Copy(const CScopeView& view)
 {
-    const PackedDib image = view.Source().Copy();
-    const std::optional<QRect> selected = view.SelectedPixels();
-    CopyToClipboard(selected ? DibCopyRect(image, *selected) : image);
+    NewImage copy{.scale = view.Source().Scale()};
+    copy.image = view.Source().Copy(&copy.info.capture);
+    if (const StillImage* still = view.Still()) copy.info.storedBits = still->Info().storedBits;
+    if (const std::optional<QRect> selected = view.SelectedPixels()) copy.image = DibCopyRect(copy.image, *selected);
+    CopyToClipboard(copy);
 }
 
-PackedDib ImageFromMime(const QMimeData& data)
+NewImage ImageFromMime(const QMimeData& data)
 {
-    const QByteArray block = data.data(kExact);
-    if (!block.isEmpty())
-        return PackedDib::FromBlock({reinterpret_cast<const uint8_t*>(block.data()), size_t(block.size())});
-    const auto picture = data.imageData().value<QImage>();
-    return picture.isNull() ? PackedDib() : DibFromImage(picture);
+    NewImage picture;
+    if (const QByteArray block = data.data(kExact); !block.isEmpty()) {
+        picture.image = PackedDib::FromBlock(SpanOf(block));
+        if (const QByteArray info = data.data(kInfo); !info.isEmpty()) UnpackInfo(info, picture);
+    } else if (const auto image = data.imageData().value<QImage>(); !image.isNull()) {
+        picture.image = DibFromImage(image);
+    }
+    return picture;
 }
 
 void Paste(Shell& shell)
 {
     const QMimeData* data = QGuiApplication::clipboard()->mimeData();
     if (!data) throw Failure("ids_clipboardempty");
-    if (const PackedDib image = ImageFromMime(*data)) {
-        shell.OpenImageWindow({.image = image});
+    if (NewImage picture = ImageFromMime(*data); picture.image) {
+        shell.OpenImageWindow(std::move(picture));
         return;
     }
     bool opened = false;

@@ -1,14 +1,12 @@
 #pragma once
 
-#include "base/packeddib.h"
+#include "view/shell.h"
 
-class CScopeView;
 class QMimeData;
-class Shell;
 
-// Puts a picture on the clipboard: bit for bit for this program, and in the usual forms for others. Those are only made
-// when somebody asks for them.
-void CopyToClipboard(const PackedDib& image);
+// Puts a picture on the clipboard: for this program bit for bit, with its scale and capture data, and in the usual
+// forms for others. Those are only made when somebody asks for them.
+void CopyToClipboard(const NewImage& picture);
 
 // The selected part of a view's picture, or all of it.
 void Copy(const CScopeView& view);
@@ -18,7 +16,7 @@ void Copy(const CScopeView& view);
 void Paste(Shell& shell);
 
 // The same for a drag. The caller owns it.
-QMimeData* MimeOfImage(const PackedDib& image);
+QMimeData* MimeOfImage(const NewImage& picture);
 
-// The picture in what another program or this one has copied; null when there is none.
-PackedDib ImageFromMime(const QMimeData& data);
+// The picture in what another program or this one has copied; without an image when there is none.
+NewImage ImageFromMime(const QMimeData& data);

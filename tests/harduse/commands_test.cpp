@@ -220,7 +220,7 @@ TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
     const auto [astronomy, front, share] = GetParam();
     Workplace place(astronomy, kFronts[front].with);
     place.Frame().GetNaming().renameQuickSave = true; // or it has no dialog
-    QApplication::clipboard()->setMimeData(MimeOfImage(Workplace::Picture(0)));
+    QApplication::clipboard()->setMimeData(MimeOfImage({.image = Workplace::Picture(0)}));
     CommandWalk walk(place, kFronts[front]);
     const std::vector<Command>& commands = place.Commands().Commands();
     for (size_t index = share; index < commands.size(); index += kShares)

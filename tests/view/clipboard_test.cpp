@@ -1,6 +1,9 @@
 #include "view/clipboard.h"
 
+#include "files/formats/imagefile.h"
+#include "image/convert.h"
 #include "image/dib.h"
+#include "image/pixels.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
@@ -43,10 +46,31 @@ TEST(Clipboard, TheSelectedPartComesBackBitForBit)
     }
 }
 
+TEST(Clipboard, APartMeasuresAndSavesLikeTheWhole)
+{
+    FakeShell shell;
+    PackedDib image(3, 1, 12);
+    EditRows<uint16_t>(image)[0][1] = 1000;
+    const ImageInfo info{.capture = {.exposureNumerator = 1, .exposureDenominator = 50, .sensorRatio = 2},
+                         .hasCapture = true,
+                         .storedBits = 16};
+    CScopeView& view = *shell.OpenImageWindow({.image = image, .info = info, .scale = 1234567.8});
+    view.SetSelection(QRectF(1, 0, 1, 1));
+    Copy(view);
+    Paste(shell);
+    const StillImage& pasted = *shell.ActiveWindow()->View()->Still();
+    EXPECT_EQ(pasted.Info(), info);
+    EXPECT_EQ(pasted.Scale(), 1234567.8);
+
+    const QString path = shell.Folder() + u"/part.tif"_s;
+    SaveImageFile(path, pasted.Image(), pasted.Info(), {});
+    EXPECT_EQ(PixelAt(OpenImageFile(path).image, 0, 0).red, 1000);
+}
+
 TEST(Clipboard, OtherProgramsGetAndGivePictures)
 {
     FakeShell shell;
-    CopyToClipboard(Ramp(24));
+    CopyToClipboard({.image = Ramp(24)});
     const QImage given = QGuiApplication::clipboard()->image();
     EXPECT_EQ(given.size(), QSize(40, 30));
 

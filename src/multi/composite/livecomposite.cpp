@@ -271,9 +271,9 @@ void LiveCompositeDlg::LoadPreset(const CompositePreset& preset)
 
 void LiveCompositeDlg::DragChannel(int channel)
 {
-    const PackedDib& image = m_composition.channels[size_t(channel)].image;
-    if (!image) return;
+    const CompositeChannel& dragged = m_composition.channels[size_t(channel)];
+    if (!dragged.image) return;
     auto* drag = new QDrag(m_list);
-    drag->setMimeData(MimeOfImage(ExpandDibTo24(image)));
+    drag->setMimeData(MimeOfImage({.image = ExpandDibTo24(dragged.image), .scale = dragged.pitch.scale}));
     drag->exec(Qt::CopyAction);
 }

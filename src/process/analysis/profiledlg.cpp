@@ -222,7 +222,7 @@ void CProfileDlg::UpdateToolbarState()
 
 void CProfileDlg::CopyPicture()
 {
-    CopyToClipboard(m_graph->CreateImage());
+    CopyToClipboard({.image = m_graph->CreateImage()});
 }
 
 void CProfileDlg::OpenPicture()
