@@ -113,7 +113,7 @@ TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
     m_frame.OpenPath(two);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shows(notice); }));
     m_frame.OpenPath(twelve);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(u"12 bits"_s); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(u"12 of 16 bits"_s); }));
     EXPECT_FALSE(shows(notice));
 }
 

@@ -1,8 +1,10 @@
 #include "view/frames/compareframe.h"
 
+#include "files/formats/storeddepth.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
 #include "view/scopeview.h"
+#include "view/stillimage.h"
 #include "view/videoview.h"
 #include "view/viewlayer.h"
 #include "widgets/dialogs.h"
@@ -27,16 +29,41 @@ public:
     double Scale() const override { return m_source ? m_source->Scale() : 0; }
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
     {
-        if (m_source) m_source->Paint(painter, map, clip);
+        if (!m_source) return;
+        const StillImage* still = Still();
+        if (!still || SampleBits(still->Image()) >= m_bits || still->Info().storedBits < m_bits)
+            return m_source->Paint(painter, map, clip);
+        if (!m_original.SharesWith(still->Image())) {
+            m_original = still->Image();
+            m_inRange.SetImage(WithSampleBits(m_original, m_bits));
+        }
+        PaintImage(painter, map, clip, m_inRange, Size());
     }
     void ReleaseMemory() override
     {
+        m_original = {};
+        m_inRange.Clear();
         if (m_source) m_source->ReleaseMemory();
     }
     PackedDib Copy(CaptureInfo* info) const override { return m_source ? m_source->Copy(info) : PackedDib(); }
 
+    int StillBits() const { return Still() ? SampleBits(Still()->Image()) : 0; }
+
+    // Shows a still over the range of so many bits, when its file has as many and only fewer were in use.
+    void SetRange(int bits)
+    {
+        if (std::exchange(m_bits, bits) == bits) return;
+        m_original = {};
+        emit Changed(SourceChange::Pixels);
+    }
+
 private:
+    const StillImage* Still() const { return qobject_cast<const StillImage*>(m_source.get()); }
+
     QPointer<ImageSource> m_source;
+    int m_bits = 0;
+    PackedDib m_original; // that m_inRange shows
+    DisplayImage m_inRange;
 };
 
 // Its cells are equal to the pixel: a zoom at which a picture fits one pane then fits them all.
@@ -94,6 +121,7 @@ CCompareFrame::CCompareFrame(Shell& shell, const QList<CScopeView*>& views, QWid
         grid->setRowStretch(i / 2, 1);
     }
     setFocusProxy(m_panes.first().view);
+    ShareRange();
 }
 
 // The first pane stands for all: the zoom box works on it, the others follow.
@@ -124,6 +152,7 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
     showTitle();
     connect(&source, &ImageSource::Changed, this, [=, this](SourceChange change) {
         if (change == SourceChange::State) showTitle();
+        if (change == SourceChange::Pixels) ShareRange();
         if (change == SourceChange::Size) Close();
     });
     connect(&source, &QObject::destroyed, this, &CCompareFrame::Close);
@@ -134,6 +163,20 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
     rows->addWidget(title);
     rows->addWidget(view, 1);
     return pane;
+}
+
+// Each picture of a series may use another part of its 16 bits. Side by side, equal numbers have to look equal.
+void CCompareFrame::ShareRange()
+{
+    const auto sourceOf = [](const Pane& pane) -> auto&
+    {
+        return static_cast<MirrorSource&>(pane.view->Source());
+    };
+    int bits = 0;
+    for (const Pane& pane : m_panes)
+        bits = std::max(bits, sourceOf(pane).StillBits());
+    for (const Pane& pane : m_panes)
+        sourceOf(pane).SetRange(bits);
 }
 
 // All panes are of one size, so one scroll position fits them all.

@@ -24,6 +24,7 @@ private:
         PointerMark* mark;
     };
     QWidget* AddPane(const CScopeView& shown);
+    void ShareRange();
     void SyncViews(const CScopeView& moved);
     void ShowPointer(const CScopeView& at, std::optional<QPointF> image);
     void Close();

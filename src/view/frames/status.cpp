@@ -1,5 +1,6 @@
 #include "view/frames/status.h"
 
+#include "files/formats/storeddepth.h"
 #include "image/convert.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
@@ -26,7 +27,12 @@ QString ZoomText(const Target& target)
 QString DepthText(const Target& target)
 {
     const PackedDib picture = target.view->Source().Copy();
-    return picture ? glossan_string("ids_bits", {QString::number(picture.BitCount())}) : QString();
+    if (!picture) return {};
+    const QString bits = QString::number(picture.BitCount());
+    const StillImage* still = target.view->Still();
+    const int sampleBits = SampleBits(picture), storedBits = still ? still->Info().storedBits : 0;
+    if (sampleBits == 8 || storedBits <= sampleBits) return glossan_string("ids_bits", {bits});
+    return glossan_string("ids_bitsinuse", {bits, QString::number(picture.BitCount() / sampleBits * storedBits)});
 }
 
 QString SelectionText(const Target& target)
@@ -70,7 +76,7 @@ void RegisterStatusFields(CommandTable& table)
              StatusField{StatusIds::Zoom, kWindows, "Zoom: 1600%", ZoomText},
              StatusField{StatusIds::Size, kSized, "10000 x 10000",
                          [](const Target& target) { return SizeText(target.view->Source().Size()); }},
-             StatusField{StatusIds::Depth, kWindows, "48 bits", DepthText},
+             StatusField{StatusIds::Depth, kWindows, "42 of 48 bits", DepthText},
          })
         table.Add(row);
 }

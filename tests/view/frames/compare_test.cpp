@@ -1,6 +1,8 @@
 #include "view/frames/compareframe.h"
 
+#include "files/formats/storeddepth.h"
 #include "image/dib.h"
+#include "image/pixels.h"
 #include "modal.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -118,6 +120,35 @@ TEST_F(Compare, FourPanesFitAlikeAtEverySize)
             EXPECT_EQ(pane->GetImageRect(), Panes().first()->GetImageRect());
         }
     }
+}
+
+TEST_F(Compare, EqualNumbersOfASeriesLookEqual)
+{
+    QList<CScopeView*> views;
+    for (const int brightest : {1000, 1100}) {
+        NewImage opened{.image = PackedDib(800, 600, 16)};
+        MapSamples(opened.image, [](int, int) { return 900; });
+        EditRows<uint16_t>(opened.image)[0][0] = uint16_t(brightest);
+        FitDisplayDepth(opened.image, opened.info);
+        views << m_shell.OpenImageWindow(std::move(opened));
+    }
+    ASSERT_NE(views[0]->Still()->Image().BitCount(), views[1]->Still()->Image().BitCount());
+    m_shell.CreateChildFrame(new CCompareFrame(m_shell, views));
+    m_shell.Window()->show();
+    const auto middle = [](const CScopeView* pane) {
+        const QImage shown = pane->viewport()->grab().toImage();
+        return qGray(shown.pixel(shown.rect().center()));
+    };
+    EXPECT_EQ(middle(Panes()[0]), 900 >> 4);
+    EXPECT_EQ(middle(Panes()[1]), 900 >> 4);
+
+    const auto brighten = [](PackedDib& image) { // to more than the other one has
+        image = WithSampleBits(image, 14);
+        return true;
+    };
+    views[1]->Still()->Edit({}, brighten);
+    EXPECT_EQ(middle(Panes()[0]), 900 >> 6);
+    EXPECT_EQ(middle(Panes()[1]), 900 >> 6);
 }
 
 TEST_F(Compare, EndsWithItsImages)
