@@ -2,10 +2,13 @@
 
 #include "files/formats/naming.h"
 
-BatchRecord::BatchRecord(Naming& naming, LiveCamera& camera) : m_naming(naming), m_camera(camera)
+#include <QDir>
+
+BatchRecord::BatchRecord(JobRunner& jobs, Naming& naming, LiveCamera& camera)
+    : m_jobs(jobs), m_naming(naming), m_camera(camera)
 {
     m_next.setSingleShot(true);
-    connect(&m_next, &QTimer::timeout, this, [this] { Guarded([this] { Record(); }); });
+    connect(&m_next, &QTimer::timeout, this, &BatchRecord::RecordNext);
     connect(&camera, &LiveCamera::RecordEnded, this, &BatchRecord::OnRecordEnded);
     connect(&camera, &LiveCamera::Closed, this, &BatchRecord::End);
 }
@@ -18,6 +21,16 @@ void BatchRecord::Start(int number, int pause)
     m_done = 0;
     m_camera.SetBatchRecording(true);
     Record();
+}
+
+// The disk may have fallen asleep during the pause. Only this recording waits for it, not the window.
+void BatchRecord::RecordNext()
+{
+    const auto make = [folder = m_naming.GetRecordFolder(false)](Progress&) { return QDir().mkpath(folder); };
+    m_makingFolder = m_jobs.Run(this, Leavable(make), [this](JobResult<bool> made) {
+        made.Take();
+        if (IsRunning()) Record(); // which says it when there is no folder
+    });
 }
 
 void BatchRecord::Record()
@@ -36,7 +49,7 @@ void BatchRecord::SkipPause()
 {
     if (!m_next.isActive()) return;
     m_next.stop();
-    Record();
+    RecordNext();
 }
 
 void BatchRecord::Stop()
@@ -49,6 +62,7 @@ void BatchRecord::End()
 {
     if (!IsRunning()) return;
     m_next.stop();
+    if (m_makingFolder) m_makingFolder->Cancel();
     m_number = 0;
     m_camera.SetBatchRecording(false);
     emit Changed();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/jobs.h"
 #include "capture/live/livecamera.h"
 
 #include <QTimer>
@@ -10,7 +11,7 @@ struct Naming;
 class BatchRecord : public QObject {
     Q_OBJECT
 public:
-    BatchRecord(Naming& naming, LiveCamera& camera);
+    BatchRecord(JobRunner& jobs, Naming& naming, LiveCamera& camera);
 
     // The first recording starts at once. Throws a Failure when it can't.
     void Start(int number, int pause); // in seconds
@@ -27,14 +28,17 @@ signals:
     void Changed();
 
 private:
+    void RecordNext();
     void Record();
     void OnRecordEnded(const RecordStatus& status);
     void End();
 
+    JobRunner& m_jobs;
     Naming& m_naming;
     LiveCamera& m_camera;
     int m_number = 0; // 0: none runs
     int m_done = 0;
     int m_pause = 0;
     QTimer m_next;
+    std::shared_ptr<Progress> m_makingFolder;
 };

@@ -6,7 +6,7 @@
 // The captures that run by themselves. The program owns them; they go before the camera.
 struct CaptureRuns {
     CaptureRuns(Services& services, Naming& naming, LiveCamera& camera)
-        : batch(naming, camera), timelapse(services, camera, queue)
+        : batch(services.jobs, naming, camera), timelapse(services, camera, queue)
     {
     }
 

@@ -122,6 +122,27 @@ TEST(BatchRecord, StartsOnlyWhenTheCameraIsFree)
     }
 }
 
+// Whose disk may have fallen asleep during the pause, or not answer any more.
+TEST(BatchRecord, TheWindowDoesNotMakeTheFolderOfTheNextOne)
+{
+    for (const bool isStopped : {false, true}) {
+        SCOPED_TRACE(isStopped);
+        BatchProgram program;
+        program.Start(2, 60);
+        ASSERT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 1; }));
+        QDir(program.Folder()).removeRecursively();
+        const auto latch = KeepWorkersBusy(program.shell);
+        program.Run(CaptureCommands::kRecord); // without waiting
+        QTest::qWait(50);
+        EXPECT_FALSE(QFileInfo::exists(program.Folder()));
+        if (isStopped) program.Run(CaptureCommands::kBatchRecord);
+        latch->count_down();
+        QTest::qWait(200);
+        EXPECT_TRUE(program.SendUntil([&] { return !program.Batch().IsRunning(); }));
+        EXPECT_EQ(program.Files().size(), isStopped ? 0 : 1);
+    }
+}
+
 TEST(BatchRecord, EndsWhenOneCantStart)
 {
     BatchProgram program;
