@@ -192,10 +192,12 @@ QString Naming::GetRecordFolder(bool create)
     return create ? Made(folder) : folder;
 }
 
-QString Naming::GetImageFolder()
+QString Naming::GetImageFolder(bool create)
 {
-    if (!m_services.Astronomy()) return GetSaveFolder(QStringLiteral("QuickSave"), true);
-    return Made(AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), true), autoastro.subfolderMode));
+    if (!m_services.Astronomy()) return GetSaveFolder(QStringLiteral("QuickSave"), create);
+    const QString base = GetSaveFolder(QStringLiteral("Autoastro"), false);
+    const QString folder = AppendOutputSubfolder(base, autoastro.subfolderMode);
+    return create ? Made(folder) : folder;
 }
 
 std::optional<Naming::RecordPath>

@@ -64,7 +64,7 @@ struct Naming {
     QString AppendOutputSubfolder(const QString& path, int mode, // by subfolderMode
                                   QDate date = QDate::currentDate()) const;
     QString GetRecordFolder(bool create = true);
-    QString GetImageFolder(); // of the images that the user captures
+    QString GetImageFolder(bool create = true); // of the images that the user captures
 
     struct RecordPath {
         QString path;

@@ -37,7 +37,7 @@ QString ReportPath(Naming& naming, const QString& templatePath)
 {
     const QString name = u"%1 %2 %3"_s.arg(glossan_string("ids_report"), QDate::currentDate().toString(Qt::ISODate),
                                            QFileInfo(templatePath).fileName());
-    return QDir(naming.GetImageFolder()).filePath(RemoveInvalidFileNameChars(name));
+    return QDir(naming.GetImageFolder(false)).filePath(RemoveInvalidFileNameChars(name));
 }
 
 void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
@@ -48,10 +48,16 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     if (data.tables.empty()) return;
     const auto fill = [path, data = std::move(data), name = ReportPath(shell.GetNaming(), path)](Progress& progress) {
         const QByteArray report = FillReport(path, data, progress);
-        return WriteNewFile(name, [&report](const QString& free) { ReplaceFile(free, report); });
+        MakeFolder(QFileInfo(name).path());
+        return WriteNewFile(name, [&](const QString& free) {
+            ReplaceFileInParts(free, [&](const WritePart& write) {
+                write(report);
+                progress.ThrowIfCancelled(); // the disk may have taken long
+            });
+        });
     };
     const QString report =
-        RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), fill);
+        RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), Leavable(fill));
     ShowSavedNotice(shell, report);
     OpenInOffice(report);
 }

@@ -144,6 +144,21 @@ TEST_F(ReportCommands, AReportIsAFileOfTheUsersAndStaysAsHeLeavesIt)
     EXPECT_EQ(ReadWholeFile(first), "edited");
 }
 
+// A disk that stalls would freeze it.
+TEST_F(ReportCommands, TheWindowDoesNotMakeTheFolderItself)
+{
+    OpenMeasured(80, 0);
+    const auto latch = KeepWorkersBusy(shell);
+    bool wasMade = true;
+    QTimer::singleShot(0, [&] {
+        wasMade = QFileInfo::exists(shell.Folder() + u"/captures"_s);
+        latch->count_down();
+    });
+    ASSERT_TRUE(Start(kCurrentReport));
+    EXPECT_FALSE(wasMade);
+    EXPECT_EQ(office.opened.size(), 1);
+}
+
 TEST_F(ReportCommands, LinesStayVisibleWhenALargePictureIsPrinted)
 {
     shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
