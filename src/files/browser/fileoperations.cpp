@@ -28,7 +28,7 @@ const QString kCutFlagType = u"application/x-kde-cutselection"_s, kFileListType 
 
 struct Transfer {
     QString from, to;
-    bool replaces = false; // the user has agreed to it
+    bool replaces = false; // the user has to agree to it
 };
 
 fs::path NativePath(const QString& path)
@@ -57,8 +57,8 @@ bool AskToReplace(QWidget* parent, const char* question, const QString& name)
     return answer == QMessageBox::Yes;
 }
 
-// Nothing for a file that is passed over.
-std::optional<Transfer> PlanTransfer(Shell& shell, const QString& from, const QDir& folder, Qt::DropAction action)
+// Nothing for a file that is there already.
+std::optional<Transfer> PlanTransfer(const QString& from, const QDir& folder, Qt::DropAction action)
 {
     const QString ownName = QFileInfo(from).fileName();
     const bool links = action == Qt::LinkAction;
@@ -70,9 +70,14 @@ std::optional<Transfer> PlanTransfer(Shell& shell, const QString& from, const QD
     const QString place = folder.canonicalPath() + u'/' + name;
     if (place == RealFolderOf(from) + u'/' + ownName || place == QFileInfo(from).canonicalFilePath())
         return action == Qt::CopyAction ? std::optional(Transfer{from, FreePath(to)}) : std::nullopt;
-    CheckNotShown(shell, to);
-    if (!AskToReplace(shell.Window(), links ? "ids_browseshutcut" : "ids_savedlgreplace", name)) return std::nullopt;
     return Transfer{from, to, true};
+}
+
+bool MayReplace(Shell& shell, const QString& path, Qt::DropAction action)
+{
+    CheckNotShown(shell, path);
+    const char* question = action == Qt::LinkAction ? "ids_browseshutcut" : "ids_savedlgreplace";
+    return AskToReplace(shell.Window(), question, QFileInfo(path).fileName());
 }
 
 // Made beside its place, so that a failure leaves neither half a file nor a gap.
@@ -178,9 +183,17 @@ void DeleteFiles(Shell& shell, const QStringList& paths, Deletion deletion)
 
 void PasteFiles(Shell& shell, const QStringList& paths, const QString& folder, Qt::DropAction action)
 {
-    std::vector<Transfer> transfers;
-    for (const QString& path : paths)
-        if (auto transfer = PlanTransfer(shell, QDir::cleanPath(path), folder, action)) transfers.push_back(*transfer);
+    const auto plan = [=](Progress& progress) {
+        std::vector<Transfer> transfers;
+        for (const QString& path : paths) {
+            progress.ThrowIfCancelled();
+            if (auto transfer = PlanTransfer(QDir::cleanPath(path), folder, action)) transfers.push_back(*transfer);
+        }
+        return transfers;
+    };
+    std::vector<Transfer> transfers =
+        RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_browsepasting"), Leavable(plan));
+    std::erase_if(transfers, [&](const Transfer& one) { return one.replaces && !MayReplace(shell, one.to, action); });
     std::optional<FollowingImages> following;
     if (action == Qt::MoveAction) following.emplace(shell, transfers);
     WorkThrough(shell, "ids_browsepasting", transfers, [action](const Transfer& one) { RunTransfer(one, action); });

@@ -324,6 +324,7 @@ TEST_F(BrowserWindow, CancelWorksWhileADriveDoesNotAnswer)
     isDriveAway = true;
     EXPECT_THROW(DeleteFiles(shell, {file}, Deletion::ForGood), Cancelled);
     model.RemoveDeletedItems(); // as the window does then
+    EXPECT_THROW(PasteFiles(shell, {AddFile("in/a")}, PathOf("drive"), Qt::CopyAction), Cancelled);
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
     EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
