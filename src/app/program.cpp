@@ -39,6 +39,7 @@
 #include "users/register.h"
 #include "view/frames/register.h"
 #include "view/register.h"
+#include "view/save/save.h"
 
 #include <QApplication>
 
@@ -133,6 +134,7 @@ void Program::Terminate()
 {
     m_camera->Close(); // ends a recording and a time-lapse, whose files are then completed
     if (m_database) m_database->Session().EndSoon();
+    RescueImages(*m_frame);
     QApplication::exit();
 }
 

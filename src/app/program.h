@@ -26,7 +26,7 @@ public:
     explicit Program(Services& services, CameraOpener opener = {}, Accounts* accounts = nullptr);
     ~Program();
 
-    void Terminate(); // ends the event loop without asking the user, who is logging out
+    void Terminate(); // ends the event loop without asking the user, who is logging out. Unsaved images are rescued
     void Exit();      // closes the window and the camera, and stores what is kept for the next start
 
     void ConnectDatabase(); // at the end of the start-up, if the user wants it so

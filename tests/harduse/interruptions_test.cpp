@@ -583,7 +583,9 @@ TEST_P(Interrupted, LosesNothing)
     for (const QString& path : saved + written)
         ExpectWhole(path);
     EXPECT_GE(written.size(), work.files);
-    if (interruption != Interruption::Terminate) { // then nobody is there to be asked
+    if (interruption == Interruption::Terminate) { // then nobody is there to be asked
+        EXPECT_GE(written.filter(u"(recovered)"_s).size(), 1);
+    } else {
         const qsizetype elsewhere = user.HasArchive() ? user.Archive().PicturesOfUser() : 0;
         EXPECT_GE(saved.filter(u".png"_s).size() + elsewhere + (work.savesPictures ? written.size() : 0),
                   1 + work.results);

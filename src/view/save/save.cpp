@@ -272,6 +272,21 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
     });
 }
 
+void RescueImages(Shell& shell)
+{
+    for (CScopeView* view : shell.OpenViewList()) {
+        if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
+        Guarded([&] {
+            const Picture picture(*view);
+            const QString name = QFileInfo(view->Still()->Title()).completeBaseName();
+            const Naming::StillName rescued{.folder =
+                                                shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), true),
+                                            .title = glossan_string("ids_rescued", {name}) + QLatin1Char(' ')};
+            SaveRun(shell, 1).SaveImageToPath(*view, picture, AutomaticPlace(shell, picture, rescued));
+        });
+    }
+}
+
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views)
 {
     QList<CScopeView*> unsaved = views;

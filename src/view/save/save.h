@@ -34,6 +34,10 @@ void OpenFolder(const QString& folder);
 // stay open.
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 
+// The program is being ended, as at a logout, and nobody may be there to be asked: new files beside the quick saves
+// keep what isn't saved.
+void RescueImages(Shell& shell);
+
 // What a double click in that field does while it tells of no file.
 inline constexpr CommandId kNoticeCommand{CommandOwner::LiveFrame, kSaveNoticeField};
 inline constexpr CommandId kQuickSaveCommand{CommandOwner::View, 30248};
