@@ -51,15 +51,18 @@ QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& laye
     return lines;
 }
 
-// What was written only in part is taken back.
+// What was written only in part is taken back. There is no buffer, whose rest would have to be written before that.
 void CsvLog::Append(const QByteArray& lines) const
 {
     if (lines.isEmpty()) return;
     QFile file(m_csvLogPath);
-    const bool isOpen = file.open(QIODevice::WriteOnly | QIODevice::Append);
+    const bool isOpen = file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
     const qint64 before = isOpen ? file.size() : 0;
     const QByteArray bytes = before == 0 && m_profile.Get(kCsvUtf8) ? kUtf8Bom + lines : lines;
-    if (isOpen && file.write(bytes) == bytes.size() && file.flush()) return;
+    qint64 done = 0, count = 0; // a full disk takes a part before it says so
+    while (isOpen && (count = file.write(bytes.constData() + done, bytes.size() - done)) > 0)
+        done += count;
+    if (done == bytes.size()) return;
     const QString reason = file.errorString();
     if (isOpen) file.resize(before);
     throw NotLogged(m_csvLogPath, reason);

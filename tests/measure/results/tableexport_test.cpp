@@ -5,6 +5,7 @@
 #include "measure/results/csv.h"
 #include "measure/results/csvlog.h"
 #include "resulttest.h"
+#include "smalldisk.h"
 
 #include <zlib.h>
 
@@ -136,8 +137,14 @@ TEST_F(Tables, LogWhatGoes)
     bench.doc.AddLayer();
     bench.Draw(M::Line, {{0, 0}, {20, 0}});
     log.WriteCsvLog(bench.doc);
-    EXPECT_EQ(ReadWholeFile(path), "\xEF\xBB\xBF"
-                                   "10.00,\r\n10.00,\r\n20.00,\r\n");
+    const QByteArray rows("\xEF\xBB\xBF"
+                          "10.00,\r\n10.00,\r\n20.00,\r\n");
+    EXPECT_EQ(ReadWholeFile(path), rows);
+    {
+        const SmallDisk disk(rlim_t(rows.size() + 12)); // which has room for one row and a half
+        EXPECT_EQ(FailureKeyOf([&] { log.WriteCsvLog(bench.doc); }), "ids_savefilefail2");
+    }
+    EXPECT_EQ(ReadWholeFile(path), rows);
 
     log.Start(bench.folder.path()); // can't be written
     EXPECT_EQ(FailureKeyOf([&] { log.WriteCsvLog(bench.doc); }), "ids_savefilefail2");
