@@ -274,16 +274,19 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 
 void RescueImages(Shell& shell)
 {
+    const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false);
     for (CScopeView* view : shell.OpenViewList()) {
         if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
-        Guarded([&] {
-            const Picture picture(*view);
-            const QString name = QFileInfo(view->Still()->Title()).completeBaseName();
-            const Naming::StillName rescued{.folder =
-                                                shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), true),
-                                            .title = glossan_string("ids_rescued", {name}) + QLatin1Char(' ')};
-            SaveRun(shell, 1).SaveImageToPath(*view, picture, AutomaticPlace(shell, picture, rescued));
-        });
+        const QString name = QFileInfo(view->Still()->Title()).completeBaseName(),
+                      title = glossan_string("ids_rescued", {name}) + QLatin1Char(' ');
+        const auto rescueInto = [&](const QString& place) {
+            return Guarded([&] {
+                const Picture picture(*view);
+                const SavePlace rescued = AutomaticPlace(shell, picture, {.folder = place, .title = title});
+                SaveRun(shell, 1).SaveImageToPath(*view, picture, rescued);
+            });
+        };
+        if (!rescueInto(folder)) rescueInto(QFileInfo(view->Still()->Path()).path()); // which may lie on another disk
     }
 }
 

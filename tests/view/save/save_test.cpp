@@ -318,6 +318,27 @@ TEST_F(Saving, ImagesOfADriveThatDoesNotAnswerCanBeSavedElsewhere)
     ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
 
+TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
+{
+    const QString quickSaves = PathOf(u"quick"_s), own = PathOf(u"own"_s);
+    MakeFolder(own);
+    m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, quickSaves);
+    for (const bool isTaken : {false, true}) {
+        SCOPED_TRACE(isTaken);
+        if (isTaken) {
+            QDir(quickSaves).removeRecursively();
+            ReplaceFile(quickSaves, "a file in its place");
+        }
+        const CScopeView& view = Open(u"own/cell.png"_s);
+        RescueImages(m_shell);
+        const QDir folder(isTaken ? own : quickSaves);
+        const QStringList files = folder.entryList(QDir::Files);
+        ASSERT_EQ(files.size(), 1);
+        EXPECT_TRUE(files.first().startsWith(u"cell (recovered) "_s)) << qPrintable(files.first());
+        EXPECT_TRUE(IsOnDisk(view, folder.filePath(files.first())));
+    }
+}
+
 TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
 {
     Naming& naming = m_shell.GetNaming();
