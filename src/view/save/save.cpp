@@ -280,11 +280,13 @@ void RescueImages(Shell& shell)
         const QString name = QFileInfo(view->Still()->Title()).completeBaseName(),
                       title = glossan_string("ids_rescued", {name}) + QLatin1Char(' ');
         const auto rescueInto = [&](const QString& place) {
-            return Guarded([&] {
-                const Picture picture(*view);
-                const SavePlace rescued = AutomaticPlace(shell, picture, {.folder = place, .title = title});
-                SaveRun(shell, 1).SaveImageToPath(*view, picture, rescued);
-            });
+            const bool answers =
+                AnswerOr(false, [place] { return QDir().mkpath(place) && QFileInfo(place).isWritable(); });
+            return answers && Guarded([&] {
+                       const Picture picture(*view);
+                       const SavePlace rescued = AutomaticPlace(shell, picture, {.folder = place, .title = title});
+                       SaveRun(shell, 1).SaveImageToPath(*view, picture, rescued);
+                   });
         };
         if (!rescueInto(folder)) rescueInto(QFileInfo(view->Still()->Path()).path()); // which may lie on another disk
     }

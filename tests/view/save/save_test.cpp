@@ -320,18 +320,23 @@ TEST_F(Saving, ImagesOfADriveThatDoesNotAnswerCanBeSavedElsewhere)
 
 TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
 {
-    const QString quickSaves = PathOf(u"quick"_s), own = PathOf(u"own"_s);
-    MakeFolder(own);
+    const QString quickSaves = PathOf(u"drive"_s), own = PathOf(u"own"_s);
     m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, quickSaves);
-    for (const bool isTaken : {false, true}) {
-        SCOPED_TRACE(isTaken);
-        if (isTaken) {
+    const char* const cases[] = {"a good disk", "a drive that doesn't answer", "a file in the folder's place"};
+    for (const char* what : cases) {
+        SCOPED_TRACE(what);
+        const bool isGood = what == cases[0], isAway = what == cases[1];
+        QDir(own).removeRecursively();
+        MakeFolder(own);
+        if (what == cases[2]) {
             QDir(quickSaves).removeRecursively();
-            ReplaceFile(quickSaves, "a file in its place");
+            ReplaceFile(quickSaves, "");
         }
         const CScopeView& view = Open(u"own/cell.png"_s);
+        isDriveAway = isAway;
         RescueImages(m_shell);
-        const QDir folder(isTaken ? own : quickSaves);
+        EXPECT_EQ(isDriveAway.exchange(false), isAway) << "it was waited for";
+        const QDir folder(isGood ? quickSaves : own);
         const QStringList files = folder.entryList(QDir::Files);
         ASSERT_EQ(files.size(), 1);
         EXPECT_TRUE(files.first().startsWith(u"cell (recovered) "_s)) << qPrintable(files.first());
