@@ -2,9 +2,11 @@
 
 #include "base/failure.h"
 #include "base/memory.h"
+#include "image/dib.h"
 #include "image/pixels.h"
 
 #include <QPainter>
+#include <atomic>
 #include <bit>
 
 namespace {
@@ -84,6 +86,43 @@ bool IsGrayscaleDib(const PackedDib& image)
     for (int i = 0; i < 256; ++i)
         if (palette[i].red != i || palette[i].green != i || palette[i].blue != i) return false;
     return true;
+}
+
+bool HasOnlyGray(const PackedDib& image)
+{
+    if (!image.Palette().empty()) return !DibIsColor(image);
+    std::atomic<bool> isGray = true;
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        if constexpr (requires(Pixel pixel) { pixel.blue; })
+            ForEachBand(image.Height(), image.Stride(),
+                        [&, rows = ReadRows<Pixel>(image), width = size_t(image.Width())](int64_t first, int64_t last) {
+                            for (int64_t y = first; y < last && isGray; ++y)
+                                if (!std::ranges::all_of(std::span(rows[y], width), [](Pixel pixel) {
+                                        return pixel.blue == pixel.green && pixel.green == pixel.red;
+                                    }))
+                                    isGray = false;
+                        });
+    });
+    return isGray;
+}
+
+PackedDib WithGrayRamp(const PackedDib& image)
+{
+    const auto palette = image.Palette();
+    PackedDib gray = image;
+    if (DibIsColor(image)) return gray;
+    if (image.BitCount() == 1 && palette[0].green == 255 && palette[1].green == 0) {
+        DibInvert(gray);
+        for (uint8_t& eightPixels : std::span(gray.EditBits(), size_t(gray.Stride() * gray.Height())))
+            eightPixels = uint8_t(~eightPixels);
+    } else if (image.BitCount() == 8 && !IsGrayscaleDib(image)) {
+        MapPixels<uint8_t>(gray, [palette](uint8_t index) { return palette[index].green; });
+        for (uint8_t level = 0; RgbQuad & color : gray.EditPalette()) {
+            color = {level, level, level};
+            ++level;
+        }
+    }
+    return gray;
 }
 
 bool IsDeepColorDib(const PackedDib& image)

@@ -15,6 +15,11 @@ PackedDib ExpandDibTo24(const PackedDib& image); // any format
 void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors);
 
 bool IsGrayscaleDib(const PackedDib& image); // 8 bits with the identity grey ramp
+bool HasOnlyGray(const PackedDib& image);    // no pixel has a colour; palette images are judged by their palette
+
+// An 8-bit image of grey colours as plain grey: levels in its pixels, and the ramp as its palette. In the same way 1 is
+// white in one of black and white. Others stay.
+PackedDib WithGrayRamp(const PackedDib& image);
 bool IsDeepColorDib(const PackedDib& image); // colour with more than 8 bits a channel
 
 // To and from Qt, for the clipboard, printing and formats that only Qt reads. Deep images keep their depth.

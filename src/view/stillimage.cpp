@@ -1,5 +1,6 @@
 #include "view/stillimage.h"
 
+#include "image/convert.h"
 #include "platform/glossan/glossan.h"
 
 #include <QFileInfo>
@@ -44,7 +45,7 @@ void StillImage::Load(PackedDib image, ImageInfo info)
 {
     m_info = std::move(info);
     m_history.Clear();
-    Show(std::move(image));
+    Show(WithGrayRamp(image));
     m_history.PushHistoryStep(glossan_string("ids_open"), m_image);
     MarkSaved();
 }
@@ -53,7 +54,7 @@ bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)
 {
     PackedDib changed = m_image;
     if (changed.IsNull() || !routine(changed)) return false;
-    Show(std::move(changed));
+    Show(WithGrayRamp(changed));
     m_history.PushHistoryStep(label, m_image, moved);
     return true;
 }

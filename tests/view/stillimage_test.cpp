@@ -1,3 +1,4 @@
+#include "image/convert.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
@@ -46,6 +47,42 @@ TEST(StillImage, AnEditIsAStepOrNothing)
     EXPECT_EQ(still.History().Steps().size(), 2u);
     still.History().Undo();
     EXPECT_TRUE(SameImage(still.Image(), Black()));
+}
+
+// Tone commands change the palette; files may come with any. Filters, composites and files go by the pixels.
+TEST(StillImage, GreyHasItsLevelsInItsPixels)
+{
+    FakeShell shell;
+    PackedDib image(1, 1, 8);
+    image.EditBits()[0] = 30;
+    const auto darken = [](PackedDib& grey) {
+        for (RgbQuad& color : grey.EditPalette())
+            color.red = color.green = color.blue /= 2;
+        return true;
+    };
+    StillImage still;
+    for (int levels : {30, 15}) {
+        still.Load(image, {});
+        for (int step = 0; step < 2; ++step, levels /= 2) {
+            EXPECT_TRUE(IsGrayscaleDib(still.Image()));
+            EXPECT_EQ(still.Image().Bits()[0], levels);
+            still.Edit(QStringLiteral("darker"), darken);
+        }
+        darken(image);
+    }
+
+    PackedDib white(1, 1, 1); // by an inverted palette
+    white.EditBits()[0] = 0;
+    white.EditPalette()[0] = {255, 255, 255};
+    white.EditPalette()[1] = {};
+    still.Load(white, {});
+    EXPECT_EQ(PixelAt(still.Image(), 0, 0).red, 255);
+    EXPECT_EQ(PixelAt(still.Image(), 0, 0).index, 1);
+
+    for (RgbQuad& color : image.EditPalette())
+        color.red = 0;
+    still.Load(image, {});
+    EXPECT_TRUE(SameImage(still.Image(), image)) << "colours stay in their palette";
 }
 
 TEST(StillImage, KnowsWhatIsSaved)

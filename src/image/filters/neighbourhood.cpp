@@ -14,15 +14,7 @@ bool CanFilter(const PackedDib& image)
 PackedDib WithLevels(const PackedDib& image)
 {
     if (!CanFilter(image)) return {};
-    if (image.BitCount() == 24 || IsGrayscaleDib(image)) return image;
-    if (DibIsColor(image)) return ExpandDibTo24(image);
-    PackedDib gray = image;
-    MapPixels<uint8_t>(gray, [palette = image.Palette()](uint8_t index) { return palette[index].green; });
-    for (uint8_t level = 0; RgbQuad & color : gray.EditPalette()) {
-        color = {level, level, level};
-        ++level;
-    }
-    return gray;
+    return DibIsColor(image) ? ExpandDibTo24(image) : WithGrayRamp(image);
 }
 
 bool FilterRows(PackedDib& image, int passes, Progress& progress, const std::function<void(const SampleRun&)>& filter)
