@@ -86,15 +86,11 @@ Bounds FindBounds(const std::vector<int64_t>& counts, int64_t blackCount, int64_
     return bounds;
 }
 
-// The bounds of every channel. fewer: by how many pixels the count for white is lowered.
-std::vector<Bounds> FindBounds(const PackedDib& image, double lowFraction, double highFraction, int fewer = 0)
+std::vector<Bounds> FindBounds(const Histogram& channels, int64_t blackCount, int64_t whiteCount)
 {
-    const int64_t pixels = int64_t(image.Width()) * image.Height();
-    const auto blackCount = int64_t(double(pixels) * lowFraction);
-    const auto whiteCount = int64_t(double(pixels) * highFraction) - fewer;
     std::vector<Bounds> result;
-    for (const auto& counts : CountColors(image)) // with nothing to cut off, the brightest pixels still bound white
-        result.push_back(FindBounds(counts, blackCount, std::min(whiteCount, pixels - 1)));
+    for (const auto& counts : channels)
+        result.push_back(FindBounds(counts, blackCount, whiteCount));
     return result;
 }
 
@@ -103,10 +99,31 @@ Bounds JointBounds(const std::vector<Bounds>& channels)
     return {std::ranges::min(channels, {}, &Bounds::black).black, std::ranges::max(channels, {}, &Bounds::white).white};
 }
 
-bool StretchChannels(PackedDib& image, const std::vector<Bounds>& channels)
+// Whether any of the values that occur gets another one.
+bool ChangesAny(const std::vector<int64_t>& counts, Bounds bounds, int max)
 {
+    if (!bounds.Changes(max)) return false;
+    for (int value = 0; const int64_t count : counts) {
+        if (count > 0 && bounds.Stretch(value, max) != value) return true;
+        ++value;
+    }
+    return false;
+}
+
+// alike: all channels by the same bounds.
+bool Stretch(PackedDib& image, double lowFraction, double highFraction, bool alike)
+{
+    if (!image) return false;
+    const int64_t pixels = int64_t(image.Width()) * image.Height();
+    const Histogram counts = CountColors(image);
+    // With nothing to cut off, the brightest pixels still bound white.
+    std::vector<Bounds> channels = FindBounds(counts, int64_t(double(pixels) * lowFraction),
+                                              std::min(int64_t(double(pixels) * highFraction), pixels - 1));
+    if (alike) std::ranges::fill(channels, JointBounds(channels));
+
     const int max = ColorMax(image);
-    if (std::ranges::none_of(channels, [max](Bounds bounds) { return bounds.Changes(max); })) return false;
+    if (std::ranges::equal(counts, channels, [max](auto& c, Bounds bounds) { return !ChangesAny(c, bounds, max); }))
+        return false;
     MapByTables(image, [&](int sample, Channel channel) {
         const Bounds bounds = channels[channel];
         return bounds.Changes(max) ? bounds.Stretch(sample, max) : sample;
@@ -114,49 +131,23 @@ bool StretchChannels(PackedDib& image, const std::vector<Bounds>& channels)
     return true;
 }
 
-// Palette images keep their palette here: each pixel gets the entry nearest to its new colour.
-void StretchIndices(PackedDib& image, Bounds bounds)
-{
-    const auto stretch = [bounds](uint8_t sample) { return uint8_t(bounds.Stretch(sample, 255)); };
-    std::array<uint8_t, 256> indices{};
-    std::ranges::transform(image.Palette(), indices.begin(), [&](RgbQuad color) {
-        return NearestPaletteIndex(image.Palette(), {stretch(color.blue), stretch(color.green), stretch(color.red)});
-    });
-    PackedDib result = image.NewLike();
-    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
-        if constexpr (!requires(Pixel pixel) { pixel.blue; })
-            ConvertPixels(image.Width(), image.Height(), ReadRows<Pixel>(image), EditRows<Pixel>(result),
-                          [indices](uint8_t index) { return indices[index]; });
-    });
-    image = std::move(result);
-}
-
 } // namespace
 
 bool DibAutoLevel(PackedDib& image, double lowFraction, double highFraction)
 {
-    return image && StretchChannels(image, FindBounds(image, lowFraction, highFraction));
+    return Stretch(image, lowFraction, highFraction, false);
 }
 
 bool DibAutoContrast(PackedDib& image, double lowFraction, double highFraction)
 {
-    if (!image) return false;
-    const bool indexed = !image.Palette().empty(); // then white has to stay below its count, not only within it
-    const auto channels = FindBounds(image, lowFraction, highFraction, indexed ? 1 : 0);
-    const Bounds all = JointBounds(channels);
-    if (!indexed) return StretchChannels(image, std::vector(channels.size(), all));
-    if (!all.Changes(255)) return false;
-    StretchIndices(image, all);
-    return true;
+    return Stretch(image, lowFraction, highFraction, true);
 }
 
 LevelRange DibAutoRange(const PackedDib& image)
 {
-    if (!IsPaletteOr24(image)) return {};
+    if (!image) return {};
     const int64_t pixels = int64_t(image.Width()) * image.Height();
-    std::vector<Bounds> channels;
-    for (const auto& counts : CountColors(image))
-        channels.push_back(FindBounds(counts, pixels * 5 / 1000, pixels * 995 / 1000));
-    const Bounds all = JointBounds(channels);
-    return all.white > all.black ? LevelRange{all.black, all.white} : LevelRange();
+    const Bounds all = JointBounds(FindBounds(CountColors(image), pixels * 5 / 1000, pixels * 995 / 1000));
+    const int max = ColorMax(image);
+    return all.white > all.black ? LevelRange{all.black, std::min(all.white, max)} : LevelRange{0, max};
 }

@@ -54,6 +54,8 @@ TEST(AutoLevel, LeavesWhatHasNothingToStretch)
         {"one value, 16-bit grey", 16, {900, 900, 900}},
         {"black", 8, {0, 0, 0}},
         {"one palette colour", 8, {90, 90, 90}},
+        {"black and white", 8, {0, 255, 255, 0}},
+        {"the full range of 12 bits", 12, {0, 2000, 4095}},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
@@ -78,20 +80,16 @@ TEST(AutoLevel, EachChannelForItselfAutoContrastAllAlike)
     EXPECT_EQ(StoredPixel(contrast, 1, 0), 0x0080ffu);
 }
 
-// Unused palette entries don't count. Auto level changes the palette, auto contrast the indices.
+// Unused palette entries don't count, and the new colours needn't have been in the palette.
 TEST(AutoLevel, PaletteImages)
 {
-    const PackedDib before = Row(8, {50, 100, 151});
-    PackedDib level = before, contrast = before;
-    ASSERT_TRUE(DibAutoLevel(level, 0, 1));
-    ASSERT_TRUE(DibAutoContrast(contrast, 0, 1));
-    EXPECT_EQ(RedOf(level), (std::vector{0, 127, 255}));
-    EXPECT_EQ(RedOf(contrast), (std::vector{0, 127, 255}));
-    EXPECT_EQ(StoredPixel(level, 1, 0), 100u);
-    EXPECT_TRUE(IsGrayscaleDib(contrast));
-
-    PackedDib few = Row(4, {0x37, 0x37}); // 3 and 7: the colours 51 and 119 of the ramp
-    ASSERT_TRUE(DibAutoContrast(few, 0, 1));
-    EXPECT_EQ(StoredPixel(few, 0, 0), 0u);
-    EXPECT_EQ(StoredPixel(few, 1, 0), 15u);
+    for (const auto routine : {DibAutoLevel, DibAutoContrast}) {
+        PackedDib image = Row(8, {7, 8, 9});
+        for (RgbQuad& color : image.EditPalette())
+            color = {255, 255, 255};
+        for (uint8_t index = 7; const uint8_t level : {50, 100, 151})
+            image.EditPalette()[index++] = {level, level, level};
+        ASSERT_TRUE(routine(image, 0, 1));
+        EXPECT_EQ(RedOf(image), (std::vector{0, 127, 255}));
+    }
 }
