@@ -156,8 +156,8 @@ uint8_t QuantNetwork::FindColor(Color color) const
 bool DibColorQuantize(PackedDib& image, int bits, Progress& progress)
 {
     if (!IsPaletteOr24(image) || bits == image.BitCount() || (bits != 24 && PaletteEntries(bits) == 0)) return false;
-    const PackedDib colors = ExpandDibTo24(image);
-    if (bits == 24) {
+    PackedDib colors = ExpandDibTo24(image);
+    if (bits == 24 || (bits == 8 && HasOnlyGray(colors) && DibToGray(colors))) { // grey needs no other palette
         image = colors;
         return true;
     }

@@ -1,5 +1,6 @@
 #include "process/choicedlg.h"
 
+#include "base/packeddib.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 
@@ -42,7 +43,9 @@ CColorBitsDlg::CColorBitsDlg(QWidget* parent, int bits)
 
 CClrQuantDlg::CClrQuantDlg(QWidget* parent, int bits)
     : CChoiceDlg(parent, "IDD_CLRQUANT", u"Color Bits"_s, {{u"1 bit"_s, 1}, {u"8 bits"_s, 8}, {u"24 bits"_s, 24}},
-                 bits == 1 || bits == 8 ? bits : 24)
+                 bits == 1 || bits == 8                   ? bits
+                 : PixelKindOf(bits) == PixelKind::Gray16 ? 8
+                                                          : 24)
 {
 }
 

@@ -101,23 +101,13 @@ struct Layout {
     int shift = 0;
 };
 
-template <class Sample> bool IsGray(const PackedDib& image)
-{
-    const auto rows = ReadRows<Bgr<Sample>>(image);
-    for (int64_t y = 0; y < image.Height(); ++y)
-        for (const Bgr<Sample>& pixel : std::span(rows[y], size_t(image.Width())))
-            if (pixel.blue != pixel.green || pixel.green != pixel.red) return false;
-    return true;
-}
-
 // Cameras without colour may deliver three equal samples for each pixel: one of them is enough.
 Layout LayoutOf(const PackedDib& image, bool monochrome, bool zeroPadding)
 {
     Layout layout{.bits = image.BitCount()};
     if (layout.bits > 16) {
         layout.bits /= 3;
-        const bool isGray = monochrome && (layout.bits > 8 ? IsGray<uint16_t>(image) : IsGray<uint8_t>(image));
-        layout.planes = isGray ? 1 : 3;
+        layout.planes = monochrome && HasOnlyGray(image) ? 1 : 3;
     }
     if (zeroPadding && layout.planes == 1 && layout.bits > 8) layout.shift = 16 - layout.bits;
     return layout;
