@@ -3,12 +3,12 @@
 #include "base/packeddib.h"
 #include "image/curves.h"
 
-// Curves, input range and threshold. All are for images of 1, 4, 8 and 24 bits; palette images change their palette.
-// They return false, and leave the image alone, for other formats.
+// Curves, input range and threshold, for every pixel format. Levels are those of the image: 0..4095 where a sample has
+// 12 bits. Palette images change their palette.
 
 using CurveTables = std::array<CurveTable, 4>; // for all channels first, then red, green and blue
 
-// Grey palettes and those of 1 and 4 bits go through the first curve only.
+// Grey palettes and those of 1 and 4 bits go through the first curve only. Deep samples lie between its levels.
 bool DibApplyCurves(PackedDib& image, const CurveTables& curves);
 
 struct LevelRange {
@@ -16,7 +16,7 @@ struct LevelRange {
     bool operator==(const LevelRange&) const = default;
 };
 
-// Stretches the range to 0..255. Where high equals low, it is raised by one.
+// Stretches the range to all levels. Where high equals low, it is raised by one.
 bool DibMapRange(PackedDib& image, LevelRange range);
 
 // The range that cuts off half a percent of the pixels at each end; the full one when the image has nothing to stretch.
@@ -27,5 +27,5 @@ bool DibBinarize(PackedDib& image, int threshold);
 int DibMedianLuminance(const PackedDib& image);
 
 enum class HistogramChannel { Red = 1, Green = 2, Blue = 3, Luminance = 4 };
-using LevelCounts = std::array<int64_t, 256>;
+using LevelCounts = std::vector<int64_t>; // for each level
 LevelCounts DibChannelHistogram(const PackedDib& image, HistogramChannel channel);

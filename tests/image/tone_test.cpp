@@ -52,6 +52,31 @@ TEST(Curves, MasterFirstThenTheChannel)
     EXPECT_EQ(RgbAt(gray, 0, 0), (Rgb{100, 100, 100})) << "it stays grey, and inverted";
 }
 
+// A curve that rises slowly stays on each of its 256 levels for a while; deep samples may not.
+TEST(Curves, DeepSamplesLieBetweenTheLevels)
+{
+    CurveTables curves;
+    curves.fill(IdentityCurve());
+    for (const int bits : {12, 16, 30, 48}) {
+        PackedDib image = Noise(40, 30, bits);
+        DibApplyCurves(image, curves);
+        EXPECT_TRUE(SameImage(image, Noise(40, 30, bits))) << bits;
+    }
+    curves[0] = Through({{0, 20}, {255, 122}}); // rises by 0.4
+    std::vector<int> samples(4096);
+    std::iota(samples.begin(), samples.end(), 0);
+    PackedDib image = Row(12, samples);
+    DibApplyCurves(image, curves);
+    for (int x = 0; x < 4096; ++x)
+        EXPECT_NEAR(RgbAt(image, x, 0)[0], (20 + 0.4 * x * 255 / 4095) * 4095 / 255, 5) << x;
+
+    curves[0].fill(0);
+    std::fill(curves[0].begin() + 128, curves[0].end(), 255);
+    image = Row(16, {127 * 257, 128 * 257});
+    DibApplyCurves(image, curves);
+    EXPECT_TRUE(SameImage(image, Row(16, {0, 65535}))) << "a jump stays one";
+}
+
 TEST(Range, Stretches)
 {
     PackedDib image = Row(24, {50, 100, 150, 200, 201}), cut = Row(24, {49, 50, 51});
@@ -59,6 +84,11 @@ TEST(Range, Stretches)
     EXPECT_TRUE(SameImage(image, Row(24, {0, 0, 127, 255, 255})));
     DibMapRange(cut, {50, 50});
     EXPECT_TRUE(SameImage(cut, Row(24, {0, 0, 255})));
+    for (const int bits : {12, 36}) {
+        PackedDib deep = Row(bits, {999, 1500, 3001});
+        DibMapRange(deep, {1000, 3000});
+        EXPECT_TRUE(SameImage(deep, Row(bits, {0, 1023, 4095}))) << bits;
+    }
 }
 
 TEST(Range, BestFitSparesTheBrightestChannel)
@@ -70,12 +100,13 @@ TEST(Range, BestFitSparesTheBrightestChannel)
     DibFilterColor(image, ColorChannel::Blue);
     EXPECT_EQ(DibAutoRange(image), (LevelRange{0, 253}));
     EXPECT_EQ(DibAutoRange(Row(24, {9, 9})), LevelRange());
+    EXPECT_EQ(DibAutoRange(Row(12, {9, 9})), (LevelRange{0, 4095}));
 }
 
 TEST(Binarize, TiesAndRowsThatEndInsideAByte)
 {
     for (const int bits : {8, 24})
-        for (const int threshold : {128, 200}) {
+        for (const int threshold : {128, 200, 228}) {
             PackedDib image = Row(bits, {0, 0, 0, 0, 0, 0, 0, threshold - 1, threshold + 1, threshold});
             ASSERT_TRUE(DibBinarize(image, threshold));
             ASSERT_EQ(image.BitCount(), 1);
@@ -83,6 +114,12 @@ TEST(Binarize, TiesAndRowsThatEndInsideAByte)
             EXPECT_EQ(RgbAt(image, 8, 0)[0], 255);
             EXPECT_EQ(RgbAt(image, 9, 0)[0], threshold > 128 ? 255 : 0);
         }
+    for (const int bits : {12, 36}) {
+        PackedDib deep = Row(bits, {2999, 3001, 3000});
+        ASSERT_TRUE(DibBinarize(deep, 3000));
+        EXPECT_EQ((Rgb{RgbAt(deep, 0, 0)[0], RgbAt(deep, 1, 0)[0], RgbAt(deep, 2, 0)[0]}), (Rgb{0, 255, 255})) << bits;
+    }
+    EXPECT_EQ(DibMedianLuminance(Row(16, {100, 40000, 50000})), 39999);
     EXPECT_EQ(DibMedianLuminance(Row(24, {0, 0, 255, 255})), 254);
     EXPECT_EQ(DibMedianLuminance(Row(24, {0, 0, 0, 255, 255})), 1);
 }
@@ -113,6 +150,17 @@ TEST(Quantize, LearnsTheColorsOfTheImage)
                 EXPECT_NEAR(RgbAt(image, 400, 99)[i], i == 2 ? 255 : 0, 3) << bits;
             }
         }
+}
+
+TEST(Quantize, GreyGetsTheRamp)
+{
+    Progress progress;
+    PackedDib gray = Noise(40, 30, 24);
+    DibToGray(gray);
+    PackedDib image = ExpandDibTo24(gray), lines = Row(1, {0x55});
+    ASSERT_TRUE(DibColorQuantize(image, 8, progress) && DibColorQuantize(lines, 8, progress));
+    EXPECT_TRUE(SameImage(image, gray));
+    EXPECT_TRUE(IsGrayscaleDib(lines));
 }
 
 TEST(Quantize, TinyImagesAndRefusals)

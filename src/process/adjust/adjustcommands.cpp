@@ -88,15 +88,15 @@ void RegisterAdjustCommands(CommandTable& table)
     // clang-format off
     AddImageCommands(table, {
         {30882, "ids_menucolorquantize", "image.mode", 110, RunColorQuantizeDialog},
-        {30908, "ids_pdbinary", "image.mode", 120, For(kPaletteOr24, RunBinaryDialog)},
+        {30908, "ids_pdbinary", "image.mode", 120, RunBinaryDialog},
         {30910, "ids_pdpseudocolor", "image.mode", 130, For(kNoDeepGray, RunPseudoColorDialog), "color-gradient"},
         {30894, "ids_extractcolor", "image.mode", 200, For(kNoDeepGray, WithChannel("ids_extractcolor", DibExtractColor))},
         {30893, "ids_filtercolor", "image.mode", 210, For(kNoDeepGray, WithChannel("ids_filtercolor", DibFilterColor))},
 
         {30889, "ids_pdbcadj", "image.adjust", 100, RunBrightnessDialog, "colors-luma"},
         {30892, "ids_pdgammaadj", "image.adjust", 110, RunGammaDialog},
-        {30906, "ids_pdrange", "image.adjust", 120, For(kPaletteOr24, RunRangeDialog), "adjustlevels"},
-        {30884, "ids_pdcurve", "image.adjust", 130, For(kPaletteOr24, RunCurveDialog), "adjustcurves"},
+        {30906, "ids_pdrange", "image.adjust", 120, RunRangeDialog, "adjustlevels"},
+        {30884, "ids_pdcurve", "image.adjust", 130, RunCurveDialog, "adjustcurves"},
         {30890, "ids_pdcoloradj", "image.adjust", 140, For(kPaletteOr24, RunColorDialog), "adjustrgb", nullptr, IsNoDeepColor, WhyNoDeepColor},
         {30891, "ids_pdhmsadj", "image.adjust", 150, For(kPaletteOr24, RunHmsDialog), nullptr, nullptr, IsNoDeepColor, WhyNoDeepColor},
 

@@ -16,6 +16,21 @@ LevelHistograms CountLevelHistograms(const PackedDib& image)
     return histograms;
 }
 
+namespace {
+
+// Five to eight; every second has its number.
+std::vector<PlotTick> LevelTicks(int topLevel)
+{
+    constexpr int kSteps[] = {50, 100, 200, 500, 1000, 2000, 5000, 10000};
+    const int step = *std::ranges::find_if(kSteps, [=](int candidate) { return 9 * candidate > topLevel; });
+    std::vector<PlotTick> ticks;
+    for (int level = 0; level <= topLevel; level += step)
+        ticks.push_back({double(level), level % (2 * step) == 0 ? QString::number(level) : QString()});
+    return ticks;
+}
+
+} // namespace
+
 CLevelPlot::CLevelPlot(LevelHistograms histograms) : m_histograms(std::move(histograms))
 {
     SetLabelPoints(8);
@@ -36,11 +51,11 @@ void CLevelPlot::DrawGraph(QPainter& painter)
                 {top / 4},
                 {0, u"0"_s}},
                {.length = 6});
-    DrawXTicks(painter, {{0, u"0"_s}, {50}, {100, u"100"_s}, {150}, {200, u"200"_s}, {250}}, {.length = 6});
+    DrawXTicks(painter, LevelTicks(TopLevel()), {.length = 6});
     for (int channel = 0; const LevelCounts& counts : m_histograms) {
         const QColor color = CurveColor(m_histograms.size() == 1 ? PlotChannel::Red : PlotChannel(channel++));
         DrawCurve(
-            painter, 256, [&](int level) { return double(counts[size_t(level)]); }, color);
+            painter, TopLevel() + 1, [&](int level) { return double(counts[size_t(level)]); }, color);
     }
 }
 
@@ -58,7 +73,7 @@ bool CLevelPlot::HitsLevel(QPoint point, int level) const
 
 int CLevelPlot::LevelAt(int x) const
 {
-    return std::clamp(int(ValueAtX(x)), 0, 255);
+    return std::clamp(int(ValueAtX(x)), 0, TopLevel());
 }
 
 // ---- Range
@@ -104,7 +119,7 @@ void CRangeCtrl::mouseMoveEvent(QMouseEvent* event)
                                               : Qt::SizeHorCursor);
     }
     if (m_drag == Part::Both) {
-        const int offset = std::clamp(int(ValueAtX(x) - ValueAtX(m_pressedX)), -low, 255 - high);
+        const int offset = std::clamp(int(ValueAtX(x) - ValueAtX(m_pressedX)), -low, TopLevel() - high);
         SetRange(low + offset, high + offset);
     } else {
         SetRange(LevelAt(x), m_drag == Part::Low ? high : low); // past the other marker, it takes that one's role

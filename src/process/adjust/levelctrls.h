@@ -11,12 +11,13 @@ LevelHistograms CountLevelHistograms(const PackedDib& image);
 class CLevelPlot : public CPlot {
 public:
     explicit CLevelPlot(LevelHistograms histograms);
+    int TopLevel() const { return int(m_histograms.front().size()) - 1; }
     QSize sizeHint() const override { return {530, 200}; }
     QSize minimumSizeHint() const override { return {530, 100}; }
 
 protected:
     QMargins PlotMargins() const override { return {72, 6, 16, 20}; }
-    PlotView View() const override { return {.top = double(m_largest)}; }
+    PlotView View() const override { return {.right = double(TopLevel()), .top = double(m_largest)}; }
     void DrawGraph(QPainter& painter) override;
 
     void DrawLevel(QPainter& painter, int level) const;
@@ -51,7 +52,7 @@ private:
     Part PartAt(QPoint point) const;
     int HighMarker() const { return std::max(m_range.high, m_range.low + 1); }
 
-    LevelRange m_range;
+    LevelRange m_range{0, TopLevel()};
     Part m_drag = Part::None;
     LevelRange m_pressedRange;
     int m_pressedX = 0;
@@ -73,6 +74,6 @@ protected:
     void mouseReleaseEvent(QMouseEvent*) override { m_dragging = false; }
 
 private:
-    int m_threshold = 255;
+    int m_threshold = TopLevel();
     bool m_dragging = false;
 };

@@ -31,9 +31,9 @@ Survey<Levels> SurveyImage(Shell& shell, const char* text, const PackedDib& imag
     });
 }
 
-CNumEdit* AddLevelEdit(QBoxLayout& row, const char* name, const QString& text, int level)
+CNumEdit* AddLevelEdit(QBoxLayout& row, const char* name, const QString& text, const CLevelPlot& plot, int level)
 {
-    auto* edit = new CNumEdit(0, 255, CNumEdit::Policy::Undo);
+    auto* edit = new CNumEdit(0, plot.TopLevel(), CNumEdit::Policy::Undo);
     edit->setObjectName(QLatin1String(name));
     edit->SetValue(level);
     auto* label = new QLabel(text);
@@ -51,13 +51,13 @@ public:
         auto* row = new QHBoxLayout;
         Content()->addLayout(row);
         Content()->addWidget(m_plot, 1);
-        m_low = AddLevelEdit(*row, "low", u"&Low:"_s, 0);
-        m_high = AddLevelEdit(*row, "high", u"&High:"_s, 255);
+        m_low = AddLevelEdit(*row, "low", u"&Low:"_s, *m_plot, 0);
+        m_high = AddLevelEdit(*row, "high", u"&High:"_s, *m_plot, m_plot->TopLevel());
         row->addStretch();
         AddButton(*row, "bestfit", u"Best Fit"_s, [this, range = survey.bestFit] { Choose(range); });
         AddButton(*row, "invert", u"Invert"_s, [this] { Session().Preview(InPlace(DibInvert)); }); // only to look at
         AddButton(*row, "update", u"Update"_s, [this] { Preview(); });
-        AddButton(*row, "reset", u"Reset"_s, [this] { Choose({}); });
+        AddButton(*row, "reset", u"Reset"_s, [this] { Choose({0, m_plot->TopLevel()}); });
 
         connect(m_plot, &CRangeCtrl::Changed, this, &CRangeDlg::Preview);
         connect(m_plot, &CRangeCtrl::Dragged, this, &CRangeDlg::ShowLevels);
@@ -110,7 +110,7 @@ public:
         auto* row = new QHBoxLayout;
         Content()->addLayout(row);
         Content()->addWidget(m_plot, 1);
-        m_edit = AddLevelEdit(*row, "threshold", u"&Threshold:"_s, survey.bestFit);
+        m_edit = AddLevelEdit(*row, "threshold", u"&Threshold:"_s, *m_plot, survey.bestFit);
         row->addStretch();
         AddButton(*row, "bestfit", u"Best Fit"_s, [this, level = survey.bestFit] { m_edit->SetValue(level); });
 

@@ -1,5 +1,6 @@
 #include "image/adjust.h"
 #include "image/colormaps.h"
+#include "image/composite.h"
 #include "image/dib.h"
 #include "image/quantize.h"
 #include "image/resample.h"
@@ -10,6 +11,7 @@
 #include "process/adjust/levelctrls.h"
 #include "process/adjust/register.h"
 #include "process/previewdlg.h"
+#include "process/register.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/settings.h"
@@ -30,12 +32,15 @@ namespace {
 enum {
     kQuantize = 30882,
     kCurve = 30884,
+    kAutoLevel = 30885,
+    kAutoContrast = 30886,
     kBrightness = 30889,
     kColor = 30890,
     kHms = 30891,
     kGamma = 30892,
     kFilterColor = 30893,
     kExtractColor = 30894,
+    kInvert = 30895,
     kRotate = 30899,
     kSize = 30903,
     kRange = 30906,
@@ -173,16 +178,57 @@ TEST_F(AdjustCommands, OkRecordsWhatWasShownAndCancelNothing)
     EXPECT_EQ(profile.GetProfileInt(u"pddll/ImageScale"_s, u"Method"_s, 0), 4);
 }
 
+// Whichever way the numbers are computed: a filter, a composite or a file finds them in the pixels.
+TEST_F(AdjustCommands, GreyStaysGreyAndLooksLikeTheSameSceneInColor)
+{
+    RegisterImageCommands(table);
+    const struct {
+        int number;
+        User user;
+    } rows[] = {
+        {kAutoLevel, {}},
+        {kAutoContrast, {}},
+        {kInvert, {}},
+        {kBrightness, [](QDialog& dialog) { Type(dialog, "value0", "50"); }},
+        {kGamma, [](QDialog& dialog) { Field(dialog, "value0").SetValue(1.7); }},
+        {kRange, [](QDialog& dialog) { Type(dialog, "low", "90"); }},
+        {kCurve,
+         [](QDialog& dialog) {
+             Drag(*dialog.findChild<CPlot*>(), {{128, 200}});
+         }},
+        {kBinary, [](QDialog&) {}},
+    };
+    PackedDib plain = original;
+    DibToGray(plain);
+    for (const PackedDib& gray : {plain, Noise(40, 30, 12), Noise(40, 30, 16)})
+        for (const auto& row : rows) {
+            SCOPED_TRACE(std::to_string(gray.BitCount()) + " bits, " + std::to_string(row.number));
+            const auto inColor = [](const PackedDib& image) {
+                if (IsDeepColorDib(image)) return image;
+                return image.Kind() == PixelKind::Gray16 ? DeepGrayToColor(image) : ExpandDibTo24(image);
+            };
+            Open(gray);
+            Use(row.number, row.user);
+            const PackedDib result = Still().Image();
+            EXPECT_EQ(Steps(), 2u);
+            EXPECT_TRUE(row.number == kBinary || result.BitCount() == gray.BitCount());
+            EXPECT_TRUE(result.BitCount() != 8 || IsGrayscaleDib(result));
+
+            Open(inColor(gray));
+            Use(row.number, row.user);
+            EXPECT_TRUE(SameImage(inColor(result), inColor(Still().Image())));
+        }
+}
+
 TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
 {
     Open(Noise(8, 8, 12));
-    for (const int number :
-         {kCurve, kRange, kBinary, kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
+    for (const int number : {kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
         Use(number, [](QDialog&) { FAIL(); });
         EXPECT_EQ(std::exchange(messages, {}).size(), 1) << number;
     }
     EXPECT_EQ(Steps(), 1u);
-    Use(kQuantize, [](QDialog& dialog) { PressButton(dialog, "choice8"); }); // as the messages advise
+    Use(kQuantize, [](QDialog&) {}); // as the messages advise; 8 bits are proposed
     EXPECT_TRUE(IsGrayscaleDib(Still().Image()));
     Use(kQuantize, [](QDialog&) {});
     EXPECT_EQ(messages.size(), 1);
