@@ -60,19 +60,22 @@ void CountSamples(const PackedDib& image, SampleCounts& result, CountOptions opt
 
 ImageHistograms ComputeImageHistograms(const PackedDib& image)
 {
-    ImageHistograms result;
-    if (image.Palette().empty() && image.Kind() != PixelKind::Bgr24) return result;
-    std::array<uint32_t, 4 * 256> all{};
-    CountPixels(image, all, false, [](uint32_t* counts, auto color) {
-        ++counts[(36 * color.red + 53 * color.green + 11 * color.blue) / 100];
-        ++counts[256 * ImageHistograms::Red + color.red];
-        ++counts[256 * ImageHistograms::Green + color.green];
-        ++counts[256 * ImageHistograms::Blue + color.blue];
+    const size_t top = size_t(ColorMax(image)), bins = top + 1;
+    std::vector<uint32_t> all(4 * bins);
+    CountPixels(image, all, false, [=](uint32_t* counts, auto color) {
+        const auto add = [=](ImageHistograms::Channel channel, int level) {
+            ++counts[bins * channel + std::min<size_t>(level, top)];
+        };
+        add(ImageHistograms::Luminosity, (36 * color.red + 53 * color.green + 11 * color.blue) / 100);
+        add(ImageHistograms::Red, color.red);
+        add(ImageHistograms::Green, color.green);
+        add(ImageHistograms::Blue, color.blue);
     });
+    ImageHistograms result;
     for (size_t channel = 0; channel < 4; ++channel) {
         ImageHistograms::Levels& counts = result.counts[channel];
-        std::copy_n(all.begin() + 256 * channel, 256, counts.begin());
-        std::partial_sum(counts.begin(), counts.end(), result.cumulative[channel].begin());
+        counts.assign(all.begin() + bins * channel, all.begin() + bins * (channel + 1));
+        std::partial_sum(counts.begin(), counts.end(), std::back_inserter(result.cumulative[channel]));
         result.maximum[channel] = std::ranges::max(counts);
     }
     return result;

@@ -23,12 +23,12 @@ void CountSamples(const PackedDib& image, SampleCounts& result, CountOptions opt
 // The histograms of the histogram dialog.
 struct ImageHistograms {
     enum Channel { Luminosity, Red, Green, Blue };
-    using Levels = std::array<int64_t, 256>;
+    using Levels = std::vector<int64_t>; // for each value of a sample
 
     std::array<Levels, 4> counts{};
     std::array<Levels, 4> cumulative{}; // up to and with the level
     std::array<int64_t, 4> maximum{};
 };
 
-// Of images with 1, 4, 8 or 24 bits; all is 0 for others. Luminosity is 36 % red, 53 % green and 11 % blue.
+// Luminosity is 36 % red, 53 % green and 11 % blue.
 ImageHistograms ComputeImageHistograms(const PackedDib& image);

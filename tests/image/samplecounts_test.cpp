@@ -49,7 +49,11 @@ TEST(ImageHistograms, CountEveryGreyAtItsOwnLevel)
     const ImageHistograms color = ComputeImageHistograms(OneColor(8, 200, 100, 10));
     for (size_t channel = 0; const size_t level : {126, 200, 100, 10})
         EXPECT_EQ(color.counts[channel++][level], 1);
-    EXPECT_EQ(ComputeImageHistograms(Row(48, {5})).maximum[ImageHistograms::Red], 0);
+    for (const int bits : {12, 48}) {
+        const ImageHistograms deep = ComputeImageHistograms(Row(bits, {3000}));
+        for (const ImageHistograms::Levels& counts : deep.counts)
+            EXPECT_EQ(counts.at(3000), 1) << bits;
+    }
 }
 
 TEST(SampleAlong, TakesEachPixelOnTheWayOnce)

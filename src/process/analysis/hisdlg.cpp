@@ -17,13 +17,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Fills the inside of a sunken frame with a column for each level.
-void DrawColumns(QPainter& painter, const QWidget& widget, const std::function<void(QRect column, int level)>& draw)
+// One of them, or several where there are more levels than pixels.
+LevelRange LevelsOfColumn(int column, int columns, int levels)
+{
+    const auto firstOf = [=](int64_t i) { return int(i * levels / columns); };
+    return {firstOf(column), std::max(firstOf(column), firstOf(column + 1) - 1)};
+}
+
+// Fills the inside of a sunken frame with the columns of all levels.
+void DrawColumns(QPainter& painter, const QWidget& widget, int levels,
+                 const std::function<void(QRect column, LevelRange shown)>& draw)
 {
     const QRect inside = widget.rect().adjusted(1, 1, -1, -1);
     for (int i = 0; i < inside.width(); ++i)
-        draw({inside.x() + i, inside.y(), 1, inside.height()}, i * 256 / inside.width());
+        draw({inside.x() + i, inside.y(), 1, inside.height()}, LevelsOfColumn(i, inside.width(), levels));
     qDrawShadePanel(&painter, widget.rect(), widget.palette(), true);
+}
+
+QString TextOf(LevelRange range)
+{
+    return u"%1...%2"_s.arg(range.low).arg(range.high);
 }
 
 } // namespace
@@ -44,11 +57,9 @@ protected:
 
     void DrawGraph(QPainter& painter) override
     {
-        if (View().top == 0)
-            painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, glossan_string("ids_hisdepth"));
         const ImageHistograms::Levels& counts = m_dialog.m_histograms.counts[m_dialog.Channel()];
-        DrawColumns(painter, *this, [&](QRect bar, int level) {
-            bar.setTop(Y(double(counts[size_t(level)])));
+        DrawColumns(painter, *this, m_dialog.Levels(), [&](QRect bar, LevelRange shown) {
+            bar.setTop(Y(double(*std::max_element(&counts[size_t(shown.low)], &counts[size_t(shown.high)] + 1))));
             if (bar.height() > 0) painter.fillRect(bar, TextColor());
         });
         if (!m_drag) return;
@@ -60,19 +71,22 @@ protected:
     void mousePressEvent(QMouseEvent* event) override
     {
         if (event->button() != Qt::LeftButton) return;
-        const int x = event->pos().x(), level = LevelAt(x);
-        m_drag = Drag{x, x, level, level, level};
-        m_dialog.ShowRange(level, level);
+        const int x = event->pos().x();
+        m_drag = Drag{x, x, LevelsAt(x), LevelsAt(x)};
+        m_dialog.ShowRange(m_drag->range);
         update();
     }
 
     void mouseMoveEvent(QMouseEvent* event) override
     {
-        const int level = LevelAt(event->pos().x());
-        if (!m_drag) return m_dialog.ShowLevel(level);
+        const LevelRange levels = LevelsAt(event->pos().x());
+        if (!m_drag) return m_dialog.ShowLevels(levels);
         m_drag->toX = event->pos().x();
-        (level < m_drag->anchor ? m_drag->low : m_drag->high) = level;
-        m_dialog.ShowRange(m_drag->low, m_drag->high);
+        if (levels.low < m_drag->anchor.low)
+            m_drag->range.low = levels.low;
+        else
+            m_drag->range.high = levels.high;
+        m_dialog.ShowRange(m_drag->range);
         update();
     }
 
@@ -89,9 +103,15 @@ protected:
 private:
     struct Drag {
         int fromX, toX;
-        int anchor, low, high; // each end stays where the mouse last was on its side of the anchor
+        LevelRange anchor, range; // each end stays where the mouse last was on its side of the anchor
     };
-    int LevelAt(int x) const { return std::clamp(x * 255 / PlotRect().width(), 0, 255); }
+    LevelRange LevelsAt(int x) const
+    {
+        const int width = PlotRect().width(), levels = m_dialog.Levels();
+        if (levels > width) return LevelsOfColumn(std::clamp(x - PlotRect().x(), 0, width - 1), width, levels);
+        const int level = std::clamp(x * (levels - 1) / width, 0, levels - 1);
+        return {level, level};
+    }
 
     CHisDlg& m_dialog;
     std::optional<Drag> m_drag;
@@ -107,7 +127,8 @@ protected:
     {
         constexpr QRgb kMasks[] = {0xffffff, 0xff0000, 0x00ff00, 0x0000ff};
         QPainter painter(this);
-        DrawColumns(painter, *this, [&](QRect column, int level) {
+        DrawColumns(painter, *this, 256, [&](QRect column, LevelRange shown) {
+            const int level = shown.low;
             painter.fillRect(column, QColor(qRgb(level, level, level) & kMasks[m_dialog.Channel()]));
         });
     }
@@ -157,17 +178,26 @@ ImageHistograms::Channel CHisDlg::Channel() const
     return ImageHistograms::Channel(m_channel->currentIndex());
 }
 
-void CHisDlg::ShowLevel(int level)
+int CHisDlg::Levels() const
 {
-    ShowValues(QString::number(level), m_histograms.counts[Channel()][size_t(level)],
-               m_histograms.cumulative[Channel()][size_t(level)]);
+    return int(m_histograms.counts[0].size());
 }
 
-void CHisDlg::ShowRange(int low, int high)
+int64_t CHisDlg::CountIn(LevelRange range) const
 {
     const ImageHistograms::Levels& upTo = m_histograms.cumulative[Channel()];
-    const int64_t count = upTo[size_t(high)] - (low > 0 ? upTo[size_t(low - 1)] : 0);
-    ShowValues(u"%1...%2"_s.arg(low).arg(high), count, count);
+    return upTo[size_t(range.high)] - (range.low > 0 ? upTo[size_t(range.low - 1)] : 0);
+}
+
+void CHisDlg::ShowLevels(LevelRange shown)
+{
+    const QString text = shown.low == shown.high ? QString::number(shown.low) : TextOf(shown);
+    ShowValues(text, CountIn(shown), CountIn({0, shown.high}));
+}
+
+void CHisDlg::ShowRange(LevelRange range)
+{
+    ShowValues(TextOf(range), CountIn(range), CountIn(range));
 }
 
 void CHisDlg::ShowValues(const QString& level, int64_t count, int64_t partOfTotal)

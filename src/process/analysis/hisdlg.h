@@ -1,6 +1,7 @@
 #pragma once
 
 #include "image/samplecounts.h"
+#include "image/tone.h"
 
 #include <QDialog>
 
@@ -19,8 +20,10 @@ private:
     class CRefGraph;
 
     ImageHistograms::Channel Channel() const;
-    void ShowLevel(int level);
-    void ShowRange(int low, int high);
+    int Levels() const;
+    int64_t CountIn(LevelRange range) const;
+    void ShowLevels(LevelRange shown); // under the mouse
+    void ShowRange(LevelRange range);
     void ShowValues(const QString& level, int64_t count, int64_t partOfTotal);
     void ClearValues();
 

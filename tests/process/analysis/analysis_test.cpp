@@ -94,22 +94,24 @@ bool ShowsPeakAt(const CHistogramCtrl& control, size_t bin)
 
 TEST_F(Analysis, HistogramDialogReadsLevelsAndRanges)
 {
-    CHisDlg dialog(Row(8, {30, 100, 100, 255}));
-    QWidget& graph = *dialog.findChild<QWidget*>(u"graph"_s);
-    graph.setFixedWidth(512); // two pixels are a level
-    const auto after = [&](QEvent::Type type, int x) {
+    CHisDlg dialog(Row(8, {30, 100, 100, 255})), deep(Row(12, {3000, 3001, 4095}));
+    const auto readAfter = [](CHisDlg& shown, QEvent::Type type, int x) {
+        QWidget& graph = *shown.findChild<QWidget*>(u"graph"_s);
+        graph.setFixedWidth(514); // two pixels are a level of 256, and one is eight of 4096
         QMouseEvent event(type, QPoint(x, 9), QPoint(x, 9), Qt::LeftButton, {}, {});
         QApplication::sendEvent(&graph, &event);
         QStringList texts;
         for (const char* name : {"level", "count", "percentile"})
-            texts << dialog.findChild<QLabel*>(QLatin1String(name))->text();
+            texts << shown.findChild<QLabel*>(QLatin1String(name))->text();
         return texts.join(u'|').toStdString();
     };
-    EXPECT_EQ(after(QEvent::MouseMove, 200), "100|2|75.00 %");
+    EXPECT_EQ(readAfter(deep, QEvent::MouseMove, 376), "3000...3007|2|66.67 %");
+    const auto after = [&](QEvent::Type type, int x) { return readAfter(dialog, type, x); };
+    EXPECT_EQ(after(QEvent::MouseMove, 202), "100|2|75.00 %");
     EXPECT_EQ(after(QEvent::MouseMove, 600), "255|1|100.00 %");
-    EXPECT_EQ(after(QEvent::MouseButtonPress, 100), "50...50|0|0.00 %");
-    EXPECT_EQ(after(QEvent::MouseMove, 400), "50...200|2|50.00 %");
-    EXPECT_EQ(after(QEvent::MouseMove, 60), "30...200|3|75.00 %");
+    EXPECT_EQ(after(QEvent::MouseButtonPress, 101), "50...50|0|0.00 %");
+    EXPECT_EQ(after(QEvent::MouseMove, 402), "50...200|2|50.00 %");
+    EXPECT_EQ(after(QEvent::MouseMove, 61), "30...200|3|75.00 %");
     EXPECT_EQ(after(QEvent::MouseButtonRelease, 60), "||");
 }
 
