@@ -66,6 +66,7 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     info.timestamp = frame.timestamp;
     info.frameNumber = frame.number;
     info.mosaic = frame.mosaic;
+    info.monochrome &= !frame.isTinted;
     info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
     info.binning *= TotalBin(geometry);
     if (const double ratio = geometry.SensorRatio(); ratio > 0) {

@@ -36,7 +36,7 @@ CaptureContext LiveCamera::Context() const
     info.model = model.name;
     if (KindOf(model.type) != CameraKind::Library || model.type == CameraDeviceType::His)
         info.serialNumber = model.serialNumber; // the others of these have none of their own
-    info.monochrome = model.monochrome || Get(CameraOptionCode::Gray) != 0;
+    info.monochrome = (model.monochrome || Get(CameraOptionCode::Gray) != 0) && !Get(CameraOptionCode::PseudoColorMap);
     if (m_services.Astronomy()) {
         const auto celsius = [this](CameraOptionCode option) {
             return Range(option) ? QString::number(Get(option) / 10.0, 'f', 1) : QString();

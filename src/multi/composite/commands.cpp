@@ -27,7 +27,7 @@ class DyeTint : public ViewLayer {
 public:
     DyeTint(CScopeView& view, LiveCamera& camera, QRgb color)
         : ViewLayer(LayerOrder::Signs),
-          m_tap(AddVideoTap(view, camera, [color](CameraFrame& frame) { TintImageBits(frame.image, color); }))
+          m_tap(AddVideoTap(view, camera, [color](CameraFrame& frame) { TintFrame(frame, color); }))
     {
     }
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}

@@ -101,7 +101,7 @@ void LiveCompositeDlg::OnLiveFrame(CameraFrame& frame)
     const QRgb color = m_captureColor;
     m_worker->SetLiveFrame(IsCompositeSourceImage(image) ? image : ExpandDibTo24(image), color != kNoChannelWaits);
     m_frameFits = true;
-    if (color != kNoChannelWaits) TintImageBits(image, color);
+    if (color != kNoChannelWaits) TintFrame(frame, color);
 }
 
 void LiveCompositeDlg::RequestRecompose()

@@ -1,6 +1,7 @@
 #include "multi/composite/videotap.h"
 
 #include "capture/playbacksource.h"
+#include "image/composite.h"
 #include "view/scopeview.h"
 
 std::shared_ptr<TapHold> AddVideoTap(CScopeView& view, LiveCamera& camera, FrameTap tap)
@@ -10,6 +11,12 @@ std::shared_ptr<TapHold> AddVideoTap(CScopeView& view, LiveCamera& camera, Frame
     auto hold = playback->Taps().Add(TapOrder::Display, TapPicture::Playback, std::move(tap));
     playback->Refresh();
     return hold;
+}
+
+void TintFrame(CameraFrame& frame, QRgb color)
+{
+    TintImageBits(frame.image, color);
+    frame.isTinted = color != kUntinted;
 }
 
 void RefreshVideoTaps(CScopeView& view)

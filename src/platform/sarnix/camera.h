@@ -102,6 +102,7 @@ struct CameraFrame {
     int64_t exposureTime = 0; // with which this frame was taken
     int gain = 0;
     std::optional<MosaicPattern> mosaic; // the Bayer pattern of a raw colour picture
+    bool isTinted = false;               // shown in a colour that the camera didn't see
 };
 
 // A still, taken separately from the stream.

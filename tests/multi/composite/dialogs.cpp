@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "capture/live/videoframe.h"
 #include "capture/playbacksource.h"
+#include "image/composite.h"
 #include "image/convert.h"
 #include "modal.h"
 #include "multi/composite/compositedlg.h"
@@ -11,6 +12,7 @@
 #include "multi/listwindow.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
+#include "view/save/saverun.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
@@ -256,6 +258,29 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
     live->Close();
     EXPECT_FALSE(dialog->IsOpen());
     EXPECT_TRUE(Newest().CanEditImage());
+}
+
+TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
+{
+    auto mono = std::make_shared<PluggedCamera>();
+    mono->model.monochrome = true;
+    cameras[u"a"_s] = mono;
+    shell.CreateChildFrame(new CVideoFrame(shell, *live));
+    CScopeView& video = Newest();
+    Open().SendFrame(90);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    for (const QRgb expected : {qRgb(90, 90, 90), qRgb(0, 90, 0)}) {
+        SCOPED_TRACE(expected);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return ColorIn(video) == expected; }));
+        TakePicture(shell.GetServices().profile, video, [&](const Picture& picture) {
+            const PixelValue pixel = PixelAt(picture.image, 1, 1);
+            EXPECT_EQ(qRgb(pixel.red, pixel.green, pixel.blue), expected);
+            EXPECT_TRUE(IsCompositeSourceImage(picture.image));
+        });
+        const auto green = ChooseColor("Green");
+        EXPECT_TRUE(RunCommand(kDyeing));
+        mono->SendFrame(90);
+    }
 }
 
 TEST_F(Composite, CapturesThePausedFrameOfAVideoWithoutItsTint)

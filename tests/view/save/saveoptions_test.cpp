@@ -1,6 +1,8 @@
 #include "view/save/saveoptions.h"
 #include "widgets/numedit.h"
 
+#include "image/convert.h"
+#include "image/dib.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/save/batchsavedlg.h"
@@ -132,4 +134,7 @@ TEST(CaptureOptions, MonochromePicturesHaveOneChannelOrThree)
         EXPECT_EQ(CaptureOptions{.singleChannel = false}.Apply(picture, true).BitCount(), three);
         EXPECT_EQ(CaptureOptions{.singleChannel = true}.Apply(picture, false).BitCount(), bits);
     }
+    PackedDib negative(4, 2, 8);
+    DibInvert(negative);
+    EXPECT_TRUE(IsGrayscaleDib(CaptureOptions{.singleChannel = true}.Apply(negative, true)));
 }
