@@ -101,7 +101,8 @@ QString Accounts::RoleOf(const QString& name)
 // Another copy of the program may have changed it since the login.
 TUserEntry Accounts::CurrentUser()
 {
-    return {m_user.name, m_isLoggedIn ? RoleOf(m_user.name) : QString()};
+    m_user.role = m_isLoggedIn ? RoleOf(m_user.name) : QString();
+    return m_user;
 }
 
 void Accounts::RequireAdministrator()

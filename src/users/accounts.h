@@ -37,7 +37,7 @@ public:
     void Login(const QString& name, const QString& password); // from then on, WriteAuditLog writes
     // Logs out after all rows that wait. False: they aren't written yet, and another call tries again.
     bool LogoutAtExit();
-    const TUserEntry& User() const { return m_user; } // as at the login
+    const TUserEntry& User() const { return m_user; } // with the role that was last asked for
     TUserEntry CurrentUser();                         // with the role of now; none once the user was deleted
     void RequireAdministrator();
 

@@ -12,6 +12,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
+#include <QGuiApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -86,18 +87,29 @@ void RegisterAccounts(CommandTable& table, Accounts& accounts)
         {31694, "ids_menurestoreusers", 110, nullptr, OnRestore, true},
     };
     for (const auto& row : rows) {
-        const bool isAllowed = !row.isForAdministrators || accounts.User().IsAdministrator();
+        const auto isAllowed = [&accounts, isForAll = !row.isForAdministrators] {
+            return isForAll || accounts.User().IsAdministrator();
+        };
         table.Add(Command{
             .id = {CommandOwner::App, row.number},
             .text = row.text,
             .menu = "account",
             .order = row.order,
             .run = [&accounts, run = row.run](const Target& target) { run(target.shell, accounts); },
-            .enabled = [isAllowed](const Target&) { return isAllowed; },
+            .enabled = [isAllowed](const Target&) { return isAllowed(); },
             .icon = row.icon,
-            .hint = [isAllowed](const Target&) { return isAllowed ? QString() : glossan_string("ids_noright"); },
+            .hint = [isAllowed](const Target&) { return isAllowed() ? QString() : glossan_string("ids_noright"); },
         });
     }
+
+    // The menu shows what the user may do now. Its commands report a database that can't be read.
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &accounts,
+                     [&accounts](Qt::ApplicationState state) {
+                         try {
+                             if (state == Qt::ApplicationActive) accounts.CurrentUser();
+                         } catch (const Failure&) {
+                         }
+                     });
 
     const auto logOf = [](const Target& target) { return static_cast<const CSyslogFrame*>(target.window); };
     table.Add(StatusField{566, {WindowKind::Log}, "Page: 00000/00000", [logOf](const Target& target) {

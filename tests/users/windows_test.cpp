@@ -90,6 +90,16 @@ TEST(AccountMenu, AnOperatorChangesOnlyTheOwnPasswordAndMayBackUp)
     EXPECT_EQ(SqliteConnection({lab.Path("users.bak")}).Number("SELECT COUNT(*) FROM Log;"), 2);
 }
 
+TEST(AccountMenu, FollowsARoleThatAnotherCopyOfTheProgramGivesOrTakes)
+{
+    LabWithMenu lab(u"bob"_s);
+    for (const char* role : {"A", "S"}) {
+        SqliteConnection(lab.file).Execute("UPDATE User SET Role = ? WHERE Name = 'bob';", {QLatin1String(role)});
+        emit qApp->applicationStateChanged(Qt::ApplicationActive);
+        EXPECT_EQ(IsEnabled(lab.Row(kLogCommand), {lab}), *role == 'A');
+    }
+}
+
 TEST(AccountMenu, TheListFollowsAddingAndDeleting)
 {
     Lab lab;
