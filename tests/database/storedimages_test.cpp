@@ -139,7 +139,7 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     DbDeleteRecords(Other(), DbReadRecords(Other(), {1}));
     Change(view);
     EXPECT_FALSE(Save(m_shell, view));
-    EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_dbimagegone"_s);
     EXPECT_TRUE(opened.IsModified());
 
     Do(Disconnect);

@@ -62,7 +62,7 @@ bool IsSameValue(const QVariant& a, const QVariant& b)
 QByteArray LockBlob(CDb& db, const QString& id)
 {
     CRecordset row(db.Connection(), BuildLockingSelect(u"CVAL"_s, "TBIMGTX", {u"CID = ?"_s, {id}}, db.Family()));
-    if (!row.Next()) throw Failure("ids_dbgone");
+    if (!row.Next()) throw Failure("ids_dbimagegone");
     return row.Bytes(0);
 }
 

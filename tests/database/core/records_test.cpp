@@ -82,7 +82,7 @@ TEST_P(OnServer, AnImageIsSavedBackUnlessItsRecordIsGone)
     EXPECT_EQ(DbReadBlob(*db, images[1]).data, "edited");
 
     DbDeleteRecords(*ConnectDb(settings), DbReadRecords(*db, {id}));
-    EXPECT_EQ(FailureKeyOf([&] { DbUpdateImageBlob(*db, {"late", images[1]}, Md5Of("edited")); }), "ids_dbgone");
+    EXPECT_EQ(FailureKeyOf([&] { DbUpdateImageBlob(*db, {"late", images[1]}, Md5Of("edited")); }), "ids_dbimagegone");
     EXPECT_EQ(FailureKeyOf([&] { DbReadBlob(*db, images[1]); }), "ids_dbgone");
     EXPECT_EQ(FailureKeyOf([&] { WriteCellValue(*db, id, ColInt, 1ll, {}); }), "ids_dbgone");
     EXPECT_EQ(FailureKeyOf([&] { DbReplaceFile(*db, id, ColFile, {"late", {}, u"a.txt"_s}, {}); }), "ids_dbgone");
