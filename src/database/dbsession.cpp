@@ -1,6 +1,7 @@
 #include "database/dbsession.h"
 
 #include "database/core/schema.h"
+#include "database/odbc/database.h"
 #include "database/odbc/dbexception.h"
 #include "database/odbcsource.h"
 #include "database/password.h"
@@ -26,6 +27,7 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
     m_busy = true;
     const auto idle = qScopeGuard([this] {
         m_busy = false;
+        m_lastUse.start();
         QMetaObject::invokeMethod(
             this,
             [this] {
@@ -36,8 +38,26 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
     WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, m_end, std::move(work));
 }
 
+// Servers and routers end a connection that has not been used for hours. What the user has typed since then is not to
+// be lost with it, so a new one takes its place, unless the columns have changed.
+void DbSession::RenewAfterIdling(QWidget* parent)
+{
+    if (!IsOpen() || !m_lastUse.hasExpired(m_idleTimeoutMs)) return;
+    const std::shared_ptr<CDb> db = m_db;
+    Wait(parent, "ids_dbwaiting", db, [db] {
+        try {
+            DbQueryInt(db->Connection(), {u"SELECT COUNT(*) FROM TBCFGPZ"_s});
+        } catch (const CDBException&) { // seen by IsOpen
+        }
+    });
+    if (db->IsOpen()) return;
+    const std::shared_ptr<CDb> renewed = Open(parent, [settings = db->Settings()] { return ConnectDb(settings); });
+    if (renewed->Columns() == db->Columns()) m_db = renewed;
+}
+
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 {
+    RenewAfterIdling(parent);
     if (!IsOpen()) throw Failure(m_db ? "ids_dblost" : "ids_dbnotconnected");
     const std::shared_ptr<CDb> db = m_db;
     Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] {

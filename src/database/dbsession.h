@@ -4,6 +4,7 @@
 #include "database/core/db.h"
 
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QObject>
 
 // The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
@@ -47,6 +48,7 @@ public:
     // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
     bool IsBusy() const { return m_busy; }
     void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
+    void SetIdleTimeout(int ms) { m_idleTimeoutMs = ms; }     // after which the connection may have been ended
     // The program is being terminated: the server gets no more than this time for all that it is still asked.
     void EndSoon();
 
@@ -68,6 +70,7 @@ signals:
 
 private:
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
+    void RenewAfterIdling(QWidget* parent);
     static void AskAboutLoss(QWidget* parent, const DbLoss& loss);
     void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
@@ -78,7 +81,8 @@ private:
 
     Services& m_services;
     std::shared_ptr<CDb> m_db;
-    int m_cancelTimeoutMs = 4000;
+    int m_cancelTimeoutMs = 4000, m_idleTimeoutMs = 60'000;
+    QElapsedTimer m_lastUse;
     QDeadlineTimer m_end{QDeadlineTimer::Forever};
     bool m_busy = false;
 };

@@ -204,6 +204,20 @@ TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
     EXPECT_EQ(Cells(3), u"typed"_s);
 }
 
+TEST_P(StoredImages, AConnectionThatEndedWhileIdleCostsNothingTyped)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{.value = u"old"_s}}});
+    const CDbFrame* frame = &Frame();
+    m_database.Session().SetIdleTimeout(0);
+    EndConnections();
+    EditCell(0, 3, u"typed"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+    EXPECT_EQ(&Frame(), frame);
+    Do(Refresh);
+    EXPECT_EQ(Cells(3), u"typed"_s);
+}
+
 TEST_P(StoredImages, StayUnsavedWhenTheServerGoesAway)
 {
     Relay relay(m_server.Settings().server);
