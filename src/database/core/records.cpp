@@ -35,12 +35,19 @@ QString ShortenFileName(const QString& name, int characters)
     return ShortenFileName(name, [characters](const QString& shorter) { return shorter.size() <= characters; });
 }
 
+// MySQL's text columns have no room for the characters that UTF-16 writes in two units.
+QString StorableFileName(QString name, DbmsFamily family)
+{
+    static const QRegularExpression rare(u"[\\x{10000}-\\x{10FFFF}]"_s);
+    return family == FamilyMySql ? name.replace(rare, u"_"_s) : name;
+}
+
 // Gives the new file's id.
 QString DbInsertBlob(CDb& db, const DbBlob& blob)
 {
     const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    db.Connection().Execute(
-        {u"INSERT INTO TBIMGTX VALUES (?, ?, ?)"_s, {id, ShortenFileName(blob.fileName, kKeyTextLength), blob.data}});
+    const QString name = ShortenFileName(StorableFileName(blob.fileName, db.Family()), kKeyTextLength);
+    db.Connection().Execute({u"INSERT INTO TBIMGTX VALUES (?, ?, ?)"_s, {id, name, blob.data}});
     return id;
 }
 
@@ -48,7 +55,7 @@ QString DbInsertBlob(CDb& db, const DbBlob& blob)
 QString DbStoreFileValue(CDb& db, const DbBlob& file)
 {
     if (file.data.isEmpty()) return u""_s;
-    const QString name = QString(file.fileName).replace(u'*', u'_');
+    const QString name = StorableFileName(file.fileName, db.Family()).replace(u'*', u'_');
     return DbInsertBlob(db, file) + u'*' + ShortenFileName(name, kKeyTextLength - kFileIdLength - 1);
 }
 

@@ -24,7 +24,8 @@ DbBlob ReadFileToBlob(const QString& path); // throws for an empty file, too
 QString SafeFileName(const QString& storedName);
 
 DbBlob DbReadBlob(CDb& db, const QString& id);
-void DbUpdateImageBlob(CDb& db, const DbBlob& image, const QVariant& known); // known: Md5Of the bytes
+// known: Md5Of the bytes. Throws "ids_dbimagegone" in place of "ids_dbgone".
+void DbUpdateImageBlob(CDb& db, const DbBlob& image, const QVariant& known);
 
 void CheckImageCount(DbmsFamily family, size_t images); // throws when CIMAGE can't hold so many
 // values: one for each of the columns after the fixed ones. Gives the ids of the images.
