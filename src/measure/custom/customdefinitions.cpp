@@ -62,6 +62,17 @@ template <class Set, class Action> void ForEachList(Set& set, Action action)
     action(set.presets);
 }
 
+// What tells whether two entries of a list are the same thing.
+template <class Record> const auto& KeyOf(const Record& record)
+{
+    if constexpr (requires { record.guid; })
+        return record.guid;
+    else if constexpr (requires { record.type; })
+        return record.type;
+    else
+        return record.name;
+}
+
 } // namespace
 
 CustomDefinitions::CustomDefinitions(Services& services) : m_services(services)
@@ -96,7 +107,7 @@ void CustomDefinitions::Store(const DefinitionSet& set)
     ForEachList(set, [this](const auto& list) {
         ListFile& stored = FileOf(list);
         const QByteArray bytes = WriteDefinitions(list);
-        if (bytes == stored.bytes) return;
+        if (bytes == stored.bytes && !stored.file.HasNews()) return;
         stored.file.Write(bytes);
         stored.bytes = bytes;
     });
@@ -104,13 +115,19 @@ void CustomDefinitions::Store(const DefinitionSet& set)
 
 void CustomDefinitions::Set(DefinitionSet set)
 {
-    set.Normalize();
+    DefinitionSet before = m_set;
+    for (DefinitionSet* each : {&before, &set}) {
+        ForEachList(*each, [this]<class Record>(std::vector<Record>& list) {
+            FileOf(list).file.TakeNews(list, ReadDefinitions<Record>, KeyOf<Record>);
+        });
+        each->Normalize();
+    }
     if (set == m_set) return;
     try {
         Store(set);
     } catch (const Failure&) {
         // The lists refer to each other: with some new and some old, the next start would drop what doesn't fit.
-        Guarded([this] { Store(m_set); });
+        Guarded([&] { Store(before); });
         throw;
     }
     for (size_t i = 0; i < StatisticRows().size(); ++i)

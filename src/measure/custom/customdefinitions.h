@@ -17,7 +17,9 @@ public:
     void Load(); // at start-up
 
     const DefinitionSet& Get() const { return m_set; }
-    void Set(DefinitionSet set); // is normalized, and stored before it counts; throws a Failure when that fails
+    // Is normalized, and stored before it counts; throws a Failure when that fails. What another copy of the program
+    // has defined meanwhile is taken over.
+    void Set(DefinitionSet set);
     void SaveColumnWidth(const ListColumn& column, int width); // as dragged in the list, so without a signal
 
 signals:

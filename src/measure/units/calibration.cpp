@@ -44,7 +44,7 @@ void Calibration::Save()
     profile.Set(kUnitSpacing, m_units.unitSpacing);
     profile.Set(kCurrentObjective, m_currentObjective);
     Guarded([this] {
-        m_unitFile.TakeNews(m_units, &UnitTable::units, UnitTable::kMaxUnits, LoadUnitFile);
+        m_unitFile.TakeNews(m_units, LoadUnitFile, &LengthUnit::name, UnitTable::kMaxUnits, &UnitTable::units);
         m_unitFile.Write(SaveUnitFile(m_units));
     });
     Guarded([this] { Write(m_table); });
@@ -52,7 +52,8 @@ void Calibration::Save()
 
 void Calibration::Write(MagnificationTable& table)
 {
-    m_magnFile.TakeNews(table, &MagnificationTable::entries, MagnificationTable::kMaxEntries, LoadCalibrationTable);
+    m_magnFile.TakeNews(table, LoadCalibrationTable, &MagnificationEntry::name, MagnificationTable::kMaxEntries,
+                        &MagnificationTable::entries);
     m_magnFile.Write(SaveCalibrationTable(table));
 }
 

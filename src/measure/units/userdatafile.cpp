@@ -15,7 +15,13 @@ void UserDataFile::ReadWith(const std::function<void(const QByteArray&)>& read)
 QByteArray UserDataFile::Stored() const
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
-    return QFileInfo(path).isFile() ? ReadWholeFile(path) : QByteArray();
+    return m_mayWrite && QFileInfo(path).isFile() ? ReadWholeFile(path) : QByteArray();
+}
+
+bool UserDataFile::HasNews() const
+{
+    const QByteArray stored = Stored();
+    return !stored.isEmpty() && stored != m_known;
 }
 
 void UserDataFile::Write(const QByteArray& bytes)

@@ -4,7 +4,8 @@
 #include "base/paths.h"
 
 #include <algorithm>
-#include <vector>
+#include <functional>
+#include <limits>
 
 // A per-user data file: read at start-up, written as a whole. A damaged one is renamed and
 // reported, so that the next write doesn't destroy it.
@@ -21,24 +22,27 @@ public:
     // No bytes: no file. Throws a Failure, also when the file that is there could neither be read nor renamed.
     void Write(const QByteArray& bytes);
 
-    // Another copy of the program may have written the file since this one did. What that one has added to a list, or
-    // changed where this one hasn't, goes into the value before it is written.
-    template <class Value, class Entry>
-    void TakeNews(Value& value, std::vector<Entry> Value::*list, size_t maxEntries,
-                  Value (*read)(const QByteArray&)) const
+    // Another copy of the program may write the file, too.
+    bool HasNews() const; // it has since this one did
+    // What that one has added to a list, or changed where this one hasn't, goes into the value before it is written.
+    template <class Value, class Key, class ListOf = std::identity>
+    void TakeNews(Value& value, Value (*read)(const QByteArray&), Key key,
+                  size_t maxEntries = std::numeric_limits<size_t>::max(), ListOf listOf = {}) const
     {
-        const QByteArray stored = Stored();
-        if (stored.isEmpty() || stored == m_known) return;
+        if (!HasNews()) return;
         try {
-            const Value known = m_known.isEmpty() ? Value() : read(m_known), theirs = read(stored);
-            const auto isKnown = [&](const Entry& entry) { return std::ranges::count(known.*list, entry) > 0; };
-            for (const Entry& news : theirs.*list) {
-                const auto same = std::ranges::find(value.*list, news.name, &Entry::name);
+            const Value known = m_known.isEmpty() ? Value() : read(m_known), theirs = read(Stored());
+            auto& list = std::invoke(listOf, value);
+            const auto isKnown = [&](const auto& entry) {
+                return std::ranges::count(std::invoke(listOf, known), entry) > 0;
+            };
+            for (const auto& news : std::invoke(listOf, theirs)) {
+                const auto same = std::ranges::find(list, std::invoke(key, news), key);
                 if (isKnown(news)) continue;
-                if (same != (value.*list).end() && isKnown(*same))
+                if (same != list.end() && isKnown(*same))
                     *same = news;
-                else if (same == (value.*list).end() && (value.*list).size() < maxEntries)
-                    (value.*list).push_back(news);
+                else if (same == list.end() && list.size() < maxEntries)
+                    list.push_back(news);
             }
         } catch (const Failure&) { // damaged: nothing to take
         }
@@ -46,7 +50,7 @@ public:
 
 private:
     void ReadWith(const std::function<void(const QByteArray&)>& read);
-    QByteArray Stored() const; // empty: no file
+    QByteArray Stored() const; // empty: no file that can be read
     const ProgramPaths& m_paths;
     QString m_extension;
     QByteArray m_known; // as this copy has read or written it last

@@ -194,6 +194,40 @@ TEST_F(Definitions, AreStoredTogetherOrNotAtAll)
     EXPECT_TRUE(failures.isEmpty());
 }
 
+TEST_F(Definitions, TwoCopiesOfTheProgramKeepEachOthers)
+{
+    CustomDefinitions one(m_test.services), other(m_test.services);
+    one.Set(Everything());
+    other.Load();
+    const auto change = [](CustomDefinitions& definitions, const std::function<void(DefinitionSet&)>& edit) {
+        DefinitionSet set = definitions.Get();
+        edit(set);
+        definitions.Set(set);
+    };
+    change(one, [](DefinitionSet& set) {
+        set.AddColumn(u"Of one"_s);
+        set.AddCalculation({{}, {}, "one", {0, set.columns.back().guid}, M::Arc});
+        set.objectTypes[0].name = u"Renamed"_s;
+        set.presets.clear();
+    });
+    change(other, [](DefinitionSet& set) {
+        set.AddCalculation({{}, {}, "other", {0, set.columns[1].guid}, M::Arc});
+        set.presets.push_back({u"Of other"_s, set.layout});
+        set.columns.erase(set.columns.begin());
+    });
+    change(one, [](DefinitionSet& set) { set.AddRow(u"Of one"_s); });
+
+    CustomDefinitions next(m_test.services);
+    next.Load();
+    const DefinitionSet& set = next.Get();
+    EXPECT_EQ(set.objectTypes[0].name, u"Renamed"_s);
+    EXPECT_TRUE(set.IsColumnNameTaken(u"Of one"_s) && set.IsRowNameTaken(u"Of one"_s));
+    EXPECT_TRUE(std::ranges::count(set.presets, u"Of other"_s, &ColumnPreset::name));
+    for (const QByteArray code : {"one", "other"})
+        EXPECT_EQ(std::ranges::count(set.calculations, code, &LuaCodeObject::code), 1) << code.toStdString();
+    EXPECT_EQ(one.Get(), set);
+}
+
 TEST_F(Definitions, LeaveTheSheetAsItWasWithoutTheirFolder)
 {
     const ProgramPaths nowhere(u"program"_s, {u"product"_s, u"file"_s}, m_test.folder.path());
