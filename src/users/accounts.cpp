@@ -140,9 +140,9 @@ void Accounts::ChangeUser(const TUserEntry& user, const QString& role, const QSt
     const QString digest = PasswordDigest(password);
     if (password.isEmpty()) {
         if (user.IsAdmin()) return;
-        // Who may not change a role can't bring back an earlier one of their own.
+        // One that wasn't changed here may have been elsewhere, since the dialog was opened.
         RequireUserFound(m_db.Execute("UPDATE User SET Role = IIF(?, ?, Role) WHERE Name = ?;",
-                                      {qint64(MayChangeRole(user)), role, user.name}));
+                                      {qint64(role != user.role), role, user.name}));
         LogUserChange("ids_modrole", user.name, RoleOf(user.name));
     } else if (role != user.role) {
         RequireUserFound(

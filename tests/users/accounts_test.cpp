@@ -125,6 +125,14 @@ TEST(Accounts, RolesOfNowDecide)
     EXPECT_EQ(FailureKeyOf([&] { lab.accounts->RequireAdministrator(); }), "ids_noright");
 }
 
+TEST(Accounts, ARoleThatWasNotChangedDoesNotReplaceANewOne)
+{
+    Lab lab; // the administrator has opened a dialog for the operator
+    SqliteConnection(lab.file).Execute("UPDATE User SET Role = 'S' WHERE Name = 'bob';");
+    lab.accounts->ChangeUser({u"bob"_s, u"O"_s}, u"O"_s, {});
+    EXPECT_EQ(lab.Roles(), "admin=A|bob=S");
+}
+
 TEST(PasswordPolicy, NeedsEveryClassAndListsAllRules)
 {
     const FakeShell texts;
