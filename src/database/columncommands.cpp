@@ -13,13 +13,6 @@
 
 namespace {
 
-bool IsSameTable(const ColumnList& before, const ColumnList& after)
-{
-    return std::ranges::equal(before, after, [](const ColumnConfig& a, const ColumnConfig& b) {
-        return a.id == b.id && a.decimals == b.decimals;
-    });
-}
-
 // A change of the table itself ends with a new connection and a new window: the frame is gone then.
 enum class Outcome { Done, Failed, NewWindow };
 

@@ -52,7 +52,9 @@ void DbSession::RenewAfterIdling(QWidget* parent)
     });
     if (db->IsOpen()) return;
     const std::shared_ptr<CDb> renewed = Open(parent, [settings = db->Settings()] { return ConnectDb(settings); });
-    if (renewed->Columns() == db->Columns()) m_db = renewed;
+    if (!IsSameTable(renewed->Columns(), db->Columns())) return;
+    renewed->SetColumns(db->Columns()); // as the window shows them
+    m_db = renewed;
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)

@@ -76,6 +76,13 @@ std::vector<int> VisibleColumns(const ColumnList& columns)
     return visible;
 }
 
+bool IsSameTable(const ColumnList& a, const ColumnList& b)
+{
+    return std::ranges::equal(a, b, [](const ColumnConfig& one, const ColumnConfig& other) {
+        return one.id == other.id && one.kind == other.kind && one.decimals == other.decimals;
+    });
+}
+
 bool IsFindColumn(const ColumnConfig& column)
 {
     return column.visible && !IsImageColumn(column) && (IsTypedKind(column.kind) || IsDateKind(column.kind));

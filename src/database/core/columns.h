@@ -60,6 +60,7 @@ bool IsImageColumn(const ColumnConfig& column);
 int FindColumnById(const ColumnList& columns, const QString& id);     // -1: none
 int FindColumnByListIndex(const ColumnList& columns, int listColumn); // likewise
 std::vector<int> VisibleColumns(const ColumnList& columns);           // their indexes, as the list shows them
+bool IsSameTable(const ColumnList& a, const ColumnList& b);           // however its columns are shown
 bool IsFindColumn(const ColumnConfig& column);                        // the find box offers it
 bool IsSortColumn(const ColumnConfig& column);
 
