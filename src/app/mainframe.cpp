@@ -75,7 +75,9 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
 CMainFrame::~CMainFrame()
 {
     if (isVisible() && !isFullScreen()) SaveLayout(); // the program is terminated without closing the window
-    delete m_area;                                    // the child windows use this object up to their end
+    // What is being typed counts now: where it goes to is gone when the fields are deleted.
+    if (QWidget* field = QApplication::focusWidget()) field->clearFocus();
+    delete m_area; // the child windows use this object up to their end
 }
 
 CScopeView* CMainFrame::OpenImageWindow(NewImage image)

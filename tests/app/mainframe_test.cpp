@@ -3,6 +3,7 @@
 #include "app/mainwindow.h"
 #include "app/statusfields.h"
 #include "base/files.h"
+#include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "heldfile.h"
 #include "modal.h"
@@ -452,6 +453,19 @@ TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
     ASSERT_TRUE(HasWindows(1));
     EXPECT_EQ(m_window.failures, QStringList());
+}
+
+TEST(Program, CanBeTerminatedWhileANameIsBeingTyped)
+{
+    const QTemporaryDir folder;
+    const MainWindow window(folder.path(), true);
+    window.frame->resize(1200, 600); // has room for the whole toolbar
+    window.frame->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window.frame));
+    QLineEdit* name = window.frame->findChild<CTargetBox*>()->lineEdit();
+    name->setFocus();
+    ASSERT_TRUE(name->hasFocus());
+    name->insert(u"M\u00fcller 1"_s); // a notice says how files will have it
 }
 
 TEST(Program, RowsHaveUniqueNumbersAndMenusAndIconsThatExist)
