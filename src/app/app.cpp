@@ -18,6 +18,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
+#include <QSessionManager>
 #include <QStandardPaths>
 #include <clocale>
 #include <cstdio>
@@ -199,6 +200,8 @@ void CApp::CreateMainFrame()
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
+    QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
+                     [&frame](QSessionManager& session) { OnSessionEnds(session, frame); });
     frame.ShowAtStart();
 }
 

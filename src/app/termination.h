@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QSocketNotifier>
+#include <QWidget>
 #include <functional>
 
 // Turns SIGTERM, SIGINT and SIGHUP into a call on the window's thread, so that the program can close its files; the
@@ -15,3 +16,11 @@ public:
 private:
     QSocketNotifier m_notifier{QSocketNotifier::Read};
 };
+
+// The user logs out: asks what to save before the session goes on, since the desktop soon ends under a later question.
+// Session: QSessionManager.
+template <class Session> void OnSessionEnds(Session& session, QWidget& frame)
+{
+    if (!session.allowsInteraction()) return; // it may only want to know how to start the program again
+    frame.close() ? session.release() : session.cancel();
+}

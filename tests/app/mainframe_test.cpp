@@ -2,6 +2,7 @@
 
 #include "app/mainwindow.h"
 #include "app/statusfields.h"
+#include "app/termination.h"
 #include "base/files.h"
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
@@ -346,6 +347,34 @@ TEST_F(MainFrame, ClosingAsksAboutUnsavedWorkAndKeepsItOnCancel)
     EXPECT_EQ(questions, 1);
     EXPECT_TRUE(m_frame.isVisible());
     EXPECT_EQ(m_frame.Windows().size(), 2);
+}
+
+TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndIsGivenUpOnCancel)
+{
+    struct Session {
+        bool allowsInteraction() const { return mayAsk; }
+        void release() { goesOn = true; }
+        void cancel() { goesOn = false; }
+        bool mayAsk;
+        std::optional<bool> goesOn{};
+    };
+    m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
+    const auto logOut = [&](bool mayAsk, QMessageBox::StandardButton answer) {
+        int questions = 0;
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+            ++questions;
+            box.button(answer)->click();
+        });
+        Session session{mayAsk};
+        OnSessionEnds(session, m_frame);
+        EXPECT_EQ(questions, int(mayAsk));
+        return session.goesOn;
+    };
+    EXPECT_EQ(logOut(false, QMessageBox::Discard), std::nullopt);
+    EXPECT_EQ(logOut(true, QMessageBox::Cancel), false);
+    EXPECT_EQ(m_frame.Windows().size(), 1);
+    EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
+    EXPECT_EQ(m_frame.Windows().size(), 0);
 }
 
 // The result of a job may come while the question is on the screen.
