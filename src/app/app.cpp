@@ -218,7 +218,6 @@ void CApp::OnStartedAgain(const QStringList& files)
     if (!m_program) return m_forwardedFiles.append(files);
     Guarded([&] {
         m_program->Frame().ComeToFront();
-        for (const QString& file : files)
-            m_program->Frame().OpenPath(file);
+        m_program->Frame().OpenFromOutside(files);
     });
 }

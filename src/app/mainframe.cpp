@@ -152,6 +152,17 @@ void CMainFrame::ComeToFront()
     activateWindow();
 }
 
+// Another program knows nothing of a dialog that is open here. It is about the picture behind it, which a new one would
+// cover: the user would take that for the one that he changes or saves.
+void CMainFrame::OpenFromOutside(const QStringList& files)
+{
+    constexpr std::chrono::milliseconds kRetry(200);
+    if (QApplication::activeModalWidget())
+        return QTimer::singleShot(kRetry, this, [=, this] { Guarded([&] { OpenFromOutside(files); }); });
+    for (const QString& file : files)
+        OpenPath(file);
+}
+
 void CMainFrame::SetStatusText(int field, const QString& text)
 {
     m_fields->SetText(field, text);
@@ -276,8 +287,5 @@ void CMainFrame::dropEvent(QDropEvent* event)
 {
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    Guarded([&] {
-        for (const QString& file : DroppedFiles(*event->mimeData(), m_services.Astronomy()))
-            OpenPath(file);
-    });
+    Guarded([&] { OpenFromOutside(DroppedFiles(*event->mimeData(), m_services.Astronomy())); });
 }

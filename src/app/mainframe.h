@@ -48,6 +48,7 @@ public:
     void SetFullScreen(bool on);
     void ShowAtStart();
     void ComeToFront();
+    void OpenFromOutside(const QStringList& files); // such as those that another program hands over
 
 protected:
     void closeEvent(QCloseEvent* event) override;

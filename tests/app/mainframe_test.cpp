@@ -484,6 +484,19 @@ TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
     EXPECT_EQ(m_window.failures, QStringList());
 }
 
+TEST_F(MainFrame, AFileFromOutsideWaitsForTheDialogAboutAnotherPicture)
+{
+    CScopeView* view = m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
+    QDialog dialog(&m_frame);
+    dialog.setModal(true);
+    dialog.show();
+    m_frame.OpenFromOutside({MakeImage(u"a.png"_s)});
+    QTest::qWait(500);
+    EXPECT_EQ(m_frame.ActiveWindow(), m_frame.WindowOf(view));
+    dialog.close();
+    EXPECT_TRUE(HasWindows(2));
+}
+
 TEST(Program, CanBeTerminatedWhileANameIsBeingTyped)
 {
     const QTemporaryDir folder;
