@@ -126,7 +126,8 @@ bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
     if (!ConfirmClose(*this, views)) return false;
     for (ChildWindow* window : windows)
         if (Windows().contains(window)) m_area->CloseNow(window); // a comparison has gone with its images
-    return true;
+    // One whose own question is still open, as at a logout, closes only when that is answered.
+    return std::ranges::none_of(windows, [this](ChildWindow* window) { return Windows().contains(window); });
 }
 
 ChildWindow* CMainFrame::ActiveWindow()

@@ -393,6 +393,22 @@ TEST_F(MainFrame, ClosingAsksAlsoAboutWhatOpensMeanwhile)
     EXPECT_EQ(m_frame.Windows().size(), 1);
 }
 
+// As when the user logs out: the window that asks can't be closed under its question.
+TEST_F(MainFrame, ClosingEndsAlsoWhileAWindowAsksAlready)
+{
+    const CScopeView* view = m_frame.OpenImageWindow({.image = PackedDib(4, 4, 24)});
+    const auto press = [](QMessageBox::StandardButton button) {
+        return [button](QMessageBox& box) { box.button(button)->click(); };
+    };
+    const WithDialogs<QMessageBox> first([&](QMessageBox& box) {
+        const WithDialogs<QMessageBox> second(press(QMessageBox::Discard));
+        EXPECT_FALSE(m_frame.close());
+        press(QMessageBox::Cancel)(box);
+    });
+    EXPECT_FALSE(m_frame.CloseWindow(m_frame.WindowOf(view)));
+    EXPECT_EQ(m_frame.Windows().size(), 1);
+}
+
 TEST_F(MainFrame, StatesFollowTheWindowInFront)
 {
     const auto action = [&](const QString& text) -> QAction* {
