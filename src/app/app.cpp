@@ -201,7 +201,9 @@ void CApp::CreateMainFrame()
     InstallFailureMessages(&frame);
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
     QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
-                     [&frame](QSessionManager& session) { OnSessionEnds(session, frame); });
+                     [this, &frame](QSessionManager& session) {
+                         OnSessionEnds(session, frame, [this] { m_program->FinishFiles(); });
+                     });
     frame.ShowAtStart();
 }
 

@@ -14,6 +14,7 @@
 #include "camera/trigger/triggerrun.h"
 #include "capture/diagnose.h"
 #include "capture/overlay/register.h"
+#include "capture/record/finishfiles.h"
 #include "capture/register.h"
 #include "count/counting.h"
 #include "count/register.h"
@@ -128,6 +129,12 @@ void Program::ConnectDatabase()
     if (!m_database) return;
     const auto connect = [this] { Guarded([this] { m_database->Session().OnDbConnectMessage(m_frame.get()); }); };
     QMetaObject::invokeMethod(m_frame.get(), connect, Qt::QueuedConnection);
+}
+
+void Program::FinishFiles()
+{
+    m_camera->Close(); // ends a recording
+    ::FinishFiles(*m_runs, *m_camera);
 }
 
 void Program::Terminate()

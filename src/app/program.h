@@ -26,8 +26,9 @@ public:
     explicit Program(Services& services, CameraOpener opener = {}, Accounts* accounts = nullptr);
     ~Program();
 
-    void Terminate(); // ends the event loop without asking the user, who is logging out. Unsaved images are rescued
-    void Exit();      // closes the window and the camera, and stores what is kept for the next start
+    void FinishFiles(); // ends all captures, and waits until they are on the disk
+    void Terminate();   // ends the event loop without asking the user. Unsaved images are rescued
+    void Exit();        // closes the window and the camera, and stores what is kept for the next start
 
     void ConnectDatabase(); // at the end of the start-up, if the user wants it so
 

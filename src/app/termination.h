@@ -17,10 +17,12 @@ private:
     QSocketNotifier m_notifier{QSocketNotifier::Read};
 };
 
-// The user logs out: asks what to save before the session goes on, since the desktop soon ends under a later question.
-// Session: QSessionManager.
-template <class Session> void OnSessionEnds(Session& session, QWidget& frame)
+// The user logs out: asks what to save and finishes the files before the session goes on, since the desktop soon ends
+// under what comes later. Session: QSessionManager.
+template <class Session> void OnSessionEnds(Session& session, QWidget& frame, const std::function<void()>& finishFiles)
 {
     if (!session.allowsInteraction()) return; // it may only want to know how to start the program again
-    frame.close() ? session.release() : session.cancel();
+    if (!frame.close()) return session.cancel();
+    finishFiles();
+    session.release();
 }

@@ -353,9 +353,10 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndIsGivenUpOnCancel)
 {
     struct Session {
         bool allowsInteraction() const { return mayAsk; }
-        void release() { goesOn = true; }
+        void release() { goesOn = finished; }
         void cancel() { goesOn = false; }
         bool mayAsk;
+        bool finished = false;
         std::optional<bool> goesOn{};
     };
     m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
@@ -366,7 +367,7 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndIsGivenUpOnCancel)
             box.button(answer)->click();
         });
         Session session{mayAsk};
-        OnSessionEnds(session, m_frame);
+        OnSessionEnds(session, m_frame, [&] { session.finished = true; });
         EXPECT_EQ(questions, int(mayAsk));
         return session.goesOn;
     };

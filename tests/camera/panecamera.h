@@ -117,6 +117,6 @@ protected:
     std::unique_ptr<CCameraPane> pane;
 
 private:
-    BatchRecord m_batch{shell.GetNaming(), live};
+    BatchRecord m_batch{shell.GetServices().jobs, shell.GetNaming(), live};
     CommandTable m_commands{false};
 };
