@@ -4,32 +4,72 @@
 #include "files/formats/imagefile.h"
 #include "files/formats/storeddepth.h"
 #include "measure/document/blob.h"
+#include "platform/glossan/glossan.h"
 #include "view/commands.h"
-#include "view/imagesource.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/stillimage.h"
+
+#include <bit>
 
 bool ListsImages(const Target& target)
 {
     return target.window && WindowKinds{WindowKind::Browser, WindowKind::Strip}.Has(target.window->Kind());
 }
 
+namespace {
 std::vector<ChosenImage> OpenImages(Shell& shell)
 {
     std::vector<ChosenImage> images;
     for (CScopeView* view : shell.OpenViewList())
-        if (ChosenImage image = ChosenImage::OfView(*view); image.load && image.bitCount)
-            images.push_back(std::move(image));
+        images.push_back(ChosenImage::OfView(*view));
     return images;
+}
+
+int OpenDepth(const ChosenImage& image) // 0 for a file
+{
+    return image.view ? SourceDepth(*image.view->Still()) : 0;
+}
+} // namespace
+
+int SourceDepth(int bitCount, int storedBits)
+{
+    const int bits = std::bit_width(unsigned(SampleMax(bitCount)));
+    return bits < 8 || bitCount == 32 ? 0 : std::max(bits, storedBits);
+}
+
+int SourceDepth(const StillImage& image)
+{
+    return SourceDepth(image.Image().BitCount(), image.Info().storedBits);
+}
+
+std::vector<ChosenImage> MatchingImages(const Target& target)
+{
+    std::vector<ChosenImage> images = ListsImages(target) ? target.ChosenImages() : OpenImages(target.shell);
+    std::erase_if(images, [](const ChosenImage& image) { return !image.load; });
+    int depth = 0;
+    for (const ChosenImage& image : images)
+        if (const int own = OpenDepth(image); own && (!depth || image.view == target.view)) depth = own;
+    std::erase_if(images,
+                  [=](const ChosenImage& image) { return image.view && (!depth || OpenDepth(image) != depth); });
+    return images;
+}
+
+QString MatchingImagesHint(const Target& target)
+{
+    const bool differ = !ListsImages(target) && target.view && OpenImages(target.shell).size() >= 2;
+    return glossan_string(differ ? "ids_needsmatch" : "ids_needsimages");
 }
 
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
 {
     progress.ThrowIfCancelled();
-    const LoadedImage loaded = ValueOrLeave(chosen.load, progress); // how far it is says nothing about the whole
+    LoadedImage loaded = ValueOrLeave(chosen.load, progress); // how far it is says nothing about the whole
+    if (!chosen.view) FitDisplayDepth(loaded.image, loaded.info);
     const bool knowsScale = chosen.view || chosen.scale > 0;
     const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
                       loaded.info.capture.SensorRatio()};
-    return {pitch, WithSampleBits(loaded.image, loaded.info.storedBits)};
+    return {pitch, std::move(loaded.image), loaded.info.storedBits};
 }
 
 Pitch PitchOf(const ImageSource& source)
@@ -52,6 +92,6 @@ CScopeView* OpenResult(Shell& shell, SourceImage result)
     NewImage opened{.image = std::move(result.image), .scale = result.scale};
     opened.info.capture.sensorRatio = result.sensorRatio;
     opened.info.hasCapture = true;
-    FitDisplayDepth(opened.image, opened.info);
+    opened.info.storedBits = result.storedBits;
     return shell.OpenImageWindow(std::move(opened));
 }

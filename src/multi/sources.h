@@ -6,13 +6,23 @@
 
 class ImageSource;
 class Shell;
+class StillImage;
 struct Target;
 
 // Where commands that make one picture of many get their images, and where the result goes.
 
 // The window in front lists images (browser, strip): its selection is what the user has chosen, and nobody asks again.
 bool ListsImages(const Target& target);
-std::vector<ChosenImage> OpenImages(Shell& shell); // all that have pixels to load, in opening order
+
+// The bits of a sample in the file of an image that can be combined with others: 8 or more. 0: it can't. Those with the
+// same depth go together, grey and colour alike.
+int SourceDepth(int bitCount, int storedBits = 0);
+int SourceDepth(const StillImage& image);
+
+// The selection of a window that lists images, or else the open ones in opening order. Of those that are open, only
+// what goes together with the one in front. What files hold shows only when they are read.
+std::vector<ChosenImage> MatchingImages(const Target& target);
+QString MatchingImagesHint(const Target& target); // what is missing where there aren't two; else empty
 
 // What a result takes over from its sources, so that it measures as they do.
 struct Pitch {
@@ -22,11 +32,11 @@ struct Pitch {
 Pitch PitchOf(const ImageSource& source);
 Pitch CommonPitch(const std::vector<Pitch>& pitches); // each number is 0 unless it is the same in all
 
-// An image as it is combined with others: with the numbers that stood in its file, however it is shown.
+// An image as it is combined with others: with the bits that a window shows of it.
 struct SourceImage : Pitch {
     PackedDib image;
+    int storedBits = 0; // as in ImageInfo
 };
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress); // on a worker; throws a Failure
 
-// In an untitled window, shown with the bits that it uses.
-CScopeView* OpenResult(Shell& shell, SourceImage result);
+CScopeView* OpenResult(Shell& shell, SourceImage result); // in an untitled window

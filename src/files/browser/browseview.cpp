@@ -43,7 +43,7 @@ ChosenImage ImageOfItem(const TBrowseItem& item)
     const Thumbnails& known = item.thumbnails;
     ChosenImage image = ImageOfFile(item.Source());
     image.size = known.imageSize;
-    image.bitCount = known.bitCount == 8 && !known.isGray ? 0 : known.bitCount; // commands take 8 bits for grey
+    image.bitCount = known.bitCount == 8 && !known.isGray ? 24 : known.bitCount; // a palette counts as colour
     image.selectionOrder = item.selectionOrder;
     return image;
 }

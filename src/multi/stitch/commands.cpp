@@ -4,9 +4,7 @@
 #include "multi/stitch/workers.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagechooser.h"
-#include "view/scopeview.h"
 #include "view/shell.h"
-#include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
@@ -19,44 +17,14 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int kNamedImages = 15; // a message has to fit on the screen
 
-// A dark image of a 16-bit series is shown with fewer bits than a bright one, and still belongs to it.
-int StoredBitCount(const ChosenImage& image)
-{
-    const StillImage* still = image.view->Still();
-    const int storedBits = still ? still->Info().storedBits : 0;
-    return storedBits && IsDeepColor(image.bitCount) ? 3 * storedBits : image.bitCount;
-}
-
-// Of open images those with the depth of the first suitable one. What files hold shows only when they are read.
-std::vector<ChosenImage> Candidates(const Target& target)
-{
-    std::vector<ChosenImage> candidates;
-    int depth = 0;
-    for (ChosenImage& image : ListsImages(target) ? target.ChosenImages() : OpenImages(target.shell)) {
-        if (!image.load) continue;
-        if (image.view) {
-            const int bitCount = StoredBitCount(image);
-            if (!depth && (bitCount == 8 || bitCount == 24 || IsDeepColor(bitCount))) depth = bitCount;
-            if (bitCount != depth) continue;
-        }
-        candidates.push_back(std::move(image));
-    }
-    return candidates;
-}
-
-bool IsFrom(const Target& target, WindowKind kind)
-{
-    return target.window && target.window->Kind() == kind;
-}
-
 bool HasCandidates(const Target& target)
 {
-    return Candidates(target).size() >= 2;
+    return MatchingImages(target).size() >= 2;
 }
 
 QString HintOf(const Target& target)
 {
-    return HasCandidates(target) ? QString() : glossan_string("ids_needsimages");
+    return HasCandidates(target) ? QString() : MatchingImagesHint(target);
 }
 
 class CHdrDlg : public QDialog {
@@ -98,24 +66,25 @@ void OnStitch(const Target& target)
 {
     Shell& shell = target.shell;
     const bool areChosen = ListsImages(target);
-    std::vector<ChosenImage> images = Candidates(target);
+    std::vector<ChosenImage> images = MatchingImages(target);
     CStitchPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(images)() : images);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) images = sheet.Chosen();
-    const auto worker = IsFrom(target, WindowKind::Browser) ? BatchStitchWorker : StitchImageWorker;
-    JoinAndOpen(shell, "ids_stitching", "ids_stitchleftout", std::bind_front(worker, images, sheet.Options()));
+    JoinAndOpen(shell, "ids_stitching", "ids_stitchleftout",
+                std::bind_front(StitchImageWorker, images, sheet.Options()));
 }
 
 void OnHdr(const Target& target)
 {
-    std::vector<ChosenImage> images = Candidates(target);
+    std::vector<ChosenImage> images = MatchingImages(target);
     if (!ListsImages(target)) {
         CHdrDlg dialog(target.shell.Window(), std::move(images));
         if (dialog.exec() != QDialog::Accepted) return;
         images = dialog.Chosen();
     }
-    const auto worker = IsFrom(target, WindowKind::Browser) ? BatchHdrWorker : HdrWorker;
-    const bool takesLastScale = IsFrom(target, WindowKind::Strip);
+    const auto isFrom = [&](WindowKind kind) { return target.window && target.window->Kind() == kind; };
+    const auto worker = isFrom(WindowKind::Browser) ? BatchHdrWorker : HdrWorker;
+    const bool takesLastScale = isFrom(WindowKind::Strip);
     JoinAndOpen(target.shell, "ids_hdrmerging", "ids_hdrleftout", [=](Progress& progress) {
         JoinedImages result = worker(images, progress);
         if (takesLastScale) result.scale = images.back().scale;

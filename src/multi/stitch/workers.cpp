@@ -4,7 +4,7 @@
 #include "files/formats/storeddepth.h"
 #include "platform/sebrinox/hdr.h"
 
-#include <bit>
+#include <ranges>
 
 namespace {
 struct Loaded : SourceImage {
@@ -34,16 +34,26 @@ std::vector<Loaded> LoadReadable(const std::vector<ChosenImage>& chosen, Progres
     return sources;
 }
 
+bool IsDeep(const PackedDib& image)
+{
+    return SampleMax(image.BitCount()) > 255;
+}
+
 // Deep images get the depth of the deepest.
 std::vector<PackedDib> Images(const std::vector<Loaded>& sources)
 {
     int bits = 0;
     for (const Loaded& source : sources)
-        bits = std::max(bits, int(std::bit_width(unsigned(SampleMax(source.image.BitCount())))));
+        bits = std::max(bits, SourceDepth(source.image.BitCount()));
     std::vector<PackedDib> images;
     for (const Loaded& source : sources)
         images.push_back(WithSampleBits(source.image, bits));
     return images;
+}
+
+int StoredBits(const std::vector<Loaded>& sources)
+{
+    return std::ranges::max(sources | std::views::transform(&Loaded::storedBits));
 }
 
 QStringList TitlesWithout(const std::vector<ChosenImage>& chosen, const std::vector<Loaded>& used)
@@ -65,12 +75,13 @@ JoinedImages StitchLoaded(const std::vector<ChosenImage>& chosen, std::vector<Lo
         corners[source.index] = panorama.corners[index++];
     std::erase_if(sources, [&](const Loaded& source) { return !corners[source.index]; });
     const Pitch pitch = CommonPitch({sources.begin(), sources.end()});
-    return {{pitch, std::move(panorama.image)}, TitlesWithout(chosen, sources), std::move(corners)};
+    return {
+        {pitch, std::move(panorama.image), StoredBits(sources)}, TitlesWithout(chosen, sources), std::move(corners)};
 }
 
 void CheckExposure(const PackedDib& image, const PackedDib& first, const QString& title)
 {
-    if (image.Kind() != first.Kind()) throw Failure("ids_hdrfail");
+    if (image.BitCount() < 8 || IsDeep(image) != IsDeep(first)) throw Failure("ids_hdrfail");
     if (image.Width() != first.Width() || image.Height() != first.Height())
         throw Failure("ids_imagesizemismatch", {title});
 }
@@ -80,7 +91,7 @@ JoinedImages MergeExposures(const std::vector<ChosenImage>& chosen, const std::v
 {
     PackedDib result = dulex_hdr(Images(sources), progress);
     if (!result) throw Failure("ids_hdrfail");
-    return {{Pitch(sources.front()), std::move(result)}, TitlesWithout(chosen, sources), {}};
+    return {{Pitch(sources.front()), std::move(result), StoredBits(sources)}, TitlesWithout(chosen, sources), {}};
 }
 } // namespace
 
@@ -88,16 +99,9 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
 {
     std::vector<Loaded> sources = LoadReadable(chosen, progress);
     std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() < 8; });
-    const PixelKind kind = sources.empty() ? PixelKind::Unsupported : sources.front().image.Kind();
-    std::erase_if(sources, [kind](const Loaded& source) { return source.image.Kind() != kind; });
+    const bool isDeep = !sources.empty() && IsDeep(sources.front().image);
+    std::erase_if(sources, [isDeep](const Loaded& source) { return IsDeep(source.image) != isDeep; });
     return StitchLoaded(chosen, std::move(sources), options, progress);
-}
-
-JoinedImages BatchStitchWorker(const std::vector<ChosenImage>& files, const StitchOptions& options, Progress& progress)
-{
-    std::vector<Loaded> sources = LoadReadable(files, progress);
-    std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() != 24; });
-    return StitchLoaded(files, std::move(sources), options, progress);
 }
 
 JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
@@ -115,7 +119,6 @@ JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& pro
     for (int index = 0; index < std::ssize(files); ++index) {
         Loaded source = LoadIfReadable(files, index, progress);
         if (source.image.IsNull()) continue;
-        if (source.image.BitCount() != 24) throw Failure("ids_hdrfail");
         sources.push_back(std::move(source));
         CheckExposure(sources.back().image, sources.front().image, files[index].title);
     }

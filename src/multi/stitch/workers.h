@@ -10,7 +10,7 @@ struct JoinedImages : SourceImage {
     std::vector<std::optional<QPointF>> corners; // of a panorama: where each of the chosen images lies
 };
 
-// Leaves out what can't be read, has another format than the first, or doesn't join. The scale is the one that all
+// Leaves out what can't be read, doesn't go together with the first, or doesn't join. The scale is the one that all
 // others share.
 JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options,
                                Progress& progress);
@@ -18,7 +18,5 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
 // Leaves out what can't be read. The scale is that of the first.
 JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress);
 
-// The same for the files of the browser, which have to be 24-bit colour: others are left out of a panorama, and end
-// the merging of exposures.
-JoinedImages BatchStitchWorker(const std::vector<ChosenImage>& files, const StitchOptions& options, Progress& progress);
+// The same for the files of the browser, which may be all of a large folder: the first that doesn't fit ends it.
 JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& progress);

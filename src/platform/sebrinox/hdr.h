@@ -5,5 +5,6 @@
 
 // Makes one picture of several exposures of a scene, which shows every part as the exposures that suit it do. They come
 // in any order, without their times, and may be shifted or turned; the result lies like the one of middle brightness.
-// It keeps their bit count. Null unless there are two or more, of one size and one bit count of 8 or more.
+// It keeps their depth, and is grey when all are. Null unless there are two or more, of one size and one depth of 8
+// bits a sample or more.
 PackedDib dulex_hdr(std::vector<PackedDib> images, Progress& progress);

@@ -1,5 +1,6 @@
 #include "platform/sebrinox/series.h"
 
+#include "image/composite.h"
 #include "image/convert.h"
 #include "platform/sebrinox/cvimage.h"
 
@@ -8,10 +9,15 @@
 
 bool MakeComparable(std::vector<PackedDib>& images)
 {
-    const int bitCount = images.front().BitCount();
-    if (bitCount < 8 || std::ranges::count(images, bitCount, &PackedDib::BitCount) != std::ssize(images)) return false;
-    if (bitCount == 32 || (bitCount == 8 && !std::ranges::all_of(images, IsGrayscaleDib)))
-        std::ranges::transform(images, images.begin(), ExpandDibTo24);
+    const int max = SampleMax(images.front().BitCount());
+    const auto differs = [max](const PackedDib& image) { return SampleMax(image.BitCount()) != max; };
+    if (max < 255 || std::ranges::any_of(images, differs)) return false;
+    const auto isGray = [](const PackedDib& image) {
+        return image.Kind() == PixelKind::Gray16 || IsGrayscaleDib(image);
+    };
+    if (!std::ranges::all_of(images, isGray))
+        for (PackedDib& image : images)
+            image = max == 255 ? ExpandDibTo24(image) : isGray(image) ? DeepGrayToColor(image) : image;
     return true;
 }
 

@@ -6,8 +6,8 @@
 
 // What stitching, matching and exposure fusion need of their images. For the code behind this folder's headers only.
 
-// Leaves the images as grey or colour samples of one kind: palettes other than the grey ramp, and 32 bits, become 24
-// bits. False when their bit counts differ.
+// Leaves the images as samples of one kind: grey when all are, else colour of the same depth. False for samples of
+// different depths.
 bool MakeComparable(std::vector<PackedDib>& images);
 
 // The value of white. A camera of 12 bits often fills 16-bit samples only up to 4095.

@@ -34,6 +34,6 @@ struct Panorama {
     std::vector<std::optional<QPointF>> corners;
 };
 
-// The images have one bit count of 8 or more, which the result keeps, and any sizes and order. Of groups that don't
-// touch, the largest is taken. Gives no image when not even two join.
+// The images have one depth of 8 bits a sample or more, which the result keeps, and any sizes and order. It is grey
+// when all are. Of groups that don't touch, the largest is taken. Gives no image when not even two join.
 Panorama dulex_stitch(const StitchOptions& options, std::vector<PackedDib> images, Progress& progress);

@@ -43,7 +43,7 @@ protected:
 TEST_F(EdfOfImages, FusesTheChosenImagesWithTheirScale)
 {
     Open("a", 30, 24, 5e5);
-    Open("grey", 30, 8);
+    Open("deep", 30, 16);
     EXPECT_FALSE(IsEnabled(Row(), Front()));
     Open("b", 30, 24, 5e5);
     Open("wide", 31, 24, 2e5);
@@ -111,7 +111,29 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
     EXPECT_EQ(Front().view->Source().Scale(), 4e6);
 
     browser.selected.push_back(ImageOfFile(browser.all[0].path));
-    EXPECT_FALSE(IsEnabled(Row(), target)) << "until every file is known to have 24 bits";
+    EXPECT_FALSE(IsEnabled(Row(), target)) << "until the depth of every file is known";
+    for (const auto& [bitCount, fits] : {std::pair(8, true), {16, false}, {1, false}}) {
+        browser.selected.back().bitCount = bitCount;
+        EXPECT_EQ(IsEnabled(Row(), target), fits) << bitCount;
+    }
+}
+
+TEST(EdfSlices, GreyOnesGiveAGreyPictureAndDeepOnesShareOneRange)
+{
+    const PackedDib dim = Row(16, {100, 500, 900}), bright = Row(16, {0, 0, 4000});
+    const auto fuse = [](const PackedDib& first, const PackedDib& second) {
+        const auto sliceOf = [](const PackedDib& image) {
+            return ChosenImage{.load = [=](Progress&) { return LoadedImage{image, {}}; }};
+        };
+        Progress progress;
+        return FuseImages({sliceOf(first), sliceOf(second)}, {}, progress).image;
+    };
+    const PackedDib gray = Row(8, {10, 20, 30});
+    EXPECT_TRUE(SameImage(fuse(gray, gray), gray));
+    EXPECT_EQ(fuse(gray, Row(24, {10, 20, 30})).BitCount(), 24);
+    const PackedDib fused = fuse(dim, bright);
+    EXPECT_EQ(fused.BitCount(), 8);
+    EXPECT_NEAR(PixelAt(fused, 2, 0).red, 250, 3);
 }
 
 TEST_F(EdfOfImages, CancelReachesTheFileThatIsBeingReadAndIsToldOf)

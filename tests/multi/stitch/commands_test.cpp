@@ -5,6 +5,7 @@
 #include "multi/listwindow.h"
 #include "multi/stitch/stitchpropertysheet.h"
 #include "multi/stitch/workers.h"
+#include "platform/glossan/glossan.h"
 #include "platform/sebrinox/scene.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -65,23 +66,27 @@ struct StitchCommands : testing::Test {
     }
 };
 
-TEST_F(StitchCommands, OffersTheImagesWithTheDepthOfTheFirstSuitableOne)
+TEST_F(StitchCommands, TheImageInFrontDecidesWhichOnesAreOffered)
 {
-    Open(u"deep grey"_s, Tile(0, 16));
-    Open(u"a"_s, Tile(0));
-    Open(u"grey"_s, Tile(0, 8));
-    EXPECT_FALSE(IsEnabled(StitchCommand(), Front()));
-    EXPECT_FALSE(IsEnabled(HdrCommand(), Front()));
-    Open(u"b"_s, Tile(100));
-    EXPECT_EQ(Offered(), (QStringList{u"a"_s, u"b"_s}));
-}
-
-TEST_F(StitchCommands, OffersTheDarkImagesOfADeepSeriesToo)
-{
-    Open(u"dark"_s, DibOfScene(Blotches({60, 60}, 1), 48, 900));
-    Open(u"12 bits"_s, Tile(0, 36));
-    Open(u"bright"_s, Tile(0, 48));
-    EXPECT_EQ(Offered(), (QStringList{u"dark"_s, u"bright"_s}));
+    const PackedDib dark = DibOfScene(Blotches({60, 60}, 1), 48, 900); // is shown with 10 bits
+    for (const auto& [title, image] : {std::pair(u"1 bit"_s, PackedDib(60, 60, 1)),
+                                       {u"deep grey"_s, Tile(0, 16)},
+                                       {u"12 bits"_s, Tile(0, 36)},
+                                       {u"grey"_s, Tile(0, 8)},
+                                       {u"dark"_s, dark},
+                                       {u"colour"_s, Tile(0)}})
+        Open(title, image);
+    const QStringList eight{u"grey"_s, u"colour"_s}, sixteen{u"deep grey"_s, u"dark"_s};
+    for (const auto& [inFront, offered] :
+         {std::pair(0, sixteen), {1, sixteen}, {2, {}}, {3, eight}, {4, sixteen}, {5, eight}}) {
+        shell.Activate(shell.Windows()[inFront]);
+        SCOPED_TRACE(inFront);
+        for (const Command& command : {StitchCommand(), HdrCommand()}) {
+            EXPECT_EQ(IsEnabled(command, Front()), !offered.isEmpty());
+            EXPECT_EQ(command.hint(Front()), offered.isEmpty() ? glossan_string("ids_needsmatch") : QString());
+        }
+        EXPECT_EQ(Offered(), offered);
+    }
 }
 
 TEST_F(StitchCommands, OpensTheCalibratedMosaicAndNamesWhatWasLeftOut)
@@ -174,15 +179,35 @@ TEST_F(StitchCommands, HdrOfTheStripHasTheScaleOfTheLast)
     EXPECT_EQ(Front().view->Source().Scale(), 777);
 }
 
-TEST(StitchWorkers, TakeOnlyColourFilesOfTheBrowser)
+TEST(StitchWorkers, GreyStaysGreyAndJoinsColourOfItsDepth)
 {
     Progress progress;
-    const ChosenImage gray = Listed(Tile(0, 8)), left = Listed(Tile(0)), small = Listed(PackedDib(9, 9, 24));
-    const JoinedImages mosaic = BatchStitchWorker({gray, left, Listed(Tile(100))}, {}, progress);
-    EXPECT_EQ(mosaic.image.Width(), 260);
-    EXPECT_EQ(mosaic.leftOut.size(), 1);
-    EXPECT_EQ(FailureKeyOf([&] { BatchHdrWorker({gray, gray}, progress); }), "ids_hdrfail");
+    for (const auto& [left, right, joined] :
+         {std::array{8, 8, 8}, {8, 24, 24}, {12, 12, 12}, {16, 16, 16}, {16, 48, 48}, {36, 12, 36}}) {
+        SCOPED_TRACE(left + 100 * right);
+        const PackedDib truth = DibOfScene(Blotches({260, 120}, 1), joined, SampleMax(joined));
+        const auto stitched = StitchImageWorker({Listed(Tile(0, left)), Listed(Tile(100, right))}, {}, progress);
+        EXPECT_TRUE(SameImage(stitched.image, truth));
+        const auto merged = HdrWorker({Listed(Tile(0, left)), Listed(Tile(0, right))}, progress);
+        EXPECT_TRUE(SameImage(merged.image, Tile(0, joined)));
+    }
+}
 
+TEST(StitchWorkers, ADarkSeriesLooksAsItDoesInItsFiles)
+{
+    Progress progress;
+    const auto faint = [](int left, int white) {
+        return Listed(DibOfScene(Blotches({260, 120}, 1).colRange(left, left + 160), 16, white));
+    };
+    const JoinedImages joined = StitchImageWorker({faint(0, 3000), faint(100, 3000)}, {}, progress);
+    EXPECT_EQ(std::pair(joined.image.BitCount(), joined.storedBits), std::pair(12, 16));
+}
+
+TEST(StitchWorkers, AFolderIsNotReadOnlyToBeRefused)
+{
+    Progress progress;
+    const ChosenImage left = Listed(Tile(0)), small = Listed(PackedDib(9, 9, 24));
+    EXPECT_EQ(FailureKeyOf([&] { BatchHdrWorker({left, Listed(Tile(0, 16)), left}, progress); }), "ids_hdrfail");
     const ChosenImage unread{.load = [](Progress&) {
         ADD_FAILURE() << "read after the series was refused";
         return LoadedImage();
@@ -194,11 +219,12 @@ TEST(StitchWorkers, TellWhichFilesAreOfNoUse)
 {
     Progress progress;
     const ChosenImage missing = ImageOfFile(u"/nowhere/missing.png"_s), left = Listed(Tile(0));
-    const JoinedImages mosaic = StitchImageWorker({missing, left, Listed(Tile(0, 8)), Listed(Tile(100))}, {}, progress);
+    const JoinedImages mosaic =
+        StitchImageWorker({missing, left, Listed(Tile(0, 16)), Listed(Tile(100))}, {}, progress);
     EXPECT_EQ(mosaic.leftOut, (QStringList{u"missing.png"_s, u"listed"_s}));
     EXPECT_NEAR(mosaic.corners[3].value().x(), 100, 0.1);
     EXPECT_EQ(HdrWorker({left, missing, left}, progress).leftOut, QStringList{u"missing.png"_s});
-    EXPECT_EQ(FailureKeyOf([&] { HdrWorker({left, Listed(Tile(0, 8))}, progress); }), "ids_hdrfail");
+    EXPECT_EQ(FailureKeyOf([&] { HdrWorker({left, Listed(Tile(0, 16))}, progress); }), "ids_hdrfail");
     EXPECT_EQ(FailureKeyOf([&] { HdrWorker({left, Listed(PackedDib(9, 9, 24))}, progress); }), "ids_imagesizemismatch");
     EXPECT_EQ(FailureKeyOf([&] { StitchImageWorker({missing, missing}, {}, progress); }), "ids_stitchfail");
     progress.Cancel();

@@ -51,7 +51,7 @@ TEST(Hdr, LeavesEqualImagesAsTheyAre)
 TEST(Hdr, RefusesImagesThatDifferInSizeOrDepth)
 {
     const cv::Mat scene = Blotches({80, 80}, 3);
-    EXPECT_FALSE(Merge({DibOfScene(scene, 24, 255), DibOfScene(scene, 8, 255)}));
+    EXPECT_FALSE(Merge({DibOfScene(scene, 24, 255), DibOfScene(scene, 16, 255)}));
     EXPECT_FALSE(Merge({DibOfScene(scene, 8, 255), DibOfScene(scene.rowRange(0, 70), 8, 255)}));
 }
 } // namespace
