@@ -78,8 +78,7 @@ void OnDyeing(const Target& target, LiveCamera& camera)
 
 bool CanDye(const CScopeView& view, const LiveCamera& camera)
 {
-    if (!IsVideo(view))
-        return view.CanEditImage() && (view.Still()->Image().Kind() != PixelKind::Gray16 || IsDeepMonoSnap(view));
+    if (!IsVideo(view)) return view.CanEditImage();
     // Deep grey turns into colour, and the frames of a recording must stay of one kind.
     const bool changesKind =
         view.Kind() == ViewKind::Live && camera.Get(CameraOptionCode::BitDepth) > 8 && camera.Model().monochrome;
@@ -101,10 +100,8 @@ CScopeView* ChosenVideo(const Target& target)
 
 bool CanBeChannel(const ChosenImage& image)
 {
-    if (!image.view) return image.bitCount == 8 || image.bitCount == 24 || IsDeepColor(image.bitCount);
-    if (IsVideo(*image.view) || BelongsToComposite(*image.view)) return false;
-    if (IsDeepMonoSnap(*image.view)) return true;
-    return image.view->Still() ? IsCompositeSourceImage(image.view->Still()->Image()) : image.view->HasImage();
+    if (!image.view) return SourceDepth(image.bitCount) > 0;
+    return !IsVideo(*image.view) && !BelongsToComposite(*image.view) && ChannelFormat::Of(*image.view).depth > 0;
 }
 
 bool CanCompose(const Target& target)
@@ -129,7 +126,7 @@ CScopeView* ViewOf(Shell& shell, const ChosenImage& chosen)
     return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});
 }
 
-// Of a window that lists images, those selected, in the order in which they were; else all of the size of the one in
+// Of a window that lists images, those selected, in the order in which they were; else all of the format of the one in
 // front.
 QList<CScopeView*> SourceViews(const Target& target)
 {
@@ -141,7 +138,7 @@ QList<CScopeView*> SourceViews(const Target& target)
             views << ViewOf(target.shell, image);
     } else {
         views = target.shell.OpenViewList();
-        views.removeIf([&](CScopeView* view) { return view->Source().Size() != target.view->Source().Size(); });
+        views.removeIf([&](CScopeView* view) { return ChannelFormat::Of(*view) != ChannelFormat::Of(*target.view); });
     }
     views.removeIf([](CScopeView* view) { return IsVideo(*view); });
     return views;
@@ -182,7 +179,12 @@ void RegisterCompositeCommands(CommandTable& table, LiveCamera& camera)
                       .enabled = [isOpen](const Target& target) { return !isOpen() && CanCompose(target); },
                       .icon = "color-management",
                       .editions = Editions::Microscope,
-                      .alsoIn = {{"browser", 520}, {"strip", 520}}});
+                      .alsoIn = {{"browser", 520}, {"strip", 520}},
+                      .hint =
+                          [isOpen](const Target& target) {
+                              if (isOpen()) return glossan_string("ids_compisopen");
+                              return CanCompose(target) ? QString() : glossan_string("ids_compnosource");
+                          }});
     table.Add(Command{.id = {CommandOwner::View, 31663},
                       .text = "ids_menudyeing",
                       .menu = "process",

@@ -1,6 +1,7 @@
 #include "multi/composite/imagecomposite.h"
 
 #include "files/formats/storeddepth.h"
+#include "image/convert.h"
 #include "multi/composite/adjustbox.h"
 #include "multi/composite/listctrlex.h"
 #include "multi/composite/selectcolordlg.h"
@@ -20,18 +21,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-int StoredBitsOf(const CScopeView& view)
-{
-    return view.Still() ? view.Still()->Info().storedBits : 0;
-}
-
-// What sources must have in common. Files of 16 bits are shown with as few as they use, each with its own number.
-std::tuple<int, int, int> FormatOf(const PackedDib& image, int storedBits)
-{
-    return {image.Width(), image.Height(),
-            IsDeepColor(image.BitCount()) ? std::max(image.BitCount() / 3, storedBits) : 8};
-}
-
 // Back among the source images.
 void TakeOutOfList(CompositeChannel& channel)
 {
@@ -42,11 +31,10 @@ void TakeOutOfList(CompositeChannel& channel)
 
 } // namespace
 
-bool IsDeepMonoSnap(const CScopeView& view)
+ChannelFormat ChannelFormat::Of(const CScopeView& view)
 {
-    if (!view.Still() || view.Still()->Image().Kind() != PixelKind::Gray16) return false;
-    const CaptureInfo& capture = view.Still()->Info().capture;
-    return capture.monochrome && !capture.raw;
+    constexpr int kOfLiveSessions = 8;
+    return {view.Source().Size(), view.Still() ? SourceDepth(*view.Still()) : view.HasImage() ? kOfLiveSessions : 0};
 }
 
 CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<CScopeView*>& views)
@@ -55,16 +43,16 @@ CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<C
     QList<CScopeView*> taken;
     int storedBits = 0;
     for (CScopeView* view : views) {
-        const PackedDib image = IsDeepMonoSnap(*view) ? DeepGrayToColor(view->Still()->Image()) : view->Source().Copy();
-        if (!IsCompositeSourceImage(image)) continue;
-        if (!taken.isEmpty() && FormatOf(image, StoredBitsOf(*view)) !=
-                                    FormatOf(composition.channels.front().image, StoredBitsOf(*taken.front())))
-            continue;
+        const ChannelFormat format = ChannelFormat::Of(*view);
+        if (!format.depth || (!taken.isEmpty() && format != ChannelFormat::Of(*taken.front()))) continue;
+        PackedDib image = view->Source().Copy();
+        if (image.Kind() == PixelKind::Gray16) image = DeepGrayToColor(image);
+        if (!IsCompositeSourceImage(image)) image = ExpandDibTo24(image); // a palette, such as that of a dyed picture
         taken << view;
         composition.size = {image.Width(), image.Height()};
         composition.bitCount = std::max(composition.bitCount, image.BitCount());
         composition.channels.push_back({{}, NameOf(*view), image, PitchOf(view->Source()), false});
-        storedBits = std::max(storedBits, StoredBitsOf(*view));
+        if (view->Still()) storedBits = std::max(storedBits, view->Still()->Info().storedBits);
     }
     if (taken.isEmpty()) return nullptr;
     for (CompositeChannel& channel : composition.channels)

@@ -4,8 +4,13 @@
 
 class QComboBox;
 
-// A monochrome camera's RGB48 snap, also reopened from its file. It is held as deep grey, but counts as colour.
-bool IsDeepMonoSnap(const CScopeView& view);
+// What the images of a composite have in common.
+struct ChannelFormat {
+    QSize size;
+    int depth = 0; // as SourceDepth has it; 0: can't be a channel
+    static ChannelFormat Of(const CScopeView& view);
+    bool operator==(const ChannelFormat&) const = default;
+};
 
 // The composite of open images of one size.
 class ImageCompositeDlg : public CDialogColorComposite {

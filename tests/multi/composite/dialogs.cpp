@@ -199,18 +199,35 @@ TEST_F(Composite, DeepFilesMeetAtTheDepthOfTheDeepest)
     EXPECT_EQ(PixelAt(Newest().Still()->Image(), 0, 0).green, 0x909);
 }
 
-TEST_F(Composite, DeepSnapsOfAMonochromeCameraAreChannelsButDeepGreyFilesAreNot)
+TEST_F(Composite, DeepGreyImagesAreChannelsAndTheOneInFrontDecides)
 {
-    CScopeView* file = shell.OpenImageWindow({.image = Flat(16, 0x11)});
-    EXPECT_FALSE(RunCommand(kComposite));
+    CScopeView* other = shell.OpenImageWindow({.image = Flat(8, 100)});
     for (const uint8_t byte : {0x81, 0x03})
-        shell.OpenImageWindow({.image = Flat(16, byte), .info = {.capture = {.monochrome = true}}});
+        shell.OpenImageWindow({.image = Flat(16, byte)});
     OpenDialog();
-    EXPECT_TRUE(file->CanEditImage());
+    EXPECT_TRUE(other->CanEditImage());
     Press("add", "Green");
     Press("add", "Blue");
     const PixelValue pixel = PixelAt(Newest().Still()->Image(), 0, 0);
     EXPECT_EQ(std::tuple(pixel.red, pixel.green, pixel.blue), std::tuple(0, 0x8181, 0x0303));
+}
+
+TEST_F(Composite, ADyedPictureJoinsInItsColour)
+{
+    for (const int bitCount : {8, 16}) {
+        shell.OpenImageWindow({.image = Flat(bitCount, 100)});
+        {
+            const auto blue = ChooseColor("Blue");
+            ASSERT_TRUE(RunCommand(kDyeing));
+        }
+        OpenDialog();
+        Press("add", "White");
+        const PixelValue pixel = PixelAt(Newest().Still()->Image(), 0, 0);
+        EXPECT_EQ(std::tuple(pixel.red, pixel.blue), std::tuple(0, bitCount == 8 ? 100 : 25700));
+        dialog->reject();
+        delete dialog;
+        dialog = nullptr;
+    }
 }
 
 TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
