@@ -4,6 +4,7 @@
 #include "base/parallel.h"
 #include "files/formats/naming.h"
 #include "files/formats/ser.h"
+#include "files/formats/storeddepth.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 #include "multi/register.h"
@@ -78,7 +79,7 @@ FrameStack::~FrameStack() = default;
 
 void FrameStack::Add(const PackedDib& frame)
 {
-    PackedDib work = frame.BitCount() == 24 ? frame : ExpandDibTo24(frame);
+    PackedDib work = SampleMax(frame.BitCount()) > 255 ? frame : ExpandDibTo24(frame);
     if (!m_matcher) {
         m_matcher = std::make_unique<FrameMatcher>(work);
         CheckMemory(int64_t(sizeof(Sum)) * work.Width() * work.Height());
@@ -94,31 +95,46 @@ void FrameStack::Add(const PackedDib& frame)
 void FrameStack::AddCovered(const PackedDib& aligned, const QTransform& found)
 {
     const int width = aligned.Width(), height = aligned.Height();
-    ForEachBand(height, aligned.Stride(), [&](int64_t first, int64_t last) {
-        const double across = found.m11(), down = found.m12();
-        for (int y = int(first); y < last; ++y) {
-            const QPointF start = found.map(QPointF(0, y));
-            const uint8_t* pixel = aligned.Row(y);
-            Sum* sum = &m_sums[size_t(y) * width];
-            for (int x = 0; x < width; ++x, pixel += 3, ++sum) {
-                const double u = start.x() + x * across, v = start.y() + x * down;
-                if (u < 0 || u > width - 1 || v < 0 || v > height - 1) continue;
-                *sum = {sum->blue + pixel[0], sum->green + pixel[1], sum->red + pixel[2], sum->frames + 1};
+    WithPixelType(aligned.BitCount(), [&]<class Pixel>(Pixel) {
+        const ColorOf colorOf(aligned);
+        const auto rows = ReadRows<Pixel>(aligned);
+        ForEachBand(height, aligned.Stride(), [&](int64_t first, int64_t last) {
+            const double across = found.m11(), down = found.m12();
+            for (int64_t y = first; y < last; ++y) {
+                const QPointF start = found.map(QPointF(0, double(y)));
+                const auto pixels = rows[y];
+                Sum* sum = &m_sums[size_t(y) * width];
+                for (int x = 0; x < width; ++x, ++sum) {
+                    const double u = start.x() + x * across, v = start.y() + x * down;
+                    if (u < 0 || u > width - 1 || v < 0 || v > height - 1) continue;
+                    const auto color = colorOf(pixels[x]);
+                    *sum = {sum->blue + color.blue, sum->green + color.green, sum->red + color.red, sum->frames + 1};
+                }
             }
-        }
+        });
     });
     ++m_count;
 }
 
+template <class Sample> Bgr<Sample> FrameStack::Mean(const Sum& sum)
+{
+    return {Sample(sum.blue / sum.frames), Sample(sum.green / sum.frames), Sample(sum.red / sum.frames)};
+}
+
 PackedDib FrameStack::CreateResultImage() const
 {
-    PackedDib result(m_matcher->Reference().Width(), m_matcher->Reference().Height(), 24);
-    const auto rows = EditRows<Bgr<uint8_t>>(result);
-    const Sum* sum = m_sums.data();
-    for (int y = 0; y < result.Height(); ++y)
-        for (int x = 0; x < result.Width(); ++x, ++sum)
-            rows[y][x] = {uint8_t(sum->blue / sum->frames), uint8_t(sum->green / sum->frames),
-                          uint8_t(sum->red / sum->frames)};
+    const PackedDib& first = m_matcher->Reference();
+    const int width = first.Width(), height = first.Height();
+    PackedDib result(width, height, first.BitCount());
+    const PixelRows<Sum, const uint8_t> sums(reinterpret_cast<const uint8_t*>(m_sums.data()), 1,
+                                             -int64_t(sizeof(Sum)) * width); // the top row is the first
+    if (first.Kind() == PixelKind::Gray16)
+        ConvertPixels(width, height, sums, EditRows<uint16_t>(result),
+                      [](const Sum& sum) { return Mean<uint16_t>(sum).green; });
+    else if (first.Kind() == PixelKind::Bgr48)
+        ConvertPixels(width, height, sums, EditRows<Bgr<uint16_t>>(result), Mean<uint16_t>);
+    else
+        ConvertPixels(width, height, sums, EditRows<Bgr<uint8_t>>(result), Mean<uint8_t>);
     return result;
 }
 
@@ -136,7 +152,10 @@ SourceImage StackVideo(const QString& path, Progress& progress)
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
-    return {pitch, stack.CreateResultImage()};
+    PackedDib result = stack.CreateResultImage();
+    ImageInfo info;
+    FitDisplayDepth(result, info);
+    return {pitch, std::move(result), info.storedBits};
 }
 
 void RegisterImageStacking(CommandTable& table)

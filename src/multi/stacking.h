@@ -2,6 +2,7 @@
 
 #include "base/jobs.h"
 #include "base/packeddib.h"
+#include "image/pixels.h"
 #include "multi/sources.h"
 
 #include <QTransform>
@@ -17,12 +18,13 @@ public:
 
     void Add(const PackedDib& frame); // of any size and format; one that doesn't match the first is left out
     int Count() const { return m_count; }
-    PackedDib CreateResultImage() const; // 24 bits; after the first frame
+    PackedDib CreateResultImage() const; // after the first frame: 24 bits, or the format of deep frames
 
 private:
     struct Sum {
-        uint32_t blue = 0, green = 0, red = 0, frames = 0;
+        uint64_t blue = 0, green = 0, red = 0, frames = 0;
     };
+    template <class Sample> static Bgr<Sample> Mean(const Sum& sum);
     void AddCovered(const PackedDib& aligned, const QTransform& found);
 
     std::unique_ptr<class FrameMatcher> m_matcher;

@@ -140,5 +140,5 @@ TEST_F(AstronomyDay, FromCoolingToStacks)
     Opened([&] { Choose(u"Image Stacking"_s, EnterFile(video)); });
     const SavedPicture stack = SaveAs(u"video stack.png"_s);
     EXPECT_EQ(stack.image.Width(), kRegion.width());
-    EXPECT_NEAR(MeanOf(stack.image, kDisc).green * 256 / single, 1, 0.15);
+    EXPECT_NEAR(MeanOf(stack.image, kDisc).green / single, 1, 0.15);
 }

@@ -1,5 +1,6 @@
 #include "multi/stacking.h"
 
+#include "platform/sebrinox/scene.h"
 #include "platform/sebrinox/scenes.h"
 #include "platform/trelm/videowriter.h"
 #include "testprogram.h"
@@ -34,6 +35,32 @@ TEST(Stacking, TheRimIsTheMeanOfTheFramesThatCoverIt)
         stack.Add(Picture(scene, kSize, i % 2 ? Moved(kSize, 20, 0) : Moved(kSize, -20, 0), 9, i));
     const PackedDib result = stack.CreateResultImage(), truth = Picture(scene, kSize);
     EXPECT_LT(Distance(result, truth), 1.25 * Distance(result, truth, 22));
+}
+
+TEST(Stacking, AFaintDeepRecordingKeepsItsLevels)
+{
+    constexpr int kBrightest = 400; // of 65535
+    const cv::Mat scene = Blotches({180, 120}, 1);
+    const QTemporaryDir folder;
+    for (const int bitCount : {16, 48}) {
+        SCOPED_TRACE(bitCount);
+        const auto frameOf = [&](int left) {
+            return CameraFrame{.image = DibOfScene(scene({left, left, 160, 100}), bitCount, kBrightest)};
+        };
+        const QString path = folder.filePath(u"%1.ser"_s.arg(bitCount));
+        RecordFile file(path);
+        const auto writer = MakeSerWriter(file, frameOf(0), {});
+        for (const int left : {0, 4, 9})
+            writer->Write(frameOf(left));
+        writer->Finish();
+        file.Close();
+
+        Progress progress;
+        const SourceImage stacked = StackVideo(path, progress);
+        EXPECT_EQ(std::pair(stacked.image.Kind(), stacked.storedBits), std::pair(PixelKindOf(bitCount), 16));
+        const cv::Mat difference = SceneOfDib(stacked.image, kBrightest) - scene({0, 0, 160, 100});
+        EXPECT_LT(cv::norm(difference, cv::NORM_INF), 3.0 / kBrightest);
+    }
 }
 
 TEST(Stacking, ReadsAVideoOrSaysWhyNot)
