@@ -105,8 +105,7 @@ std::vector<ChosenImage> MosaicSources(Shell& shell)
 {
     std::vector<ChosenImage> images;
     for (CScopeView* view : shell.OpenViewList())
-        if (ChosenImage image = ChosenImage::OfView(*view); image.bitCount && !IsDeepColor(image.bitCount))
-            images.push_back(std::move(image));
+        if (ChosenImage image = ChosenImage::OfView(*view); image.bitCount) images.push_back(std::move(image));
     return images;
 }
 } // namespace

@@ -39,13 +39,9 @@ void EditNosepiece(Shell& shell, LiveCamera& camera, Calibration& calibration)
     dialog->activateWindow();
 }
 
-// Not in gray files of more than 8 bits. Where it is on, it can always be switched off.
-bool CanToggleGray(const Target& target)
+bool CanToggleGray(const Target& target) // where it is on, it can always be switched off
 {
-    const CScopeView& view = *target.view;
-    if (view.FindLayer<GrayLayer>()) return true;
-    const bool isFile = view.Kind() == ViewKind::Still || view.Kind() == ViewKind::Ser;
-    return view.HasImage() && !(isFile && view.Source().Copy().Kind() == PixelKind::Gray16);
+    return target.view->FindLayer<GrayLayer>() || target.view->HasImage();
 }
 
 void ToggleGray(const Target& target)

@@ -34,7 +34,7 @@ TEST_F(MosaicPages, CellsAreDealtOutInRows)
 
 TEST_F(MosaicPages, ImagesKeepTheirShapeAndAreCentredAboveTheirCaptions)
 {
-    const MosaicImage images[] = {{u"wide"_s, FlatImage(20, 10, 24, 50)}, {u"tall"_s, FlatImage(10, 20, 8, 70)}};
+    const MosaicImage images[] = {{u"wide"_s, FlatImage(20, 10, 24, 50)}, {u"tall"_s, FlatImage(10, 20, 48, 70)}};
     const PackedDib page = DrawMosaicPage({.page = {300, 200}}, DefaultMosaicFont(),
                                           {{10, 30, 100, 116}, {150, 30, 100, 116}}, images, 1, 1);
     ASSERT_EQ(page.BitCount(), 24);
@@ -51,9 +51,8 @@ TEST_F(MosaicPages, TheSheetOpensThemOnceForEachChange)
     CommandTable table(false);
     RegisterMosaic(table);
     const Command& mosaic = table.Commands().front();
-    shell.OpenImageWindow({FlatImage(8, 8, 48)});
     EXPECT_FALSE(IsEnabled(mosaic, {shell}));
-    shell.OpenImageWindow({FlatImage(8, 8)});
+    shell.OpenImageWindow({FlatImage(8, 8, 48)});
 
     const WithDialogs<QDialog> work([&](QDialog& sheet) {
         const auto number = [&](const char* name) { return sheet.findChild<CNumEdit*>(QLatin1String(name)); };
@@ -70,7 +69,7 @@ TEST_F(MosaicPages, TheSheetOpensThemOnceForEachChange)
         number("width")->SetValue(200);
         thereAndBack();
         thereAndBack();
-        EXPECT_EQ(shell.Windows().size(), 3);
+        EXPECT_EQ(shell.Windows().size(), 2);
 
         PressButton(sheet, "auto");
         number("columns")->SetValue(200);
@@ -80,7 +79,7 @@ TEST_F(MosaicPages, TheSheetOpensThemOnceForEachChange)
         sheet.accept();
     });
     ::Run(mosaic, {shell});
-    ASSERT_EQ(shell.Windows().size(), 5);
+    ASSERT_EQ(shell.Windows().size(), 4);
     EXPECT_EQ(shell.OpenViewList().last()->Source().Size(), QSize(200, 1280));
 }
 } // namespace

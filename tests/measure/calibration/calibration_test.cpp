@@ -3,6 +3,7 @@
 #include "capture/register.h"
 #include "measure/calibration/calibratedlg.h"
 #include "measure/calibration/calibrationlayer.h"
+#include "measure/calibration/graylayer.h"
 #include "measure/calibration/magdlg.h"
 #include "measure/calibration/magnificationbox.h"
 #include "measure/calibration/nosedlg.h"
@@ -25,6 +26,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr CommandId kCalibrate{CommandOwner::View, 31002};
+constexpr CommandId kGrayCalibration{CommandOwner::View, 31399};
 constexpr CommandId kNosepieces{CommandOwner::App, 31631};
 
 QPushButton* ButtonOf(const QWidget& dialog, const QString& text)
@@ -136,6 +138,13 @@ TEST_F(CalibrationPanes, APictureOfLargerPixelsHasItsShare)
     const double pixels = view->FindLayer<CalibrationLayer>()->Line().length();
     FillIn(*Find<CCalibrateDlg>(), u"20X"_s, u"1"_s, u"mm"_s);
     EXPECT_DOUBLE_EQ(calibration.GetCurrentCalibrationScale(), 4000 * pixels);
+}
+
+TEST_F(CalibrationPanes, GrayCalibrationTakesDeepGray)
+{
+    view = shell.OpenImageWindow({.image = PackedDib(9, 9, 12)});
+    ASSERT_TRUE(Start(kGrayCalibration));
+    EXPECT_TRUE(view->FindLayer<GrayLayer>());
 }
 
 TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
