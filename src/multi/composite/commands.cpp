@@ -183,7 +183,8 @@ void RegisterCompositeCommands(CommandTable& table, LiveCamera& camera)
                       .hint =
                           [isOpen](const Target& target) {
                               if (isOpen()) return glossan_string("ids_compisopen");
-                              return CanCompose(target) ? QString() : glossan_string("ids_compnosource");
+                              return target.window && CanCompose(target) ? QString()
+                                                                         : glossan_string("ids_compnosource");
                           }});
     table.Add(Command{.id = {CommandOwner::View, 31663},
                       .text = "ids_menudyeing",

@@ -183,6 +183,8 @@ TEST_F(Composite, EverySelectedFileMustFit)
         browser.selected = {first, second};
         EXPECT_EQ(IsEnabled(*table.Find(kComposite), {shell, &browser}), fits);
     }
+    for (const Target& target : {Target{shell, &browser}, {shell}}) // the menu asks without a window, too
+        EXPECT_EQ(table.Find(kComposite)->hint(target), glossan_string("ids_compnosource"));
 }
 
 TEST_F(Composite, DeepFilesMeetAtTheDepthOfTheDeepest)
