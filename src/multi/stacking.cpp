@@ -86,6 +86,8 @@ void FrameStack::Add(const PackedDib& frame)
         m_sums.resize(size_t(work.Width()) * work.Height());
         return AddCovered(work, {});
     }
+    // The sums are full after 65,000 frames of 16 bits. More would change nothing that can be seen.
+    if (m_count >= int64_t(UINT32_MAX) / SampleMax(work.BitCount())) return;
     Progress unwatched;
     const PackedDib& first = m_matcher->Reference();
     DibResize(work, {first.Width(), first.Height()}, ResizeMethod::Automatic, unwatched);

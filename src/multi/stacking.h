@@ -22,7 +22,7 @@ public:
 
 private:
     struct Sum {
-        uint64_t blue = 0, green = 0, red = 0, frames = 0;
+        uint32_t blue = 0, green = 0, red = 0, frames = 0;
     };
     template <class Sample> static Bgr<Sample> Mean(const Sum& sum);
     void AddCovered(const PackedDib& aligned, const QTransform& found);
