@@ -118,22 +118,35 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
     }
 }
 
-TEST(EdfSlices, GreyOnesGiveAGreyPictureAndDeepOnesShareOneRange)
+TEST(EdfSlices, TheResultHasTheirKindDepthAndNumbers)
 {
-    const PackedDib dim = Row(16, {100, 500, 900}), bright = Row(16, {0, 0, 4000});
-    const auto fuse = [](const PackedDib& first, const PackedDib& second) {
-        const auto sliceOf = [](const PackedDib& image) {
-            return ChosenImage{.load = [=](Progress&) { return LoadedImage{image, {}}; }};
-        };
+    const auto fuse = [](const std::vector<PackedDib>& images) {
+        std::vector<ChosenImage> slices;
+        for (const PackedDib& image : images)
+            slices.push_back({.load = [=](Progress&) { return LoadedImage{image, {}}; }});
         Progress progress;
-        return FuseImages({sliceOf(first), sliceOf(second)}, {}, progress).image;
+        return FuseImages(slices, {}, progress);
     };
-    const PackedDib gray = Row(8, {10, 20, 30});
-    EXPECT_TRUE(SameImage(fuse(gray, gray), gray));
-    EXPECT_EQ(fuse(gray, Row(24, {10, 20, 30})).BitCount(), 24);
-    const PackedDib fused = fuse(dim, bright);
-    EXPECT_EQ(fused.BitCount(), 8);
-    EXPECT_NEAR(PixelAt(fused, 2, 0).red, 250, 3);
+    const std::vector<int> faint{7, 30, 100, 260, 301}, bright{0, 1000, 2000, 3000, 4000};
+    const struct {
+        int bitCounts[2];
+        std::vector<int> samples;
+        int fused, storedBits, tolerance;
+    } rows[] = {{{8, 8}, {0, 9, 99, 200, 255}, 8, 0, 0},
+                {{8, 24}, {0, 9, 99, 200, 255}, 24, 0, 0},
+                {{12, 12}, bright, 12, 0, 8},
+                {{16, 16}, bright, 12, 16, 8},
+                {{16, 16}, faint, 10, 16, 1},
+                {{16, 48}, faint, 30, 16, 1}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.fused);
+        const SourceImage fused = fuse({Row(row.bitCounts[0], row.samples), Row(row.bitCounts[1], row.samples)});
+        EXPECT_EQ(std::pair(fused.image.BitCount(), fused.storedBits), std::pair(row.fused, row.storedBits));
+        for (int x = 0; x < 5; ++x)
+            EXPECT_NEAR(PixelAt(fused.image, x, 0).red, row.samples[x], row.tolerance);
+    }
+    const PackedDib both = fuse({Row(16, faint), Row(16, bright)}).image;
+    EXPECT_NEAR(PixelAt(both, 4, 0).red, 4000, 40) << "they share one range";
 }
 
 TEST_F(EdfOfImages, CancelReachesTheFileThatIsBeingReadAndIsToldOf)
