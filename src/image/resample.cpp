@@ -20,6 +20,16 @@ using Int4 = int32_t __attribute__((vector_size(16)));
 
 // ---- What turning and resizing share
 
+// Pixels whose samples can be mixed: colours, and the levels of grey.
+template <class Pixel> struct Mixable {
+    using Sample = decltype(Pixel::blue);
+    static constexpr int kSamples = 3;
+};
+template <std::unsigned_integral Pixel> struct Mixable<Pixel> {
+    using Sample = Pixel;
+    static constexpr int kSamples = 1;
+};
+
 INLINED auto NearCubicWeight(auto t) // 0..1
 {
     return 1 - 2 * t * t + t * t * t;
@@ -49,29 +59,32 @@ FOR_EACH_PROCESSOR void StoreSamples(const float* values, Sample* samples, int64
         samples[i] = Sample(std::min(std::max(int(values[i] + slack), 0), max));
 }
 
-// Puts interpolated colours into the rows of an image. One for each band.
+// Puts interpolated pixels into the rows of an image. One for each band.
 class RowWriter {
 public:
-    RowWriter(const PackedDib& image, uint8_t* bits)
-        : m_image(image), m_bits(bits), m_values(3 * size_t(image.Width()) + 1)
+    RowWriter(const PackedDib& image, uint8_t* bits, int samples)
+        : m_image(image), m_bits(bits), m_samples(samples), m_values(3 * size_t(image.Width()) + 1)
     {
-        if (image.Palette().empty()) return;
+        if (image.Palette().empty() || samples == 1) return;
         m_colors.resize(size_t(image.Width()));
         m_nearest.resize(1 << kCacheBits, {.color = UINT32_MAX});
     }
 
-    float* Values() { return m_values.data(); } // three for each pixel; the last may be written as a Float4
+    float* Values() { return m_values.data(); } // the samples of each pixel; the last may be written as a Float4
 
     void Store(int64_t y, int first, int last)
     {
         uint8_t* row = m_bits + y * m_image.Stride();
-        const float* values = Values() + 3 * int64_t(first);
-        const int64_t count = 3 * int64_t(last - first);
+        const int64_t count = m_samples * (last - first);
+        const float* values = Values() + m_samples * first;
         WithPixelType(m_image.BitCount(), [&]<class Pixel>(Pixel) {
             const auto pixels = PixelRows<Pixel, uint8_t>(row, 1, 0)[0];
             if constexpr (requires { pixels->blue; }) {
                 using Sample = decltype(Pixel::blue);
                 StoreSamples(values, reinterpret_cast<Sample*>(pixels + first), count, ColorMax(m_image));
+            } else if (m_samples == 1) {
+                if constexpr (std::is_pointer_v<decltype(pixels)>)
+                    StoreSamples(values, pixels + first, count, ColorMax(m_image));
             } else {
                 StoreSamples(values, reinterpret_cast<uint8_t*>(m_colors.data()), count, 255);
                 for (int x = first; x < last; ++x)
@@ -97,18 +110,19 @@ private:
     };
     const PackedDib& m_image;
     uint8_t* m_bits;
+    const int64_t m_samples; // of a pixel
     std::vector<float> m_values;
     std::vector<Bgr<uint8_t>> m_colors;
     std::vector<Cached> m_nearest;
 };
 
-// Calls fill(y, writer) for every row, on all cores.
-void FillRows(PackedDib& image, Progress& progress, const std::function<void(int, RowWriter&)>& fill)
+// Calls fill(y, writer) for every row, on all cores. samples: that fill gives for each pixel.
+void FillRows(PackedDib& image, int samples, Progress& progress, const std::function<void(int, RowWriter&)>& fill)
 {
     uint8_t* bits = image.EditBits();
     std::atomic<int64_t> done = 0;
     ForEachBand(image.Height(), 12 * int64_t(image.Width()), [&](int64_t first, int64_t last) {
-        RowWriter writer(image, bits);
+        RowWriter writer(image, bits, samples);
         for (int64_t y = first; y < last; ++y) {
             progress.ThrowIfCancelled();
             fill(int(y), writer);
@@ -148,31 +162,33 @@ FOR_EACH_PROCESSOR void MixRows(const Sample* const* rows, Float4 weights, float
     }
 }
 
-template <int kTaps> INLINED Float4 SampleResizedPixel(const float* row, const AxisTaps& taps)
+template <int kTaps, int kSamples> INLINED Float4 SampleResizedPixel(const float* row, const AxisTaps& taps)
 {
     Float4 colors[kTaps];
     for (int tap = 0; tap < kTaps; ++tap)
-        std::memcpy(&colors[tap], row + 3 * (int64_t(taps.pixel) + tap - (kTaps / 2 - 1)), sizeof(Float4));
+        std::memcpy(&colors[tap], row + kSamples * (int64_t(taps.pixel) + tap - (kTaps / 2 - 1)), sizeof(Float4));
     const Float4 sum = taps.weights[0] * colors[0] + taps.weights[1] * colors[1];
     return kTaps == 2 ? sum : sum + (taps.weights[2] * colors[kTaps - 2] + taps.weights[3] * colors[kTaps - 1]);
 }
 
-template <int kTaps>
+template <int kTaps, int kSamples>
 FOR_EACH_PROCESSOR void MixColumns(const float* row, std::span<const AxisTaps> columns, float* values)
 {
     for (const AxisTaps& taps : columns) {
-        const Float4 color = SampleResizedPixel<kTaps>(row, taps);
+        const Float4 color = SampleResizedPixel<kTaps, kSamples>(row, taps);
         std::memcpy(values, &color, sizeof(color));
-        values += 3;
+        values += kSamples;
     }
 }
 
-template <int kTaps, class Sample> void Resize(const PackedDib& source, PackedDib& target, Progress& progress)
+template <int kTaps, class Pixel> void Resize(const PackedDib& source, PackedDib& target, Progress& progress)
 {
+    using Sample = Mixable<Pixel>::Sample;
+    constexpr int kSamples = Mixable<Pixel>::kSamples;
     const auto columns = ResizeTaps<kTaps>(source.Width(), target.Width());
     const auto rows = ResizeTaps<kTaps>(source.Height(), target.Height());
-    const int64_t count = 3 * int64_t(source.Width());
-    FillRows(target, progress, [&](int y, RowWriter& writer) {
+    const int64_t count = kSamples * int64_t(source.Width());
+    FillRows(target, kSamples, progress, [&](int y, RowWriter& writer) {
         const Sample* from[kTaps];
         for (int tap = 0; tap < kTaps; ++tap) {
             const int row = std::clamp(rows[y].pixel + tap - (kTaps / 2 - 1), 0, source.Height() - 1);
@@ -180,13 +196,13 @@ template <int kTaps, class Sample> void Resize(const PackedDib& source, PackedDi
         }
         thread_local std::vector<float> buffer; // the row, with its first pixel once more and its last twice
         buffer.resize(size_t(count) + 10);
-        float* mixed = buffer.data() + 3;
+        float* mixed = buffer.data() + kSamples;
         MixRows<kTaps>(from, rows[y].weights, mixed, count);
-        for (int i = 0; i < 3; ++i) {
-            mixed[i - 3] = mixed[i];
-            mixed[count + i] = mixed[count + 3 + i] = mixed[count - 3 + i];
+        for (int i = 0; i < kSamples; ++i) {
+            mixed[i - kSamples] = mixed[i];
+            mixed[count + i] = mixed[count + kSamples + i] = mixed[count - kSamples + i];
         }
-        MixColumns<kTaps>(mixed, columns, writer.Values());
+        MixColumns<kTaps, kSamples>(mixed, columns, writer.Values());
         writer.Store(y, 0, target.Width());
     });
 }
@@ -219,36 +235,40 @@ struct SourcePixels {
     int width, height;
 };
 
-// Of 24 bits. The lanes hold the bytes where they stand in the number; SampleRotatedPixel scales them down at its end.
-template <bool kAtEdge> INLINED Float4 LoadPixel(const SourcePixels& source, int x, int y)
+// Of colour with 24 bits, the lanes hold the bytes where they stand in the number; SampleRotatedPixel scales them down
+// at its end. Grey has its level in the first lane.
+template <class Pixel, bool kAtEdge> INLINED Float4 LoadPixel(const SourcePixels& source, int x, int y)
 {
     if constexpr (kAtEdge) {
         x = std::min(std::max(x, 0), source.width - 1);
         y = std::min(std::max(y, 0), source.height - 1);
     }
+    const uint8_t* pixel = source.bits + y * source.stride + int64_t(sizeof(Pixel)) * x;
+    if constexpr (std::unsigned_integral<Pixel>) return Float4{float(*reinterpret_cast<const Pixel*>(pixel))};
     int32_t bytes = 0;
-    std::memcpy(&bytes, source.bits + y * source.stride + 3 * int64_t(x), kAtEdge ? 3 : 4);
+    std::memcpy(&bytes, pixel, kAtEdge ? 3 : 4);
     return __builtin_convertvector(bytes & Int4{0xff, 0xff00, 0xff0000, 0}, Float4);
 }
 
-template <int kTaps, bool kAtEdge> INLINED Float4 SampleRotatedPixel(const SourcePixels& source, float x, float y)
+template <class Pixel, int kTaps, bool kAtEdge>
+INLINED Float4 SampleRotatedPixel(const SourcePixels& source, float x, float y)
 {
     const int left = int(x) - (kTaps / 2 - 1), bottom = int(y) - (kTaps / 2 - 1);
     const Float4 across = Weights<kTaps>(x - float(int(x))), up = Weights<kTaps>(y - float(int(y)));
     Float4 sum{};
 #pragma GCC unroll 4
     for (int row = 0; row < kTaps; ++row) {
-        Float4 line = across[0] * LoadPixel<kAtEdge>(source, left, bottom + row);
+        Float4 line = across[0] * LoadPixel<Pixel, kAtEdge>(source, left, bottom + row);
 #pragma GCC unroll 4
         for (int column = 1; column < kTaps; ++column)
-            line += across[column] * LoadPixel<kAtEdge>(source, left + column, bottom + row);
+            line += across[column] * LoadPixel<Pixel, kAtEdge>(source, left + column, bottom + row);
         sum += up[row] * line;
     }
     return sum * Float4{1, 1.0f / 0x100, 1.0f / 0x10000, 0};
 }
 
 // Gives the first column that the source covers, and the one behind the last.
-template <int kTaps>
+template <class Pixel, int kTaps>
 FOR_EACH_PROCESSOR std::pair<int, int> RotateRow(SourcePixels source, Rotation rotation, int y, float* values)
 {
     const int width = rotation.to.width();
@@ -261,29 +281,40 @@ FOR_EACH_PROCESSOR std::pair<int, int> RotateRow(SourcePixels source, Rotation r
         const int i = int(fromX), j = int(fromY);
         Float4 color;
         if (i >= 1 && i < source.width - 3 && j >= 1 && j < source.height - 2)
-            color = SampleRotatedPixel<kTaps, false>(source, fromX, fromY);
+            color = SampleRotatedPixel<Pixel, kTaps, false>(source, fromX, fromY);
         else if (i >= 0 && i < source.width && j >= 0 && j < source.height)
-            color = SampleRotatedPixel<kTaps, true>(source, fromX, fromY);
+            color = SampleRotatedPixel<Pixel, kTaps, true>(source, fromX, fromY);
         else
             continue;
-        std::memcpy(values + 3 * int64_t(x), &color, sizeof(color));
+        std::memcpy(values + Mixable<Pixel>::kSamples * int64_t(x), &color, sizeof(color));
         if (last == 0) first = x;
         last = x + 1;
     }
     return {first, last};
 }
 
-PackedDib Rotated(const PackedDib& image, float angle, Interpolation quality, Progress& progress)
+// White, or the highest index.
+void FillBackground(const PackedDib& image, uint8_t* row)
 {
-    const PackedDib colors = ExpandDibTo24(image);
+    if (image.Kind() == PixelKind::Gray16)
+        std::fill_n(reinterpret_cast<uint16_t*>(row), image.Width(), uint16_t(ColorMax(image)));
+    else
+        std::memset(row, 0xff, size_t(image.Stride()));
+}
+
+// colors: the image in pixels that can be mixed.
+template <class Pixel>
+PackedDib Rotated(const PackedDib& image, const PackedDib& colors, float angle, Interpolation quality,
+                  Progress& progress)
+{
     const SourcePixels source{colors.Bits(), colors.Stride(), colors.Width(), colors.Height()};
     const Rotation rotation({image.Width(), image.Height()}, angle);
     PackedDib result = image.NewLike(rotation.to.width(), rotation.to.height(), image.BitCount());
-    FillRows(result, progress, [&, bits = result.EditBits(), stride = result.Stride()](int y, RowWriter& writer) {
-        std::memset(bits + y * stride, 0xff, size_t(stride));
-        const auto [first, last] = quality == Interpolation::Bilinear
-                                       ? RotateRow<2>(source, rotation, y, writer.Values())
-                                       : RotateRow<4>(source, rotation, y, writer.Values());
+    const auto rotateRow = quality == Interpolation::Bilinear ? RotateRow<Pixel, 2> : RotateRow<Pixel, 4>;
+    uint8_t* bits = result.EditBits();
+    FillRows(result, Mixable<Pixel>::kSamples, progress, [&](int y, RowWriter& writer) {
+        FillBackground(result, bits + y * result.Stride());
+        const auto [first, last] = rotateRow(source, rotation, y, writer.Values());
         writer.Store(y, first, last);
     });
     return result;
@@ -303,8 +334,15 @@ bool DibRotate(PackedDib& image, float angle, Interpolation quality, Progress& p
     if (angle == 90) return DibRotate90(image);
     if (angle == 180) return DibRotate180(image);
     if (angle == 270) return DibRotate270(image);
-    if (angle == 0 || std::isnan(angle) || !IsPaletteOr24(image)) return false;
-    image = Rotated(image, angle, quality, progress);
+    if (angle == 0 || std::isnan(angle)) return false;
+    if (image.Kind() == PixelKind::Gray16)
+        image = Rotated<uint16_t>(image, image, angle, quality, progress);
+    else if (IsGrayscaleDib(image))
+        image = Rotated<uint8_t>(image, image, angle, quality, progress);
+    else if (IsPaletteOr24(image))
+        image = Rotated<Bgr<uint8_t>>(image, ExpandDibTo24(image), angle, quality, progress);
+    else
+        return false;
     return true;
 }
 
@@ -335,9 +373,15 @@ PackedDib NewResized(const PackedDib& image, QSize size)
 
 void DibResample(const PackedDib& source, PackedDib& target, Interpolation method, Progress& progress)
 {
-    const bool bilinear = method == Interpolation::Bilinear;
-    if (IsDeepColorDib(source))
-        (bilinear ? Resize<2, uint16_t> : Resize<4, uint16_t>)(source, target, progress);
+    const auto resize = [&]<class Pixel>(const PackedDib& colors, Pixel) {
+        (method == Interpolation::Bilinear ? Resize<2, Pixel> : Resize<4, Pixel>)(colors, target, progress);
+    };
+    if (source.Kind() == PixelKind::Gray16)
+        resize(source, uint16_t());
+    else if (IsDeepColorDib(source))
+        resize(source, Bgr<uint16_t>());
+    else if (IsGrayscaleDib(source) && IsGrayscaleDib(target))
+        resize(source, uint8_t());
     else
-        (bilinear ? Resize<2, uint8_t> : Resize<4, uint8_t>)(ExpandDibTo24(source), target, progress);
+        resize(ExpandDibTo24(source), Bgr<uint8_t>());
 }

@@ -12,8 +12,9 @@ enum class Interpolation { Bilinear = 0, Bicubic = 1 };
 
 float CubicWeight(float distance); // cubic convolution with a = -1
 
-// Clockwise, in degrees. Right angles are exact and work on every format. Other angles need 1, 4, 8 or 24 bits, and
-// give a larger image whose corners are white, or have the highest index. False when nothing changed.
+// Clockwise, in degrees. Right angles are exact and work on every format. Other angles need 24 bits, a
+// palette or grey of any depth, and give a larger image whose corners are white, or have the highest index. False when
+// nothing changed.
 bool DibRotate(PackedDib& image, float angle, Interpolation quality, Progress& progress);
 
 bool IsRightAngle(float angle); // or none at all
@@ -24,6 +25,6 @@ QTransform RotationTransform(QSize size, float angle);
 // An image for the resized pixels, which are still undefined. Its resolution keeps the size on paper.
 PackedDib NewResized(const PackedDib& image, QSize size);
 
-// Fills the target, which has the format of the source: 1, 4, 8, 24 bits or deep colour. Their bottom left pixels lie
-// on each other.
+// Fills the target, which has the format of the source: any but 32 bits. One with a palette can also be filled from 24
+// bits. Their bottom left pixels lie on each other.
 void DibResample(const PackedDib& source, PackedDib& target, Interpolation method, Progress& progress);

@@ -1,3 +1,4 @@
+#include "image/pixels.h"
 #include "image/resample.h"
 #include "image/rotate.h"
 #include "image/samples.h"
@@ -42,21 +43,24 @@ TEST(Rotate, ASpotGoesWhereTheTransformSays)
     std::fill_n(gray.EditBits(), gray.Stride() * 50, uint8_t(40));
     for (int y = 9; y <= 11; ++y)
         std::fill_n(gray.EditBits() + gray.Stride() * (49 - y) + 79, 3, uint8_t(200));
-    for (const PackedDib& image : {gray, ExpandDibTo24(gray)})
+    PackedDib deep(100, 50, 12);
+    ConvertPixels(100, 50, ReadRows<uint8_t>(gray), EditRows<uint16_t>(deep), [](int level) { return level * 16; });
+    for (const PackedDib& image : {gray, ExpandDibTo24(gray), deep})
         for (const auto quality : {Interpolation::Bilinear, Interpolation::Bicubic})
             for (const float angle : {30.0f, -150.0f}) {
                 const PackedDib turned = Turned(image, angle, quality);
                 ASSERT_EQ(QSize(turned.Width(), turned.Height()), QSize(112, 93));
                 const QPointF spot = RotationTransform({100, 50}, angle).map(QPointF(80.5, 10.5));
-                EXPECT_GE(RgbAt(turned, int(spot.x()), int(spot.y()))[1], 200) << angle;
-                EXPECT_EQ(RgbAt(turned, 56, 46), (Rgb{40, 40, 40}));
-                EXPECT_EQ(RgbAt(turned, 0, 0), (Rgb{255, 255, 255}));
+                const int white = ColorMax(image), ground = white == 255 ? 40 : 640;
+                EXPECT_GE(RgbAt(turned, int(spot.x()), int(spot.y()))[1], 5 * ground) << angle;
+                EXPECT_EQ(RgbAt(turned, 56, 46), (Rgb{ground, ground, ground}));
+                EXPECT_EQ(RgbAt(turned, 0, 0), (Rgb{white, white, white}));
             }
 }
 
 TEST(Resample, InterpolatesUpToTheEdge)
 {
-    for (const int bits : {8, 24, 48}) {
+    for (const int bits : {8, 12, 24, 48}) {
         const PackedDib image = Row(bits, {0, 100, 200, 40});
         EXPECT_TRUE(SameImage(Resampled(image, {8, 1}, Interpolation::Bilinear),
                               Row(bits, {0, 50, 100, 150, 200, 120, 40, 40})));
@@ -67,7 +71,7 @@ TEST(Resample, InterpolatesUpToTheEdge)
 
 TEST(Resample, FlatImagesOfAnySizeStayFlat)
 {
-    for (const int bits : {1, 4, 8, 24, 36})
+    for (const int bits : {1, 4, 8, 12, 24, 36})
         for (const auto method : {Interpolation::Bilinear, Interpolation::Bicubic}) {
             const PackedDib dot = Noise(1, 1, bits), large = Resampled(dot, {13, 7}, method);
             for (const PackedDib& image : {large, Resampled(large, {5, 9}, method)})

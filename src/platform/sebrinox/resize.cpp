@@ -12,7 +12,7 @@ namespace {
 
 bool CanResample(const PackedDib& image)
 {
-    return IsPaletteOr24(image) || IsDeepColorDib(image);
+    return image && image.Kind() != PixelKind::Bgrx32;
 }
 
 Interpolation InterpolationOf(ResizeMethod method)
@@ -46,10 +46,14 @@ bool DibResize(PackedDib& image, QSize size, ResizeMethod method, Progress& prog
 {
     if (!CanResample(image) || size.isEmpty() || size == QSize(image.Width(), image.Height())) return false;
     PackedDib result = NewResized(image, size);
-    if (image.Palette().empty())
+    if (image.Palette().empty() || IsGrayscaleDib(image)) {
         sebrinox_resizeV1(image, result, method, progress);
-    else
-        DibResample(image, result, InterpolationOf(method), progress);
+    } else { // its colours, each of which then becomes the nearest entry
+        const PackedDib colors = ExpandDibTo24(image);
+        PackedDib resized = NewResized(colors, size);
+        sebrinox_resizeV1(colors, resized, method, progress);
+        DibResample(resized, result, Interpolation::Bilinear, progress);
+    }
     image = std::move(result);
     return true;
 }
