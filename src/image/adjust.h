@@ -16,5 +16,5 @@ enum class ColorModel { Rgb = 0, Cmyk = 1, Hsi = 2, Hls = 3 };
 bool DibAdjustColor(PackedDib& image, ColorModel model, int value1, int value2, int value3);
 
 // Offsets for the brightest, the middle and the darkest third of the colours, each applied to the result of the one
-// before.
+// before. For grey of 9 to 16 bits too, where the offsets are in levels of 8 bits as well.
 bool DibAdjustHms(PackedDib& image, int highlight, int midtone, int shadow);

@@ -1,6 +1,7 @@
 #include "image/adjust.h"
 
 #include "base/processor.h"
+#include "base/text.h"
 #include "image/dib.h"
 #include "image/pixels.h"
 
@@ -256,6 +257,19 @@ struct HmsChange {
     {
         return Shifted(Shifted(Shifted(colors, highlight, 511, 765), midtone, 255, 510), shadow, 0, 254);
     }
+
+    // The same for a level of grey in its own range.
+    int OfGray(int level, int max) const
+    {
+        const auto shift = [&](int offset, int third) {
+            if (third == (3 * level >= max) + (3 * level > 2 * max))
+                level = std::clamp(level + MulDiv(offset, max, 255), 0, max);
+        };
+        shift(highlight, 2);
+        shift(midtone, 1);
+        shift(shadow, 0);
+        return level;
+    }
 };
 
 } // namespace
@@ -277,7 +291,14 @@ bool DibAdjustColor(PackedDib& image, ColorModel model, int value1, int value2, 
 
 bool DibAdjustHms(PackedDib& image, int highlight, int midtone, int shadow)
 {
-    if (!IsPaletteOr24(image) || (highlight == 0 && midtone == 0 && shadow == 0)) return false;
+    if (highlight == 0 && midtone == 0 && shadow == 0) return false;
+    if (image.Kind() == PixelKind::Gray16) {
+        MapByTables(image, [change = HmsChange{highlight, midtone, shadow}, max = ColorMax(image)](int level, Channel) {
+            return change.OfGray(level, max);
+        });
+        return true;
+    }
+    if (!IsPaletteOr24(image)) return false;
     ChangeColors(image, HmsChange{highlight, midtone, shadow});
     return true;
 }

@@ -1,5 +1,6 @@
 #include "image/colormaps.h"
 
+#include "image/composite.h"
 #include "image/pixels.h"
 #include "image/publishedmaps.h"
 
@@ -175,10 +176,12 @@ ColorMapTable BuildColorMapTable(const ColorGradient& gradient, int entries, int
 
 bool DibPseudoColor(PackedDib& image, const ColorGradient& gradient)
 {
-    if (!image || image.Kind() == PixelKind::Gray16) return false;
-    const int max = ColorMax(image);
+    if (!image) return false;
+    PackedDib colors = image.Kind() == PixelKind::Gray16 ? DeepGrayToColor(image) : image;
+    const int max = ColorMax(colors);
     const ColorMapTable table = BuildColorMapTable(gradient, max + 1, max);
     if (table.red.empty()) return false;
+    image = std::move(colors);
     MapColors(image, [max, red = table.red.data(), green = table.green.data(), blue = table.blue.data()](auto color) {
         using Sample = decltype(color.red);
         const int index = std::min(Luminance(color), max);

@@ -24,5 +24,6 @@ struct ColorMapTable {
 // Two entries or more, with values from 0 to scale. Empty where the gradient is no mapping.
 ColorMapTable BuildColorMapTable(const ColorGradient& gradient, int entries, int scale);
 
-// Palette images change their palette. False for grey of 9 to 16 bits, which can't hold colour.
+// Palette images change their palette, and grey of 9 to 16 bits becomes deep colour. False where the gradient is no
+// mapping.
 bool DibPseudoColor(PackedDib& image, const ColorGradient& gradient);

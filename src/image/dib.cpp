@@ -1,6 +1,7 @@
 #include "image/dib.h"
 
 #include "base/processor.h"
+#include "image/composite.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 
@@ -133,14 +134,16 @@ Channel SampleOf(ColorChannel channel)
 
 bool DibFilterColor(PackedDib& image, ColorChannel channel)
 {
-    if (!image || !IsChannel(channel) || image.Kind() == PixelKind::Gray16) return false;
+    if (!image || !IsChannel(channel)) return false;
+    if (image.Kind() == PixelKind::Gray16) image = DeepGrayToColor(image);
     MapSamples(image, [gone = SampleOf(channel)](int sample, int c) { return c == gone ? 0 : sample; });
     return true;
 }
 
 bool DibExtractColor(PackedDib& image, ColorChannel channel)
 {
-    if (!image || !IsChannel(channel) || image.Kind() == PixelKind::Gray16) return false;
+    if (!image || !IsChannel(channel)) return false;
+    if (image.Kind() == PixelKind::Gray16) image = DeepGrayToColor(image);
     const Channel kept = SampleOf(channel);
     if (HasBytes(image))
         image = ReduceTo8Bits(image, [kept](auto color) {

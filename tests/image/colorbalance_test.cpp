@@ -52,6 +52,9 @@ TEST(AdjustHms, EachThirdHasItsOwnOffset)
     PackedDib image = Row(24, {84, 85, 170, 171, 250});
     ASSERT_TRUE(DibAdjustHms(image, 20, 5, -10));
     EXPECT_TRUE(SameImage(image, Row(24, {74, 90, 175, 191, 255})));
+    PackedDib gray = Row(16, {84 * 257, 85 * 257, 170 * 257, 171 * 257, 250 * 257});
+    ASSERT_TRUE(DibAdjustHms(gray, 20, 5, -10));
+    EXPECT_TRUE(SameImage(gray, Row(16, {74 * 257, 90 * 257, 175 * 257, 191 * 257, 65535})));
     PackedDib deep = Row(48, {5});
     EXPECT_FALSE(DibAdjustHms(deep, 1, 1, 1));
 }
@@ -83,4 +86,7 @@ TEST(PseudoColor, GoesByLuminanceAtEveryDepth)
         ASSERT_TRUE(DibPseudoColor(image, blueToRed));
         EXPECT_EQ(RgbAt(image, 0, 0), (Rgb{118, 0, max - 118})) << bits;
     }
+    PackedDib gray = Row(12, {118});
+    ASSERT_TRUE(DibPseudoColor(gray, blueToRed));
+    EXPECT_EQ(RgbAt(gray, 0, 0), (Rgb{118, 0, 4095 - 118}));
 }

@@ -137,23 +137,21 @@ TEST(DibToGray, WeighsTheColors)
 
 TEST(DibColor, FilterTakesAndExtractKeepsOneChannel)
 {
-    for (const int bits : {4, 8, 24, 32, 36, 48}) {
+    for (const int bits : {4, 8, 12, 24, 32, 36, 48}) {
         SCOPED_TRACE(bits);
         const PackedDib before = Noise(5, 4, bits);
         PackedDib filtered = before, extracted = before;
         ASSERT_TRUE(DibFilterColor(filtered, ColorChannel::Green));
         ASSERT_TRUE(DibExtractColor(extracted, ColorChannel::Green));
-        EXPECT_EQ(filtered.BitCount(), bits);
-        EXPECT_EQ(extracted.BitCount(), bits == 24 || bits == 32 ? 8 : bits); // deep samples keep their depth
+        const int deep = bits == 12 ? 36 : bits; // samples keep their depth
+        EXPECT_EQ(filtered.BitCount(), deep);
+        EXPECT_EQ(extracted.BitCount(), bits == 24 || bits == 32 ? 8 : deep);
         for (int x = 0; x < 5; ++x) {
             const auto [red, green, blue] = RgbAt(before, x, 2);
             EXPECT_EQ(RgbAt(filtered, x, 2), (Rgb{red, 0, blue}));
             EXPECT_EQ(RgbAt(extracted, x, 2), (Rgb{0, green, 0}));
         }
     }
-    PackedDib gray = Noise(5, 4, 12);
-    EXPECT_FALSE(DibFilterColor(gray, ColorChannel::Red));
-    EXPECT_FALSE(DibExtractColor(gray, ColorChannel::Red));
     PackedDib color = Noise(5, 4, 24);
     EXPECT_FALSE(DibFilterColor(color, ColorChannel(4)));
     EXPECT_FALSE(DibExtractColor(color, ColorChannel(0)));

@@ -29,10 +29,10 @@ struct Formats {
 };
 
 constexpr Formats kPaletteOr24{IsPaletteOr24, "ids_takespaletteor24"};
-constexpr Formats kResizable{[](const PackedDib& image) { return IsPaletteOr24(image) || IsDeepColorDib(image); },
-                             "ids_takesnodeepgrayor32"};
-constexpr Formats kNoDeepGray{[](const PackedDib& image) { return image.Kind() != PixelKind::Gray16; },
-                              "ids_takesnodeepgray"};
+constexpr Formats kNoDeepColor{
+    [](const PackedDib& image) { return IsPaletteOr24(image) || image.Kind() == PixelKind::Gray16; },
+    "ids_takesnodeepcolor"};
+constexpr Formats kNo32{[](const PackedDib& image) { return image.Kind() != PixelKind::Bgrx32; }, "ids_takesno32"};
 
 Launcher For(Formats formats, Launcher launcher)
 {
@@ -54,7 +54,7 @@ bool IsNoDeepColor(const Target& target)
 
 QString WhyNoDeepColor(const Target& target)
 {
-    return target.view && HasDeepColor(target) ? glossan_string(kPaletteOr24.text) : QString();
+    return target.view && HasDeepColor(target) ? glossan_string(kNoDeepColor.text) : QString();
 }
 
 // ---- Commands that ask for one choice
@@ -89,19 +89,19 @@ void RegisterAdjustCommands(CommandTable& table)
     AddImageCommands(table, {
         {30882, "ids_menucolorquantize", "image.mode", 110, RunColorQuantizeDialog},
         {30908, "ids_pdbinary", "image.mode", 120, RunBinaryDialog},
-        {30910, "ids_pdpseudocolor", "image.mode", 130, For(kNoDeepGray, RunPseudoColorDialog), "color-gradient"},
-        {30894, "ids_extractcolor", "image.mode", 200, For(kNoDeepGray, WithChannel("ids_extractcolor", DibExtractColor))},
-        {30893, "ids_filtercolor", "image.mode", 210, For(kNoDeepGray, WithChannel("ids_filtercolor", DibFilterColor))},
+        {30910, "ids_pdpseudocolor", "image.mode", 130, RunPseudoColorDialog, "color-gradient"},
+        {30894, "ids_extractcolor", "image.mode", 200, WithChannel("ids_extractcolor", DibExtractColor)},
+        {30893, "ids_filtercolor", "image.mode", 210, WithChannel("ids_filtercolor", DibFilterColor)},
 
         {30889, "ids_pdbcadj", "image.adjust", 100, RunBrightnessDialog, "colors-luma"},
         {30892, "ids_pdgammaadj", "image.adjust", 110, RunGammaDialog},
         {30906, "ids_pdrange", "image.adjust", 120, RunRangeDialog, "adjustlevels"},
         {30884, "ids_pdcurve", "image.adjust", 130, RunCurveDialog, "adjustcurves"},
         {30890, "ids_pdcoloradj", "image.adjust", 140, For(kPaletteOr24, RunColorDialog), "adjustrgb", nullptr, IsNoDeepColor, WhyNoDeepColor},
-        {30891, "ids_pdhmsadj", "image.adjust", 150, For(kPaletteOr24, RunHmsDialog), nullptr, nullptr, IsNoDeepColor, WhyNoDeepColor},
+        {30891, "ids_pdhmsadj", "image.adjust", 150, For(kNoDeepColor, RunHmsDialog), nullptr, nullptr, IsNoDeepColor, WhyNoDeepColor},
 
-        {30899, "ids_rotatearbitrary", "image.rotate", 200, For(kPaletteOr24, RunRotateDialog), "transform-rotate", nullptr, IsNoDeepColor, WhyNoDeepColor},
-        {30903, "ids_pdimagescale", "image", 120, For(kResizable, RunImageSizeDialog), "transform-scale"},
+        {30899, "ids_rotatearbitrary", "image.rotate", 200, For(kNoDeepColor, RunRotateDialog), "transform-rotate", nullptr, IsNoDeepColor, WhyNoDeepColor},
+        {30903, "ids_pdimagescale", "image", 120, For(kNo32, RunImageSizeDialog), "transform-scale"},
     });
     // clang-format on
     table.Add(Command{.id = {CommandOwner::MainFrame, 30904},

@@ -223,7 +223,7 @@ TEST_F(AdjustCommands, GreyStaysGreyAndLooksLikeTheSameSceneInColor)
 TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
 {
     Open(Noise(8, 8, 12));
-    for (const int number : {kColor, kHms, kPseudoColor, kRotate, kSize, kExtractColor, kFilterColor}) {
+    for (const int number : {kColor}) {
         Use(number, [](QDialog&) { FAIL(); });
         EXPECT_EQ(std::exchange(messages, {}).size(), 1) << number;
     }
@@ -241,6 +241,37 @@ TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
         EXPECT_FALSE(Use(number, {})) << number;
     Use(kQuantize, [](QDialog&) {});
     EXPECT_TRUE(SameImage(Still().Image(), DeepColorTo24(Noise(8, 8, 48))));
+}
+
+TEST_F(AdjustCommands, DeepGrayKeepsItsBits)
+{
+    const struct {
+        int number;
+        User user;
+        int bitsAfter;
+    } rows[] = {
+        {kHms, [](QDialog& d) { Type(d, "value1", "30"); }, 12},
+        {kRotate,
+         [](QDialog& d) {
+             Type(d, "angle", "20");
+             PressButton(d, "cw");
+         },
+         12},
+        {kSize, [](QDialog& d) { Type(d, "width", "21"); }, 12},
+        {kPseudoColor, [](QDialog&) {}, 36},
+        {kExtractColor, [](QDialog&) {}, 36},
+        {kFilterColor, [](QDialog&) {}, 36},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.number);
+        const PackedDib deep = Noise(40, 30, 12);
+        Open(deep);
+        EXPECT_TRUE(Use(row.number, row.user));
+        EXPECT_EQ(Steps(), 2u);
+        EXPECT_EQ(Still().Image().BitCount(), row.bitsAfter);
+        EXPECT_FALSE(SameImage(Still().Image(), deep));
+    }
+    EXPECT_EQ(messages, QStringList());
 }
 
 TEST_F(AdjustCommands, CurvesStartFromTheOriginalAfterApply)
