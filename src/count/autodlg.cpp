@@ -190,5 +190,6 @@ void OnCountAuto(Shell& shell, CountLayer& layer)
 
 QString CountAutoHint(const CountLayer* layer)
 {
-    return layer && layer->BitCount() > 0 && !layer->IsCountable() ? glossan_string("ids_countneedscolor") : QString();
+    if (!layer || !layer->View().Still() || layer->CanStartCount()) return {};
+    return glossan_string(layer->IsCountable() ? "ids_imagelocked" : "ids_countneedscolor");
 }

@@ -33,4 +33,4 @@ private:
 };
 
 void OnCountAuto(Shell& shell, CountLayer& layer);
-QString CountAutoHint(const CountLayer* layer); // what to do where the pixel format is in the way; else empty
+QString CountAutoHint(const CountLayer* layer); // why it is disabled; else empty

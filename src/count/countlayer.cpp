@@ -59,12 +59,12 @@ CountLayer::~CountLayer()
 
 int CountLayer::BitCount() const
 {
-    return m_view.Still() ? m_view.Still()->Image().BitCount() : 0;
+    return m_view.Still() ? CountedBitCount(m_view.Still()->Image()) : 0;
 }
 
 bool CountLayer::IsCountable() const
 {
-    return BitCount() == 24 || IsDeepColor(BitCount());
+    return BitCount() > 0;
 }
 
 bool CountLayer::CanStartCount() const

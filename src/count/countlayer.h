@@ -17,7 +17,7 @@ public:
 
     CScopeView& View() const { return m_view; }
     Counting& GetCounting() const { return m_counting; }
-    int BitCount() const;
+    int BitCount() const;     // of its image as colour; 0 when it can't be counted
     bool IsCountable() const; // by its pixel format
     bool CanStartCount() const;
     bool HasSession() const { return m_session.has_value(); }

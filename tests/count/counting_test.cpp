@@ -363,10 +363,24 @@ TEST_F(CountingTest, SharesOfAreaCanBeExportedWhateverTheChoice)
     EXPECT_EQ(file.readAll(), ",1700.00,8.50\r\nOthers,18300.00,91.50");
 }
 
-TEST_F(CountingTest, GrayImagesGetAHint)
+TEST_F(CountingTest, GrayImagesAreCountedAndPalettesGetAHint)
 {
+    for (const int bits : {8, 13, 16}) {
+        PackedDib gray(40, 40, bits);
+        std::memset(gray.EditBits(), 0, size_t(gray.Stride() * 40));
+        std::memset(gray.EditBits() + 10 * gray.Stride(), 1, size_t(5 * gray.Stride()));
+        view = Open(gray);
+        layer = view->FindLayer<CountLayer>();
+        CCountMethodDlg& histogram = Add(u"RGB Histogram"_s);
+        EXPECT_EQ(histogram.Category().param.box.rmax, bits == 8 ? 255 : bits == 13 ? 16383 : 65535);
+        histogram.reject();
+        Add(u"OTSU Bright"_s).accept();
+        EXPECT_EQ(Areas(), Numbers({200}));
+    }
     EXPECT_TRUE(table.Find(kAuto)->hint(Front()).isEmpty());
-    Open(PackedDib(20, 20, 8));
+    PackedDib palette(20, 20, 8);
+    palette.EditPalette()[7] = {1, 2, 3};
+    Open(palette);
     EXPECT_FALSE(Start(kAuto));
     EXPECT_FALSE(table.Find(kAuto)->hint(Front()).isEmpty());
 }

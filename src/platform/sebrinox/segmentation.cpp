@@ -1,6 +1,7 @@
 #include "platform/sebrinox/segmentation.h"
 
 #include "image/convert.h"
+#include "image/dib.h"
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/segmentmasks.h"
 #include "platform/sebrinox/shapes.h"
@@ -18,11 +19,11 @@ struct Object {
 CountResultRecord Measure(const PackedDib& image, const PixelRuns& runs)
 {
     CountResultRecord record{.bounds = Bounds(runs)};
-    WithColorRows(image, [&](auto rows) {
+    WithColors(image, [&](auto rows, ColorOf colorOf) {
         for (const PixelRun& run : runs) {
             int64_t brightness = 0;
             for (int x = run.begin; x < run.end; ++x)
-                brightness += Brightness(rows[run.y][x]);
+                brightness += Brightness(colorOf(rows[run.y][x]));
             record.intensity += double(brightness);
             record.area += run.end - run.begin;
             record.centre += QPointF((run.begin + run.end) / 2.0, run.y + 0.5) * (run.end - run.begin);
@@ -93,9 +94,19 @@ QRect WholeOf(const PackedDib& image)
 
 } // namespace
 
+int CountedBitCount(const PackedDib& image)
+{
+    int bits = image.BitCount();
+    if (bits == 24 || IsDeepColor(bits)) return bits;
+    if (image.Kind() != PixelKind::Gray16) return image && !DibIsColor(image) ? 24 : 0;
+    while (!IsDeepColor(3 * bits))
+        ++bits;
+    return 3 * bits;
+}
+
 SegmentationSession SegmentationSession::dulex_segm_init(const PackedDib& image, const SegmentationSettings& settings)
 {
-    if (image.BitCount() != 24 && !IsDeepColorDib(image)) throw Failure("ids_unsupportformat");
+    if (CountedBitCount(image) == 0) throw Failure("ids_unsupportformat");
     ShareThreadsWithOpenCv();
     SegmentationSession session;
     session.m_image = image;
@@ -182,7 +193,7 @@ SharedSegmentation SegmentationSession::Segment(const std::vector<SegmentationCa
 
 PackedDib SegmentationSession::dulex_segm_outimg() const
 {
-    PackedDib image = WithEightBits(m_image);
+    PackedDib image = ExpandDibTo24(m_image);
     const QImage overlay = m_result->Overlay({image.Width(), image.Height()}, {}, 1);
     const auto rows = EditRows<Bgr<uint8_t>>(image);
     ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
@@ -203,15 +214,16 @@ PackedDib SegmentationSession::dulex_segm_outimg() const
 
 SegmentationHistogram SegmentationSession::Histogram(bool rgb) const
 {
-    const int maximum = ColorMax(m_image);
+    const int maximum = SampleMax(CountedBitCount(m_image));
     const std::vector<int> zeros(size_t(maximum) + 1);
     SegmentationHistogram histogram{{zeros, zeros, zeros}, {maximum, maximum, maximum}};
     std::mutex mutex;
-    WithColorRows(m_image, [&](auto rows) {
+    WithColors(m_image, [&](auto rows, ColorOf colorOf) {
         ForEachBand(m_image.Height(), m_image.Stride(), [&](int64_t first, int64_t last) {
             std::array counts{zeros, zeros, zeros};
             for (int64_t y = first; y < last; ++y)
-                for (const auto pixel : std::span(rows[y], size_t(m_image.Width()))) {
+                for (int x = 0; x < m_image.Width(); ++x) {
+                    const auto pixel = colorOf(rows[y][x]);
                     const Channels color{pixel.red, pixel.green, pixel.blue};
                     for (size_t channel = 0; const int value : rgb ? color : ToHsv(color, maximum))
                         ++counts[channel++][size_t(std::min(value, maximum))];

@@ -11,8 +11,12 @@
 
 class QImage;
 
-// Finding, measuring and drawing the objects of a colour image of 24 or 30 to 48 bits. Values are in the image's own
-// range, places in its pixels from the top left corner.
+// Finding, measuring and drawing the objects of an image: colour of 24 or 30 to 48 bits, or grey of any depth. Values
+// are in the image's own range, places in its pixels from the top left corner.
+
+// The bit count of colour that has the image's range, since grey counts as colour with three equal channels. 0 for an
+// image that can't be counted.
+int CountedBitCount(const PackedDib& image);
 
 enum class CountMethod { RgbHistogram, HsvHistogram, ColorCube, Watershed, OtsuDark, OtsuBright };
 

@@ -16,22 +16,29 @@ bool Contains(const CountColorBox& box, Channels color)
 
 template <class Test> PixelRuns FindColors(const PackedDib& image, const QRect& region, Test test)
 {
-    return WithColorRows(image, [&](auto rows) {
-        return FindRuns(region, [&](int y, uint8_t* flags) {
-            for (const auto pixel : std::span(rows[y] + region.left(), size_t(region.width())))
-                *flags++ = test(Channels{pixel.red, pixel.green, pixel.blue});
+    PixelRuns runs;
+    WithColors(image, [&](auto rows, ColorOf colorOf) {
+        runs = FindRuns(region, [&](int y, uint8_t* flags) {
+            const auto row = rows[y];
+            for (int x = region.left(); x <= region.right(); ++x) {
+                const auto color = colorOf(row[x]);
+                *flags++ = test(Channels{color.red, color.green, color.blue});
+            }
         });
     });
+    return runs;
 }
 
 Gray GrayOf(const PackedDib& image, const QRect& region)
 {
     Gray gray(region.height(), region.width());
-    WithColorRows(image, [&](auto rows) {
+    WithColors(image, [&](auto rows, ColorOf colorOf) {
         ForEachBand(gray.rows, int64_t(gray.cols) * 5, [&](int64_t first, int64_t last) {
-            for (int y = int(first); y < last; ++y)
-                std::ranges::transform(std::span(rows[region.top() + y] + region.left(), size_t(gray.cols)), gray[y],
-                                       [](auto pixel) { return uint16_t(Brightness(pixel)); });
+            for (int y = int(first); y < last; ++y) {
+                const auto row = rows[region.top() + y];
+                for (int x = region.left(); uint16_t & level : std::span(gray[y], size_t(gray.cols)))
+                    level = uint16_t(Brightness(colorOf(row[x++])));
+            }
         });
     });
     return gray;

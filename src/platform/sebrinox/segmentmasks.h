@@ -27,8 +27,8 @@ template <class Pixel> int Brightness(Pixel pixel)
     return (4899 * pixel.red + 9617 * pixel.green + 1868 * pixel.blue + 8192) >> 14; // 0.299, 0.587, 0.114
 }
 
-// Calls routine(rows) with the typed rows of a colour image.
-template <class Routine> auto WithColorRows(const PackedDib& image, Routine routine)
+// Calls routine(rows, color): the rows of the image, and what gives the colour of one of their pixels.
+template <class Routine> void WithColors(const PackedDib& image, Routine routine)
 {
-    return image.BitCount() == 24 ? routine(ReadRows<Bgr<uint8_t>>(image)) : routine(ReadRows<Bgr<uint16_t>>(image));
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) { routine(ReadRows<Pixel>(image), ColorOf(image)); });
 }

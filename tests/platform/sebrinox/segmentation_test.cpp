@@ -1,7 +1,8 @@
 #include "platform/sebrinox/segmentation.h"
 
-#include "image/convert.h"
+#include "image/dib.h"
 #include "image/pixels.h"
+#include "image/samples.h"
 #include "testprogram.h"
 
 #include <QImage>
@@ -94,6 +95,42 @@ TEST_F(Segmentation, MeasuresAreaPerimeterCentreAndBrightness)
         EXPECT_LT(QLineF(result->objects[0].centre, {100, 80}).length(), 0.1);
         EXPECT_EQ(result->objects[0].intensity, 819);
     }
+}
+
+TEST_F(Segmentation, GrayIsCountedAsColourWithEqualChannels)
+{
+    const PackedDib color = Drawn({{Disc(100, 80, 50), QColor(200, 200, 200)}, {Disc(200, 80, 20), QColor(90, 90, 90)}},
+                                  QColor(20, 20, 20), 24);
+    PackedDib byte = color, deep(color.Width(), color.Height(), 13);
+    DibToGray(byte);
+    ConvertPixels(color.Width(), color.Height(), ReadRows<uint8_t>(byte), EditRows<uint16_t>(deep),
+                  [](int level) { return level * 32; });
+    const struct {
+        PackedDib gray;
+        int bitCount, scale;
+    } rows[] = {{byte, 24, 1}, {deep, 42, 32}};
+    for (const auto& [gray, bitCount, scale] : rows)
+        for (const CountMethod method : {CountMethod::RgbHistogram, CountMethod::HsvHistogram, CountMethod::ColorCube,
+                                         CountMethod::Watershed, CountMethod::OtsuDark, CountMethod::OtsuBright}) {
+            SCOPED_TRACE(testing::Message() << bitCount << " bits, method " << int(method));
+            const auto categoryOf = [method](int unit) {
+                const int low = 80 * unit, high = 255 * unit;
+                const CountColorBox rgb{low, high, low, high, low, high}, hsv{low, high, 0, 0, 0, 0};
+                return SegmentationCategory{
+                    {true, method, method == CountMethod::HsvHistogram ? hsv : rgb, {{rgb, false}}}, {}};
+            };
+            EXPECT_EQ(CountedBitCount(gray), bitCount);
+            const auto expected = Count(color, {categoryOf(1)}).dulex_segm_result();
+            const auto session = Count(gray, {categoryOf(scale)});
+            const auto& objects = session.dulex_segm_result()->objects;
+            ASSERT_EQ(objects.size(), expected->objects.size());
+            ASSERT_FALSE(objects.empty());
+            EXPECT_EQ(objects[0].area, expected->objects[0].area);
+            EXPECT_EQ(objects[0].intensity, expected->objects[0].intensity * scale);
+            EXPECT_EQ(session.dulex_segm_histogram_rgb().counts[1].size(), size_t(SampleMax(bitCount)) + 1);
+            EXPECT_EQ(session.dulex_segm_outimg().BitCount(), 24);
+        }
+    EXPECT_EQ(CountedBitCount(OneColor(8, 1, 2, 3)), 0);
 }
 
 TEST_F(Segmentation, MethodsTakeTheirColoursInclusively)
