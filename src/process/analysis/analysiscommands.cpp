@@ -1,5 +1,7 @@
 #include "process/analysis/register.h"
 
+#include "image/convert.h"
+#include "image/dib.h"
 #include "process/analysis/3ddlg.h"
 #include "process/analysis/hisdlg.h"
 #include "process/analysis/histogrampane.h"
@@ -23,8 +25,8 @@ void OnHistogram(const Target& target)
 void OnSurfacePlot(const Target& target)
 {
     const PackedDib image = target.view->Source().Copy();
-    if (image.BitCount() != 24) throw Failure("ids_3ddepth");
-    C3DDlg(image, target.shell.GetServices().profile, target.shell.Window()).exec();
+    if (image.BitCount() != 24 && DibIsColor(image)) throw Failure("ids_3ddepth");
+    C3DDlg(ExpandDibTo24(image), target.shell.GetServices().profile, target.shell.Window()).exec();
 }
 
 } // namespace

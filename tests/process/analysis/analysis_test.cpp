@@ -5,6 +5,7 @@
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
 #include "platform/quandril/quandril.h"
+#include "process/analysis/3ddlg.h"
 #include "process/analysis/hisdlg.h"
 #include "process/analysis/histogrampane.h"
 #include "process/analysis/profiledlg.h"
@@ -115,12 +116,20 @@ TEST_F(Analysis, HistogramDialogReadsLevelsAndRanges)
     EXPECT_EQ(after(QEvent::MouseButtonRelease, 60), "||");
 }
 
-TEST_F(Analysis, SurfacePlotSaysWhyItRefusesOtherDepths)
+TEST_F(Analysis, SurfacePlotTakesGrayAndSaysWhyItRefusesOtherDepths)
 {
     CommandTable table(false);
     RegisterAnalysis(table, *live);
-    CScopeView& view = OpenStill(Row(16, {1, 2}));
-    ::Run(*table.Find({CommandOwner::View, 30915}), {shell, shell.ActiveWindow(), &view});
+    int shown = 0;
+    const WithDialogs<C3DDlg> user([&](C3DDlg& dialog) {
+        ++shown;
+        dialog.reject();
+    });
+    for (const PackedDib& image : {Row(8, {1, 2}), Row(16, {1, 2}), Row(24, {1, 2}), Row(48, {1, 2})}) {
+        CScopeView& view = OpenStill(image);
+        ::Run(*table.Find({CommandOwner::View, 30915}), {shell, shell.ActiveWindow(), &view});
+    }
+    EXPECT_EQ(shown, 3);
     EXPECT_EQ(shell.failures, QStringList{u"ids_3ddepth"_s});
 }
 
