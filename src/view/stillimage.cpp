@@ -16,6 +16,11 @@ double ZoomOf(const QTransform& moved)
     return qFuzzyCompare(zoom, 1) ? 1 : zoom;
 }
 
+bool IsDeep(const PackedDib& image)
+{
+    return SampleMax(image.BitCount()) > 255;
+}
+
 } // namespace
 
 StillImage::StillImage(QObject* parent)
@@ -45,6 +50,7 @@ void StillImage::Load(PackedDib image, ImageInfo info)
 {
     m_info = std::move(info);
     m_history.Clear();
+    m_isFileDeep = IsDeep(image);
     Show(WithGrayRamp(image));
     m_history.PushHistoryStep(glossan_string("ids_open"), m_image);
     MarkSaved();
@@ -125,6 +131,17 @@ void StillImage::MarkInfoModified()
 {
     ++m_infoChanges;
     emit Changed(SourceChange::State);
+}
+
+void StillImage::ClearReadLosses()
+{
+    m_info.losses = {};
+    m_isFileDeep = IsDeep(m_image);
+}
+
+bool StillImage::FileHoldsMore() const
+{
+    return m_info.losses.Any() || (m_isFileDeep && !IsDeep(m_image));
 }
 
 void StillImage::MarkUnsaved()

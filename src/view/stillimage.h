@@ -65,9 +65,13 @@ public:
     Version CurrentVersion() const { return {m_history.CurrentNumber(), m_infoChanges}; }
     void MarkSaved(const Version& saved);
 
-    void MarkInfoModified();                       // the measurements or the calibration changed
-    void ClearReadLosses() { m_info.losses = {}; } // its file is now one that was written from it
-    void MarkUnsaved();                            // a captured or computed picture that exists nowhere yet
+    void MarkInfoModified(); // the measurements or the calibration changed
+    void ClearReadLosses();  // its file is now one that was written from it
+    void MarkUnsaved();      // a captured or computed picture that exists nowhere yet
+
+    // Whether saving over the file would lose what the image doesn't have: what its reader left out, or samples of more
+    // than 8 bits, when the image was converted to 8.
+    bool FileHoldsMore() const;
 
 private:
     void FollowMove(const QTransform& moved);
@@ -81,6 +85,7 @@ private:
     QTransform m_sinceCalibration;
     QString m_path;
     FileStamp m_file;
+    bool m_isFileDeep = false; // more than 8 bits a sample
     QString m_title;
     SaveBack m_saveBack;
     int m_infoChanges = 0;

@@ -139,11 +139,21 @@ bool OfferConversion(const Target& target)
     return true;
 }
 
-void OnFilter(const Target& target)
+// Whether the user applied something.
+bool RunFilterSheet(const Target& target)
 {
-    if (!OfferConversion(target)) return;
     PreviewSession session(target.shell, *target.view, PreviewSession::AfterApply::Continue);
     CFilterSheet(target.shell, session).exec();
+    return session.AppliedSteps() > 0;
+}
+
+void OnFilter(const Target& target)
+{
+    ImageHistory& history = target.view->Still()->History();
+    const int before = history.CurrentNumber();
+    if (OfferConversion(target) && RunFilterSheet(target)) return;
+    while (history.CurrentNumber() != before && history.CanUndo()) // an image that wasn't filtered keeps its depth
+        history.DropLastHistoryStep();
 }
 
 } // namespace

@@ -38,7 +38,7 @@ bool Succeeds(const std::function<bool()>& save)
 // Not when the file holds more than the image that was read from it.
 bool MayOverwrite(const StillImage& image, bool astronomy)
 {
-    return WritableFormatOf(image.Path(), astronomy) && !image.Info().losses.Any();
+    return WritableFormatOf(image.Path(), astronomy) && !image.FileHoldsMore();
 }
 
 // Whether its file is still as the image knows it. Of one that isn't, the user decides.

@@ -223,10 +223,8 @@ TEST_F(AdjustCommands, GreyStaysGreyAndLooksLikeTheSameSceneInColor)
 TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
 {
     Open(Noise(8, 8, 12));
-    for (const int number : {kColor}) {
-        Use(number, [](QDialog&) { FAIL(); });
-        EXPECT_EQ(std::exchange(messages, {}).size(), 1) << number;
-    }
+    Use(kColor, [](QDialog&) { FAIL(); });
+    EXPECT_EQ(std::exchange(messages, {}).size(), 1);
     EXPECT_EQ(Steps(), 1u);
     Use(kQuantize, [](QDialog&) {}); // as the messages advise; 8 bits are proposed
     EXPECT_TRUE(IsGrayscaleDib(Still().Image()));

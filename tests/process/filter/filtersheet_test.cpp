@@ -139,6 +139,14 @@ TEST_F(FilterSheet, OtherDepthsAreOfferedTheConversion)
     DibApplyEnhanceFilter(expected, {}, progress);
     EXPECT_TRUE(SameImage(RunOn(Noise(9, 9, 12), [](CPreviewDlg& sheet) { sheet.accept(); }).Image(), expected));
     EXPECT_EQ(questions, 1);
+
+    const StillImage& left = RunOn(Noise(9, 9, 12), [](CPreviewDlg& sheet) {
+        PressButton(sheet, "apply");
+        PressButton(sheet, "undo");
+        sheet.reject();
+    });
+    EXPECT_TRUE(SameImage(left.Image(), Noise(9, 9, 12))) << "nothing was filtered";
+    EXPECT_EQ(left.History().Steps().size(), 1u);
 }
 
 TEST_F(FilterSheet, ANewKernelOfOnesAveragesAndIsKept)

@@ -5,6 +5,7 @@
 #include "files/formats/fits.h"
 #include "files/formats/imagefile.h"
 #include "image/convert.h"
+#include "image/dib.h"
 #include "image/pixels.h"
 #include "modal.h"
 #include "testprogram.h"
@@ -195,6 +196,32 @@ TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
         EXPECT_TRUE(SameImage(saved.image, view.Still()->Image()));
         EXPECT_EQ(saved.info.capture.gain, 7);
     }
+}
+
+TEST_F(Saving, AFileThatIsDeeperThanTheImageStays)
+{
+    const QString deep = PathOf(u"deep.tif"_s), shallow = PathOf(u"shallow.tif"_s);
+    SaveImageFile(deep, Pattern(12), {}, {});
+    CScopeView& view = OpenAndEdit(m_shell, deep);
+    int asked = 0;
+    const WithDialogs<QFileDialog> names([&](QFileDialog& dialog) {
+        ++asked;
+        Types(shallow)(dialog);
+    });
+    const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+    const auto convert = [](PackedDib& image) { return bool(image = WithEightBits(image)); };
+    view.Still()->Edit({}, convert);
+    view.Still()->History().Undo();
+    ASSERT_TRUE(Save(m_shell, view));
+    EXPECT_EQ(asked, 0) << "the conversion was undone";
+    view.Still()->Edit({}, convert);
+    for (int i = 0; i < 2; ++i) {
+        view.Still()->Edit({}, DibInvert);
+        ASSERT_TRUE(Save(m_shell, view));
+        EXPECT_EQ(view.Still()->Path(), shallow);
+        EXPECT_EQ(asked, 1) << "its new file has no more bits";
+    }
+    EXPECT_GT(OpenImageFile(deep).image.BitCount(), 8);
 }
 
 TEST_F(Saving, AFormatThatLosesSomethingIsNamedWithTheBetterOneBesideIt)
