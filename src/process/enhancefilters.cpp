@@ -14,8 +14,9 @@ constexpr AcceptedImages kGrayOr24{
     [](const PackedDib& image) { return IsGrayscaleDib(image) || image.BitCount() == 24; }, "ids_takesgrayor24"};
 constexpr AcceptedImages kNoPalette{
     [](const PackedDib& image) { return IsGrayscaleDib(image) || image.BitCount() > 8; }, "ids_takesnopalette"};
-constexpr AcceptedImages kColor{[](const PackedDib& image) { return IsDeepColorDib(image) || image.BitCount() == 24; },
-                                "ids_takescolor"};
+constexpr AcceptedImages kGrayOrColor{
+    [](const PackedDib& image) { return kNoPalette.test(image) && image.Kind() != PixelKind::Bgrx32; },
+    "ids_takesgrayorcolor"};
 
 PackedDib NonLocalMeans(const PackedDib& image, const EnhanceSettings& set, Progress& progress)
 {
@@ -104,14 +105,14 @@ std::span<const EnhanceFilter> EnhanceFilters()
          .run = Bilateral, .margin = [](const EnhanceSettings& set) { return set[1] / 5 + 1; }},
         {.name = "smooth", .command = 30781, .text = "ids_menuedgesmooth", .order = 230,
          .dialog = "IDD_EDGEPRESERVINGSMOOTH", .title = "Edge Preserving Smooth", .stepKey = "ids_smooth",
-         .accepted = kColor, .sliders = sigmas, .choices = {u"R&ecursive"_s, u"&Normalized Convolution"_s},
+         .accepted = kGrayOrColor, .sliders = sigmas, .choices = {u"R&ecursive"_s, u"&Normalized Convolution"_s},
          .run = Smooth, .margin = SmoothMargin},
         {.name = "unsharp", .command = 31403, .text = "ids_menuunsharpmask", .order = 300,
          .dialog = "IDD_UNSHARPMASK", .title = "Unsharp Mask", .stepKey = "ids_sharpen", .accepted = kNoPalette,
          .sliders = {{u"&Radius:"_s, 1, 5, 1}, {u"&Threshold:"_s, 1, 255, 5}, {u"&Amount:"_s, 1, 255, 1}},
          .run = UnsharpMask, .margin = [](const EnhanceSettings& set) { return 3 * set[0]; }},
         {.name = "detail", .command = 30782, .text = "ids_menudetailenhance", .order = 310,
-         .dialog = "IDD_DETAILENHANCE", .title = "Detail Enhance", .stepKey = "ids_detailenhance", .accepted = kColor,
+         .dialog = "IDD_DETAILENHANCE", .title = "Detail Enhance", .stepKey = "ids_detailenhance", .accepted = kGrayOrColor,
          .sliders = sigmas,
          .run = EnhanceDetail, .margin = SmoothMargin},
         {.name = "clahe", .command = 31400, .text = "ids_menuclahe", .order = 320,

@@ -2,6 +2,7 @@
 
 #include "image/dib.h"
 #include "image/rotate.h"
+#include "platform/glossan/glossan.h"
 #include "process/imagemenu.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
@@ -67,8 +68,9 @@ void RegisterImageCommands(CommandTable& table)
         const char* key;
         Edit edit;
         bool (*enabled)(const Target&) = CanEditImage;
+        const char* whyNot = nullptr; // the key of what is said where it is disabled
     } rows[] = {
-        {30902, "ids_crop", "image", 110, "transform-crop", "Ctrl+Shift+X", Crop, CanCrop},
+        {30902, "ids_crop", "image", 110, "transform-crop", "Ctrl+Shift+X", Crop, CanCrop, "ids_cropneedspart"},
         {30896, "ids_rotate90", "image.rotate", 100, "object-rotate-right", "Ctrl+R",
          Turn(DibRotate90, [](QSize size) { return QTransform(0, 1, -1, 0, size.height(), 0); })},
         {30898, "ids_rotate270", "image.rotate", 110, "object-rotate-left", "Ctrl+Shift+R",
@@ -84,10 +86,15 @@ void RegisterImageCommands(CommandTable& table)
         {30886, "ids_autocontrast", "image.adjust", 210, "contrast", "Ctrl+Alt+Shift+L",
          Stretch(DibAutoContrast, ViewSettings::kLowContrast, ViewSettings::kHighContrast)},
         {30895, "ids_invert", "image.adjust", 300, "invertimage", "Ctrl+I", Apply(DibInvert)},
-        {30883, "ids_grayscale", "image.mode", 100, "color-mode-black-white", nullptr, Apply(DibToGray), CanEditColor},
+        {30883, "ids_grayscale", "image.mode", 100, "color-mode-black-white", nullptr, Apply(DibToGray), CanEditColor,
+         "ids_graynow"},
     };
     for (const auto& row : rows) {
         const auto run = [text = row.text, edit = row.edit](const Target& target) { edit(target, StepName(text)); };
-        AddImageCommands(table, {{row.number, row.text, row.menu, row.order, run, row.icon, row.key, row.enabled}});
+        const auto hint = [enabled = row.enabled, key = row.whyNot](const Target& target) {
+            return enabled(target) ? QString() : glossan_string(key);
+        };
+        AddImageCommands(table, {{row.number, row.text, row.menu, row.order, run, row.icon, row.key, row.enabled,
+                                  row.whyNot ? hint : std::function<QString(const Target&)>()}});
     }
 }

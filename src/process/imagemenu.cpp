@@ -49,7 +49,7 @@ static QString HintOf(const ImageCommand& row, const Target& target)
 {
     const bool isStill = target.view && target.window->Kind() == WindowKind::Image && target.view->HasImage();
     if (isStill && !CanEditImage(target)) return glossan_string("ids_imagelocked");
-    return row.hint ? row.hint(target) : QString();
+    return isStill && row.hint ? row.hint(target) : QString();
 }
 
 void AddImageCommands(CommandTable& table, std::initializer_list<ImageCommand> rows)

@@ -1,7 +1,9 @@
+#include "image/dib.h"
 #include "image/samples.h"
 #include "modal.h"
 #include "platform/sebrinox/filters.h"
 #include "process/enhancefilters.h"
+#include "process/imagemenu.h"
 #include "process/register.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
@@ -98,22 +100,33 @@ TEST_F(EnhanceCommands, DefaultsPreviewsThemAndCancelRestoresTheImage)
     EXPECT_EQ(still.History().Steps().size(), 1u);
 }
 
-TEST_F(EnhanceCommands, EveryFormatIsFilteredOrRefusedWithAReason)
+TEST_F(EnhanceCommands, EveryFormatIsFilteredOrRefusedWithAdviceThatWorks)
 {
-    int refused = 0;
+    QString advice;
     const WithDialogs<QDialog> user([&](QDialog& dialog) {
         if (auto* preview = dynamic_cast<CPreviewDlg*>(&dialog)) preview->accept();
         if (auto* message = dynamic_cast<QMessageBox*>(&dialog)) {
-            refused += message->text().contains(u"This filter takes"_s);
+            advice = message->text();
             message->accept();
         }
     });
     for (const EnhanceFilter& filter : EnhanceFilters())
-        for (const int bitCount : {4, 8, 12, 24, 32, 36}) {
+        for (const int bitCount : {1, 4, 8, 12, 24, 32, 36}) {
             SCOPED_TRACE(testing::Message() << filter.name << ", " << bitCount << " bits");
-            refused = 0;
-            const size_t steps = RunOn(Noise(9, 7, bitCount), filter.name).History().Steps().size();
-            EXPECT_EQ(steps, refused ? 1u : 2u);
+            advice.clear();
+            StillImage& still = RunOn(Noise(9, 7, bitCount), filter.name);
+            EXPECT_EQ(still.History().Steps().size(), advice.isEmpty() ? 2u : 1u);
+            if (advice.isEmpty()) continue;
+
+            const Target target{shell, shell.ActiveWindow(), shell.ActiveWindow()->View()};
+            const bool toGray = advice.contains(u"Gray Scale"_s);
+            const bool isDeepGray = still.Image().Kind() == PixelKind::Gray16;
+            if (bitCount != 24)
+                ConvertDepth(target, advice.contains(u"8 bits for a gray image"_s) && isDeepGray ? 8 : 24);
+            if (toGray) still.Edit({}, DibToGray);
+            advice.clear();
+            ::Run(*table.Find({CommandOwner::View, filter.command}), target);
+            EXPECT_EQ(advice, QString());
         }
     EXPECT_EQ(shell.failures, QStringList());
 }

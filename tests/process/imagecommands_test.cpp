@@ -83,8 +83,10 @@ TEST_F(ImageCommands, OnlyWhereTheyMakeSense)
 {
     const auto enabled = [this](int number) { return IsEnabled(Find(number), Here()); };
     EXPECT_FALSE(enabled(30902)) << "nothing is selected";
+    EXPECT_FALSE(Find(30902).hint(Here()).isEmpty());
     EXPECT_TRUE(enabled(30883));
     Open(PackedDib(2, 2, 12));
     EXPECT_TRUE(enabled(30896));
     EXPECT_FALSE(enabled(30883)) << "a grey image has no colour";
+    EXPECT_FALSE(Find(30883).hint(Here()).isEmpty());
 }

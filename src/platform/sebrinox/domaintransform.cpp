@@ -19,6 +19,7 @@ struct Smoothing {
     Smoothing(const PackedDib& image, SmoothFilter kind, int spatialSigma, int rangePercent)
         : filter(kind), spatial(float(spatialSigma)), stretch(spatial * 100 / float(rangePercent * ColorMax(image)))
     {
+        if (ReadMat(image).channels() == 1) stretch *= 3; // grey differs in all colours alike
     }
 };
 
@@ -53,16 +54,20 @@ void FilterByBox(std::span<cv::Vec<float, channels>> line, const std::vector<flo
     }
 }
 
-template <int channels> void FilterRows(cv::Mat values, const cv::Mat& guide, const Smoothing& smoothing, float sigma)
+template <int channels, int guideChannels>
+void FilterRows(cv::Mat values, const cv::Mat& guide, const Smoothing& smoothing, float sigma)
 {
-    cv::Mat_<cv::Vec3f> colors;
+    using Color = cv::Vec<float, guideChannels>;
+    cv::Mat_<Color> colors;
     guide.convertTo(colors, CV_32F);
     std::vector<float> steps(size_t(values.cols));
     for (int y = 0; y < values.rows; ++y) {
         for (int x = 1; x < values.cols; ++x) {
-            const cv::Vec3f change = colors(y, x) - colors(y, x - 1);
-            steps[size_t(x)] =
-                1 + smoothing.stretch * (std::abs(change[0]) + std::abs(change[1]) + std::abs(change[2]));
+            const Color change = colors(y, x) - colors(y, x - 1);
+            float sum = 0;
+            for (int channel = 0; channel < guideChannels; ++channel)
+                sum += std::abs(change[channel]);
+            steps[size_t(x)] = 1 + smoothing.stretch * sum;
         }
         const std::span line(values.ptr<cv::Vec<float, channels>>(y), steps.size());
         if (smoothing.filter == SmoothFilter::Recursive)
@@ -72,8 +77,8 @@ template <int channels> void FilterRows(cv::Mat values, const cv::Mat& guide, co
     }
 }
 
-// Smooths floats in place, up to the edges of the guide, a colour image of their size.
-template <int channels>
+// Smooths floats in place, up to the edges of the guide, an image of their size.
+template <int channels, int guideChannels>
 void Smooth(cv::Mat& values, const cv::Mat& guide, const Smoothing& smoothing, Progress& progress)
 {
     float sigma = smoothing.spatial * std::sqrt(3.f / ((1 << 2 * kIterations) - 1)) * (1 << kIterations);
@@ -83,9 +88,11 @@ void Smooth(cv::Mat& values, const cv::Mat& guide, const Smoothing& smoothing, P
         const int lines = rows ? values.rows : values.cols;
         const auto filterStrip = [&](int strip) {
             const cv::Range range(strip * kStrip, std::min(lines, (strip + 1) * kStrip));
-            if (rows) return FilterRows<channels>(values.rowRange(range), guide.rowRange(range), smoothing, sigma);
+            if (rows)
+                return FilterRows<channels, guideChannels>(values.rowRange(range), guide.rowRange(range), smoothing,
+                                                           sigma);
             const cv::Mat turned = values.colRange(range).t();
-            FilterRows<channels>(turned, guide.colRange(range).t(), smoothing, sigma);
+            FilterRows<channels, guideChannels>(turned, guide.colRange(range).t(), smoothing, sigma);
             cv::Mat(turned.t()).copyTo(values.colRange(range));
         };
         ForEachItem((lines + kStrip - 1) / kStrip, progress, filterStrip, pass / (2.0 * kIterations),
@@ -113,6 +120,7 @@ cv::Mat Same(const cv::Mat& floats, int)
 
 cv::Mat Gray(const cv::Mat& floats, int)
 {
+    if (floats.channels() == 1) return floats;
     cv::Mat gray;
     cv::cvtColor(floats, gray, cv::COLOR_BGR2GRAY);
     return gray;
@@ -125,9 +133,10 @@ PackedDib dulex_edgepreservingsmooth(const PackedDib& image, SmoothFilter filter
 {
     if (spatial <= 0 || range <= 0) return image;
     const cv::Mat source = ReadMat(image);
-    cv::Mat colors(source.size(), CV_32FC3);
+    const int channels = source.channels();
+    cv::Mat colors(source.size(), CV_32FC(channels));
     MapRows(source, colors, Same);
-    Smooth<3>(colors, source, {image, filter, spatial, range}, progress);
+    (channels == 1 ? Smooth<1, 1> : Smooth<3, 3>)(colors, source, {image, filter, spatial, range}, progress);
     PackedDib result = image.NewLike();
     MapRows(colors, EditMat(result), Same);
     return result;
@@ -140,13 +149,16 @@ PackedDib dulex_detailenhance(const PackedDib& image, int spatial, int range, Pr
     const cv::Mat source = ReadMat(image);
     cv::Mat base(source.size(), CV_32FC1);
     MapRows(source, base, Gray);
-    Smooth<1>(base, source, {image, SmoothFilter::Recursive, spatial, range}, progress);
+    const int channels = source.channels();
+    (channels == 1 ? Smooth<1, 1> : Smooth<1, 3>)(base, source, {image, SmoothFilter::Recursive, spatial, range},
+                                                  progress);
     PackedDib result = image.NewLike();
     MapRows(source, EditMat(result), [&, maximum = float(ColorMax(image))](cv::Mat& floats, int y) {
         const cv::Mat detail = Gray(floats, y) - base.row(y);
-        float* samples = floats.ptr<float>();
-        for (int i = 0; i < 3 * floats.cols; ++i)
-            samples[i] = std::min(maximum, samples[i] + kAdded * detail.at<float>(i / 3));
+        float* sample = floats.ptr<float>();
+        for (int x = 0; x < floats.cols; ++x)
+            for (const float* end = sample + channels; sample < end; ++sample)
+                *sample = std::min(maximum, *sample + kAdded * detail.at<float>(x));
         return floats;
     });
     return result;

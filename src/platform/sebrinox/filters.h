@@ -31,8 +31,8 @@ PackedDib dulex_unsharp_mask(const PackedDib& image, int radius, int threshold, 
 // ones. The damping goes from 1, the strongest correction, to 100.
 PackedDib dulex_llc(const PackedDib& image, int damping, Progress& progress);
 
-// By the domain transform, for colour of 24 and 30 to 48 bits. The spatial sigma is in pixels, the range sigma in
-// percent of the largest sample; with a sigma of 0 nothing changes.
+// By the domain transform, for grey, also of 9 to 16 bits, and for colour of 24 and 30 to 48 bits. The spatial sigma is
+// in pixels, the range sigma in percent of the largest sample; with a sigma of 0 nothing changes.
 enum class SmoothFilter { Recursive = 1, NormalizedConvolution = 2 };
 PackedDib dulex_edgepreservingsmooth(const PackedDib& image, SmoothFilter filter, int spatial, int range,
                                      Progress& progress);

@@ -1,6 +1,7 @@
 #include "platform/sebrinox/filters.h"
 
 #include "base/memory.h"
+#include "image/composite.h"
 #include "image/pixels.h"
 #include "platform/sebrinox/cvimage.h"
 #include "testprogram.h"
@@ -64,8 +65,8 @@ const struct {
      [](auto& image, auto& progress) { return dulex_bilateral(image, 3, 20, progress); },
      {8, 12, 24, 32, 36},
      8},
-    {"recursive", Smooth(SmoothFilter::Recursive), {24, 36}, 8},
-    {"normalized", Smooth(SmoothFilter::NormalizedConvolution), {24, 48}, 8},
+    {"recursive", Smooth(SmoothFilter::Recursive), {8, 24, 36}, 8},
+    {"normalized", Smooth(SmoothFilter::NormalizedConvolution), {12, 24, 48}, 8},
 };
 
 } // namespace
@@ -82,6 +83,17 @@ TEST(Filters, DenoisersLowerTheNoiseAndKeepTheEdge)
             const cv::Mat_<float> levels = Levels(result);
             EXPECT_GT(cv::mean(levels.col(150) - levels.col(149))[0], 90);
         }
+}
+
+TEST(Filters, GrayComesOutAsItWouldInColor)
+{
+    const PackedDib gray = Halves(12, 15), color = DeepGrayToColor(gray);
+    const Filter filters[] = {Smooth(SmoothFilter::Recursive), Smooth(SmoothFilter::NormalizedConvolution),
+                              [](auto& image, auto& progress) { return dulex_detailenhance(image, 20, 40, progress); }};
+    for (const Filter& filter : filters) {
+        Progress progress;
+        EXPECT_LT(Deviation(filter(gray, progress), filter(color, progress)), 0.01);
+    }
 }
 
 TEST(Filters, TakeTinyImagesAndCanBeCancelled)
