@@ -50,10 +50,10 @@ void StillImage::Load(PackedDib image, ImageInfo info)
 {
     m_info = std::move(info);
     m_history.Clear();
-    m_isFileDeep = IsDeep(image);
     Show(WithGrayRamp(image));
     m_history.PushHistoryStep(glossan_string("ids_open"), m_image);
     MarkSaved();
+    m_isFileDeep = IsDeep(m_image);
 }
 
 bool StillImage::Edit(const QString& label, const std::function<bool(PackedDib&)>& routine, const QTransform& moved)

@@ -122,7 +122,7 @@ TEST_F(EnhanceCommands, EveryFormatIsFilteredOrRefusedWithAdviceThatWorks)
             const bool toGray = advice.contains(u"Gray Scale"_s);
             const bool isDeepGray = still.Image().Kind() == PixelKind::Gray16;
             if (bitCount != 24)
-                ConvertDepth(target, advice.contains(u"8 bits for a gray image"_s) && isDeepGray ? 8 : 24);
+                ConvertDepth(target, advice.contains(u"of more bits to 8 bits"_s) && isDeepGray ? 8 : 24);
             if (toGray) still.Edit({}, DibToGray);
             advice.clear();
             ::Run(*table.Find({CommandOwner::View, filter.command}), target);
