@@ -219,10 +219,10 @@ SegmentationHistogram SegmentationSession::Histogram(bool rgb) const
     SegmentationHistogram histogram{{zeros, zeros, zeros}, {maximum, maximum, maximum}};
     std::mutex mutex;
     WithColors(m_image, [&](auto rows, ColorOf colorOf) {
-        ForEachBand(m_image.Height(), m_image.Stride(), [&](int64_t first, int64_t last) {
+        ForEachBand(m_image.Height(), m_image.Stride(), [&, width = m_image.Width()](int64_t first, int64_t last) {
             std::array counts{zeros, zeros, zeros};
             for (int64_t y = first; y < last; ++y)
-                for (int x = 0; x < m_image.Width(); ++x) {
+                for (int x = 0; x < width; ++x) {
                     const auto pixel = colorOf(rows[y][x]);
                     const Channels color{pixel.red, pixel.green, pixel.blue};
                     for (size_t channel = 0; const int value : rgb ? color : ToHsv(color, maximum))
