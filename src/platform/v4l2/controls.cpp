@@ -83,7 +83,9 @@ bool FindNumbers(const v4l2_queryctrl& about, DeviceControl& control)
     const auto ours = [&](int value) {
         return int(std::clamp<int64_t>(int64_t(value) * row.scale, INT32_MIN, INT32_MAX));
     };
-    control.range = {ours(about.minimum), ours(about.maximum), 0, row.scale};
+    const bool hasStep =
+        about.step > 0 && about.step <= int64_t(about.maximum) - about.minimum; // some devices tell none
+    control.range = {ours(about.minimum), ours(about.maximum), 0, ours(hasStep ? about.step : 1)};
     return about.minimum < about.maximum;
 }
 

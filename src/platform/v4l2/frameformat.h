@@ -4,13 +4,18 @@
 
 #include <linux/videodev2.h>
 
+inline constexpr int kLongestSide = 32768; // of a frame
+
 // How a camera may send its pixels.
 struct FrameFormat {
     uint32_t code; // V4L2_PIX_FMT_...
-    bool isGray = false;
-    int pixelBytes = 0;          // in a row; the rest is for frames that aren't packed
-    bool hasChromaPlane = false; // below the luma plane, half as high
+    int bitCount = 24;
+    int pixelBytes = 0; // in a row; the rest is for frames that aren't packed
+    int chromaRows = 0; // of luma that share one of chroma, all of which stand below the luma; 0: none stand there
     void (*row)(const uint8_t* frame, const v4l2_pix_format& format, int y, uint8_t* out) = nullptr;
+    std::optional<MosaicPattern> mosaic = {}; // of the sensor's own data
+
+    bool IsGray() const { return bitCount < 24 && !mosaic; }
 };
 
 // Those that the program understands; of two that are equally fast, the first has the better picture.

@@ -12,8 +12,7 @@ constexpr uint32_t kMaxEntries = 256; // of any list, should a driver never end 
 // Chroma is shared by pairs of pixels.
 bool IsSound(uint32_t width, uint32_t height)
 {
-    constexpr uint32_t kLongestSide = 32768;
-    return width > 0 && height > 0 && width <= kLongestSide && height <= kLongestSide && width % 2 == 0;
+    return width > 0 && height > 1 && width <= kLongestSide && height <= kLongestSide && width % 2 == 0;
 }
 
 double Rate(const v4l2_fract& interval)
@@ -41,7 +40,7 @@ v4l2_fract ShortestInterval(const DeviceFile& file, uint32_t format, QSize size)
 auto Worth(const VideoMode& mode)
 {
     const FrameFormat* format = FindFrameFormat(mode.format);
-    return std::tuple(!format->isGray, std::lround(Rate(mode.interval)), -(format - FrameFormats().data()));
+    return std::tuple(!format->IsGray(), std::lround(Rate(mode.interval)), -(format - FrameFormats().data()));
 }
 
 void AddModes(const DeviceFile& file, uint32_t format, std::vector<VideoMode>& modes)
@@ -86,16 +85,41 @@ v4l2_requestbuffers Request(uint32_t count)
 
 } // namespace
 
-std::vector<VideoMode> VideoModes(const DeviceFile& file)
+static std::vector<v4l2_fmtdesc> Formats(const DeviceFile& file)
 {
-    std::vector<VideoMode> modes;
+    std::vector<v4l2_fmtdesc> formats;
     for (uint32_t i = 0; i < kMaxEntries; ++i) {
         v4l2_fmtdesc each{};
         each.index = i;
         each.type = V4L2_BUF_TYPE_VIDEO_CAPTURE;
         if (!file.TryIoctl(VIDIOC_ENUM_FMT, each)) break;
-        if (FindFrameFormat(each.pixelformat)) AddModes(file, each.pixelformat, modes);
+        formats.push_back(each);
     }
+    return formats;
+}
+
+QStringList FormatNames(const DeviceFile& file)
+{
+    QStringList names;
+    for (const v4l2_fmtdesc& each : Formats(file)) {
+        const auto* name = reinterpret_cast<const char*>(each.description);
+        names << QString::fromLatin1(name, qsizetype(strnlen(name, sizeof each.description)));
+    }
+    return names;
+}
+
+std::vector<VideoMode> VideoModes(const DeviceFile& file)
+{
+    const std::vector<v4l2_fmtdesc> formats = Formats(file);
+    // The sensor's own data lack all that a camera does for its colours: they are for those that send nothing better.
+    const bool hasColor = std::ranges::any_of(formats, [](const v4l2_fmtdesc& each) {
+        const FrameFormat* format = FindFrameFormat(each.pixelformat);
+        return format && !format->IsGray() && !format->mosaic;
+    });
+    std::vector<VideoMode> modes;
+    for (const v4l2_fmtdesc& each : formats)
+        if (const FrameFormat* format = FindFrameFormat(each.pixelformat); format && !(hasColor && format->mosaic))
+            AddModes(file, each.pixelformat, modes);
     const auto area = [](const VideoMode& mode) { return int64_t(mode.size.width()) * mode.size.height(); };
     std::ranges::stable_sort(modes, std::greater(), area);
     return modes;

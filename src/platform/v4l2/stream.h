@@ -15,6 +15,7 @@ struct VideoMode {
     bool operator==(const VideoMode& other) const { return size == other.size && format == other.format; }
 };
 std::vector<VideoMode> VideoModes(const DeviceFile& file); // the largest first; none when the program understands none
+QStringList FormatNames(const DeviceFile& file);           // of all in which it can send
 
 // Streams a camera's frames for its lifetime, through a ring of memory-mapped buffers.
 class VideoStream {

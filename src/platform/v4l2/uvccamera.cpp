@@ -8,10 +8,7 @@ using enum CameraOptionCode;
 
 // What the camera's thread needs while it runs.
 struct UvcCamera::Run {
-    Run(const UvcCamera& camera, CameraSink newSink) : sink(std::move(newSink))
-    {
-        Open(camera, camera.get_Resolution());
-    }
+    explicit Run(CameraSink newSink) : sink(std::move(newSink)) {}
 
     void Open(const UvcCamera& camera, int newResolution)
     {
@@ -32,12 +29,13 @@ struct UvcCamera::Run {
 static CameraModelInfo ModelOf(const DeviceFile& file, const std::vector<VideoMode>& modes,
                                const std::vector<DeviceControl>& controls)
 {
-    if (!file.Streams() || modes.empty()) file.Throw(ENODEV);
+    if (!file.Streams()) file.Throw(ENODEV);
+    if (modes.empty()) throw Failure("ids_cameraformat", {file.Name(), FormatNames(file).join(QLatin1String(", "))});
     CameraModelInfo info{.name = file.Name()};
     const bool balances = std::ranges::count(controls, WhiteBalanceTemperature, OptionOf) > 0;
     info.type = balances ? CameraDeviceType::Uvc : CameraDeviceType::UvcWithoutBalance;
     info.monochrome =
-        std::ranges::all_of(modes, [](const VideoMode& mode) { return FindFrameFormat(mode.format)->isGray; });
+        std::ranges::all_of(modes, [](const VideoMode& mode) { return FindFrameFormat(mode.format)->IsGray(); });
     for (const VideoMode& mode : modes)
         info.resolutions.push_back(mode.size);
     return info;
@@ -114,12 +112,13 @@ void UvcCamera::Start(CameraSink sink)
         if (m_lost) m_file.Throw(ENODEV);
         m_events.clear(); // whoever starts reads the settings anyway
     }
-    auto run = std::make_shared<Run>(*this, std::move(sink));
+    auto run = std::make_shared<Run>(std::move(sink));
+    OpenWhatFits(*run);
     m_thread = std::jthread([this, run = std::move(run)](const std::stop_token& stop) {
         bool isThere = true;
         while (isThere && !stop.stop_requested())
             isThere = Guarded([&] { FollowResolution(*run); }) && TakeFrame(*run);
-        if (isThere) return;
+        if (isThere) return WriteSettings(); // the device keeps what was set last
         {
             std::lock_guard lock(m_mutex);
             m_lost = true;
@@ -127,6 +126,29 @@ void UvcCamera::Start(CameraSink sink)
         }
         SendEvents(*run);
     });
+}
+
+// A camera that can't send in the chosen size does so in the next smaller one: the user could choose another only while
+// it is open.
+void UvcCamera::OpenWhatFits(Run& run)
+{
+    const int wanted = get_Resolution();
+    std::exception_ptr reason;
+    for (int index = wanted; index < int(m_modes.size()); ++index) {
+        try {
+            run.Open(*this, index);
+        } catch (const Failure&) {
+            if (!reason) reason = std::current_exception();
+            continue;
+        }
+        if (index == wanted) return;
+        put_Resolution(index);
+        const QSize large = m_modes[size_t(wanted)].size, taken = m_modes[size_t(index)].size;
+        return ReportFailure(Failure("ids_camerasmaller",
+                                     {m_file.Name(), QString::number(large.width()), QString::number(large.height()),
+                                      QString::number(taken.width()), QString::number(taken.height())}));
+    }
+    std::rethrow_exception(reason);
 }
 
 void UvcCamera::Stop()

@@ -33,6 +33,7 @@ private:
 
     const DeviceControl* Find(CameraOptionCode option) const;
     void Put(CameraOptionCode option, int value);
+    void OpenWhatFits(Run& run);
     void FollowResolution(Run& run);
     void WriteSettings();
     void ReadSettings();

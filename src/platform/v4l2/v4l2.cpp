@@ -19,9 +19,11 @@ UvcCameras::Node UvcCameras::Probe(const QString& path, qint64 changed) const
     Node node{.path = path, .changed = changed};
     try {
         const DeviceFile file(m_kernel, path);
-        if (!file.Streams() || VideoModes(file).empty()) return node;
-        node.name = file.Name();
+        node.isReadable = file.Streams() && !VideoModes(file).empty();
         node.bus = file.Bus();
+        // Who has such a camera shall be told why it can't be opened. A computer's own chips have nodes that are none.
+        const bool isCamera = file.Streams() && node.bus.startsWith("usb-"_L1) && !FormatNames(file).isEmpty();
+        if (node.isReadable || isCamera) node.name = file.Name();
     } catch (const Failure&) { // it is somebody else's, or was pulled just now: no camera for the program
     }
     return node;
@@ -42,11 +44,15 @@ std::vector<UvcCameras::Found> UvcCameras::Scan()
         nodes.push_back(known == m_nodes.end() ? Probe(file.canonicalFilePath(), changed) : *known);
     }
     m_nodes = std::move(nodes);
+    const auto isShown = [this](const Node& node) { // not for what only repeats a camera's pictures, compressed
+        const auto isSame = [&](const Node& other) { return other.isReadable && other.bus == node.bus; };
+        return !node.name.isEmpty() && (node.isReadable || std::ranges::none_of(m_nodes, isSame));
+    };
 
     const QFileInfoList links = QDir(m_folder + u"/v4l/by-id"_s).entryInfoList(kNodes);
     std::vector<Found> cameras;
     for (const Node& node : m_nodes) {
-        if (node.name.isEmpty()) continue;
+        if (!isShown(node)) continue;
         const auto link = std::ranges::find(links, node.path, &QFileInfo::canonicalFilePath);
         QString id = link == links.end() ? node.bus : link->fileName();
         while (std::ranges::count(cameras, id, [](const Found& each) { return each.device.id; }))

@@ -20,8 +20,9 @@ private:
     struct Node {
         QString path;
         qint64 changed = 0; // when the system made it or gave it to somebody
-        QString name;       // empty: no camera for the program
+        QString name;       // empty: no camera
         QString bus;
+        bool isReadable = false; // sends in a format that the program understands
     };
     struct Found {
         CameraDevice device;

@@ -20,7 +20,8 @@ v4l2_pix_format Format(uint32_t code, uint32_t width, uint32_t height, uint32_t 
 
 TEST(FrameDecoder, EveryFormatBecomesTheSamePicture)
 {
-    // A row of red and white above one of black and white; with a byte or more behind each row.
+    const std::vector<uint8_t> kBlue{255, 0, 0, 255, 0, 0}, kBlackWhite{0, 0, 0, 255, 255, 255};
+    // Two pixels above two others, some with a byte or more behind each row.
     const struct {
         const char* what;
         uint32_t code, stride;
@@ -52,6 +53,35 @@ TEST(FrameDecoder, EveryFormatBecomesTheSamePicture)
          {16, 235, 9, 126, 16, 9, 128, 128, 9},
          {0, 0, 0, 255, 255, 255},
          {128, 128, 128, 0, 0, 0}},
+        {"BGR and a byte for nothing",
+         V4L2_PIX_FMT_XBGR32,
+         8,
+         {0, 0, 255, 9, 255, 255, 255, 9, 0, 0, 0, 9, 255, 255, 255, 9},
+         {0, 0, 255, 255, 255, 255},
+         {0, 0, 0, 255, 255, 255}},
+        {"UYVY", V4L2_PIX_FMT_UYVY, 4, {240, 41, 110, 41, 128, 16, 128, 235}, kBlue, kBlackWhite},
+        {"YVYU", V4L2_PIX_FMT_YVYU, 4, {41, 110, 41, 240, 16, 128, 235, 128}, kBlue, kBlackWhite},
+        {"VYUY", V4L2_PIX_FMT_VYUY, 4, {110, 41, 240, 41, 128, 16, 128, 235}, kBlue, kBlackWhite},
+        {"NV16", V4L2_PIX_FMT_NV16, 2, {41, 41, 16, 235, 240, 110, 128, 128}, kBlue, kBlackWhite},
+        {"NV61", V4L2_PIX_FMT_NV61, 2, {41, 41, 16, 235, 110, 240, 128, 128}, kBlue, kBlackWhite},
+        {"NV21", V4L2_PIX_FMT_NV21, 2, {41, 41, 41, 41, 110, 240}, kBlue, kBlue},
+        {"planes of a half", V4L2_PIX_FMT_YUV422P, 2, {41, 41, 16, 235, 240, 128, 110, 128}, kBlue, kBlackWhite},
+        {"YU12", V4L2_PIX_FMT_YUV420, 4, {41, 41, 9, 9, 41, 41, 9, 9, 240, 9, 110, 9}, kBlue, kBlue},
+        {"YV12", V4L2_PIX_FMT_YVU420, 4, {41, 41, 9, 9, 41, 41, 9, 9, 110, 9, 240, 9}, kBlue, kBlue},
+        {"grey of 16 bits", V4L2_PIX_FMT_Y16, 4, {1, 2, 3, 255, 5, 6, 7, 8}, {1, 2, 3, 255}, {5, 6, 7, 8}},
+        {"of 12 bits, with others above", V4L2_PIX_FMT_Y12, 4, {1, 2, 3, 255, 5, 6, 7, 8}, {1, 2, 3, 15}, {5, 6, 7, 8}},
+        {"a sensor's own data",
+         V4L2_PIX_FMT_SRGGB8,
+         2,
+         {10, 20, 30, 40},
+         {40, 25, 10, 40, 20, 10},
+         {40, 30, 10, 40, 25, 10}},
+        {"of 16 bits, other filters",
+         V4L2_PIX_FMT_SBGGR16,
+         4,
+         {0, 40, 0, 20, 0, 30, 0, 10},
+         {0, 40, 0, 25, 0, 10, 0, 40, 0, 20, 0, 10},
+         {0, 40, 0, 30, 0, 10, 0, 40, 0, 25, 0, 10}},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);

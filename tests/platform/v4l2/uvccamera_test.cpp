@@ -64,7 +64,9 @@ protected:
         for (int i = 0; i < 3; ++i)
             Plug(u"video%1"_s.arg(i));
         QFile::link(folder.filePath(u"video0"_s), folder.filePath(u"v4l/by-id/usb-Desk_Camera_77-video-index0"_s));
+        SetFailureReporter([this](const Failure& failure) { shown += QString::fromLatin1(failure.Key()); });
     }
+    ~UvcCameraTest() override { SetFailureReporter({}); }
 
     void Plug(const QString& name) const { EXPECT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly)); }
     std::shared_ptr<ISarnixCamera> Open() { return cameras.Open(u"usb-Desk_Camera_77-video-index0"_s); }
@@ -78,6 +80,7 @@ protected:
     Webcam webcam;
     UvcCameras cameras{webcam, folder.path()};
     Listener heard;
+    QStringList shown; // failures, while no camera runs
 };
 
 } // namespace
@@ -118,6 +121,8 @@ TEST_F(UvcCameraTest, EachSizeHasItsFastestFormatInColor)
 
 TEST_F(UvcCameraTest, SettingsAreTranslated)
 {
+    webcam.controls[V4L2_CID_SHARPNESS] = {0, 7, 0, 3, 3};
+    webcam.controls[V4L2_CID_SATURATION] = {0, 7, 100, 3, 3};
     const auto camera = Open();
     const struct {
         CameraOptionCode option;
@@ -128,8 +133,10 @@ TEST_F(UvcCameraTest, SettingsAreTranslated)
         {AutoExposure, OptionRange{0, 1, 1}, 1},
         {LowLight, OptionRange{0, 1, 0}, 1},
         {Gain, OptionRange{0, 255, 0}, 0},
-        {WhiteBalanceTemperature, OptionRange{2000, 6500, 4000}, 4000},
+        {WhiteBalanceTemperature, OptionRange{2000, 6500, 4000, 10}, 4000},
         {LightSource, OptionRange{0, 2, 0}, 0}, // 60 Hz
+        {Sharpness, OptionRange{0, 7, 3}, 3},   // it tells no step
+        {Saturation, OptionRange{0, 7, 3}, 3},  // and here one that leads out of the range
         {Hue, {}, 0},                           // nothing to choose
         {Gamma, {}, 0},                         // switched off in this model
         {Contrast, {}, 0},                      // not there
@@ -173,24 +180,78 @@ TEST_F(UvcCameraTest, SettingsReachTheDeviceAndComeBack)
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
 }
 
-TEST_F(UvcCameraTest, SizeWithoutRoomGivesWayToTheOneBefore)
+TEST_F(UvcCameraTest, SizeWithoutRoomGivesWayToASmallerOne)
 {
-    QStringList shown;
-    SetFailureReporter([&](const Failure& failure) { shown += QString::fromLatin1(failure.Key()); });
     webcam.tooLarge = {160, 120};
     const auto camera = Open();
-    EXPECT_EQ(FailureKeyOf([&] { camera->Start(heard.Sink()); }), "ids_camerabandwidth");
-    camera->put_Resolution(2);
     camera->Start(heard.Sink());
-    ASSERT_TRUE(heard.WaitForSize({64, 48}));
-    camera->put_Resolution(0);
+    ASSERT_TRUE(heard.WaitForSize({128, 96}));
+    EXPECT_EQ(camera->get_Resolution(), 1);
+    EXPECT_EQ(shown, QStringList{u"ids_camerasmaller"_s});
+
+    camera->put_Resolution(0); // while it runs, to the one before
     ASSERT_TRUE(heard.Wait([&] { return heard.Count(CameraEvent::SizeChanged) == 1; }));
     const size_t count = heard.frames.size();
     EXPECT_TRUE(heard.Wait([&] { return heard.frames.size() > count; }));
-    EXPECT_EQ(camera->get_Resolution(), 2);
+    EXPECT_EQ(camera->get_Resolution(), 1);
     camera->Stop();
-    SetFailureReporter({});
-    EXPECT_EQ(shown, QStringList{u"ids_camerabandwidth"_s});
+    EXPECT_EQ(shown.last(), u"ids_camerabandwidth"_s);
+}
+
+TEST_F(UvcCameraTest, OtherFormatsAreReadOrNamed)
+{
+    const struct {
+        const char* what;
+        std::vector<uint32_t> formats;
+        std::string failure;
+    } rows[] = {
+        {"a frame grabber", {V4L2_PIX_FMT_UYVY}, "nothing failed"},
+        {"only compressed", {V4L2_PIX_FMT_H264, V4L2_PIX_FMT_HEVC}, "ids_cameraformat"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        webcam.modes.clear();
+        for (const uint32_t format : row.formats)
+            webcam.modes.push_back({format, {64, 48}, {30}});
+        UvcCameras another(webcam, folder.path());
+        ASSERT_FALSE(another.List().empty());
+        std::shared_ptr<ISarnixCamera> camera;
+        EXPECT_EQ(FailureKeyOf([&] { camera = another.Open(another.List().front().id); }), row.failure);
+        if (!camera) continue;
+        camera->Start(heard.Sink());
+        ASSERT_TRUE(heard.WaitForSize({64, 48}));
+        camera->Stop();
+        EXPECT_NEAR(heard.frames.back().image.Row(10)[2], 255, 3);
+    }
+}
+
+TEST_F(UvcCameraTest, CutFramesAreLeftOut)
+{
+    webcam.cutsFrames = true;
+    const auto camera = Open();
+    for (const int resolution : {0, 1, 2}) { // JPEG and YUYV
+        camera->put_Resolution(resolution);
+        heard.frames.clear();
+        camera->Start(heard.Sink());
+        ASSERT_TRUE(heard.Wait([&] { return heard.frames.size() >= 3; }));
+        camera->Stop();
+        for (const CameraFrame& frame : heard.frames)
+            EXPECT_EQ(frame.timestamp % 2, 0u);
+    }
+    EXPECT_TRUE(shown.isEmpty());
+}
+
+TEST_F(UvcCameraTest, ItIsLeftAsItWasSet)
+{
+    const auto camera = Open();
+    camera->Start(heard.Sink());
+    ASSERT_TRUE(heard.WaitForSize({160, 120}));
+    for (const int value : {17, 39, 80, 133}) { // it may be about to write, or to wait for a frame
+        camera->put_Option(Brightness, value);
+        camera->Stop();
+        EXPECT_EQ(Device(V4L2_CID_BRIGHTNESS), value);
+        camera->Start(heard.Sink());
+    }
 }
 
 TEST_F(UvcCameraTest, AnotherProgramHasIt)
@@ -231,8 +292,8 @@ TEST_F(UvcCameraTest, PluggingInAndPullingOutIsTold)
     };
     Plug(u"video10"_s);
     EXPECT_TRUE(told(2));
-    QFile::remove(folder.filePath(u"video0"_s));
-    QFile::remove(folder.filePath(u"video10"_s));
+    for (const char* name : {"video0", "video2", "video10"})
+        QFile::remove(folder.filePath(QLatin1String(name)));
     EXPECT_TRUE(told(0));
     Plug(u"video11"_s); // only knows about pictures
     Plug(u"video0"_s);

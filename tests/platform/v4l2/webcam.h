@@ -48,6 +48,7 @@ public:
     QSize tooLarge;      // the connection has no room for this one
     bool isBusy = false; // another program has it
     bool isPulled = false;
+    bool cutsFrames = false;   // every second one
     int files = 0, mapped = 0; // still open
 
     int Open(const QString& path) override
@@ -153,6 +154,7 @@ private:
                 all.push_back(mode.format);
         if (format.index >= all.size()) return -EINVAL;
         format.pixelformat = all[format.index];
+        std::memcpy(format.description, &format.pixelformat, sizeof format.pixelformat);
         return 0;
     }
 
@@ -209,7 +211,7 @@ private:
         if (mapped) return -EBUSY; // the frames of the size before are still there
         m_format = format.pixelformat;
         m_size = QSize(int(format.width), int(format.height));
-        format.bytesperline = m_format == V4L2_PIX_FMT_YUYV ? format.width * 2 : 0;
+        format.bytesperline = m_format == V4L2_PIX_FMT_MJPEG ? 0 : format.width * 2;
         return 0;
     }
 
@@ -226,9 +228,10 @@ private:
         buffer.index = m_queue.front();
         m_queue.erase(m_queue.begin());
         auto& memory = m_memory[buffer.index * 4096];
-        if (m_format == V4L2_PIX_FMT_YUYV) {
+        if (m_format != V4L2_PIX_FMT_MJPEG) {
+            const bool isLumaFirst = m_format == V4L2_PIX_FMT_YUYV;
             for (size_t i = 0; i < memory.size(); ++i)
-                memory[i] = std::array<uint8_t, 4>{81, 90, 81, 240}[i % 4];
+                memory[i] = std::array<uint8_t, 5>{81, 90, 81, 240, 81}[i % 4 + (isLumaFirst ? 0 : 1)];
             buffer.bytesused = uint32_t(memory.size());
         } else {
             QImage picture(m_size, QImage::Format_RGB32);
@@ -239,6 +242,7 @@ private:
             buffer.bytesused = uint32_t(file.size());
         }
         buffer.timestamp.tv_usec = ++m_frames;
+        if (cutsFrames && m_frames % 2) buffer.bytesused /= 2;
         return 0;
     }
 
