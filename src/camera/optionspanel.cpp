@@ -27,9 +27,8 @@ void COptionsPanel::UpdateFromCamera()
 void COptionsPanel::ShowValues()
 {
     for (const Control& control : m_controls) {
-        const bool isThere = Camera().Range(control.option).has_value();
-        control.widget->setEnabled(isThere);
-        if (isThere || control.value) control.show(); // not what the camera before had
+        control.widget->setEnabled(Camera().Range(control.option).has_value());
+        control.show(); // also of what it lacks: the camera before may have had it
     }
     UpdateEnabled();
 }
@@ -78,9 +77,9 @@ QWidget* COptionsPanel::AddChoice(CameraOptionCode option, const std::vector<std
     connect(group, &QButtonGroup::idClicked, this,
             [=, this](int value) { Guarded([&] { Camera().Put(option, value); }); });
     AddWidget(option, box, [=, this] {
-        group->setExclusive(false); // none is checked for a value that has no name
+        group->setExclusive(false); // none is checked for a value that has no name, or where there is none
         for (QAbstractButton* button : group->buttons())
-            button->setChecked(group->id(button) == Camera().Get(option));
+            button->setChecked(Camera().Range(option) && group->id(button) == Camera().Get(option));
         group->setExclusive(true);
     });
     return box;

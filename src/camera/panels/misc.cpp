@@ -43,14 +43,15 @@ protected:
     void PutDefaults() override;
 
 private:
-    CChoiceList* AddChoiceList(CameraOptionCode option, const QString& name, const CChoiceList::Items& items);
+    CChoiceList* AddChoiceList(CameraOptionCode option, const QString& name, const CChoiceList::Items& items,
+                               OptionValue missing = 0); // what it shows for a camera without the option
 
     const bool m_astronomy = GetShell().GetServices().Astronomy();
     const CChoiceList::Items m_methods{{0, glossan_string("ids_bilinear")},
                                        {4, glossan_string("ids_ea")},
                                        {1, glossan_string("ids_vng")},
                                        {3, glossan_string("ids_ahd")}};
-    CChoiceList *m_demosaic, *m_toneMapping = nullptr, *m_tailLight;
+    CChoiceList* m_demosaic;
 };
 
 CCameraMiscDlg::CCameraMiscDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
@@ -61,33 +62,27 @@ CCameraMiscDlg::CCameraMiscDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
     if (m_astronomy) AddSwitch(HighFullWell, u"High Fullwell Capacity"_s);
     m_demosaic = AddChoiceList(DemosaicMethod, u"Debayer:"_s, m_methods);
     if (!m_astronomy)
-        m_toneMapping = AddChoiceList(
+        AddChoiceList(
             ToneMapping, u"Tone Mapping:"_s,
             {{2, glossan_string("ids_log")}, {1, glossan_string("ids_poly")}, {0, glossan_string("ids_dis")}});
-    m_tailLight =
-        AddChoiceList(TailLight, u"Tail Light:"_s, {{0, glossan_string("ids_off")}, {1, glossan_string("ids_on")}});
+    AddChoiceList(TailLight, u"Tail Light:"_s, {{0, glossan_string("ids_off")}, {1, glossan_string("ids_on")}}, 1);
     AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, "IDD_CAMERAMISC");
     lowNoise->setText(u"%1 (%2)"_s.arg(lowNoise->text(), glossan_string("ids_lntip")));
 }
 
 CChoiceList* CCameraMiscDlg::AddChoiceList(CameraOptionCode option, const QString& name,
-                                           const CChoiceList::Items& items)
+                                           const CChoiceList::Items& items, OptionValue missing)
 {
     auto* list = new CChoiceList(name, items, [=, this](int value) { Camera().Put(option, value); });
-    AddWidget(option, list, [=, this] { list->ShowValue(Camera().Get(option)); });
+    AddWidget(option, list, [=, this] { list->ShowValue(Camera().Range(option) ? Camera().Get(option) : missing); });
     return list;
 }
 
-// What the camera lacks doesn't keep what the one before had.
 void CCameraMiscDlg::UpdateFromCamera()
 {
     m_demosaic->SetItems(Camera().Range(DemosaicMethod) ? m_methods
                                                         : CChoiceList::Items{{0, glossan_string("ids_na")}});
-    for (QCheckBox* box : findChildren<QCheckBox*>())
-        box->setChecked(false);
-    if (m_toneMapping) m_toneMapping->ShowValue(0);
-    m_tailLight->ShowValue(1);
     ShowValues();
 }
 

@@ -2,7 +2,6 @@
 #include "camera/panels/sliderpanel.h"
 #include "platform/glossan/glossan.h"
 
-#include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QVBoxLayout>
@@ -116,13 +115,12 @@ protected:
 
 private:
     QComboBox* AddItems(CameraOptionCode option, const QString& name);
-    QCheckBox* m_antiShutter;
     QComboBox* m_mode;
 };
 
 CCameraShutterDlg::CCameraShutterDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    m_antiShutter = AddSwitch(AntiShutterEffect, u"Anti Shutter Effect"_s);
+    AddSwitch(AntiShutterEffect, u"Anti Shutter Effect"_s);
     m_mode = AddItems(ShutterMode, u"Shutter Mode:"_s);
     AddItems(MechanicalShutter, u"Mechanical Shutter:"_s)->addItems({GroupTitle("ids_open"), GroupTitle("ids_close")});
     AddButton(u"Defaults"_s, [this] {
@@ -152,7 +150,6 @@ void CCameraShutterDlg::UpdateFromCamera()
         m_mode->addItems({glossan_string("ids_rosh"), glossan_string("ids_globalrs")});
     else
         m_mode->addItem(glossan_string(Camera().Model().Has(CameraFlag::GlobalShutter) ? "ids_glsh" : "ids_rosh"));
-    m_antiShutter->setChecked(false);
     COptionsPanel::UpdateFromCamera();
 }
 

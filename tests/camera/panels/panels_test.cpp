@@ -196,6 +196,28 @@ TEST_F(Panels, ColorAdjustmentFitsTheCamera)
     EXPECT_EQ(Shown("Saturation:"), u"128"_s) << "not what the camera before had";
 }
 
+TEST_F(Panels, WhatACameraLacksIsNotShownAsTheOneBeforeHadIt)
+{
+    using enum CameraDeviceType;
+    const struct {
+        CameraDeviceType type;
+        const char* group;
+        CameraOptionCode option;
+        const char* button;
+    } rows[] = {
+        {Uvc, "White Balance", AutoWhiteBalance, "Auto White Balance"},
+        {Uvc, "Power Frequency (Anti-flicker)", LightSource, "AC (50 Hz)"},
+        {Standard, "Miscellaneous", LowPower, "Low Power Consumption"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.button);
+        Reopen(row.type, row.group, {{row.option, {{0, 2, 0}, 1}}});
+        EXPECT_TRUE(Find<QAbstractButton>(row.button)->isChecked());
+        Reopen(row.type == Uvc ? UvcWithoutBalance : row.type, row.group, {});
+        EXPECT_FALSE(Find<QAbstractButton>(row.button)->isChecked());
+    }
+}
+
 TEST_F(Panels, MainsFrequencySwitchesAutoExposureOnWhereTheCameraNeedsIt)
 {
     for (const bool needsIt : {false, true}) {
