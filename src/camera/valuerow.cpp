@@ -14,7 +14,7 @@ bool IsTime(Unit unit)
     return unit >= Unit::Time;
 }
 
-// Of USB cameras, which know times by the power of two.
+// Of cameras that know times only by the power of two: each has a position.
 int ToExponent(OptionValue time)
 {
     return int(std::lround(std::log2(std::max<OptionValue>(time, 1) / 1e6)));
@@ -72,15 +72,16 @@ void CValueRow::ShowAsButton(std::function<void()> ask)
 int CValueRow::ToPosition(OptionValue value) const
 {
     if (!IsTime(m_unit)) return int(value);
-    if (!m_isLinear) return ExposureTimeToSliderPos(value, m_range.min, m_range.max);
-    return m_range.step ? int(value / m_range.step) : ToExponent(value);
+    if (!m_range.step) return ToExponent(value);
+    return m_isLinear ? int(value / m_range.step) : ExposureTimeToSliderPos(value, m_range.min, m_range.max);
 }
 
 OptionValue CValueRow::FromPosition(int position) const
 {
     if (!IsTime(m_unit)) return m_range.Nearest(position);
-    if (!m_isLinear) return m_range.Highest(double(SliderPosToExposureTime(position, m_range.min, m_range.max)));
-    return m_range.Nearest(m_range.step ? double(position) * m_range.step : 1e6 * std::exp2(position));
+    if (!m_range.step) return m_range.Nearest(1e6 * std::exp2(position));
+    if (m_isLinear) return m_range.Nearest(double(position) * m_range.step);
+    return m_range.Highest(double(SliderPosToExposureTime(position, m_range.min, m_range.max)));
 }
 
 OptionValue CValueRow::Value() const

@@ -45,7 +45,6 @@ private:
 class CCameraExposureUvcDlg : public COptionsPanel {
 public:
     CCameraExposureUvcDlg(Shell& shell, LiveCamera& camera);
-    void Arrange(const CameraLayout& layout) override;
 
 protected:
     void UpdateEnabled() override;
@@ -53,7 +52,6 @@ protected:
 
 private:
     bool HasExposure() const;
-    CValueRow* m_time;
     QPushButton* m_defaults;
 };
 
@@ -162,16 +160,11 @@ CCameraExposureUvcDlg::CCameraExposureUvcDlg(Shell& shell, LiveCamera& camera) :
 {
     AddSwitch(AutoExposure, kAutomatic,
               [this](bool on) { PutDefaultAndAutomatic(Camera(), ExposureTime, AutoExposure, on); });
-    m_time = AddValue(ExposureTime, kTime, Unit::Milliseconds);
+    AddValue(ExposureTime, kTime, Unit::Milliseconds);
     AddValue(Gain, kGain);
     AddSwitch(LowLight, u"Low Light Compensation"_s);
     m_defaults = AddButton(u"Defaults"_s, [this] { PutDefaults(); });
     glossan_dialog(this, kExposureName);
-}
-
-void CCameraExposureUvcDlg::Arrange(const CameraLayout& layout)
-{
-    m_time->SetLinear(layout.type != CameraDeviceType::NetworkUvc);
 }
 
 // A USB camera's time counts only where it can be both automatic and manual.
