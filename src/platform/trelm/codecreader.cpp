@@ -51,6 +51,9 @@ void CodecReader::OpenCodec()
     m_codec->thread_count = 0; // automatic
     if (m_kind == Kind::Stream) m_codec->thread_type = FF_THREAD_SLICE;
     m_codec->pkt_timebase = m_stream->time_base;
+    // Where each picture stands alone, decoders fill what is damaged with the one before, and don't tell.
+    const AVCodecDescriptor* about = avcodec_descriptor_get(decoder->id);
+    if (about && about->props & AV_CODEC_PROP_INTRA_ONLY) m_codec->err_recognition |= AV_EF_EXPLODE;
     if (avcodec_parameters_to_context(m_codec.get(), m_stream->codecpar) < 0 ||
         avcodec_open2(m_codec.get(), decoder, nullptr) < 0)
         throw Failure("ids_videodamaged", {m_title});
@@ -96,7 +99,7 @@ bool CodecReader::Feed()
         if (result == AVERROR(EIO) && m_kind == Kind::File) throw SystemFailure(EIO, m_title);
         if (result < 0) return avcodec_send_packet(m_codec.get(), nullptr) >= 0; // the codec still holds some frames
         const bool ours = m_packet->stream_index == m_stream->index;
-        if (ours) avcodec_send_packet(m_codec.get(), m_packet.get()); // a damaged packet is skipped
+        if (ours && avcodec_send_packet(m_codec.get(), m_packet.get()) < 0) Distrust(); // its picture is missing
         av_packet_unref(m_packet.get());
         if (ours) return true;
     }
@@ -111,10 +114,29 @@ std::optional<CodecReader::Decoded> CodecReader::Next()
         if (result == AVERROR_EOF) return std::nullopt;
         if (result >= 0) {
             const int64_t time = TimeOf(*picture);
-            return Decoded{std::move(picture), time};
+            if (IsSound(*picture, time)) return Decoded{std::move(picture), time};
+            continue;
         }
+        if (result != AVERROR(EAGAIN)) Distrust();
         if (!Feed()) return std::nullopt;
     }
+}
+
+// Some videos have no picture that stands alone, but renew themselves bit by bit. And a camera that is silent for too
+// long counts as lost.
+void CodecReader::Distrust()
+{
+    m_doubtEnd = m_lastTime + (m_kind == Kind::Stream ? 8'000'000 : 60'000'000);
+}
+
+// What follows a damaged picture is made from it, up to the next that stands alone.
+bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
+{
+    if (picture.decode_error_flags || picture.flags & AV_FRAME_FLAG_CORRUPT)
+        Distrust();
+    else if (picture.key_frame || picture.pict_type == AV_PICTURE_TYPE_I)
+        m_doubtEnd = 0;
+    return time >= m_doubtEnd;
 }
 
 PackedDib CodecReader::ToImage(const AVFrame& picture)
@@ -144,5 +166,6 @@ bool CodecReader::Jump(int64_t time)
     const bool done = av_seek_frame(m_container.get(), m_stream->index, rewind ? 0 : stamp, flags) >= 0;
     avcodec_flush_buffers(m_codec.get());
     m_lastTime = -1;
+    m_doubtEnd = 0;
     return done;
 }

@@ -38,6 +38,8 @@ private:
     void OpenCodec();
     void ReadFrameTime();
     bool Feed();
+    void Distrust();
+    bool IsSound(const AVFrame& picture, int64_t time);
     int64_t TimeOf(const AVFrame& picture);
 
     const QString m_title;
@@ -49,4 +51,5 @@ private:
     std::optional<ImageMaker> m_images;
     int64_t m_frameTime = 0;
     int64_t m_lastTime = -1;
+    int64_t m_doubtEnd = 0; // until then, pictures are made from a damaged one
 };

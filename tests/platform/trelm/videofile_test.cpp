@@ -10,6 +10,7 @@
 #include <QSize>
 #include <QTemporaryDir>
 #include <cstring>
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -135,6 +136,36 @@ TEST_F(Video, PlaysWhatIsWhole)
     EXPECT_LT(last, kFrames - 1);
     file.Seek(kHour);
     EXPECT_EQ(SampleNumber(file.Next().value_or(VideoFrame()).image), last);
+}
+
+TEST_F(Video, ShowsNothingFalseOfADamagedPicture)
+{
+    const struct {
+        const char *codec, *name;
+    } rows[] = {
+        {"mjpeg", "single.avi"}, {"libx264 -bf 0", "moving.mp4"}, {"libx264 -bf 2", "ahead.mkv"}, {"mpeg4", "old.avi"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.codec);
+        const QString path = Make(u"-f lavfi -i testsrc2=s=320x240:r=25:d=2 -g 10 -c:v "_s + QLatin1String(row.codec),
+                                  QLatin1String(row.name));
+        std::map<int64_t, PackedDib> whole;
+        for (VideoFile file(path); const auto frame = file.Next();)
+            whole[frame->time] = frame->image;
+        ASSERT_EQ(whole.size(), 50u);
+
+        QByteArray bytes = ReadWholeFile(path);
+        bytes.replace(bytes.size() / 2, 300, QByteArray(300, '\x55')); // so much that every decoder notices
+        ReplaceFile(path, bytes);
+        size_t count = 0;
+        int64_t last = 0;
+        for (VideoFile file(path); const auto frame = file.Next(); ++count) {
+            ASSERT_TRUE(whole.contains(last = frame->time));
+            EXPECT_TRUE(SameImage(frame->image, whole[last])) << last;
+        }
+        EXPECT_LT(count, whole.size());
+        EXPECT_GE(count, whole.size() - 11) << "it goes on with the next picture that stands alone";
+        EXPECT_EQ(last, whole.rbegin()->first);
+    }
 }
 
 TEST_F(Video, RefusesWhatIsNone)
