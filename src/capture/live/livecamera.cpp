@@ -1,5 +1,6 @@
 #include "capture/live/livecamera.h"
 
+#include "capture/live/devicesettings.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/markers.h"
 #include "capture/live/settings.h"
@@ -97,9 +98,9 @@ void LiveCamera::Open(const CameraDevice& device)
     if ((IsOpen() || m_opening) && device.id == m_device.id) return;
     const bool replaces = IsOpen();
     if (replaces) BroadcastCameraState(false, CameraClosing);
+    Release();
     m_device = device;
     m_opening = true;
-    Release();
     if (replaces) emit Closed();
     OpenPending();
 }
@@ -108,9 +109,9 @@ void LiveCamera::Close()
 {
     if (!IsOpen() && !m_opening) return;
     if (IsOpen()) BroadcastCameraState(false, CameraClosing);
+    Release();
     m_device = {};
     m_opening = false;
-    Release();
     emit Closed();
 }
 
@@ -122,8 +123,10 @@ void LiveCamera::OpenPending()
     m_openJob = m_services.jobs.Run(
         this,
         [opener = m_opener, taps = m_taps, id = m_device.id, callbacks = m_channel->Callbacks(),
-         buffers = ReadFrameBuffers(m_services.profile)](Progress& progress) {
+         buffers = ReadFrameBuffers(m_services.profile),
+         kept = KeptDeviceSettings(m_services.profile, m_device.id)](Progress& progress) {
             TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
+            PutDeviceSettings(*trelm_get_interface(handle), kept);
             PutFrameBuffers(*trelm_get_interface(handle), buffers);
             trelm_put_taps(handle, taps);
             trelm_start(handle, callbacks);
@@ -183,6 +186,7 @@ void LiveCamera::Release()
     if (m_channel) m_channel->Disconnect();
     m_channel.reset();
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
+    if (m_camera) KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
     m_camera.reset();
     m_geometry = {};

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/json.h"
+#include "capture/live/devicesettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -46,12 +47,9 @@ bool IsInvalidRoiPreset(const RoiPreset& preset, const RoiMode& mode)
     return rect.width() < kMinRoiSize || rect.height() < kMinRoiSize || !whole.contains(rect);
 }
 
-// The device supplies the model's name, and a slash in it would lead into another section.
 QString ValueName(const RoiMode& mode)
 {
-    QString name = mode.model;
-    name.replace(u'%', u"%25"_s).replace(u'/', u"%2F"_s).replace(u'\\', u"%5C"_s);
-    name += QString::number(mode.resolution);
+    const QString name = ToSettingName(mode.model) + QString::number(mode.resolution);
     return mode.bin == 1 ? name : name + QString::number(mode.bin).repeated(2);
 }
 
