@@ -82,6 +82,18 @@ TEST(LiveWindow, LivesAsLongAsTheCamera)
     EXPECT_EQ(program.Window(), nullptr);
 }
 
+TEST(LiveWindow, SaysWhenNothingComes)
+{
+    LiveProgram program;
+    PluggedCamera& camera = program.Open();
+    const auto corner = [&] { return program.Window()->View()->grab({0, 0, 300, 60}).toImage(); };
+    const QImage empty = corner();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return corner() != empty; }, 40'000));
+    const QImage told = corner();
+    program.SendAndWait(camera, 10);
+    EXPECT_NE(corner(), told);
+}
+
 TEST(LiveWindow, LogsCamerasButNoVideosInTheirPlace)
 {
     QStringList log;

@@ -123,6 +123,7 @@ public:
     uint32_t State() const { return m_state; }
     void BroadcastCameraState(bool set, CameraStateBits bits);
     double FrameRate() const;
+    double Silence() const; // seconds since the last frame, or since the start
 
     // The newest frame and what is known about how it was taken.
     std::optional<CameraFrame> TakeFrame();

@@ -8,6 +8,11 @@ double LiveCamera::FrameRate() const
     return m_handle ? trelm_get_framerate(m_handle) : 0;
 }
 
+double LiveCamera::Silence() const
+{
+    return m_handle ? trelm_get_silence(m_handle) : 0;
+}
+
 std::optional<CameraFrame> LiveCamera::TakeFrame()
 {
     return m_handle ? trelm_take(m_handle) : std::nullopt;

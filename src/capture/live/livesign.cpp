@@ -1,19 +1,30 @@
 #include "capture/live/livesign.h"
 
-#include "capture/live/livecamera.h"
+#include "capture/live/exposureprogress.h"
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
 
 #include <QPainter>
 
+// Whether a frame should have come long ago.
+static bool IsSilent(const LiveCamera& camera)
+{
+    constexpr double kUsual = 5; // seconds within which cameras begin
+    if (camera.Get(CameraOptionCode::TriggerMode) || camera.State() & TakingStill) return false;
+    const double exposure = double(camera.Get(CameraOptionCode::ExposureTime)) / 1e6 * ExposureFactor(camera);
+    return camera.Silence() > kUsual + 2 * exposure;
+}
+
 void LiveSign::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
+    if (saved) return;
     const bool recording = m_camera.State() & Recording;
-    if (saved || (!recording && !m_source.IsFrozen())) return;
     QStringList words;
     if (recording) words << TimeText(int(m_camera.RecordingStatus().seconds));
     if (m_source.IsFrozen()) words << glossan_string("ids_frozen");
+    if (IsSilent(m_camera)) words << glossan_string("ids_nopicture");
+    if (words.isEmpty()) return;
     const QString text = words.join(QStringLiteral("   "));
 
     const QFontMetrics metrics(painter.font());

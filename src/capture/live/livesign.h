@@ -5,7 +5,8 @@
 class LiveCamera;
 class LiveSource;
 
-// The indicators in the live picture's corner: recording with its elapsed time, and frozen.
+// The indicators in the live picture's corner: recording with its elapsed time, frozen, and that no
+// frames come.
 class LiveSign : public ViewLayer {
 public:
     LiveSign(const LiveCamera& camera, const LiveSource& source)

@@ -28,8 +28,14 @@ public:
         return 1 / (silence.count() > 2 * spacing ? silence.count() : spacing); // it may have become slower
     }
 
+    double Silence() const
+    {
+        return std::chrono::duration<double>(Clock::now() - (m_times.empty() ? m_start : m_times.back())).count();
+    }
+
 private:
     using Clock = std::chrono::steady_clock;
+    Clock::time_point m_start = Clock::now();
     std::deque<Clock::time_point> m_times;
 };
 } // namespace
@@ -202,6 +208,12 @@ double trelm_get_framerate(const TrelmHandle& handle)
 {
     std::lock_guard lock(handle->mutex);
     return handle->clock.Rate();
+}
+
+double trelm_get_silence(const TrelmHandle& handle)
+{
+    std::lock_guard lock(handle->mutex);
+    return handle->clock.Silence();
 }
 
 void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps)

@@ -47,6 +47,7 @@ bool trelm_can_grab(const TrelmHandle& handle, const StillRequest& request);
 void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); // comes through the still callback
 
 double trelm_get_framerate(const TrelmHandle& handle); // of the last seconds
+double trelm_get_silence(const TrelmHandle& handle);   // seconds since the last frame, or since the start
 
 // Frames and stills pass the stream's taps (taps.h). A stream begins with an empty list of its own; before it starts it
 // can be given one that outlives it.
