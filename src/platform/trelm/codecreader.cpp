@@ -99,13 +99,16 @@ bool CodecReader::Feed()
         if (result == AVERROR(EIO) && m_kind == Kind::File) throw SystemFailure(EIO, m_title);
         if (result < 0) return avcodec_send_packet(m_codec.get(), nullptr) >= 0; // the codec still holds some frames
         const bool ours = m_packet->stream_index == m_stream->index;
-        if (ours && avcodec_send_packet(m_codec.get(), m_packet.get()) < 0) Distrust(); // its picture is missing
+        if (ours) {
+            m_codec->reordered_opaque = ++m_packets; // comes back with the picture
+            if (avcodec_send_packet(m_codec.get(), m_packet.get()) < 0) Distrust(m_packets);
+        }
         av_packet_unref(m_packet.get());
         if (ours) return true;
     }
 }
 
-std::optional<CodecReader::Decoded> CodecReader::Next()
+std::optional<CodecReader::Decoded> CodecReader::Next(const std::function<void()>& arrived)
 {
     Picture picture(CheckAlloc(av_frame_alloc()));
     for (;;) {
@@ -117,26 +120,32 @@ std::optional<CodecReader::Decoded> CodecReader::Next()
             if (IsSound(*picture, time)) return Decoded{std::move(picture), time};
             continue;
         }
-        if (result != AVERROR(EAGAIN)) Distrust();
+        if (result != AVERROR(EAGAIN)) Distrust(m_packets);
         if (!Feed()) return std::nullopt;
+        if (arrived) arrived();
     }
 }
 
-// Some videos have no picture that stands alone, but renew themselves bit by bit. And a camera that is silent for too
-// long counts as lost.
-void CodecReader::Distrust()
+// What follows a damaged picture is made from it, up to the next that stands alone. Some videos have none of these, but
+// renew themselves bit by bit.
+void CodecReader::Distrust(int64_t packet)
 {
-    m_doubtEnd = m_lastTime + (m_kind == Kind::Stream ? 8'000'000 : 60'000'000);
+    constexpr int64_t kRenewal = 12'000'000;
+    if (m_codec->codec_descriptor->props & AV_CODEC_PROP_INTRA_ONLY) return;
+    m_damaged = packet;
+    m_doubtEnd = m_lastTime + kRenewal;
 }
 
-// What follows a damaged picture is made from it, up to the next that stands alone.
+// The codec tells of a missing picture while it still holds earlier ones: these don't end the doubt.
 bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
 {
-    if (picture.decode_error_flags || picture.flags & AV_FRAME_FLAG_CORRUPT)
-        Distrust();
-    else if (picture.key_frame || picture.pict_type == AV_PICTURE_TYPE_I)
+    const bool isDamaged = picture.decode_error_flags || picture.flags & AV_FRAME_FLAG_CORRUPT;
+    const bool standsAlone = picture.key_frame || picture.pict_type == AV_PICTURE_TYPE_I;
+    if (isDamaged)
+        Distrust(picture.reordered_opaque);
+    else if (standsAlone && picture.reordered_opaque > m_damaged)
         m_doubtEnd = 0;
-    return time >= m_doubtEnd;
+    return !isDamaged && time >= m_doubtEnd;
 }
 
 PackedDib CodecReader::ToImage(const AVFrame& picture)

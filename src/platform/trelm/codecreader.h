@@ -22,7 +22,8 @@ public:
 
     CodecReader(Container container, const QString& title, Kind kind);
 
-    std::optional<Decoded> Next(); // nothing at the end
+    // Nothing at the end. arrived: called for each packet, since many may bring no whole picture.
+    std::optional<Decoded> Next(const std::function<void()>& arrived = {});
     PackedDib ToImage(const AVFrame& picture);
 
     // Goes on near this time, if the container can. False: it can't, or it is unknown where it is now.
@@ -38,7 +39,7 @@ private:
     void OpenCodec();
     void ReadFrameTime();
     bool Feed();
-    void Distrust();
+    void Distrust(int64_t packet);
     bool IsSound(const AVFrame& picture, int64_t time);
     int64_t TimeOf(const AVFrame& picture);
 
@@ -51,5 +52,7 @@ private:
     std::optional<ImageMaker> m_images;
     int64_t m_frameTime = 0;
     int64_t m_lastTime = -1;
+    int64_t m_packets = 0;  // sent to the codec
+    int64_t m_damaged = 0;  // the last of them that was, or may have been
     int64_t m_doubtEnd = 0; // until then, pictures are made from a damaged one
 };

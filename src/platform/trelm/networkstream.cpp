@@ -48,6 +48,7 @@ private:
     Deadline m_deadline;
     std::optional<CodecReader> m_reader;
     const Clock::time_point m_start = Clock::now();
+    bool m_hasSent = false;
 };
 
 ServerVideo::ServerVideo(const QUrl& address, std::chrono::milliseconds timeout, const Progress& progress)
@@ -120,8 +121,11 @@ void ServerVideo::Throw(int error) const
 std::optional<VideoFrame> ServerVideo::Next(const Progress& progress)
 {
     m_deadline.Begin(progress);
-    const auto decoded = m_reader->Next();
+    const auto decoded = m_reader->Next([&] {
+        if (m_hasSent) m_deadline.Begin(progress); // a camera that sends only damaged pictures isn't lost
+    });
     if (!decoded) return std::nullopt;
+    m_hasSent = true;
     const int64_t arrival = std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - m_start).count();
     return VideoFrame{m_reader->ToImage(*decoded->picture), m_protocol.hasTimes ? decoded->time : arrival};
 }

@@ -10,7 +10,7 @@
 
 // The live stream: from an open camera to the screen, to stills and to recordings.
 
-// The cameras that can be opened now: the attached ones, and where there is none, the two usual simulated ones. On
+// The cameras that there are now: the attached ones, and where there is none, the two usual simulated ones. On
 // demand, every simulated one is there.
 std::vector<CameraDevice> trelm_enum(bool astronomy, bool everySimulated = false);
 

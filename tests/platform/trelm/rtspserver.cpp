@@ -196,18 +196,25 @@ struct RtspServer::Connection {
     // What a caller by HTTP gets: one picture after the other, with a line between them.
     void SendPictures() const
     {
+        const QByteArray whole = MakePicture(Qt::red, 1), cut = MakePicture(Qt::green, 2);
+        Send("HTTP/1.0 200 OK\r\nContent-Type: multipart/x-mixed-replace; boundary=next\r\n\r\n");
+        for (int i = 0; i < manners.frames && !stop.stop_requested(); ++i) {
+            if (!Send(i >= 10 && i < 10 + manners.damaged ? cut : whole)) return;
+            std::this_thread::sleep_for(40ms);
+        }
+    }
+
+    static QByteArray MakePicture(QColor above, int divisor)
+    {
         QImage image(kWidth, kHeight, QImage::Format_RGB32);
-        image.fill(Qt::red);
+        image.fill(above);
         for (int y = kHeight / 2; y < kHeight; ++y)
             std::fill_n(reinterpret_cast<QRgb*>(image.scanLine(y)), kWidth, qRgb(0, 0, 255));
         QBuffer file;
         image.save(&file, "jpg", 95);
-        const QByteArray picture =
-            "--next\r\nContent-Type: image/jpeg\r\nContent-Length: " + QByteArray::number(file.size()) + "\r\n\r\n" +
-            file.data() + "\r\n";
-        Send("HTTP/1.0 200 OK\r\nContent-Type: multipart/x-mixed-replace; boundary=next\r\n\r\n");
-        for (int i = 0; i < manners.frames && !stop.stop_requested() && Send(picture); ++i)
-            std::this_thread::sleep_for(40ms);
+        const QByteArray bytes = file.data().left(file.size() / divisor);
+        return "--next\r\nContent-Type: image/jpeg\r\nContent-Length: " + QByteArray::number(bytes.size()) +
+               "\r\n\r\n" + bytes + "\r\n";
     }
 
     void Play()

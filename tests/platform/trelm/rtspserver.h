@@ -17,6 +17,7 @@ public:
         bool isSilent = false; // takes the call and says nothing
         bool udpOnly = false;
         int frames = INT_MAX; // then it hangs up
+        int damaged = 0;      // single pictures from the tenth on: green above, and cut in the middle
     };
     explicit RtspServer(Manners manners);
     RtspServer() : RtspServer(Manners()) {}

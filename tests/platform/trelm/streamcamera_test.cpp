@@ -96,6 +96,16 @@ TEST(NetworkStream, ShowsWhatTheCameraSends)
     }
 }
 
+TEST(NetworkStream, WaitsWhileOnlyDamagedPicturesCome)
+{
+    const RtspServer server({.damaged = 25});
+    const FrameSource source = NetworkStream(StreamAddress(server.Address({}, u"http"_s)), 500ms);
+    const auto frames = Watched(trelm_device(std::make_shared<StreamCamera>(source, Progress()))).Frames(20);
+    ASSERT_GE(frames.size(), 20u);
+    for (const CameraFrame& frame : frames)
+        ExpectColor(frame.image, 5, {0, 0, 255});
+}
+
 TEST(NetworkStream, IsLostWithItsServer)
 {
     const RtspServer server({.frames = 20});
