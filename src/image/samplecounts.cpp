@@ -64,7 +64,10 @@ ImageHistograms ComputeImageHistograms(const PackedDib& image)
     std::vector<uint32_t> all(4 * bins);
     CountPixels(image, all, false, [=](uint32_t* counts, auto color) {
         const auto add = [=](ImageHistograms::Channel channel, int level) {
-            ++counts[bins * channel + std::min<size_t>(level, top)];
+            if constexpr (sizeof(color.red) == 1)
+                ++counts[256 * channel + level]; // nothing to cut, which is three times as fast
+            else
+                ++counts[bins * channel + std::min<size_t>(level, top)];
         };
         add(ImageHistograms::Luminosity, (36 * color.red + 53 * color.green + 11 * color.blue) / 100);
         add(ImageHistograms::Red, color.red);

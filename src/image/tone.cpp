@@ -18,11 +18,16 @@ template <class Level> LevelCounts CountLevels(const PackedDib& image, Level lev
     WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
         ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
             LevelCounts band(counts.size());
+            int64_t* const bins = band.data();
             const auto rows = ReadRows<Pixel>(image);
-            const ColorOf color(image);
-            for (int64_t y = first, width = image.Width(); y < last; ++y)
-                for (int64_t x = 0; x < width; ++x)
-                    ++band[std::min(size_t(level(color(rows[y][x]))), top)];
+            const ColorOf colorOf(image);
+            for (int64_t y = first, width = image.Width(); y < last; ++y) {
+                const auto row = rows[y];
+                for (int64_t x = 0; x < width; ++x) {
+                    const auto color = colorOf(row[x]);
+                    ++bins[sizeof(color.red) == 1 ? size_t(level(color)) : std::min(size_t(level(color)), top)];
+                }
+            }
             std::lock_guard lock(mutex);
             std::ranges::transform(counts, band, counts.begin(), std::plus());
         });
