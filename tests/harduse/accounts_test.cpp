@@ -112,6 +112,12 @@ TEST_P(UserDatabase, NoCommandClaimsWhatItHasNotDone)
         "exporting the log", [&log] { log.findChild<QAction*>(u"ids_export"_s)->trigger(); },
         [&file] { return QFileInfo(file).size() > 0; });
     file = backup;
+    // Whoever isn't in the database that is there now has no rights, and the menu says so.
+    const Command& restore = *place.Commands().Find({CommandOwner::App, 31694});
+    if (GetParam() != kNothing && !IsEnabled(restore, place.Front())) {
+        EXPECT_NE(restore.hint(place.Front()), "");
+        return;
+    }
     Try(
         "restoring", [this] { place.Choose("ids_menurestoreusers"); },
         [this] { return Has(database, "SELECT COUNT(*) FROM Log WHERE Para = 'restored';"); });
