@@ -85,7 +85,9 @@ PackedDib dulex_bilateral(const PackedDib& image, int value, int space, Progress
     const int radius = cvCeil(2 * spaceSigma);
     const auto filter = [=](const cv::Mat& colors) {
         cv::Mat result;
-        cv::bilateralFilter(colors, result, 2 * radius + 1, valueSigma, spaceSigma);
+        // It adds up how far two colours are apart in each channel: in grey, the same edge counts a third.
+        const double sigma = colors.channels() == 1 ? valueSigma / 3 : valueSigma;
+        cv::bilateralFilter(colors, result, 2 * radius + 1, sigma, spaceSigma);
         return result;
     };
     return FilterInTiles(image, radius, progress, [&](const cv::Mat& tile) {

@@ -64,7 +64,7 @@ const struct {
     {"bilateral",
      [](auto& image, auto& progress) { return dulex_bilateral(image, 3, 20, progress); },
      {8, 12, 24, 32, 36},
-     8},
+     9},
     {"recursive", Smooth(SmoothFilter::Recursive), {8, 24, 36}, 8},
     {"normalized", Smooth(SmoothFilter::NormalizedConvolution), {12, 24, 48}, 8},
 };
@@ -89,7 +89,8 @@ TEST(Filters, GrayComesOutAsItWouldInColor)
 {
     const PackedDib gray = Halves(12, 15), color = DeepGrayToColor(gray);
     const Filter filters[] = {Smooth(SmoothFilter::Recursive), Smooth(SmoothFilter::NormalizedConvolution),
-                              [](auto& image, auto& progress) { return dulex_detailenhance(image, 20, 40, progress); }};
+                              [](auto& image, auto& progress) { return dulex_detailenhance(image, 20, 40, progress); },
+                              [](auto& image, auto& progress) { return dulex_bilateral(image, 5, 20, progress); }};
     for (const Filter& filter : filters) {
         Progress progress;
         EXPECT_LT(Deviation(filter(gray, progress), filter(color, progress)), 0.01);
