@@ -293,13 +293,21 @@ FOR_EACH_PROCESSOR std::pair<int, int> RotateRow(SourcePixels source, Rotation r
     return {first, last};
 }
 
-// White, or the highest index.
-void FillBackground(const PackedDib& image, uint8_t* row)
+// The index of white; none in a palette without it.
+std::optional<int> WhiteIn(std::span<const RgbQuad> palette)
 {
+    const auto isWhite = [](RgbQuad color) { return std::min({color.blue, color.green, color.red}) == 255; };
+    const auto white = std::ranges::find_if(palette, isWhite);
+    return white == palette.end() ? std::nullopt : std::optional(int(white - palette.begin()));
+}
+
+void FillWithWhite(const PackedDib& image, uint8_t* row)
+{
+    const int entries = PaletteEntries(image.BitCount());
     if (image.Kind() == PixelKind::Gray16)
         std::fill_n(reinterpret_cast<uint16_t*>(row), image.Width(), uint16_t(ColorMax(image)));
-    else
-        std::memset(row, 0xff, size_t(image.Stride()));
+    else // several small indexes fill a byte
+        std::memset(row, entries ? *WhiteIn(image.Palette()) * 255 / (entries - 1) : 255, size_t(image.Stride()));
 }
 
 // colors: the image in pixels that can be mixed.
@@ -313,7 +321,7 @@ PackedDib Rotated(const PackedDib& image, const PackedDib& colors, float angle, 
     const auto rotateRow = quality == Interpolation::Bilinear ? RotateRow<Pixel, 2> : RotateRow<Pixel, 4>;
     uint8_t* bits = result.EditBits();
     FillRows(result, Mixable<Pixel>::kSamples, progress, [&](int y, RowWriter& writer) {
-        FillBackground(result, bits + y * result.Stride());
+        FillWithWhite(result, bits + y * result.Stride());
         const auto [first, last] = rotateRow(source, rotation, y, writer.Values());
         writer.Store(y, first, last);
     });
@@ -339,9 +347,11 @@ bool DibRotate(PackedDib& image, float angle, Interpolation quality, Progress& p
         image = Rotated<uint16_t>(image, image, angle, quality, progress);
     else if (IsGrayscaleDib(image))
         image = Rotated<uint8_t>(image, image, angle, quality, progress);
-    else if (IsPaletteOr24(image))
-        image = Rotated<Bgr<uint8_t>>(image, ExpandDibTo24(image), angle, quality, progress);
-    else
+    else if (IsPaletteOr24(image)) { // one that has no white for the corners becomes a colour image
+        const PackedDib colors = ExpandDibTo24(image);
+        const bool keepsPalette = WhiteIn(image.Palette()).has_value();
+        image = Rotated<Bgr<uint8_t>>(keepsPalette ? image : colors, colors, angle, quality, progress);
+    } else
         return false;
     return true;
 }

@@ -58,6 +58,18 @@ TEST(Rotate, ASpotGoesWhereTheTransformSays)
             }
 }
 
+TEST(Rotate, CornersAreWhiteWhateverThePalette)
+{
+    for (const int bits : {1, 4, 8})
+        for (const bool hasWhite : {true, false}) {
+            PackedDib image = Noise(9, 7, bits);
+            if (hasWhite) image.EditPalette()[1] = {255, 255, 255};
+            const PackedDib turned = Turned(image, 30);
+            EXPECT_EQ(RgbAt(turned, 0, 0), (Rgb{255, 255, 255})) << bits;
+            EXPECT_EQ(turned.BitCount(), hasWhite ? bits : 24);
+        }
+}
+
 TEST(Resample, InterpolatesUpToTheEdge)
 {
     for (const int bits : {8, 12, 24, 48}) {
