@@ -3,6 +3,7 @@
 #include "base/jobs.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/storeddepth.h"
+#include "image/convert.h"
 #include "measure/document/blob.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
@@ -69,7 +70,7 @@ SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
     const bool knowsScale = chosen.view || chosen.scale > 0;
     const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
                       loaded.info.capture.SensorRatio()};
-    return {pitch, std::move(loaded.image), loaded.info.storedBits};
+    return {pitch, WithGrayRamp(loaded.image), loaded.info.storedBits}; // as a window would have it
 }
 
 Pitch PitchOf(const ImageSource& source)

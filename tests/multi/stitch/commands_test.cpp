@@ -1,6 +1,8 @@
 #include "multi/stitch/commands.h"
 
 #include "files/formats/storeddepth.h"
+#include "image/convert.h"
+#include "image/dib.h"
 #include "modal.h"
 #include "multi/listwindow.h"
 #include "multi/stitch/stitchpropertysheet.h"
@@ -191,6 +193,19 @@ TEST(StitchWorkers, GreyStaysGreyAndJoinsColourOfItsDepth)
         const auto merged = HdrWorker({Listed(Tile(0, left)), Listed(Tile(0, right))}, progress);
         EXPECT_TRUE(SameImage(merged.image, Tile(0, joined)));
     }
+}
+
+TEST(StitchWorkers, GreyFilesWithAPaletteAreGrey)
+{
+    Progress progress;
+    std::vector<ChosenImage> files;
+    for (const int left : {0, 100}) {
+        PackedDib negative = Tile(left, 8);
+        DibInvert(negative); // in its palette
+        files.push_back(Listed(negative));
+    }
+    EXPECT_TRUE(IsGrayscaleDib(StitchImageWorker(files, {}, progress).image));
+    EXPECT_TRUE(IsGrayscaleDib(HdrWorker({files[0], files[0]}, progress).image));
 }
 
 TEST(StitchWorkers, ADarkSeriesLooksAsItDoesInItsFiles)
