@@ -84,6 +84,7 @@ void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& vie
         if (!document || (link == FileLink::Keep && !document->Path().isEmpty())) continue;
         if (!images[i].fileName.isEmpty()) document->SetTitle(images[i].fileName);
         document->SetPath({});
+        document->ClearReadLosses();
         images[i].id = ids[i];
         SetDbRecordKey(shell, session, *views[i], images[i]);
         document->MarkSaved(versions[i]);

@@ -53,11 +53,16 @@ bool MayReplaceFile(Shell& shell, CScopeView& view)
            AskYesNo(shell.Window(), glossan_string("ids_filechanged", {path}), DefaultAnswer::No);
 }
 
-bool SaveToOrigin(CScopeView& view)
+// It has no other name to save under, so the user decides about what would be lost.
+bool SaveToOrigin(Shell& shell, CScopeView& view)
 {
     const SavingLock lock(view);
+    if (view.Still()->FileHoldsMore() &&
+        !AskYesNo(shell.Window(), glossan_string("ids_originholdsmore"), DefaultAnswer::No))
+        return false;
     const Picture picture(view);
     view.Still()->GetSaveBack()(picture.image, picture.info);
+    view.Still()->ClearReadLosses();
     view.Still()->MarkSaved(picture.version);
     return true;
 }
@@ -206,7 +211,7 @@ bool CanSave(const CScopeView& view)
 bool Save(Shell& shell, CScopeView& view)
 {
     const StillImage* document = DocumentOf(view);
-    if (document && document->GetSaveBack()) return Succeeds([&view] { return SaveToOrigin(view); });
+    if (document && document->GetSaveBack()) return Succeeds([&] { return SaveToOrigin(shell, view); });
     const bool astronomy = shell.GetServices().Astronomy();
     if (!document || !MayOverwrite(*document, astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {

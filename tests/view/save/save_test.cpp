@@ -278,6 +278,25 @@ TEST_F(Saving, AnImageFromElsewhereIsSavedBackUntilItHasAFile)
     EXPECT_TRUE(stored.IsNull());
 }
 
+TEST_F(Saving, AnImageFromElsewhereReplacesADeeperOneOnlyWhenTheUserAgrees)
+{
+    CScopeView& view = Open({}, 12);
+    int written = 0, asked = 0;
+    view.Still()->SetSaveBack([&](const PackedDib&, const ImageInfo&) { ++written; });
+    view.Still()->Edit({}, [](PackedDib& image) { return bool(image = WithEightBits(image)); });
+    const WithDialogs<QMessageBox> user(
+        [&](QMessageBox& box) { box.button(++asked == 1 ? QMessageBox::No : QMessageBox::Yes)->click(); });
+    EXPECT_FALSE(Save(m_shell, view));
+    EXPECT_TRUE(view.Still()->IsModified());
+    EXPECT_EQ(written, 0);
+    for (int i = 0; i < 2; ++i) {
+        view.Still()->Edit({}, DibInvert);
+        EXPECT_TRUE(Save(m_shell, view));
+    }
+    EXPECT_EQ(written, 2);
+    EXPECT_EQ(asked, 2) << "what is stored now has no more bits";
+}
+
 // A disk that stalls would freeze it, and the live picture with it.
 TEST_F(Saving, TheWindowMakesNeitherFileNorFolderItself)
 {
