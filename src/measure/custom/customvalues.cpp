@@ -1,9 +1,11 @@
 #include "measure/custom/customvalues.h"
 
 #include "base/bytes.h"
+#include "base/jobs.h"
 #include "platform/glossan/glossan.h"
 
 #include <QCryptographicHash>
+#include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
 
@@ -12,6 +14,10 @@ namespace {
 constexpr const char* kObjectNameKey = "name";
 constexpr std::chrono::milliseconds kTimeSlice(30); // for scripts
 constexpr std::chrono::milliseconds kPause(10);     // for the window, between two slices
+constexpr std::chrono::milliseconds kJobTime(100);  // until the next values are shown
+constexpr size_t kMaxDeferred = 2000;
+constexpr qsizetype kMaxValues = 100'000;
+constexpr int kMaxTimeoutsInARow = 10; // more would hold up the user for nothing: the script has no end
 
 void Append(ByteWriter& key, const QByteArray& text)
 {
@@ -19,26 +25,12 @@ void Append(ByteWriter& key, const QByteArray& text)
     key.Append({reinterpret_cast<const uint8_t*>(text.constData()), size_t(text.size())});
 }
 
-// Everything that the value depends on. Names and rows change often, and most scripts don't ask for them.
-QByteArray KeyOf(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects)
+// The number of decimals is the one thing that changes for all objects at once and hardly any script looks at. So it
+// counts only for those that may: by name, or by walking through all that they are given.
+bool MayReadDecimals(const QByteArray& code)
 {
-    const bool asksName = calculation.code.contains("name"), asksRow = calculation.code.contains("group");
-    const ObjectScene& scene = objects.front()->Scene();
-    const UnitTable& units = scene.settings.units;
-    ByteWriter key;
-    Append(key, calculation.guid);
-    Append(key, units.Current().abbreviation.toUtf8());
-    key.Write(units.Current().factor);
-    key.Write(scene.scale);
-    key.Write(uint8_t(units.decimals));
-    for (const Mobj* object : objects) {
-        key.Write(object->Revision());
-        key.Write(uint8_t(object->look.filled)); // decides the area of a ring
-        if (asksName) Append(key, object->GetDisplayName().toUtf8());
-        if (asksRow) key.Write(int32_t(object->listRow));
-    }
-    constexpr size_t kMaxKeySize = 256;
-    return key.Size() > kMaxKeySize ? QCryptographicHash::hash(key.Bytes(), QCryptographicHash::Sha256) : key.Bytes();
+    constexpr const char* kWays[] = {"unitratio", "pairs", "next", "foreach"};
+    return std::ranges::any_of(kWays, [&](const char* way) { return code.contains(way); });
 }
 
 CustomValue FormatCustomValue(const ScriptResult& result, CustomValueKind kind, const UnitTable& units)
@@ -71,17 +63,57 @@ QString UnitOf(CustomValueKind kind, const ObjectScene& scene)
 
 } // namespace
 
-CustomValues::CustomValues(const CustomDefinitions& definitions) : m_definitions(definitions)
+std::vector<ScriptValue> RunScripts(const ScriptRuns& runs, Progress& progress,
+                                    std::optional<std::chrono::milliseconds> limit)
+{
+    const auto start = std::chrono::steady_clock::now();
+    const auto isOver = [&] { return limit && std::chrono::steady_clock::now() - start >= *limit; };
+    std::vector<ScriptValue> values;
+    LuaBridge bridge;
+    for (auto run = runs.begin(); run != runs.end() && !isOver();) {
+        const QByteArray& code = run->first.first;
+        std::vector<QByteArray> keys, arguments;
+        for (; run != runs.end() && run->first.first == code; ++run) {
+            keys.push_back(run->first.second);
+            arguments.push_back(run->second);
+        }
+        int timeoutsInARow = 0;
+        bridge.RunMany(code, arguments, [&, key = keys.begin()](ScriptResult result) mutable {
+            timeoutsInARow = result.timedOut ? timeoutsInARow + 1 : 0;
+            values.push_back({code, *key++, std::move(result)});
+            progress.Report(double(values.size()), double(runs.size()));
+            return !progress.IsCancelled() && !isOver() && timeoutsInARow < kMaxTimeoutsInARow;
+        });
+        progress.ThrowIfCancelled();
+    }
+    return values;
+}
+
+CustomValues::CustomValues(const CustomDefinitions& definitions, JobRunner& jobs)
+    : m_definitions(definitions), m_jobs(jobs)
 {
     connect(&definitions, &CustomDefinitions::Changed, this, [this] {
-        m_results.clear();
-        m_timedOut.clear();
+        for (Script& script : m_scripts)
+            script.timeoutsInARow = 0;
     });
     m_sliceEnd.setSingleShot(true);
     m_sliceEnd.setInterval(kPause);
     connect(&m_sliceEnd, &QTimer::timeout, this, [this] {
         m_spent = {};
-        if (std::exchange(m_deferredBeforeSlice, m_deferredCount) != m_deferredCount) emit Deferred();
+        if (!m_deferred.empty()) CalculateDeferred();
+    });
+}
+
+void CustomValues::CalculateDeferred()
+{
+    m_isCalculating = true;
+    const auto work = [runs = std::exchange(m_deferred, {})](Progress& progress) {
+        return RunScripts(runs, progress, kJobTime);
+    };
+    m_jobs.Run(this, work, [this](JobResult<std::vector<ScriptValue>> values) {
+        m_isCalculating = false;
+        Keep(values.Take());
+        emit Deferred();
     });
 }
 
@@ -90,25 +122,87 @@ CustomValue CustomValues::Placeholder()
     return {{}, u"\u2026"_s};
 }
 
+CustomValues::Script& CustomValues::ScriptOf(const QByteArray& code) const
+{
+    const auto known = m_scripts.find(code);
+    return known != m_scripts.end() ? *known : *m_scripts.insert(code, {int(m_scripts.size()), MayReadDecimals(code)});
+}
+
+// Of the script and everything that it is given.
+QByteArray CustomValues::KeyOf(const Script& script, const std::vector<const Mobj*>& objects)
+{
+    const ObjectScene& scene = objects.front()->Scene();
+    const UnitTable& units = scene.settings.units;
+    ByteWriter key;
+    key.Write(int32_t(script.number));
+    Append(key, units.Current().abbreviation.toUtf8());
+    key.Write(units.Current().factor);
+    key.Write(scene.scale);
+    key.Write(uint8_t(script.mayReadDecimals ? units.decimals : 0));
+    for (const Mobj* object : objects) {
+        key.Write(object->Revision());
+        key.Write(uint8_t(object->look.filled)); // decides the area of a ring
+        key.Write(int32_t(object->listRow));
+        Append(key, object->GetDisplayName().toUtf8());
+    }
+    constexpr size_t kMaxKeySize = 256;
+    return key.Size() > kMaxKeySize ? QCryptographicHash::hash(key.Bytes(), QCryptographicHash::Sha256) : key.Bytes();
+}
+
 CustomValue CustomValues::GetCustomValue(const LuaCodeObject& calculation,
                                          const std::vector<const Mobj*>& objects) const
 {
     if (objects.empty() || !std::ranges::all_of(objects, &Mobj::finished)) return {{}, glossan_string("ids_na")};
-    const QByteArray key = KeyOf(calculation, objects);
+    const Script& script = ScriptOf(calculation.code);
+    const QByteArray key = KeyOf(script, objects);
     const UnitTable& units = objects.front()->Scene().settings.units;
     if (const ScriptResult* known = m_results.object(key)) return FormatCustomValue(*known, calculation.kind, units);
-    if (m_timedOut.contains(calculation.guid)) return {{}, glossan_string("ids_scripttooslow")};
-    if (m_deferring > 0 && m_spent >= kTimeSlice) {
-        ++m_deferredCount;
+    const bool isGivenUp = script.timeoutsInARow >= kMaxTimeoutsInARow;
+    if (isGivenUp && !m_missing) return {{}, glossan_string("ids_scripttooslow")};
+    const bool isTooSlowToPaint = m_spent >= kTimeSlice || script.timeoutsInARow > 0;
+    if (m_missing || (m_deferring > 0 && isTooSlowToPaint)) {
+        Defer(calculation.code, key, objects);
         return Placeholder();
     }
     const auto start = std::chrono::steady_clock::now();
     const ScriptResult result = m_bridge.RunLuaMeasureScript(objects, calculation.code);
     m_spent += std::chrono::steady_clock::now() - start;
     m_sliceEnd.start();
-    if (result.timedOut) m_timedOut.insert(calculation.guid);
-    m_results.insert(key, new ScriptResult(result));
+    Keep({{calculation.code, key, result}});
     return FormatCustomValue(result, calculation.kind, units);
+}
+
+bool CustomValues::DefersMore() const
+{
+    return m_missing || (!m_isCalculating && m_deferred.size() < kMaxDeferred);
+}
+
+void CustomValues::Defer(const QByteArray& code, const QByteArray& key, const std::vector<const Mobj*>& objects) const
+{
+    ++m_deferredCount;
+    ScriptRuns& runs = m_missing ? *m_missing : m_deferred;
+    // Without arguments main isn't called, and gives nothing: as it should be for objects that scripts can't use.
+    if (DefersMore() && !runs.contains({code, key}))
+        runs.emplace(std::pair(code, key), ScriptArguments(objects).value_or(QByteArray()));
+    if (!m_missing && !m_sliceEnd.isActive()) m_sliceEnd.start();
+}
+
+ScriptRuns CustomValues::FindMissing(const std::function<void()>& read) const
+{
+    ScriptRuns missing;
+    const QScopedValueRollback finding(m_missing, &missing);
+    if (!Definitions().calculations.empty()) read();
+    return missing;
+}
+
+void CustomValues::Keep(const std::vector<ScriptValue>& values) const
+{
+    m_results.setMaxCost(kMaxValues + qsizetype(values.size())); // whoever needs them all must find them all
+    for (const auto& [code, key, result] : values) {
+        int& timeoutsInARow = ScriptOf(code).timeoutsInARow;
+        timeoutsInARow = result.timedOut ? timeoutsInARow + 1 : 0;
+        m_results.insert(key, new ScriptResult(result));
+    }
 }
 
 QString CustomValues::GetCustomValueText(const LuaCodeObject& calculation,

@@ -38,6 +38,26 @@ QString TextOf(const LuaReply& reply)
     return QString::fromUtf8(reply.text, qsizetype(std::min(size_t(reply.textSize), sizeof reply.text)));
 }
 
+ScriptResult ResultOf(const LuaReply& reply)
+{
+    switch (reply.kind) {
+    case LuaReply::LoadFailed:
+    case LuaReply::Nothing:
+        return {};
+    case LuaReply::Boolean:
+        return {reply.number != 0};
+    case LuaReply::Number:
+        return {reply.number};
+    default:
+        return {TextOf(reply), reply.kind == LuaReply::TimedOut};
+    }
+}
+
+template <class Value> QByteArray BytesOf(const Value& value)
+{
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
 } // namespace
 
 LuaBridge::LuaBridge() : m_runner(std::make_unique<QProcess>())
@@ -51,13 +71,18 @@ LuaBridge::~LuaBridge()
     m_runner->close();
 }
 
-LuaReply LuaBridge::Run(const QByteArray& code, const QByteArray& arguments)
+void LuaBridge::Send(const QByteArray& code, std::span<const QByteArray> arguments)
 {
     if (m_runner->state() == QProcess::NotRunning) m_runner->start();
-    if (!m_runner->waitForStarted(kReplyTimeout)) return {LuaReply::Crashed};
-    const LuaRequest request{uint32_t(code.size()), uint32_t(arguments.size())};
-    m_runner->write(QByteArray(reinterpret_cast<const char*>(&request), sizeof request) + code + arguments);
+    if (!m_runner->waitForStarted(kReplyTimeout)) return;
+    QByteArray request = BytesOf(LuaRequest{uint32_t(code.size()), uint32_t(arguments.size())}) + code;
+    for (const QByteArray& each : arguments)
+        request += BytesOf(uint32_t(each.size())) + each;
+    m_runner->write(request);
+}
 
+LuaReply LuaBridge::Receive()
+{
     LuaReply reply;
     while (m_runner->bytesAvailable() < qint64(sizeof reply))
         if (!m_runner->waitForReadyRead(kReplyTimeout)) {
@@ -68,28 +93,36 @@ LuaReply LuaBridge::Run(const QByteArray& code, const QByteArray& arguments)
     return reply;
 }
 
-ScriptResult LuaBridge::RunLuaMeasureScript(const std::vector<const Mobj*>& objects, const QByteArray& code)
+void LuaBridge::RunMany(const QByteArray& code, std::span<const QByteArray> arguments, const TakeResult& take)
 {
-    if (objects.empty()) return {};
+    while (!arguments.empty()) {
+        Send(code, arguments);
+        do {
+            const LuaReply reply = Receive();
+            arguments = arguments.subspan(1);
+            if (!take(ResultOf(reply))) return m_runner->close(); // with what it still had to do
+        } while (!arguments.empty() && m_runner->isOpen());
+    }
+}
+
+std::optional<QByteArray> ScriptArguments(const std::vector<const Mobj*>& objects)
+{
     LuaStack arguments;
     arguments.PushTable();
     for (int index = 0; const Mobj* object : objects) {
-        if (!PushLua(arguments, *object)) return {};
+        if (!PushLua(arguments, *object)) return std::nullopt;
         arguments.SetIndex(++index);
     }
     PushUnits(arguments, objects.front()->Scene());
+    return arguments.Bytes();
+}
 
-    switch (const LuaReply reply = Run(code, arguments.Bytes()); reply.kind) {
-    case LuaReply::LoadFailed:
-    case LuaReply::Nothing:
-        return {};
-    case LuaReply::Boolean:
-        return {reply.number != 0};
-    case LuaReply::Number:
-        return {reply.number};
-    default:
-        return {TextOf(reply), reply.kind == LuaReply::TimedOut};
-    }
+ScriptResult LuaBridge::RunLuaMeasureScript(const std::vector<const Mobj*>& objects, const QByteArray& code)
+{
+    const std::optional<QByteArray> arguments = objects.empty() ? std::nullopt : ScriptArguments(objects);
+    if (!arguments) return {};
+    Send(code, {&*arguments, 1});
+    return ResultOf(Receive());
 }
 
 QByteArray ReadScriptFile(const QString& path)
@@ -106,6 +139,9 @@ QByteArray ReadScriptFile(const QString& path)
 
 void CheckScript(const QByteArray& code)
 {
-    const LuaReply reply = LuaBridge().Run(code, {});
+    LuaBridge bridge;
+    const QByteArray noArguments;
+    bridge.Send(code, {&noArguments, 1});
+    const LuaReply reply = bridge.Receive();
     if (reply.kind != LuaReply::Nothing) throw Failure("ids_scripterror", {TextOf(reply)});
 }

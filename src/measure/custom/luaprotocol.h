@@ -5,10 +5,12 @@
 // What the program and its script runner (main.cpp in this folder) send each other through the runner's standard input
 // and output. Both come from one build and run on one machine, so numbers are sent as they lie in memory.
 //
-// A request is a LuaRequest, the script, and the operations that push the arguments of its main function.
+// A request is a LuaRequest, the script, and for each run the operations that push the arguments of its main function,
+// with their size as uint32_t before them. Without any, the script is only checked, and main isn't called. The replies
+// come in the order of the runs, each as soon as it is there.
 struct LuaRequest {
     uint32_t codeSize;
-    uint32_t argumentsSize; // 0: the script is only checked, and main isn't called
+    uint32_t runCount;
 };
 
 // One byte, then the operand. A text is its size as uint32_t and its bytes.

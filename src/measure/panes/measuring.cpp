@@ -1,8 +1,8 @@
 #include "measure/panes/measuring.h"
 
 Measuring::Measuring(Services& services, const Calibration& calibration)
-    : m_services(services), m_calibration(calibration), m_definitions(services), m_customValues(m_definitions),
-      m_log(services.profile, m_definitions, m_customValues)
+    : m_services(services), m_calibration(calibration), m_definitions(services),
+      m_customValues(m_definitions, services.jobs), m_log(services.profile, m_definitions, m_customValues)
 {
     m_settings.custom = &m_customValues;
     connect(&m_definitions, &CustomDefinitions::Changed, this, [this] {

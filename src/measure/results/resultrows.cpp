@@ -140,22 +140,30 @@ std::optional<double> ResultRowSet::GetCustomNumber(const ListRowItem& item, con
     return FormatCustomCell(item, column).value.first;
 }
 
-bool ResultRowSet::CacheValuesOf(int row) const
+void ResultRowSet::CacheValuesOf(int row) const
 {
     RowValues& values = m_rowValues[size_t(row)];
-    if (!values.empty()) return true;
-    const uint64_t deferred = m_customValues.DeferredCount();
-    for (const ListColumnSetting& each : m_columns)
-        values.push_back(GetColumnValue(m_rows.items[size_t(row)], each.column));
-    if (m_customValues.DeferredCount() != deferred) values.clear();
-    return !values.empty();
+    values.resize(m_columns.size());
+    for (size_t column = 0; column < values.size(); ++column) {
+        if (values[column]) continue;
+        const uint64_t deferred = m_customValues.DeferredCount();
+        const auto value = GetColumnValue(m_rows.items[size_t(row)], m_columns[column].column);
+        if (m_customValues.DeferredCount() == deferred) values[column] = value;
+    }
 }
 
 std::vector<double> ResultRowSet::CollectColumnValues(int column) const
 {
     std::vector<double> values;
-    for (int row = 0; row < GetListRowCount() && CacheValuesOf(row); ++row)
-        if (const auto value = m_rowValues[size_t(row)][size_t(column)]) values.push_back(*value);
+    for (int row = 0; row < GetListRowCount(); ++row) {
+        const RowValues& cached = m_rowValues[size_t(row)];
+        if (cached.empty() || !cached[size_t(column)]) CacheValuesOf(row);
+        if (const auto& value = cached[size_t(column)]) {
+            if (*value) values.push_back(**value);
+        } else if (!m_customValues.DefersMore()) {
+            break; // a placeholder stands for the statistic anyway
+        }
+    }
     return values;
 }
 

@@ -57,9 +57,10 @@ private:
     ListRowItems m_rows;
     std::vector<CustomRowType> m_summaryRows; // statistics and custom rows
 
-    // The column values of each row, cached until its object changes so that statistics can follow a drag.
-    using RowValues = std::vector<std::optional<double>>;
-    bool CacheValuesOf(int row) const;          // false: a script was deferred
+    // The column values of each row, cached until its object changes so that statistics can follow a drag. One without
+    // value waits for a script.
+    using RowValues = std::vector<std::optional<std::optional<double>>>;
+    void CacheValuesOf(int row) const;
     mutable std::vector<RowValues> m_rowValues; // empty: not computed
     mutable std::vector<std::optional<CellValue>> m_summaryCells;
 

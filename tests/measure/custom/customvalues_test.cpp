@@ -36,7 +36,7 @@ protected:
     TestServices m_test;
     Desk desk;
     CustomDefinitions definitions{m_test.services};
-    CustomValues values{definitions};
+    CustomValues values{definitions, m_test.jobs};
 };
 
 } // namespace
@@ -69,7 +69,9 @@ TEST_F(Calculations, AreShownByTheirKind)
 TEST_F(Calculations, FollowWhatTheyDependOn)
 {
     const auto object = desk.Draw(M::Line, {{10, 10}, {40, 50}});
-    Define({{Kind::Length, {}, "function main(o, u) return o[1].length .. u.unitabbr .. o[1].name end", {5}, M::Line}});
+    const char* const code = "function main(o, u) for key, value in pairs(o[1]) do if key == 'na' .. 'me' then "
+                             "return o[1].length .. u.unitabbr .. value end end end";
+    Define({{Kind::Length, {}, code, {5}, M::Line}});
     EXPECT_EQ(TextOf(*object), "50pxL0");
     object->SetPointFromSheet(1, {10, 50});
     EXPECT_EQ(TextOf(*object), "40pxL0");
@@ -81,8 +83,16 @@ TEST_F(Calculations, FollowWhatTheyDependOn)
     EXPECT_EQ(TextOf(*object), "new");
 }
 
+TEST_F(Calculations, GiveUpOnlyTheObjectThatTakesTooLong)
+{
+    Define({{Kind::Length, {}, "function main(o) while o[1].length > 20 do end return o[1].length end", {5}, M::Line}});
+    const auto slow = desk.Draw(M::Line, {{0, 0}, {50, 0}}), quick = desk.Draw(M::Line, {{0, 0}, {10, 0}});
+    EXPECT_EQ(TextOf(*slow), "The script takes too long");
+    EXPECT_EQ(TextOf(*quick), "10.00");
+}
+
 // One script that never ends must not stop the window once for each object.
-TEST_F(Calculations, DontWaitTwiceForASlowScript)
+TEST_F(Calculations, DontWaitAgainAndAgainForASlowScript)
 {
     Define({{Kind::Length, {}, "function main() while true do end end", {5}, M::Line},
             {Kind::Length, {}, "function main() return 1 end", {4}, M::Line}});

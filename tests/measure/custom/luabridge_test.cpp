@@ -154,6 +154,38 @@ TEST_F(LuaScripts, StopsWhatWouldNeverEnd)
     }
 }
 
+// Many runs share a process. None may see another, take its time or its memory, or end it.
+TEST_F(LuaScripts, RunApartForManyObjects)
+{
+    constexpr const char* kCode = R"(
+function main(objects)
+    local length = objects[1].length
+    count = (count or 0) + 1
+    string.count = (string.count or 0) + 1
+    getmetatable('').count = (getmetatable('').count or 0) + 1
+    if count + string.count + getmetatable('').count ~= 3 then return 'not alone' end
+    if length % 50 == 20 then while true do end end
+    if length % 50 == 21 then return #('x'):rep(1e9) end
+    return length
+end)";
+    std::vector<QByteArray> arguments;
+    for (int length = 1; length <= 150; ++length) {
+        line = desk.Draw(M::Line, {{0, 0}, {length, 0}});
+        arguments.push_back(*ScriptArguments({line.get()}));
+    }
+    int length = 0;
+    bridge.RunMany(kCode, arguments, [&](const ScriptResult& result) {
+        const int rest = ++length % 50;
+        const std::string expected = rest == 20   ? "The script takes too long"
+                                     : rest == 21 ? "not enough memory"
+                                                  : std::to_string(length);
+        EXPECT_EQ(TextOf(result), expected) << length;
+        return length < 140;
+    });
+    EXPECT_EQ(length, 140);
+    EXPECT_EQ(Run("function main() return 'the next' end"), "the next");
+}
+
 TEST_F(LuaScripts, OutliveWhatBreaksTheInterpreter)
 {
     const char* const codes[] = {

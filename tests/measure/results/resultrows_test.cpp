@@ -186,9 +186,9 @@ TEST(ResultRowSet, FollowEveryChange)
 
 TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
 {
-    constexpr int kObjects = 30, kColumn = 2;
+    constexpr int kObjects = 30, kColumn = 2, kMeasured = 3;
     Bench bench;
-    bench.Show({4});
+    bench.Show({4, 5});
     bench.Define([](DefinitionSet& set) {
         const char* slow = "function main(o) local s = 0 for i = 1, 3e6 do s = s + i end return o[1].length end";
         set.AddCalculation({CustomValueKind::Real, {}, slow, {4}, M::Line});
@@ -202,12 +202,17 @@ TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
         const CustomValues::Deferring deferring(bench.own);
         EXPECT_NE(TextOf(rows).find(placeholder), std::string::npos);
         EXPECT_EQ(rows.Text(kObjects, kColumn).toStdString(), placeholder) << "no statistic of a part";
+        EXPECT_EQ(rows.Text(kObjects, kMeasured), u"15.50") << "no script has to do with it";
     }
     int resumed = 0;
     QObject::connect(&bench.own, &CustomValues::Deferred, [&] { ++resumed; });
     ASSERT_TRUE(QTest::qWaitFor([&] { return resumed > 0; }));
     EXPECT_NE(TextOf(rows).find("|15.50"), std::string::npos) << "the mean of all";
     EXPECT_EQ(TextOf(rows).find(placeholder), std::string::npos);
+
+    bench.Show({4});
+    bench.settings.units.decimals = 4;
+    EXPECT_TRUE(bench.own.FindMissing([&] { TextOf(bench.Rows()); }).empty()) << "another look runs no script";
 }
 
 TEST(ResultRows, ExportNothingOfAHalfDrawnCustomObject)

@@ -17,7 +17,7 @@ struct Bench : TestServices {
 
     MeasureSettings settings{(glossan_init(SourcePath("lang"), QStringLiteral("en")), UnitTable()), {}};
     CustomDefinitions definitions{services};
-    CustomValues own{definitions};
+    CustomValues own{definitions, jobs};
     CMeasureDoc doc{settings};
 
     Mobj& Draw(MeasureMode mode, const std::vector<QPoint>& clicks)
