@@ -1,5 +1,6 @@
 #include "files/reports/reportimages.h"
 
+#include "measure/panes/exportcommands.h"
 #include "measure/panes/measurelayer.h"
 #include "measure/results/tableexport.h"
 #include "platform/glossan/glossan.h"
@@ -57,6 +58,9 @@ public:
         if (m_firstHeight == 0) m_firstHeight = view->Source().Size().height();
         MeasureLayer* layer = view->FindLayer<MeasureLayer>();
         const bool isMeasured = layer && layer->Document().GetObjectCount() > 0;
+        if (isMeasured)
+            AwaitScripts(m_shell.Window(), layer->Document(), m_measuring,
+                         [&] { CollectLayerTables(layer->Document(), m_measuring); });
         if (data.images.size() < m_imageCount) {
             ExportOptions options = isMeasured ? Options() : ExportOptions();
             if (!view) return;

@@ -9,6 +9,7 @@
 #include "view/shell.h"
 #include "widgets/desktop.h"
 #include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -26,9 +27,20 @@ std::vector<ResultRowSet> AllRows(const CMeasureDoc& doc, Measuring& measuring)
     return BuildAllResultRows(doc, measuring.Definitions().Get(), measuring.GetCustomValues());
 }
 
-// Custom calculations take a moment for each object.
-QByteArray MakeTable(const std::function<QByteArray()>& make)
+std::vector<ResultRowSet> CurrentRows(const CMeasureDoc& doc, Measuring& measuring)
 {
+    std::vector<ResultRowSet> rows;
+    if (doc.CurrentLayer())
+        rows.emplace_back(doc, *doc.CurrentLayer(), measuring.Definitions().Get(), measuring.GetCustomValues(),
+                          ResultRowSet::Purpose::Export);
+    return rows;
+}
+
+// make takes the rows anew: there may be others after the scripts.
+QByteArray MakeTable(Shell& shell, const CMeasureDoc& doc, Measuring& measuring,
+                     const std::function<QByteArray()>& make)
+{
+    AwaitScripts(shell.Window(), doc, measuring, make);
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     return make();
@@ -37,20 +49,19 @@ QByteArray MakeTable(const std::function<QByteArray()>& make)
 void ExportCurrentLayerToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
     if (!doc.CurrentLayer() || doc.CurrentLayer()->GetObjects().empty()) return;
-    const ResultRowSet rows(doc, *doc.CurrentLayer(), measuring.Definitions().Get(), measuring.GetCustomValues(),
-                            ResultRowSet::Purpose::Export);
     // First: the image may close behind the dialog.
-    const QByteArray table = MakeTable([&] { return ExportRowSetsToExcel({&rows, 1}); });
+    const QByteArray table =
+        MakeTable(shell, doc, measuring, [&] { return ExportRowSetsToExcel(CurrentRows(doc, measuring)); });
     const QString path = AskExportPath(shell, ExcelFile());
     if (!path.isEmpty()) SaveAndOpen(path, table);
 }
 
 void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
-    const std::vector<ResultRowSet> layers = AllRows(doc, measuring);
-    if (std::ranges::none_of(layers, &ResultRowSet::Count)) return;
+    if (std::ranges::none_of(AllRows(doc, measuring), &ResultRowSet::Count)) return;
     const bool withBom = shell.GetServices().profile.Get(kCsvUtf8);
-    const QByteArray table = MakeTable([&] { return MakeCsvTable(layers, withBom); });
+    const QByteArray table =
+        MakeTable(shell, doc, measuring, [&] { return MakeCsvTable(AllRows(doc, measuring), withBom); });
     const QString path = AskExportPath(shell, CsvFile());
     if (!path.isEmpty()) ReplaceFile(path, table);
 }
@@ -68,7 +79,7 @@ QString WritePage(const QString& product, const QByteArray& html)
 
 void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
 {
-    const QByteArray html = MakeTable([&] { return MakeHtmlTable(AllRows(doc, measuring)); });
+    const QByteArray html = MakeTable(shell, doc, measuring, [&] { return MakeHtmlTable(AllRows(doc, measuring)); });
     OpenWithDesktop(WritePage(shell.GetServices().edition.branding.app, html));
 }
 
@@ -117,6 +128,17 @@ constexpr ListExportRow kListExports[] = {
 };
 
 } // namespace
+
+void AwaitScripts(QWidget* parent, const CMeasureDoc& doc, Measuring& measuring, const std::function<void()>& read)
+{
+    const CustomValues& values = measuring.GetCustomValues();
+    const ScriptRuns missing = values.FindMissing(read);
+    if (missing.empty()) return;
+    const QPointer<const CMeasureDoc> open(&doc);
+    const auto work = [missing](Progress& progress) { return RunScripts(missing, progress); };
+    values.Keep(RunWithProgress(measuring.Jobs(), parent, glossan_string("ids_calculating"), work));
+    if (!open) throw Cancelled();
+}
 
 FileType CsvFile()
 {

@@ -2,10 +2,15 @@
 
 #include "measure/panes/measuring.h"
 
+#include <functional>
 #include <span>
 
 class Shell;
 struct FileType;
+
+// Has scripts calculate the custom values that read will ask for, behind a progress dialog. Throws Cancelled when the
+// user doesn't want to wait, or when the image has closed meanwhile.
+void AwaitScripts(QWidget* parent, const CMeasureDoc& doc, Measuring& measuring, const std::function<void()>& read);
 
 FileType CsvFile();
 FileType ExcelFile();

@@ -5,6 +5,7 @@
 #include "measure/objects/labels.h"
 #include "measure/objects/shapepainter.h"
 #include "measure/panes/cursors.h"
+#include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/saverun.h"
@@ -96,7 +97,11 @@ MeasureLayer::~MeasureLayer()
 // What closes is written to the log: it has to take it.
 bool MeasureLayer::MayClose()
 {
-    return m_doc.GetObjectCount() == 0 || Guarded([this] { m_measuring.Log().CheckWritable(); });
+    return m_doc.GetObjectCount() == 0 || Guarded([this] {
+               const CsvLog& log = m_measuring.Log();
+               log.CheckWritable();
+               AwaitScripts(m_shell.Window(), m_doc, m_measuring, [&] { log.LinesOf(m_doc); });
+           });
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
@@ -457,6 +462,7 @@ bool MeasureLayer::Ask(const char* question)
 bool MeasureLayer::MayDelete(bool asks)
 {
     const CsvLog& log = m_measuring.Log();
+    AwaitScripts(m_shell.Window(), m_doc, m_measuring, [&] { log.LinesOf(m_doc, m_doc.Selected()); });
     log.WriteCsvLog(m_doc, m_doc.Selected());
     return log.IsEnabled() || MeasureHost::MayDelete(asks);
 }

@@ -1,6 +1,7 @@
 #include "measure/panes/measurelist.h"
 
 #include "measure/panes/columnpresets.h"
+#include "measure/panes/exportcommands.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 
@@ -179,7 +180,7 @@ bool CMeasureList::event(QEvent* event)
 void CMeasureList::keyPressEvent(QKeyEvent* event)
 {
     if (event->matches(QKeySequence::Copy))
-        CopySelectedRows();
+        Guarded([this] { CopySelectedRows(); });
     else if (event->key() == Qt::Key_Delete)
         Guarded([&] { DeleteObjectsAt(SelectedRows(), !event->modifiers().testFlag(Qt::ShiftModifier)); });
     else
@@ -192,20 +193,23 @@ void CMeasureList::contextMenuEvent(QContextMenuEvent* event)
     event->accept();
 }
 
-void CMeasureList::CopySelectedRows() const
+void CMeasureList::CopySelectedRows()
 {
-    const std::vector<int> rows = SelectedRows();
-    if (rows.empty()) return;
+    if (SelectedRows().empty()) return;
     const auto line = [this](auto textOf) {
         QStringList cells;
         for (int column = 0; column < m_model->columnCount(); ++column)
             cells << textOf(column);
         return cells.join(u'\t');
     };
-    QStringList lines{line([this](int column) { return m_model->Title(column); })};
-    for (int row : rows)
-        lines << line([&](int column) { return m_model->Rows()->Text(row, column); });
-    QApplication::clipboard()->setText(lines.join("\r\n"_L1));
+    const auto table = [&] {
+        QStringList lines{line([this](int column) { return m_model->Title(column); })};
+        for (int row : SelectedRows())
+            lines << line([&](int column) { return m_model->Rows()->Text(row, column); });
+        return lines.join("\r\n"_L1);
+    };
+    AwaitScripts(this, *m_model->Doc(), m_measuring, table);
+    QApplication::clipboard()->setText(table());
 }
 
 // The row of a custom object stands for all its members. Other members of an object's group stay, ungrouped.
@@ -224,7 +228,9 @@ void CMeasureList::DeleteObjectsAt(const std::vector<int>& rows, bool asks)
     if (objects.empty()) return;
     const CsvLog& log = m_measuring.Log();
     if (asks && !log.IsEnabled() && !AskYesNo(this, glossan_string("ids_removeitem"))) return;
-    if (objectsOfRows() != objects) return; // another image came to the front during the question
+    if (m_model->Doc())
+        AwaitScripts(this, *m_model->Doc(), m_measuring, [&] { log.LinesOf(*m_model->Doc(), objectsOfRows()); });
+    if (objectsOfRows() != objects) return; // another image came to the front meanwhile
     log.WriteCsvLog(*m_model->Doc(), objects);
     m_model->Doc()->DeleteObjects(objects);
 }

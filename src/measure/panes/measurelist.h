@@ -30,7 +30,7 @@ private:
     std::vector<int> SelectedRows() const; // ascending
     void SelectObjects();                  // of the selected rows
     void ShowSelectedObjectRow();
-    void CopySelectedRows() const;
+    void CopySelectedRows();
     void DeleteObjectsAt(const std::vector<int>& rows, bool asks);
 
     Measuring& m_measuring;

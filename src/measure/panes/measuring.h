@@ -21,6 +21,7 @@ public:
     CustomDefinitions& Definitions() { return m_definitions; }
     const CustomValues& GetCustomValues() const { return m_customValues; }
     CsvLog& Log() { return m_log; }
+    JobRunner& Jobs() { return m_services.jobs; }
     ToolMode& Tool() { return m_tool; }
 
 signals:

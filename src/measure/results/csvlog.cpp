@@ -14,16 +14,26 @@ static Failure NotLogged(const QString& path, const QString& reason)
 
 void CsvLog::WriteCsvLog(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const
 {
-    if (IsEnabled() && !objects.empty()) Append(CsvWriteObjectRows(doc, *doc.CurrentLayer(), objects));
+    Append(LinesOf(doc, objects));
 }
 
 void CsvLog::WriteCsvLog(const CMeasureDoc& doc) const
 {
-    if (!IsEnabled()) return;
+    Append(LinesOf(doc));
+}
+
+QByteArray CsvLog::LinesOf(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const
+{
+    return IsEnabled() && !objects.empty() ? CsvWriteObjectRows(doc, *doc.CurrentLayer(), objects) : QByteArray();
+}
+
+QByteArray CsvLog::LinesOf(const CMeasureDoc& doc) const
+{
     QByteArray lines;
+    if (!IsEnabled()) return lines;
     for (const auto& layer : doc.Layers())
         lines += CsvWriteObjectRows(doc, *layer, layer->DrawingOrder());
-    Append(lines);
+    return lines;
 }
 
 void CsvLog::CheckWritable() const

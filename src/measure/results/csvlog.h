@@ -22,6 +22,10 @@ public:
     void WriteCsvLog(const CMeasureDoc& doc) const;                                    // all of all layers
     void CheckWritable() const;
 
+    // What would be written; empty while the log is disabled.
+    QByteArray LinesOf(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const;
+    QByteArray LinesOf(const CMeasureDoc& doc) const;
+
 private:
     QByteArray CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer, const std::vector<Mobj*>& objects) const;
     void Append(const QByteArray& lines) const;

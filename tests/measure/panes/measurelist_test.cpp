@@ -6,6 +6,7 @@
 #include "modal.h"
 #include "officeprogram.h"
 #include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -161,6 +162,61 @@ TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
     const WithDialogs<QFileDialog> user([](QDialog& dialog) { dialog.accept(); });
     Trigger("ids_exportcsv");
     EXPECT_TRUE(ReadWholeFile(folder.filePath(QStringLiteral("cells 1.5.csv"))).contains("\r\n1,L1,"));
+}
+
+// Slow scripts hold up what writes their values, but neither the window nor the user.
+TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
+{
+    constexpr int kLines = 60;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("a.csv"));
+    const auto define = [&](const char* size) { // new values each time
+        DefinitionSet set = measuring.Definitions().Get();
+        set.calculations.clear();
+        const QByteArray code =
+            QByteArray("function main(o) for i = 1, 1e6 do end return o[1].length + ") + size + " end";
+        set.AddCalculation({CustomValueKind::Real, {}, code, {4}, M::Line});
+        measuring.Definitions().Set(set);
+    };
+    const struct {
+        const char* what;
+        bool isLogged;
+        std::function<void()> run;
+    } rows[] = {
+        {"export", false, [&] { Trigger("ids_exportcsv"); }},
+        {"deleted in the list", true,
+         [&] {
+             list->selectAll();
+             QTest::keyClick(list, Qt::Key_Delete);
+         }},
+        {"deleted on the image", true,
+         [&] {
+             doc->Selection().SelectAll();
+             Guarded([&] { shell.GetFrontView().Get()->FindLayer<MeasureLayer>()->Edit(EditAction::Delete); });
+         }},
+    };
+    const auto chooses = ChooseFile(path);
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        doc->ClearObjects();
+        for (int i = 1; i <= kLines; ++i)
+            Line({0, 0}, {i, 0});
+        if (row.isLogged) measuring.Log().Start(path);
+        {
+            define("100");
+            const WithDialogs<CProgressDlg> cancels([](CProgressDlg& dialog) { dialog.reject(); });
+            row.run();
+            EXPECT_FALSE(QFile::exists(path));
+            EXPECT_EQ(doc->GetObjectCount(), kLines);
+        }
+        define("200");
+        row.run();
+        const QByteArray table = ReadWholeFile(path);
+        for (int i = 1; i <= kLines; ++i)
+            EXPECT_TRUE(table.contains(QByteArray::number(200 + i) + ".00")) << i;
+        measuring.Log().Stop();
+        QFile::remove(path);
+    }
 }
 
 TEST_F(MeasureListTest, ShowsAPageThatOutlivesTheProgram)
