@@ -12,6 +12,8 @@
 namespace {
 
 constexpr int kObjects = 10000, kVisible = 40;
+constexpr MeasureMode kModes[] = {MeasureMode::Line, MeasureMode::Rectangle2, MeasureMode::Polygon,
+                                  MeasureMode::Circle1};
 
 struct Desk : TestServices {
     Desk()
@@ -25,8 +27,6 @@ struct Desk : TestServices {
     }
     void Draw(int i)
     {
-        constexpr MeasureMode kModes[] = {MeasureMode::Line, MeasureMode::Rectangle2, MeasureMode::Polygon,
-                                          MeasureMode::Circle1};
         auto object = MakeMobj(doc.Scene(), kModes[i % 4]);
         const QPoint at(i % 100 * 60, i / 100 % 100 * 40);
         object->Begin(at);
@@ -37,7 +37,7 @@ struct Desk : TestServices {
     ResultRowSet Rows() const { return {doc, *doc.CurrentLayer(), definitions.Get(), own}; }
 
     CustomDefinitions definitions{services};
-    CustomValues own{definitions};
+    CustomValues own{definitions, jobs};
     MeasureSettings settings;
     CMeasureDoc doc{settings};
 };
@@ -87,10 +87,32 @@ void ExportAsExcel(benchmark::State& state)
         ExportRowSetsToExcel(BuildAllResultRows(desk.doc, desk.definitions.Get(), desk.own));
 }
 
+// One more column, with a script of one line: less than a second on an idle machine.
+void Calculate(benchmark::State& state)
+{
+    constexpr int kColumn = 17; // measured of none of these kinds
+    Desk desk;
+    DefinitionSet set = desk.definitions.Get();
+    for (MeasureMode mode : kModes)
+        set.AddCalculation({CustomValueKind::Real, {}, "function main(o) return o[1].length * 2 end", {kColumn}, mode});
+    set.layout = {{{ListColumn::Index}}, {{ListColumn::Name}}, {{kColumn}}};
+    desk.definitions.Set(set);
+    for (auto _ : state) {
+        const CustomValues values(desk.definitions, desk.jobs); // knows none yet
+        Progress progress;
+        const auto read = [&] { MakeCsvTable(BuildAllResultRows(desk.doc, desk.definitions.Get(), values), false); };
+        const ScriptRuns missing = values.FindMissing(read);
+        if (missing.size() != kObjects) return state.SkipWithError("not every object has a value to calculate");
+        values.Keep(RunScripts(missing, progress));
+        read();
+    }
+}
+
 BENCHMARK(Open)->Unit(benchmark::kMillisecond);
 BENCHMARK(DragOne)->Unit(benchmark::kMillisecond);
 BENCHMARK(AddOne)->Unit(benchmark::kMillisecond);
 BENCHMARK(ExportAsExcel)->Unit(benchmark::kMillisecond);
+BENCHMARK(Calculate)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace
 

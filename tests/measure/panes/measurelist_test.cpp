@@ -164,17 +164,15 @@ TEST_F(MeasureListTest, ProposesTheImagesFolderAndNameForAnExport)
     EXPECT_TRUE(ReadWholeFile(folder.filePath(QStringLiteral("cells 1.5.csv"))).contains("\r\n1,L1,"));
 }
 
-// Slow scripts hold up what writes their values, but neither the window nor the user.
+// Slow scripts hold up what writes their values. The user may go on without it.
 TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
 {
     constexpr int kLines = 60;
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("a.csv"));
-    const auto define = [&](const char* size) { // new values each time
+    const auto define = [&](const char* code) {
         DefinitionSet set = measuring.Definitions().Get();
         set.calculations.clear();
-        const QByteArray code =
-            QByteArray("function main(o) for i = 1, 1e6 do end return o[1].length + ") + size + " end";
         set.AddCalculation({CustomValueKind::Real, {}, code, {4}, M::Line});
         measuring.Definitions().Set(set);
     };
@@ -203,13 +201,13 @@ TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
             Line({0, 0}, {i, 0});
         if (row.isLogged) measuring.Log().Start(path);
         {
-            define("100");
+            define("function main() while true do end end");
             const WithDialogs<CProgressDlg> cancels([](CProgressDlg& dialog) { dialog.reject(); });
             row.run();
             EXPECT_FALSE(QFile::exists(path));
             EXPECT_EQ(doc->GetObjectCount(), kLines);
         }
-        define("200");
+        define("function main(o) return o[1].length + 200 end");
         row.run();
         const QByteArray table = ReadWholeFile(path);
         for (int i = 1; i <= kLines; ++i)
@@ -217,6 +215,23 @@ TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
         measuring.Log().Stop();
         QFile::remove(path);
     }
+}
+
+TEST_F(MeasureListTest, ExportsNothingOfAnImageThatClosesMeanwhile)
+{
+    const QTemporaryDir folder;
+    for (int i = 1; i <= 10; ++i)
+        Line({0, 0}, {i, 0});
+    DefinitionSet set = measuring.Definitions().Get();
+    set.AddCalculation({CustomValueKind::Real, {}, "function main() while true do end end", {4}, M::Line});
+    measuring.Definitions().Set(set);
+    const WithDialogs<CProgressDlg> closes([&](CProgressDlg&) {
+        shell.GetFrontView().Set(nullptr);
+        shell.DeleteWindows();
+    });
+    const auto chooses = ChooseFile(folder.filePath(QStringLiteral("a.csv")));
+    Trigger("ids_exportcsv");
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }
 
 TEST_F(MeasureListTest, ShowsAPageThatOutlivesTheProgram)
