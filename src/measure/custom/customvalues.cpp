@@ -14,7 +14,7 @@ namespace {
 constexpr const char* kObjectNameKey = "name";
 constexpr std::chrono::milliseconds kTimeSlice(30); // for scripts
 constexpr std::chrono::milliseconds kPause(10);     // for the window, between two slices
-constexpr std::chrono::milliseconds kJobTime(100);  // until the next values are shown
+constexpr std::chrono::milliseconds kJobTime(300);  // until the next values are shown
 constexpr size_t kMaxDeferred = 2000;
 constexpr qsizetype kMaxValues = 100'000;
 constexpr int kMaxTimeoutsInARow = 10; // more would hold up the user for nothing: the script has no end

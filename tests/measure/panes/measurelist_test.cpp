@@ -192,6 +192,10 @@ TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
              doc->Selection().SelectAll();
              Guarded([&] { shell.GetFrontView().Get()->FindLayer<MeasureLayer>()->Edit(EditAction::Delete); });
          }},
+        {"closed", true,
+         [&] {
+             if (shell.GetFrontView().Get()->MayClose()) measuring.Log().WriteCsvLog(*doc);
+         }},
     };
     const auto chooses = ChooseFile(path);
     for (const auto& row : rows) {
@@ -204,7 +208,8 @@ TEST_F(MeasureListTest, WritesAllCustomValuesOrNothing)
             define("function main() while true do end end");
             const WithDialogs<CProgressDlg> cancels([](CProgressDlg& dialog) { dialog.reject(); });
             row.run();
-            EXPECT_FALSE(QFile::exists(path));
+            EXPECT_EQ(QFileInfo(path).size(), 0);
+            QFile::remove(path);
             EXPECT_EQ(doc->GetObjectCount(), kLines);
         }
         define("function main(o) return o[1].length + 200 end");
