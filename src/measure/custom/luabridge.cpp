@@ -86,6 +86,7 @@ LuaReply LuaBridge::Receive()
     LuaReply reply;
     while (m_runner->bytesAvailable() < qint64(sizeof reply))
         if (!m_runner->waitForReadyRead(kReplyTimeout)) {
+            m_runner->kill(); // close alone would wait until it has read everything
             m_runner->close();
             return {LuaReply::Crashed};
         }
