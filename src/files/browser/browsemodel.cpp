@@ -199,7 +199,7 @@ QVariant BrowseModel::data(const QModelIndex& index, int role) const
 {
     if (!index.isValid()) return {}; // the current one while there is none, which Copy asks for
     const TBrowseItem& item = m_items[index.row()];
-    if (role == Qt::DisplayRole) return item.Name();
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return item.Name();
     if (role == CellView::kSelectionOrderRole) return item.selectionOrder;
     const PackedDib& thumbnail = m_large ? item.thumbnails.large : item.thumbnails.small;
     return role == Qt::DecorationRole && thumbnail ? ImageFromDib(thumbnail) : QVariant();

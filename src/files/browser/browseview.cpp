@@ -149,6 +149,7 @@ CBrowseFrame::CBrowseFrame(Shell& shell)
     connect(&m_model, &BrowseModel::StateChanged, this, &ChildWindow::StateChanged);
     connect(m_view, &CellView::SelectionChanged, this, &ChildWindow::StateChanged);
     connect(m_view, &CellView::DeletePressed, this, [this] { Guarded([this] { DeleteSelectedFiles(); }); });
+    connect(m_view, &CellView::EnterPressed, this, [this] { Guarded([this] { OpenSelection(); }); });
     connect(m_view, &CellView::doubleClicked, this, [this] {
         if (m_model.Selected().size() == 1) Guarded([this] { OpenSelection(); });
     });

@@ -29,7 +29,7 @@ public:
         painter->drawText(caption,
                           Qt::AlignVCenter | Qt::TextSingleLine |
                               (m_cell.isCaptionBeside ? Qt::AlignLeft : Qt::AlignHCenter),
-                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, caption.width()));
+                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideMiddle, caption.width()));
     }
 
 private:
@@ -101,18 +101,7 @@ void CellView::mouseMoveEvent(QMouseEvent* event)
 void CellView::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Delete) return emit DeletePressed();
-    QScrollBar *down = verticalScrollBar(), *across = horizontalScrollBar();
-    const QSize page = m_cell.size, line = page / 10;
-    const struct {
-        int key;
-        QScrollBar* bar;
-        int step;
-    } rows[] = {{Qt::Key_PageUp, down, -page.height()},     {Qt::Key_PageDown, down, page.height()},
-                {Qt::Key_Up, down, -line.height()},         {Qt::Key_Down, down, line.height()},
-                {Qt::Key_Left, across, -line.width()},      {Qt::Key_Right, across, line.width()},
-                {Qt::Key_Home, across, -across->maximum()}, {Qt::Key_End, across, across->maximum()}};
-    for (const auto& [key, bar, step] : rows)
-        if (key == event->key()) return bar->setValue(bar->value() + step);
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return emit EnterPressed();
     QListView::keyPressEvent(event);
 }
 
@@ -127,10 +116,24 @@ QItemSelection CellView::RowsWhere(const std::function<bool(const QModelIndex&)>
     return rows;
 }
 
+// From the cell where the selection began to the other one, in the order of the rows.
+void CellView::SelectRange(int from, int to, QItemSelectionModel::SelectionFlags command)
+{
+    if (to < 0) return;
+    const auto [first, last] = std::minmax(from < 0 ? to : from, to);
+    for (int row = first; row <= last; ++row)
+        model()->setData(model()->index(row, 0), ++m_selectionCounter, kSelectionOrderRole);
+    selectionModel()->select({model()->index(first, 0), model()->index(last, 0)}, command);
+}
+
 // With Ctrl the rubber band only ever adds.
 void CellView::setSelection(const QRect& rect, QItemSelectionModel::SelectionFlags command)
 {
-    if (state() != DragSelectingState) return QListView::setSelection(rect, command);
+    if (state() != DragSelectingState) {
+        if (!(command & QItemSelectionModel::Current)) return QListView::setSelection(rect, command);
+        return SelectRange(QListView::indexAt(rect.topLeft()).row(), QListView::indexAt(rect.bottomRight()).row(),
+                           command);
+    }
     const QRect band = QRect::span(rect.topLeft(), rect.bottomRight());
     selectionModel()->select(RowsWhere([&](const QModelIndex& index) { return InnerRect(index).intersects(band); }),
                              (command & QItemSelectionModel::Clear) | QItemSelectionModel::Select);
@@ -141,7 +144,9 @@ void CellView::selectionChanged(const QItemSelection& selected, const QItemSelec
     QListView::selectionChanged(selected, deselected);
     for (const QModelIndex& index : deselected.indexes())
         model()->setData(index, 0, kSelectionOrderRole);
-    for (const QModelIndex& index : selected.indexes())
+    QModelIndexList added = selected.indexes();
+    std::ranges::sort(added, {}, &QModelIndex::row);
+    for (const QModelIndex& index : added)
         if (index.data(kSelectionOrderRole).toInt() == 0)
             model()->setData(index, ++m_selectionCounter, kSelectionOrderRole);
     emit SelectionChanged();

@@ -26,6 +26,7 @@ public:
 signals:
     void SelectionChanged();
     void DeletePressed();
+    void EnterPressed();
 
 protected:
     virtual bool CanDrag() const { return false; }
@@ -39,6 +40,7 @@ protected:
 private:
     QRect InnerRect(const QModelIndex& index) const;
     QItemSelection RowsWhere(const std::function<bool(const QModelIndex&)>& isWanted) const;
+    void SelectRange(int from, int to, QItemSelectionModel::SelectionFlags command);
     void RestoreSelection();
 
     Cell m_cell{};

@@ -80,7 +80,7 @@ QVariant ThumbnailModel::data(const QModelIndex& index, int role) const
     if (!index.isValid()) return {}; // the current one of an empty view, which Copy asks for
     const TThumbnail& item = m_items[index.row()];
     if (role == CellView::kSelectionOrderRole) return item.selectionOrder;
-    if (role == Qt::DisplayRole) return NameOf(*item.window->View());
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return NameOf(*item.window->View());
     if (role != Qt::DecorationRole) return {};
     if (item.picture.isNull())
         Guarded([&] {
@@ -103,6 +103,9 @@ CThumbnailView::CThumbnailView(Shell& shell, ThumbnailModel& model) : CellView(m
     SetCell({{side, side + captionHeight}, kStripMargin, kStripBox});
     connect(this, &CellView::doubleClicked,
             [&shell, &model](const QModelIndex& index) { shell.Activate(model.Items()[index.row()].window); });
+    connect(this, &CellView::EnterPressed, [this] {
+        if (currentIndex().isValid()) emit doubleClicked(currentIndex());
+    });
 }
 
 CThumbnailFrame::CThumbnailFrame(Shell& shell)

@@ -38,7 +38,7 @@ private:
     std::vector<TThumbnail> m_items;
 };
 
-// The cells of the strip. A double click brings the window of one to the front.
+// The cells of the strip. A double click or Enter brings the window of one to the front.
 class CThumbnailView : public CellView {
     Q_OBJECT
 public:

@@ -238,6 +238,58 @@ TEST_F(BrowserWindow, TheMouseSelectsAndTheOrderIsKept)
     EXPECT_EQ(InOrderOfSelection(), "d");
 }
 
+TEST_F(BrowserWindow, ShiftTakesTheRowsInTheirOrder)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png", "e.png", "f.png"})
+        AddImage(name);
+    shell.Window()->resize(3 * 112 + 30, 400); // three in a row
+    Show();
+    ASSERT_EQ(Centre(3).x(), Centre(0).x());
+    const struct {
+        int from, to;
+        const char* expected;
+    } rows[] = {{0, 3, "abcd"}, {4, 1, "bcde"}, {1, 5, "bcdef"}};
+    for (const auto& row : rows) {
+        Click(Centre(row.from));
+        Click(Centre(row.to), Qt::ShiftModifier);
+        EXPECT_EQ(InOrderOfSelection(), row.expected);
+    }
+    Click(Centre(0), Qt::ControlModifier);
+    EXPECT_EQ(InOrderOfSelection(), "bcdefa");
+}
+
+TEST_F(BrowserWindow, TheKeysMoveTheSelection)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png", "e.png", "f.png", "g.png", "h.png", "i.png"})
+        AddImage(name);
+    shell.Window()->resize(3 * 112 + 30, 290); // two rows of three
+    Show();
+    Click(Centre(0));
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers with;
+        const char* expected;
+    } rows[] = {{Qt::Key_Right, {}, "b"},
+                {Qt::Key_Down, {}, "e"},
+                {Qt::Key_Left, {}, "d"},
+                {Qt::Key_Left, {}, "c"},
+                {Qt::Key_Right, {}, "d"},
+                {Qt::Key_Up, {}, "a"},
+                {Qt::Key_End, {}, "i"},
+                {Qt::Key_Home, {}, "a"},
+                {Qt::Key_PageDown, {}, "d"},
+                {Qt::Key_PageUp, {}, "a"},
+                {Qt::Key_Down, Qt::ShiftModifier, "abcd"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.expected);
+        QTest::keyClick(&frame->Cells(), row.key, row.with);
+        EXPECT_EQ(InOrderOfSelection(), row.expected);
+    }
+    Click(Centre(1));
+    QTest::keyClick(&frame->Cells(), Qt::Key_Return);
+    EXPECT_EQ(shell.opened, QStringList{PathOf("b.png")});
+}
+
 TEST_F(BrowserWindow, CutAndPasteMovesAndCopiesCanBecomeShortcuts)
 {
     AddImage("a.png");
