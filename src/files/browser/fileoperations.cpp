@@ -47,16 +47,6 @@ QString RealFolderOf(const QString& path)
     return QFileInfo(path).dir().canonicalPath();
 }
 
-bool AskToReplace(QWidget* parent, const char* question, const QString& name)
-{
-    QMessageBox box(QMessageBox::Question, QGuiApplication::applicationDisplayName(), glossan_string(question, {name}),
-                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, parent);
-    box.setDefaultButton(QMessageBox::No);
-    const int answer = box.exec();
-    if (answer == QMessageBox::Cancel) throw Cancelled();
-    return answer == QMessageBox::Yes;
-}
-
 // Nothing for a file that is there already.
 std::optional<Transfer> PlanTransfer(const QString& from, const QDir& folder, Qt::DropAction action)
 {
@@ -73,12 +63,36 @@ std::optional<Transfer> PlanTransfer(const QString& from, const QDir& folder, Qt
     return Transfer{from, to, true};
 }
 
-bool MayReplace(Shell& shell, const QString& path, Qt::DropAction action)
-{
-    CheckNotShown(shell, path);
-    const char* question = action == Qt::LinkAction ? "ids_browseshutcut" : "ids_savedlgreplace";
-    return AskToReplace(shell.Window(), question, QFileInfo(path).fileName());
-}
+// The user's answers for the files whose names are taken. One can hold for all that follow.
+class ReplaceQuestions {
+public:
+    ReplaceQuestions(Shell& shell, Qt::DropAction action, bool areSeveral)
+        : m_shell(shell), m_text(action == Qt::LinkAction ? "ids_browseshutcut" : "ids_savedlgreplace"),
+          m_buttons(QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel)
+    {
+        if (areSeveral) m_buttons |= QMessageBox::YesToAll | QMessageBox::NoToAll;
+    }
+
+    bool MayReplace(const QString& path)
+    {
+        CheckNotShown(m_shell, path);
+        if (m_answerForAll) return *m_answerForAll;
+        QMessageBox box(QMessageBox::Question, QGuiApplication::applicationDisplayName(),
+                        glossan_string(m_text, {QFileInfo(path).fileName()}), m_buttons, m_shell.Window());
+        box.setDefaultButton(QMessageBox::No);
+        const int answer = box.exec();
+        if (answer == QMessageBox::Cancel) throw Cancelled();
+        const bool replaces = answer == QMessageBox::Yes || answer == QMessageBox::YesToAll;
+        if (answer == QMessageBox::YesToAll || answer == QMessageBox::NoToAll) m_answerForAll = replaces;
+        return replaces;
+    }
+
+private:
+    Shell& m_shell;
+    const char* m_text;
+    QMessageBox::StandardButtons m_buttons;
+    std::optional<bool> m_answerForAll;
+};
 
 // Made beside its place, so that a failure leaves neither half a file nor a gap.
 void PutInPlace(const fs::path& place, const std::function<void(const fs::path&)>& make)
@@ -92,39 +106,60 @@ void PutInPlace(const fs::path& place, const std::function<void(const fs::path&)
     fs::rename(beside, place);
 }
 
+// The library calls every write that fails an input/output error. The system's own number, such as that of a full disk,
+// is still there.
+void CopyContent(const fs::path& from, const fs::path& to)
+{
+    std::error_code error;
+    errno = 0;
+    fs::copy(from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+    if (error == std::errc::io_error && errno) error.assign(errno, std::generic_category());
+    if (error) throw fs::filesystem_error("copy", error);
+}
+
 void CopyEntry(const fs::path& from, const fs::path& to)
 {
     PutInPlace(to, [&](const fs::path& copy) {
         if (fs::is_symlink(from)) return fs::create_symlink(fs::canonical(from), copy);
-        fs::copy(from, copy, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
+        CopyContent(from, copy);
         fs::last_write_time(copy, fs::last_write_time(from)); // it tells when a picture was taken
     });
 }
 
-void MoveEntry(const fs::path& from, const fs::path& to)
+// False when there is a copy, but the original can't be deleted, as on a write-protected card.
+bool MoveEntry(const fs::path& from, const fs::path& to)
 {
     // A shortcut is made anew, as it may lead to its file by a relative path. So is what goes to another drive.
+    std::error_code error;
     if (!fs::is_symlink(from)) {
-        std::error_code error;
         fs::rename(from, to, error);
-        if (!error) return;
-        if (error != std::errc::cross_device_link) throw fs::filesystem_error("rename", error);
+        if (!error) return true;
+        const std::errc copied[] = {std::errc::cross_device_link, std::errc::read_only_file_system,
+                                    std::errc::permission_denied, std::errc::operation_not_permitted};
+        if (std::ranges::none_of(copied, [&](std::errc one) { return error == one; }))
+            throw fs::filesystem_error("rename", error);
     }
     CopyEntry(from, to);
-    fs::remove_all(from);
+    fs::remove_all(from, error);
+    return !error;
 }
 
-void RunTransfer(const Transfer& transfer, Qt::DropAction action)
+// False when a file that was to be moved is in both places now.
+bool RunTransfer(const Transfer& transfer, Qt::DropAction action)
 {
     if (!transfer.replaces && IsNameTaken(transfer.to)) throw SystemFailure(EEXIST, transfer.to);
     const fs::path from = NativePath(transfer.from), to = NativePath(transfer.to);
     try {
-        if (action == Qt::LinkAction)
-            return PutInPlace(to, [&](const fs::path& link) { fs::create_symlink(fs::canonical(from), link); });
+        if (action == Qt::LinkAction) {
+            PutInPlace(to, [&](const fs::path& link) { fs::create_symlink(fs::canonical(from), link); });
+            return true;
+        }
         const QFileInfo source(transfer.from);
         if (source.isDir() && (RealFolderOf(transfer.to) + u'/').startsWith(source.canonicalFilePath() + u'/'))
             throw Failure("ids_browseintoitself", {transfer.from});
-        action == Qt::MoveAction ? MoveEntry(from, to) : CopyEntry(from, to);
+        if (action == Qt::MoveAction) return MoveEntry(from, to);
+        CopyEntry(from, to);
+        return true;
     } catch (const fs::filesystem_error& error) {
         throw Failure("ids_browsepastefail", {transfer.from, QFileInfo(transfer.to).path()},
                       QString::fromStdString(error.code().message()));
@@ -193,10 +228,16 @@ void PasteFiles(Shell& shell, const QStringList& paths, const QString& folder, Q
     };
     std::vector<Transfer> transfers =
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_browsepasting"), Leavable(plan));
-    std::erase_if(transfers, [&](const Transfer& one) { return one.replaces && !MayReplace(shell, one.to, action); });
+    ReplaceQuestions questions(shell, action, std::ranges::count(transfers, true, &Transfer::replaces) > 1);
+    std::erase_if(transfers, [&](const Transfer& one) { return one.replaces && !questions.MayReplace(one.to); });
     std::optional<FollowingImages> following;
     if (action == Qt::MoveAction) following.emplace(shell, transfers);
-    WorkThrough(shell, "ids_browsepasting", transfers, [action](const Transfer& one) { RunTransfer(one, action); });
+    const auto hasKeptOriginals = std::make_shared<std::atomic<bool>>(false);
+    WorkThrough(shell, "ids_browsepasting", transfers, [=](const Transfer& one) {
+        if (!RunTransfer(one, action)) *hasKeptOriginals = true;
+    });
+    if (*hasKeptOriginals)
+        ShowMessage(shell.Window(), glossan_string("ids_browsestay", {QFileInfo(transfers.front().from).path()}));
 }
 
 QMimeData* MimeOfFiles(const QStringList& paths, bool areCut)

@@ -6,6 +6,7 @@
 #include "files/browser/folderspane.h"
 #include "files/browser/settings.h"
 #include "modal.h"
+#include "smalldisk.h"
 #include "testprogram.h"
 #include "view/stillimage.h"
 #include "widgets/progressdlg.h"
@@ -40,6 +41,22 @@ int access(const char* path, int mode) noexcept
 int unlink(const char* path) noexcept
 {
     return int(syscall(SYS_unlink, WaitForDrive(path)));
+}
+
+// Nothing can be taken from a folder named "card".
+static bool IsProtected(const char* path)
+{
+    if (!std::strstr(path, "/card/")) return false;
+    errno = EROFS;
+    return true;
+}
+int rename(const char* from, const char* to) noexcept
+{
+    return IsProtected(from) ? -1 : int(syscall(SYS_rename, from, to));
+}
+int remove(const char* path) noexcept
+{
+    return IsProtected(path) ? -1 : unlink(path) == 0 ? 0 : rmdir(path);
 }
 
 namespace {
@@ -330,6 +347,46 @@ TEST_F(BrowsedFolder, PastingNeverOverwritesUnasked)
     const QStringList twins{AddFile("in/d", "first"), AddFile("more/d", "second")};
     EXPECT_THROW(PasteFiles(shell, twins, folder, Qt::MoveAction), Failure);
     EXPECT_EQ(ReadWholeFile(PathOf("d")) + ReadWholeFile(twins[1]), "firstsecond");
+}
+
+TEST_F(BrowsedFolder, OneAnswerCanHoldForAllFiles)
+{
+    const QStringList sources{AddFile("in/a", "new"), AddFile("in/b", "new"), AddFile("in/c", "new")};
+    for (const char* name : {"a", "b", "c"})
+        AddFile(name, "old");
+    QList answers{QMessageBox::No, QMessageBox::YesToAll, QMessageBox::NoToAll};
+    const auto questions = AnswerWith(answers);
+    PasteFiles(shell, sources, folder, Qt::CopyAction);
+    EXPECT_EQ(ReadWholeFile(PathOf("a")) + ReadWholeFile(PathOf("b")) + ReadWholeFile(PathOf("c")), "oldnewnew");
+    PasteFiles(shell, sources, folder, Qt::CopyAction);
+    EXPECT_EQ(ReadWholeFile(PathOf("a")), "old");
+}
+
+TEST_F(BrowsedFolder, WhatCannotBeMovedIsCopiedAndThatIsSaid)
+{
+    const QStringList sources{AddFile("card/a", "first"), AddFile("card/b", "second")};
+    QStringList messages;
+    const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+        messages << box.text();
+        box.accept();
+    });
+    PasteFiles(shell, sources, folder, Qt::MoveAction);
+    EXPECT_EQ(ReadWholeFile(PathOf("a")) + ReadWholeFile(PathOf("b")), "firstsecond");
+    EXPECT_TRUE(QFile::exists(sources[0]) && QFile::exists(sources[1]));
+    EXPECT_EQ(messages, QStringList{glossan_string("ids_browsestay", {PathOf("card")})});
+}
+
+TEST_F(BrowsedFolder, ACopyThatFindsNoRoomSaysSo)
+{
+    const QString big = AddFile("in/big", QByteArray(100'000, 'x'));
+    const SmallDisk disk(50'000);
+    try {
+        PasteFiles(shell, {big}, folder, Qt::CopyAction);
+        ADD_FAILURE() << "there was no room";
+    } catch (const Failure& failure) {
+        EXPECT_EQ(failure.Detail(), QString::fromLocal8Bit(std::strerror(EFBIG))); // not that of an I/O error
+    }
+    EXPECT_FALSE(QFile::exists(PathOf("big")));
 }
 
 TEST_F(BrowsedFolder, WindowsKeepTheirFiles)
