@@ -153,8 +153,16 @@ void CThumbnailFrame::CloseWindows(bool selected)
 // One question stands for all those whether to save. A window that refuses for another reason stays as it was.
 void CThumbnailFrame::DiscardSelectedWindows()
 {
-    if (!AskYesNo(this, glossan_string("ids_deleteitem"), DefaultAnswer::No)) return;
-    for (ChildWindow* window : WindowsOfCells(true)) {
+    const QList<ChildWindow*> selected = WindowsOfCells(true);
+    const auto unsavedCount = std::ranges::count_if(selected, &ChildWindow::NeedsSaving);
+    const QString what = selected.size() == 1 ? NameOf(*selected.first()->View())
+                                              : glossan_string("ids_stripimages", {QString::number(selected.size())});
+    if (!AskYesNo(
+            this,
+            glossan_string(unsavedCount ? "ids_stripdiscard" : "ids_stripclose", {what, QString::number(unsavedCount)}),
+            DefaultAnswer::No))
+        return;
+    for (ChildWindow* window : selected) {
         if (!m_shell.Windows().contains(window)) continue;
         StillImage* unsaved = window->NeedsSaving() ? window->View()->Still() : nullptr;
         if (unsaved) unsaved->MarkSaved();

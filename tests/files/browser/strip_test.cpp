@@ -60,14 +60,16 @@ TEST_F(OpenImageStrip, FollowsTheWindows)
 
 TEST_F(OpenImageStrip, DeleteAsksOnceForAllUnsavedImages)
 {
-    int questions = 0;
+    QStringList questions;
     const WithDialogs<QMessageBox> agree([&](QMessageBox& box) {
-        ++questions;
+        questions << box.text();
         box.button(QMessageBox::Yes)->click();
     });
-    Select({0, 2});
+    shell.OpenImageWindow({.image = FlatImage(40, 30), .title = u"kept"_s});
+    Select({0, 1, 2});
     strip->Edit(EditAction::Delete);
-    EXPECT_EQ(questions, 1);
+    const QString three = glossan_string("ids_stripimages", {u"3"_s});
+    EXPECT_EQ(questions, QStringList{glossan_string("ids_stripdiscard", {three, u"2"_s})});
     EXPECT_EQ(shell.OpenViewList().size(), 1);
 }
 
