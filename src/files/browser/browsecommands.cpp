@@ -111,7 +111,7 @@ void AddSortChoice(CommandTable& table, int number, const char* text, int order,
     table.Add(row);
 }
 
-void AddBrowseViewCommands(CommandTable& table, const char* menu)
+void AddBrowseViewCommands(CommandTable& table, const char* menu, std::function<void(const Target&)> refresh)
 {
     table.Add(MenuRow{"browser.sort", "ids_browsesort", 300, menu});
     for (int key = 0; const char* text : {"ids_browsebyname", "ids_browsebytype", "ids_browsebysize",
@@ -134,10 +134,9 @@ void AddBrowseViewCommands(CommandTable& table, const char* menu)
         table.Add(row);
     }
 
-    Command refresh = BrowserCommand(31257, "ids_menurefresh", menu, 320, "view-refresh",
-                                     [](auto& target) { BrowserOf(target).Model().Refresh(); });
-    refresh.keys = {QKeySequence(Qt::Key_F5)};
-    table.Add(refresh);
+    Command row = BrowserCommand(31257, "ids_menurefresh", menu, 320, "view-refresh", std::move(refresh));
+    row.keys = {QKeySequence(Qt::Key_F5)};
+    table.Add(row);
     Command clear = BrowserCommand(31258, "ids_browseclearcache", nullptr, 0, nullptr, ClearThumbnailCache);
     clear.keys = {QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::ALT | Qt::Key_C)};
     table.Add(clear);
@@ -176,7 +175,10 @@ BrowseFolder RegisterBrowser(CommandTable& table, bool astronomy)
                       .keys = {QKeySequence(Qt::CTRL | Qt::Key_B)},
                       .toolbar = 105});
     AddBrowseFileCommands(table, browser->menu);
-    AddBrowseViewCommands(table, browser->menu);
+    AddBrowseViewCommands(table, browser->menu, [browser](const Target& target) {
+        BrowserOf(target).Model().Refresh();
+        browser->pane->Refresh();
+    });
     AddBrowseStatusFields(table);
     return [browser](Shell& shell, const QString& folder) {
         browser->pane->SelectFolder(folder);

@@ -9,10 +9,11 @@
 #include "widgets/icons.h"
 
 #include <QDir>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <QTreeWidgetItemIterator>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -125,6 +126,19 @@ void CFoldersPane::ListSubfolders(QTreeWidgetItem* parent)
              ShowSubfolders(*item, known, names);
              if (above && isInSight) m_tree->scrollToItem(m_tree->currentItem()); // others came in before it
          });
+}
+
+void CFoldersPane::Refresh()
+{
+    for (QTreeWidgetItemIterator item(m_tree); *item; ++item)
+        if ((*item)->isExpanded()) ListSubfolders(*item);
+}
+
+// While the browser is in front, F5 is its command, which refreshes both.
+void CFoldersPane::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_F5) return QWidget::keyPressEvent(event);
+    Refresh();
 }
 
 QTreeWidgetItem* CFoldersPane::ItemOf(const QString& folder, bool belowHome, bool create)

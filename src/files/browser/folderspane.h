@@ -15,6 +15,7 @@ public:
 
     QString GetCurrentFolder() const;
     void SelectFolder(const QString& folder); // soon; nothing happens for one that doesn't exist
+    void Refresh();                           // looks again into all folders that are open in the tree
 
 signals:
     void FolderChanged(const QString& folder);
@@ -22,6 +23,7 @@ signals:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     template <class Work, class Then> void Look(Work work, Then then);

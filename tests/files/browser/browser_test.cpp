@@ -15,6 +15,7 @@
 #include <QClipboard>
 #include <QMessageBox>
 #include <QTest>
+#include <QTreeWidget>
 #include <cstring>
 #include <future>
 #include <sys/syscall.h>
@@ -471,5 +472,28 @@ TEST_F(BrowsedFolder, ThePaneGoesBackAndForwardAndRemembersItsFolder)
     EXPECT_TRUE(HasChosen(CFoldersPane(shell), PathOf("a/c")));
     shell.GetServices().profile.Set(BrowseSettings::kSaveCurrentDirectory, false);
     EXPECT_EQ(CFoldersPane(shell).GetCurrentFolder(), QDir::homePath());
+}
+
+TEST_F(BrowsedFolder, TheTreeFollowsTheDiskWithF5)
+{
+    QDir().mkpath(PathOf("old/inner"));
+    CFoldersPane pane(shell);
+    pane.SelectFolder(PathOf("old/inner"));
+    ASSERT_TRUE(HasChosen(pane, PathOf("old/inner")));
+    pane.SelectFolder(folder);
+    ASSERT_TRUE(HasChosen(pane, folder));
+    auto* tree = pane.findChild<QTreeWidget*>();
+    tree->currentItem()->setExpanded(true);
+    const auto shows = [&](const char* name) {
+        return QTest::qWaitFor([&] {
+            const QTreeWidgetItem* item = tree->currentItem();
+            return item->childCount() == 1 && item->child(0)->text(0) == QLatin1String(name);
+        });
+    };
+    ASSERT_TRUE(shows("old"));
+    QDir(PathOf("old")).removeRecursively();
+    QDir().mkpath(PathOf("new"));
+    QTest::keyClick(tree, Qt::Key_F5);
+    EXPECT_TRUE(shows("new"));
 }
 } // namespace
