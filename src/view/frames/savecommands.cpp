@@ -1,6 +1,7 @@
 #include "view/frames/register.h"
 
 #include "files/formats/naming.h"
+#include "platform/glossan/glossan.h"
 #include "view/clipboard.h"
 #include "view/commands.h"
 #include "view/frames/compareframe.h"
@@ -86,6 +87,12 @@ bool HasComparable(const Target& target)
     return CanCompare(views) && !(hasVideo && IsVideoCompared(target.shell));
 }
 
+QString CompareHint(const Target& target)
+{
+    const bool canCompare = target.window && kViewsAndStrip.Has(target.window->Kind()) && HasComparable(target);
+    return canCompare ? QString() : glossan_string("ids_compareneeds");
+}
+
 } // namespace
 
 void RegisterSaveCommands(CommandTable& table)
@@ -127,7 +134,11 @@ void RegisterSaveCommands(CommandTable& table)
                       .run = [](const Target& target) { BatchSaveImages(target.shell, BatchViews(target)); },
                       .enabled = CanBatchSave,
                       .icon = "document-save-all",
-                      .alsoIn = {{"strip", 110}, {"strip.astronomy", 110}}});
+                      .alsoIn = {{"strip", 110}, {"strip.astronomy", 110}},
+                      .hint =
+                          [](const Target& target) {
+                              return CanBatchSave(target) ? QString() : glossan_string("ids_batchsaveneeds");
+                          }});
     table.Add(
         Command{.id = {kOwner, 31478},
                 .text = "ids_menuexternal",
@@ -175,5 +186,6 @@ void RegisterSaveCommands(CommandTable& table)
                       .run = Compare,
                       .enabled = HasComparable,
                       .icon = "view-split-left-right",
-                      .alsoIn = {{"strip", 400}}});
+                      .alsoIn = {{"strip", 400}},
+                      .hint = CompareHint});
 }

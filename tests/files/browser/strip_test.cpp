@@ -78,9 +78,12 @@ TEST_F(OpenImageStrip, CommandsGoByTheSelection)
     constexpr int kCompare = 31625, kBrowseFolder = 31099, kBatchSave = 31405;
     Select({0, 1});
     EXPECT_FALSE(Do(CommandOwner::View, kCompare)) << "two sizes";
+    const auto hint = [&](CommandOwner owner, int number) { return table.Find({owner, number})->hint({shell, strip}); };
+    EXPECT_EQ(hint(CommandOwner::View, kCompare), glossan_string("ids_compareneeds"));
     EXPECT_FALSE(Do(CommandOwner::Strip, kBrowseFolder));
     Select({1});
     EXPECT_FALSE(Do(CommandOwner::MainFrame, kBatchSave)) << "others are unsaved, this one isn't";
+    EXPECT_EQ(hint(CommandOwner::MainFrame, kBatchSave), glossan_string("ids_batchsaveneeds"));
     EXPECT_TRUE(Do(CommandOwner::Strip, kBrowseFolder));
     EXPECT_EQ(browsed, folder);
     const Command& external = *table.Find({CommandOwner::View, 31478});
@@ -88,6 +91,7 @@ TEST_F(OpenImageStrip, CommandsGoByTheSelection)
     shell.GetServices().profile.Set(ViewSettings::kExternalProgram, u"editor"_s);
     EXPECT_TRUE(external.enabled({shell, strip}));
     Select({1, 2});
+    EXPECT_EQ(hint(CommandOwner::View, kCompare), QString());
     EXPECT_TRUE(Do(CommandOwner::View, kCompare));
     EXPECT_EQ(shell.ActiveWindow()->Kind(), WindowKind::Compare);
 }

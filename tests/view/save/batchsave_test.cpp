@@ -43,6 +43,7 @@ TEST_P(BatchSave, NumbersImagesFromTheFirstOneOn)
     for (int i = 0; i < 3; ++i)
         views << m_shell.OpenImageWindow({.image = PackedDib(5, 4, 8)});
     const WithDialogs<CBatchSaveDlg> user([](CBatchSaveDlg& dialog) {
+        EXPECT_EQ(dialog.findChild<QLabel*>(u"what"_s)->text(), glossan_string("ids_batchunsaved", {u"3"_s}));
         Find<CPathEdit>(dialog).SetPath(u"night"_s); // beside the other automatic images
         Find<QLineEdit>(dialog, 1).setText(u"Cell"_s);
         Find<QComboBox>(dialog, 0).setCurrentIndex(1);
