@@ -10,6 +10,7 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
+#include "widgets/messages.h"
 
 #include <bit>
 
@@ -53,6 +54,15 @@ std::vector<ChosenImage> MatchingImages(const Target& target)
         if (const int own = OpenDepth(image); own && (!depth || image.view == target.view)) depth = own;
     std::erase_if(images,
                   [=](const ChosenImage& image) { return image.view && (!depth || OpenDepth(image) != depth); });
+    return images;
+}
+
+std::vector<ChosenImage> ImagesToCombine(const Target& target)
+{
+    std::vector<ChosenImage> images = MatchingImages(target);
+    if (ListsImages(target) && target.window->SelectedImages().empty() &&
+        !AskYesNo(target.window, glossan_string("ids_combineall", {QString::number(images.size())})))
+        throw Cancelled();
     return images;
 }
 

@@ -22,7 +22,8 @@ int SourceDepth(const StillImage& image);
 // The selection of a window that lists images, or else the open ones in opening order. Of those that are open, only
 // what goes together with the one in front. What files hold shows only when they are read.
 std::vector<ChosenImage> MatchingImages(const Target& target);
-QString MatchingImagesHint(const Target& target); // what is missing where there aren't two
+std::vector<ChosenImage> ImagesToCombine(const Target& target); // those; asks before it takes all that a window lists
+QString MatchingImagesHint(const Target& target);               // what is missing where there aren't two
 
 // What a result takes over from its sources, so that it measures as they do.
 struct Pitch {

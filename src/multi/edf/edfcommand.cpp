@@ -40,7 +40,7 @@ void OnEdf(const Target& target)
 {
     Shell& shell = target.shell;
     const bool areChosen = ListsImages(target);
-    std::vector<ChosenImage> slices = MatchingImages(target);
+    std::vector<ChosenImage> slices = ImagesToCombine(target);
     CEdfPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(slices)() : slices);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) slices = sheet.Chosen();

@@ -66,7 +66,7 @@ void OnStitch(const Target& target)
 {
     Shell& shell = target.shell;
     const bool areChosen = ListsImages(target);
-    std::vector<ChosenImage> images = MatchingImages(target);
+    std::vector<ChosenImage> images = ImagesToCombine(target);
     CStitchPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(images)() : images);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) images = sheet.Chosen();
@@ -76,7 +76,7 @@ void OnStitch(const Target& target)
 
 void OnHdr(const Target& target)
 {
-    std::vector<ChosenImage> images = MatchingImages(target);
+    std::vector<ChosenImage> images = ImagesToCombine(target);
     if (!ListsImages(target)) {
         CHdrDlg dialog(target.shell.Window(), std::move(images));
         if (dialog.exec() != QDialog::Accepted) return;

@@ -171,6 +171,23 @@ TEST_F(StitchCommands, TakeTheSelectionOfAListAndKeepItsBinningForLaterCalibrati
     }
 }
 
+TEST(UnselectedImages, AreAllTakenOnlyWhenTheUserAgrees)
+{
+    FakeShell shell;
+    ListWindow browser(WindowKind::Browser);
+    browser.all = {Listed(Tile(0)), Listed(Tile(0)), Listed(Tile(0))};
+    for (const auto& [answer, windows] : {std::pair(QMessageBox::No, 0), {QMessageBox::Yes, 1}}) {
+        QStringList questions;
+        const WithDialogs<QMessageBox> user([&, answer = answer](QMessageBox& box) {
+            questions << box.text();
+            box.button(answer)->click();
+        });
+        EXPECT_NO_THROW(::Run(HdrCommand(), {shell, &browser, nullptr}));
+        EXPECT_EQ(questions, QStringList{glossan_string("ids_combineall", {u"3"_s})});
+        EXPECT_EQ(shell.Windows().size(), windows);
+    }
+}
+
 TEST_F(StitchCommands, HdrOfTheStripHasTheScaleOfTheLast)
 {
     ListWindow strip(WindowKind::Strip);
