@@ -52,14 +52,39 @@ template <class List> const typename List::value_type* Numbered(const List& list
     return index >= 0 && index < size ? &*(list.begin() + index) : nullptr;
 }
 
+// Empty for a cell that doesn't exist, nothing for any other placeholder.
 std::optional<QString> MeasurementCell(const QString& placeholder, const std::vector<MeasureTable>& tables)
 {
     static const QRegularExpression kCell(uR"(^\{\{MT\.([1-9]\d*)\.(-?[1-9]\d*)\.([1-9]\d*)\}\}$)"_s);
     const QRegularExpressionMatch match = kCell.match(placeholder);
+    if (!match.hasMatch()) return std::nullopt;
     const MeasureTable* table = Numbered(tables, match.captured(1));
     const QStringList* row = table ? Numbered(table->rows, match.captured(2)) : nullptr;
     const QString* cell = row ? Numbered(*row, match.captured(3)) : nullptr;
-    return cell ? std::optional(*cell) : std::nullopt;
+    return cell ? *cell : QString();
+}
+
+TablePlaceholder RowsFor(const QRegularExpressionMatch& placeholder, const ReportData& data)
+{
+    using enum TablePlaceholder::Kind;
+    const auto filled =
+        std::ranges::count_if(data.tables, [](const MeasureTable& table) { return !table.rows.empty(); });
+    if (filled == 0) return {NoData};
+    if (placeholder.captured(0) == u"{{MH}}") return {Captions, {data.captions}};
+    const bool hasNames = placeholder.captured(0) == u"{{MTN}}";
+    if (hasNames || placeholder.captured(0) == u"{{MT}}") {
+        TablePlaceholder all{AllTables, {}};
+        for (const MeasureTable& table : data.tables) {
+            if (hasNames && filled > 1 && !table.rows.empty()) all.rows.push_back({table.name});
+            all.rows.insert(all.rows.end(), table.rows.begin(), table.rows.end());
+        }
+        return all;
+    }
+    const MeasureTable* table = Numbered(data.tables, placeholder.captured(1));
+    if (!table || table->rows.empty()) return {NoData};
+    if (placeholder.captured(2).isEmpty()) return {Table, table->rows};
+    const QStringList* row = Numbered(table->rows, placeholder.captured(2));
+    return row ? TablePlaceholder{Row, {*row}} : TablePlaceholder{NoData};
 }
 
 // 0 for {{IP}}.
@@ -91,22 +116,12 @@ PlaceholderValues TextPlaceholders(const ReportData& data)
 
 std::optional<TablePlaceholder> FindTablePlaceholder(const QString& text, const ReportData& data)
 {
-    using enum TablePlaceholder::Kind;
-    if (std::ranges::all_of(data.tables, [](const MeasureTable& table) { return table.rows.empty(); })) return {};
-    if (text == u"{{MH}}") return TablePlaceholder{Captions, {data.captions}};
-    if (text == u"{{MT}}") {
-        TablePlaceholder all{AllTables, {}};
-        for (const MeasureTable& table : data.tables)
-            all.rows.insert(all.rows.end(), table.rows.begin(), table.rows.end());
-        return all;
-    }
-    static const QRegularExpression kRows(uR"(^\{\{MT\.([1-9]\d*)(?:\.([1-9]\d*))?\}\}\z)"_s);
+    static const QRegularExpression kRows(uR"(^\{\{M(?:H|TN|T(?:\.([1-9]\d*)(?:\.([1-9]\d*))?)?)\}\}\z)"_s);
     const QRegularExpressionMatch match = kRows.match(text);
-    const MeasureTable* table = Numbered(data.tables, match.captured(1));
-    if (!table) return {};
-    if (match.captured(2).isEmpty()) return TablePlaceholder{Table, table->rows};
-    const QStringList* row = Numbered(table->rows, match.captured(2));
-    return row ? std::optional(TablePlaceholder{Row, {*row}}) : std::nullopt;
+    if (!match.hasMatch()) return {};
+    TablePlaceholder found = RowsFor(match, data);
+    if (found.kind == TablePlaceholder::Kind::NoData) found.rows = {QStringList{QString()}};
+    return found;
 }
 
 std::vector<PicturePlaceholder> CollectPicturePlaceholders(OfficeDocument& document)

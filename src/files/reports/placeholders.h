@@ -8,11 +8,13 @@ PlaceholderValues TextPlaceholders(const ReportData& data);
 
 // A cell of a template that stands for rows.
 struct TablePlaceholder {
-    enum class Kind { Captions, Row, Table, AllTables }; // {{MH}}, {{MT.t.r}}, {{MT.t}}, {{MT}}
+    // {{MH}}, {{MT.t.r}}, {{MT.t}}, {{MT}} or {{MTN}}. With {{MTN}} the names of several images stand above their rows,
+    // each alone in its own.
+    enum class Kind { Captions, Row, Table, AllTables, NoData };
     Kind kind;
     std::vector<QStringList> rows;
 };
-// Nothing for any other text, for a table or row that doesn't exist, and while no table has a row.
+// Nothing for any other text. For a table or row that doesn't exist, and while no table has a row, one empty cell.
 std::optional<TablePlaceholder> FindTablePlaceholder(const QString& text, const ReportData& data);
 
 // A picture of a template that stands for an image.

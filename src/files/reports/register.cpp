@@ -13,6 +13,8 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMenu>
+#include <QMessageBox>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -40,11 +42,47 @@ QString ReportPath(Naming& naming, const QString& templatePath)
     return QDir(naming.GetImageFolder(false)).filePath(RemoveInvalidFileNameChars(name));
 }
 
+// The template with the fewest places for so many images; empty when none has enough.
+QString TemplateWithRoom(const ReportTemplates& templates, int imageCount)
+{
+    std::pair<int, QString> best{INT_MAX, {}};
+    for (const QString& name : templates.Names())
+        try {
+            const int places = CountReportImages(templates.PathOf(name));
+            if (places >= imageCount && places < best.first) best = {places, name};
+        } catch (const Failure&) {
+            // The user's own may be damaged; he hasn't asked for this one.
+        }
+    return best.second;
+}
+
+// The path of the template, or of another one if the user prefers that to leaving images out. One without any picture
+// is meant for tables.
+QString TemplateFor(Shell& shell, const ReportTemplates& templates, const QString& path, int imageCount)
+{
+    const int places = CountReportImages(path);
+    if (places == 0 || imageCount <= places) return path;
+    QMessageBox box(
+        QMessageBox::Question, QGuiApplication::applicationDisplayName(),
+        glossan_string("ids_reportroom", {QFileInfo(path).fileName(), QString::number(places),
+                                          QString::number(imageCount), QString::number(imageCount - places)}),
+        QMessageBox::Ok | QMessageBox::Cancel, shell.Window());
+    const QString other = TemplateWithRoom(templates, imageCount);
+    const QAbstractButton* useOther =
+        other.isEmpty() ? nullptr
+                        : box.addButton(glossan_string("ids_reportuse", {QString(other).replace(u'&', u"&&"_s)}),
+                                        QMessageBox::ActionRole);
+    if (box.exec() == QMessageBox::Cancel) throw Cancelled();
+    return useOther && box.clickedButton() == useOther ? templates.PathOf(other) : path;
+}
+
 void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
 {
     Shell& shell = target.shell;
-    const QString path = ReportTemplates(shell.GetServices()).PathForReport(name);
-    ReportData data = CollectReportData(shell, measuring, ImagesToReport(target), CountReportImages(path));
+    const ReportTemplates templates(shell.GetServices());
+    const std::vector<ChosenImage> images = ImagesToReport(target);
+    const QString path = TemplateFor(shell, templates, templates.PathForReport(name), int(images.size()));
+    ReportData data = CollectReportData(shell, measuring, images, CountReportImages(path));
     if (data.tables.empty()) return;
     const auto fill = [path, data = std::move(data), name = ReportPath(shell.GetNaming(), path)](Progress& progress) {
         const QByteArray report = FillReport(path, data, progress);

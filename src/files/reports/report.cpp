@@ -28,7 +28,7 @@ std::vector<WordPlace> FindWordPlaces(WordDocument& document, const ReportData& 
         for (int cell = 0; cell < texts.size(); ++cell)
             if (auto placeholder = FindTablePlaceholder(texts[cell], data)) {
                 places.push_back({row, cell, std::move(*placeholder)});
-                break;
+                if (places.back().placeholder.kind != TablePlaceholder::Kind::NoData) break;
             }
     }
     return places;
@@ -40,7 +40,10 @@ void FillWordMeasurementTables(std::vector<WordPlace>& places, int columns, Prog
         row.SplitColumn(cell, columns);
         for (const QStringList& texts : placeholder.rows) {
             progress.ThrowIfCancelled();
-            (&texts == &placeholder.rows.back() ? row : row.InsertRowBefore()).Write(cell, texts);
+            WordRow next = &texts == &placeholder.rows.back() ? row : row.InsertRowBefore();
+            const bool isName = placeholder.kind == TablePlaceholder::Kind::AllTables && texts.size() < columns;
+            if (isName) next.MergeFrom(cell);
+            next.Write(cell, texts);
         }
     }
 }
@@ -70,6 +73,7 @@ std::vector<ExcelPlace> FindExcelPlaces(Workbook& workbook, const ReportData& da
             const auto found = FindTablePlaceholder(workbook.CellText({column, row}), data);
             if (!found) continue;
             places.push_back({{column, row}, *found});
+            if (found->kind == NoData) continue;
             // Captions, or all tables in a single row, may have another placeholder behind their last column.
             if (found->kind == Row || found->kind == Table || found->rows.size() > 1) break;
             column += std::max(int(data.captions.size()) - 1, 0);

@@ -12,6 +12,7 @@ class Progress;
 struct MeasureTable {
     std::vector<QStringList> rows;
     bool calibrated = false;
+    QString name{}; // of the image
 };
 
 // All that goes into a report. A plain value: it is filled in on a worker.
@@ -25,6 +26,6 @@ struct ReportData {
 
 bool IsExcelTemplate(const QString& name); // all others are Word's
 
-// These throw a Failure that names the template. Placeholders for which the data have nothing stay as they are.
+// These throw a Failure that names the template. Placeholders for which the data have nothing leave empty cells.
 QByteArray FillReport(const QString& templatePath, const ReportData& data, Progress& progress); // gives the file
 int CountReportImages(const QString& templatePath); // it has no place for images after so many

@@ -52,7 +52,7 @@ public:
     }
 
     // A view may close while a dialog is open; it is then left out.
-    void Add(const QPointer<CScopeView>& view, ReportData& data)
+    void Add(const QPointer<CScopeView>& view, const QString& name, ReportData& data)
     {
         if (!view || !view->HasImage()) return;
         if (m_firstHeight == 0) m_firstHeight = view->Source().Size().height();
@@ -72,6 +72,7 @@ public:
             data.images.push_back(std::move(image));
         }
         data.tables.push_back(layer ? CollectLayerTables(layer->Document(), m_measuring) : MeasureTable());
+        data.tables.back().name = name;
     }
 
 private:
@@ -129,8 +130,8 @@ ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vect
     ReportCollector collector(shell, measuring, imageCount);
     for (size_t i = 0; i < images.size(); ++i)
         if (images[i].view)
-            collector.Add(views[i], data);
+            collector.Add(views[i], images[i].title, data);
         else
-            collector.Add(&UnshownImage(shell, measuring, images[i]).View(), data);
+            collector.Add(&UnshownImage(shell, measuring, images[i]).View(), images[i].title, data);
     return data;
 }

@@ -110,6 +110,23 @@ void WordRow::Write(int firstCell, const QStringList& texts)
         WordTableSetCellText(cells[size_t(firstCell + i)], texts[i]);
 }
 
+void WordRow::MergeFrom(int cell)
+{
+    const std::vector<XmlNode> cells = OwnedBy(m_row, "w:tc");
+    int columns = 0, width = 0;
+    for (size_t i = size_t(cell); i < cells.size(); ++i) {
+        const XmlNode format = cells[i].child("w:tcPr");
+        columns += format.child("w:gridSpan").attribute("w:val").as_int(1);
+        width += format.child("w:tcW").attribute("w:w").as_int();
+        if (i > size_t(cell)) cells[i].parent().remove_child(cells[i]);
+    }
+    XmlNode format = cells[size_t(cell)].child("w:tcPr"), widthNode = format.child("w:tcW");
+    if (columns < 2 || !widthNode) return;
+    SetAttribute(widthNode, "w:w", width);
+    format.remove_child("w:gridSpan");
+    SetAttribute(format.insert_child_after("w:gridSpan", widthNode), "w:val", columns); // the order is prescribed
+}
+
 WordRow WordRow::InsertRowBefore()
 {
     XmlNode row = m_row.parent().insert_child_before("w:tr", m_row);

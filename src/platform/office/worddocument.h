@@ -9,6 +9,7 @@ public:
 
     QStringList Texts() const;
     void Write(int firstCell, const QStringList& texts); // as far as there are cells; each keeps its format
+    void MergeFrom(int cell);                            // joins it with those behind it, whose texts go
     WordRow InsertRowBefore();                           // empty, and formatted like this one
 
     // When the cell stands in the table's last column, that column becomes so many of equal width.

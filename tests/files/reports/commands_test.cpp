@@ -78,11 +78,13 @@ TEST_F(ReportCommands, EveryStockTemplateIsFilledCompletely)
 {
     shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
     ListOfImages list;
-    list.images = {ChosenImage::OfView(OpenMeasured(80, 2)), ChosenImage::OfView(OpenMeasured(90, 1))};
+    for (const int lines : {2, 1, 0, 1}) // as many as the largest template takes
+        list.images.push_back(ChosenImage::OfView(OpenMeasured(80, lines)));
     templates.InstallIfNone();
+    const WithDialogs<QMessageBox> user([](QMessageBox& box) { box.button(QMessageBox::Ok)->click(); });
     QMenu menu;
     table.Find({CommandOwner::View, 30650})->fill(menu, {shell, &list});
-    ASSERT_EQ(menu.actions().size(), 3);
+    ASSERT_EQ(menu.actions().size(), 4);
     for (int count = 0; QAction * action : menu.actions()) {
         action->trigger();
         ASSERT_EQ(office.opened.size(), ++count);
@@ -94,6 +96,30 @@ TEST_F(ReportCommands, EveryStockTemplateIsFilledCompletely)
             EXPECT_FALSE(entry.name.endsWith(u".xml"_s) && entry.bytes.contains("{{")) << qPrintable(entry.name);
     }
     EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+TEST_F(ReportCommands, SaysWhichImagesFindNoRoomAndOffersATemplateThatHasIt)
+{
+    shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
+    templates.InstallIfNone();
+    ListOfImages list;
+    list.images = {ChosenImage::OfView(OpenMeasured(80, 1)), ChosenImage::OfView(OpenMeasured(90, 1))};
+    const Command& command = *table.Find({CommandOwner::View, kCurrentReport});
+    const QString other = glossan_string("ids_reportuse", {u"Two Images.docx"_s});
+    for (const auto& [answer, reported] : {std::pair(u"Cancel"_s, 0), {u"OK"_s, 1}, {other, 2}}) {
+        QString question;
+        const WithDialogs<QMessageBox> user([&, answer = answer](QMessageBox& box) {
+            question = box.text();
+            for (QAbstractButton* button : box.buttons())
+                if (QString(button->text()).remove(u'&') == answer) return button->click();
+            FAIL() << "no button " << answer.toStdString();
+        });
+        office.opened.clear();
+        ::Run(command, {shell, &list});
+        EXPECT_EQ(question, glossan_string("ids_reportroom", {u"Orvalen.docx"_s, u"1"_s, u"2"_s, u"1"_s}));
+        ASSERT_EQ(office.opened.size(), reported ? 1 : 0);
+        if (reported) EXPECT_EQ(ReportedImages().size(), size_t(reported));
+    }
 }
 
 TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
@@ -225,17 +251,17 @@ TEST_F(ReportCommands, ThePageClonesDeletesAndResets)
     EXPECT_EQ(office.opened, QStringList{templates.PathOf(u"Cells copy.docx"_s)});
     EXPECT_EQ(list->currentIndex(), 1);
 
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 4; ++i)
         PressButton(page, "delete");
     EXPECT_FALSE(page.findChild<QPushButton*>(u"delete"_s)->isEnabled());
     page.Apply();
-    EXPECT_EQ(templates.Names(), QStringList{u"Two Images.docx"_s});
-    EXPECT_EQ(templates.Current(), u"Two Images.docx"_s);
+    EXPECT_EQ(templates.Names(), QStringList{u"Up to Four Images.docx"_s});
+    EXPECT_EQ(templates.Current(), u"Up to Four Images.docx"_s);
 
     ReplaceFile(templates.PathOf(u"own.xlsx"_s), "x");
     PressButton(page, "reset");
-    EXPECT_EQ(list->count(), 3);
-    EXPECT_EQ(list->currentIndex(), 2);
+    EXPECT_EQ(list->count(), 4);
+    EXPECT_EQ(list->currentIndex(), 3);
 }
 
 #include "moc_officeprogram.cpp"

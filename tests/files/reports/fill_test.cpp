@@ -63,8 +63,8 @@ protected:
     ReportFill()
     {
         data.images = {PackedDib(10, 10, 24), PackedDib(40, 10, 8)};
-        data.tables = {{{{u"1"_s, u"a"_s, u"1.50"_s}, {u"2"_s, u"=A1"_s, u"2.50"_s}}, false},
-                       {{{u"1"_s, u"{{MH}}"_s, u"<&>\x01"_s}}, true},
+        data.tables = {{{{u"1"_s, u"a"_s, u"1.50"_s}, {u"2"_s, u"=A1"_s, u"2.50"_s}}, false, u"first"_s},
+                       {{{u"1"_s, u"{{MH}}"_s, u"<&>\x01"_s}}, true, u"second"_s},
                        {}};
         data.captions = {u"No"_s, u"Name"_s, u"Length"_s};
         data.time = QDateTime({2009, 3, 5}, {7, 4, 9});
@@ -145,7 +145,8 @@ TEST_F(ReportFill, ReplacesTexts)
         {"{{YYYY}} {{YY}} {{mm}} {{m}} {{DD}} {{D}} {{HH}} {{MM}} {{SS}}", "2009 9 03 3 05 5 07 04 09"},
         {"{{su}} {{au}} {{AU}}", "px² ° Degrees"},
         {"{{MT.1.2.3}} {{MT.1.-1.3}} {{MT.1.-2.2}} {{MT.2.1.3}}", "2.50 2.50 a <&>"},
-        {"{{MT.1.3.1}}{{MT.1.-3.1}}{{MT.1.1.4}}{{MT.3.1.1}}{{MT.01.1.1}}{{dd}}", ""},
+        {"{{MT.1.3.1}}{{MT.1.-3.1}}{{MT.1.1.4}}{{MT.3.1.1}}.", "."},
+        {"{{MT.01.1.1}}{{dd}}", ""},
         {"{{{D}}}", "{5}"},
     };
     for (const auto& [text, expected] : rows) {
@@ -176,10 +177,11 @@ TEST_F(ReportFill, FillsWordTables)
         {"the last column is split",
          {{"{{MH}}"}, {"{{MT}}"}, {"end"}},
          "No,Name,Length|1,a,1.50|2,=A1,2.50|1,{{MH}},<&>|end,,"},
+        {"with names", {{"{{MTN}}"}}, "first|1,a,1.50|2,=A1,2.50|second|1,{{MH}},<&>"},
         {"no other is", {{"x", "{{MT.1}}", "y"}}, ",1,a|x,2,=A1"},
         {"only the leftmost counts", {{"{{MT.1.2}}", "", "", "{{MH}}"}}, "2,=A1,2.50,{{MH}}"},
-        {"a table without rows", {{"{{MT.3}}"}}, "{{MT.3}},,"},
-        {"what doesn't exist", {{"{{MT.4}}", "{{MT.1.3}}", " {{MT}}"}}, "{{MT.4}},{{MT.1.3}}, {{MT}}"},
+        {"a table without rows", {{"{{MT.3}}"}}, ",,"},
+        {"what doesn't exist", {{"{{MT.4}}", "{{MT.1.3}}", " {{MT}}"}}, ",, {{MT}}"},
         {"a value is no placeholder", {{"{{MT.2.1.2}}"}}, "{{MH}}"},
     };
     for (const auto& row : rows) {
@@ -187,8 +189,8 @@ TEST_F(ReportFill, FillsWordTables)
         EXPECT_EQ(WordRows(), row.expected) << row.what;
     }
     data.tables = {{}};
-    FillWord(WordTable({{"{{MH}}"}}));
-    EXPECT_EQ(WordRows(), "{{MH}}");
+    FillWord(WordTable({{"{{MH}}"}, {"{{MT}}"}}));
+    EXPECT_EQ(WordRows(), ",,|,,");
 }
 
 TEST_F(ReportFill, WordTablesKeepFormatsAndMerges)
@@ -247,7 +249,7 @@ TEST_F(ReportFill, ScansExcelRowsAsFarAsTheirKindAllows)
     FillExcel("<row r='1'>" + TextCell("A1", "{{MH}}") + TextCell("B1", "{{MT}}") + TextCell("D1", "{{MT.1.1}}") +
               TextCell("H1", "{{MH}}") + "</row><row r='2'>" + TextCell("A2", "{{MT.3}}") + TextCell("B2", "{{MH}}") +
               "</row>");
-    EXPECT_EQ(InSheet("//c"), "No|Name|Length|1|a|1.5|{{MH}}|{{MT.3}}|{{MH}}");
+    EXPECT_EQ(InSheet("//c"), "No|Name|Length|1|a|1.5|{{MH}}||No|Name|Length");
 }
 
 TEST_F(ReportFill, ReplacesSharedStringsOnTheSheetInFrontOnly)
