@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -22,7 +23,7 @@ void OpenWithDesktop(const QString& path, const char* failureKey)
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path))) throw Failure(failureKey, {path});
 }
 
-void RunOpener(const QString& opener, const QString& path, const char* failureKey)
+void RunOpener(const QString& opener, const QString& path, const char* failureKey, std::chrono::milliseconds soon)
 {
     // Without a parent, and in a session of its own: the document stays open when this program ends.
     auto* process = new QProcess;
@@ -33,7 +34,9 @@ void RunOpener(const QString& opener, const QString& path, const char* failureKe
         process->deleteLater();
         if (!succeeded) ReportFailure(failure);
     };
-    QObject::connect(process, &QProcess::finished, [finish](int exitCode) { finish(exitCode == 0); });
+    QObject::connect(process, &QProcess::finished, [finish, search = QDeadlineTimer(soon)](int exitCode) {
+        finish(exitCode == 0 || search.hasExpired());
+    });
     QObject::connect(process, &QProcess::errorOccurred, [finish](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart) finish(false);
     });

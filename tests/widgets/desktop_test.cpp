@@ -13,6 +13,8 @@ TEST(Desktop, AnOpenerThatFailsIsReportedWithTheFile)
     SetFailureReporter([&](const Failure& failure) {
         reported << QLatin1String(failure.Key()) + u' ' + failure.Arguments().value(0);
     });
+    RunOpener(u"false"_s, u"/reports/late.docx"_s, "ids_noword", std::chrono::seconds(0));
+    QTest::qWait(200);
     RunOpener(u"false"_s, u"/reports/a.docx"_s, "ids_noword");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !reported.isEmpty(); }, 40000));
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
