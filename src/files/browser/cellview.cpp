@@ -52,6 +52,8 @@ CellView::CellView(QAbstractItemModel& model, QWidget* parent) : QListView(paren
     setEditTriggers(NoEditTriggers);
     setContextMenuPolicy(Qt::CustomContextMenu);
     setModel(&model);
+    connect(&model, &QAbstractItemModel::modelAboutToBeReset, this,
+            [this] { m_rowBeforeReset = currentIndex().row(); });
     connect(&model, &QAbstractItemModel::modelReset, this, &CellView::RestoreSelection);
 }
 
@@ -156,5 +158,16 @@ void CellView::RestoreSelection()
 {
     selectionModel()->select(RowsWhere([](const QModelIndex& row) { return row.data(kSelectionOrderRole).toInt(); }),
                              QItemSelectionModel::ClearAndSelect);
+    // The keys go on from the cell that was selected last, or from where it was. The view stays where the user sees it.
+    int row = std::min(m_rowBeforeReset, model()->rowCount() - 1);
+    int latest = 0;
+    for (const QModelIndex& index : selectionModel()->selectedIndexes())
+        if (const int order = index.data(kSelectionOrderRole).toInt(); order > latest) {
+            latest = order;
+            row = index.row();
+        }
+    setAutoScroll(false);
+    selectionModel()->setCurrentIndex(model()->index(row, 0), QItemSelectionModel::NoUpdate);
+    setAutoScroll(true);
     emit SelectionChanged();
 }

@@ -44,6 +44,6 @@ private:
     void RestoreSelection();
 
     Cell m_cell{};
-    int m_selectionCounter = 0;
+    int m_selectionCounter = 0, m_rowBeforeReset = -1;
     bool m_pressDeselects = false;
 };

@@ -14,6 +14,12 @@ using namespace Qt::StringLiterals;
 // value is ever taken for a placeholder. Tables are filled from the bottom up, where new rows move nothing that waits.
 namespace {
 
+// An image's name above its rows, not one of them.
+bool IsName(const QStringList& texts, const TablePlaceholder& placeholder, int columns)
+{
+    return placeholder.kind == TablePlaceholder::Kind::AllTables && texts.size() < columns;
+}
+
 struct WordPlace {
     WordRow row;
     int cell;
@@ -41,8 +47,7 @@ void FillWordMeasurementTables(std::vector<WordPlace>& places, int columns, Prog
         for (const QStringList& texts : placeholder.rows) {
             progress.ThrowIfCancelled();
             WordRow next = &texts == &placeholder.rows.back() ? row : row.InsertRowBefore();
-            const bool isName = placeholder.kind == TablePlaceholder::Kind::AllTables && texts.size() < columns;
-            if (isName) next.MergeFrom(cell);
+            if (IsName(texts, placeholder, columns)) next.MergeFrom(cell);
             next.Write(cell, texts);
         }
     }
@@ -91,7 +96,9 @@ QByteArray FillExcelReport(const QByteArray& file, const ReportData& data, Progr
         workbook.ExcelExpandRows(cell.row, int(placeholder.rows.size()));
         for (int row = cell.row; const QStringList& texts : placeholder.rows) {
             progress.ThrowIfCancelled();
-            workbook.ExcelWriteRow({cell.column, row++}, texts);
+            // A name needs more room than a narrow first column has, and takes it from the empty cells on both sides.
+            const bool isName = IsName(texts, placeholder, int(data.captions.size()));
+            workbook.ExcelWriteRow({cell.column + int(isName), row++}, texts);
         }
     }
     workbook.SelectFirstCell();

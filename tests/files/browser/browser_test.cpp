@@ -306,6 +306,10 @@ TEST_F(BrowserWindow, TheKeysMoveTheSelection)
     Click(Centre(1));
     QTest::keyClick(&frame->Cells(), Qt::Key_Return);
     EXPECT_EQ(shell.opened, QStringList{PathOf("b.png")});
+    shell.GetServices().profile.Set(BrowseSettings::kSortMode, int(BrowseSortMode::Descending));
+    model.Sort();
+    QTest::keyClick(&frame->Cells(), Qt::Key_Right);
+    EXPECT_EQ(InOrderOfSelection(), "a") << "they go on from the same image";
 }
 
 TEST_F(BrowserWindow, CutAndPasteMovesAndCopiesCanBecomeShortcuts)

@@ -252,6 +252,15 @@ TEST_F(ReportFill, ScansExcelRowsAsFarAsTheirKindAllows)
     EXPECT_EQ(InSheet("//c"), "No|Name|Length|1|a|1.5|{{MH}}||No|Name|Length");
 }
 
+TEST_F(ReportFill, NamesStandAboveTheRowsOfSeveralImages)
+{
+    FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
+    EXPECT_EQ(InSheet("//c[@r = 'B1' or @r = 'B4' or @r = 'A2' or @r = 'A5']"), "first|1|second|1");
+    data.tables.erase(data.tables.begin());
+    FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
+    EXPECT_EQ(InSheet("//row/@r | //c[@r = 'A1']"), "1|1") << "a single image needs none";
+}
+
 TEST_F(ReportFill, ReplacesSharedStringsOnTheSheetInFrontOnly)
 {
     const std::string other =
