@@ -101,6 +101,7 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
         EXPECT_FALSE(sheet.findChild<QListWidget*>()) << "nobody is asked to choose again";
         sheet.accept();
     });
+    const WithDialogs<QMessageBox> takeAll([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
     ::Run(Row(), target);
     EXPECT_EQ(shell.failures, QStringList{u"ids_imagesizenotsame"_s});
     browser.selected = {browser.all[0]};
