@@ -69,6 +69,11 @@ void BrowseModel::Refresh()
              Progress&) { return ScanBrowseFolder(folder, extensions); },
          [this](BrowseItemList items) {
              m_isReading = false;
+             QHash<QString, int> orders;
+             for (const TBrowseItem* item : Selected())
+                 orders.insert(item->path, item->selectionOrder);
+             for (TBrowseItem& item : items)
+                 item.selectionOrder = orders.value(item.path);
              SortBrowseItems(items, SortKey(), SortMode()); // by name, as long as no size is known
              SetItems(std::move(items));
          });

@@ -14,6 +14,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QMessageBox>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTreeWidget>
 #include <cstring>
@@ -238,6 +239,10 @@ TEST_F(BrowserWindow, TheMouseSelectsAndTheOrderIsKept)
     Click(Centre(2));
     for (const int row : {0, 3, 1, 3})
         Click(Centre(row), Qt::ControlModifier);
+    EXPECT_EQ(InOrderOfSelection(), "cab");
+    const QSignalSpy refreshed(&model, &QAbstractItemModel::modelReset);
+    model.Refresh();
+    WaitFor([&] { return !refreshed.isEmpty(); });
     EXPECT_EQ(InOrderOfSelection(), "cab");
     shell.GetServices().profile.Set(BrowseSettings::kSortMode, int(BrowseSortMode::Descending));
     model.Sort();
