@@ -2,7 +2,10 @@
 
 #include "base/answer.h"
 #include "base/files.h"
+#include "files/formats/storeddepth.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/progressdlg.h"
 
 ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow* except)
 {
@@ -20,4 +23,13 @@ ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow*
 void CheckNotShown(Shell& shell, const QString& path, const ChildWindow* by)
 {
     if (WindowShowing(shell, path, by)) throw Failure("ids_fileisopen", {path});
+}
+
+CScopeView* OpenChosenImage(Shell& shell, const ChosenImage& chosen)
+{
+    if (chosen.view) return chosen.view;
+    if (ChildWindow* window = WindowShowing(shell, chosen.path); window && window->View()) return window->View();
+    LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), chosen.title, chosen.load);
+    FitDisplayDepth(loaded.image, loaded.info);
+    return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});
 }

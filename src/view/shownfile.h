@@ -1,8 +1,10 @@
 #pragma once
 
 class ChildWindow;
+class CScopeView;
 class QString;
 class Shell;
+struct ChosenImage;
 
 // The window that shows a file, however its path is written; null when none does.
 ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow* except = nullptr);
@@ -10,3 +12,6 @@ ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow*
 // Before something else takes the place of a file: throws a Failure when a window shows it, for that window would still
 // bear its name. by: the window that saves its own picture there.
 void CheckNotShown(Shell& shell, const QString& path, const ChildWindow* by = nullptr);
+
+// The view of a chosen image. A file that no window shows is opened; throws a Failure, or Cancelled.
+CScopeView* OpenChosenImage(Shell& shell, const ChosenImage& chosen);

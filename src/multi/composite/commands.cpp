@@ -1,6 +1,5 @@
 #include "multi/composite/register.h"
 
-#include "files/formats/storeddepth.h"
 #include "measure/objects/look.h"
 #include "multi/composite/dyelistdlg.h"
 #include "multi/composite/imagecomposite.h"
@@ -13,7 +12,6 @@
 #include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "view/videoview.h"
-#include "widgets/progressdlg.h"
 
 using namespace Qt::StringLiterals;
 
@@ -116,16 +114,6 @@ bool CanCompose(const Target& target)
     return first != chosen.end() && CanBeChannel(*first) && std::ranges::none_of(chosen, isUnfitFile);
 }
 
-// The window of a chosen image; one is opened for a file that has none.
-CScopeView* ViewOf(Shell& shell, const ChosenImage& chosen)
-{
-    if (chosen.view) return chosen.view;
-    if (ChildWindow* window = WindowShowing(shell, chosen.path); window && window->View()) return window->View();
-    LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), chosen.title, chosen.load);
-    FitDisplayDepth(loaded.image, loaded.info);
-    return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});
-}
-
 // Of a window that lists images, those selected, in the order in which they were; else all of the format of the one in
 // front.
 QList<CScopeView*> SourceViews(const Target& target)
@@ -135,7 +123,7 @@ QList<CScopeView*> SourceViews(const Target& target)
         std::vector<ChosenImage> chosen = target.window->SelectedImages();
         std::ranges::stable_sort(chosen, {}, &ChosenImage::selectionOrder);
         for (const ChosenImage& image : chosen)
-            views << ViewOf(target.shell, image);
+            views << OpenChosenImage(target.shell, image);
     } else {
         views = target.shell.OpenViewList();
         views.removeIf([&](CScopeView* view) { return ChannelFormat::Of(*view) != ChannelFormat::Of(*target.view); });

@@ -9,6 +9,7 @@
 #include "view/scopeview.h"
 #include "view/settings.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "view/videoview.h"
 
@@ -16,6 +17,8 @@ namespace {
 
 constexpr auto kOwner = CommandOwner::View;
 constexpr WindowKinds kSavingViews = WindowKinds::Views();
+constexpr WindowKinds kComparing{WindowKind::Image,    WindowKind::Ser,   WindowKind::Live,
+                                 WindowKind::Playback, WindowKind::Strip, WindowKind::Browser};
 constexpr WindowKinds kViewsAndStrip{WindowKind::Image, WindowKind::Ser, WindowKind::Live, WindowKind::Playback,
                                      WindowKind::Strip};
 
@@ -71,16 +74,28 @@ bool CanOpenExternally(const Target& target)
            !target.shell.GetServices().profile.Get(ViewSettings::kExternalProgram).isEmpty();
 }
 
+bool IsBrowser(const Target& target)
+{
+    return target.window && target.window->Kind() == WindowKind::Browser;
+}
+
+// Of the browser's files, those that aren't open get windows of their own.
 void Compare(const Target& target)
 {
-    if (IsStrip(target))
-        target.shell.CreateChildFrame(new CCompareFrame(target.shell, SelectedViews(target)));
-    else
-        CompareImages(target.shell, *target.view);
+    if (target.view) return CompareImages(target.shell, *target.view);
+    QList<CScopeView*> views;
+    for (const ChosenImage& image : target.window->SelectedImages())
+        views << OpenChosenImage(target.shell, image);
+    if (CanCompare(views)) target.shell.CreateChildFrame(new CCompareFrame(target.shell, views));
 }
 
 bool HasComparable(const Target& target)
 {
+    if (IsBrowser(target)) {
+        const std::vector<ChosenImage> files = target.window->SelectedImages();
+        return (files.size() == 2 || files.size() == 4) && !files.front().size.isEmpty() &&
+               std::ranges::count(files, files.front().size, &ChosenImage::size) == std::ssize(files);
+    }
     if (!IsStrip(target)) return ShowsImage(target) && !ComparableViews(target.shell, *target.view).isEmpty();
     const QList<CScopeView*> views = SelectedViews(target);
     const bool hasVideo = std::ranges::any_of(views, [](const CScopeView* view) { return IsVideo(*view); });
@@ -89,7 +104,7 @@ bool HasComparable(const Target& target)
 
 QString CompareHint(const Target& target)
 {
-    const bool canCompare = target.window && kViewsAndStrip.Has(target.window->Kind()) && HasComparable(target);
+    const bool canCompare = target.window && kComparing.Has(target.window->Kind()) && HasComparable(target);
     return canCompare ? QString() : glossan_string("ids_compareneeds");
 }
 
@@ -182,10 +197,10 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menucompare",
                       .menu = "view",
                       .order = 700,
-                      .windows = kViewsAndStrip,
+                      .windows = kComparing,
                       .run = Compare,
                       .enabled = HasComparable,
                       .icon = "view-split-left-right",
-                      .alsoIn = {{"strip", 400}},
+                      .alsoIn = {{"strip", 400}, {"browser", 540}},
                       .hint = CompareHint});
 }

@@ -8,6 +8,8 @@
 #include "modal.h"
 #include "smalldisk.h"
 #include "testprogram.h"
+#include "view/commands.h"
+#include "view/frames/register.h"
 #include "view/stillimage.h"
 #include "widgets/progressdlg.h"
 
@@ -315,6 +317,25 @@ TEST_F(BrowserWindow, TheKeysMoveTheSelection)
     model.Sort();
     QTest::keyClick(&frame->Cells(), Qt::Key_Right);
     EXPECT_EQ(InOrderOfSelection(), "a") << "they go on from the same image";
+}
+
+TEST_F(BrowserWindow, TwoImagesOfOneSizeCanBeCompared)
+{
+    for (const char* name : {"a.png", "b.png"})
+        AddImage(name);
+    AddImage("wide.png", 80);
+    Show();
+    CommandTable table(false);
+    RegisterSaveCommands(table);
+    const Command& compare = *table.Find({CommandOwner::View, 31625});
+    Click(Centre(0));
+    Click(Centre(2), Qt::ControlModifier);
+    EXPECT_FALSE(IsEnabled(compare, {shell, frame}));
+    Click(Centre(0));
+    Click(Centre(1), Qt::ControlModifier);
+    ASSERT_TRUE(::Run(compare, {shell, frame}));
+    EXPECT_EQ(shell.ActiveWindow()->Kind(), WindowKind::Compare);
+    EXPECT_EQ(shell.OpenViewList().size(), 2);
 }
 
 TEST_F(BrowserWindow, CutAndPasteMovesAndCopiesCanBecomeShortcuts)
