@@ -10,7 +10,7 @@ namespace {
 constexpr IntSetting kServiceMode{"CameraTrigger", "Trigger"};
 constexpr IntSetting kIoSource{"CameraTrigger", "IoSource", 0, 0, 5};
 constexpr IntSetting kSource{"CameraTrigger", "Source", 0, 0, 1};
-constexpr BoolSetting kSaveExternal{"Settings", "TriggerExternalSaveDisk"};
+constexpr BoolSetting kSaveExternal{"Settings", "TriggerExternalSaveDisk", true};
 constexpr int kSoftwareIoSource = 5;
 
 void PutIo(const LiveCamera& camera, IoSetting setting, int value)
@@ -238,9 +238,8 @@ bool TriggerRun::WritesFiles() const
 
 void TriggerRun::Listen()
 {
-    const bool isExternal = m_mode == LiveTriggerMode::External;
-    if (IsIdle() && !isExternal) return m_frames.End();
-    const bool isKept = isExternal ? m_services.profile.Get(kSaveExternal) : m_state == Single || m_state == Multiple;
+    if (IsIdle() && m_mode != LiveTriggerMode::External) return m_frames.End();
+    const bool isKept = IsIdle() ? m_services.profile.Get(kSaveExternal) : m_state == Single || m_state == Multiple;
     m_frames.Begin(isKept && WritesFiles(), IsIdle() ? 0 : m_count);
 }
 

@@ -297,7 +297,6 @@ TEST_F(TriggerPanel, WrongFieldsStartNothing)
 
 TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
 {
-    Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 1);
     OpenTriggered("simulated-trigger", false);
     EXPECT_EQ(live.Get(TriggerMode), 2);
     EXPECT_FALSE(Find<QAbstractButton>("Single")->isEnabled());
@@ -305,11 +304,20 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
     Type("count", "2");
     EXPECT_EQ(live.Query<IIoLines>()->get_Io(0, IoSetting::FramesPerTrigger), 2);
     EXPECT_TRUE(WaitFor([&] { return TakeShots(1).back().first == 7000; }));
+}
 
+TEST_F(TriggerPanel, ACountedRunBesideExternalTriggersIsSavedThoughThoseAreNot)
+{
+    Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 0);
     Settings().Set(TriggerOptions::kTriggerMix, true);
-    run.OnTriggerMixChanged();
-    EXPECT_TRUE(Find<QAbstractButton>("Single")->isEnabled());
-    run.SetVideoMode();
+    OpenTriggered("simulated-trigger", false);
+    const QDir folder(shell.Folder() + u"/shots"_s);
+    ASSERT_EQ(live.Get(TriggerMode), 2);
+    QTest::qWait(1200); // the line gives two pulses a second
+    EXPECT_TRUE(folder.isEmpty());
+    Type("count", "3");
+    RunToItsEnd("multiple");
+    EXPECT_EQ(TakeFiles(3).size(), 3U);
 }
 
 TEST_F(TriggerPanel, ExternalTriggersTakeTheFirstStepOfASequence)
@@ -329,7 +337,6 @@ TEST_F(TriggerPanel, ExternalTriggersTakeTheFirstStepOfASequence)
 
 TEST_F(TriggerPanel, ExternalTriggersFollowWhatIsAppliedInTheOpenSheet)
 {
-    Settings().WriteProfileInt(u"Settings"_s, u"TriggerExternalSaveDisk"_s, 1);
     OpenTriggered("simulated-trigger", false);
     TakeFiles(1);
     const QString folder = shell.Folder() + u"/other"_s;
