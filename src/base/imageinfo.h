@@ -21,7 +21,7 @@ struct CaptureInfo {
     uint64_t timestamp = 0;
     uint32_t frameNumber = 0;
     bool writeImageId = false;
-    QString originalTime; // yyyy-MM-ddTHH:mm:ss, local time
+    QString originalTime; // when the exposure began; base/capturetime.h tells its form
     QString digitisedTime;
     QString model;
     QString serialNumber;

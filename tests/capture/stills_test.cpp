@@ -9,6 +9,7 @@
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
+#include "timezone.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
@@ -253,7 +254,7 @@ TEST(Stills, SayWhatTheCameraKnows)
         EXPECT_EQ(info.exposureNumerator, 20'000);
         EXPECT_EQ(info.exposureDenominator, 1'000'000);
         EXPECT_EQ(info.gain, 150);
-        EXPECT_EQ(info.originalTime.size(), 19);
+        EXPECT_EQ(info.originalTime.size(), 29); // with milliseconds and the offset to UTC
         info.exposureNumerator = info.exposureDenominator = info.gain = 0;
         info.originalTime = info.digitisedTime = QString();
         info.writeImageId = false;
@@ -298,5 +299,27 @@ TEST(Stills, CountTheExposureAsTheirFamilyDoes)
         EXPECT_EQ(info.exposureNumerator, row.numerator);
         EXPECT_EQ(info.exposureDenominator, row.denominator);
         EXPECT_EQ(info.gain, row.gain);
+    }
+}
+
+TEST(StillInfo, TheTimeIsThatAtWhichTheExposureBegan)
+{
+    const TimeZone tokyo("Asia/Tokyo");
+    FakeShell shell(true);
+    const CaptureContext context = MakeCaptureContext(shell.GetServices());
+    const auto stamp = uint64_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::microseconds(1));
+    const struct {
+        const char* what;
+        CameraFrame frame;
+        double secondsAgo;
+    } rows[] = {{"one that has waited", {.timestamp = stamp - 5'000'000, .exposureTime = 300'000'000}, 305},
+                {"with a clock of its own", {.timestamp = 1, .exposureTime = 2'000'000}, 2},
+                {"a video", {.timestamp = stamp - 5'000'000}, 0}};
+    for (const auto& row : rows) {
+        const QString time = context.Describe(row.frame, {}).originalTime;
+        EXPECT_TRUE(time.endsWith(u"+09:00"_s)) << row.what;
+        const auto elapsed =
+            double(QDateTime::fromString(time, Qt::ISODateWithMs).msecsTo(QDateTime::currentDateTime()));
+        EXPECT_NEAR(elapsed / 1000, row.secondsAgo, 1) << row.what;
     }
 }

@@ -1,13 +1,12 @@
 #include "capture/live/capturecontext.h"
 
+#include "base/capturetime.h"
 #include "capture/live/settings.h"
 #include "files/formats/capturedata.h"
 #include "files/formats/naming.h"
 
-#include <QDateTime>
+#include <chrono>
 #include <cmath>
-
-using namespace Qt::StringLiterals;
 
 // Sensor pixels across one pixel of the picture; 0 when that is no whole number.
 static int TotalBin(const LiveGeometry& geometry)
@@ -33,6 +32,19 @@ static void DescribeExposure(CaptureInfo& info, int64_t microseconds, CameraDevi
     const int unit = countsMilliseconds || microseconds > INT32_MAX ? 1000 : 1;
     info.exposureNumerator = int32_t(microseconds / unit);
     info.exposureDenominator = 1'000'000 / unit;
+}
+
+// Of the exposure. A frame may have waited since its end; a time stamp that is no time of this machine doesn't tell how
+// long. Videos know no exposure.
+static QDateTime BeginOf(const CameraFrame& frame)
+{
+    using namespace std::chrono;
+    const QDateTime now = QDateTime::currentDateTime();
+    if (frame.exposureTime <= 0) return now;
+    const microseconds waited =
+        duration_cast<microseconds>(steady_clock::now().time_since_epoch()) - microseconds(int64_t(frame.timestamp));
+    const bool isKnown = waited > 0s && waited < 1min;
+    return now.addMSecs(-(frame.exposureTime + (isKnown ? waited.count() : 0)) / 1000);
 }
 
 CaptureContext MakeCaptureContext(const Services& services)
@@ -67,7 +79,7 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     info.frameNumber = frame.number;
     info.mosaic = frame.mosaic;
     info.monochrome &= !frame.isTinted;
-    info.originalTime = info.digitisedTime = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
+    info.originalTime = info.digitisedTime = CaptureTimeOf(BeginOf(frame));
     info.binning *= TotalBin(geometry);
     if (const double ratio = geometry.SensorRatio(); ratio > 0) {
         info.sensorRatio = ratio;

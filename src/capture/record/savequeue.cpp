@@ -22,7 +22,7 @@ int DefaultWorkerCount()
 QString ReserveName(const SaveQueueItem& shot)
 {
     ShotSeries& series = *shot.series;
-    series.name.taken = shot.taken;
+    series.name.taken = shot.taken.toOffsetFromUtc(series.utcOffset);
     if (shot.fileType) {
         series.name.raw = shot.fileType->raw;
         series.name.extension = shot.fileType->extension;

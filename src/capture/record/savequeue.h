@@ -31,7 +31,8 @@ struct ShotSeries {
     bool eightBits = false;     // reduce deeper images to 8 bits per sample
     bool timestampFile = false; // each shot adds a line to a text file beside it
     ScaleBlobWriter writeScale{};
-    ShotCounts counts{}; // kept by the queue: ask there
+    int utcOffset = QDateTime::currentDateTime().offsetFromUtc(); // seconds; names don't run back when summer time ends
+    ShotCounts counts{};                                          // kept by the queue: ask there
 };
 
 // How the pictures of one capture format are written.

@@ -2,6 +2,8 @@
 
 #include "files/formats/latlong.h"
 
+#include <QDateTime>
+
 namespace {
 using Member = std::variant<QString CaptureInfo::*, int32_t CaptureInfo::*, float CaptureInfo::*>;
 
@@ -48,6 +50,17 @@ constexpr struct {
 
 constexpr const char* kExposureFields[] = {"exptime", "exposure"};
 constexpr const char* kSequence = "SEQUENCE"; // the number of a frame, only beside its time stamp
+
+constexpr const char* kTimeSystem = "TIMESYS"; // of all times in a header
+
+// Headers have the time in UTC. What another program wrote there stays as it is.
+QString TimeForFits(const QString& time)
+{
+    if (time.endsWith(u'Z')) return time.chopped(1);
+    const QDateTime moment = QDateTime::fromString(time, Qt::ISODateWithMs);
+    if (!time.contains(u'T') || !moment.isValid()) return time;
+    return moment.toUTC().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz"));
+}
 
 std::optional<FitsValue> NumberOf(const QString& text)
 {
@@ -183,6 +196,10 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
 
 std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata)
 {
+    CaptureInfo described = capture;
+    described.originalTime = TimeForFits(capture.originalTime);
+    if (!capture.digitisedTime.isEmpty()) // the file is made now
+        described.digitisedTime = QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss"));
     std::vector<FitsKeyword> keywords;
     const auto add = [&](const char* key, const std::optional<FitsValue>& value, const char* comment) {
         const TMetadataField& field = metadata.FindMetadataField(QLatin1String(key));
@@ -194,7 +211,10 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
         for (const char* field : kExposureFields)
             add(field, seconds, "Exposure time in seconds");
     for (const auto& row : kCaptured)
-        add(row.field, ValueOf(capture, row.member, row.isNumber), row.comment);
+        add(row.field, ValueOf(described, row.member, row.isNumber), row.comment);
+    const auto isTime = [](const FitsKeyword& keyword) { return keyword.name.startsWith(QLatin1String("DATE")); };
+    if (std::ranges::any_of(keywords, isTime))
+        keywords.push_back({QLatin1String(kTimeSystem), QStringLiteral("UTC"), "time system of the dates"});
     if (capture.timestamp != 0 && add("timestamp", int64_t(capture.timestamp), "timestamp in microseconds"))
         keywords.push_back({QLatin1String(kSequence), int64_t(capture.frameNumber), "sequence number"});
     for (const auto& row : kSoftware)
@@ -206,6 +226,14 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
         if (const auto value = UserValue(keyword); value && keyword.enabled && !keyword.value.isEmpty())
             keywords.push_back({keyword.keyword, *value});
     return keywords;
+}
+
+// Older versions of this program wrote the local time, and no time system.
+static bool HasLocalTimes(const std::function<QString(const char* keyword)>& value)
+{
+    return value(kTimeSystem).isEmpty() && std::ranges::any_of(kSoftware, [&](const auto& row) {
+               return value(KeywordOf(row.field)).startsWith(QLatin1String("Orvalen"));
+           });
 }
 
 CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value)
@@ -220,6 +248,9 @@ CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& val
     }
     for (const char* field : kExposureFields)
         SetExposure(capture, value(KeywordOf(field)).toDouble());
+    if (!HasLocalTimes(value))
+        for (QString CaptureInfo::*time : {&CaptureInfo::originalTime, &CaptureInfo::digitisedTime})
+            if (QString& text = capture.*time; text.contains(u'T') && !text.endsWith(u'Z')) text += u'Z';
     capture.timestamp = value(KeywordOf("timestamp")).toULongLong();
     if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
     return capture;
@@ -230,6 +261,8 @@ bool IsKeptInCapture(const QString& keyword, const QString& value, const Capture
     static const CMetadataStore allFields(Edition{.features = {.astronomy = true}});
     const auto namesSoftware = [&](const auto& row) { return keyword == QLatin1String(KeywordOf(row.field)); };
     if (std::ranges::any_of(kSoftware, namesSoftware)) return true;
+    if (keyword == QLatin1String(KeywordOf("datetimedig"))) return true; // each file has its own
+    if (keyword == QLatin1String(KeywordOf("datetimeorg")) && value == capture.originalTime) return true;
     const std::vector<FitsKeyword> written = FitsKeywordsOf(capture, allFields);
     const auto card = std::ranges::find(written, keyword, &FitsKeyword::name);
     if (card == written.end()) return false;

@@ -154,8 +154,8 @@ const QStringList kTypeNames{QStringLiteral("str"), QStringLiteral("int"), QStri
 // Whether a keyword says how the file is built. Another value there would make the picture unreadable.
 bool IsStructural(const QString& keyword)
 {
-    static const QList<QByteArray> ofWriter{"COLORTYP", "BAYERPAT", "BAYOFFX", "BAYOFFY",
-                                            "BITDEPTH", "SEQUENCE", "LONGSTRN"};
+    static const QList<QByteArray> ofWriter{"COLORTYP", "BAYERPAT", "BAYOFFX",  "BAYOFFY",
+                                            "BITDEPTH", "SEQUENCE", "LONGSTRN", "TIMESYS"};
     const QByteArray name = keyword.toUpper().toLatin1();
     if (ofWriter.contains(name)) return true;
     QByteArray line = name.leftJustified(8) + "= 0";

@@ -80,19 +80,33 @@ QString Joined(const QString& folder, const QString& name)
     return name.isEmpty() ? folder : QDir(folder).filePath(name);
 }
 
+// What parts a file from others of its name.
+using NumberText = QString (*)(int number);
+
+QString InBrackets(int number)
+{
+    return QStringLiteral("(%1)").arg(number);
+}
+
+// Sorted by their names, stills of one moment stand in the order in which they were taken.
+QString OfStill(int number)
+{
+    return QStringLiteral("_%1").arg(number, 3, 10, QLatin1Char('0'));
+}
+
 // 0 gives the path itself, others the number before the extension.
-QString WithNumber(const QString& path, int number)
+QString WithNumber(const QString& path, int number, NumberText text)
 {
     if (number == 0) return path;
     const QFileInfo file(path);
     const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
-    return Joined(file.path(), file.completeBaseName() + QStringLiteral("(%1)").arg(number) + extension);
+    return Joined(file.path(), file.completeBaseName() + text(number) + extension);
 }
 
 // The first number from the given one on with which there is no such file.
-int FreeNumber(const QString& path, int number)
+int FreeNumber(const QString& path, int number, NumberText text)
 {
-    while (QFileInfo::exists(WithNumber(path, number)))
+    while (QFileInfo::exists(WithNumber(path, number, text)))
         ++number;
     return number;
 }
@@ -212,7 +226,7 @@ Naming::MakeRecordFilePath(const std::function<std::optional<QString>(QString)>&
             : title + FormatTimestamp(record.format);
     if (renameRecord && rename) name = rename(*name);
     if (!name) return std::nullopt;
-    return RecordPath{NewPath(Joined(folder, RemoveInvalidFileNameChars(*name) + u'.' + extension)),
+    return RecordPath{NewPath(Joined(folder, RemoveInvalidFileNameChars(*name) + u'.' + extension), InBrackets),
                       record.limitTimeOn ? record.limitTime : 0, record.limitFrameOn ? record.limitFrame : 0};
 }
 
@@ -236,15 +250,15 @@ QString Naming::BuildAutoSavePath(const StillName& name)
         file = NumberName(title, *name.number);
     else
         file = NextNumberName(folder, title, extension, *automatic.counter);
-    return NewPath(Joined(folder, file + u'.' + extension));
+    return NewPath(Joined(folder, file + u'.' + extension), OfStill);
 }
 
 // A file that was given out before may not be written yet: the next one of its name gets a number all the same.
-QString Naming::NewPath(const QString& path)
+QString Naming::NewPath(const QString& path, QString (*text)(int number))
 {
-    m_lastNumber = FreeNumber(path, path == m_lastPath ? m_lastNumber + 1 : 0);
+    m_lastNumber = FreeNumber(path, path == m_lastPath ? m_lastNumber + 1 : 0, text);
     m_lastPath = path;
-    return WithNumber(path, m_lastNumber);
+    return WithNumber(path, m_lastNumber, text);
 }
 
 bool IsValidFileName(const QString& text)
@@ -259,7 +273,7 @@ QString RemoveInvalidFileNameChars(QString text)
 
 QString FreePath(const QString& path)
 {
-    return WithNumber(path, FreeNumber(path, 0));
+    return WithNumber(path, FreeNumber(path, 0, InBrackets), InBrackets);
 }
 
 bool ReserveFile(const QString& path)

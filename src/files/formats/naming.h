@@ -99,9 +99,9 @@ struct Naming {
     bool renameRecord = false;
 
 private:
-    QString NewPath(const QString& path);
+    QString NewPath(const QString& path, QString (*text)(int number));
     Services& m_services;
-    QString m_lastPath; // given out, without its "(n)"
+    QString m_lastPath; // given out, without its number
     int m_lastNumber = 0;
 };
 

@@ -1,3 +1,4 @@
+#include "base/capturetime.h"
 #include "base/json.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
@@ -28,8 +29,12 @@ enum : uint16_t {
     ExifVersion = 0x9000,
     OriginalTime = 0x9003,
     DigitisedTime = 0x9004,
+    OriginalOffset = 0x9011,
+    DigitisedOffset = 0x9012,
     MakerNote = 0x927C,
     UserComment = 0x9286,
+    OriginalFraction = 0x9291,
+    DigitisedFraction = 0x9292,
     ColorSpace = 0xA001,
     PixelWidth = 0xA002,
     PixelHeight = 0xA003,
@@ -48,11 +53,18 @@ const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
 constexpr const char* kUsedBits = "usedBits";
 
 // Tags that are written again, and those that only say how, and by which program, the pixels were stored.
-constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,          Tag::Orientation,  Tag::XResolution,
-                                 Tag::YResolution,      Tag::ResolutionUnit, Tag::Artist,       Tag::Copyright,
-                                 Tag::ExifDirectory,    Tag::GpsDirectory,   Tag::ExposureTime, Tag::ExifVersion,
-                                 Tag::OriginalTime,     Tag::DigitisedTime,  Tag::MakerNote,    Tag::UserComment,
-                                 Tag::ColorSpace,       Tag::PixelWidth,     Tag::PixelHeight,  Tag::ExposureIndex,
+constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,
+                                 Tag::Orientation,      Tag::XResolution,
+                                 Tag::YResolution,      Tag::ResolutionUnit,
+                                 Tag::Artist,           Tag::Copyright,
+                                 Tag::ExifDirectory,    Tag::GpsDirectory,
+                                 Tag::ExposureTime,     Tag::ExifVersion,
+                                 Tag::OriginalTime,     Tag::DigitisedTime,
+                                 Tag::OriginalOffset,   Tag::DigitisedOffset,
+                                 Tag::OriginalFraction, Tag::DigitisedFraction,
+                                 Tag::MakerNote,        Tag::UserComment,
+                                 Tag::ColorSpace,       Tag::PixelWidth,
+                                 Tag::PixelHeight,      Tag::ExposureIndex,
                                  Tag::ImageUniqueId,    Tag::SerialNumber};
 constexpr uint16_t kLayoutTags[] = {
     TIFFTAG_SUBFILETYPE,     TIFFTAG_IMAGEWIDTH,       TIFFTAG_IMAGELENGTH,     TIFFTAG_BITSPERSAMPLE,
@@ -70,8 +82,15 @@ constexpr TextTag kImageTexts[] = {{Tag::ImageDescription, &CaptureInfo::descrip
                                    {Tag::Model, &CaptureInfo::model},
                                    {Tag::Artist, &CaptureInfo::observer},
                                    {Tag::Copyright, &CaptureInfo::copyright}};
-constexpr TextTag kTimes[] = {{Tag::OriginalTime, &CaptureInfo::originalTime},
-                              {Tag::DigitisedTime, &CaptureInfo::digitisedTime}};
+
+// A time has its fraction of a second and its offset to UTC in entries of their own.
+struct TimeTags {
+    uint16_t time, fraction, offset;
+    QString CaptureInfo::*text;
+};
+constexpr TimeTags kTimes[] = {
+    {Tag::OriginalTime, Tag::OriginalFraction, Tag::OriginalOffset, &CaptureInfo::originalTime},
+    {Tag::DigitisedTime, Tag::DigitisedFraction, Tag::DigitisedOffset, &CaptureInfo::digitisedTime}};
 
 // What no standard entry holds, by its name in the note.
 template <class Info, class Action> void ForEachNoteField(Info& capture, Action action)
@@ -117,6 +136,22 @@ QString WithSeparators(QString time, const char* separators)
     return time.left(19);
 }
 
+// What follows the seconds in "2024-05-06T07:08:09.25+02:00".
+const QRegularExpression& TimeRest()
+{
+    static const QRegularExpression rest(QStringLiteral("^(?:\\.(\\d+))?([+-]\\d\\d:\\d\\d)?$"));
+    return rest;
+}
+
+void AddTime(std::vector<TiffEntry>& entries, const TimeTags& tags, QString time)
+{
+    if (time.endsWith(u'Z')) time = CaptureTimeOf(QDateTime::fromString(time, Qt::ISODateWithMs).toLocalTime());
+    const QRegularExpressionMatch rest = TimeRest().match(time.mid(19));
+    AddText(entries, tags.time, WithSeparators(time, ":: "));
+    AddText(entries, tags.fraction, rest.captured(1));
+    AddText(entries, tags.offset, rest.captured(2));
+}
+
 QByteArray PackComment(const QString& comment)
 {
     if (std::ranges::all_of(comment, [](QChar c) { return c.unicode() < 128; }))
@@ -136,8 +171,8 @@ std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& 
         entries.push_back(TiffRationals(Tag::ExposureTime,
                                         {uint32_t(capture.exposureNumerator), uint32_t(capture.exposureDenominator)}));
     if (capture.gain > 0) entries.push_back(TiffRationals(Tag::ExposureIndex, {uint32_t(capture.gain), 1}));
-    for (const auto& [tag, time] : kTimes)
-        AddText(entries, tag, WithSeparators(capture.*time, ":: "));
+    for (const TimeTags& tags : kTimes)
+        AddTime(entries, tags, capture.*tags.text);
     AddText(entries, Tag::SerialNumber, capture.serialNumber);
     if (!capture.comment.isEmpty())
         entries.push_back({Tag::UserComment, TiffType::Undefined, PackComment(capture.comment)});
@@ -222,12 +257,20 @@ int ReadResolution(const TiffDirectory& image, uint16_t tag)
     return perMetre < std::numeric_limits<int>::max() ? int(std::lround(perMetre)) : 0;
 }
 
+QString ReadTime(const TiffDirectory& exif, const TimeTags& tags)
+{
+    const QString time = WithSeparators(exif.Text(tags.time), "--T"), fraction = exif.Text(tags.fraction);
+    if (time.isEmpty()) return {};
+    const QString rest = (fraction.isEmpty() ? QString() : u'.' + fraction) + exif.Text(tags.offset);
+    return TimeRest().match(rest).hasMatch() ? time + rest : time;
+}
+
 void ReadExifDirectory(const TiffDirectory& exif, ExifData& data)
 {
     CaptureInfo& capture = data.capture;
     ReadExposure(exif, capture);
-    for (const auto& [tag, time] : kTimes)
-        capture.*time = WithSeparators(exif.Text(tag), "--T");
+    for (const TimeTags& tags : kTimes)
+        capture.*tags.text = ReadTime(exif, tags);
     capture.serialNumber = exif.Text(Tag::SerialNumber);
     capture.comment = UnpackComment(exif.Bytes(Tag::UserComment), exif.order);
     capture.writeImageId = !exif.Bytes(Tag::ImageUniqueId).isEmpty();

@@ -4,6 +4,7 @@
 #include "capture/record/shottarget.h"
 #include "files/formats/imagefile.h"
 #include "testprogram.h"
+#include "timezone.h"
 #include "view/fakeshell.h"
 
 #include <QDir>
@@ -93,8 +94,24 @@ TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)
             for (int number = 0; number < 2; ++number)
                 EXPECT_TRUE(queue.EnqueueCapture({series, NumberedPicture(number), {}, taken}));
     }
-    EXPECT_EQ(shots.Files(), QStringList({u"260606123456(1).png"_s, u"260606123456(2).png"_s, u"260606123456(3).png"_s,
-                                          u"260606123456.png"_s}));
+    EXPECT_EQ(shots.Files(), QStringList({u"260606123456.png"_s, u"260606123456_001.png"_s, u"260606123456_002.png"_s,
+                                          u"260606123456_003.png"_s}));
+}
+
+TEST(SaveQueue, NamesGoOnWhenSummerTimeEnds)
+{
+    const TimeZone berlin("Europe/Berlin");
+    Shots shots;
+    const auto series = shots.Series(kSeconds);
+    series->utcOffset = 2 * 3600;
+    const QDateTime first(QDate(2026, 10, 25), QTime(0, 30), Qt::UTC); // half an hour before
+    {
+        SaveQueue queue;
+        for (const int minutes : {0, 45})
+            EXPECT_TRUE(
+                queue.EnqueueCapture({series, NumberedPicture(1), {}, first.addSecs(minutes * 60).toLocalTime()}));
+    }
+    EXPECT_EQ(shots.Files(), QStringList({u"261025023000.png"_s, u"261025031500.png"_s}));
 }
 
 TEST(SaveQueue, TellsWhatFailsAndGoesOn)

@@ -7,6 +7,7 @@
 #include "image/convert.h"
 #include "image/dib.h"
 #include "platform/quandril/pictures.h"
+#include "timezone.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -228,7 +229,7 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
                               .pixelHeight = 2.9F,
                               .timestamp = 5'000'000'000,
                               .frameNumber = 17,
-                              .originalTime = u"2026-02-03T04:05:06"_s,
+                              .originalTime = u"2026-02-03T04:05:06.12Z"_s,
                               .model = u"Camera \u00c9"_s,
                               .sensorTemperature = u"-10.0"_s,
                               .object = u"M 31"_s};
@@ -255,7 +256,7 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
         {"GAIN", u"120"_s},
         {"XPIXSZ", u"2.9"_s},
         {"YBINNING", u"2"_s},
-        {"DATE-OBS", capture.originalTime},
+        {"DATE-OBS", u"2026-02-03T04:05:06.12"_s},
         {"DATE", u"none"_s},
         {"INSTRUME", u"Camera E"_s},
         {"CCD-TEMP", u"-10."_s},
@@ -286,6 +287,45 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
     Write(Pattern(16), {}, capture);
     EXPECT_EQ(Keyword("EXPOSURE"), u"none"_s);
     EXPECT_FALSE(Read().info.hasCapture);
+}
+
+TEST_F(Fits, TimesAreInUtc)
+{
+    const TimeZone tokyo("Asia/Tokyo");
+    Edition edition;
+    edition.features.astronomy = true;
+    const CMetadataStore metadata(edition);
+    const struct {
+        const char* what;
+        QByteArray cards;
+        QString read, written;
+    } rows[] = {
+        {"another program's text", "DATE-OBS='2026-02-03T04:05:06.1'", u"2026-02-03T04:05:06.1Z"_s,
+         u"2026-02-03T04:05:06.1"_s},
+        {"only a date", "DATE-OBS='2026-02-03'", u"2026-02-03"_s, u"2026-02-03"_s},
+        {"a time that says itself what it is", "DATE-OBS='2026-02-03T04:05:06Z'", u"2026-02-03T04:05:06Z"_s,
+         u"2026-02-03T04:05:06"_s},
+        {"an older file of ours", "DATE-OBS='2026-02-03T13:05:06' SWCREATE='Orvalen'", u"2026-02-03T13:05:06"_s,
+         u"2026-02-03T04:05:06.000"_s},
+        {"one with its time system", "DATE-OBS='2026-02-03T04:05:06.25' TIMESYS='UTC' SWCREATE='Orvalen'",
+         u"2026-02-03T04:05:06.25Z"_s, u"2026-02-03T04:05:06.25"_s},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        ReplaceFile(m_path,
+                    Header("SIMPLE=T BITPIX=8 NAXIS=2 NAXIS1=1 NAXIS2=1 DATE='2026-02-04T00:00:00' " + row.cards) +
+                        QByteArray(2880, '\0'));
+        const OpenedImage opened = Read();
+        EXPECT_EQ(opened.info.capture.originalTime, row.read);
+        EXPECT_FALSE(opened.info.losses.Any());
+        Write(opened.image, {.metadata = &metadata}, opened.info.capture);
+        EXPECT_EQ(Keyword("DATE-OBS"), row.written);
+        EXPECT_EQ(Keyword("TIMESYS"), u"UTC"_s);
+        const QDateTime made = QDateTime::fromString(Keyword("DATE") + u'Z', Qt::ISODate);
+        EXPECT_LT(std::abs(made.secsTo(QDateTime::currentDateTime())), 60);
+    }
+    Write(Pattern(8), {.metadata = &metadata}, {.originalTime = u"2026-02-03T13:05:06.789+09:00"_s});
+    EXPECT_EQ(Keyword("DATE-OBS"), u"2026-02-03T04:05:06.789"_s);
 }
 
 TEST_F(Fits, AnotherProgramAcceptsTheFiles)

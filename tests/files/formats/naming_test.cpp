@@ -128,6 +128,7 @@ TEST(Naming, StillsNeverMeet)
     for (int i = 0; i < 50; ++i)
         paths += naming.BuildAutoSavePath({});
     EXPECT_EQ(QSet<QString>(paths.begin(), paths.end()).size(), 50);
+    EXPECT_TRUE(std::ranges::is_sorted(paths)) << "in the order in which they were taken";
 
     naming.automatic.nameFormat = 6;
     naming.automatic.dateFolderMode = 1;
@@ -135,7 +136,7 @@ TEST(Naming, StillsNeverMeet)
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.raw = true})), day + u"Cell0001.dng"_qs);
     EXPECT_TRUE(QDir(program.Folder() + u'/' + day).exists());
     program.Touch(day + u"Cell0007.tif"_qs);
-    EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.number = 7})), day + u"Cell0007(1).tif"_qs);
+    EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.number = 7})), day + u"Cell0007_001.tif"_qs);
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.title = QString(), .number = 12345})), day + u"12345.tif"_qs);
 }
 

@@ -1,6 +1,7 @@
 #include "pictures.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
+#include "timezone.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ CaptureInfo FullCapture()
     capture.timestamp = 9'007'199'254'740'993; // more than a double holds
     capture.frameNumber = 4'000'000'000u;
     capture.writeImageId = true;
-    capture.originalTime = QStringLiteral("2024-05-06T07:08:09");
+    capture.originalTime = QStringLiteral("2024-05-06T07:08:09.25+05:30");
     capture.digitisedTime = QStringLiteral("2024-05-06T07:08:10");
     capture.model = QStringLiteral("Cam 12");
     capture.serialNumber = QStringLiteral("00A1B2C3");
@@ -69,6 +70,23 @@ TEST(Exif, KeepsAllCaptureData)
     few.latitude = 1;
     EXPECT_EQ(ParseExif(BuildExif(few, image)).capture, few);
     EXPECT_FALSE(ParseExif(BuildExif({}, image)).hasCapture);
+}
+
+TEST(Exif, HasTheLocalTime)
+{
+    const TimeZone tokyo("Asia/Tokyo");
+    const std::pair<const char*, const char*> rows[] = {
+        {"2024-05-06T07:08:09", "2024-05-06T07:08:09"},
+        {"2024-05-06T07:08:09.1", "2024-05-06T07:08:09.1"},
+        {"2024-05-06T07:08:09+00:00", "2024-05-06T07:08:09+00:00"},
+        {"2024-05-06T20:08:09.5Z", "2024-05-07T05:08:09.500+09:00"}, // as FITS files have it
+        {"2024-05-06", ""},
+    };
+    for (const auto& [time, read] : rows) {
+        CaptureInfo capture;
+        capture.originalTime = QLatin1String(time);
+        EXPECT_EQ(ParseExif(BuildExif(capture, TestPicture(4, 3, 8))).capture.originalTime, QLatin1String(read));
+    }
 }
 
 TEST(Exif, ReadsWhatCamerasWrite)
