@@ -3,7 +3,6 @@
 #include "camera/trigger/sequence.h"
 #include "capture/record/shottarget.h"
 #include "capture/shotseries.h"
-#include "platform/sarnix/triggeredstills.h"
 
 #include <QTimer>
 #include <chrono>
@@ -37,13 +36,11 @@ public:
         return m_taken;
     }
 
-    // These two on the camera's thread.
-    void OnStill(CameraFrame still) { m_still = std::move(still); }
-    void OnFrame(const CameraFrame& frame)
+    // On the camera's thread.
+    void OnFrame(const CameraFrame& frame, const StillsOfFrames& stills)
     {
-        const std::optional<CameraFrame> still = std::exchange(m_still, std::nullopt);
         if (frame.timestamp < m_since || (m_limit > 0 && Taken() >= m_limit)) return;
-        if (shots && !Save(still ? *still : frame, still.has_value())) return;
+        if (shots && !Save(frame, stills)) return;
         std::lock_guard lock(m_mutex);
         ++m_taken;
         m_lastNumber = frame.number;
@@ -55,16 +52,17 @@ public:
     std::atomic<bool> isEnding = false;      // the window's thread waits for the tap, and must not wait for the disk
 
 private:
-    bool Save(const CameraFrame& picture, bool isStill)
+    bool Save(const CameraFrame& frame, const StillsOfFrames& stills)
     {
         std::unique_lock lock(m_mutex);
         ShotContext context = *m_context;
         lock.unlock();
-        if (!isStill && context.stills == CaptureFormat::Raw) { // it was under way when RAW was chosen
+        const std::optional<CameraFrame> still = stills.Of(frame, context.stills);
+        if (!still && context.stills == CaptureFormat::Raw) { // it was under way when RAW was chosen
             context.stills = CaptureFormat::Rgb24;
             context.fileType.reset();
         }
-        while (!shots->Add(picture, context)) {
+        while (!shots->Add(still ? *still : frame, context)) {
             if (isEnding) return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
@@ -83,7 +81,6 @@ private:
     JobRunner& m_jobs;
     const int m_limit;
     const uint64_t m_since = TimestampNow();
-    std::optional<CameraFrame> m_still; // of the frame that comes next
 
     mutable std::mutex m_mutex; // guards what follows
     std::shared_ptr<const ShotContext> m_context;
@@ -141,8 +138,9 @@ void TriggeredFrames::Begin(bool save, int limit)
     }
     m_receiver = std::make_shared<Receiver>(*this, std::move(shots), limit);
     UpdateContext();
-    m_tap = m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
-                                 [receiver = m_receiver.get()](const CameraFrame& frame) { receiver->OnFrame(frame); });
+    m_tap = m_camera.Taps()->Add(
+        TapOrder::Capture, TapPicture::Live,
+        [this, receiver = m_receiver.get()](const CameraFrame& frame) { receiver->OnFrame(frame, m_stills); });
 }
 
 void TriggeredFrames::End()
@@ -150,7 +148,7 @@ void TriggeredFrames::End()
     if (!m_receiver) return;
     m_receiver->isEnding = true;
     m_tap.reset();
-    if (auto* stills = m_camera.Query<ITriggeredStills>()) stills->SendTriggeredStills({}, {});
+    m_stills.Choose(CaptureFormat::Rgb24);
     std::shared_ptr<Receiver> ended = std::exchange(m_receiver, nullptr);
     ended->owner = nullptr;
     if (!ended->shots) return;
@@ -183,13 +181,5 @@ void TriggeredFrames::UpdateContext()
     const CaptureFormat format = chosen == CaptureFormat::Rgb48 && areFramesDeep ? CaptureFormat::Rgb24 : chosen;
     m_receiver->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), format,
                             FileTypeOfShots(m_services, m_naming, m_camera), m_camera.Selection()});
-
-    auto* stills = m_camera.Query<ITriggeredStills>();
-    if (!stills) return;
-    if (format == CaptureFormat::Rgb24) return stills->SendTriggeredStills({}, {});
-    const TapPicture kind = format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
-    stills->SendTriggeredStills(format, [receiver = m_receiver, taps = m_camera.Taps(), kind](CameraFrame still) {
-        taps->Run(still, kind);
-        receiver->OnStill(std::move(still));
-    });
+    m_stills.Choose(format);
 }

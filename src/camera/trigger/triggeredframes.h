@@ -2,6 +2,7 @@
 
 #include "capture/live/livecamera.h"
 #include "capture/record/savequeue.h"
+#include "capture/record/stillsofframes.h"
 
 // Takes the triggered frames on the camera's thread: counts each of them, and saves them if it is asked to. Unlike a
 // time-lapse it skips none for a slow disk: the camera's thread waits until the queue has room.
@@ -36,6 +37,7 @@ private:
     const ScaleBlobWriter m_writeScale;
     std::optional<unsigned> m_firstNumber; // of the files
     unsigned m_saved = 0;                  // since that one
-    std::shared_ptr<Receiver> m_receiver;  // between Begin and End
+    StillsOfFrames m_stills{m_camera};
+    std::shared_ptr<Receiver> m_receiver; // between Begin and End
     std::shared_ptr<TapHold> m_tap;
 };

@@ -7,15 +7,22 @@
 
 using namespace Qt::StringLiterals;
 
-void ShotTaker::TimeLapseStep(const CameraFrame& frame)
+void ShotTaker::TimeLapseStep(const CameraFrame& frame, const StillsOfFrames* stills)
 {
     if (IsDone() || !IsTime(frame.timestamp)) return;
-    if (const auto context = Context(); context->stills == CaptureFormat::Rgb24) Take(frame, *context);
+    const auto context = Context();
+    if (context->stills == CaptureFormat::Rgb24) return Take(frame, *context);
+    if (!m_settings.everyFrame) return;
+    if (const auto still = stills ? stills->Of(frame, context->stills) : std::nullopt) return Take(*still, *context);
+    std::lock_guard lock(m_mutex);
+    if (m_counts.taken > 0) ++m_passed;
 }
 
-void ShotTaker::Take(const CameraFrame& frame)
+void ShotTaker::Take(const CameraFrame& picture)
 {
-    Take(frame, *Context());
+    Take(picture, *Context());
+    std::lock_guard lock(m_mutex);
+    if (m_passed > 0) --m_passed; // a still of its own stands for one of them
 }
 
 void ShotTaker::Take(const CameraFrame& frame, const ShotContext& context)
@@ -53,7 +60,7 @@ void ShotTaker::SetContext(ShotContext context)
 ShotTaker::Counts ShotTaker::GetCounts() const
 {
     std::lock_guard lock(m_mutex);
-    return m_counts;
+    return {m_counts.taken, m_counts.missed + m_passed};
 }
 
 Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
@@ -118,12 +125,19 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTar
 void Timelapse::FollowCamera()
 {
     m_format = m_camera.GetCaptureFormat();
-    m_still = {.format = StillFormat()};
     m_camera.BroadcastCameraState(true, CameraStateBits::TimeLapse);
-    UpdateContext();
+    ChooseStills();
     m_tap = m_camera.Taps()->Add(TapOrder::Capture, TapPicture::Live,
-                                 [taker = m_taker.get()](const CameraFrame& frame) { taker->TimeLapseStep(frame); });
-    if (m_taker->Settings().everyFrame) RequestStill();
+                                 [taker = m_taker.get(), stills = &m_stillsOfFrames](const CameraFrame& frame) {
+                                     taker->TimeLapseStep(frame, stills);
+                                 });
+}
+
+void Timelapse::ChooseStills()
+{
+    m_still = {.format = StillFormat()};
+    UpdateContext();
+    if (m_taker->Settings().everyFrame && !m_stillsOfFrames.Choose(m_still.format)) RequestStill();
 }
 
 void Timelapse::FollowPlayed()
@@ -159,9 +173,7 @@ void Timelapse::FollowCaptureFormat()
     if (!m_running || m_played || m_requested || m_target->IsVideo() || m_format == m_camera.GetCaptureFormat()) return;
     m_format = m_camera.GetCaptureFormat();
     m_fileType = m_askFileType();
-    m_still = {.format = StillFormat()};
-    UpdateContext();
-    if (m_taker->Settings().everyFrame) RequestStill();
+    ChooseStills();
 }
 
 static void WriteTimeLapseStopAuditLog()
@@ -174,6 +186,7 @@ void Timelapse::StopTimeLapse()
     if (!m_running) return;
     m_running = false;
     m_tap.reset();
+    m_stillsOfFrames.Choose(CaptureFormat::Rgb24);
     if (m_played) disconnect(std::exchange(m_played, nullptr), nullptr, this, nullptr);
     m_intervalTimer.stop();
     m_due = false;

@@ -2,6 +2,7 @@
 
 #include "capture/live/livecamera.h"
 #include "capture/record/shottarget.h"
+#include "capture/record/stillsofframes.h"
 
 #include <QTimer>
 
@@ -18,13 +19,15 @@ struct TimeLapseSettings {
 class ShotTaker {
 public:
     ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
-    void TimeLapseStep(const CameraFrame& frame); // takes it when it is time for one, unless stills are wanted
-    void Take(const CameraFrame& frame);          // in any case
-    void SetContext(ShotContext context);         // for the shots to come; needed before the first
+
+    // Takes it when it is time for one: as its still, where stills are wanted.
+    void TimeLapseStep(const CameraFrame& frame, const StillsOfFrames* stills = nullptr);
+    void Take(const CameraFrame& picture); // in any case
+    void SetContext(ShotContext context);  // for the shots to come; needed before the first
 
     struct Counts {
         int taken = 0;
-        int missed = 0; // while memory was short; others were taken in their place
+        int missed = 0; // memory was short, or the camera gave no still
     };
     Counts GetCounts() const;
     bool IsDone() const { return m_settings.shots > 0 && GetCounts().taken >= m_settings.shots; }
@@ -42,6 +45,7 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     std::shared_ptr<const ShotContext> m_context;
     Counts m_counts;
+    int m_passed = 0; // frames without a still, since the first shot
 };
 
 // The time-lapse of the live camera, or of a video that is played. Owned by the program.
@@ -77,6 +81,7 @@ private:
     void TakePlayed();
     CaptureFormat StillFormat() const;
     void FollowCaptureFormat();
+    void ChooseStills();
     void UpdateContext();
     void RequestStill();
     void OnStill(const CameraFrame& still);
@@ -94,9 +99,11 @@ private:
     std::function<ShotFileType()> m_askFileType;
     std::optional<ShotFileType> m_fileType; // empty until the format changes
 
-    // For shots that are stills of their own in place of frames. The timer also runs while they aren't, so that a
-    // change of the format keeps the schedule.
+    // For shots that are stills in place of frames. Every frame comes with its still, if the camera can do that; else
+    // they are taken one by one. The timer also runs while they aren't, so that a change of the format keeps the
+    // schedule.
     StillRequest m_still;
+    StillsOfFrames m_stillsOfFrames{m_camera};
     QTimer m_intervalTimer;
     bool m_due = false;       // one should be taken as soon as the camera can
     bool m_requested = false; // one is being taken for us

@@ -1,5 +1,6 @@
 #include "capture/pages/autosheet.h"
 
+#include "base/files.h"
 #include "capture/commandids.h"
 #include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
@@ -9,6 +10,7 @@
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/settings.h"
@@ -152,6 +154,35 @@ TEST(Timelapse, TakesRawStills)
         for (const QString& file : program.Files())
             EXPECT_TRUE(file.endsWith(u".dng"_s)) << qPrintable(file);
     }
+}
+
+TEST(Timelapse, RawComesOfEveryFrame)
+{
+    FakeShell shell;
+    LiveCamera live(shell.GetServices(), [](const QString& id) { return trelm_device(OpenSimulatedCamera(id)); });
+    CaptureRuns runs(shell.GetServices(), shell.GetNaming(), live);
+    live.Open({u"simulated-trigger"_s, {}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+    live.OnSetLiveResolution(2);
+    live.SetLiveRoi({0, 0, 64, 64});
+    live.SetFormat(CaptureFormat::Raw);
+    shell.GetServices().profile.WriteProfileInt(u"Timestamp"_s, u"Txt"_s, 1);
+    const auto fileType = [&] { return FileTypeOfShots(shell.GetServices(), shell.GetNaming(), live); };
+    const QString folder = shell.Folder() + u"/shots"_s;
+    runs.timelapse.Start({.everyFrame = true, .shots = 40},
+                         MakeSeries(shell.GetServices(), shell.GetNaming(), live, folder, 1,
+                                    [](double, const QString&) { return QByteArray(); }),
+                         fileType);
+    int lost = -1;
+    QObject::connect(&runs.timelapse, &Timelapse::Finished, &live, [&](int, int count) { lost = count; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 60'000));
+    EXPECT_EQ(lost, 0);
+    EXPECT_EQ(QDir(folder).entryList({u"*.dng"_s}).size(), 40);
+    std::vector<int> numbers; // of the frames, as they were taken
+    for (const QByteArray& line : ReadWholeFile(folder + u"/timestamp.txt"_s).trimmed().split('\n'))
+        numbers.push_back(line.split('\t')[1].toInt());
+    std::ranges::sort(numbers);
+    EXPECT_EQ(numbers.back() - numbers.front(), 39);
 }
 
 TEST(Timelapse, TakesEachShotInTheFormatOfItsMoment)

@@ -3,16 +3,17 @@
 #include "base/failure.h"
 #include "platform/sarnix/exposurefactor.h"
 #include "platform/sarnix/framebuffers.h"
+#include "platform/sarnix/framestills.h"
 #include "platform/sarnix/simulated/blackbalance.h"
 #include "platform/sarnix/simulated/framemaker.h"
 #include "platform/sarnix/simulated/simulateddevice.h"
-#include "platform/sarnix/triggeredstills.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -61,7 +62,7 @@ constexpr DeviceMaker* kDevices[] = {
 class SimulatedCamera final : public SimulatorHost,
                               public CameraPart,
                               public SimulatorControl,
-                              public ITriggeredStills,
+                              public IFrameStills,
                               public IFrameBuffers,
                               public IExposureFactor,
                               public std::enable_shared_from_this<SimulatedCamera> {
@@ -88,7 +89,7 @@ public:
     bool CanTakeStill(const StillRequest& request) const override;
     void TakeStill(const StillRequest& request) override;
     void Trigger(int frames) override;
-    void SendTriggeredStills(CaptureFormat format, Receiver receiver) override;
+    void SendFrameStills(const void* user, CaptureFormat format, Receiver receiver) override;
     void put_Buffers(const FrameBuffers& buffers) override;
     int get_ExposureFactor() override;
     void Start(CameraSink sink) override;
@@ -100,10 +101,7 @@ public:
 
 private:
     using Lock = std::unique_lock<std::mutex>;
-    struct TriggeredStills {
-        CaptureFormat format = CaptureFormat::Raw;
-        Receiver receiver{};
-    };
+    using FrameStills = std::map<const void*, std::pair<CaptureFormat, Receiver>>; // by their users
 
     void Run();
     void StopRun(Lock& lock);
@@ -113,7 +111,7 @@ private:
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
     CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
     void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
-                   const TriggeredStills& stills);
+                   const FrameStills& stills);
     void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
     void AdvanceDevices(Clock::time_point now);
     CameraSettings SettingsInForce() const;
@@ -138,7 +136,7 @@ private:
     bool m_blackBalance = false;
     std::optional<StillRequest> m_still;
     int m_triggered = 0; // frames that are still to come
-    TriggeredStills m_triggeredStills;
+    FrameStills m_frameStills;
     int m_backlog = 1; // frames that may wait for a program that is behind
     bool m_dropNext = false;
     bool m_lost = false;
@@ -323,10 +321,13 @@ void SimulatedCamera::Trigger(int frames)
     m_changed.notify_all();
 }
 
-void SimulatedCamera::SendTriggeredStills(CaptureFormat format, Receiver receiver)
+void SimulatedCamera::SendFrameStills(const void* user, CaptureFormat format, Receiver receiver)
 {
     Lock lock(m_mutex);
-    m_triggeredStills = {format, std::move(receiver)};
+    if (receiver)
+        m_frameStills[user] = {format, std::move(receiver)};
+    else
+        m_frameStills.erase(user);
 }
 
 void SimulatedCamera::put_Buffers(const FrameBuffers& buffers)
@@ -444,7 +445,7 @@ void SimulatedCamera::TakePictures(Lock& lock, Clock::time_point now)
     if (isTriggered && m_triggered < kEndless) --m_triggered;
     const bool balancesOnce = wantsFrame && !isDropped && std::exchange(m_balance, false);
     const bool balances = balancesOnce || (m_settings[AutoWhiteBalance] == kContinuous && now >= m_nextBalance);
-    const TriggeredStills stills = isTriggered ? m_triggeredStills : TriggeredStills();
+    const FrameStills stills = m_frameStills;
     CameraSettings settings = SettingsInForce();
     for (const auto& device : m_devices) {
         device->BeforeFrame(settings);
@@ -490,13 +491,14 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
 }
 
 void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
-                                const TriggeredStills& stills)
+                                const FrameStills& stills)
 {
     ++m_number;
     CameraFrame frame = Take(settings, now);
     const std::pair shown(QSize(frame.image.Width(), frame.image.Height()), settings.region);
     if (std::exchange(m_shown, shown) != shown && m_number > 1) sink.event({CameraEvent::SizeChanged});
-    if (stills.receiver) stills.receiver(Take(settings, now, {stills.format}));
+    for (const auto& [user, still] : stills)
+        still.second(Take(settings, now, {still.first}));
     sink.frame(std::move(frame));
 }
 
