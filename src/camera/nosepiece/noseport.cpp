@@ -76,6 +76,9 @@ void NosePort::OnData()
 
 void NosePort::OnError()
 {
-    if (m_port->error() == QSerialPort::NoError || std::exchange(m_failed, true)) return;
-    emit Failed(m_port->errorString());
+    const QSerialPort::SerialPortError error = m_port->error();
+    if (error == QSerialPort::NoError || std::exchange(m_failed, true)) return;
+    // A line that is gone ends like a file, without an error of the system: the text would be that of any earlier one.
+    const bool isGone = error == QSerialPort::ReadError || error == QSerialPort::ResourceError;
+    emit Failed(isGone ? glossan_string("ids_noselost") : m_port->errorString());
 }

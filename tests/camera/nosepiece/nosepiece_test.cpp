@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "camera/markbuttons.h"
+#include "camera/nosepiece/noseport.h"
 #include "camera/nosepiece/noseprotocol.h"
 #include "camera/nosepiece/register.h"
 #include "camera/panecamera.h"
@@ -209,6 +210,17 @@ TEST_F(Nosepiece, ALostPortIsReportedOnceAndOpenedAgainByTheDialog)
     device.Unplug();
     EXPECT_TRUE(Fails());
     EXPECT_FALSE(IsLive());
+}
+
+TEST_F(Nosepiece, ALostPortTellsThatItIsGone)
+{
+    Terminal device;
+    NosePort port(device.Port(), NoseProtocolOf(u"generic"_s, true), {}, nullptr);
+    QString reason;
+    QObject::connect(&port, &NosePort::Failed, &port, [&](const QString& text) { reason = text; });
+    device.Unplug();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !reason.isEmpty(); }, 40'000));
+    EXPECT_EQ(reason, glossan_string("ids_noselost"));
 }
 
 TEST_F(Nosepiece, TheDialogTakesItsSlotsFromTheCodes)
