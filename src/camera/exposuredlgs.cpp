@@ -96,7 +96,10 @@ void CValueEntryDlg::Finish(const char* name, const QString& title, const QStrin
     layout()->addWidget(buttons);
     glossan_dialog(this, name);
     resize(sizeHint().expandedTo({fontMetrics().averageCharWidth() * 40, 0}));
-    CNumEdit* first = findChild<CNumEdit*>();
+    // Who types another number means the one that stands there, not the empty seconds before it.
+    const QList<CNumEdit*> fields = findChildren<CNumEdit*>();
+    const auto held = std::ranges::find_if(fields, [](const CNumEdit* field) { return field->GetValue() != 0; });
+    CNumEdit* first = held == fields.end() ? fields.first() : *held;
     first->setFocus();
     first->selectAll();
 }

@@ -161,6 +161,17 @@ TEST_F(ExposurePanel, WithoutAnAutomaticLittleCanBeSet)
     EXPECT_TRUE(IsEditable(kGain));
 }
 
+TEST_F(ExposurePanel, TypingReplacesTheNumberThatStandsThere)
+{
+    for (const auto& [current, expected] : {std::pair(10'000, 20'000), {250, 20}, {2'500'000, 20'500'000}}) {
+        CExposureTimeSecDlg dialog({10, 3'600'000'000, current}, nullptr);
+        dialog.show();
+        QTest::keyClicks(dialog.focusWidget(), u"20"_s);
+        dialog.accept();
+        EXPECT_EQ(dialog.Result(), expected);
+    }
+}
+
 TEST_F(ExposurePanel, EntryDialogsTakeOrRefuse)
 {
     const EntryLimits times{100, 2'000'000, 5000}, optional{100, 5000, 200, true}, hour{100, 3'600'000'000, 5000};
