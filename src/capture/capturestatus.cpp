@@ -59,14 +59,7 @@ CaptureStatus::Status CaptureStatus::TimeLapseStatus()
         parts << TimeLapseVideoText(target.GetProgress().bytes, m_space.Of(QFileInfo(target.Path()).path()));
     parts << BackgroundSavesText(m_runs.GetSaveQueueCounts());
     parts.removeAll(QString());
-    const QString text = parts.join(QLatin1String("; "));
-    if (target.IsVideo()) return {text, target.Path()};
-
-    const Naming& naming = m_shell.GetNaming();
-    const QDate today = QDate::currentDate();
-    return {text, m_shell.GetServices().Astronomy()
-                      ? naming.AppendOutputSubfolder(target.Path(), naming.autoastro.subfolderMode, today)
-                      : naming.AppendDateFolder(target.Path(), naming.automatic.dateFolderMode, today)};
+    return {parts.join(QLatin1String("; ")), target.Path()};
 }
 
 CaptureStatus::Status CaptureStatus::RecordingStatus()

@@ -128,12 +128,12 @@ void SaveQueue::SaveWorkerThread()
         std::unique_lock order(m_order);
         const auto shot = Next();
         if (!shot) return;
-        bool saved = false;
+        QString saved;
         try {
             const QString path = ReserveName(*shot);
             order.unlock();
             SaveQueuedCapture(*shot, path);
-            saved = true;
+            saved = path;
             AddTimestampLine(*shot, path);
         } catch (const Failure& failure) {
             // It names the folder in place of each file, so that all that fail there are counted in one message.
@@ -169,12 +169,17 @@ void SaveQueue::Report(const Failure& failure)
     ReportFailure(failure);
 }
 
-void SaveQueue::Finish(const SaveQueueItem& shot, bool saved)
+void SaveQueue::Finish(const SaveQueueItem& shot, const QString& saved)
 {
     std::lock_guard lock(m_mutex);
     --m_waiting;
     ShotCounts& counts = shot.series->counts;
     --counts.waiting;
-    counts.saved += saved;
-    counts.failedInRow = saved ? 0 : counts.failedInRow + 1;
+    if (saved.isEmpty()) {
+        ++counts.failedInRow;
+        return;
+    }
+    ++counts.saved;
+    counts.failedInRow = 0;
+    counts.folder = QFileInfo(saved).path();
 }

@@ -20,6 +20,7 @@ struct ShotCounts {
     int waiting = 0; // those that are being written too
     int saved = 0;
     int failedInRow = 0; // up to now
+    QString folder{};    // of the last one that was saved: each may have another, by its date or target
 };
 
 // What the pictures of one series have in common. Made on the window's thread; from the first shot on it belongs to the
@@ -78,7 +79,7 @@ private:
     void SaveWorkerThread();
     std::optional<SaveQueueItem> Next();
     void Report(const Failure& failure);
-    void Finish(const SaveQueueItem& shot, bool saved);
+    void Finish(const SaveQueueItem& shot, const QString& saved); // empty: it failed
 
     const std::function<int64_t()> m_availableMemory;
     std::mutex m_order; // held from taking a shot until it has its name

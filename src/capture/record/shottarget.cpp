@@ -23,6 +23,12 @@ bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
                                    .fileType = context.fileType});
 }
 
+QString ImageShots::Path() const
+{
+    const QString folder = m_queue.GetCounts(*m_series).folder;
+    return folder.isEmpty() ? m_series->name.folder : folder;
+}
+
 ShotProgress ImageShots::GetProgress() const
 {
     constexpr int kMaxFailures = 10; // a network folder may be away for a moment, a full disk stays full
@@ -35,7 +41,8 @@ static RecordParams ParamsOf(const ShotVideo& video)
     return {.frameRate = double(video.framesPerSecond),
             .constantRate = true,
             .quality = video.quality.value_or(0),
-            .options = {.sensorRatio = video.sensorRatio, .hasText = video.hasText}};
+            .options = {.sensorRatio = video.sensorRatio, .hasText = video.hasText},
+            .mayBeEmpty = true}; // the first shot may be hours away
 }
 
 VideoShots::VideoShots(const ShotVideo& video)

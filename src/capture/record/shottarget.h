@@ -30,7 +30,7 @@ public:
 
     virtual void End() {} // no more shots come. Returns at once
     virtual ShotProgress GetProgress() const = 0;
-    virtual QString Path() const = 0; // the folder or the file
+    virtual QString Path() const = 0; // the folder of the last image, or the file
     virtual bool IsVideo() const = 0;
 };
 
@@ -40,7 +40,7 @@ public:
     ImageShots(SaveQueue& queue, std::shared_ptr<ShotSeries> series) : m_queue(queue), m_series(std::move(series)) {}
     bool Add(const CameraFrame& frame, const ShotContext& context) override;
     ShotProgress GetProgress() const override;
-    QString Path() const override { return m_series->name.folder; }
+    QString Path() const override;
     bool IsVideo() const override { return false; }
 
 private:

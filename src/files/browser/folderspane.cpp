@@ -1,5 +1,6 @@
 #include "files/browser/folderspane.h"
 
+#include "base/files.h"
 #include "files/browser/settings.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
@@ -185,7 +186,13 @@ bool CFoldersPane::eventFilter(QObject*, QEvent* event)
 
 QString CFoldersPane::AutoSaveFolder(bool create) const
 {
-    return m_shell.GetNaming().GetSaveFolder(m_shell.GetServices().Astronomy() ? u"Autoastro"_s : u"Auto"_s, create);
+    Naming& naming = m_shell.GetNaming();
+    const QString folder =
+        m_shell.GetServices().Astronomy()
+            ? naming.AppendOutputSubfolder(naming.GetSaveFolder(u"Autoastro"_s, false), naming.autoastro.subfolderMode)
+            : naming.AppendDateFolder(naming.GetSaveFolder(u"Auto"_s, false), naming.automatic.dateFolderMode);
+    if (create) MakeFolder(folder);
+    return folder;
 }
 
 void CFoldersPane::UpdateButtons()

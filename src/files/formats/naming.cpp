@@ -208,9 +208,10 @@ QString Naming::GetRecordFolder(bool create)
 
 QString Naming::GetImageFolder(bool create)
 {
-    if (!m_services.Astronomy()) return GetSaveFolder(QStringLiteral("QuickSave"), create);
-    const QString base = GetSaveFolder(QStringLiteral("Autoastro"), false);
-    const QString folder = AppendOutputSubfolder(base, autoastro.subfolderMode);
+    const QString folder =
+        m_services.Astronomy()
+            ? AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), false), autoastro.subfolderMode)
+            : AppendDateFolder(GetSaveFolder(QStringLiteral("QuickSave"), false), automatic.dateFolderMode);
     return create ? Made(folder) : folder;
 }
 

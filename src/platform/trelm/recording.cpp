@@ -162,7 +162,7 @@ void Recording::Run()
     if (frames > 0 && !m_file->Exists()) frames = 0;
 
     std::unique_lock lock(m_mutex);
-    if (frames == 0) Close(&nothing);
+    if (frames == 0 && (m_taken > 0 || !m_params.mayBeEmpty)) Close(&nothing);
     m_status.running = false;
     m_status.frames = frames;
     m_status.bytes = frames > 0 ? m_file->Size() : 0;

@@ -24,6 +24,7 @@ struct RecordParams {
     QDateTime start;            // local, of the first frame
     std::optional<int> quality; // 1 to 100 of the pictures in an AVI file; 0: they aren't compressed
     RecordOptions options{};
+    bool mayBeEmpty = false; // to end before the first frame is no fault
 };
 
 // The first frame tells size and depth; it isn't written yet.

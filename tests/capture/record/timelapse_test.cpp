@@ -257,6 +257,30 @@ TEST(Timelapse, TellsHowFarItIs)
     }
 }
 
+TEST(Timelapse, NamesTheFolderOfItsImages)
+{
+    TimelapseProgram program;
+    program.shell.GetNaming().automatic.dateFolderMode = 1;
+    program.Start(true, 2);
+    program.camera.SendFrame(1);
+    program.camera.SendFrame(2);
+    ASSERT_TRUE(program.Ends());
+    const QString folder = QFileInfo(program.sample).path();
+    EXPECT_NE(folder, program.Folder());
+    EXPECT_EQ(program.Status(), u"2 images saved in "_s + folder);
+    EXPECT_EQ(program.shell.GetNotice().file, folder) << "for a double click";
+}
+
+TEST(Timelapse, AVideoThatIsStoppedBeforeItsFirstShotIsNoFault)
+{
+    TimelapseProgram program;
+    program.Start(false, 0, program.Folder() + u"/night"_s);
+    program.Toggle();
+    ASSERT_TRUE(program.Ends());
+    EXPECT_EQ(program.shell.failures, QStringList());
+    EXPECT_EQ(program.Files(), QStringList());
+}
+
 // Shots that the codec holds back would count as waiting, and with little memory no others would be taken.
 TEST(Timelapse, WritesEachShotIntoTheVideoAtOnce)
 {

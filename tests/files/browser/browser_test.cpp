@@ -485,6 +485,15 @@ TEST(BrowserDrop, TheKeysChooseWhatBecomesOfTheFiles)
     }
 }
 
+TEST_F(BrowsedFolder, ThePaneLeadsToTheFilesOfCaptures)
+{
+    shell.GetServices().profile.WriteProfileString(u"Auto"_s, u"Path"_s, PathOf("shots"));
+    shell.GetNaming().automatic.dateFolderMode = 1;
+    CFoldersPane pane(shell);
+    pane.findChild<QAction*>(u"folder-pictures"_s)->trigger();
+    EXPECT_TRUE(HasChosen(pane, QFileInfo(shell.GetNaming().BuildAutoSavePath({})).path()));
+}
+
 TEST_F(BrowsedFolder, ThePaneGoesBackAndForwardAndRemembersItsFolder)
 {
     CFoldersPane pane(shell);

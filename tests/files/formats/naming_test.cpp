@@ -140,6 +140,15 @@ TEST(Naming, StillsNeverMeet)
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.title = QString(), .number = 12345})), day + u"12345.tif"_qs);
 }
 
+TEST(Naming, TheFolderOfImagesIsThatOfTheFiles)
+{
+    Program program(false);
+    program.profile.WriteProfileString(u"QuickSave"_qs, u"Path"_qs, program.Folder());
+    Naming naming(program.services);
+    naming.automatic.dateFolderMode = 2;
+    EXPECT_EQ(naming.GetImageFolder(), QFileInfo(naming.BuildAutoSavePath({.folder = program.Folder()})).path());
+}
+
 TEST(Naming, SettingsAreCleanedAndKept)
 {
     Program program(false);
