@@ -303,7 +303,10 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
     Type("ms", "7");
     Type("count", "2");
     EXPECT_EQ(live.Query<IIoLines>()->get_Io(0, IoSetting::FramesPerTrigger), 2);
-    EXPECT_TRUE(WaitFor([&] { return TakeShots(1).back().first == 7000; }));
+    EXPECT_TRUE(WaitFor([&] {
+        const Shots shots = TakeShots(1);
+        return !shots.empty() && shots.back().first == 7000;
+    }));
 }
 
 TEST_F(TriggerPanel, ACountedRunBesideExternalTriggersIsSavedThoughThoseAreNot)
