@@ -4,6 +4,7 @@
 #include "capture/stilllabels.h"
 #include "files/formats/ser.h"
 #include "platform/sarnix/filterwheel.h"
+#include "timezone.h"
 
 #include <QTest>
 
@@ -56,7 +57,7 @@ protected:
                      Press(options, u"OK"_s);
                  });
         Press(capture, u"Sequence"_s);
-        WaitUntil("word of the files", [&] { return Frame().GetNotice().file == File(); });
+        WaitUntil("word of the files", [&] { return Frame().GetNotice().file.startsWith(File()); });
         Press(capture, u"Video Mode"_s);
     }
 
@@ -78,6 +79,7 @@ protected:
 
 TEST_F(AstronomyDay, FromCoolingToStacks)
 {
+    const TimeZone tokyo("Asia/Tokyo");
     SetUpCamera();
     const int unfiltered = ShownLevel(kDisc), offset = ShownLevel(kSky);
     Cool();
@@ -104,6 +106,9 @@ TEST_F(AstronomyDay, FromCoolingToStacks)
         EXPECT_EQ(header.imageType, u"Light"_s);
         EXPECT_EQ(header.targetTemperature.toDouble(), 5);
         EXPECT_LT(header.sensorTemperature.toDouble(), 23);
+        EXPECT_TRUE(header.originalTime.endsWith(u'Z'));
+        const QDateTime began = QDateTime::fromString(header.originalTime, Qt::ISODateWithMs);
+        EXPECT_LT(std::abs(began.secsTo(QDateTime::currentDateTime())), 600);
         EXPECT_EQ(header.binning, 4);
         EXPECT_EQ(light.image.Width(), kRegion.width());
         EXPECT_EQ(light.image.BitCount(), 16);
