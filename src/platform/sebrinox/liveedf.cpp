@@ -46,17 +46,19 @@ private:
     cv::Mat_<float> m_sharpness;
 };
 
-// Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it. Where nothing
-// matches, the scene is taken to stand still.
+// Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
+// stage has left its place. Where nothing matches, the scene is taken to stand still.
 void LiveEdf::Track()
 {
-    constexpr double kUsable = 0.4, kAlike = 0.8;
+    constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
     FrameSignature signature(m_gray, 640);
     const auto match = m_best.empty() ? std::nullopt : m_reference.Find(signature, 0.6);
     const bool found = match && match->score >= kUsable;
     const cv::Point2d shift = found ? m_referenceShift + match->shift : cv::Point2d(m_shift);
     m_shift = shift;
-    if (found && match->score >= kAlike) return;
+    const bool isNear =
+        found && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
+    if (isNear && match->score >= kAlike) return;
     m_reference = std::move(signature);
     m_referenceShift = shift;
 }

@@ -123,6 +123,15 @@ TEST(LiveEdf, ASweepIsAsSharpEverywhereAsItsBestFrame)
     }
 }
 
+TEST(LiveEdf, AStageThatLeavesAndComesBackDoesNotPaintOverTheResult)
+{
+    const cv::Mat specimen = Specimen({1000, 700});
+    const auto session = sebrinox_edf_new(0, kLiveFrame);
+    for (const int percent : {0, 8, 16, 24, 32, 40, 48, 56, 64, 72, 80, 88, 80, 72, 64, 56, 48, 40, 32, 24, 16, 8, 0})
+        session->Add(FrameAt(specimen, QPointF(300 + percent * 3.2, 200 - percent * 1.2)));
+    EXPECT_GT(cv::PSNR(FromTop(session->sebrinox_edf_readdata()), specimen({300, 200, 320, 240})), 34);
+}
+
 TEST(LiveSession, WorksOnItsOwnThreadAndTakesEveryFormatOfItsSize)
 {
     const auto session = sebrinox_edf_new(0, {5, 3});
