@@ -15,6 +15,12 @@ std::vector<int> Tent(int length)
     return weights;
 }
 
+uint8_t BackgroundAt(StitchBackground background, int x, int y)
+{
+    if (background != StitchBackground::Chequer) return background == StitchBackground::White ? 255 : 0;
+    return (x ^ y) & 64 ? 204 : 230;
+}
+
 } // namespace
 
 void LiveCanvas::Paint(const PackedDib& frame, QPoint corner)
@@ -54,17 +60,8 @@ void LiveCanvas::Clear()
     m_painted = {};
 }
 
-LiveCanvas::Pixel LiveCanvas::BackgroundAt(int x, int y) const
-{
-    const uint8_t level = m_background == StitchBackground::Black   ? 0
-                          : m_background == StitchBackground::White ? 255
-                          : (x ^ y) & 64                            ? 204
-                                                                    : 230;
-    return {level, level, level, 0};
-}
-
 // Each pixel is the mean of 2 x 2 samples, so the time depends on the size of the result only.
-PackedDib LiveCanvas::Render(const QRect& region, QSize size) const
+PackedDib LiveCanvas::Render(const QRect& region, QSize size, StitchBackground background) const
 {
     const auto sample = [](int start, int length, int samples, int index) {
         return start + int((2 * int64_t(index) + 1) * length / (2 * samples));
@@ -88,9 +85,9 @@ PackedDib LiveCanvas::Render(const QRect& region, QSize size) const
                         const auto tile = m_tiles.find({y >> kTileBits, x >> kTileBits});
                         row = tile == m_tiles.end() ? nullptr : &tile->second[size_t(y & (kTile - 1)) * kTile];
                     }
-                    const Pixel pixel = row && row[x & (kTile - 1)][3] ? row[x & (kTile - 1)] : BackgroundAt(x, y);
+                    const Pixel* pixel = row && row[x & (kTile - 1)][3] ? &row[x & (kTile - 1)] : nullptr;
                     for (size_t c = 0; c < 3; ++c)
-                        sums[i / 2 * 3 + c] += pixel[c];
+                        sums[i / 2 * 3 + c] += pixel ? (*pixel)[c] : BackgroundAt(background, x, y);
                 }
             }
             std::ranges::transform(sums, bits + (size.height() - 1 - line) * picture.Stride(),

@@ -12,20 +12,16 @@ enum class StitchBackground { Chequer, White, Black };
 // A picture without edges that takes memory only where something was painted. y counts from the top.
 class LiveCanvas {
 public:
-    explicit LiveCanvas(StitchBackground background) : m_background(background) {}
-
     // Each pixel comes from the frame that had it nearest to its middle, where lenses are best; seams are feathered.
     void Paint(const PackedDib& frame, QPoint corner); // of 24 bits
     void Clear();
     QRect Painted() const { return m_painted; }
-    PackedDib Render(const QRect& region, QSize size) const;
+    PackedDib Render(const QRect& region, QSize size, StitchBackground background) const;
 
 private:
     static constexpr int kTileBits = 8, kTile = 1 << kTileBits;
     using Pixel = std::array<uint8_t, 4>; // blue, green, red and its weight; 0: never painted
-    Pixel BackgroundAt(int x, int y) const;
 
-    StitchBackground m_background;
     std::map<std::pair<int, int>, std::vector<Pixel>> m_tiles; // by row and column
     QRect m_painted;
 };

@@ -36,7 +36,7 @@ public:
     LiveStitch(QSize size, const LiveStitchOptions& options)
         : LiveStitchSession(size), m_workingWidth(kWorkingWidths[std::clamp(options.precision, 0, 4)]),
           m_threshold(kThresholds[std::clamp(options.threshold, 0, 4)]),
-          m_canvas(options.background), m_status{.canvas = {QPoint(-2 * size.width(), -size.height()), size * 4}}
+          m_background(options.background), m_status{.canvas = {QPoint(-2 * size.width(), -size.height()), size * 4}}
     {
     }
 
@@ -48,7 +48,7 @@ public:
     PackedDib sebrinox_stitch_readdata(const QRect& region, QSize size) const override
     {
         const std::lock_guard lock(m_mutex);
-        return m_canvas.Render(region, size);
+        return m_canvas.Render(region, size, m_background);
     }
     PackedDib Panorama(bool autoCrop) override;
 
@@ -67,6 +67,7 @@ private:
 
     const int m_workingWidth;
     const double m_threshold;
+    const StitchBackground m_background;
     std::deque<KeyFrame> m_keys;
     QPointF m_place;
     bool m_hasMatched = false;
@@ -226,7 +227,8 @@ PackedDib LiveStitch::Panorama(bool autoCrop)
     PaintPending();
     if (m_canvas.Painted().isEmpty()) return {};
     const QRect region = autoCrop ? m_canvas.Painted() : m_status.canvas;
-    return m_canvas.Render(region, region.size());
+    const bool isChequered = m_background == StitchBackground::Chequer;
+    return m_canvas.Render(region, region.size(), isChequered ? StitchBackground::Black : m_background);
 }
 
 } // namespace

@@ -36,7 +36,8 @@ public:
     virtual StitchStatus Status() const = 0;
     virtual PackedDib sebrinox_stitch_readdata(const QRect& region, QSize size) const = 0;
 
-    // The whole canvas or, cropped, the rectangle around what was painted. Null before the first frame.
+    // The whole canvas or, cropped, the rectangle around what was painted. Null before the first frame. Chequers, which
+    // only tell on the screen what is still missing, become black.
     virtual PackedDib Panorama(bool autoCrop) = 0;
 };
 

@@ -99,6 +99,21 @@ TEST_F(LiveStitching, SaysWhenItIsLostAndFindsItsPlaceAgain)
     EXPECT_EQ(back.frame, QPoint(50, 30));
 }
 
+TEST(LiveStitchBackground, ChequersAreOnTheScreenOnly)
+{
+    const struct {
+        StitchBackground background;
+        int shown, saved;
+    } rows[] = {{StitchBackground::Chequer, 230, 0}, {StitchBackground::White, 255, 255}};
+    for (const auto& [background, shown, saved] : rows) {
+        const auto session = sebrinox_stitch_newV3(kLiveFrame, {background});
+        session->Add(FrameAt(Specimen({400, 300}), QPoint(20, 20)));
+        const QRect outside(session->Status().canvas.topLeft(), QSize(1, 1));
+        EXPECT_EQ(session->sebrinox_stitch_readdata(outside, {1, 1}).Row(0)[0], shown);
+        EXPECT_EQ(session->Panorama(false).Row(0)[0], saved);
+    }
+}
+
 // Each strip of the specimen lies at another depth, and the stage creeps.
 TEST(LiveEdf, ASweepIsAsSharpEverywhereAsItsBestFrame)
 {
