@@ -76,8 +76,9 @@ void ToggleBatchRecord(Shell& shell, BatchRecord& batch)
 {
     if (batch.IsRunning()) return batch.Stop();
     Profile& profile = shell.GetServices().profile;
-    if (!shell.GetServices().Astronomy()) { // its preferences have no page for this
-        PageDialog dialog(shell.Window(), glossan_string("ids_batchrecord"), new CBatchRecordDlg(profile));
+    if (!shell.GetServices().Astronomy()) { // its preferences have no pages for this and for the limits
+        PageDialog dialog(shell.Window(), glossan_string("ids_batchrecord"),
+                          new CBatchRecordDlg(profile, &shell.GetNaming()));
         if (dialog.exec() != QDialog::Accepted) return;
     }
     MakeRecordFolder(shell);

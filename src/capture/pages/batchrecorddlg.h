@@ -4,19 +4,30 @@
 #include "view/commands.h"
 
 class CNumEdit;
+class QLabel;
+class RecordLimitRows;
+struct Naming;
+struct RecordSettings;
 
 inline constexpr IntSetting kBatchNumber{"BatchRecord", "Number", 10, 2, 10000};
 inline constexpr IntSetting kBatchPause{"BatchRecord", "Inteval", 10, 0, 36000}; // in seconds
 
-// How many recordings a batch has, and the pause between them.
+// How many recordings a batch has, and the pause between them. With the naming also how long each may be, which other
+// pages of the preferences would set at the same time.
 class CBatchRecordDlg : public CPreferencePage {
     Q_OBJECT
 public:
-    explicit CBatchRecordDlg(Profile& profile);
+    explicit CBatchRecordDlg(Profile& profile, Naming* naming = nullptr);
     void Apply() override;
 
 private:
+    RecordSettings Limited() const;
+    void ShowWarning();
+
     Profile& m_profile;
+    Naming* const m_naming;
     CNumEdit* m_number;
     CNumEdit* m_pause;
+    RecordLimitRows* m_limits = nullptr;
+    QLabel* m_endless = nullptr;
 };

@@ -12,8 +12,10 @@
 #include "view/save/save.h"
 #include "widgets/numedit.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QLabel>
 #include <random>
 
 using namespace Qt::StringLiterals;
@@ -39,9 +41,16 @@ struct BatchProgram : LiveFixture {
     // As a user who wants recordings of 4 frames each.
     void Start(int number, int pause)
     {
-        shell.GetNaming().record.limitFrameOn = true;
-        shell.GetNaming().record.limitFrame = 4;
         const WithDialogs<PageDialog> user([&](PageDialog& dialog) {
+            const auto warns = [&] {
+                return std::ranges::any_of(dialog.findChildren<QLabel*>(), [](const QLabel* label) {
+                    return label->isVisible() && label->text().startsWith(u"Without a limit"_s);
+                });
+            };
+            EXPECT_TRUE(warns());
+            dialog.findChild<QCheckBox*>(u"LimitFrameOn"_s)->setChecked(true);
+            dialog.findChild<CNumEdit*>(u"LimitFrame"_s)->SetValue(4);
+            EXPECT_FALSE(warns());
             dialog.findChild<CNumEdit*>(u"Number"_s)->SetValue(number);
             dialog.findChild<CNumEdit*>(u"Inteval"_s)->SetValue(pause);
             dialog.accept();
