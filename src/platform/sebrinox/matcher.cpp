@@ -218,11 +218,11 @@ PackedDib WarpOntoReference(const PackedDib& frame, const QTransform& found, Pac
     return background;
 }
 
-bool dulex_matcher(PackedDib& work, FrameMatcher& reference)
+std::optional<QTransform> dulex_matcher(PackedDib& work, FrameMatcher& reference)
 {
     const std::optional<QTransform> found = reference.Find(work);
     if (found) work = WarpOntoReference(work, *found, reference.Reference());
-    return found.has_value();
+    return found;
 }
 
 int dulex_entropy(int count, const std::function<PackedDib(int index)>& image)

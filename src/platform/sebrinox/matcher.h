@@ -35,8 +35,9 @@ private:
 // and format.
 PackedDib WarpOntoReference(const PackedDib& frame, const QTransform& found, PackedDib background);
 
-// Aligns a frame in the format of the reference, which fills what it doesn't cover. False: no match, and no change.
-bool dulex_matcher(PackedDib& work, FrameMatcher& reference);
+// Aligns a frame in the format of the reference, which fills what it doesn't cover, and tells what was found. Nothing:
+// no match, and no change.
+std::optional<QTransform> dulex_matcher(PackedDib& work, FrameMatcher& reference);
 
 // Which of some images has the most detail: the highest entropy of the steps between neighbouring pixels. Each is asked
 // for once, in order.

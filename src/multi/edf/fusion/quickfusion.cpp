@@ -58,6 +58,34 @@ void SmoothRim(Plane<int32_t>& plane)
         smooth(0, y), smooth(right, y);
 }
 
+// How much a slice counts in one row, from 0 to 1. Where it was moved or scaled, the reference fills its frame, and the
+// step between the two would pass for sharpness. It fades in from there: one that is sharp would end in a line.
+class CoveredRow {
+public:
+    CoveredRow(QSize size, const QTransform& found, int y)
+        : m_start(found.map(QPointF(0, y))), m_step(found.map(QPointF(1, y)) - m_start)
+    {
+        constexpr double kSameEdge = 0.5;
+        const QRectF slice(QPointF(), size - QSize(1, 1)), seen = found.mapRect(slice);
+        const auto margin = [](double filled) { return filled > kSameEdge ? kFade : -1e9; };
+        m_counted = slice.adjusted(margin(-seen.left()), margin(-seen.top()), -margin(seen.right() - slice.right()),
+                                   -margin(seen.bottom() - slice.bottom()));
+    }
+
+    double Share(int x) const
+    {
+        const QPointF at = m_start + x * m_step;
+        const double inside = std::min({at.x() - m_counted.left(), m_counted.right() - at.x(), at.y() - m_counted.top(),
+                                        m_counted.bottom() - at.y()});
+        return std::clamp(inside / kFade, 0.0, 1.0);
+    }
+
+private:
+    static constexpr double kFade = 12; // as far as the step is seen, and as much again to fade in
+    QPointF m_start, m_step;
+    QRectF m_counted;
+};
+
 class QuickFusion {
 public:
     QuickFusion(QSize size, const Progress& progress)
@@ -66,7 +94,8 @@ public:
     {
     }
 
-    void Add(const PackedDib& slice)
+    // found: where the points of the reference lay in the slice.
+    void Add(const PackedDib& slice, const QTransform& found)
     {
         m_weights.ForEachRow([&](int y) { std::fill_n(m_weights[y], m_width, 0); });
         for (int channel = 0; channel < kChannels; ++channel)
@@ -77,7 +106,11 @@ public:
             std::swap(m_weights, m_spare);
             SmoothRim(m_weights);
         }
-        m_weights.ForEachRow([&](int y) { AddRow(y, slice.Bits() + y * slice.Stride()); });
+        m_weights.ForEachRow([&](int y) {
+            const int fromTop = m_totals.Height() - 1 - y;
+            const CoveredRow covered({m_width, m_totals.Height()}, found, fromTop);
+            AddRow(y, slice.Bits() + y * slice.Stride(), covered);
+        });
     }
 
     PackedDib Finish()
@@ -120,12 +153,12 @@ private:
             });
     }
 
-    void AddRow(int y, const uint8_t* samples)
+    void AddRow(int y, const uint8_t* samples, const CoveredRow& covered)
     {
         const int width = m_width;
         int32_t *weights = m_weights[y], *totals = m_totals[y];
         for (int x = 0; x < width; ++x)
-            totals[x] += weights[x] = std::max(weights[x], 1);
+            totals[x] += weights[x] = int(covered.Share(x) * std::max(weights[x], 1));
         for (int channel = 0; channel < kChannels; ++channel) {
             float* sums = m_sums[channel][y];
             for (int x = 0; x < width; ++x)
@@ -152,14 +185,15 @@ PackedDib edf_quick_fuse(Slices& slices, bool autoReference, Progress& progress)
 
     FrameMatcher matcher(slices.Take(reference));
     QuickFusion fusion(slices.Size(), progress);
-    fusion.Add(matcher.Reference());
+    fusion.Add(matcher.Reference(), {});
     bool matchedAny = false;
     for (int index = 0, done = 1; index < count; ++index) {
         if (index == reference) continue;
         progress.Report(start + (1 - start) * done++ / (count + 1), 1);
         PackedDib slice = slices.Take(index);
-        if (!dulex_matcher(slice, matcher)) continue;
-        fusion.Add(slice);
+        const std::optional<QTransform> found = dulex_matcher(slice, matcher);
+        if (!found) continue;
+        fusion.Add(slice, *found);
         matchedAny = true;
     }
     if (!matchedAny) throw Failure("ids_errgeneric", {}, glossan_string("ids_edfnomatch"));

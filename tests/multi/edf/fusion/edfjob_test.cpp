@@ -166,6 +166,33 @@ TEST(Edf, QuickMethodAlignsToItsReferenceAndLeavesOutStrangers)
     EXPECT_EQ(FailureKeyOf([&] { Fuse({sharp, stranger}, automatic); }), "ids_errgeneric");
 }
 
+// One slice shows less of the scene than the reference does.
+TEST(Edf, QuickMethodLeavesNoLinesWhereSlicesChangeTheirSize)
+{
+    const QSize size(480, 360);
+    const Scene sharp = Specimen(1, size), blurred = Specimen(1, size, 2.5);
+    const PackedDib best = Fuse({Picture(sharp, size), Picture(sharp, size)}, {EdfMethod::Quick});
+    const struct {
+        const char* what;
+        Scene reference, smaller;
+        double most;
+    } rows[] = {{"its edge isn't taken for detail", sharp, blurred, 2}, {"it fades out", blurred, sharp, 5}};
+    for (const auto& [what, reference, smaller, most] : rows) {
+        SCOPED_TRACE(what);
+        const PackedDib second = Picture(smaller, size, Moved(size, 0, 0, 0, 1.06));
+        const PackedDib fused = Fuse({Picture(reference, size), second}, {EdfMethod::Quick});
+        const auto error = [&](int x, int y) { return fused.Row(y)[3 * x] - best.Row(y)[3 * x]; };
+        double strongest = 0; // change of the error from one column to the next
+        for (int x = 12; x < 40; ++x) {
+            double sum = 0;
+            for (int y = 50; y < 310; ++y)
+                sum += std::pow(error(x, y) - error(x - 1, y), 2);
+            strongest = std::max(strongest, std::sqrt(sum / 260));
+        }
+        EXPECT_LT(strongest, most);
+    }
+}
+
 TEST(Edf, RefusesWhatDoesNotFitAndStopsWhenCancelled)
 {
     const PackedDib good = Noise(20, 20, 24);
