@@ -35,10 +35,30 @@ constexpr CorrectionKind kFlatField{Correction::FlatField,
 constexpr CorrectionKind kFixedPattern{
     Correction::FixedPattern, "IDD_CAMERAFPNC", {"CameraFpnc", "Num", 5, 1, 99}, "fpnc", nullptr};
 
+// Closed for dark frames, and opened again after them: a shutter that the user has closed stays so. All panels share
+// it, since each capture ends the one before.
+class DarkFrameShutter {
+public:
+    void Close(LiveCamera& camera)
+    {
+        if (camera.Get(CameraOptionCode::MechanicalShutter)) return;
+        camera.Put(CameraOptionCode::MechanicalShutter, 1);
+        m_closed = true;
+    }
+    void Open(LiveCamera& camera)
+    {
+        if (std::exchange(m_closed, false)) camera.Put(CameraOptionCode::MechanicalShutter, 0);
+    }
+
+private:
+    bool m_closed = false;
+};
+using SharedShutter = std::shared_ptr<DarkFrameShutter>;
+
 // Captures, switches, imports and exports the data of one correction.
 class CCameraCorrectionDlg : public CCameraBaseDlg {
 public:
-    CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind);
+    CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind, SharedShutter shutter);
     void UpdateFromCamera() override { ShowState(); }
     void EnableControls(bool reset) override;
     void OnOptionChanged(CameraOptionCode option) override;
@@ -53,6 +73,7 @@ protected:
     {
         return Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState();
     }
+    const SharedShutter m_shutter;
 
 private:
     ICorrections& PresentCorrections() const;
@@ -70,17 +91,20 @@ private:
 // A camera that has a shutter takes its dark frames behind it.
 class CCameraDfcDlg : public CCameraCorrectionDlg {
 public:
-    CCameraDfcDlg(Shell& shell, LiveCamera& camera) : CCameraCorrectionDlg(shell, camera, kDarkField) {}
+    CCameraDfcDlg(Shell& shell, LiveCamera& camera, SharedShutter shutter)
+        : CCameraCorrectionDlg(shell, camera, kDarkField, std::move(shutter))
+    {
+    }
     void UpdateFromCamera() override
     {
         CCameraCorrectionDlg::UpdateFromCamera();
-        if (State().wanted == 0) Camera().Put(CameraOptionCode::MechanicalShutter, 0);
+        if (State().wanted == 0) m_shutter->Open(Camera());
     }
 
 protected:
     void Capture() override
     {
-        Camera().Put(CameraOptionCode::MechanicalShutter, 1);
+        m_shutter->Close(Camera());
         CCameraCorrectionDlg::Capture();
     }
     FileType TypeOfFiles() const override
@@ -90,8 +114,10 @@ protected:
     }
 };
 
-CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind)
-    : CCameraBaseDlg(shell, camera), m_kind(kind), m_count(new CNumEdit(kind.count.min, kind.count.max))
+CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, const CorrectionKind& kind,
+                                           SharedShutter shutter)
+    : CCameraBaseDlg(shell, camera), m_shutter(std::move(shutter)), m_kind(kind),
+      m_count(new CNumEdit(kind.count.min, kind.count.max))
 {
     const int stored = shell.GetServices().profile.GetProfileInt(
         QLatin1String(kind.count.section), QLatin1String(kind.count.name), kind.count.defaultValue);
@@ -169,8 +195,7 @@ void CCameraCorrectionDlg::Capture()
     const int frames = int(m_count->Commit());
     GetShell().GetServices().profile.Set(m_kind.count, frames);
     if (!Corrections()) return;
-    const bool endsDarkFrames = &m_kind != &kDarkField && Corrections()->State(Correction::DarkField).wanted;
-    if (endsDarkFrames) Camera().Put(CameraOptionCode::MechanicalShutter, 0); // before the first frame of this one
+    if (&m_kind != &kDarkField) m_shutter->Open(Camera()); // before the first frame of this one
     Corrections()->Capture(m_kind.correction, frames);
     UpdateFromCamera();
 }
@@ -227,17 +252,17 @@ void CCameraCorrectionDlg::Export()
     }
 }
 
-template <const CorrectionKind& kind>
-CCameraBaseDlg* MakeCorrectionPanel(Shell& shell, LiveCamera& camera, const CommandTable&)
-{
-    return new CCameraCorrectionDlg(shell, camera, kind);
-}
-
 } // namespace
 
 void RegisterCorrectionPanels(CameraPanelTable& table)
 {
-    table.Add({CameraPaneGroupId::DarkField, MakePanel<CCameraDfcDlg>});
-    table.Add({CameraPaneGroupId::FlatField, MakeCorrectionPanel<kFlatField>});
-    table.Add({CameraPaneGroupId::FixedPattern, MakeCorrectionPanel<kFixedPattern>});
+    const auto shutter = std::make_shared<DarkFrameShutter>();
+    table.Add({CameraPaneGroupId::DarkField, [=](Shell& shell, LiveCamera& camera, const CommandTable&) {
+                   return new CCameraDfcDlg(shell, camera, shutter);
+               }});
+    for (const auto& [group, kind] :
+         {std::pair(CameraPaneGroupId::FlatField, &kFlatField), {CameraPaneGroupId::FixedPattern, &kFixedPattern}})
+        table.Add({group, [=](Shell& shell, LiveCamera& camera, const CommandTable&) {
+                       return new CCameraCorrectionDlg(shell, camera, *kind, shutter);
+                   }});
 }

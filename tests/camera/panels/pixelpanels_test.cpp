@@ -114,6 +114,19 @@ TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
     EXPECT_TRUE(Find<QAbstractButton>("Enable")->isEnabled());
 }
 
+TEST_F(SkyPanels, AShutterThatTheUserHasClosedStaysClosed)
+{
+    OpenSimulated("simulated-telescope", "Dark Field Correction");
+    live.Put(MechanicalShutter, 1);
+    live.Put(DigitalBin, 2);
+    live.ApplyLiveRoi({0, 0, 64, 64});
+    EXPECT_EQ(live.Get(MechanicalShutter), 1);
+    live.Put(ExposureTime, 1000);
+    Click("Capture");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    EXPECT_EQ(live.Get(MechanicalShutter), 1);
+}
+
 TEST_F(SkyPanels, OtherCapturesGetTheShutterThatTheyNeed)
 {
     OpenSimulated("simulated-telescope", "Dark Field Correction");
