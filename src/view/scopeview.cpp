@@ -71,10 +71,10 @@ ViewLayer* CScopeView::LayerFor(EditAction action) const
     return nullptr;
 }
 
-void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture) const
+void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const
 {
     for (const auto& layer : m_layers)
-        layer->AddInfo(info, toPicture);
+        layer->AddInfo(info, toPicture, picture);
 }
 
 QString CScopeView::CalibrationName() const

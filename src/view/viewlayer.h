@@ -46,8 +46,8 @@ public:
     virtual bool HasSavedMarks() const { return false; } // whether it belongs into a saved picture now
 
     // Adds what is known here to a picture of the view that is taken or saved. toPicture: where the points of the image
-    // lie in that picture.
-    virtual void AddInfo(ImageInfo&, const QTransform& /*toPicture*/) const {}
+    // lie in that picture. picture: its size; empty: it is the whole image.
+    virtual void AddInfo(ImageInfo&, const QTransform& /*toPicture*/, QSize /*picture*/) const {}
 
     virtual QString CalibrationName() const { return {}; } // of the calibration that gave the image its scale
 

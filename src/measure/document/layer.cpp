@@ -43,6 +43,29 @@ void CLayer::RemoveAll()
     m_groupOf.clear();
     m_groups.clear();
     m_objects.clear();
+    m_croppedGroups.clear();
+    m_cropped.clear();
+    NumberObjects();
+}
+
+void CLayer::SetCroppedAside(const std::unordered_set<const Mobj*>& objects)
+{
+    const auto isCropped = [&](const MeasureGroup& group) { return objects.contains(group.members.front()); };
+    for (const auto& group : m_groups)
+        if (isCropped(*group)) m_croppedGroups.push_back(std::make_unique<MeasureGroup>(*group));
+    Dissolve(isCropped);
+    for (size_t index = 0; index < m_objects.size(); ++index)
+        if (objects.contains(m_objects[index].get())) m_cropped.emplace_back(index, std::move(m_objects[index]));
+    std::erase(m_objects, nullptr);
+    NumberObjects();
+}
+
+void CLayer::ReturnCropped()
+{
+    for (auto& [index, object] : std::exchange(m_cropped, {}))
+        m_objects.insert(m_objects.begin() + ptrdiff_t(std::min(index, m_objects.size())), std::move(object));
+    for (auto& group : std::exchange(m_croppedGroups, {}))
+        AddGroup(std::move(group));
     NumberObjects();
 }
 

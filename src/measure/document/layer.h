@@ -52,6 +52,8 @@ private:
     void AddObject(std::unique_ptr<Mobj> object);
     void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // and dissolves their groups
     void RemoveAll();
+    void SetCroppedAside(const std::unordered_set<const Mobj*>& objects); // of a group all or none
+    void ReturnCropped();
     void SetOrder(const std::vector<Mobj*>& order);     // of all its objects
     void AddGroup(std::unique_ptr<MeasureGroup> group); // ignored if a member belongs to another already
     void AddMember(MeasureGroup& group, Mobj& object);
@@ -64,6 +66,9 @@ private:
     QString m_name;
     bool m_visible = true;
     Objects m_objects;
+    // Out of the picture since it was cropped. They are nowhere, but come back when the crop is undone.
+    std::vector<std::pair<size_t, std::unique_ptr<Mobj>>> m_cropped; // with their places in the order
+    std::vector<std::unique_ptr<MeasureGroup>> m_croppedGroups;
     std::vector<std::unique_ptr<MeasureGroup>> m_groups;
     std::unordered_map<const Mobj*, MeasureGroup*> m_groupOf;
     std::map<QString, int> m_numbers;         // the highest with each prefix

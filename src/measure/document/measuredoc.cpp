@@ -5,6 +5,7 @@
 #include "measure/objects/labels.h"
 #include "measure/objects/shapepainter.h"
 
+#include <QScopedValueRollback>
 #include <unordered_set>
 
 CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QObject(parent), m_scene{settings} {}
@@ -55,16 +56,44 @@ void CMeasureDoc::SetCalibrationScale(double pixelsPerMetre, const QString& name
     NotifyMeasurePanes({MeasureChangeKind::Scale}, false);
 }
 
+bool CMeasureDoc::CropLayer(CLayer& layer)
+{
+    const QScopedValueRollback closest(m_scene.zoom, 1e6); // arrows and markers have their size on the screen
+    const auto stays = [&](const Mobj* object) {
+        const QRectF extent = object->Extent().adjusted(-1, -1, 1, 1); // a line may have no width
+        return extent.intersects(m_scene.image) || IsBeingEdited(*object) || !layer.IsFinished(*object);
+    };
+    std::unordered_set<const Mobj*> cropped;
+    for (const auto& object : layer.GetObjects())
+        if (std::ranges::none_of(layer.BlockOf(object.get()), stays)) cropped.insert(object.get());
+    if (cropped.empty()) return false;
+    std::erase_if(m_selection.m_objects, [&](Mobj* object) {
+        const bool goes = cropped.contains(object);
+        if (goes) object->selected = false;
+        return goes;
+    });
+    layer.SetCroppedAside(cropped);
+    return true;
+}
+
 void CMeasureDoc::OffsetObjects(const QTransform& moved)
 {
-    if (GetObjectCount() == 0) return;
+    const int before = GetObjectCount();
+    for (const auto& layer : m_layers)
+        layer->ReturnCropped();
+    const int all = GetObjectCount();
+    if (all == 0) return;
     for (const auto& layer : m_layers) {
         for (const auto& object : layer->m_objects)
             object->Transform(moved);
         for (const auto& group : layer->m_groups)
             group->labelMoves.Apply({&group->labelOffset, 1}, moved);
     }
-    NotifyMeasurePanes({MeasureChangeKind::Values}, false);
+    bool isCropped = false;
+    for (const auto& layer : m_layers)
+        isCropped |= CropLayer(*layer);
+    const bool areOthers = isCropped || all != before;
+    NotifyMeasurePanes({areOthers ? MeasureChangeKind::Loaded : MeasureChangeKind::Values}, false);
 }
 
 void CMeasureDoc::OnSettingsChanged()

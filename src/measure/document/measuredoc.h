@@ -43,8 +43,9 @@ public:
     // The same for each new frame of a live picture or video. Only objects whose intensity is in use are refreshed.
     void AttachFrame(QSize size, std::function<PackedDib()> currentFrame);
     void SetCalibrationScale(double pixelsPerMetre, const QString& name);
-    void OffsetObjects(const QTransform& moved); // the image was cropped or turned: where its points are now
-    void OnSettingsChanged();                    // units, the way numbers are written, automatic names, own measures
+    // The image was cropped or turned: where its points are now. What lies wholly outside goes until that is undone.
+    void OffsetObjects(const QTransform& moved);
+    void OnSettingsChanged(); // units, the way numbers are written, automatic names, own measures
 
     const std::vector<std::unique_ptr<CLayer>>& Layers() const { return m_layers; }
     CLayer* CurrentLayer() const;
@@ -111,6 +112,7 @@ private:
     friend class MeasureBlob;
     void NotifyMeasurePanes(MeasureChange change, bool modified = true);
     bool IsDrawnToItsEnd(const Mobj& object) const;
+    bool CropLayer(CLayer& layer); // true: something went
 
     ObjectScene m_scene;
     std::vector<std::unique_ptr<CLayer>> m_layers;

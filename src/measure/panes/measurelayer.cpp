@@ -233,23 +233,25 @@ bool MeasureLayer::KeepsAs(CapturedMeasurements way) const
     return !IsVideo(m_view) || CapturedMeasurements(chosen) == way;
 }
 
-void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture) const
+void MeasureLayer::AddInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const
 {
     const bool isDrawn = m_doc.GetObjectCount() > 0;
     if (m_isUnreadable && !isDrawn) return;
     const bool all = !info.capture.raw && KeepsAs(CapturedMeasurements::Attached); // raw data get the scale alone
     const bool isEmpty = m_doc.Scene().scale <= 0 && (!all || m_doc.Layers().empty());
     info.measurementBlob =
-        isEmpty ? QByteArray() : MakeMeasurementBlob(toPicture, all ? BlobContent::All : BlobContent::Calibration);
+        isEmpty ? QByteArray()
+                : MakeMeasurementBlob(toPicture, picture, all ? BlobContent::All : BlobContent::Calibration);
     info.onlyScale = !all || !isDrawn;
 }
 
-QByteArray MeasureLayer::MakeMeasurementBlob(const QTransform& toPicture, BlobContent content) const
+QByteArray MeasureLayer::MakeMeasurementBlob(const QTransform& toPicture, QSize picture, BlobContent content) const
 {
     const QByteArray blob = WriteBlob(m_doc, content);
-    if (toPicture.isIdentity()) return blob;
+    if (toPicture.isIdentity() && (picture.isEmpty() || picture == m_view.Source().Size())) return blob;
     CMeasureDoc copy(m_measuring.Settings());
     ParseBlob(copy, blob);
+    copy.SetImageRect(QRect(QPoint(), picture));
     copy.OffsetObjects(toPicture);
     copy.SetCalibrationScale(m_doc.Scene().scale * toPicture.m11(), m_doc.Scene().calibration);
     return WriteBlob(copy, content);

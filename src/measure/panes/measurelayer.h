@@ -23,7 +23,7 @@ public:
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool HasSavedMarks() const override;
-    void AddInfo(ImageInfo& info, const QTransform& toPicture) const override;
+    void AddInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const override;
     QString CalibrationName() const override { return m_doc.Scene().calibration; }
 
     bool MousePress(const LayerMouse& mouse) override;
@@ -62,7 +62,7 @@ private:
     void ShareScale();
     void DiscardObjects();
     QString CalibrationName(double scale) const;
-    QByteArray MakeMeasurementBlob(const QTransform& toPicture, BlobContent content) const;
+    QByteArray MakeMeasurementBlob(const QTransform& toPicture, QSize picture, BlobContent content) const;
 
     Shell& m_shell;
     CScopeView& m_view;

@@ -59,7 +59,8 @@ void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& v
     picture.image = WithMarks(profile, picture.image, view, map);
     if (view.SelectedPixels()) picture.image = DibCopyRect(picture.image, part);
     const QPointF origin = map.origin - part.topLeft();
-    view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()));
+    view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()),
+                      {picture.image.Width(), picture.image.Height()});
 }
 
 } // namespace

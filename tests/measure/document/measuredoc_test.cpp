@@ -143,6 +143,36 @@ TEST(MeasureDoc, MovesLabelsWithTheImage)
     }
 }
 
+TEST(MeasureDoc, WhatACropLeavesOutsideComesBackWithTheUndo)
+{
+    Stack stack("A(BC)D");
+    stack.doc.SetView(0.1, stack.doc.LabelFont());
+    const auto move = [&](char name, int dx, int dy) {
+        stack.Find(name)->Transform(QTransform::fromTranslate(dx, dy));
+    };
+    const auto crop = [&](QSize size, int dx) {
+        stack.doc.SetImageRect(QRect(QPoint(), size));
+        stack.doc.OffsetObjects(QTransform::fromTranslate(dx, 0));
+    };
+    move('A', 100, 50);
+    move('B', 120, 0);
+    move('D', 35, 40); // half of it
+    for (const char name : {'A', 'D'})
+        stack.doc.Selection().Select(stack.Find(name), true);
+
+    crop({60, 60}, -1);
+    EXPECT_EQ(stack.Order(), "BCD") << "a group stays together";
+    EXPECT_EQ(stack.doc.Selected(), std::vector{stack.Find('D')});
+    move('C', 120, 0);
+    crop({59, 60}, -1);
+    EXPECT_EQ(stack.Order(), "D");
+
+    crop({200, 100}, 2);
+    EXPECT_EQ(stack.Order(), "ABCD");
+    EXPECT_EQ(stack.Find('A')->Points()[0], QPoint(110, 60));
+    EXPECT_EQ(stack.doc.CurrentLayer()->FindGroupOf(stack.Find('B'))->members.size(), 2u);
+}
+
 TEST(MeasureDoc, KeepsTheCurrentLayer)
 {
     TestSheet sheet;

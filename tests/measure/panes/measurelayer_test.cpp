@@ -187,6 +187,10 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     object->Begin({30, 30});
     object->AddPoint({60, 50}, {});
     DocOf(view).AddObjectToCurrentLayer(std::move(object));
+    auto outside = MakeMobj(DocOf(view).Scene(), MeasureMode::Line);
+    outside->Begin({2, 2});
+    outside->AddPoint({90, 2}, {});
+    DocOf(view).AddObjectToCurrentLayer(std::move(outside));
     view.SetSelection(QRectF(10, 20, 80, 50));
 
     Profile& profile = shell.GetServices().profile;
