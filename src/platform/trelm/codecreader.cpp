@@ -148,8 +148,9 @@ bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
     return !isDamaged && time >= m_doubtEnd;
 }
 
-PackedDib CodecReader::ToImage(const AVFrame& picture)
+PackedDib CodecReader::ToImage(AVFrame& picture)
 {
+    picture.sample_aspect_ratio = av_guess_sample_aspect_ratio(m_container.get(), m_stream, &picture);
     return ForFile(m_title, [&] { return m_images->Make(picture); });
 }
 

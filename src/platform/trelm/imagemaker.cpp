@@ -24,25 +24,37 @@ PixelRow PixelsFor(AVPixelFormat format)
     if (gray) return deep ? PixelRow{AV_PIX_FMT_GRAY16LE, 16} : PixelRow{AV_PIX_FMT_GRAY8, 8};
     return deep ? PixelRow{AV_PIX_FMT_BGR48LE, 48} : PixelRow{AV_PIX_FMT_BGR24, 24};
 }
+
+// With square pixels. One direction is stretched, never the other reduced: no detail is lost.
+QSize SizeOf(const AVFrame& picture)
+{
+    constexpr double kMostStretched = 4; // what claims more is damaged
+    const QSize size(picture.width, picture.height);
+    const double aspect = av_q2d(picture.sample_aspect_ratio);
+    if (!(aspect >= 1 / kMostStretched && aspect <= kMostStretched)) return size; // unknown is 0 or none
+    return aspect > 1 ? QSize(qRound(size.width() * aspect), size.height())
+                      : QSize(size.width(), qRound(size.height() / aspect));
+}
 } // namespace
 
 void ImageMaker::Prepare(const AVFrame& picture)
 {
-    const std::array<int, 5> shape{picture.width, picture.height, picture.format, picture.colorspace,
-                                   picture.color_range};
+    const QSize size = SizeOf(picture);
+    const std::array<int, 7> shape{picture.width,       picture.height, picture.format, picture.colorspace,
+                                   picture.color_range, size.width(),   size.height()};
     if (m_scaler && shape == m_shape) return;
     const auto format = AVPixelFormat(picture.format);
 
     m_output.reset(CheckAlloc(av_frame_alloc()));
-    m_output->width = picture.width;
-    m_output->height = picture.height;
+    m_output->width = size.width();
+    m_output->height = size.height();
     m_output->format = PixelsFor(format).pixels;
     if (av_frame_get_buffer(m_output.get(), 0) < 0) throw std::bad_alloc();
 
     m_scaler.reset(CheckAlloc(sws_alloc_context()));
     const std::pair<const char*, int64_t> options[] = {
         {"srcw", picture.width},     {"srch", picture.height}, {"src_format", format},
-        {"dstw", picture.width},     {"dsth", picture.height}, {"dst_format", m_output->format},
+        {"dstw", size.width()},      {"dsth", size.height()},  {"dst_format", m_output->format},
         {"sws_flags", SWS_BILINEAR}, {"threads", 0}, // automatic
     };
     for (const auto& [name, value] : options)
@@ -60,15 +72,16 @@ void ImageMaker::Prepare(const AVFrame& picture)
 
 PackedDib ImageMaker::Make(const AVFrame& picture)
 {
-    PackedDib image(picture.width, picture.height, PixelsFor(AVPixelFormat(picture.format)).bitCount);
+    const QSize size = SizeOf(picture);
+    PackedDib image(size.width(), size.height(), PixelsFor(AVPixelFormat(picture.format)).bitCount);
     Prepare(picture);
     // Through rows of the library's own: it may write a little more than the width.
     if (sws_scale_frame(m_scaler.get(), m_output.get(), &picture) < 0) throw Failure("ids_videodamaged");
     uint8_t* bits = image.EditBits();
     const int64_t stride = image.Stride();
-    const size_t bytes = size_t(int64_t(picture.width) * std::max(8, image.BitCount()) / 8);
-    for (int y = 0; y < picture.height; ++y)
-        std::memcpy(bits + (picture.height - 1 - y) * stride, m_output->data[0] + int64_t(y) * m_output->linesize[0],
+    const size_t bytes = size_t(int64_t(size.width()) * std::max(8, image.BitCount()) / 8);
+    for (int y = 0; y < size.height(); ++y)
+        std::memcpy(bits + (size.height() - 1 - y) * stride, m_output->data[0] + int64_t(y) * m_output->linesize[0],
                     bytes);
     return ApplyExifOrientation(std::move(image), m_orientation);
 }

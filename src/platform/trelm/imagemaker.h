@@ -7,7 +7,8 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
-// Makes images of decoded pictures, in their own depth.
+// Makes images of decoded pictures, in their own depth. Those of tape and television, whose pixels aren't square, are
+// stretched: lengths and angles are measured in them.
 class ImageMaker {
 public:
     // orientation: as EXIF counts them.
@@ -23,5 +24,5 @@ private:
     const int m_orientation;
     std::unique_ptr<SwsContext, FreeScaler> m_scaler;
     Picture m_output;
-    std::array<int, 5> m_shape{}; // of the pictures that the scaler is for
+    std::array<int, 7> m_shape{}; // of the pictures that the scaler is for
 };

@@ -121,6 +121,25 @@ TEST_F(Video, StandsUprightHoweverThePhoneWasHeld)
     }
 }
 
+TEST_F(Video, HasSquarePixels)
+{
+    const struct {
+        const char* aspect; // of a pixel
+        QSize size;
+    } rows[] = {{"1/1", {72, 40}}, {"16/15", {77, 40}}, {"3/2", {108, 40}}, {"1/2", {72, 80}}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.aspect);
+        const QString scene = u"-f lavfi -i color=white:s=72x40:d=0.2,drawbox=c=black:w=36:h=20:t=fill,setsar=%1 -y"_s;
+        const QString path = Make(scene.arg(QLatin1String(row.aspect)), u"a.mkv"_s);
+        const PackedDib image = VideoFile(path).Next().value_or(VideoFrame()).image;
+        ASSERT_EQ(QSize(image.Width(), image.Height()), row.size);
+        const int x = row.size.width() / 2, y = row.size.height() / 2;
+        EXPECT_LT(image.Row(y - 4)[(x - 4) * 3], 60);
+        EXPECT_GT(image.Row(y - 4)[(x + 4) * 3], 195);
+        EXPECT_GT(image.Row(y + 4)[(x - 4) * 3], 195);
+    }
+}
+
 TEST_F(Video, PlaysWhatIsWhole)
 {
     const QString path = Path(u"cut.avi"_s);
