@@ -61,7 +61,10 @@ LiveCompositeDlg::LiveCompositeDlg(Shell& shell, CScopeView& view, LiveCamera& c
         });
     });
     m_tap = AddVideoTap(view, camera, [this](CameraFrame& frame) { OnLiveFrame(frame); });
-    if (view.Kind() == ViewKind::Live) connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
+    if (view.Kind() == ViewKind::Live) {
+        connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
+        connect(&camera, &LiveCamera::GeometryChanged, this, &LiveCompositeDlg::CompareGeometry);
+    }
 
     m_add->setToolTip(u"Capture the channel that waits (F8)"_s);
     m_dye->setToolTip(u"Choose the dye of the next channel"_s);
@@ -94,7 +97,7 @@ bool LiveCompositeDlg::eventFilter(QObject* watched, QEvent* event)
 void LiveCompositeDlg::OnLiveFrame(CameraFrame& frame)
 {
     PackedDib& image = frame.image;
-    if (QSize(image.Width(), image.Height()) != m_size || ColorMax(image) != 255) {
+    if (!m_geometryFits || QSize(image.Width(), image.Height()) != m_size || ColorMax(image) != 255) {
         m_frameFits = false;
         return;
     }
@@ -102,6 +105,14 @@ void LiveCompositeDlg::OnLiveFrame(CameraFrame& frame)
     m_worker->SetLiveFrame(IsCompositeSourceImage(image) ? image : ExpandDibTo24(image), color != kNoChannelWaits);
     m_frameFits = true;
     if (color != kNoChannelWaits) TintFrame(frame, color);
+}
+
+// A flip, a turn or another region of the same size would lay the next channel beside those that are captured.
+void LiveCompositeDlg::CompareGeometry()
+{
+    if (!m_view || m_view->Kind() != ViewKind::Live) return;
+    if (std::ranges::none_of(m_composition.channels, IsCaptured)) m_geometry = m_camera.Geometry();
+    m_geometryFits = m_camera.Geometry() == m_geometry;
 }
 
 void LiveCompositeDlg::RequestRecompose()
@@ -167,6 +178,7 @@ QString LiveCompositeDlg::ChannelText(const CompositeChannel& channel) const
 
 void LiveCompositeDlg::UpdateControls()
 {
+    CompareGeometry();
     m_add->setEnabled(NextChannel().has_value());
     CDialogColorComposite::UpdateControls();
 }
@@ -189,6 +201,7 @@ void LiveCompositeDlg::OnAddChannel()
 {
     const std::optional<size_t> next = NextChannel();
     if (!next) return;
+    if (!m_geometryFits) throw Failure("ids_compmoved");
     if (!m_frameFits)
         throw Failure("ids_compnoframe", {QString::number(m_size.width()), QString::number(m_size.height())});
     CompositeChannel& channel = m_composition.channels[*next];

@@ -30,6 +30,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     void OnLiveFrame(CameraFrame& frame); // on the camera's thread
+    void CompareGeometry();
     void OnCompositeDone();
     std::optional<size_t> NextChannel() const;
     void SelectNextCaptureChannel();
@@ -40,9 +41,11 @@ private:
     LiveCamera& m_camera;
     const bool m_cameraReportsExposure;
     const QSize m_size;
+    LiveGeometry m_geometry; // of the captured channels
 
     static constexpr QRgb kNoChannelWaits = 0; // colours are opaque
     std::atomic<QRgb> m_captureColor = kNoChannelWaits;
+    std::atomic<bool> m_geometryFits = true;
     std::atomic<bool> m_frameFits = false; // the newest one
     std::optional<CompositeWorkerThread> m_worker;
     std::shared_ptr<TapHold> m_tap; // last: it uses all of the above

@@ -75,6 +75,19 @@ public:
     std::atomic<int> values[3]{};
 };
 
+class FlippingCamera : public PluggedCamera {
+public:
+    std::optional<OptionRange> range_Option(CameraOptionCode option) const override
+    {
+        return option == FlipHorizontal ? std::optional(OptionRange{0, 1, 0}) : std::nullopt;
+    }
+    OptionValue get_Option(CameraOptionCode option) const override { return option == FlipHorizontal && m_flipped; }
+    void put_Option(CameraOptionCode, OptionValue value) override { m_flipped = value != 0; }
+
+private:
+    std::atomic<bool> m_flipped = false;
+};
+
 struct Composite : testing::Test, LiveFixture {
     CommandTable table{false};
     CDialogColorComposite* dialog = nullptr;
@@ -277,6 +290,37 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
     live->Close();
     EXPECT_FALSE(dialog->IsOpen());
     EXPECT_TRUE(Newest().CanEditImage());
+}
+
+TEST_F(Composite, ChannelsOfATurnedCameraDoNotJoinTheOthers)
+{
+    const auto flipping = std::make_shared<FlippingCamera>();
+    cameras[u"a"_s] = flipping;
+    shell.CreateChildFrame(new CVideoFrame(shell, *live));
+    CScopeView& video = Newest();
+    Open().SendFrame(1);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    OpenDialog();
+    const auto& channels = dialog->GetComposition().channels;
+    const auto flip = [&](bool on) {
+        live->Put(FlipHorizontal, on);
+        flipping->SendFrame(90);
+    };
+    flip(true); // nothing is captured yet
+    Press("dye", "Green");
+    EXPECT_TRUE(Shows(qRgb(0, 90, 0)));
+    PressButton(*dialog, "add");
+    ASSERT_TRUE(channels[0].image);
+
+    Press("dye", "Blue");
+    flip(false);
+    PressButton(*dialog, "add");
+    EXPECT_EQ(shell.failures, QStringList{u"ids_compmoved"_s});
+    EXPECT_FALSE(channels[1].image);
+    flip(true);
+    EXPECT_TRUE(Shows(qRgb(0, 90, 90)));
+    PressButton(*dialog, "add");
+    EXPECT_TRUE(channels[1].image);
 }
 
 TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
