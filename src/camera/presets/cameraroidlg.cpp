@@ -28,7 +28,11 @@ public:
 
 private:
     bool IsSdk() const { return KindOf(Camera().Model().type) == CameraKind::Sdk; }
-    bool CanChangeRoi() const { return Camera().Model().roiSupported && !(IsSdk() && Camera().IsSizeLocked()); }
+    bool CanChangeRoi() const
+    {
+        const bool isLocked = IsSdk() ? Camera().IsSizeLocked() : (Camera().State() & Recording) != 0;
+        return Camera().Model().roiSupported && !isLocked;
+    }
     Profile& GetProfile() const { return GetShell().GetServices().profile; }
     void FollowLiveWindow();
     void UpdateEnabled();

@@ -330,6 +330,11 @@ RecordStatus LiveCamera::RecordingStatus() const
     return m_handle ? trelm_get_record(m_handle) : RecordStatus();
 }
 
+bool LiveCamera::NeedsOneFormat() const
+{
+    return (m_state & Recording) && RecordingStatus().path.endsWith(QStringLiteral(".ser"), Qt::CaseInsensitive);
+}
+
 void LiveCamera::OnRecordEnded()
 {
     const RecordStatus status = RecordingStatus();

@@ -146,6 +146,7 @@ public:
     void Record(const QString& path, int secondsLimit, int framesLimit); // 0: no limit
     void StopRecord();
     RecordStatus RecordingStatus() const;
+    bool NeedsOneFormat() const; // an SER file is recorded: other colours or another depth would end it
     const RecordTarget& RecordingTarget() const { return m_recordTarget; }
     bool IsBatchRecording() const { return m_batchRecording; } // in the pauses too
     void SetBatchRecording(bool on) { m_batchRecording = on; }

@@ -182,6 +182,23 @@ TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
     EXPECT_EQ(LevelShownFor(20), 20);
 }
 
+TEST_F(PixelPanels, TheColorTableStaysWhileAnSerFileOfGreyFramesIsRecorded)
+{
+    camera->model.monochrome = true;
+    camera->settings = {{PseudoColorMap, {{-1, 27, 0}, 0}}, {PseudoColorStart, {}}, {PseudoColorEnd, {}}};
+    Open();
+    Click("Pseudo Color");
+    const QComboBox& table = Beside<QComboBox>("Color Table:");
+    const QTemporaryDir folder;
+    for (const auto& [name, isFree] : {std::pair("a.ser", false), {"a.avi", true}}) {
+        live.Record(folder.filePath(QLatin1String(name)), 0, 0);
+        EXPECT_EQ(table.isEnabled(), isFree) << name;
+        camera->Send(Even(1), 0);
+        live.StopRecord();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return live.State() == 0 && table.isEnabled(); }));
+    }
+}
+
 TEST_F(PixelPanels, PseudoColorAndDigitalBinningSetTheCamera)
 {
     OpenSimulated("simulated-microscope", "Pseudo Color");

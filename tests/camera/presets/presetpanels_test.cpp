@@ -316,6 +316,18 @@ TEST_F(PresetPanels, ADefaultRegionComesWithItsBinning)
     EXPECT_EQ(live.Geometry().roi, roi);
 }
 
+TEST_F(PresetPanels, ARecordingKeepsItsRegion)
+{
+    Open("simulated-sam");
+    Click("Region of Interest");
+    for (const auto& [state, isFree] : {std::pair(Recording, false), {LiveStacking, true}}) {
+        live.BroadcastCameraState(true, state);
+        for (const char* name : {"apply", "maximum", "preset"})
+            EXPECT_EQ(Button(name).isEnabled(), isFree) << name;
+        live.BroadcastCameraState(false, state);
+    }
+}
+
 TEST_F(PresetPanels, ADefaultRegionCutsTheStillsAndFramesOfItsResolution)
 {
     Open("simulated-trigger-stills");
