@@ -18,9 +18,12 @@ CBatchRecordDlg::CBatchRecordDlg(Profile& profile, Naming* naming)
     auto* form = new QFormLayout(this);
     form->addRow(u"&Number of videos:"_s, m_number);
     form->addRow(u"&Time inteval (Second(s)):"_s, m_pause);
-    if (naming) m_limits = new RecordLimitRows(form, naming->record);
-    form->addRow(MakeTip(u"Each video ends at the time or frame limit of recordings, or when you stop it."_s));
-    if (naming) form->addRow(m_endless = MakeTip(u"Without a limit, the first video goes on until you stop it."_s));
+    if (naming) {
+        m_limits = new RecordLimitRows(form, naming->record);
+        form->addRow(m_endless = MakeTip(u"Without a limit, each video goes on until you stop it."_s));
+    } else {
+        form->addRow(MakeTip(u"Each video ends at the time or frame limit of recordings, or when you stop it."_s));
+    }
     glossan_dialog(this, "IDD_BATCHRECORD");
     for (CNumEdit* number : {m_number, m_pause}) {
         number->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
