@@ -33,7 +33,8 @@ CodecReader::CodecReader(Container container, const QString& title, Kind kind)
     if (avformat_find_stream_info(m_container.get(), nullptr) < 0) throw Failure("ids_videodamaged", {title});
     OpenCodec();
     ReadFrameTime();
-    m_images.emplace(OrientationOf(*m_stream));
+    const AVRational aspect = av_guess_sample_aspect_ratio(m_container.get(), m_stream, nullptr);
+    m_images.emplace(OrientationOf(*m_stream), av_q2d(aspect));
 }
 
 void CodecReader::OpenCodec()
@@ -148,9 +149,8 @@ bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
     return !isDamaged && time >= m_doubtEnd;
 }
 
-PackedDib CodecReader::ToImage(AVFrame& picture)
+PackedDib CodecReader::ToImage(const AVFrame& picture)
 {
-    picture.sample_aspect_ratio = av_guess_sample_aspect_ratio(m_container.get(), m_stream, &picture);
     return ForFile(m_title, [&] { return m_images->Make(picture); });
 }
 

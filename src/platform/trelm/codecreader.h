@@ -24,7 +24,7 @@ public:
 
     // Nothing at the end. arrived: called for each packet, since many may bring no whole picture.
     std::optional<Decoded> Next(const std::function<void()>& arrived = {});
-    PackedDib ToImage(AVFrame& picture);
+    PackedDib ToImage(const AVFrame& picture);
 
     // Goes on near this time, if the container can. False: it can't, or it is unknown where it is now.
     bool Jump(int64_t time);

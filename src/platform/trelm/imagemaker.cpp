@@ -24,26 +24,25 @@ PixelRow PixelsFor(AVPixelFormat format)
     if (gray) return deep ? PixelRow{AV_PIX_FMT_GRAY16LE, 16} : PixelRow{AV_PIX_FMT_GRAY8, 8};
     return deep ? PixelRow{AV_PIX_FMT_BGR48LE, 48} : PixelRow{AV_PIX_FMT_BGR24, 24};
 }
+} // namespace
 
-// With square pixels. One direction is stretched, never the other reduced: no detail is lost.
-QSize SizeOf(const AVFrame& picture)
+// One direction is stretched, never the other reduced: no detail is lost.
+QSize ImageMaker::SizeOf(const AVFrame& picture) const
 {
     constexpr double kMostStretched = 4; // what claims more is damaged
     const QSize size(picture.width, picture.height);
-    const double aspect = av_q2d(picture.sample_aspect_ratio);
-    if (!(aspect >= 1 / kMostStretched && aspect <= kMostStretched)) return size; // unknown is 0 or none
-    return aspect > 1 ? QSize(qRound(size.width() * aspect), size.height())
-                      : QSize(size.width(), qRound(size.height() / aspect));
+    if (!(m_aspect >= 1 / kMostStretched && m_aspect <= kMostStretched)) return size;
+    return m_aspect > 1 ? QSize(qRound(size.width() * m_aspect), size.height())
+                        : QSize(size.width(), qRound(size.height() / m_aspect));
 }
-} // namespace
 
 void ImageMaker::Prepare(const AVFrame& picture)
 {
-    const QSize size = SizeOf(picture);
-    const std::array<int, 7> shape{picture.width,       picture.height, picture.format, picture.colorspace,
-                                   picture.color_range, size.width(),   size.height()};
+    const std::array<int, 5> shape{picture.width, picture.height, picture.format, picture.colorspace,
+                                   picture.color_range};
     if (m_scaler && shape == m_shape) return;
     const auto format = AVPixelFormat(picture.format);
+    const QSize size = SizeOf(picture);
 
     m_output.reset(CheckAlloc(av_frame_alloc()));
     m_output->width = size.width();
