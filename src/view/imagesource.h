@@ -47,7 +47,7 @@ public:
 
 signals:
     void Changed(SourceChange change);
-    // Of a live picture, after its change of size.
+    // After its change of size.
     void Restarted();                    // another camera or resolution: what was measured on it no longer applies
     void Moved(const QTransform& moved); // cropped, binned, turned, in another resolution: where its points are now
     // Of a played video, after its change: this is another frame, not the same one with other marks.

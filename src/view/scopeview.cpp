@@ -22,7 +22,6 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
-    if (m_still) connect(&m_still->History(), &ImageHistory::Moved, this, &CScopeView::OnImageMoved);
     connect(m_source.get(), &ImageSource::Moved, this, &CScopeView::OnImageMoved);
 }
 

@@ -100,6 +100,7 @@ void StillImage::FollowMove(const QTransform& moved)
     const double scale = ScaleAfter(moved, Size());
     m_sinceCalibration *= moved;
     if (std::exchange(m_scale, scale) != scale) emit Changed(SourceChange::Calibration);
+    emit Moved(moved);
 }
 
 QString StillImage::Title() const

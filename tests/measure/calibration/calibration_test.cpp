@@ -115,6 +115,37 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 
+// The line would be another one, with the length of the first still beside it.
+TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMoves)
+{
+    ImageHistory& history = view->Still()->History();
+    const auto change = [&](QSize size, const QTransform& moved) {
+        return view->Still()->Edit(
+            {}, [&](PackedDib& image) { return bool(image = PackedDib(size.width(), size.height(), 8)); }, moved);
+    };
+    const std::pair<const char*, std::function<void()>> rows[] = {
+        {"resized",
+         [&] {
+             change({200, 150}, QTransform::fromScale(0.5, 0.5));
+         }},
+        {"flipped",
+         [&] {
+             change({200, 150}, QTransform(-1, 0, 0, 1, 200, 0));
+         }},
+        {"undone", [&] { history.Undo(); }},
+        {"redone", [&] { history.GoTo(2); }},
+    };
+    for (const auto& [what, move] : rows) {
+        Start(kCalibrate);
+        const QPointer open(Find<CCalibrateDlg>());
+        change(view->Source().Size(), {}); // its pixels alone don't matter
+        history.DropLastHistoryStep();
+        ASSERT_TRUE(open && open->isVisible()) << what;
+        move();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !open; })) << what;
+    }
+}
+
 // Calibrations hold for all pixels of the camera; this picture has one for 2 x 2 of them.
 TEST_F(CalibrationPanes, APictureOfLargerPixelsHasItsShare)
 {
