@@ -60,7 +60,8 @@ void ImageHistory::Append(HistoryStep step)
 void ImageHistory::DropLastHistoryStep()
 {
     if (m_steps.size() < 2) return;
-    if (!CanRedo()) Undo();
+    if (!HasLaterSteps()) Undo();
+    if (!HasLaterSteps()) return; // it is locked
     m_steps.pop_back();
     emit Changed();
 }
@@ -90,6 +91,7 @@ void ImageHistory::GoTo(int index)
             Guarded(forward ? actions->redo : actions->undo);
             continue;
         }
+        if (!MayPass(next())) break;
         QTransform moved;
         for (; m_current != index && !next().actions; m_current += forward ? 1 : -1)
             moved *= forward ? next().moved : next().moved.inverted();
@@ -102,7 +104,7 @@ void ImageHistory::GoTo(int index)
 const HistoryStep* ImageHistory::NextToGo() const
 {
     if (m_current > 1) return &m_steps.front();
-    return CanRedo() ? &m_steps.back() : nullptr;
+    return HasLaterSteps() ? &m_steps.back() : nullptr;
 }
 
 void ImageHistory::ForgetNext()

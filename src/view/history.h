@@ -31,6 +31,10 @@ public:
     // restore puts a step's image back into its place.
     ImageHistory(std::function<void(const PackedDib&)> restore, int64_t budget = DefaultBudget());
     ~ImageHistory() override;
+
+    // Steps of pixels are neither undone nor redone while this is so; those with actions are.
+    void SetLock(std::function<bool()> isLocked) { m_isLocked = std::move(isLocked); }
+
     static int64_t DefaultBudget(); // a part of the machine's memory
 
     // Both drop the later steps. The second is for what has just been done besides the pixels; it needs a first step
@@ -41,11 +45,11 @@ public:
     void RestoreCurrentHistoryImage(); // undoes what was done to the image since the current step
     void Clear();
 
-    bool CanUndo() const { return m_current > 0; }
-    bool CanRedo() const { return m_current + 1 < int(m_steps.size()); }
+    bool CanUndo() const { return m_current > 0 && MayPass(m_steps[size_t(m_current)]); }
+    bool CanRedo() const { return HasLaterSteps() && MayPass(m_steps[size_t(m_current + 1)]); }
     void Undo() { GoTo(m_current - 1); }
     void Redo() { GoTo(m_current + 1); }
-    void GoTo(int index);
+    void GoTo(int index); // or as near as the lock allows
 
     const std::vector<HistoryStep>& Steps() const { return m_steps; }
     int Current() const { return m_current; }          // -1 when empty
@@ -57,11 +61,14 @@ signals:
     void Moved(const QTransform& moved); // the picture was cropped or turned: where its points are now
 
 private:
+    bool HasLaterSteps() const { return m_current + 1 < int(m_steps.size()); }
+    bool MayPass(const HistoryStep& step) const { return step.actions || !m_isLocked || !m_isLocked(); }
     void Append(HistoryStep step);
     void KeepBudget();
     const HistoryStep* NextToGo() const; // at either end; null: all have to stay
     void ForgetNext();
     std::function<void(const PackedDib&)> m_restore;
+    std::function<bool()> m_isLocked;
     std::vector<HistoryStep> m_steps;
     int m_current = -1;
     int m_forgotten = 0;

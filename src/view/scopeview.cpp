@@ -23,6 +23,7 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
     connect(m_source.get(), &ImageSource::Moved, this, &CScopeView::OnImageMoved);
+    if (m_still) m_still->History().SetLock([this] { return !CanEditImage(); });
 }
 
 CScopeView::~CScopeView() = default;

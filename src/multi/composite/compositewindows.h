@@ -19,6 +19,7 @@ public:
     CompositeWindows(Shell& shell, QWidget& dialog) : m_shell(shell), m_dialog(dialog) {}
 
     void Mark(CScopeView& view);
+    void Unmark(CScopeView& view);
     void UnmarkAll(); // the next result opens a new window
 
     void Show(const CompositeResult& result); // in the result's window, which opens with the first
@@ -28,7 +29,6 @@ public:
 
 private:
     CScopeView* Open(const CompositeResult& result, const QString& title);
-    void Unmark(CScopeView& view);
     void Close(CScopeView& view);
 
     Shell& m_shell;

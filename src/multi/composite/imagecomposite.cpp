@@ -59,8 +59,10 @@ CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<C
         channel.image = WithSampleBits(channel.image, composition.bitCount / 3);
 
     auto* dialog = new ImageCompositeDlg(shell, std::move(composition), storedBits);
-    for (CScopeView* view : std::as_const(taken))
+    for (CScopeView* view : std::as_const(taken)) {
         dialog->m_windows.Mark(*view);
+        dialog->m_views << view;
+    }
     return dialog;
 }
 
@@ -130,9 +132,15 @@ void ImageCompositeDlg::OrderSources()
     if (std::ssize(order) == names.size() && std::ranges::is_sorted(order)) return;
 
     std::vector<CompositeChannel> ordered;
-    for (int index : order)
+    QList<QPointer<CScopeView>> views;
+    for (int index : order) {
         TakeOutOfList(ordered.emplace_back(m_composition.channels[size_t(index)]));
+        views << std::exchange(m_views[index], nullptr);
+    }
     m_composition.channels = std::move(ordered);
+    for (const QPointer<CScopeView>& removed : std::exchange(m_views, views))
+        if (removed) m_windows.Unmark(*removed);
+    m_shell.UpdateCommandUi();
     m_sources->setCurrentIndex(0);
     OnChannelsChanged();
 }

@@ -37,4 +37,5 @@ private:
 
     const int m_storedBits;
     QComboBox* m_sources;
+    QList<QPointer<CScopeView>> m_views; // that the channels were taken from
 };

@@ -56,6 +56,13 @@ int CurrentStep(const Target& target)
     return target.view && target.view->Still() ? HistoryOf(target).Current() : -1;
 }
 
+// Why a step that is there can be neither undone nor redone.
+QString LockHint(const Target& target, int step, bool (ImageHistory::*mayPass)() const)
+{
+    const bool isThere = step > 0 && step < int(HistoryOf(target).Steps().size());
+    return isThere && !(HistoryOf(target).*mayPass)() ? glossan_string("ids_imagelocked") : QString();
+}
+
 // Those that the image itself has no use for.
 void AddLayerCommands(CommandTable& table)
 {
@@ -92,7 +99,8 @@ void AddEditCommands(CommandTable& table)
             .label = [](const Target& target) { return WithStep("ids_undo", target, CurrentStep(target)); },
             .icon = "edit-undo",
             .keys = {QKeySequence::Undo},
-            .toolbar = 300},
+            .toolbar = 300,
+            .hint = [](const Target& target) { return LockHint(target, CurrentStep(target), &ImageHistory::CanUndo); }},
              Command{.id = Id(57644),
              .text = "ids_redo",
              .menu = "edit",
@@ -103,7 +111,11 @@ void AddEditCommands(CommandTable& table)
              .label = [](const Target& target) { return WithStep("ids_redo", target, CurrentStep(target) + 1); },
              .icon = "edit-redo",
              .keys = {QKeySequence::Redo, QKeySequence(Qt::CTRL | Qt::Key_Y)},
-             .toolbar = 310},
+             .toolbar = 310,
+             .hint =
+                         [](const Target& target) {
+                             return LockHint(target, CurrentStep(target) + 1, &ImageHistory::CanRedo);
+                         }},
              Command{.id = Id(30778),
              .text = "ids_selectall",
              .menu = "edit",

@@ -9,6 +9,7 @@
 #include "multi/composite/compositedlg.h"
 #include "multi/composite/dyelistdlg.h"
 #include "multi/composite/selectcolordlg.h"
+#include "multi/composite/sourceorderdlg.h"
 #include "multi/listwindow.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
@@ -184,6 +185,35 @@ TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
     EXPECT_EQ(ColorIn(result), qRgb(0, 1, 0));
     result.Still()->History().Undo();
     EXPECT_EQ(ColorIn(result), qRgb(0, 100, 40)); // the last composite, not the first
+}
+
+TEST_F(Composite, SourcesCanBeUndoneOnlyOnceTheyAreRemoved)
+{
+    CScopeView* views[] = {shell.OpenImageWindow({.image = Flat(8, 100)}),
+                           shell.OpenImageWindow({.image = Flat(8, 1)})};
+    for (CScopeView* view : views)
+        view->Still()->Edit({}, [](PackedDib& image) { return bool(image = Flat(8, 50)); });
+    OpenDialog();
+    Press("add", "Green");
+    for (CScopeView* view : views) {
+        ImageHistory& history = view->Still()->History();
+        EXPECT_FALSE(history.CanUndo());
+        history.GoTo(0); // as the list of steps does
+        EXPECT_EQ(history.Current(), 1);
+    }
+
+    const WithDialogs<CCompositeAvaDlg> removeFirst([](CCompositeAvaDlg& sources) {
+        sources.findChild<CListCtrlCy*>()->SelectRow(0);
+        PressButton(sources, "remove");
+        sources.accept();
+    });
+    PressButton(*dialog, "order");
+    const bool isFirstLocked = !views[0]->CanEditImage();
+    EXPECT_NE(isFirstLocked, !views[1]->CanEditImage());
+    CScopeView& removed = *views[isFirstLocked ? 1 : 0];
+    EXPECT_TRUE(removed.Still()->History().CanUndo());
+    removed.Still()->History().Undo();
+    EXPECT_EQ(removed.Still()->History().Current(), 0);
 }
 
 TEST_F(Composite, EverySelectedFileMustFit)
