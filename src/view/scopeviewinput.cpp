@@ -112,6 +112,7 @@ void CScopeView::keyPressEvent(QKeyEvent* event)
 void CScopeView::keyReleaseEvent(QKeyEvent* event)
 {
     m_mouse.modifiers = event->modifiers();
+    NotifyLayers([event](ViewLayer& layer) { layer.KeyRelease(event); });
     UpdateCursor();
     QAbstractScrollArea::keyReleaseEvent(event);
 }

@@ -57,6 +57,7 @@ public:
     virtual bool MouseRelease(const LayerMouse&) { return false; }
     virtual bool MouseDoubleClick(const LayerMouse&) { return false; }
     virtual bool KeyPress(QKeyEvent*) { return false; }
+    virtual void KeyRelease(QKeyEvent*) {} // every layer hears of it
     virtual std::optional<QCursor> Cursor(const LayerMouse&) { return std::nullopt; }
 
     // Commands of the Edit menu. Those that no layer takes are for the image.

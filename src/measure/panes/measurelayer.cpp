@@ -372,14 +372,18 @@ bool MeasureLayer::MouseDoubleClick(const LayerMouse& mouse)
     return taken;
 }
 
+// What is drawn or dragged is shown as a click or a release would leave it now.
+bool MeasureLayer::FollowModifiers(const QKeyEvent& event)
+{
+    if (event.key() != Qt::Key_Shift && event.key() != Qt::Key_Control) return false;
+    m_mouse.keys = event.modifiers();
+    if (IsOn()) m_tool->OnMouseMove(m_mouse, QApplication::mouseButtons().testFlag(Qt::LeftButton));
+    return true;
+}
+
 bool MeasureLayer::KeyPress(QKeyEvent* event)
 {
-    if (!IsOn()) return false;
-    if (event->key() == Qt::Key_Shift || event->key() == Qt::Key_Control) {
-        m_mouse.keys = event->modifiers();
-        m_tool->OnMouseMove(m_mouse, QApplication::mouseButtons().testFlag(Qt::LeftButton));
-        return false;
-    }
+    if (!IsOn() || FollowModifiers(*event)) return false;
     if (m_tool->OnKeyDown(event->key(), event->modifiers(), event->count())) {
         AfterToolEvent();
         return true;

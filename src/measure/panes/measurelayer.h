@@ -31,6 +31,7 @@ public:
     bool MouseRelease(const LayerMouse& mouse) override;
     bool MouseDoubleClick(const LayerMouse& mouse) override;
     bool KeyPress(QKeyEvent* event) override;
+    void KeyRelease(QKeyEvent* event) override { FollowModifiers(*event); }
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
     bool TakesEdit(EditAction action) const override;
     void Edit(EditAction action) override;
@@ -56,7 +57,8 @@ private:
     void MakeTool();
     void AfterToolEvent();
     void UpdateToolActionView();
-    void OnEscape(); // goes back by one step: the tool, the selection, measuring
+    bool FollowModifiers(const QKeyEvent& event); // false: another key
+    void OnEscape();                              // goes back by one step: the tool, the selection, measuring
     void LoadAttached();
     void AttachPixels();
     void ShareScale();

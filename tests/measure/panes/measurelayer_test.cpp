@@ -311,6 +311,22 @@ TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
     }
 }
 
+TEST_F(MeasureTest, ALineIsShownAsTheClickWillPlaceIt)
+{
+    CScopeView& view = Open({.image = Gray(200, 100)});
+    Start(DrawLine);
+    Click(view, {20, 20});
+    const QPoint end = view.Map().ToClient(QPointF(120, 40)).toPoint();
+    const auto send = [&](QEvent::Type type, int key, Qt::KeyboardModifiers before) {
+        QKeyEvent event(type, key, before);
+        QApplication::sendEvent(&view, &event);
+        return FirstOf(view).Points()[1].y();
+    };
+    QTest::mouseMove(view.viewport(), end);
+    EXPECT_EQ(send(QEvent::KeyPress, Qt::Key_Shift, Qt::NoModifier), 20);
+    EXPECT_EQ(send(QEvent::KeyRelease, Qt::Key_Shift, Qt::ShiftModifier), 40);
+}
+
 TEST_F(MeasureTest, CursorTellsWhileControlMovesCorners)
 {
     CScopeView& view = Open({.image = Gray(200, 100)});
