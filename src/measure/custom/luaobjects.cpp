@@ -101,6 +101,13 @@ void TwoPoints(LuaStack& stack, const Source& source)
     PushPoints(stack, std::span(source.object.Points()).first(2));
 }
 
+// A rectangle that lies askew keeps three of its corners.
+void FourCorners(LuaStack& stack, const Source& source)
+{
+    const auto corners = source.object.Points();
+    PushPoints(stack, std::array{corners[0], corners[1], corners[2], corners[0] + corners[2] - corners[1]});
+}
+
 void Rings(LuaStack& stack, const Source& source)
 {
     const ShapeInfo shape = source.object.FillShapeInfo();
@@ -179,7 +186,8 @@ struct Field {
     void (*push)(LuaStack& stack, const Source& source);
 };
 
-constexpr Field kPoints{"pt", Points}, kTwoPoints{"pt", TwoPoints}, kRings{"pt", Rings};
+constexpr Field kPoints{"pt", Points}, kTwoPoints{"pt", TwoPoints}, kFourCorners{"pt", FourCorners};
+constexpr Field kRings{"pt", Rings};
 constexpr Field kCenter{"center", Center}, kCenterInPixels{"center", CenterInPixels}, kCenters{"center", Centers};
 constexpr Field kArea{"area", Number<&Values::area>};
 constexpr Field kAreas{"area", Pair<&Values::area, &Values::secondArea>};
@@ -228,6 +236,8 @@ const Type* FindType(MeasureMode mode)
         {{M::Polygon},
          "poly",
          {kPoints, kArea, kLength, kCenter, kSegments, kLengthDeviation, kAngles, kAngleDeviation}},
+        {{M::Polygon2}, "poly", {kPoints, kArea, kLength, kCenter}},
+        {{M::Rectangle3}, "poly", {kFourCorners, kArea, kLength, kCenter}},
         {{M::Ellipse3}, "ellipse3p", {kPoints, kArea, kLength, kCenter, kAngle, kEccentricity, kRadii, kFoci}},
         {{M::Ellipse5}, "ellipse5p", {kPoints, kArea, kLength, kCenter, kAngle, kEccentricity, kRadii, kFoci}},
         {{M::Curve1}, "curve2", {kPoints, kLength}}, // scripts know it by this name

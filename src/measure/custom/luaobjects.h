@@ -29,6 +29,6 @@ private:
 };
 
 // Pushes an object as scripts see it: a table with its name, its type and its values. The names and shapes of these
-// fields are what the users' scripts are written against. False for what scripts can't use: arrows, some kinds of
-// polygons, and incomplete objects.
+// fields are what the users' scripts are written against. False for what scripts can't use: arrows and incomplete
+// objects.
 bool PushLua(LuaStack& stack, const Mobj& object);

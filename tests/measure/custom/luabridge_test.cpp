@@ -104,6 +104,11 @@ function main(objects) objects[1].name = nil return text(objects[1]) end
         {M::Polygon, square,
          "{angledeviation=0 area=100 center={10 10} length=40 lengthdeviation=0 pt={{x=10 y=10} {x=30 y=10} {x=30 "
          "y=30} {x=10 y=30}} segmentangle={1.571 1.571 1.571 1.571} segmentlength={10 10 10 10} type=poly}"},
+        {M::Polygon2, square,
+         "{area=100 center={10 10} length=30 pt={{x=10 y=10} {x=30 y=10} {x=30 y=30} {x=10 y=30}} type=poly}"},
+        {M::Rectangle3,
+         {{10, 10}, {40, 50}, {0, 80}},
+         "{area=312.5 center={2.5 22.5} length=75 pt={{x=10 y=10} {x=40 y=50} {x=0 y=80} {x=-30 y=40}} type=poly}"},
         {M::PolygonHollowness, square,
          "{area={100 12.5} hollowness=12.5 pt={{{x=10 y=10} {x=30 y=10} {x=30 y=30} {x=10 y=30}} {{x=15 y=15} {x=25 "
          "y=15} {x=25 y=25}}} type=polyhollowness}",
@@ -115,7 +120,6 @@ function main(objects) objects[1].name = nil return text(objects[1]) end
          {{10, 10}, {50, 10}, {10, 20}, {30, 20}},
          "{flatnessratio=2 length={20 10} pt={{x=10 y=10} {x=50 y=10} {x=10 y=20} {x=30 y=20}} type=flatnessratio}"},
         {M::Arrow, {{10, 10}, {40, 50}}, "nothing"},
-        {M::Rectangle3, {{10, 10}, {40, 10}, {40, 50}}, "nothing"},
         {M::Circle3, {{10, 10}, {20, 10}, {30, 10}}, "nothing"}, // no circle runs through them
     };
     desk.Calibrate(2);
