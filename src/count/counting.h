@@ -20,7 +20,8 @@ public:
     CountManualClasses defaultManualClasses; // those used last, without marks: for images that have none yet
 
 signals:
-    void StateChanged(); // commands may be enabled or checked otherwise now
+    void StateChanged();    // commands may be enabled or checked otherwise now
+    void SettingsChanged(); // each image that is counted is counted anew
 };
 
 // The pixel in which a point of the image lies.

@@ -46,6 +46,7 @@ CountLayer::CountLayer(CScopeView& view, Counting& counting)
     : ViewLayer(LayerOrder::CountMarks), m_view(view), m_counting(counting)
 {
     connect(&counting.calibration, &Calibration::Changed, this, &ViewLayer::Repaint);
+    connect(&counting, &Counting::SettingsChanged, this, &CountLayer::ApplyGlobalSettings);
     connect(&view, &CScopeView::ModeChanged, this, [this] {
         if (m_view.Mode() != MouseMode::Pan) SetSplitMode(false);
     });

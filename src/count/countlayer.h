@@ -35,7 +35,6 @@ public:
     void RunSegmentation(const CountCategory& category);
     void EndPreview();
 
-    void ApplyGlobalSettings();
     void ApplySegmentationResult(std::vector<int> ids); // highlights them, and scrolls to a single one
 
     bool IsSplitMode() const { return m_splitMode; }
@@ -71,6 +70,7 @@ private:
     void UpdateCountRoi();
     void AddSplit(const QLine& line);
     void ChangeSession(const SessionChange& change);
+    void ApplyGlobalSettings();
 
     void PaintObjects(QPainter& painter, const ViewMap& map, const SegmentationResult& objects) const;
     void UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const; // the labels

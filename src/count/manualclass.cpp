@@ -26,17 +26,13 @@ size_t TotalMarks(const CountManualClasses& classes)
 
 void MoveMarks(CountManualClass& markClass, const QTransform& moved, QSize image)
 {
-    std::vector<QPoint> all = std::exchange(markClass.marks, {});
+    std::vector<QPointF> all = std::exchange(markClass.marks, {});
     for (const CroppedMark& each : std::exchange(markClass.cropped, {}))
         all.insert(all.begin() + std::min(each.index, all.size()), each.mark);
-    // Rounding must not lose a mark at the edge when a turn is undone.
-    const int slack = moved.type() > QTransform::TxTranslate ? 1 : 0;
-    const QRect frame = QRect(QPoint(), image).adjusted(-slack, -slack, slack, slack);
     for (size_t index = 0; index < all.size(); ++index) {
-        const QPoint mark = PixelOf(moved.map(QPointF(all[index]) + QPointF(0.5, 0.5)));
-        if (frame.contains(mark))
-            markClass.marks.emplace_back(std::clamp(mark.x(), 0, image.width() - 1),
-                                         std::clamp(mark.y(), 0, image.height() - 1));
+        const QPointF mark = moved.map(all[index]);
+        if (QRect(QPoint(), image).contains(PixelOf(mark)))
+            markClass.marks.push_back(mark);
         else
             markClass.cropped.push_back({index, mark});
     }
@@ -48,9 +44,9 @@ void ClearMarks(CountManualClass& markClass)
     markClass.cropped.clear();
 }
 
-QPoint MarkCentre(QPoint mark, const ViewMap& map)
+QPoint MarkCentre(QPointF mark, const ViewMap& map)
 {
-    const QPointF centre = map.ToClient(QPointF(mark) + QPointF(0.5, 0.5));
+    const QPointF centre = map.ToClient(mark);
     return {int(std::floor(centre.x())), int(std::floor(centre.y()))};
 }
 
@@ -88,7 +84,7 @@ void DrawMarks(QPainter& painter, const CountManualClasses& classes, const ViewM
         const int points = std::max(1, MulDiv(each.size + 5, style.percent, 100));
         font.setPixelSize(MulDiv(points, 96, 72));
         painter.setFont(font);
-        for (size_t number = 0; const QPoint mark : each.marks) {
+        for (size_t number = 0; const QPointF mark : each.marks) {
             const QPoint centre = MarkCentre(mark, map);
             DrawShape(painter, each.shape, centre, radius, each.color);
             if (style.showSequence)

@@ -14,7 +14,7 @@ enum class ManualMarkShape : uint8_t { Square, Circle, Triangle0, Triangle1, Tri
 // Out of the picture since it was cropped. It doesn't count, but comes back when the crop is undone.
 struct CroppedMark {
     size_t index; // among all marks of its class
-    QPoint mark;
+    QPointF mark;
     bool operator==(const CroppedMark&) const = default;
 };
 
@@ -23,7 +23,9 @@ struct CountManualClass {
     QRgb color = 0;
     uint8_t size = 3; // 1 to 7
     ManualMarkShape shape = ManualMarkShape::Square;
-    std::vector<QPoint> marks{}; // image pixels, in the order of their numbers
+    // In the order of their numbers: the centres of the pixels that were clicked. They aren't rounded when the image is
+    // resized, so that undoing it brings each one back.
+    std::vector<QPointF> marks{};
     std::vector<CroppedMark> cropped{};
     bool operator==(const CountManualClass&) const = default;
 };
@@ -40,7 +42,7 @@ struct MarkStyle {
     QFont::Weight weight = QFont::Normal;
     int percent = 100; // of the sizes
 };
-QPoint MarkCentre(QPoint mark, const ViewMap& map);
+QPoint MarkCentre(QPointF mark, const ViewMap& map);
 void DrawShape(QPainter& painter, ManualMarkShape shape, QPoint centre, int radius, const QColor& color);
 void DrawMarks(QPainter& painter, const CountManualClasses& classes, const ViewMap& map, const MarkStyle& style);
 

@@ -35,13 +35,13 @@ void ManualCountLayer::AddMark(QPointF client)
 {
     const QPoint pixel = PixelOf(m_view.Map().ToImage(client));
     if (QRect(QPoint(), m_view.Source().Size()).contains(pixel))
-        classes[size_t(m_tool->currentClass)].marks.push_back(pixel);
+        classes[size_t(m_tool->currentClass)].marks.push_back(QPointF(pixel) + QPointF(0.5, 0.5));
 }
 
 void ManualCountLayer::EraseMark(QPointF client)
 {
     for (CountManualClass& each : classes) {
-        const auto hit = std::ranges::find_if(each.marks, [&](QPoint mark) {
+        const auto hit = std::ranges::find_if(each.marks, [&](QPointF mark) {
             return QLineF(MarkCentre(mark, m_view.Map()), client).length() <= std::clamp<int>(each.size, 2, 7);
         });
         if (hit == each.marks.end()) continue;

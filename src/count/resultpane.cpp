@@ -147,7 +147,7 @@ void CCountResultPane::OnSettings()
     const CountScene before = m_counting.settings.segmentation.scene;
     if (CCountGlobalDlg(m_shell.Window(), m_counting).exec() != QDialog::Accepted) return;
     if (m_counting.settings.segmentation.scene != before) m_objectsSort = CurrentSort() = {};
-    if (m_layer) m_layer->ApplyGlobalSettings();
+    emit m_counting.SettingsChanged();
     RefreshResults();
 }
 

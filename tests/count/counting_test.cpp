@@ -363,6 +363,20 @@ TEST_F(CountingTest, SharesOfAreaCanBeExportedWhateverTheChoice)
     EXPECT_EQ(file.readAll(), ",1700.00,8.50\r\nOthers,18300.00,91.50");
 }
 
+TEST_F(CountingTest, SettingsHoldForImagesBehindToo)
+{
+    Add(u"OTSU Dark"_s).accept();
+    EXPECT_EQ(Areas().size(), 3u);
+    Open(Specimen());
+    const WithDialogs<CCountGlobalDlg> answer([](CCountGlobalDlg& dialog) {
+        dialog.findChild<QComboBox*>(u"scene"_s)->setCurrentIndex(2);
+        dialog.accept();
+    });
+    PaneAction("ids_settings")->trigger();
+    Wait();
+    EXPECT_EQ(layer->Result().segmentation->objects.size(), 1u);
+}
+
 TEST_F(CountingTest, GrayImagesAreCountedAndPalettesGetAHint)
 {
     for (const int bits : {8, 13, 16}) {
@@ -407,7 +421,7 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
     PressButton(*ManualDialog(), "erase");
     Click({90, 52});
-    EXPECT_EQ(classes[0].marks, std::vector{QPoint(91, 50)});
+    EXPECT_EQ(classes[0].marks, std::vector{QPointF(91.5, 50.5)});
     EXPECT_EQ(ManualDialog()->findChild<CCountListCtrl*>()->topLevelItem(2)->text(3), u"2");
 
     const CountManualClasses& fresh = Open(Specimen())->FindLayer<ManualCountLayer>()->classes;
@@ -453,31 +467,42 @@ TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
 {
     CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
-    const std::vector<QPoint> marks{{10, 10}, {60, 50}, {190, 90}, {70, 50}};
+    const std::vector<QPointF> marks{{10, 10}, {60, 50}, {190, 90}, {70, 50}};
     classes = {{.marks = marks}};
     const auto crop = [](PackedDib& image) {
         image = DibCopyRect(image, {50, 40, 100, 40});
         return true;
     };
     view->Still()->Edit(u"crop"_s, crop, QTransform::fromTranslate(-50, -40));
-    EXPECT_EQ(classes[0].marks, (std::vector<QPoint>{{10, 10}, {20, 10}}));
+    EXPECT_EQ(classes[0].marks, (std::vector<QPointF>{{10, 10}, {20, 10}}));
     view->Still()->History().Undo();
     EXPECT_EQ(classes[0].marks, marks);
 }
 
-TEST_F(CountingTest, RoundingLosesNoMarkWhenATurnIsUndone)
+TEST_F(CountingTest, RoundingMovesNoMarkWhenAChangeIsUndone)
 {
     CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
     classes = {CountManualClass()};
     for (int x = 0; x < 200; ++x)
-        classes[0].marks.insert(classes[0].marks.end(), {{x, 0}, {x, 99}});
-    const auto turn = [](PackedDib&) { return true; };
-    view->Still()->Edit(u"turn"_s, turn,
-                        QTransform::fromTranslate(-100, -50) * QTransform().rotate(45) *
-                            QTransform::fromTranslate(100, 50));
+        classes[0].marks.insert(classes[0].marks.end(), {{x + 0.5, 0.5}, {x + 0.5, 99.5}});
+    const std::vector<QPointF> marks = classes[0].marks;
+    const auto edit = [&](QSize size, const QTransform& moved) {
+        view->Still()->Edit(
+            {}, [size](PackedDib& image) { return bool(image = PackedDib(size.width(), size.height(), 24)); }, moved);
+    };
+    edit({200, 100},
+         QTransform::fromTranslate(-100, -50) * QTransform().rotate(45) * QTransform::fromTranslate(100, 50));
     EXPECT_LT(classes[0].marks.size(), 400u);
     view->Still()->History().Undo();
+    EXPECT_EQ(classes[0].marks, marks);
+
+    edit({20, 10}, QTransform::fromScale(0.1, 0.1));
     EXPECT_EQ(classes[0].marks.size(), 400u);
+    classes[0].marks.emplace_back(12.5, 3.5); // a click meanwhile
+    view->Still()->History().Undo();
+    EXPECT_EQ(classes[0].marks.back(), QPointF(125, 35));
+    classes[0].marks.pop_back();
+    EXPECT_EQ(classes[0].marks, marks);
 }
 
 TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
