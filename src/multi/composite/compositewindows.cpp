@@ -92,16 +92,15 @@ void CompositeWindows::Show(const CompositeResult& result)
 void CompositeWindows::Export(const CompositeResult& result)
 {
     Open(result, {});
+    if (!m_resultView || result.keepVideoFocus) return;
+    m_shell.Activate(m_shell.WindowOf(m_resultView)); // which the dialog goes on to change
+    m_dialog.activateWindow();
 }
 
 void CompositeWindows::Close(CScopeView& view)
 {
     Unmark(view);
-    for (ChildWindow* window : m_shell.Windows()) {
-        if (window->View() != &view) continue;
-        m_shell.CloseWindow(window);
-        return;
-    }
+    if (ChildWindow* window = m_shell.WindowOf(&view)) m_shell.CloseWindow(window);
 }
 
 void CompositeWindows::CloseResult()

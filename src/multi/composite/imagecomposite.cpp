@@ -104,12 +104,14 @@ void ImageCompositeDlg::UpdateControls()
 
 void ImageCompositeDlg::OnAddChannel()
 {
-    CompositeChannel& channel = m_composition.channels[m_sources->currentData().toUInt()];
+    const int index = m_sources->currentData().toInt();
+    CompositeChannel& channel = m_composition.channels[size_t(index)];
     CDialogAddImage dialog(this, m_dyeFiles, {channel.color, channel.dyeName}, false, !m_composition.HasBackground());
     if (dialog.exec() != QDialog::Accepted || !IsOpen()) return;
     channel.SetDye(dialog.Choice().color, dialog.Choice().name, dialog.IsBackground());
     channel.inList = true;
     OnChannelsChanged();
+    m_list->SelectChannel(index); // it is the one to adjust now
 }
 
 void ImageCompositeDlg::OnDye()

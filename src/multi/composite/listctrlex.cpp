@@ -75,6 +75,12 @@ void CListCtrlEx::Show(const std::vector<Row>& rows)
     }
 }
 
+void CListCtrlEx::SelectChannel(int channel)
+{
+    for (int row = 0; row < topLevelItemCount(); ++row)
+        if (ChannelOf(topLevelItem(row)) == channel) SelectRow(row);
+}
+
 std::vector<int> CListCtrlEx::SelectedChannels() const
 {
     std::vector<int> channels;

@@ -17,6 +17,7 @@ public:
 
     explicit CListCtrlEx(const char* textTitle);
     void Show(const std::vector<Row>& rows); // the selection stays while the same channels do
+    void SelectChannel(int channel);
     std::vector<int> SelectedChannels() const;
 
 signals:

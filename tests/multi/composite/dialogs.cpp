@@ -162,12 +162,17 @@ TEST_F(Composite, ComposesOpenImagesAndHoldsOnlyThoseItTook)
 
     Press("add", "Green");
     Press("add", "Blue");
+    EXPECT_TRUE(List().topLevelItem(1)->isSelected());
     CScopeView& result = Newest();
     EXPECT_EQ(shell.Windows().size(), 5);
     EXPECT_EQ(ColorIn(result), qRgb(0, 100, 40));
     EXPECT_EQ(result.Source().Scale(), 5e6);
     EXPECT_EQ(result.Still()->Info().capture.sensorRatio, 2) << "calibrations that are chosen later would be wrong";
     SavePreset();
+
+    EXPECT_TRUE(Choose("item", u"E&xport"_s));
+    EXPECT_EQ(shell.Windows().size(), 6);
+    EXPECT_EQ(shell.ActiveWindow()->View(), &result) << "the sliders change it";
 
     List().topLevelItem(0)->setCheckState(0, Qt::Unchecked);
     EXPECT_EQ(result.Still()->Info().capture.sensorRatio, 1) << "now the second gives the scale";
