@@ -33,6 +33,7 @@ void CountLayer::PaintObjects(QPainter& painter, const ViewMap& map, const Segme
 
 void CountLayer::UpdateSegmentationOverlay(QPainter& painter, const ViewMap& map) const
 {
+    if (m_counting.settings.segmentation.scene == CountScene::Phases) return; // they have no numbers
     // More labels than there is room for would hide each other and the picture: they appear on zooming in.
     const QRectF shown = m_view.GetImageRect() & m_view.viewport()->rect();
     const double roomForOne = 2 * std::pow(painter.fontMetrics().height(), 2);

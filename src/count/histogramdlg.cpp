@@ -48,7 +48,7 @@ CCountHistogramDlg::CCountHistogramDlg(QWidget* parent, CountLayer& layer, Count
                        },
                    .apply = apply,
                    .bits = [this] { return m_layer.BitCount(); }});
-    m_ok->setEnabled(false);
+    m_ok->setEnabled(!isNew); // an old one may only get another name
 
     TakeBounds(m_category.param.box);
     ReadHistogram(isNew);
