@@ -55,20 +55,15 @@ public:
         BuildGrid();
     }
 
-    // Type by type: what stands above a name prefix that is refused takes effect, what stands below it doesn't.
+    // Nothing takes effect while a name prefix is refused.
     void Apply() override
     {
         m_grid->EndEdit(true);
         MeasureDefaults defaults = m_measuring.Settings().defaults;
-        try {
-            for (const LookTypeRow& type : LookTypeRows()) {
-                CopyLook(m_defaults, defaults, type.type);
-                if (const auto slot = size_t(type.Kind().prefix))
-                    defaults.namePrefixes[slot] = CheckNamePrefix(type, m_defaults.namePrefixes[slot]);
-            }
-        } catch (const Failure&) {
-            m_measuring.SetDefaults(defaults);
-            throw;
+        for (const LookTypeRow& type : LookTypeRows()) {
+            CopyLook(m_defaults, defaults, type.type);
+            if (const auto slot = size_t(type.Kind().prefix))
+                defaults.namePrefixes[slot] = CheckNamePrefix(type, m_defaults.namePrefixes[slot]);
         }
         m_measuring.SetDefaults(defaults);
         if (!m_definitionEdits.empty()) m_measuring.Definitions().Set(Definitions());

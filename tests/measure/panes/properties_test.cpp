@@ -211,12 +211,13 @@ TEST_F(Properties, OfNewObjectsAreCheckedAndStoredWhenTheyAreApplied)
             Button(sheet, QDialogButtonBox::Apply).click();
         }
         EXPECT_EQ(shell.failures, QStringList({u"ids_errnullname"_s, u"ids_nametolong"_s}));
-        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 8); // it stands above the prefix
+        EXPECT_EQ(Stored().Of(LookType::Line), MeasureDefaults().Of(LookType::Line)) << "Cancel would keep it";
         EXPECT_FALSE(Stored().scaleBar.showsCalibration);
 
         Type(ClickValue(sheet, prefix), " Ln ");
         Button(sheet, QDialogButtonBox::Apply).click();
         EXPECT_TRUE(Stored().scaleBar.showsCalibration);
+        EXPECT_EQ(Stored().Of(LookType::Line).pen.width, 8);
         EXPECT_EQ(Stored().GetObjectNamePrefix(3), u"Ln");
         EXPECT_EQ(shell.GetServices().profile.Get(IntSetting{"layerdll", "SCALEBAR_logpen.lopnStyle", -1}), 0);
 
