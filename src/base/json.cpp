@@ -145,8 +145,8 @@ Json Json::Parse(QByteArrayView text)
 {
     try {
         return Json(std::make_shared<Value>(Value::parse(text.begin(), std::ranges::find(text, '\0'))));
-    } catch (const Value::exception& error) {
-        throw Failure("ids_errordata", {}, QString::fromUtf8(error.what()));
+    } catch (const Value::exception&) { // its words are for programmers
+        throw Failure("ids_errordata");
     }
 }
 
