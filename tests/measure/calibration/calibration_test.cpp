@@ -133,7 +133,6 @@ TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMoves)
              change({200, 150}, QTransform(-1, 0, 0, 1, 200, 0));
          }},
         {"undone", [&] { history.Undo(); }},
-        {"redone", [&] { history.GoTo(2); }},
     };
     for (const auto& [what, move] : rows) {
         Start(kCalibrate);

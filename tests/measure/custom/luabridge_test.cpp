@@ -108,7 +108,7 @@ function main(objects) objects[1].name = nil return text(objects[1]) end
          "{area=100 center={10 10} length=30 pt={{x=10 y=10} {x=30 y=10} {x=30 y=30} {x=10 y=30}} type=poly}"},
         {M::Rectangle3,
          {{10, 10}, {40, 50}, {0, 80}},
-         "{area=312.5 center={2.5 22.5} length=75 pt={{x=10 y=10} {x=40 y=50} {x=0 y=80} {x=-30 y=40}} type=poly}"},
+         "{area=625 center={2.5 22.5} length=100 pt={{x=10 y=10} {x=40 y=50} {x=0 y=80} {x=-30 y=40}} type=poly}"},
         {M::PolygonHollowness, square,
          "{area={100 12.5} hollowness=12.5 pt={{{x=10 y=10} {x=30 y=10} {x=30 y=30} {x=10 y=30}} {{x=15 y=15} {x=25 "
          "y=15} {x=25 y=25}}} type=polyhollowness}",

@@ -323,8 +323,8 @@ TEST_F(MeasureTest, ALineIsShownAsTheClickWillPlaceIt)
         return FirstOf(view).Points()[1].y();
     };
     QTest::mouseMove(view.viewport(), end);
-    EXPECT_EQ(send(QEvent::KeyPress, Qt::Key_Shift, Qt::NoModifier), 20);
-    EXPECT_EQ(send(QEvent::KeyRelease, Qt::Key_Shift, Qt::ShiftModifier), 40);
+    EXPECT_EQ(send(QEvent::KeyPress, Qt::Key_Control, Qt::NoModifier), 20);
+    EXPECT_EQ(send(QEvent::KeyRelease, Qt::Key_Control, Qt::ControlModifier), 40);
 }
 
 TEST_F(MeasureTest, CursorTellsWhileControlMovesCorners)
