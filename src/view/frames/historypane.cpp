@@ -59,5 +59,9 @@ int CHistoryPane::FirstStepRow() const
 
 void CHistoryPane::GoTo(int row)
 {
-    if (m_history) Guarded([&] { m_history->GoTo(row - FirstStepRow()); });
+    if (!m_history || row < FirstStepRow()) return;
+    Guarded([this, step = row - FirstStepRow()] {
+        m_history->GoTo(step);
+        if (m_history->Current() != step) throw Failure("ids_imagelocked");
+    });
 }

@@ -136,6 +136,29 @@ TEST(ScopeFrame, TheHistoryTellsOfStepsThatAreGone)
     EXPECT_EQ(still.History().Current(), 0);
 }
 
+TEST(ScopeFrame, OnlyStepsThatLeaveItsPixelsAloneAreUndoneOnALockedPicture)
+{
+    struct Lock : ViewLayer {
+        Lock() : ViewLayer(LayerOrder::Signs) {}
+        void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+        bool MayEdit() const override { return false; }
+    };
+    FakeShell shell;
+    CHistoryPane pane(shell);
+    CScopeView* view = shell.OpenImageWindow({.image = Gray(16, 7)});
+    ImageHistory& history = view->Still()->History();
+    view->Still()->Edit(QStringLiteral("one"), Change);
+    history.PushHistoryStep(QStringLiteral("count"), {[] {}, [] {}});
+    view->AddLayer<Lock>();
+    EXPECT_TRUE(history.CanUndo());
+    pane.setCurrentRow(0);
+    EXPECT_EQ(history.Current(), 1);
+    EXPECT_EQ(pane.currentRow(), 1);
+    EXPECT_EQ(shell.failures, QStringList{QStringLiteral("ids_imagelocked")});
+    EXPECT_FALSE(history.CanUndo());
+    EXPECT_TRUE(history.CanRedo());
+}
+
 TEST(ScopeFrame, CommandsWorkOnTheWindowInFront)
 {
     FakeShell shell;
