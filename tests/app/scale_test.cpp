@@ -288,8 +288,9 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     Show(camera->Frame());
     DrawLine();
     CountManualClasses& classes = Live().FindLayer<ManualCountLayer>()->classes;
-    classes = {{.marks = {BarIn(Live()).center()}}};
-    const auto isMarkOnBar = [&] { return (classes[0].marks[0] - BarIn(Live()).center()).manhattanLength() <= 3; };
+    const auto centre = [&] { return QRectF(BarIn(Live())).center(); };
+    classes = {{.marks = {centre()}}};
+    const auto isMarkOnBar = [&] { return (classes[0].marks[0] - centre()).manhattanLength() <= 3; };
     const std::function<void()> changes[] = {[&] {
                                                  live.ApplyLiveRoi({120, 80, 240, 160});
                                              },
