@@ -115,7 +115,7 @@ TEST_P(UserDatabase, NoCommandClaimsWhatItHasNotDone)
     // Whoever isn't in the database that is there now has no rights, and the menu says so.
     const Command& restore = *place.Commands().Find({CommandOwner::App, 31694});
     if (GetParam() != kNothing && !IsEnabled(restore, place.Front())) {
-        EXPECT_NE(restore.hint(place.Front()), "");
+        EXPECT_FALSE(restore.hint(place.Front()).isEmpty());
         return;
     }
     Try(

@@ -118,7 +118,8 @@ TEST_F(ReportCommands, SaysWhichImagesFindNoRoomAndOffersATemplateThatHasIt)
         ::Run(command, {shell, &list});
         EXPECT_EQ(question, glossan_string("ids_reportroom", {u"Orvalen.docx"_s, u"1"_s, u"2"_s, u"1"_s}));
         ASSERT_EQ(office.opened.size(), reported ? 1 : 0);
-        if (reported) EXPECT_EQ(ReportedImages().size(), size_t(reported));
+        if (!reported) continue;
+        EXPECT_EQ(ReportedImages().size(), size_t(reported));
     }
 }
 
