@@ -79,13 +79,9 @@ protected:
 
     void mouseMoveEvent(QMouseEvent* event) override
     {
-        const LevelRange levels = LevelsAt(event->pos().x());
-        if (!m_drag) return m_dialog.ShowLevels(levels);
-        m_drag->toX = event->pos().x();
-        if (levels.low < m_drag->anchor.low)
-            m_drag->range.low = levels.low;
-        else
-            m_drag->range.high = levels.high;
+        const int x = event->pos().x();
+        if (!m_drag) return m_dialog.ShowLevels(LevelsAt(x));
+        m_drag->ExtendTo(x, LevelsAt(x));
         m_dialog.ShowRange(m_drag->range);
         update();
     }
@@ -104,6 +100,14 @@ private:
     struct Drag {
         int fromX, toX;
         LevelRange anchor, range; // each end stays where the mouse last was on its side of the anchor
+        void ExtendTo(int x, LevelRange levels)
+        {
+            toX = x;
+            if (levels.low < anchor.low)
+                range.low = levels.low;
+            else
+                range.high = levels.high;
+        }
     };
     LevelRange LevelsAt(int x) const
     {
