@@ -10,7 +10,7 @@ namespace {
 
 using Pixel = Bgr<uint8_t>;
 
-int Luminance(Pixel pixel)
+int HeightOf(Pixel pixel)
 {
     return int(0.299 * pixel.red + 0.587 * pixel.green + 0.114 * pixel.blue + 0.5);
 }
@@ -31,7 +31,7 @@ public:
     {
         const int column = c + right * m_columnStep, row = r + next * m_rowStep;
         const Pixel pixel = At(column >= 0 && column < m_width ? column : c, row >= 0 && row < m_height ? row : r);
-        return {float(right * m_columnStep), float(Luminance(pixel) - Luminance(At(c, r))), float(-next * m_rowStep)};
+        return {float(right * m_columnStep), float(HeightOf(pixel) - HeightOf(At(c, r))), float(-next * m_rowStep)};
     }
 
 private:
@@ -101,7 +101,7 @@ void SetVertexColour(SurfaceVertex& vertex, QVector3D color)
 SurfaceVertex VertexAt(const Grid& grid, int c, int r, const SurfaceLook& look)
 {
     const Pixel pixel = grid.At(c, r);
-    SurfaceVertex vertex{{float(c), float(Luminance(pixel)), float(-r)}, {}};
+    SurfaceVertex vertex{{float(c), float(HeightOf(pixel)), float(-r)}, {}};
     QVector3D color = look.trueColor ? QVector3D(pixel.red, pixel.green, pixel.blue) / 255 : FalseColor(pixel);
     if (look.trueColor && look.lighting)
         color *= ShadeVertex(vertex.position, NormalAt(grid, c, r, look.mode), color, look);
@@ -149,7 +149,7 @@ HeightField::HeightField(PackedDib image) : m_image(std::move(image))
     const Grid grid(m_image, {});
     for (int r = 0; r < Height(); r += 10)
         for (int c = 0; c < Width(); c += 10)
-            m_maxLuminance = std::max(m_maxLuminance, Luminance(grid.At(c, r)));
+            m_maxLuminance = std::max(m_maxLuminance, HeightOf(grid.At(c, r)));
 }
 
 SurfaceLook HeightField::DefaultLook() const

@@ -197,7 +197,7 @@ void ExpectSame(const Picture& picture, const Picture& expected)
     EXPECT_NEAR(picture.info.capture.SensorRatio(), expected.info.capture.SensorRatio(), 1e-9);
 }
 
-constexpr size_t kShares = 4; // the commands are dealt out to several tests, which keeps each of them short
+constexpr size_t kPartsOfPairs = 4; // the commands are dealt out to several tests, which keeps each of them short
 
 // The dialogs are confirmed, and so is the conversion that the filter sheet offers.
 class EveryPicture : public testing::TestWithParam<std::tuple<size_t, size_t>> {
@@ -225,7 +225,7 @@ protected:
     void ForEachPicture(const std::function<void()>& test)
     {
         const auto [kind, share] = GetParam();
-        for (size_t index = share; index <= commands.size(); index += kShares) {
+        for (size_t index = share; index <= commands.size(); index += kPartsOfPairs) {
             const Command* first = index < commands.size() ? commands[index] : nullptr;
             SCOPED_TRACE(first ? first->text : "as it was opened");
             ChooseSheetFilter(index);
@@ -338,8 +338,10 @@ TEST_P(EveryPicture, ComesBackByUndoAndFromItsFile)
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    , EveryPicture, testing::Combine(testing::Range<size_t>(0, std::size(kKinds)), testing::Range<size_t>(0, kShares)),
-    [](const auto& row) {
-        return kKinds[std::get<0>(row.param)].name + ("_" + std::to_string(std::get<1>(row.param)));
-    });
+INSTANTIATE_TEST_SUITE_P(, EveryPicture,
+                         testing::Combine(testing::Range<size_t>(0, std::size(kKinds)),
+                                          testing::Range<size_t>(0, kPartsOfPairs)),
+                         [](const auto& row) {
+                             return kKinds[std::get<0>(row.param)].name +
+                                    ("_" + std::to_string(std::get<1>(row.param)));
+                         });

@@ -4,7 +4,7 @@ using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
 
 namespace {
-const QString kSection = u"CameraSettings"_s;
+const QString kDeviceSection = u"CameraSettings"_s;
 constexpr CameraOptionCode kSwitches[] = {FlipHorizontal, FlipVertical, Gray, Negative};
 
 bool KeepsNothing(const CameraModelInfo& model)
@@ -30,12 +30,12 @@ void KeepDeviceSettings(Profile& profile, const QString& id, const ISarnixCamera
     QStringList words{SizeName(model.resolutions[size_t(camera.get_Resolution())])};
     for (const CameraOptionCode option : kSwitches)
         if (camera.HasOption(option) && camera.get_Option(option)) words << QLatin1String(CameraOptionName(option));
-    profile.WriteProfileString(kSection, ToSettingName(id), words.join(u' '));
+    profile.WriteProfileString(kDeviceSection, ToSettingName(id), words.join(u' '));
 }
 
 QString KeptDeviceSettings(const Profile& profile, const QString& id)
 {
-    return profile.GetProfileString(kSection, ToSettingName(id));
+    return profile.GetProfileString(kDeviceSection, ToSettingName(id));
 }
 
 void PutDeviceSettings(ISarnixCamera& camera, const QString& kept)
