@@ -123,6 +123,7 @@ TEST(MeasureDoc, MovesLabelsWithTheImage)
     Stack stack("(AB)C");
     MeasureGroup& group = *stack.doc.CurrentLayer()->Groups()[0];
     Mobj& line = *stack.Find('C');
+    stack.doc.SetImageRect({-200, -200, 600, 600}); // all stay in the picture
     const struct {
         const char* what;
         QTransform moved;

@@ -17,7 +17,7 @@ namespace {
 using Rgb = std::array<int, 3>;
 constexpr QRgb kPureRed = 0xffff0000, kPureGreen = 0xff00ff00;
 
-PackedDib Flat(int bitCount, int level, QSize size = {5, 4})
+PackedDib OfLevel(int bitCount, int level, QSize size = {5, 4})
 {
     PackedDib image(size.width(), size.height(), bitCount);
     if (SampleMax(bitCount) == 255)
@@ -50,16 +50,24 @@ TEST(ComposeChannels, AddsTintedChannelsWithTheirLevels)
         CompositeLevels global;
         Rgb expected;
     } rows[] = {
-        {"grey and colour mix", 24, {{Flat(8, 100), qRgb(255, 128, 0)}, {Flat(24, 30)}}, {}, {130, 80, 30}},
-        {"saturates", 24, {{Flat(8, 255), kPureRed}, {Flat(8, 255), kPureRed}}, {}, {255, 0, 0}},
-        {"12 bits", 36, {{Flat(36, 3000), qRgb(255, 0, 51)}, {Flat(36, 3000), kPureRed}}, {}, {4095, 0, 600}},
-        {"many don't spill over", 48, std::vector<TintedChannel>(70, {Flat(48, 65535), kPureGreen}), {}, {0, 65535, 0}},
-        {"a sample beyond its bits", 30, {{Flat(30, 60000), kPureRed}}, {}, {1023, 0, 0}},
-        {"gamma, before the tint", 24, {{Flat(8, 128), qRgb(255, 128, 0), {50, 50, 0}}}, {}, {8, 4, 0}},
-        {"deep levels", 36, {{Flat(36, 1000), kPureRed, {75, 75, 100}}}, {}, {3814, 0, 0}},
-        {"global levels", 24, {{Flat(8, 191), kPureRed}}, {75, 50, 0}, {255, 0, 0}},
-        {"another size or depth", 24, {{Flat(8, 9, {4, 4})}, {Flat(48, 9)}, {PackedDib()}}, {}, {0, 0, 0}},
-        {"moved out", 24, {{Flat(8, 9), kUntinted, {}, {-5, 0}}, {Flat(8, 9), kUntinted, {}, {0, 4}}}, {}, {0, 0, 0}},
+        {"grey and colour mix", 24, {{OfLevel(8, 100), qRgb(255, 128, 0)}, {OfLevel(24, 30)}}, {}, {130, 80, 30}},
+        {"saturates", 24, {{OfLevel(8, 255), kPureRed}, {OfLevel(8, 255), kPureRed}}, {}, {255, 0, 0}},
+        {"12 bits", 36, {{OfLevel(36, 3000), qRgb(255, 0, 51)}, {OfLevel(36, 3000), kPureRed}}, {}, {4095, 0, 600}},
+        {"many don't spill over",
+         48,
+         std::vector<TintedChannel>(70, {OfLevel(48, 65535), kPureGreen}),
+         {},
+         {0, 65535, 0}},
+        {"a sample beyond its bits", 30, {{OfLevel(30, 60000), kPureRed}}, {}, {1023, 0, 0}},
+        {"gamma, before the tint", 24, {{OfLevel(8, 128), qRgb(255, 128, 0), {50, 50, 0}}}, {}, {8, 4, 0}},
+        {"deep levels", 36, {{OfLevel(36, 1000), kPureRed, {75, 75, 100}}}, {}, {3814, 0, 0}},
+        {"global levels", 24, {{OfLevel(8, 191), kPureRed}}, {75, 50, 0}, {255, 0, 0}},
+        {"another size or depth", 24, {{OfLevel(8, 9, {4, 4})}, {OfLevel(48, 9)}, {PackedDib()}}, {}, {0, 0, 0}},
+        {"moved out",
+         24,
+         {{OfLevel(8, 9), kUntinted, {}, {-5, 0}}, {OfLevel(8, 9), kUntinted, {}, {0, 4}}},
+         {},
+         {0, 0, 0}},
     };
     for (const auto& row : rows)
         EXPECT_EQ(At(ComposeChannels({5, 4}, row.bitCount, row.channels, row.global)), row.expected) << row.what;
@@ -67,14 +75,14 @@ TEST(ComposeChannels, AddsTintedChannelsWithTheirLevels)
 
 TEST(Composition, OffsetsGoRightAndUpAndOnlyTheFirstWaitingChannelIsLive)
 {
-    PackedDib dot = Flat(8, 0);
+    PackedDib dot = OfLevel(8, 0);
     EditRows<uint8_t>(dot)[2][1] = 200;
     Composition composition{.size = {5, 4}, .global = {.offset = {1, 0}}};
     composition.channels = {{{.color = kPureRed, .adjustment = {.offset = {1, 2}}}, {}, dot},
                             {{}, {}, {}, 0, true, false},
                             {{.color = kPureGreen}},
                             {}};
-    const PackedDib result = composition.Recompose(Flat(8, 50));
+    const PackedDib result = composition.Recompose(OfLevel(8, 50));
     EXPECT_EQ(At(result, 3, 0), (Rgb{200, 50, 0}));
     EXPECT_EQ(At(result, 1, 2), (Rgb{0, 50, 0}));
     EXPECT_EQ(At(result, 0, 2), (Rgb{0, 0, 0}));
@@ -83,7 +91,7 @@ TEST(Composition, OffsetsGoRightAndUpAndOnlyTheFirstWaitingChannelIsLive)
 
 TEST(Composition, BestFitMeasuresTheRawSumWithoutItsOutliers)
 {
-    PackedDib image = Flat(24, 0, {100, 2});
+    PackedDib image = OfLevel(24, 0, {100, 2});
     const auto rows = EditRows<Bgr<uint8_t>>(image);
     std::fill_n(rows[0], 100, Bgr<uint8_t>{0, 40, 0});  // luminance 23
     std::fill_n(rows[1], 100, Bgr<uint8_t>{0, 200, 0}); // 117
@@ -92,7 +100,7 @@ TEST(Composition, BestFitMeasuresTheRawSumWithoutItsOutliers)
     Composition composition{.size = {100, 2}, .global = {{0, 0, 0}, {}}};
     composition.channels = {{{.adjustment = {{90, 10, 20}, {}}}, {}, image}};
     EXPECT_EQ(composition.BestFit(), (CompositeLevels{72, 91, 50}));
-    EXPECT_EQ(ComputeAutoLevels(Flat(36, 900)), CompositeLevels());
+    EXPECT_EQ(ComputeAutoLevels(OfLevel(36, 900)), CompositeLevels());
 }
 
 TEST(TintImageBits, MultipliesEveryFormatAndLeavesCopiesAlone)
@@ -102,11 +110,11 @@ TEST(TintImageBits, MultipliesEveryFormatAndLeavesCopiesAlone)
                                                     {32, 100, {100, 50, 0}},
                                                     {36, 5000, {4095, 2509, 0}},
                                                     {12, 1000, {1000, 501, 0}}}) {
-        const PackedDib original = Flat(bitCount, level);
+        const PackedDib original = OfLevel(bitCount, level);
         PackedDib image = original;
         TintImageBits(image, qRgb(255, 128, 0));
         EXPECT_EQ(At(image, 4, 3), expected) << bitCount;
-        EXPECT_TRUE(SameImage(original, Flat(bitCount, level)));
+        EXPECT_TRUE(SameImage(original, OfLevel(bitCount, level)));
     }
 }
 
