@@ -17,8 +17,11 @@ struct TUserEntry {
 struct UserRole {
     char letter;
     const char* text;
+    const char* rights; // what it may do
 };
-inline constexpr std::array<UserRole, 3> kUserRoles{{{'A', "ids_admin"}, {'S', "ids_supvi"}, {'O', "ids_opera"}}};
+inline constexpr std::array<UserRole, 3> kUserRoles{{{'A', "ids_admin", "ids_adminrights"},
+                                                     {'S', "ids_supvi", "ids_supvirights"},
+                                                     {'O', "ids_opera", "ids_operarights"}}};
 int RoleIndex(const QString& role); // an unknown one is shown as the first, without having its rights
 QString RoleText(const QString& role);
 

@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -20,9 +21,13 @@ CUserDlg::CUserDlg(QWidget* parent, Accounts& accounts, std::optional<TUserEntry
     m_name = AddUserNameField(*form, m_user ? m_user->name : QString());
     m_fields.AddTo(*form);
     form->addRow(u"&Role:"_s, m_role);
+    auto* rights = new QLabel;
+    form->addRow({}, rights);
     QDialogButtonBox* buttons = MakeOkCancel(this);
     form->addRow(buttons);
     glossan_dialog(this, "IDD_USER");
+    connect(m_role, &QComboBox::currentIndexChanged, rights,
+            [rights](int role) { rights->setText(glossan_string(kUserRoles[size_t(role)].rights)); });
     for (const UserRole& role : kUserRoles)
         m_role->addItem(glossan_string(role.text), QString(QLatin1Char(role.letter)));
 

@@ -11,6 +11,7 @@
 
 #include <QAction>
 #include <QComboBox>
+#include <QLabel>
 #include <QMessageBox>
 #include <QTest>
 
@@ -108,7 +109,12 @@ TEST(AccountMenu, TheListFollowsAddingAndDeleting)
     const WithDialogs<CUserDlg> user([](CUserDlg& added) {
         for (const char* field : {"name", "password", "confirmation"})
             FieldOf(added, field).setText(u"ann"_s);
+        const auto tells = [&added](const char* rights) {
+            return std::ranges::count(added.findChildren<QLabel*>(), glossan_string(rights), &QLabel::text) == 1;
+        };
+        EXPECT_TRUE(tells("ids_adminrights"));
         added.findChild<QComboBox*>()->setCurrentIndex(1);
+        EXPECT_TRUE(tells("ids_supvirights"));
         added.accept();
     });
     const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
