@@ -79,7 +79,8 @@ void SaveFileCell(CDbFrame& frame, const FileCell& cell)
 
 void DeleteFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    if (AskYesNo(&frame, glossan_string("ids_pddeletesure", {cell.name}))) StoreFileInCell(frame, cell, {});
+    if (AskYesNo(&frame, glossan_string("ids_pddeletesure", {cell.name}), DefaultAnswer::No))
+        StoreFileInCell(frame, cell, {});
 }
 
 void ReplaceFileCell(CDbFrame& frame, const FileCell& cell)
@@ -143,9 +144,9 @@ bool CanOpenContextImages(const Target& target)
 void DeleteSelectedRecords(CDbFrame& frame)
 {
     const std::vector<DbRecord> records = frame.List().SelectedRecords();
-    const QString question = records.size() == 1 ? glossan_string("ids_deleteitem")
+    const QString question = records.size() == 1 ? glossan_string("ids_dbdeleterecord")
                                                  : glossan_string("ids_deleteitems", {QString::number(records.size())});
-    if (records.empty() || !AskYesNo(&frame, question)) return;
+    if (records.empty() || !AskYesNo(&frame, question, DefaultAnswer::No)) return;
     Guarded([&] { frame.Session().Run(&frame, [records](CDb& db) { DbDeleteRecords(db, records); }); });
     if (frame.Session().IsOpen()) frame.OnRefresh();
 }
