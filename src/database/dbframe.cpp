@@ -134,6 +134,12 @@ void CDbFrame::PostQuery(bool keepPage)
     Post(Work::Query, [this] { OnDbQuery(); });
 }
 
+void CDbFrame::OnRefresh()
+{
+    m_bar->FollowToday();
+    PostQuery(true);
+}
+
 void CDbFrame::OnDbQuery()
 {
     const bool keepPage = std::exchange(m_keepPage, true);

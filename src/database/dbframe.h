@@ -27,7 +27,7 @@ public:
     CDbToolBar& ToolBar() const { return *m_bar; }
     bool HasPostedWork() const { return m_working || !m_posted.empty(); }
 
-    void OnRefresh() { PostQuery(true); }
+    void OnRefresh();
     void OnFind();
     void OnOptionsChanged(); // the decimals or the mode of searching
     void OnColumnsChanged(); // how they are shown; the table itself is the same

@@ -34,11 +34,11 @@ QComboBox* MakeFindCombo(int width)
 DbPeriod DbPeriod::Today()
 {
     const QDate today = QDate::currentDate();
-    return {today.startOfDay(), QDateTime(today, QTime(23, 59, 59))};
+    return {today.startOfDay(), QDateTime(today, QTime(23, 59, 59)), today};
 }
 
 CDbToolBar::CDbToolBar(Profile& profile, const DbPeriod& range, const DbFormats& formats, QWidget* parent)
-    : QWidget(parent), m_profile(profile)
+    : QWidget(parent), m_profile(profile), m_today(range.today)
 {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(2, 2, 2, 2);
@@ -60,6 +60,7 @@ CDbToolBar::CDbToolBar(Profile& profile, const DbPeriod& range, const DbFormats&
     AddToolButton("options", "ids_options", "configure", &CDbToolBar::OptionsWanted);
     row->addStretch();
     ShowPage(0, 0);
+    FollowToday();
 }
 
 QToolButton* CDbToolBar::AddToolButton(const char* name, const char* tip, const char* icon, Signal signal)
@@ -180,5 +181,11 @@ void CDbToolBar::SaveFindHistory() const
 
 DbPeriod CDbToolBar::TimeRange() const
 {
-    return {m_from->dateTime(), m_to->dateTime()};
+    return {m_from->dateTime(), m_to->dateTime(), m_today};
+}
+
+void CDbToolBar::FollowToday(const QDate& today)
+{
+    const QDate before = std::exchange(m_today, today);
+    if (m_to->date() == before) m_to->setDate(today);
 }

@@ -14,6 +14,7 @@ constexpr TextSetting kDbFindColumn{"Db", "Findid"};
 
 struct DbPeriod {
     QDateTime from, to;
+    QDate today; // when it was chosen
     static DbPeriod Today();
 };
 
@@ -32,6 +33,8 @@ public:
     void SaveFindHistory() const;
 
     DbPeriod TimeRange() const;
+    // What ended today then goes on until tonight: a record that is inserted after midnight is in the range.
+    void FollowToday(const QDate& today = QDate::currentDate());
 
 signals:
     void FirstPageWanted();
@@ -58,4 +61,5 @@ private:
     QLineEdit* m_page;
     QComboBox *m_findColumn, *m_findText;
     QDateTimeEdit *m_from, *m_to;
+    QDate m_today;
 };

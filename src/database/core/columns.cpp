@@ -54,6 +54,11 @@ bool IsImageColumn(const ColumnConfig& column)
     return column.id == "CIMAGE"_L1;
 }
 
+bool IsTimeColumn(const ColumnConfig& column)
+{
+    return column.id == "CTIME"_L1;
+}
+
 int FindColumnById(const ColumnList& columns, const QString& id)
 {
     const auto found = std::ranges::find(columns, id, &ColumnConfig::id);

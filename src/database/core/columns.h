@@ -57,6 +57,9 @@ using ColumnList = std::vector<ColumnConfig>;
 
 void AddFixedColumns(ColumnList& columns);
 bool IsImageColumn(const ColumnConfig& column);
+// When the record was made. The server has it by its own clock, and each user sees it by his. Times that users have
+// typed are the same for all.
+bool IsTimeColumn(const ColumnConfig& column);
 int FindColumnById(const ColumnList& columns, const QString& id);     // -1: none
 int FindColumnByListIndex(const ColumnList& columns, int listColumn); // likewise
 std::vector<int> VisibleColumns(const ColumnList& columns);           // their indexes, as the list shows them

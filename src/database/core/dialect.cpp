@@ -9,6 +9,8 @@ constexpr Dialect kDialects[] = {
      .quotes = "[]",
      .idType = "INT IDENTITY(1, 1) PRIMARY KEY",
      .now = "GETDATE()",
+     .clockOfUtc = "DATEADD(MINUTE, DATEPART(TZOFFSET, SYSDATETIMEOFFSET()), CAST(%1 AS DATETIME))",
+     .utcOfClock = "DATEADD(MINUTE, -DATEPART(TZOFFSET, SYSDATETIMEOFFSET()), %1)",
      .lockRows = "SELECT %1 FROM %2 WITH (UPDLOCK) WHERE %3",
      .changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 %2",
      .dropIndex = "DROP INDEX %1 ON TBMAINZY",
@@ -18,6 +20,8 @@ constexpr Dialect kDialects[] = {
      .quotes = "``",
      .idType = "INT PRIMARY KEY AUTO_INCREMENT",
      .now = "NOW()",
+     .clockOfUtc = "CONVERT_TZ(%1, '+00:00', @@session.time_zone)",
+     .utcOfClock = "CONVERT_TZ(%1, @@session.time_zone, '+00:00')",
      .changeType = "ALTER TABLE TBMAINZY MODIFY %1 %2",
      .dropIndex = "DROP INDEX %1 ON TBMAINZY",
      .countIndexes = "SELECT COUNT(*) FROM information_schema.STATISTICS WHERE TABLE_SCHEMA = ? AND COLUMN_NAME = ?",
@@ -30,6 +34,8 @@ constexpr Dialect kDialects[] = {
      .createSequence = "CREATE SEQUENCE SMAINXL INCREMENT BY 1 MINVALUE 1 NO MAXVALUE START WITH 1",
      .nextId = "NEXTVAL('SMAINXL')",
      .now = "NOW()",
+     .clockOfUtc = "CAST(CAST(%1 AS TIMESTAMP) AT TIME ZONE 'UTC' AS TIMESTAMP)",
+     .utcOfClock = "CAST(%1 AS TIMESTAMPTZ) AT TIME ZONE 'UTC'",
      .changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 TYPE %2",
      .countIndexes = "SELECT COUNT(*) FROM pg_indexes WHERE tablename = 'tbmainzy' AND indexname = ?",
      .createsDatabase = true},
@@ -39,6 +45,9 @@ constexpr Dialect kDialects[] = {
      .createSequence = "CREATE SEQUENCE SMAINXL INCREMENT BY 1 START WITH 1 NOMAXVALUE NOCYCLE",
      .nextId = "SMAINXL.NEXTVAL",
      .now = "SYSDATE",
+     .clockOfUtc = "CAST(FROM_TZ(CAST(%1 AS TIMESTAMP), 'UTC') AT TIME ZONE TO_CHAR(SYSTIMESTAMP, 'TZH:TZM') AS "
+                   "TIMESTAMP)",
+     .utcOfClock = "SYS_EXTRACT_UTC(FROM_TZ(CAST(%1 AS TIMESTAMP), TO_CHAR(SYSTIMESTAMP, 'TZH:TZM')))",
      .changeType = "ALTER TABLE TBMAINZY MODIFY %1 %2",
      .countIndexes = "SELECT COUNT(*) FROM USER_INDEXES WHERE INDEX_NAME = ?",
      .commitsAtDdl = true},
@@ -110,7 +119,7 @@ QString MakeIndexName(const QString& id, DbmsFamily family)
 QString ColumnSqlName(const ColumnConfig& column, DbmsFamily family)
 {
     // The fixed ones are made without quotes, so the server has them in its own case.
-    const bool fixed = column.id == "CID"_L1 || column.id == "CTIME"_L1 || IsImageColumn(column);
+    const bool fixed = column.id == "CID"_L1 || IsTimeColumn(column) || IsImageColumn(column);
     return fixed ? column.id : QuoteIdentifier(column.id, family);
 }
 

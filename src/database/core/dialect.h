@@ -16,6 +16,9 @@ struct Dialect {
     const char* createSequence = nullptr;                                    // SMAINXL, where it numbers the records
     const char* nextId = nullptr;                                            // its next number
     const char* now = "CURRENT_TIMESTAMP";
+    // What the server's clock shows at the UTC time %1, and back; for any day of the year where the server can tell.
+    const char* clockOfUtc = "CAST(%1 AS TIMESTAMP) + CURRENT TIMEZONE";
+    const char* utcOfClock = "%1 - CURRENT TIMEZONE";
     // Reads the columns %1 of the table %2 as they are now, also where a transaction else sees what there was when it
     // began. Nobody else can change these rows before it ends.
     const char* lockRows = "SELECT %1 FROM %2 WHERE %3 FOR UPDATE";

@@ -1,6 +1,7 @@
 #include "database/core/query.h"
 
 #include "database/core/statements.h"
+#include "database/core/timerange.h"
 #include "database/odbc/recordset.h"
 
 using namespace Qt::StringLiterals;
@@ -13,6 +14,29 @@ QString OrderClause(const DbQuery& query, const ColumnList& columns, DbmsFamily 
     if (column < 0) return u" ORDER BY CID"_s;
     return u" ORDER BY %1 %2%3"_s.arg(ColumnSqlName(columns[column], family), query.descending ? "DESC"_L1 : "ASC"_L1,
                                       column == kIdColumn ? ""_L1 : ", CID"_L1);
+}
+
+// As they are read: the time of the record in UTC.
+QString ColumnSqlValues(const ColumnList& columns, DbmsFamily family)
+{
+    QStringList values;
+    for (const ColumnConfig& column : columns) {
+        const QString name = ColumnSqlName(column, family);
+        values << (IsTimeColumn(column) ? QLatin1String(DialectOf(family).utcOfClock).arg(name) : name);
+    }
+    return values.join(", "_L1);
+}
+
+QVariantList ReadRecord(CRecordset& row, const ColumnList& columns)
+{
+    QVariantList values;
+    for (int field = 0; const ColumnConfig& column : columns)
+        values << ReadCellValue(row, field++, column.kind);
+    if (QVariant& time = values[kTimeColumn]; time.isValid()) {
+        const QDateTime own = time.toDateTime().toLocalTime();
+        time = ClockReading(own.date(), own.time());
+    }
+    return values;
 }
 } // namespace
 
@@ -44,17 +68,15 @@ DbResult DbFindRecords(CDb& db, const DbQuery& query)
 std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids, RowLock lock)
 {
     const ColumnList columns = db.Columns();
-    const QString names = ColumnSqlNames(columns, db.Family());
-    const Statement select{u"SELECT %1 FROM TBMAINZY WHERE "_s.arg(names)};
+    const QString selected = ColumnSqlValues(columns, db.Family());
+    const Statement select{u"SELECT %1 FROM TBMAINZY WHERE "_s.arg(selected)};
     QHash<int, QVariantList> rows;
     for (const Statement& condition : IdConditions({ids.begin(), ids.end()})) {
         CRecordset row(db.Connection(), lock == RowLock::None
                                             ? Statement{select} += condition
-                                            : BuildLockingSelect(names, "TBMAINZY", condition, db.Family()));
+                                            : BuildLockingSelect(selected, "TBMAINZY", condition, db.Family()));
         while (row.Next()) {
-            QVariantList values;
-            for (int field = 0; const ColumnConfig& column : columns)
-                values << ReadCellValue(row, field++, column.kind);
+            const QVariantList values = ReadRecord(row, columns);
             rows.insert(values[kIdColumn].toInt(), values);
         }
     }

@@ -22,11 +22,19 @@ QString LikePattern(const QString& text, DbmsFamily family)
     return pattern;
 }
 
+// What a user means by his own clock, as a value to compare CTIME with.
+Statement OnServersClock(const QDateTime& own, DbmsFamily family)
+{
+    const QDateTime local(own.date(), own.time().addMSecs(-own.time().msec()));
+    return {QLatin1String(DialectOf(family).clockOfUtc).arg(u'?'), {local.toUTC()}};
+}
+
 // Turns a find text into conditions on a column of numbers or dates, each beginning with " AND".
 class FindCondition {
 public:
     FindCondition(const ColumnConfig& column, DbmsFamily family, const DbFormats& formats)
-        : m_kind(column.kind), m_name(ColumnSqlName(column, family)), m_formats(formats)
+        : m_kind(column.kind), m_name(ColumnSqlName(column, family)), m_isRecordTime(IsTimeColumn(column)),
+          m_family(family), m_formats(formats)
     {
     }
 
@@ -57,9 +65,11 @@ private:
         return parts;
     }
 
-    Statement Compare(const QString& sign, const QVariant& value) const
+    Statement Compare(const QString& sign, const QVariant& value, const char* link = " AND ") const
     {
-        return {u" AND %1 %2 ?"_s.arg(m_name, sign), {SqlValueOf(m_kind, value)}};
+        Statement condition{QLatin1String(link) + m_name + u' ' + sign + u' '};
+        if (m_isRecordTime) return condition += OnServersClock(value.toDateTime(), m_family);
+        return condition += {u"?"_s, {SqlValueOf(m_kind, value)}};
     }
 
     Statement Within(const DbTimeRange& range) const
@@ -110,14 +120,15 @@ private:
     {
         if (sign == "="_L1) return Within(range);
         if (sign == "<>"_L1)
-            return {u" AND (%1 < ? OR %1 >= ?)"_s.arg(m_name),
-                    {SqlValueOf(m_kind, range.from), SqlValueOf(m_kind, range.until)}};
+            return (Compare(u"<"_s, range.from, " AND (") += Compare(u">="_s, range.until, " OR ")) += {u")"_s};
         const bool atItsEnd = sign == ">"_L1 || sign == "<="_L1;
         return Compare(sign.startsWith(u'<') ? u"<"_s : u">="_s, atItsEnd ? range.until : range.from);
     }
 
     ColumnKind m_kind;
     QString m_name;
+    bool m_isRecordTime;
+    DbmsFamily m_family;
     DbFormats m_formats;
 };
 
@@ -125,10 +136,10 @@ private:
 
 Statement BuildWhereClause(const DbQuery& query, const ColumnList& columns, DbmsFamily family)
 {
-    // Stored times have fractions of a second, so the last second counts whole.
-    Statement clause{u"WHERE CTIME >= ? AND CTIME < ?"_s,
-                     {ClockReading(query.timeFrom.date(), query.timeFrom.time()),
-                      ClockReading(query.timeTo.date(), query.timeTo.time()).addSecs(1)}};
+    Statement clause{u"WHERE CTIME >= "_s};
+    clause += OnServersClock(query.timeFrom, family);
+    clause += {u" AND CTIME < "_s};
+    clause += OnServersClock(query.timeTo.addSecs(1), family); // stored times have fractions: the last second is whole
     const int index = FindColumnById(columns, query.findColumnId);
     if (index < 0 || query.findText.isEmpty()) return clause;
 

@@ -1,3 +1,4 @@
+#include "database/core/timerange.h"
 #include "onservers.h"
 
 #include <QLocale>
@@ -111,13 +112,30 @@ TEST_P(OnServer, FindsByEveryKindOfColumn)
     EXPECT_EQ(FoundIds(*db, german), "23");
 }
 
-TEST_P(OnServer, TheTimeRangeHasItsLastSecondWhole)
+TEST_P(OnServer, TheTimeRangeIsByTheUsersClockAndHasItsLastSecondWhole)
 {
-    for (const char* time : {"04 23:59:59", "05 00:00:00", "05 23:59:59.4", "06 00:00:00"})
-        Execute(u"UPDATE TBMAINZY SET CTIME = '2024-03-%1' WHERE CID = %2"_s.arg(QLatin1String(time)).arg(Insert({})));
-    const DbResult result = DbFindRecords(*db, {{{2024, 3, 5}, {0, 0}}, {{2024, 3, 5}, {23, 59, 59}}});
-    EXPECT_EQ(result.ids, (std::vector{2, 3}));
-    EXPECT_EQ(result.totalCount, 4);
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "PST8PDT,M3.2.0,M11.1.0");
+    const auto restoreZone = qScopeGuard([&zone] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
+    Execute(GetParam() == FamilyMySql ? u"SET time_zone = '+09:00'"_s : u"SET TIME ZONE 'Asia/Tokyo'"_s);
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime inserted = ValuesOf(Insert({}))[kTimeColumn].toDateTime();
+    EXPECT_LT(std::abs(inserted.secsTo(ClockReading(now.date(), now.time()))), 600);
+
+    for (const char* const time : {"03-05 16:59:59", "03-05 17:00:00", "07-06 15:59:59.4", "07-06 16:00:00"})
+        Execute(u"UPDATE TBMAINZY SET CTIME = '2024-%1' WHERE CID = %2"_s.arg(QLatin1String(time)).arg(Insert({})));
+    EXPECT_EQ(ValuesOf(2)[kTimeColumn], ClockReading({2024, 3, 4}, {23, 59, 59}));
+    EXPECT_EQ(ValuesOf(5)[kTimeColumn], ClockReading({2024, 7, 6}));
+    const DbResult result = DbFindRecords(*db, {{{2024, 3, 5}, {0, 0}}, {{2024, 7, 5}, {23, 59, 59}}});
+    EXPECT_EQ(result.ids, (std::vector{3, 4}));
+    EXPECT_EQ(result.totalCount, 5);
+    DbQuery typed = AllTimes();
+    typed.findColumnId = db->Columns()[kTimeColumn].id;
+    for (const auto& [text, found] :
+         {std::pair{u"2024-03-05"_s, "3"}, {u"<>2024-03-05"_s, "1245"}, {u">=2024-7-6"_s, "15"}}) {
+        typed.findText = text;
+        EXPECT_EQ(FoundIds(*db, typed), found) << text.toStdString();
+    }
 }
 
 TEST_P(OnServer, RecordsKeepTheirPlaces)
