@@ -9,15 +9,36 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 
+#include <QRegularExpression>
 #include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
+using namespace std::string_view_literals;
 
 namespace {
 // The SQLSTATE of ODBC, and that of PostgreSQL and DB2.
 bool IsUnknownColumn(const CDBException::Diagnostic& diagnostic)
 {
     return diagnostic.state == "42S22"_L1 || diagnostic.state == "42703"_L1;
+}
+
+// MySQL names the character that a column doesn't hold by its bytes, such as \xF0\xA0\xAE\xB7. Empty without one.
+QString RefusedCharacter(const QString& message)
+{
+    static const QRegularExpression bytes(uR"(\\xF[0-4](?:\\x[89AB][0-9A-F]){3})"_s);
+    return QString::fromUtf8(QByteArray::fromHex(bytes.match(message).captured().remove(u"\\x"_s).toLatin1()));
+}
+
+// What the user can do something about, in his words.
+void ExplainRefusal(const Failure& failure)
+{
+    if (failure.Key() != "ids_dberror"sv) return;
+    const QString message = failure.Arguments().value(0);
+    const auto* refusal = dynamic_cast<const CDBException*>(&failure);
+    if (refusal && std::ranges::any_of(refusal->Diagnostics(), IsUnknownColumn))
+        throw Failure("ids_dbcolumngone", {}, message);
+    if (const QString character = RefusedCharacter(message); !character.isEmpty())
+        throw Failure("ids_dbcharacter", {character}, message);
 }
 } // namespace
 
@@ -65,9 +86,9 @@ void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
     Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] {
         try {
             work(*db);
-        } catch (const CDBException& failure) {
-            if (std::ranges::none_of(failure.Diagnostics(), IsUnknownColumn)) throw;
-            throw Failure("ids_dbcolumngone", {}, failure.Arguments().value(0));
+        } catch (const Failure& failure) {
+            ExplainRefusal(failure);
+            throw;
         }
     });
 }

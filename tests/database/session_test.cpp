@@ -138,6 +138,25 @@ TEST_P(SessionOnServer, DropsOnlyAfterYes)
     EXPECT_THROW(CountRows(*other, "TBMAINZY"), CDBException);
 }
 
+TEST(DbSessionOnMariaDb, NamesTheCharacterThatAnOlderColumnRefuses)
+{
+    TestServices test;
+    QWidget window;
+    DbSession session(test.services);
+    session.OnDbNew(&window, TestDb(FamilyMySql).Settings(), ColumnsOfEveryKind());
+    CDb& db = *session.CurrentDb();
+    db.Connection().Execute({u"ALTER TABLE TBMAINZY MODIFY Note NVARCHAR(768)"_s});
+    std::vector<DbCellValue> values(std::size(kColumnKinds));
+    values[ColText - kFixedColumns].value = u"Ж𠮷田"_s;
+    try {
+        session.Run(&window, [values](CDb& each) { DbInsertRecord(each, each.Columns(), values, {}); });
+        ADD_FAILURE() << "nothing failed";
+    } catch (const Failure& failure) {
+        EXPECT_STREQ(failure.Key(), "ids_dbcharacter");
+        EXPECT_EQ(failure.Arguments(), QStringList{u"𠮷"_s});
+    }
+}
+
 TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
 {
     DbInsertRecord(*other, other->Columns(), std::vector<DbCellValue>(std::size(kColumnKinds)), {});

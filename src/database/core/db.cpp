@@ -151,6 +151,12 @@ bool CDb::IndexExists(const QString& columnId)
     }
 }
 
+bool CDb::HoldsAllCharacters(const char* table, const QString& columnId)
+{
+    const char* const query = DialectOf(Family()).countLimitedTexts;
+    return !query || DbQueryInt(*m_connection, {QLatin1String(query), {QString::fromLatin1(table), columnId}}) == 0;
+}
+
 std::unique_ptr<CDatabase> OpenDbConnection(const DbSettings& settings, WithDatabase withDatabase)
 {
     const auto open = [&] {

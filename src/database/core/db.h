@@ -44,6 +44,7 @@ public:
     void LoadSchema(); // throws "ids_dbver" for a database that isn't ours
     void LoadColumns();
     bool IndexExists(const QString& columnId);
+    bool HoldsAllCharacters(const char* table, const QString& columnId); // see Dialect::allCharacters
 
 private:
     void CheckSchemaVersion();

@@ -25,6 +25,11 @@ constexpr Dialect kDialects[] = {
      .changeType = "ALTER TABLE TBMAINZY MODIFY %1 %2",
      .dropIndex = "DROP INDEX %1 ON TBMAINZY",
      .countIndexes = "SELECT COUNT(*) FROM information_schema.STATISTICS WHERE TABLE_SCHEMA = ? AND COLUMN_NAME = ?",
+     // The general collation takes all these characters for the same one.
+     .allCharacters = " CHARACTER SET utf8mb4 COLLATE utf8mb4_unicode_520_ci",
+     .countLimitedTexts = "SELECT COUNT(*) FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = DATABASE() AND "
+                          "TABLE_NAME = ? AND COLUMN_NAME = ? AND CHARACTER_SET_NAME <> 'utf8mb4'",
+     .rowIsFull = 1118,
      .createsDatabase = true,
      .commitsAtDdl = true},
     {.defaultUser = "postgres",
@@ -38,6 +43,7 @@ constexpr Dialect kDialects[] = {
      .utcOfClock = "CAST(%1 AS TIMESTAMPTZ) AT TIME ZONE 'UTC'",
      .changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 TYPE %2",
      .countIndexes = "SELECT COUNT(*) FROM pg_indexes WHERE tablename = 'tbmainzy' AND indexname = ?",
+     .keptNameBytes = 63,
      .createsDatabase = true},
     {.defaultUser = "system",
      .keyText = "NVARCHAR2(256)",
@@ -123,9 +129,17 @@ QString ColumnSqlName(const ColumnConfig& column, DbmsFamily family)
     return fixed ? column.id : QuoteIdentifier(column.id, family);
 }
 
-QString ColumnSqlType(const ColumnConfig& column, DbmsFamily family)
+QString TextOfAllCharacters(const QString& sqlType, DbmsFamily family)
 {
-    if (column.kind == KindFile) return QLatin1String(DialectOf(family).keyText);
-    const QString name = GetSqlTypeName(column.kind, family);
-    return column.kind == KindDecimal ? u"%1(38, %2)"_s.arg(name).arg(column.decimals) : name;
+    const char* const allCharacters = DialectOf(family).allCharacters;
+    return allCharacters ? sqlType.mid(1) + QLatin1String(allCharacters) : sqlType; // of NVARCHAR, VARCHAR
+}
+
+QString ColumnSqlType(const ColumnConfig& column, DbmsFamily family, Characters characters)
+{
+    const QString name =
+        column.kind == KindFile ? QLatin1String(DialectOf(family).keyText) : GetSqlTypeName(column.kind, family);
+    if (column.kind == KindDecimal) return u"%1(38, %2)"_s.arg(name).arg(column.decimals);
+    const bool isText = column.kind == KindFile || (column.kind == KindText && !IsImageColumn(column)); // ids need less
+    return isText && characters == Characters::All ? TextOfAllCharacters(name, family) : name;
 }

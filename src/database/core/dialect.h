@@ -25,8 +25,14 @@ struct Dialect {
     const char* changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 SET DATA TYPE %2";
     const char* dropIndex = "DROP INDEX %1";
     const char* countIndexes = nullptr; // given the index's name; on MySQL the database's and the column's
-    bool createsDatabase = false;       // else the tables go into one that the administrator has made
-    bool commitsAtDdl = false;          // CREATE and ALTER can't be rolled back
+    // Makes of a national text one that also holds the characters beyond U+FFFF. It takes more room in its row. Null:
+    // every text holds them.
+    const char* allCharacters = nullptr;
+    const char* countLimitedTexts = nullptr; // given a table and a column: 1 when that one doesn't hold them
+    int rowIsFull = 0;                       // the number of the error for a row with too many texts
+    int keptNameBytes = 0;                   // what is longer of a name gets lost without an error; 0: it is refused
+    bool createsDatabase = false;            // else the tables go into one that the administrator has made
+    bool commitsAtDdl = false;               // CREATE and ALTER can't be rolled back
 };
 const Dialect& DialectOf(DbmsFamily family);
 
@@ -39,4 +45,6 @@ QString MakeIndexName(const QString& id, DbmsFamily family);
 
 // A column as statements name it, and its type as they declare it.
 QString ColumnSqlName(const ColumnConfig& column, DbmsFamily family);
-QString ColumnSqlType(const ColumnConfig& column, DbmsFamily family);
+enum class Characters { Common, All }; // see Dialect::allCharacters
+QString ColumnSqlType(const ColumnConfig& column, DbmsFamily family, Characters characters = Characters::All);
+QString TextOfAllCharacters(const QString& sqlType, DbmsFamily family);

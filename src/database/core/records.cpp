@@ -35,27 +35,27 @@ QString ShortenFileName(const QString& name, int characters)
     return ShortenFileName(name, [characters](const QString& shorter) { return shorter.size() <= characters; });
 }
 
-// MySQL's text columns have no room for the characters that UTF-16 writes in two units.
-QString StorableFileName(QString name, DbmsFamily family)
+// A file isn't refused for its name, where a column doesn't hold all characters.
+QString StorableFileName(CDb& db, QString name, const char* table, const QString& columnId)
 {
     static const QRegularExpression rare(u"[\\x{10000}-\\x{10FFFF}]"_s);
-    return family == FamilyMySql ? name.replace(rare, u"_"_s) : name;
+    return name.contains(rare) && !db.HoldsAllCharacters(table, columnId) ? name.replace(rare, u"_"_s) : name;
 }
 
 // Gives the new file's id.
 QString DbInsertBlob(CDb& db, const DbBlob& blob)
 {
     const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const QString name = ShortenFileName(StorableFileName(blob.fileName, db.Family()), kKeyTextLength);
+    const QString name = ShortenFileName(StorableFileName(db, blob.fileName, "TBIMGTX", u"CFNAME"_s), kKeyTextLength);
     db.Connection().Execute({u"INSERT INTO TBIMGTX VALUES (?, ?, ?)"_s, {id, name, blob.data}});
     return id;
 }
 
 // Stores the file, if there is one, and gives the text for its cell.
-QString DbStoreFileValue(CDb& db, const DbBlob& file)
+QString DbStoreFileValue(CDb& db, const ColumnConfig& column, const DbBlob& file)
 {
     if (file.data.isEmpty()) return u""_s;
-    const QString name = StorableFileName(file.fileName, db.Family()).replace(u'*', u'_');
+    const QString name = StorableFileName(db, file.fileName, "TBMAINZY", column.id).replace(u'*', u'_');
     return DbInsertBlob(db, file) + u'*' + ShortenFileName(name, kKeyTextLength - kFileIdLength - 1);
 }
 
@@ -143,7 +143,7 @@ QStringList DbInsertRecord(CDb& db, const ColumnList& columns, const std::vector
     QVariantList row;
     for (size_t i = kFixedColumns; i < columns.size(); ++i) {
         const DbCellValue& cell = values.at(i - kFixedColumns);
-        row << (columns[i].kind == KindFile ? DbStoreFileValue(db, cell.file)
+        row << (columns[i].kind == KindFile ? DbStoreFileValue(db, columns[i], cell.file)
                                             : SqlValueOf(columns[i].kind, cell.value));
     }
     QStringList imageIds;
@@ -191,7 +191,7 @@ QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file, co
     DbTransaction transaction(db.Connection());
     const QVariant found = LockCell(db, recordId, config, known, file.data.isEmpty() ? u""_s : known);
     DbDeleteBlobs(db, StoredFileIds(config, found));
-    const QVariant stored = UpdateCell(db, recordId, config, DbStoreFileValue(db, file));
+    const QVariant stored = UpdateCell(db, recordId, config, DbStoreFileValue(db, config, file));
     transaction.Commit();
     return stored;
 }

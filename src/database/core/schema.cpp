@@ -87,6 +87,44 @@ void CreateDbDatabase(const DbSettings& settings)
     }
 }
 
+// A server that drops the end of a name would have a column that its row in TBCFGPZ doesn't fit.
+void CheckIdLength(const ColumnConfig& column, DbmsFamily family)
+{
+    const int kept = DialectOf(family).keptNameBytes;
+    if (kept > 0 && MakeIndexName(column.id, family).toUtf8().size() > kept) throw Failure("ids_dblongid", {column.id});
+}
+
+// make(n) makes n texts for all characters. Where the row has no room for them all, the last ones do without.
+void MakeFullTexts(int texts, DbmsFamily family, const std::function<void(int)>& make)
+{
+    const auto isFull = [error = DialectOf(family).rowIsFull](const CDBException::Diagnostic& each) {
+        return error != 0 && each.native == error;
+    };
+    for (;; --texts) {
+        try {
+            return make(texts);
+        } catch (const CDBException& failure) {
+            if (texts == 0 || std::ranges::none_of(failure.Diagnostics(), isFull)) throw;
+        }
+    }
+}
+
+// For a column that an older version has made, and for what is written about it. It stays as it is when its row has no
+// room, or the user no right to change the table.
+void HoldAllCharacters(CDb& db, const ColumnConfig& column)
+{
+    const auto change = [&db](const char* table, const QString& columnId, const Statement& statement) {
+        try {
+            if (!db.HoldsAllCharacters(table, columnId)) db.Connection().Execute(statement);
+        } catch (const CDBException&) {
+            if (!db.IsOpen()) throw;
+        }
+    };
+    change("TBMAINZY", column.id, BuildChangeType(column, db.Family()));
+    change("TBCFGPZ", u"CVLIST"_s,
+           {"ALTER TABLE TBCFGPZ CONVERT TO"_L1 + QLatin1String(DialectOf(db.Family()).allCharacters)});
+}
+
 void UpdateColumnConfig(CDb& db, const ColumnConfig& column, const Statement& assignments)
 {
     Statement update{u"UPDATE TBCFGPZ SET "_s};
@@ -148,10 +186,14 @@ void CreateDbTables(CDb& db, const ColumnList& columns)
 {
     CDatabase& connection = db.Connection();
     const DbmsFamily family = db.Family();
+    for (const ColumnConfig& column : columns)
+        CheckIdLength(column, family);
     SchemaTransaction transaction(connection, family);
     if (const char* sequence = DialectOf(family).createSequence)
         transaction.Make({QLatin1String(sequence)}, u"DROP SEQUENCE SMAINXL"_s);
-    transaction.Make(BuildCreateMainTable(columns, family), u"DROP TABLE TBMAINZY"_s);
+    MakeFullTexts(int(columns.size()) - kFixedColumns, family, [&](int texts) {
+        transaction.Make(BuildCreateMainTable(columns, family, texts), u"DROP TABLE TBMAINZY"_s);
+    });
     for (const ColumnConfig& column : std::span(columns).subspan(kTimeColumn))
         if (column.indexed && column.kind != KindFile) connection.Execute(BuildCreateIndex(column, family));
     transaction.Make(BuildCreateConfigTable(family), u"DROP TABLE TBCFGPZ"_s);
@@ -222,6 +264,7 @@ void DbModifyColumn(CDb& db, const ColumnConfig& changed, const QVariant& known)
     const int rounded = hasOtherType && changed.decimals < old.decimals ? CountLongerValues(db, changed) : 0;
     if (rounded > known.toInt()) throw DbLoss("ids_dbrounds", {old.caption, QString::number(rounded)}, rounded);
     const Statement texts = CaptionAndValues(changed, fixed);
+    HoldAllCharacters(db, old);
     SeparateSteps steps(db);
     if (texts.values != CaptionAndValues(old, fixed).values) steps.Try([&] { UpdateColumnConfig(db, old, texts); });
     if (hasOtherType) steps.Try([&] { db.Connection().Execute(BuildChangeType(changed, db.Family())); });
@@ -235,11 +278,13 @@ void DbModifyColumn(CDb& db, const ColumnConfig& changed, const QVariant& known)
 void DbAddColumn(CDb& db, const ColumnConfig& column)
 {
     const DbmsFamily family = db.Family();
+    CheckIdLength(column, family);
     {
         SchemaTransaction transaction(db.Connection(), family);
-        transaction.Make(
-            {u"ALTER TABLE TBMAINZY ADD %1 %2"_s.arg(ColumnSqlName(column, family), ColumnSqlType(column, family))},
-            DropColumnText(column, family));
+        MakeFullTexts(1, family, [&](int texts) {
+            transaction.Make(BuildAddColumn(column, family, texts > 0 ? Characters::All : Characters::Common),
+                             DropColumnText(column, family));
+        });
         db.Connection().Execute(BuildColumnConfigInsert(column, int(db.Columns().size()), family));
         transaction.Commit();
     }

@@ -68,26 +68,30 @@ std::vector<Statement> IdConditions(const QVariantList& ids)
     return conditions;
 }
 
-Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family)
+Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family, int fullTexts)
 {
     QString text = "CREATE TABLE TBMAINZY (CID "_L1 + QLatin1String(DialectOf(family).idType);
-    for (const ColumnConfig& column : std::span(columns).subspan(kTimeColumn))
-        text += u", %1 %2"_s.arg(ColumnSqlName(column, family), ColumnSqlType(column, family));
+    for (int i = kTimeColumn; i < std::ssize(columns); ++i) {
+        const Characters characters = i < kFixedColumns + fullTexts ? Characters::All : Characters::Common;
+        text += u", %1 %2"_s.arg(ColumnSqlName(columns[i], family), ColumnSqlType(columns[i], family, characters));
+    }
     return {text + u')'};
 }
 
 Statement BuildCreateConfigTable(DbmsFamily family)
 {
-    return {u"CREATE TABLE TBCFGPZ (CID %1 PRIMARY KEY, CNAME %1 DEFAULT '', CTYPE %2 DEFAULT 0, CDEF %3, "
-            "CORD %2 DEFAULT 0, CVISIBLE %2 DEFAULT 0, CWIDTH %2 DEFAULT 0, CVLIST %3, CBENUM %2 DEFAULT 0)"_s.arg(
-                QLatin1String(DialectOf(family).keyText), GetSqlTypeName(KindInt32, family),
-                GetSqlTypeName(KindText, family))};
+    const QString key = QLatin1String(DialectOf(family).keyText);
+    return {u"CREATE TABLE TBCFGPZ (CID %1 PRIMARY KEY, CNAME %2 DEFAULT '', CTYPE %3 DEFAULT 0, CDEF %4, "
+            "CORD %3 DEFAULT 0, CVISIBLE %3 DEFAULT 0, CWIDTH %3 DEFAULT 0, CVLIST %4, CBENUM %3 DEFAULT 0)"_s.arg(
+                key, TextOfAllCharacters(key, family), GetSqlTypeName(KindInt32, family),
+                TextOfAllCharacters(GetSqlTypeName(KindText, family), family))};
 }
 
 Statement BuildCreateFileTable(DbmsFamily family)
 {
-    return {u"CREATE TABLE TBIMGTX (CID %1 PRIMARY KEY, CFNAME %1, CVAL %2)"_s.arg(
-        QLatin1String(DialectOf(family).keyText), GetSqlTypeName(KindBinary, family))};
+    const QString key = QLatin1String(DialectOf(family).keyText);
+    return {u"CREATE TABLE TBIMGTX (CID %1 PRIMARY KEY, CFNAME %2, CVAL %3)"_s.arg(
+        key, TextOfAllCharacters(key, family), GetSqlTypeName(KindBinary, family))};
 }
 
 Statement BuildColumnConfigInsert(const ColumnConfig& column, int position, DbmsFamily family)
@@ -95,6 +99,12 @@ Statement BuildColumnConfigInsert(const ColumnConfig& column, int position, Dbms
     return {u"INSERT INTO TBCFGPZ VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)"_s,
             {FoldIdentifierCase(column.id, family), column.caption, int(column.kind), column.defaultText, position,
              int(column.visible), column.width, column.valueList, int(column.valueListOnly)}};
+}
+
+Statement BuildAddColumn(const ColumnConfig& column, DbmsFamily family, Characters characters)
+{
+    return {u"ALTER TABLE TBMAINZY ADD %1 %2"_s.arg(ColumnSqlName(column, family),
+                                                    ColumnSqlType(column, family, characters))};
 }
 
 Statement BuildCreateIndex(const ColumnConfig& column, DbmsFamily family)

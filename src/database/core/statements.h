@@ -20,10 +20,12 @@ Statement BuildLockingSelect(const QString& columns, const char* table, const St
 // "CID = ?" or "CID IN (?, ?)": conditions that together name all these ids, each short enough for every server.
 std::vector<Statement> IdConditions(const QVariantList& ids);
 
-Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family);
+// fullTexts: so many of the user's columns hold all characters, the first ones.
+Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family, int fullTexts);
 Statement BuildCreateConfigTable(DbmsFamily family);
 Statement BuildCreateFileTable(DbmsFamily family);
 Statement BuildColumnConfigInsert(const ColumnConfig& column, int position, DbmsFamily family);
+Statement BuildAddColumn(const ColumnConfig& column, DbmsFamily family, Characters characters);
 Statement BuildCreateIndex(const ColumnConfig& column, DbmsFamily family);
 Statement BuildDropIndex(const ColumnConfig& column, DbmsFamily family);
 Statement BuildChangeType(const ColumnConfig& column, DbmsFamily family);

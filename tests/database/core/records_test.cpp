@@ -93,8 +93,7 @@ TEST_P(OnServer, AFileCellHasOneStoredFile)
 {
     const ColumnConfig column = db->Columns()[ColFile];
     const int id = Insert({{ColFile, {.file = {"one", {}, u"it's*Ж𠮷.txt"_s}}}});
-    EXPECT_EQ(GetDbCellText(column, ValuesOf(id)[ColFile], {}),
-              GetParam() == FamilyMySql ? u"it's_Ж_.txt"_s : u"it's_Ж𠮷.txt"_s);
+    EXPECT_EQ(GetDbCellText(column, ValuesOf(id)[ColFile], {}), u"it's_Ж𠮷.txt"_s);
 
     const QVariant first = ValuesOf(id)[ColFile];
     const QVariant replaced = DbReplaceFile(*db, id, ColFile, {"two", {}, QString(250, u'x') + u".pdf"_s}, first);

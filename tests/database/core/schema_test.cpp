@@ -162,6 +162,92 @@ TEST_P(OnServer, AColumnNamedByAnotherProgramStaysAName)
     EXPECT_EQ(DbFindRecords(*db, query).FoundCount(), 1);
 }
 
+TEST_P(OnServer, TextsHoldEveryCharacter)
+{
+    const QString surname = u"𠮷田"_s, other = u"𡈽田"_s;
+    ColumnConfig note = db->Columns()[ColText];
+    note.caption = note.defaultText = note.valueList = surname;
+    DbModifyColumn(*db, note);
+    EXPECT_EQ(ConnectDb(settings)->Columns()[ColText], note);
+    for (const QString& name : {surname, other})
+        EXPECT_EQ(ValuesOf(Insert({{ColText, {name}}}))[ColText], name);
+    DbQuery query = AllTimes();
+    query.findColumnId = note.id;
+    query.findText = u"*𠮷*"_s;
+    EXPECT_EQ(DbFindRecords(*db, query).ids, std::vector{1});
+}
+
+TEST_P(OnServer, NoIdIsCutShort)
+{
+    const ColumnConfig longest{.kind = KindInt32, .id = u"Ж"_s.repeated(29), .indexed = true};
+    DbAddColumn(*db, longest);
+    EXPECT_EQ(db->Columns().back().id, longest.id);
+    EXPECT_TRUE(db->Columns().back().indexed);
+
+    ColumnList columns = ColumnsOfEveryKind();
+    columns.push_back({KindInt32, longest.id + u"ЖЖЖ"_s});
+    const std::string refusal = GetParam() == FamilyMySql ? "nothing failed" : "ids_dblongid";
+    EXPECT_EQ(FailureKeyOf([&] { DbAddColumn(*db, columns.back()); }), refusal);
+    DropDb(*db);
+    EXPECT_EQ(FailureKeyOf([&] { CreateDb(settings, columns); }), refusal);
+}
+
+// Its texts take more room for all characters than for the common ones, which older tables have.
+class MariaDbTexts : public testing::Test {
+protected:
+    bool Holds(int column, const QString& text)
+    {
+        std::vector<DbCellValue> values(db->Columns().size() - kFixedColumns);
+        values[column - kFixedColumns].value = text;
+        return FailureKeyOf([&] { DbInsertRecord(*db, db->Columns(), values, {}); }) == "nothing failed";
+    }
+
+    const DbSettings settings = TestDb(FamilyMySql).Settings();
+    std::shared_ptr<CDb> db;
+};
+
+TEST_F(MariaDbTexts, HoldAllCharactersAsFarAsTheRowHasRoom)
+{
+    constexpr int kTexts = 27;
+    ColumnList columns;
+    AddFixedColumns(columns);
+    for (int i = 0; i < kTexts; ++i)
+        columns.push_back({KindText, u"T%1"_s.arg(i)});
+    db = CreateDb(settings, columns);
+    EXPECT_TRUE(Holds(kFixedColumns, u"𠮷"_s));
+    EXPECT_FALSE(Holds(kFixedColumns + kTexts - 1, u"𠮷"_s));
+    DbDeleteColumn(*db, kFixedColumns);
+    DbAddColumn(*db, {KindText, u"Last"_s});
+    EXPECT_TRUE(Holds(kFixedColumns + kTexts - 1, u"田"_s));
+}
+
+TEST_F(MariaDbTexts, OfAnOlderTableAreMadeReadyWhenTheirColumnIsModified)
+{
+    db = CreateDb(settings, ColumnsOfEveryKind());
+    for (const char* const text : {"TBMAINZY MODIFY Note NVARCHAR(768)", "TBMAINZY MODIFY Doc NVARCHAR(256)",
+                                   "TBIMGTX MODIFY CFNAME NVARCHAR(256)", "TBCFGPZ MODIFY CVLIST NVARCHAR(768)"})
+        db->Connection().Execute({"ALTER TABLE "_L1 + QLatin1String(text)});
+    EXPECT_FALSE(Holds(ColText, u"𠮷"_s));
+    std::vector<DbCellValue> file(std::size(kColumnKinds));
+    file[ColFile - kFixedColumns].file = {"doc", {}, u"𠮷.txt"_s};
+    const auto storedName = [&](int id) {
+        return GetDbCellText(db->Columns()[ColFile], DbReadRecords(*db, {id}).at(0).values[ColFile], {});
+    };
+    DbInsertRecord(*db, db->Columns(), file, {{"image", {}, u"𠮷.png"_s}});
+
+    for (const int column : {ColText, ColFile}) {
+        ColumnConfig changed = db->Columns()[column];
+        if (column == ColText) changed.valueList = u"𠮷"_s;
+        DbModifyColumn(*db, changed);
+    }
+    EXPECT_EQ(db->Columns()[ColText].valueList, u"𠮷"_s);
+    EXPECT_TRUE(Holds(ColText, u"𠮷"_s));
+    DbInsertRecord(*db, db->Columns(), file, {});
+    const std::vector<int> ids =
+        CRecordset(db->Connection(), {u"SELECT CID FROM TBMAINZY ORDER BY CID"_s}).AllIntegers();
+    EXPECT_EQ(storedName(ids.front()) + storedName(ids.back()), u"_.txt𠮷.txt"_s);
+}
+
 TEST_P(OnServer, AnyPasswordLogsIn)
 {
     DbSettings login = settings;

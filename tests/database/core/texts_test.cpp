@@ -42,7 +42,7 @@ TEST(DbStatements, OfSqlServerOracleAndDb2)
          "CAST(? AS TIMESTAMP) + CURRENT TIMEZONE", "[a]///%%"},
     };
     for (const auto& row : rows) {
-        EXPECT_EQ(BuildCreateMainTable(columns, row.family).text.toStdString(), row.create);
+        EXPECT_EQ(BuildCreateMainTable(columns, row.family, 3).text.toStdString(), row.create);
         EXPECT_EQ(BuildRecordInsert(columns, QVariantList(4), row.family).text.toStdString(), row.insert);
         EXPECT_EQ(BuildChangeType(columns[3], row.family).text.toStdString(), row.change);
         EXPECT_EQ(BuildCreateIndex(columns[3], row.family).text.toStdString(), row.createIndex);
