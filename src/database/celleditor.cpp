@@ -33,11 +33,23 @@ QWidget* MakeBoolEditor(const QVariant& value)
     return editor;
 }
 
+// Numbers by their value: the server writes 1.5 as 1.500, and some languages as 1,5.
+int FindItem(const QStringList& items, ColumnKind kind, const QString& text)
+{
+    const auto isSame = [=](const QString& item) {
+        return item == text ||
+               (IsNumericKind(kind) && !text.isEmpty() && PlainNumber(kind, item) == PlainNumber(kind, text));
+    };
+    const auto found = std::ranges::find_if(items, isSame);
+    return found == items.end() ? -1 : int(found - items.begin());
+}
+
 QWidget* MakeChoiceEditor(const ColumnConfig& column, const QString& text)
 {
     auto* editor = new QComboBox;
-    editor->addItems(SplitValueList(column.valueList));
-    editor->setCurrentIndex(editor->findText(text));
+    const QStringList items = SplitValueList(column.valueList);
+    editor->addItems(items);
+    editor->setCurrentIndex(FindItem(items, column.kind, text));
     if (column.valueListOnly) return editor;
     editor->setEditable(true);
     editor->setInsertPolicy(QComboBox::NoInsert);

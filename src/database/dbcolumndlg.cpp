@@ -1,5 +1,6 @@
 #include "database/dbcolumndlg.h"
 
+#include "base/text.h"
 #include "database/dbvaluedlg.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/numedit.h"
@@ -14,6 +15,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kDecimalsAtFirst = 2;
+
+// Defaults and value lists are also for users whose language has another decimal separator.
+QString WithPoint(ColumnKind kind, QString text)
+{
+    return IsNumericKind(kind) ? text.replace(DecimalSeparator(), u"."_s) : text;
+}
 
 template <class Field> Field* Named(Field* field, const char* name)
 {
@@ -127,13 +134,26 @@ void CDbColumnDlg::ReadNames()
     RefuseIfTaken(&ColumnConfig::caption, *m_caption, "ids_errsamename");
 }
 
-void CDbColumnDlg::ReadDefault()
+// It may have been defined for another data type, or for more decimal places.
+void CDbColumnDlg::ReadValueList()
 {
-    const QString text = m_default->currentText().trimmed();
     if (!IsTypedKind(m_column.kind)) {
         m_column.valueList.clear();
         m_column.valueListOnly = false;
     }
+    QStringList items = SplitValueList(m_column.valueList);
+    for (QString& item : items) {
+        item = WithPoint(m_column.kind, item);
+        if (FitsColumn(m_column, item)) continue;
+        m_define->setFocus();
+        throw Failure("ids_dblistvalue", {item});
+    }
+    m_column.valueList = JoinValueList(items);
+}
+
+void CDbColumnDlg::ReadDefault()
+{
+    const QString text = WithPoint(m_column.kind, m_default->currentText().trimmed());
     const bool isLastInput = !IsTypedKind(m_column.kind) || text == m_default->itemText(0);
     m_column.defaultText = isLastInput ? kLastInput : text;
     if (isLastInput || text.isEmpty()) return;
@@ -149,6 +169,7 @@ void CDbColumnDlg::accept()
         if (!IsFixed()) {
             if (m_kind->isEnabled()) m_column.kind = ChosenKind();
             if (m_column.kind == KindDecimal) m_column.decimals = int(m_decimals->Commit());
+            ReadValueList();
             ReadDefault();
             m_column.indexed = m_column.kind != KindFile && m_indexed->isChecked();
         }

@@ -29,6 +29,7 @@ private:
     void OnDefineValues();
 
     void ReadNames();
+    void ReadValueList();
     void ReadDefault();
     void RefuseIfTaken(QString ColumnConfig::*name, QWidget& field, const char* key) const;
 

@@ -4,11 +4,13 @@
 #include "database/dbinserdlg.h"
 #include "database/dbsheet.h"
 #include "database/dbshowdlg.h"
+#include "database/dbtoolbar.h"
 #include "database/dbvaluedlg.h"
 #include "view/fakeshell.h"
 
 #include <QListWidget>
 #include <QMessageBox>
+#include <QScopeGuard>
 #include <QTreeWidget>
 
 using namespace Qt::StringLiterals;
@@ -86,6 +88,56 @@ TEST_F(DbDialogs, ColumnDialogChangesOnlyWhatMayChange)
     EnterColumn(planned, {.kind = KindFile, .id = u"Doc"_s, .defaultText = u"red"_s, .indexed = true});
     EXPECT_EQ(PressOk(planned), QString());
     EXPECT_EQ(planned.Column(), (ColumnConfig{KindFile, u"Doc"_s, u"Doc"_s, kLastInput}));
+}
+
+TEST_F(DbDialogs, AValueListMustFitTheDataTypeThatIsChosenLast)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    const struct {
+        const char* list;
+        ColumnKind kind;
+        int decimals;
+        const char* stored; // null: refused
+    } rows[] = {
+        {"red;2", KindInt32, 0, nullptr},
+        {"1;40000", KindSmallInt, 0, nullptr},
+        {"1;40000", KindInt32, 0, "1;40000"},
+        {"1,50;2.25", KindDecimal, 1, nullptr},
+        {"1,50;2.25", KindDecimal, 2, "1.50;2.25"},
+        {"1,5;x", KindText, 0, "1,5;x"},
+        {"red;2", KindDate, 0, ""},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.list);
+        ColumnConfig column = m_colour;
+        column.valueList = QLatin1String(row.list);
+        CDbColumnDlg dialog(nullptr, WithFixed({column}), kFixedColumns, CDbColumnDlg::Table::Planned);
+        EnterColumn(dialog, {.kind = row.kind, .id = column.id, .decimals = row.decimals});
+        EXPECT_EQ(PressOk(dialog), row.stored ? QString() : u"ids_dblistvalue"_s);
+        if (!row.stored) continue;
+        EXPECT_EQ(dialog.Column().valueList, QLatin1String(row.stored));
+    }
+    // A cell shows its choice, however the server writes the number.
+    const std::unique_ptr<QWidget> cell(MakeCellEditor(
+        {.kind = KindDecimal, .valueListOnly = true, .decimals = 3, .valueList = u"1.5;2.5"_s}, u"2,500"_s, {}));
+    EXPECT_EQ(GetEditorValue(*cell, KindDecimal), u"2.5"_s);
+}
+
+TEST_F(DbDialogs, TheTimeRangeThatEndsTodayGoesOnTomorrow)
+{
+    const QDate today = QDate::currentDate();
+    DbPeriod range = DbPeriod::Today();
+    CDbToolBar bar(m_shell.GetServices().profile, range, {});
+    bar.FollowToday(today.addDays(1));
+    EXPECT_EQ(bar.TimeRange().from, range.from);
+    EXPECT_EQ(bar.TimeRange().to, range.to.addDays(1));
+    FieldOf<QDateTimeEdit>(bar, u"to"_s).setDate(today.addDays(-7));
+    bar.FollowToday(today.addDays(2));
+    EXPECT_EQ(bar.TimeRange().to, range.to.addDays(-7));
+
+    const DbPeriod yesterday{range.from.addDays(-1), range.to.addDays(-1), today.addDays(-1)};
+    EXPECT_EQ(CDbToolBar(m_shell.GetServices().profile, yesterday, {}).TimeRange().to, range.to);
 }
 
 TEST_F(DbDialogs, ValueListTakesEachValidItemOnce)

@@ -147,3 +147,21 @@ QVariant ParseCellValue(ColumnKind kind, const QString& text)
     const QRegularExpressionMatch plain = plainDigits.match(withPoint);
     return plain.hasMatch() ? plain.captured(1) : QString::number(number, 'f', QLocale::FloatingPointShortest);
 }
+
+QString PlainNumber(ColumnKind kind, const QString& text)
+{
+    static const QRegularExpression endingZeros(uR"((\.[0-9]*?)0+$)"_s);
+    try {
+        const QString number = ParseCellValue(kind, text).toString().replace(endingZeros, uR"(\1)"_s);
+        return number.endsWith(u'.') ? number.chopped(1) : number;
+    } catch (const Failure&) {
+        return {};
+    }
+}
+
+bool FitsColumn(const ColumnConfig& column, const QString& text)
+{
+    if (!IsNumericKind(column.kind)) return true;
+    const QString number = PlainNumber(column.kind, text);
+    return !number.isEmpty() && (column.kind != KindDecimal || number.section(u'.', 1).size() <= column.decimals);
+}

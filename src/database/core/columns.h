@@ -79,4 +79,8 @@ bool IsValidValueItem(const QString& item); // false: it wouldn't come back from
 // The value of what a user has typed for a text or numeric kind; an empty number is 0. Throws "ids_inputv",
 // "ids_integerinvalid" or "ids_intminmax".
 QVariant ParseCellValue(ColumnKind kind, const QString& text);
+// A number with a point, and without the zeros that it doesn't need. Empty when the text is none for this kind.
+QString PlainNumber(ColumnKind kind, const QString& text);
+// The column gives the text back as it is: a value that is chosen from a list has to be found there again.
+bool FitsColumn(const ColumnConfig& column, const QString& text);
 void CheckIntegerRange(ColumnKind kind, qint64 value); // throws "ids_intminmax"
