@@ -182,10 +182,13 @@ void DbSession::OnDbConnectMessage(QWidget* parent)
     if (!m_services.profile.Get(kDbAutoConnect) || !settings.IsComplete()) return;
     LoadDbPassword(m_services.profile, parent, [this, parent, settings](const std::optional<QString>& password) {
         if (m_db || m_busy) return; // the user was quicker than the keyring
-        if (password)
-            Connect(parent, {settings.driver, settings.server, settings.user, *password, settings.database});
-        else
-            ConnectByDialog(parent);
+        try {
+            if (password)
+                return Connect(parent, {settings.driver, settings.server, settings.user, *password, settings.database});
+        } catch (const Failure& failure) {
+            ReportFailure(failure);
+        }
+        ConnectByDialog(parent);
     });
 }
 

@@ -107,6 +107,20 @@ TEST_P(SessionOnServer, AMistypedPasswordCostsNothingElse)
     EXPECT_EQ(failures, QStringList{u"ids_dberror"_s});
 }
 
+TEST_P(SessionOnServer, AsksAlsoAtStartUpWhenThePasswordIsRefused)
+{
+    SaveDbSettings(profile, settings);
+    profile.Set(kDbAutoConnect, true);
+    QStringList failures;
+    SetFailureReporter([&](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
+    const auto logIn = LogIn(settings);
+    session.OnDbConnectMessage(&window); // with an empty one
+    SetFailureReporter({});
+    EXPECT_EQ(failures, QStringList{u"ids_dberror"_s});
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(session.IsOpen());
+}
+
 TEST_P(SessionOnServer, AFailedNewLeavesTheConnectionOnItsDatabase)
 {
     const DbSettings own = TestDb(GetParam()).Settings();
