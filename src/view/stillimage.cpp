@@ -73,6 +73,12 @@ void StillImage::Show(PackedDib image)
     emit Changed(Size() == before ? SourceChange::Pixels : SourceChange::Size);
 }
 
+void StillImage::ShowFrame(PackedDib image, const QString& originalTime)
+{
+    m_info.capture.originalTime = originalTime;
+    Show(std::move(image));
+}
+
 void StillImage::SetCalibrationScale(double pixelsPerMetre)
 {
     if (m_image.IsNull() || std::abs(pixelsPerMetre - m_scale) < std::numeric_limits<double>::epsilon()) return;

@@ -33,6 +33,7 @@ public:
 
     // Shows other pixels without a step: for previews, and for sources that go on by themselves.
     void Show(PackedDib image);
+    void ShowFrame(PackedDib image, const QString& originalTime); // another one of the same sequence
 
     // The scale follows a resize, and its undoing. While the pixels aren't square, no scale holds and it is 0.
     void SetCalibrationScale(double pixelsPerMetre);

@@ -17,12 +17,13 @@ constexpr int64_t kTicksASecond = 10'000'000;
 enum ColorId { kMono = 0, kFirstBayer = 8, kFirstComplementary = 16, kRgb = 100, kBgr = 101 };
 
 // Times are counted in ticks of 100 ns from the beginning of the year 1.
-QDateTime TimeOfTicks(int64_t ticks)
+QDateTime TimeOfTicks(int64_t ticks, Qt::TimeSpec system)
 {
     if (ticks <= 0) return {};
     constexpr int64_t kTicksADay = 24 * 3600 * kTicksASecond;
     return QDateTime(QDate(1, 1, 1).addDays(ticks / kTicksADay),
-                     QTime::fromMSecsSinceStartOfDay(int(ticks % kTicksADay / 10'000)));
+                     QTime::fromMSecsSinceStartOfDay(int(ticks % kTicksADay / 10'000)), system)
+        .toLocalTime();
 }
 
 SerHeader ReadHeader(ByteReader reader)
@@ -41,7 +42,9 @@ SerHeader ReadHeader(ByteReader reader)
     header.telescope = reader.TakeText8(40).trimmed();
     header.sensorRatio = ReadSensorRatioComment(header.telescope);
     if (header.sensorRatio > 1) header.telescope.clear(); // it stood in for a comment
-    header.time = TimeOfTicks(reader.Read<int64_t>());
+    const auto local = reader.Read<int64_t>(), utc = reader.Read<int64_t>();
+    // The local time is that of the machine which has recorded it.
+    header.time = utc > 0 ? TimeOfTicks(utc, Qt::UTC) : TimeOfTicks(local, Qt::LocalTime);
     header.channels = header.colorId == kRgb || header.colorId == kBgr ? 3 : 1;
     header.bayer = (header.colorId & ~3) == kFirstBayer || (header.colorId & ~3) == kFirstComplementary;
     return header;
@@ -73,16 +76,18 @@ int PictureDepth(const SerHeader& header)
     return header.channels == 3 || header.bayer ? BitCountFor(3, header.depth) / 3 : std::max(8, header.depth);
 }
 
+// The time of a frame, in UTC. They stand behind the last one; 0 when there are none.
+int64_t StampOf(QFile& file, const SerHeader& header, int index)
+{
+    file.seek(kHeaderBytes + FrameBytes(header) * header.frameCount + int64_t(8) * index);
+    const QByteArray bytes = file.read(8);
+    return bytes.size() == 8 ? qFromLittleEndian<int64_t>(bytes.constData()) : 0;
+}
+
 // By the time stamps of the first and the last frame.
 double FrameRate(QFile& file, const SerHeader& header)
 {
-    const int64_t stamps = kHeaderBytes + FrameBytes(header) * header.frameCount;
-    const auto stamp = [&](int64_t index) {
-        file.seek(stamps + 8 * index);
-        const QByteArray bytes = file.read(8);
-        return bytes.size() == 8 ? qFromLittleEndian<int64_t>(bytes.constData()) : 0;
-    };
-    const int64_t first = stamp(0), last = stamp(header.frameCount - 1);
+    const int64_t first = StampOf(file, header, 0), last = StampOf(file, header, header.frameCount - 1);
     // Where a recording was broken off, a part of a frame stands in their place.
     constexpr int kSecondsADay = 24 * 3600;
     if (first <= 0 || last <= first || double(last - first) / header.frameCount > kTicksASecond * double(kSecondsADay))
@@ -144,6 +149,13 @@ PackedDib SerReader::ReadFrame(int index)
     if (!m_header.bayer) return image;
     const int complementary = m_header.colorId >= kFirstComplementary ? int(MosaicPattern::Cyym) : 0;
     return Demosaic(image, MosaicPattern(complementary + m_header.colorId % 4));
+}
+
+QDateTime SerReader::TimeOf(int index)
+{
+    if (m_header.frameRate <= 0) return m_header.time;
+    std::lock_guard lock(m_mutex);
+    return TimeOfTicks(StampOf(m_file, m_header, std::clamp(index, 0, m_header.frameCount - 1)), Qt::UTC);
 }
 
 PackedDib LoadSerFirstFrame(const QString& path)

@@ -18,7 +18,7 @@ struct SerHeader {
     int frameCount = 0;
     QString observer, instrument, telescope;
     double sensorRatio = 1; // sensor pixels across one of a frame's, where the program has recorded it
-    QDateTime time;         // local; invalid when not given
+    QDateTime time;         // of the beginning; invalid when not given
     int channels = 1;
     bool bayer = false;
     double frameRate = 0; // frames a second, by the time stamps behind the frames; 0 when there are none
@@ -34,6 +34,7 @@ public:
 
     // Bayer frames are demosaiced. The index is clamped.
     PackedDib ReadFrame(int index);
+    QDateTime TimeOf(int index); // that of the recording, where the file has none for its frames
 
 private:
     void AlignSamples();

@@ -1,5 +1,6 @@
 #include "view/frames/serframe.h"
 
+#include "base/capturetime.h"
 #include "files/formats/ser.h"
 #include "platform/glossan/glossan.h"
 #include "view/stillimage.h"
@@ -11,6 +12,13 @@ namespace {
 
 constexpr double kUsualRate = 25; // frames a second, where the file doesn't tell or nothing would seem to move
 
+using TimedFrame = std::pair<PackedDib, QDateTime>; // and when it was taken
+
+QString CaptureTimeText(const QDateTime& time)
+{
+    return time.isValid() ? CaptureTimeOf(time) : QString();
+}
+
 ImageInfo InfoOf(const SerHeader& header)
 {
     ImageInfo info;
@@ -19,7 +27,7 @@ ImageInfo InfoOf(const SerHeader& header)
     info.capture.model = header.instrument;
     info.capture.description = header.telescope;
     info.capture.sensorRatio = header.sensorRatio;
-    if (header.time.isValid()) info.capture.originalTime = header.time.toString(Qt::ISODate);
+    info.capture.originalTime = CaptureTimeText(header.time);
     return info;
 }
 
@@ -99,19 +107,21 @@ void CSerFrame::Read()
     if (m_reading || m_requested == m_shown) return;
     m_reading = true;
     const int index = m_requested;
-    GetShell().GetServices().jobs.Run(
-        this, Leavable([reader = m_reader, index](Progress&) { return reader->ReadFrame(index); }),
-        [this, index](JobResult<PackedDib> frame) {
-            m_reading = false;
-            m_shown = index; // also when it can't be read, or it would be tried forever
-            Guarded([&] {
-                try {
-                    View()->Still()->Show(frame.Take());
-                } catch (...) {
-                    Play(false); // one message is enough
-                    throw;
-                }
-            });
-            Read();
+    const auto read = [reader = m_reader, index](Progress&) {
+        return TimedFrame(reader->ReadFrame(index), reader->TimeOf(index));
+    };
+    GetShell().GetServices().jobs.Run(this, Leavable(read), [this, index](JobResult<TimedFrame> frame) {
+        m_reading = false;
+        m_shown = index; // also when it can't be read, or it would be tried forever
+        Guarded([&] {
+            try {
+                const auto [image, time] = frame.Take();
+                View()->Still()->ShowFrame(image, CaptureTimeText(time));
+            } catch (...) {
+                Play(false); // one message is enough
+                throw;
+            }
         });
+        Read();
+    });
 }

@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "base/files.h"
+#include "timezone.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/frames/historypane.h"
@@ -31,16 +32,22 @@ bool Change(PackedDib& image)
     return true;
 }
 
-// A sequence of grey frames; each pixel of a frame is its number.
+// A sequence of grey frames; each pixel of a frame is its number. It was recorded in Tokyo from 8:00 UTC on, with 25
+// frames a second.
 QString MakeSequence(const QString& folder, int frames)
 {
     ByteWriter file;
     file.AppendText8(QStringLiteral("TEST"), 14);
     for (int32_t field : {0, 0, 0, 16, 8, 8, frames})
         file.Write(field);
-    file.AppendZeros(3 * 40 + 2 * 8);
+    file.AppendZeros(3 * 40);
+    constexpr int64_t kSecond = 10'000'000, kBegin = 639'000'000'000'000'000;
+    file.Write(kBegin + 9 * 3600 * kSecond);
+    file.Write(kBegin);
     for (int frame = 0; frame < frames; ++frame)
         file.Append(std::vector<uint8_t>(16 * 8, uint8_t(frame)));
+    for (int frame = 0; frame < frames; ++frame)
+        file.Write(kBegin + frame * kSecond / 25);
     const QString path = folder + QStringLiteral("/moon.ser");
     ReplaceFile(path, file.Bytes());
     return path;
@@ -207,6 +214,21 @@ TEST(SerFrame, ShowsTheNewestFrameAskedFor)
     frame->ShowFrame(1000);
     EXPECT_EQ(frame->Index(), 39);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 39; }));
+}
+
+TEST(SerFrame, EachFrameHasItsOwnTime)
+{
+    const TimeZone home("Europe/Berlin");
+    FakeShell shell;
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 10));
+    shell.CreateChildFrame(frame);
+    const StillImage& still = *frame->View()->Still();
+    for (const int index : {0, 9}) {
+        frame->ShowFrame(index);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return still.Image().Row(0)[0] == index; }));
+        const QDateTime taken = QDateTime::fromString(still.Info().capture.originalTime, Qt::ISODateWithMs);
+        EXPECT_EQ(taken, QDateTime(QDate(2025, 11, 29), QTime(8, 0), Qt::UTC).addMSecs(index * 40));
+    }
 }
 
 TEST(SerFrame, StepsOnlyWhereThereIsAFrame)
