@@ -30,7 +30,7 @@ private:
     bool IsSdk() const { return KindOf(Camera().Model().type) == CameraKind::Sdk; }
     bool CanChangeRoi() const
     {
-        const bool isLocked = IsSdk() ? Camera().IsSizeLocked() : (Camera().State() & Recording) != 0;
+        const bool isLocked = IsSdk() ? Camera().IsSizeLocked() : (Camera().State() & (Recording | TimeLapse)) != 0;
         return Camera().Model().roiSupported && !isLocked;
     }
     Profile& GetProfile() const { return GetShell().GetServices().profile; }

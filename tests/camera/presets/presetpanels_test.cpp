@@ -320,7 +320,7 @@ TEST_F(PresetPanels, ARecordingKeepsItsRegion)
 {
     Open("simulated-sam");
     Click("Region of Interest");
-    for (const auto& [state, isFree] : {std::pair(Recording, false), {LiveStacking, true}}) {
+    for (const auto& [state, isFree] : {std::pair(Recording, false), {TimeLapse, false}, {LiveStacking, true}}) {
         live.BroadcastCameraState(true, state);
         for (const char* name : {"apply", "maximum", "preset"})
             EXPECT_EQ(Button(name).isEnabled(), isFree) << name;
