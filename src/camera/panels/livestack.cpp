@@ -135,10 +135,10 @@ void CCameraLiveStackDlg::Start()
 // It runs on the stack's thread.
 LiveStackCallback CCameraLiveStackDlg::ResultCallback(RunningStack& running)
 {
-    return [&running, &jobs = GetShell().GetServices().jobs, self = QPointer(this)](LiveStackStatus status,
-                                                                                    const PackedDib& stacked) {
+    return [&running, &jobs = GetShell().GetServices().jobs,
+            self = QPointer(this)](LiveStackStatus status, const PackedDib& stacked, int exposures) {
         if (stacked) {
-            running.output.Put(stacked);
+            running.output.Put(stacked, exposures);
             ++running.outputFrames;
         }
         const char* key = kStatusKeys[size_t(status)];

@@ -81,14 +81,17 @@ void LiveStacker::Add(const PackedDib& given)
     if (!align || m_count == 0) m_matcher.reset();
     if (const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal;
         status != LiveStackStatus::Normal)
-        return m_callback(status, {});
+        return m_callback(status, {}, 0);
 
     // A running mean with the weight 2 / (n + 1) has the noise of the mean of n frames.
     const int wanted = number;
     const bool grows = m_count < wanted;
     m_count = std::min(m_count + 1, wanted);
     Accumulate(frame, grows ? 1.0 / m_count : 2.0 / (wanted + 1));
-    m_callback(LiveStackStatus::Normal, m_mode == LiveStackMode::Additive ? Scaled(m_count) : m_average);
+    if (m_mode == LiveStackMode::Additive)
+        m_callback(LiveStackStatus::Normal, Scaled(m_count), m_count);
+    else
+        m_callback(LiveStackStatus::Normal, m_average, 1);
 }
 
 // What the frame doesn't cover keeps what the stack has there.

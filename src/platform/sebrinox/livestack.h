@@ -15,8 +15,9 @@ enum class LiveStackType { Planet = 1, DeepSky = 2 }; // what a frame must show 
 // What became of a frame. Without alignment every frame is taken.
 enum class LiveStackStatus { Normal, ValidationFailed, NoStars, NoMatches };
 
-// Called on the stack's thread for every frame that it has worked on; with an image only for Normal.
-using LiveStackCallback = std::function<void(LiveStackStatus status, const PackedDib& stacked)>;
+// Called on the stack's thread for every frame that it has worked on; with an image only for Normal. exposures: of how
+// many frames it has the light.
+using LiveStackCallback = std::function<void(LiveStackStatus status, const PackedDib& stacked, int exposures)>;
 
 class LiveStacker;
 void sebrinox_livestack_delete(LiveStacker* stack); // stops it

@@ -6,16 +6,18 @@
 // the frames, and for stills of its size and depth.
 class FrameOutput {
 public:
-    void Put(const PackedDib& image); // from any thread
+    // From any thread. exposures: of how many frames the picture has the light.
+    void Put(const PackedDib& image, int exposures);
 
 private:
     friend std::shared_ptr<void> trelm_frame_inout(TapList&, std::function<void(const PackedDib&)>, FrameOutput&);
     void ExpectNew();
-    void Replace(PackedDib& image, std::chrono::microseconds timeout); // waits so long for a new one
+    void Replace(CameraFrame& frame, std::chrono::microseconds timeout); // waits so long for a new one
 
     std::mutex m_mutex;
     std::condition_variable m_changed;
     PackedDib m_image;
+    int m_exposures = 1;
     bool m_isNew = false;
 };
 

@@ -10,10 +10,12 @@ constexpr QSize kSize(200, 150);
 
 struct Stack {
     Stack(LiveStackMode mode, LiveStackType type, int number, bool align)
-        : handle(sebrinox_livestack_new(mode, type, [this](LiveStackStatus newStatus, const PackedDib& image) {
-              status = newStatus;
-              if (image) stacked = image;
-          }))
+        : handle(sebrinox_livestack_new(mode, type,
+                                        [this](LiveStackStatus newStatus, const PackedDib& image, int newExposures) {
+                                            status = newStatus;
+                                            exposures = newExposures;
+                                            if (image) stacked = image;
+                                        }))
     {
         sebrinox_livestack_setnum(*handle, number);
         sebrinox_livestack_setalign(*handle, align);
@@ -26,6 +28,7 @@ struct Stack {
 
     LiveStackStatus status{};
     PackedDib stacked;
+    int exposures = 0;
     LiveStackHandle handle;
 };
 
@@ -84,8 +87,10 @@ TEST(LiveStack, AddsUpToWhiteAndBeginsAnewWithOtherFrames)
         stack.Add(frame);
         return ReadRows<uint16_t>(stack.stacked)[0][0];
     };
-    for (const int sum : {1000, 2000, 3000, 3000})
+    for (const int sum : {1000, 2000, 3000, 3000}) {
         EXPECT_EQ(add(8, 1000), sum);
+        EXPECT_EQ(stack.exposures, sum / 1000);
+    }
     EXPECT_EQ(add(4, 3000), 3000);
     EXPECT_EQ(add(4, 3000), 4095);
 }
