@@ -140,7 +140,9 @@ TEST_F(AstronomyDay, FromCoolingToStacks)
     WaitUntil("four frames in one", [&] { return ShownLevel(kDisc) > 3.5 * single; });
     Opened([&] { Choose(u"Capture Image"_s); });
     Press(stacking, u"Enable"_s);
-    EXPECT_NEAR(MeanOf(SaveAs(u"live stack.fit"_s).image, kDisc).green / single, 4, 0.6);
+    const SavedPicture live = SaveAs(u"live stack.fit"_s);
+    EXPECT_NEAR(MeanOf(live.image, kDisc).green / single, 4, 0.6);
+    EXPECT_DOUBLE_EQ(double(live.info.capture.exposureNumerator) / live.info.capture.exposureDenominator, 0.4);
 
     Opened([&] { Choose(u"Image Stacking"_s, EnterFile(video)); });
     const SavedPicture stack = SaveAs(u"video stack.png"_s);
