@@ -2,6 +2,8 @@
 
 // Smart pointers for FFmpeg's objects.
 
+#include "base/failure.h"
+
 #include <memory>
 #include <new>
 
@@ -22,6 +24,34 @@ template <class T> T* CheckAlloc(T* pointer)
 {
     if (!pointer) throw std::bad_alloc();
     return pointer;
+}
+
+// A file that is written. Its buffer belongs to it.
+struct FreeMuxer {
+    void operator()(AVFormatContext* muxer) const
+    {
+        if (muxer->pb) av_freep(&muxer->pb->buffer);
+        avio_context_free(&muxer->pb);
+        avformat_free_context(muxer);
+    }
+};
+using Muxer = std::unique_ptr<AVFormatContext, FreeMuxer>;
+
+// Throws for what the library answers while a video is written.
+inline void CheckWritten(int result)
+{
+    if (result >= 0) return;
+    if (result == AVERROR(ENOMEM)) throw std::bad_alloc();
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(result, text, sizeof(text));
+    throw Failure("ids_recordcodec", {QString::fromLocal8Bit(text)});
+}
+
+inline Muxer MakeMuxer(const char* container)
+{
+    AVFormatContext* muxer = nullptr;
+    CheckWritten(avformat_alloc_output_context2(&muxer, nullptr, container, nullptr));
+    return Muxer(muxer);
 }
 
 // The library logs errors to the terminal, including URLs with passwords. We report failures ourselves.

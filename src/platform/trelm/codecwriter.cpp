@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/recordingcomment.h"
 #include "platform/trelm/avtypes.h"
+#include "platform/trelm/mp4index.h"
 #include "platform/trelm/yuv.h"
 
 extern "C" {
@@ -22,10 +23,11 @@ struct VideoKind {
     int quality;         // 0: the options say it; else 1 is the best
     AVPixelFormat pixels;
     AVColorRange range;
-    bool frameTimes;       // else the container knows only one rate for all frames
+    bool isMp4;            // which has the time of each frame; AVI knows one rate for all
     double rateFactor = 0; // of the codecs that keep a constant quality by it; less is better
 };
-// MP4 in fragments of a second, each playable once it is written: a program that is killed loses only the last.
+// MP4 in fragments of a second, each playable once it is written: a program that is killed loses only the last. What
+// ends well becomes a plain file.
 constexpr const char* kFragments = "movflags=empty_moov+default_base_moof+frag_keyframe:frag_duration=1000000";
 constexpr VideoKind kMp4{"mp4", kFragments,         "libx264",        "preset=superfast",
                          0,     AV_PIX_FMT_YUV420P, AVCOL_RANGE_MPEG, true};
@@ -39,16 +41,6 @@ int ScaleOfQuality(int percent)
     const double coarseness = percent < 50 ? 50.0 / percent : 2 - percent / 50.0;
     return std::clamp(int(std::lround(14 * coarseness)), 1, 31);
 }
-
-struct FreeFormat {
-    void operator()(AVFormatContext* format) const
-    {
-        if (format->pb) av_freep(&format->pb->buffer);
-        avio_context_free(&format->pb);
-        avformat_free_context(format);
-    }
-};
-using Format = std::unique_ptr<AVFormatContext, FreeFormat>;
 
 class CodecWriter : public VideoWriter {
 public:
@@ -72,7 +64,8 @@ private:
     const bool m_rateIsKnown;
     const uint64_t m_firstStamp;
     std::optional<Failure> m_failure; // of the file, while the library was writing
-    Format m_format;
+    Muxer m_format;
+    std::optional<Mp4Index> m_index;
     Codec m_codec;
     Packet m_packet{CheckAlloc(av_packet_alloc())};
     std::vector<Picture> m_pictures; // the codec works on several at once
@@ -83,7 +76,7 @@ private:
 };
 
 CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params, VideoKind kind)
-    : m_file(file), m_kind(kind), m_rateIsKnown(kind.frameTimes || params.constantRate), m_firstStamp(first.timestamp)
+    : m_file(file), m_kind(kind), m_rateIsKnown(kind.isMp4 || params.constantRate), m_firstStamp(first.timestamp)
 {
     SilenceLibrary();
     OpenFormat();
@@ -94,15 +87,16 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
     m_file.Reserve(kTrailerBytes);
     Check(av_set_options_string(m_format->priv_data, m_kind.muxerOptions, "=", ":"));
     Check(avformat_write_header(m_format.get(), nullptr));
+    avio_flush(m_format->pb);
+    Check(m_format->pb->error);
+    if (m_kind.isMp4) m_index.emplace(m_file, *m_format);
     m_packetTime = -av_rescale_q(1, av_inv_q(m_codec->framerate), m_format->streams[0]->time_base);
 }
 
 // The library writes through our file, so that space is preallocated and errors keep their reason.
 void CodecWriter::OpenFormat()
 {
-    AVFormatContext* format = nullptr;
-    Check(avformat_alloc_output_context2(&format, nullptr, m_kind.container, nullptr));
-    m_format.reset(format);
+    m_format = MakeMuxer(m_kind.container);
     const auto write = [](void* self, uint8_t* bytes, int count) {
         auto* writer = static_cast<CodecWriter*>(self);
         const int error = writer->Guard([&] { writer->m_file.Write({bytes, size_t(count)}); });
@@ -116,7 +110,7 @@ void CodecWriter::OpenFormat()
         return position;
     };
     auto* buffer = static_cast<uint8_t*>(CheckAlloc(av_malloc(kBuffer)));
-    format->pb = CheckAlloc(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
+    m_format->pb = CheckAlloc(avio_alloc_context(buffer, kBuffer, 1, this, nullptr, write, seek));
 }
 
 // atOnce: no frame waits for others, since the next one of a time-lapse may come in an hour.
@@ -133,7 +127,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate, bool atOnc
     codec->color_range = m_kind.range;
     codec->colorspace = AVCOL_SPC_SMPTE170M;
     codec->framerate = av_d2q(frameRate, 1000);
-    codec->time_base = m_kind.frameTimes ? kMicroseconds : av_inv_q(codec->framerate);
+    codec->time_base = m_kind.isMp4 ? kMicroseconds : av_inv_q(codec->framerate);
     codec->max_b_frames = 0; // packets come in the order of the frames, so a file may end after any
     codec->gop_size = 60;
     codec->thread_count = atOnce ? 1 : 0; // 0: automatic, where each thread holds a frame
@@ -149,7 +143,7 @@ void CodecWriter::OpenCodec(const PackedDib& image, double frameRate, bool atOnc
 
     AVStream* stream = CheckAlloc(avformat_new_stream(m_format.get(), nullptr));
     Check(avcodec_parameters_from_context(stream->codecpar, codec));
-    stream->time_base = m_kind.frameTimes ? kVideoTicks : codec->time_base;
+    stream->time_base = m_kind.isMp4 ? kVideoTicks : codec->time_base;
     stream->avg_frame_rate = codec->framerate;
 }
 
@@ -177,7 +171,7 @@ void CodecWriter::Write(const CameraFrame& frame)
         ConvertToYuv(frame.image, {picture->data[0], picture->data[1], picture->data[2], picture->linesize[0],
                                    picture->linesize[1], m_kind.range == AVCOL_RANGE_JPEG});
     m_time = std::max(int64_t(frame.timestamp - m_firstStamp), m_time + 1);
-    picture->pts = m_kind.frameTimes ? m_time : m_sent;
+    picture->pts = m_kind.isMp4 ? m_time : m_sent;
     ++m_sent;
     Check(avcodec_send_frame(m_codec.get(), picture));
     WritePackets();
@@ -202,6 +196,7 @@ void CodecWriter::WritePackets()
         Check(av_write_frame(m_format.get(), m_packet.get()));
         avio_flush(m_format->pb);
         Check(m_format->pb->error);
+        if (m_index) m_index->Add(*m_packet);
         m_heldBytes = (m_file.Size() == sizeBefore ? m_heldBytes : 0) + packetBytes;
         ++m_written;
     }
@@ -212,6 +207,7 @@ void CodecWriter::Finish()
     Check(av_write_trailer(m_format.get()));
     avio_flush(m_format->pb);
     Check(m_format->pb->error);
+    if (m_index) m_index->Finish();
     if (!m_rateIsKnown && m_sent > 1) WriteAviRate();
 }
 
@@ -233,12 +229,8 @@ void CodecWriter::WriteAviRate()
 
 void CodecWriter::Check(int result)
 {
-    if (result >= 0) return;
-    if (m_failure) throw *std::exchange(m_failure, {});
-    if (result == AVERROR(ENOMEM)) throw std::bad_alloc();
-    char text[AV_ERROR_MAX_STRING_SIZE];
-    av_strerror(result, text, sizeof(text));
-    throw Failure("ids_recordcodec", {QString::fromLocal8Bit(text)});
+    if (result < 0 && m_failure) throw *std::exchange(m_failure, {});
+    CheckWritten(result);
 }
 
 int CodecWriter::Guard(const std::function<void()>& access)

@@ -78,6 +78,22 @@ void RecordFile::Write(std::span<const uint8_t> bytes)
     }
 }
 
+void RecordFile::Read(int64_t position, std::span<uint8_t> bytes) const
+{
+    const ssize_t count = pread(m_file, bytes.data(), bytes.size(), position);
+    if (count != ssize_t(bytes.size())) ThrowWriteError(count < 0 ? errno : EIO);
+}
+
+void RecordFile::BeginSync()
+{
+    sync_file_range(m_file, 0, 0, SYNC_FILE_RANGE_WRITE);
+}
+
+void RecordFile::Sync()
+{
+    if (fdatasync(m_file) != 0) ThrowWriteError(errno);
+}
+
 void RecordFile::Close()
 {
     const int cut = ftruncate(m_file, m_size); // gives back what was reserved and not needed

@@ -16,6 +16,10 @@ public:
     void Reserve(int64_t bytes);
     void Write(std::span<const uint8_t> bytes); // at the position, which moves on
     void Seek(int64_t position) { m_position = position; }
+    void Read(int64_t position, std::span<uint8_t> bytes) const; // all of which are there
+
+    void BeginSync(); // so that Sync, which returns when everything is on the disk, won't take long
+    void Sync();
 
     int64_t Position() const { return m_position; }
     int64_t Size() const { return m_size; }

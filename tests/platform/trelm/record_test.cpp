@@ -65,6 +65,14 @@ QString Probe(const QString& path, const QString& entry)
         .trimmed();
 }
 
+// What the beginning and the index of a file say, as a player has it before the first frame.
+QByteArray ProbeHeader(const QString& path, const QString& entries)
+{
+    return Output(u"ffprobe"_s,
+                  {u"-v"_s, u"error"_s, u"-show_entries"_s, entries, u"-of"_s, u"default=nw=1:nk=1"_s, path})
+        .simplified();
+}
+
 class Record : public testing::Test {
 protected:
     void SetUp() override
@@ -386,6 +394,26 @@ TEST_F(Record, StreamThatGoesClosesItsFile)
     EXPECT_EQ(Probe(path, u"nb_read_frames"_s), u"10"_s);
 }
 
+// In the middle of it, too: players that know no fragments go by the index.
+TEST_F(Record, Mp4KnowsItsLengthAndFrames)
+{
+    for (const Mp4Codec codec : {Mp4Codec::H264, Mp4Codec::H265}) {
+        SCOPED_TRACE(int(codec));
+        const QString path = Path(QString::number(int(codec)) + u".mp4"_s);
+        Recording recording(path, {.options = {.mp4 = {codec}}}, {}, {});
+        for (int i = 0; i < 150; ++i)
+            recording.Add({.image = FlatPicture(24, {i, i, i}), .timestamp = uint64_t(i) * 100'000});
+        recording.Stop();
+        EXPECT_EQ(recording.Status().error, QString());
+        EXPECT_EQ(ProbeHeader(path, u"stream=nb_frames:format=duration"_s), "150 15.000000");
+        const QByteArray late =
+            Output(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-ss"_s, u"12"_s, u"-i"_s, path, u"-frames:v"_s, u"1"_s, u"-f"_s,
+                                 u"rawvideo"_s, u"-pix_fmt"_s, u"gray"_s, u"-"_s});
+        ASSERT_EQ(late.size(), kWidth * kHeight);
+        EXPECT_NEAR(uint8_t(late[0]), 120, 3);
+    }
+}
+
 // What is on the disk while a recording runs is what a killed program leaves.
 TEST_F(Record, CanBePlayedBeforeItIsClosed)
 {
@@ -400,5 +428,12 @@ TEST_F(Record, CanBePlayedBeforeItIsClosed)
         ASSERT_TRUE(QFile::copy(Path(name), copy));
         EXPECT_GE(Probe(copy, u"nb_read_frames"_s).toInt(), written - 11) << "all but the last second";
         trelm_stop_record(handle);
+
+        if (!name.endsWith(u".mp4"_s)) continue;
+        QFile whole(Path(name)), running(copy); // it also may be killed when the index is there and the head is old
+        ASSERT_TRUE(whole.open(QIODevice::ReadWrite) && running.open(QIODevice::ReadOnly));
+        whole.write(running.read(64));
+        whole.close();
+        EXPECT_EQ(Probe(Path(name), u"nb_read_frames"_s), u"200"_s);
     }
 }
