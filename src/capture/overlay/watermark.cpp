@@ -4,8 +4,10 @@
 #include "base/files.h"
 #include "capture/overlay/markerfigure.h"
 #include "capture/overlay/stamp.h"
+#include "platform/quandril/bitfields.h"
 
 #include <QPainter>
+#include <QtEndian>
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +22,7 @@ struct BitmapRows {
 
     int width, height, bitCount;
     bool topDown;
+    BitFields fields{0xFF0000, 0xFF00, 0xFF, 0xFF000000}; // of pixels of 32 bits
     const uint8_t* bits;
 };
 
@@ -33,7 +36,10 @@ BitmapRows::BitmapRows(const QByteArray& file)
     const int64_t offset = reader.Read<uint32_t>();
     BitmapInfoHeader header;
     std::memcpy(&header, reader.Take(sizeof header).data(), sizeof header);
-    if (reserved != 0 || header.biSize != sizeof header || header.biCompression != 0) throw Failure("ids_erropenfile");
+    constexpr uint32_t kBitFields = 3, kSizeWithAlpha = 56;
+    if (reserved != 0 || header.biSize < sizeof header ||
+        (header.biCompression != 0 && header.biCompression != kBitFields))
+        throw Failure("ids_erropenfile");
     if (header.biBitCount != 24 && header.biBitCount != 32) throw Failure("ids_watermarkdlg24bit");
 
     const int64_t rows = std::abs(int64_t(header.biHeight));
@@ -44,6 +50,7 @@ BitmapRows::BitmapRows(const QByteArray& file)
     height = int(rows);
     bitCount = header.biBitCount;
     topDown = header.biHeight < 0;
+    if (header.biCompression == kBitFields) fields = BitFields::Read(reader, header.biSize >= kSizeWithAlpha);
     bits = reinterpret_cast<const uint8_t*>(file.constData()) + offset;
 }
 
@@ -74,7 +81,10 @@ QImage PrepareWatermarkBitmap(const QByteArray& file, int transparency)
     const QRgb key = colorAt(bitmap.Row(0));
     const int alpha = 255 - transparency * 255 / 100;
     const auto prepared = [&](const uint8_t* pixel) -> QRgb {
-        if (bitmap.bitCount == 32) return qPremultiply(qRgba(pixel[2], pixel[1], pixel[0], pixel[3]));
+        if (bitmap.bitCount == 32) {
+            const RgbQuad color = bitmap.fields.ColorOf(qFromLittleEndian<uint32_t>(pixel));
+            return qPremultiply(qRgba(color.red, color.green, color.blue, color.reserved));
+        }
         if (transparency == 0 && colorAt(pixel) == key) return 0;
         return qRgba(pixel[2] * alpha / 255, pixel[1] * alpha / 255, pixel[0] * alpha / 255, alpha);
     };

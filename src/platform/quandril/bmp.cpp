@@ -1,6 +1,6 @@
 #include "platform/quandril/codec.h"
 
-#include "base/bytes.h"
+#include "platform/quandril/bitfields.h"
 
 #include <bit>
 #include <cstring>
@@ -24,18 +24,6 @@ enum class Compression : uint32_t {
     AlphaBitFields = 6
 };
 
-// One channel of a pixel, by its bit mask.
-struct BitField {
-    uint32_t mask = 0;
-
-    uint8_t Level(uint32_t pixel) const
-    {
-        const int shift = std::countr_zero(mask);
-        const uint64_t maximum = mask >> shift;
-        return uint8_t((uint64_t((pixel & mask) >> shift) * 255 + maximum / 2) / maximum);
-    }
-};
-
 struct Header {
     int64_t width = 0, height = 0;
     bool isTopDown = false;
@@ -45,7 +33,7 @@ struct Header {
     size_t start = 0;  // of the info header: a DIB may lack the file header
     size_t pixels = 0; // their position in the file
     std::vector<RgbQuad> palette;
-    BitField blue, green, red, alpha;
+    BitFields fields{};
 
     size_t Stride() const { return size_t((width * bitCount + 31) / 32 * 4); }
 };
@@ -61,21 +49,14 @@ void ReadPalette(ByteReader& reader, Header& header, size_t entryBytes, size_t u
     }
 }
 
-void ReadBitFields(ByteReader& reader, Header& header, bool hasAlpha)
+BitFields ReadBitFields(ByteReader& reader, const Header& header, bool hasAlpha)
 {
-    if (header.compression == Compression::None) {
-        const bool isWide = header.bitCount == 32;
-        header.red = {isWide ? 0xFF0000u : 0x7C00u};
-        header.green = {isWide ? 0xFF00u : 0x3E0u};
-        header.blue = {isWide ? 0xFFu : 0x1Fu};
-        return;
-    }
+    if (header.compression == Compression::None)
+        return header.bitCount == 32 ? BitFields{0xFF0000, 0xFF00, 0xFF} : BitFields{0x7C00, 0x3E0, 0x1F};
     if (header.compression != Compression::BitFields && header.compression != Compression::AlphaBitFields)
         ThrowDamaged();
     reader.Seek(header.start + sizeof(BitmapInfoHeader)); // behind a short header, inside a long one
-    for (BitField* field : {&header.red, &header.green, &header.blue})
-        if ((field->mask = reader.Read<uint32_t>()) == 0) ThrowDamaged();
-    if (hasAlpha) header.alpha.mask = reader.Read<uint32_t>();
+    return BitFields::Read(reader, hasAlpha);
 }
 
 bool HasFileHeader(std::span<const uint8_t> bytes)
@@ -120,7 +101,7 @@ Header ReadHeader(std::span<const uint8_t> bytes)
         usedColors = reader.Read<uint32_t>();
     }
     if (header.bitCount == 16 || header.bitCount == 32)
-        ReadBitFields(reader, header, size >= 56 || header.compression == Compression::AlphaBitFields);
+        header.fields = ReadBitFields(reader, header, size >= 56 || header.compression == Compression::AlphaBitFields);
     reader.Seek(std::max(reader.Position(), header.start + size));
     if (header.bitCount <= 8) ReadPalette(reader, header, isCore ? 3 : 4, usedColors);
     if (header.start == 0) header.pixels = reader.Position() + (header.bitCount > 8 ? 4 * usedColors : 0);
@@ -150,18 +131,17 @@ void CopyRow(std::span<const uint8_t> in, uint8_t* out)
 // Colour in 16 or 32 bits.
 PackedDib ReadPacked(std::span<const uint8_t> bytes, const Header& header)
 {
+    const BitFields& fields = header.fields;
     const bool isUsual =
-        header.bitCount == 32 && header.red.mask == 0xFF0000 && header.green.mask == 0xFF00 && header.blue.mask == 0xFF;
-    if (isUsual && header.alpha.mask == 0) return ToBgr24(ReadRows(bytes, header, 32, CopyRow));
+        header.bitCount == 32 && fields.red == 0xFF0000 && fields.green == 0xFF00 && fields.blue == 0xFF;
+    if (isUsual && fields.alpha == 0) return ToBgr24(ReadRows(bytes, header, 32, CopyRow));
     const size_t pixelBytes = size_t(header.bitCount) / 8;
     const PackedDib image = ReadRows(bytes, header, 32, [&](std::span<const uint8_t> in, uint8_t* out) {
         for (size_t at = 0; at < in.size(); at += pixelBytes, out += 4) {
             uint32_t pixel = 0;
             std::memcpy(&pixel, &in[at], pixelBytes);
-            out[0] = header.blue.Level(pixel);
-            out[1] = header.green.Level(pixel);
-            out[2] = header.red.Level(pixel);
-            out[3] = header.alpha.mask ? header.alpha.Level(pixel) : 255;
+            const RgbQuad color = fields.ColorOf(pixel);
+            std::memcpy(out, &color, sizeof(color));
         }
     });
     return BlendOnWhite(image, EmptyAlpha::IsOpaque);
@@ -278,10 +258,10 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
     CheckPictureSize(header.width, header.height, std::max(header.bitCount, 8));
     PackedDib image = ReadPicture(bytes, header);
     image.SetResolution(std::max(header.xPelsPerMeter, 0), std::max(header.yPelsPerMeter, 0));
-    const bool isDeep = std::popcount(header.red.mask | header.green.mask | header.blue.mask) > 24;
+    const bool isDeep = std::popcount(header.fields.red | header.fields.green | header.fields.blue) > 24;
     return {.image = std::move(image),
             .blob = TakeBlob(bytes, header),
-            .losses = {.scaled = isDeep, .converted = header.alpha.mask != 0}};
+            .losses = {.scaled = isDeep, .converted = header.fields.alpha != 0}};
 }
 
 // A picture in memory is laid out as in the file. Only what stands in the padding of its rows doesn't belong there.

@@ -16,6 +16,22 @@ QByteArray Bitmap(int height = 2, uint16_t bits = 24, uint32_t compression = 0, 
     return file.Bytes() + QByteArray(8, char(200)) + QByteArray(3, char(255)) + QByteArray(5, char(200));
 }
 
+// Of one pixel with 32 bits and a header of any size, which holds the masks, or has them behind it.
+QByteArray MaskedBitmap(uint32_t headerBytes, uint32_t pixel, std::array<uint32_t, 4> masks)
+{
+    constexpr uint32_t kFileHeader = 14, kBitFields = 3;
+    const uint32_t offset = kFileHeader + std::max(headerBytes, 40u + 12);
+    ByteWriter file;
+    file.Write<uint16_t>(0x4d42);
+    for (const uint32_t field : {0u, 0u, offset, headerBytes, 1u, 1u, 1u | 32u << 16, kBitFields})
+        file.Write(field);
+    file.AppendZeros(20);
+    for (const uint32_t mask : masks)
+        file.Write(mask);
+    file.AppendZeros(128);
+    return file.Bytes().first(offset) + QByteArray(reinterpret_cast<const char*>(&pixel), sizeof(pixel));
+}
+
 QRgb StoredPixel(const QImage& image, int x, int y)
 {
     return reinterpret_cast<const QRgb*>(image.constScanLine(y))[x];
@@ -35,6 +51,30 @@ TEST(Watermark, PreparesBitmaps)
     EXPECT_EQ(StoredPixel(keyed, 1, 0), qRgb(200, 200, 200));
     EXPECT_EQ(StoredPixel(PrepareWatermarkBitmap(Bitmap(), 50), 1, 1), qRgba(100, 100, 100, 128));
     EXPECT_EQ(StoredPixel(PrepareWatermarkBitmap(Bitmap(-2), 0), 0, 1), qRgb(255, 255, 255)) << "top row first";
+}
+
+TEST(Watermark, ReadsPixelsByTheirMasks)
+{
+    const struct {
+        const char* what;
+        uint32_t headerBytes, pixel;
+        std::array<uint32_t, 4> masks; // red, green, blue, alpha
+        QRgb expected;
+    } rows[] = {
+        {"version 5", 124, 0xff102030, {0xff0000, 0xff00, 0xff, 0xff000000}, qRgb(0x10, 0x20, 0x30)},
+        {"version 4, alpha first", 108, 0x10203080, {0xff000000, 0xff0000, 0xff00, 0xff}, qRgba(8, 16, 24, 128)},
+        {"without alpha", 124, 0x00102030, {0xff0000, 0xff00, 0xff, 0}, qRgb(0x10, 0x20, 0x30)},
+        {"10 bits", 108, 1023u << 20 | 512u << 10, {1023u << 20, 1023u << 10, 1023, 0}, qRgb(255, 128, 0)},
+        {"masks behind a short header", 40, 0x00102030, {0xff0000, 0xff00, 0xff, 0}, qRgb(0x10, 0x20, 0x30)},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(StoredPixel(PrepareWatermarkBitmap(MaskedBitmap(row.headerBytes, row.pixel, row.masks), 0), 0, 0),
+                  row.expected)
+            << row.what;
+    EXPECT_EQ(FailureKeyOf([] {
+                  PrepareWatermarkBitmap(MaskedBitmap(124, 0, {0xff, 0, 0xff00, 0}), 0);
+              }),
+              "ids_errordata");
 }
 
 TEST(Watermark, RefusesWhatIsNotAllThere)
