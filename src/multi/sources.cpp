@@ -12,8 +12,6 @@
 #include "view/stillimage.h"
 #include "widgets/messages.h"
 
-#include <bit>
-
 bool ListsImages(const Target& target)
 {
     return target.window && WindowKinds{WindowKind::Browser, WindowKind::Strip}.Has(target.window->Kind());
@@ -36,8 +34,7 @@ int OpenDepth(const ChosenImage& image) // 0 for a file
 
 int SourceDepth(int bitCount, int storedBits)
 {
-    const int bits = std::bit_width(unsigned(SampleMax(bitCount)));
-    return bits < 8 || bitCount == 32 ? 0 : std::max(bits, storedBits);
+    return bitCount < 8 || bitCount == 32 ? 0 : std::max(SampleBits(bitCount), storedBits);
 }
 
 int SourceDepth(const StillImage& image)

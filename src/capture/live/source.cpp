@@ -14,7 +14,7 @@ static FrameSource PlayedSequence(const QString& path)
                 return [reader, frameTime, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
                     if (next == reader->Header().frameCount) return {};
                     const auto time = int64_t(next * frameTime);
-                    return VideoFrame{reader->ReadFrame(next++), time, reader->Header().sensorRatio};
+                    return VideoFrame{reader->ReadFrameForDisplay(next++), time, reader->Header().sensorRatio};
                 };
             }};
 }

@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "base/recordingcomment.h"
+#include "files/formats/storeddepth.h"
 #include "image/demosaic.h"
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
@@ -156,6 +157,22 @@ QDateTime SerReader::TimeOf(int index)
     if (m_header.frameRate <= 0) return m_header.time;
     std::lock_guard lock(m_mutex);
     return TimeOfTicks(StampOf(m_file, m_header, std::clamp(index, 0, m_header.frameCount - 1)), Qt::UTC);
+}
+
+PackedDib SerReader::ReadFrameForDisplay(int index)
+{
+    const auto read = [this](int frame) {
+        PackedDib image = ReadFrame(frame);
+        ImageInfo info;
+        info.storedBits = m_displayBits;
+        FitDisplayDepth(image, info);
+        m_displayBits = SampleBits(image);
+        return image;
+    };
+    if (m_displayBits == 0 && m_header.depth == 16) // the first frames may be dark
+        for (const int frame : {m_header.frameCount / 2, m_header.frameCount - 1})
+            read(frame);
+    return read(index);
 }
 
 PackedDib LoadSerFirstFrame(const QString& path)

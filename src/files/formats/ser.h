@@ -5,6 +5,7 @@
 #include <QDateTime>
 #include <QFile>
 #include <QString>
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -35,6 +36,8 @@ public:
     // Bayer frames are demosaiced. The index is clamped.
     PackedDib ReadFrame(int index);
     QDateTime TimeOf(int index); // that of the recording, where the file has none for its frames
+    // The same for looking at it: see FitDisplayDepth. Frames have the same depth, unless a later one needs more.
+    PackedDib ReadFrameForDisplay(int index);
 
 private:
     void AlignSamples();
@@ -44,6 +47,7 @@ private:
     std::mutex m_mutex;
     std::vector<uint16_t> m_frame; // as it is in the file
     bool m_highAligned = false;
+    std::atomic<int> m_displayBits = 0; // of a sample; 0: not known yet
 };
 
 PackedDib LoadSerFirstFrame(const QString& path);

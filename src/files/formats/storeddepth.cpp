@@ -33,9 +33,9 @@ PackedDib Reinterpreted(const PackedDib& image, int sampleBits)
 }
 } // namespace
 
-int SampleBits(const PackedDib& image)
+int SampleBits(int bitCount)
 {
-    return SurplusBits(image) + 8;
+    return std::max(8, int(std::bit_width(unsigned(SampleMax(bitCount)))));
 }
 
 void FitDisplayDepth(PackedDib& image, ImageInfo& info)

@@ -27,6 +27,7 @@ ImageInfo InfoOf(const SerHeader& header)
     info.capture.model = header.instrument;
     info.capture.description = header.telescope;
     info.capture.sensorRatio = header.sensorRatio;
+    if (header.depth == 16) info.storedBits = 16; // though the frames may be shown with fewer
     info.capture.originalTime = CaptureTimeText(header.time);
     return info;
 }
@@ -34,7 +35,7 @@ ImageInfo InfoOf(const SerHeader& header)
 } // namespace
 
 OpenedSequence::OpenedSequence(const QString& path)
-    : path(path), reader(std::make_shared<SerReader>(path)), first(reader->ReadFrame(0))
+    : path(path), reader(std::make_shared<SerReader>(path)), first(reader->ReadFrameForDisplay(0))
 {
 }
 
@@ -108,7 +109,7 @@ void CSerFrame::Read()
     m_reading = true;
     const int index = m_requested;
     const auto read = [reader = m_reader, index](Progress&) {
-        return TimedFrame(reader->ReadFrame(index), reader->TimeOf(index));
+        return TimedFrame(reader->ReadFrameForDisplay(index), reader->TimeOf(index));
     };
     GetShell().GetServices().jobs.Run(this, Leavable(read), [this, index](JobResult<TimedFrame> frame) {
         m_reading = false;

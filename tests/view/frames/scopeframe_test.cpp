@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "base/files.h"
+#include "image/pixels.h"
 #include "timezone.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
@@ -15,6 +16,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace {
 
@@ -32,25 +34,33 @@ bool Change(PackedDib& image)
     return true;
 }
 
-// A sequence of grey frames; each pixel of a frame is its number. It was recorded in Tokyo from 8:00 UTC on, with 25
-// frames a second.
-QString MakeSequence(const QString& folder, int frames)
+// A sequence of grey frames, each of one level. It was recorded in Tokyo from 8:00 UTC on, with 25 frames a second.
+template <class Sample> QString MakeSequence(const QString& folder, const std::vector<Sample>& levels)
 {
     ByteWriter file;
     file.AppendText8(QStringLiteral("TEST"), 14);
-    for (int32_t field : {0, 0, 0, 16, 8, 8, frames})
+    for (int32_t field : {0, 0, 0, 16, 8, int(8 * sizeof(Sample)), int(levels.size())})
         file.Write(field);
     file.AppendZeros(3 * 40);
     constexpr int64_t kSecond = 10'000'000, kBegin = 639'000'000'000'000'000;
     file.Write(kBegin + 9 * 3600 * kSecond);
     file.Write(kBegin);
-    for (int frame = 0; frame < frames; ++frame)
-        file.Append(std::vector<uint8_t>(16 * 8, uint8_t(frame)));
-    for (int frame = 0; frame < frames; ++frame)
-        file.Write(kBegin + frame * kSecond / 25);
+    for (const Sample level : levels)
+        for (int pixel = 0; pixel < 16 * 8; ++pixel)
+            file.Write(level);
+    for (size_t frame = 0; frame < levels.size(); ++frame)
+        file.Write(kBegin + int64_t(frame) * kSecond / 25);
     const QString path = folder + QStringLiteral("/moon.ser");
     ReplaceFile(path, file.Bytes());
     return path;
+}
+
+// The level of each frame is its number.
+QString MakeSequence(const QString& folder, int frames)
+{
+    std::vector<uint8_t> levels(frames);
+    std::iota(levels.begin(), levels.end(), uint8_t(0));
+    return MakeSequence(folder, levels);
 }
 
 } // namespace
@@ -229,6 +239,26 @@ TEST(SerFrame, EachFrameHasItsOwnTime)
         const QDateTime taken = QDateTime::fromString(still.Info().capture.originalTime, Qt::ISODateWithMs);
         EXPECT_EQ(taken, QDateTime(QDate(2025, 11, 29), QTime(8, 0), Qt::UTC).addMSecs(index * 40));
     }
+}
+
+// Cameras of 12 bits often store them as 16: over that range the picture would be black.
+TEST(SerFrame, ShowsTheBitsThatAreInUse)
+{
+    FakeShell shell;
+    const std::vector<uint16_t> levels{5, 4000, 3000, 100, 2500, 2000, 50'000, 60, 8};
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), levels));
+    shell.CreateChildFrame(frame);
+    const StillImage& still = *frame->View()->Still();
+    const auto show = [&](int index) {
+        frame->ShowFrame(index);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return *ReadRows<uint16_t>(still.Image())[0] == levels[size_t(index)]; }));
+        return still.Image().BitCount();
+    };
+    EXPECT_EQ(show(0), 12) << "though this one is dark";
+    EXPECT_EQ(show(1), 12);
+    EXPECT_EQ(show(6), 16) << "more than the first look has shown";
+    EXPECT_EQ(show(7), 16);
+    EXPECT_EQ(still.Info().storedBits, 16) << "is saved with other numbers";
 }
 
 TEST(SerFrame, StepsOnlyWhereThereIsAFrame)
