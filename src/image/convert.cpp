@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "base/memory.h"
+#include "base/processor.h"
 #include "image/dib.h"
 #include "image/pixels.h"
 
@@ -24,10 +25,18 @@ template <class Sample> uint32_t ScreenColor(Bgr<Sample> color, int surplus)
     return 0xff000000 | high(color.red) << 16 | high(color.green) << 8 | high(color.blue);
 }
 
+// Most pictures are of this kind, and this is the first step whenever one is painted.
+FOR_EACH_PROCESSOR void ScreenColors24(const Bgr<uint8_t>* __restrict pixels, int count, uint32_t* __restrict colors)
+{
+    for (int i = 0; i < count; ++i)
+        colors[i] = 0xff000000u | uint32_t(pixels[i].red) << 16 | uint32_t(pixels[i].green) << 8 | pixels[i].blue;
+}
+
 } // namespace
 
 void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors)
 {
+    if (image.Kind() == PixelKind::Bgr24) return ScreenColors24(ReadRows<Bgr<uint8_t>>(image)[y] + x, count, colors);
     WithPixelType(image.BitCount(), [=, &image]<class Pixel>(Pixel) {
         const auto row = ReadRows<Pixel>(image)[y];
         const ColorOf color(image);

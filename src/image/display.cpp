@@ -1,9 +1,11 @@
 #include "image/display.h"
 
+#include "base/processor.h"
 #include "image/convert.h"
 #include "image/pixels.h"
 
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <numeric>
 #include <optional>
@@ -112,21 +114,52 @@ struct Shares {
     }
 };
 
-// Mixes a screen row from the sums of image rows, which begin with pixel left and hold four samples for each.
-void MixRow(uint32_t* out, const uint16_t* sums, const Shares& columns, int left)
+// The four samples of a pixel as one number, 16 bits each, so that one multiplication serves all of them.
+uint64_t ReadPixel(const uint16_t* samples)
 {
-    const int count = columns.count, width = int(columns.first.size());
-    const int* first = columns.first.data();
+    uint64_t pixel;
+    std::memcpy(&pixel, samples, sizeof(pixel));
+    return pixel;
+}
+
+// Blends the pixels of an image row into those of the screen, whose samples are then kWhole times as large. The usual
+// numbers of pixels are known beforehand, which is twice as fast.
+template <int known = 0> void BlendColumns(const uint16_t* row, const Shares& columns, uint16_t* mixed)
+{
+    constexpr uint64_t kColors = 0xffffffffffff, kOpaque = uint64_t(255 * Shares::kWhole) << 48;
+    const int left = columns.first.front(), count = known ? known : columns.count;
     const uint16_t* weights = columns.weights.data();
-    for (int x = 0; x < width; ++x, weights += count) {
-        const uint16_t* sum = sums + 4 * int64_t(first[x] - left);
-        uint32_t blue = 1 << 15, green = 1 << 15, red = 1 << 15; // halves are rounded up
-        for (int n = 0; n < count; ++n, sum += 4) {
-            blue += weights[n] * sum[0];
-            green += weights[n] * sum[1];
-            red += weights[n] * sum[2];
+    for (const int first : columns.first) {
+        const uint16_t* pixel = row + 4 * int64_t(first - left);
+        uint64_t sum = 0;
+#pragma GCC unroll 4
+        for (int n = 0; n < count; ++n)
+            sum += weights[n] * ReadPixel(pixel + 4 * n);
+        sum = (sum & kColors) | kOpaque;
+        std::memcpy(mixed, &sum, sizeof(sum));
+        weights += count;
+        mixed += 4;
+    }
+}
+
+// Blends such rows into one of the screen.
+FOR_EACH_PROCESSOR void BlendRows(const uint16_t* const* rows, const uint16_t* weights, int count, int64_t samples,
+                                  uint8_t* __restrict out)
+{
+    constexpr int64_t kRun = 512; // stays in the fastest cache
+    for (int64_t start = 0; start < samples; start += kRun) {
+        const int64_t run = std::min(kRun, samples - start);
+        uint32_t sums[kRun];
+        for (int64_t i = 0; i < run; ++i)
+            sums[i] = 1 << 15; // halves are rounded up
+        for (int n = 0; n < count; ++n) {
+            const uint16_t* row = rows[n] + start;
+            const uint32_t weight = weights[n];
+            for (int64_t i = 0; i < run && weight > 0; ++i)
+                sums[i] += weight * row[i];
         }
-        out[x] = 0xff000000 | (red & 0xff0000) | (green >> 8 & 0xff00) | blue >> 16;
+        for (int64_t i = 0; i < run; ++i)
+            out[start + i] = uint8_t(sums[i] >> 16);
     }
 }
 
@@ -135,19 +168,25 @@ void Reduce(const PackedDib& image, const Axis& across, const Axis& down, PixelR
 {
     const Shares columns(across), rows(down);
     const int left = columns.first.front(), width = columns.first.back() + columns.count - left;
+    const auto mix = columns.count == 2 ? BlendColumns<2> : columns.count == 3 ? BlendColumns<3> : BlendColumns<>;
     ForEachBand(down.screen, int64_t(width) * 8, [&](int64_t first, int64_t last) {
         std::vector<uint32_t> buffer;
-        std::vector<uint16_t> sums(4 * size_t(width));
+        std::vector<uint16_t> samples(4 * size_t(width));
+        // An image row lies under several of the screen's: it is mixed once.
+        std::vector<std::vector<uint16_t>> mixed(rows.count, std::vector<uint16_t>(4 * size_t(across.screen)));
+        std::vector<int> present(rows.count, -1);
+        std::vector<const uint16_t*> covered(rows.count);
         for (int64_t y = first; y < last; ++y) {
-            std::ranges::fill(sums, 0);
             for (int n = 0; n < rows.count; ++n) {
-                const uint16_t weight = rows.weights[y * rows.count + n];
-                if (weight == 0) continue;
-                const uint32_t* colors = ReadColors(image, left, rows.first[y] + n, width, buffer);
-                std::transform(sums.begin(), sums.end(), reinterpret_cast<const uint8_t*>(colors), sums.begin(),
-                               [weight](uint16_t sum, uint8_t sample) { return sum + weight * sample; });
+                const int row = rows.first[y] + n, place = row % rows.count;
+                covered[n] = mixed[place].data();
+                if (std::exchange(present[place], row) == row) continue;
+                const uint32_t* colors = ReadColors(image, left, row, width, buffer);
+                std::copy_n(reinterpret_cast<const uint8_t*>(colors), samples.size(), samples.begin());
+                mix(samples.data(), columns, mixed[place].data());
             }
-            MixRow(output[y], sums.data(), columns, left);
+            BlendRows(covered.data(), &rows.weights[y * rows.count], rows.count, 4 * int64_t(across.screen),
+                      reinterpret_cast<uint8_t*>(output[y]));
         }
     });
 }
