@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include "base/memory.h"
+#include "base/parallel.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -8,9 +9,34 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <sys/uio.h>
 #include <unistd.h>
+#include <vector>
 
 namespace {
+
+// One core takes longer to copy a large file out of the system's cache than all of them to decode it. So all of them
+// copy what is there; the rest is read in order, and a drive that doesn't answer holds only this thread.
+int64_t ReadLarge(QFile& file, char* memory, int64_t size)
+{
+    constexpr int64_t kPart = 1 << 20;
+    std::vector<int64_t> counts(size_t((size + kPart - 1) / kPart));
+    const auto sizeOf = [=](int64_t part) { return std::min(kPart, size - part * kPart); };
+    ForEachBand(std::ssize(counts), kPart, [&](int64_t first, int64_t last) {
+        for (int64_t part = first; part < last; ++part) {
+            const iovec place{memory + part * kPart, size_t(sizeOf(part))};
+            counts[size_t(part)] = std::max<int64_t>(0, preadv2(file.handle(), &place, 1, part * kPart, RWF_NOWAIT));
+        }
+    });
+    for (int64_t part = 0; part < std::ssize(counts); ++part) {
+        const int64_t missing = sizeOf(part) - counts[size_t(part)], end = part * kPart + sizeOf(part);
+        if (missing == 0) continue;
+        file.seek(end - missing);
+        const int64_t count = file.read(memory + end - missing, missing);
+        if (count < missing) return count < 0 ? count : end - missing + count; // the file has become shorter
+    }
+    return size;
+}
 
 // Calls memory(size) for the place to read to, and gives the number of bytes that are there.
 template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, Memory memory)
@@ -19,7 +45,8 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, 
     OpenForReading(file);
     const int64_t size = file.size();
     if (size > maxBytes) throw Failure("ids_filetoobig", {path});
-    const int64_t count = file.read(memory(size), size);
+    constexpr int64_t kLarge = 8 << 20;
+    const int64_t count = size < kLarge ? file.read(memory(size), size) : ReadLarge(file, memory(size), size);
     if (count < 0) throw Failure("ids_erropenfile", {path}, file.errorString());
     return count;
 }

@@ -32,7 +32,18 @@ FOR_EACH_PROCESSOR void ScreenColors24(const Bgr<uint8_t>* __restrict pixels, in
         colors[i] = 0xff000000u | uint32_t(pixels[i].red) << 16 | uint32_t(pixels[i].green) << 8 | pixels[i].blue;
 }
 
+FOR_EACH_PROCESSOR void Swap(const Bgr<uint8_t>* __restrict pixels, int64_t count, Bgr<uint8_t>* __restrict swapped)
+{
+    for (int64_t i = 0; i < count; ++i)
+        swapped[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};
+}
+
 } // namespace
+
+void SwapRedAndBlue(const uint8_t* pixels, int64_t count, uint8_t* swapped)
+{
+    Swap(reinterpret_cast<const Bgr<uint8_t>*>(pixels), count, reinterpret_cast<Bgr<uint8_t>*>(swapped));
+}
 
 void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors)
 {

@@ -14,6 +14,9 @@ PackedDib ExpandDibTo24(const PackedDib& image); // any format
 // A run of pixels as a screen shows them: 0xffRRGGBB. Of deep samples the high bits count.
 void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* colors);
 
+// From BGR to RGB or back: 3 bytes for each pixel.
+void SwapRedAndBlue(const uint8_t* pixels, int64_t count, uint8_t* swapped);
+
 bool IsGrayscaleDib(const PackedDib& image); // 8 bits with the identity grey ramp
 bool HasOnlyGray(const PackedDib& image);    // no pixel has a colour; palette images are judged by their palette
 

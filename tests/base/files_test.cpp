@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <cerrno>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -66,6 +67,22 @@ TEST(Files, ADiskThatLacksOneByteIsFull)
         const QByteArray bytes(size, 'n');
         ReplaceFile(path, bytes);
         EXPECT_EQ(ReadWholeFile(path), bytes);
+    }
+}
+
+TEST(Files, LargeFilesAreWholeWhereverTheyLie)
+{
+    const QTemporaryDir folder;
+    QByteArray bytes((20 << 20) + 7, Qt::Uninitialized);
+    for (qsizetype i = 0; i < bytes.size(); ++i)
+        bytes[i] = char(i * 2654435761u >> 24);
+    QFile file(folder.filePath(u"large.bin"_qs));
+    ReplaceFile(file.fileName(), bytes);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    for (const auto& [forgotten, count] : {std::pair(0, 0), {3'000'000, 10'000'000}, {0, 30'000'000}}) {
+        SCOPED_TRACE(count);
+        if (count > 0) posix_fadvise(file.handle(), forgotten, count, POSIX_FADV_DONTNEED); // out of the cache
+        EXPECT_TRUE(ReadWholeFile(file.fileName()) == bytes);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "image/convert.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
 
@@ -16,10 +17,10 @@ Codec::Decoded ReadTiffRows(const TiffSource& source, int minRows, QSize* fullSi
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
                      const std::vector<TiffEntry>& special = {});
 
-// Between the program's BGR and the RGB of files. inStep: bytes of a pixel that is
-// read.
+// Between the program's BGR and the RGB of files. inStep: bytes of a pixel that is read.
 inline void SwapColors(const uint8_t* in, int inStep, int64_t width, uint8_t* out)
 {
+    if (inStep == 3) return SwapRedAndBlue(in, width, out);
     for (int64_t x = 0; x < width; ++x, in += inStep, out += 3) {
         const uint8_t first = in[0], second = in[1], third = in[2];
         out[0] = third;
