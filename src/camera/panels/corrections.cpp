@@ -21,6 +21,7 @@ struct CorrectionKind {
     IntSetting count;
     const char* extension;
     const char* tip;
+    const char* skyTip = tip; // in the astronomy edition
 };
 constexpr CorrectionKind kDarkField{Correction::DarkField,
                                     "IDD_CAMERADFC",
@@ -31,7 +32,8 @@ constexpr CorrectionKind kFlatField{Correction::FlatField,
                                     "IDD_CAMERAFFC",
                                     {"CameraFfc", "Num", 5, 1, 99},
                                     "ffc",
-                                    "Remove the samples, press Capture, then tick Enable."};
+                                    "Remove the samples, press Capture, then tick Enable.",
+                                    "Aim at an evenly lit surface, press Capture, then tick Enable."};
 constexpr CorrectionKind kFixedPattern{
     Correction::FixedPattern, "IDD_CAMERAFPNC", {"CameraFpnc", "Num", 5, 1, 99}, "fpnc", nullptr};
 
@@ -140,7 +142,7 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     for (QWidget* half : QWidgetList{m_capture, m_progress, m_import, m_export})
         half->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     if (kind.tip) {
-        auto* tip = new QLabel(QLatin1String(kind.tip));
+        auto* tip = new QLabel(QLatin1String(shell.GetServices().Astronomy() ? kind.skyTip : kind.tip));
         tip->setWordWrap(true);
         layout->addWidget(tip);
     }

@@ -27,11 +27,11 @@ QString NameOf(const auto& setting)
 
 } // namespace
 
-CLiveSessionPage::CLiveSessionPage(Profile& profile) : m_profile(profile)
+CLiveSessionPage::CLiveSessionPage(const Services& services) : m_profile(services.profile)
 {
     auto* layout = new QVBoxLayout(this);
-    AddEdfGroup();
-    AddStitchGroup();
+    if (!services.Astronomy()) AddEdfGroup();
+    AddStitchGroup(!services.Astronomy());
     layout->addStretch();
     glossan_dialog(this, "IDD_LIVESESSION");
 }
@@ -52,7 +52,7 @@ void CLiveSessionPage::AddEdfGroup()
     AddSwitch(form, u"Hold auto &exposure off"_s, kDisableAutoExposure);
 }
 
-void CLiveSessionPage::AddStitchGroup()
+void CLiveSessionPage::AddStitchGroup(bool hasCalibrations)
 {
     using namespace LiveStitchSettings;
     QFormLayout& form = *AddGroup(u"Live stitching"_s);
@@ -64,7 +64,7 @@ void CLiveSessionPage::AddStitchGroup()
     AddChoice(form, u"Match &threshold:"_s, grades, kThreshold, m_profile.Get(kThreshold));
     AddSwitch(form, u"Keep the &frame in the middle of the window"_s, kKeepCentred);
     AddSwitch(form, u"Cr&op the empty canvas at the end"_s, kAutoCrop);
-    AddSwitch(form, u"Keep the ca&libration"_s, kCalibrated);
+    if (hasCalibrations) AddSwitch(form, u"Keep the ca&libration"_s, kCalibrated);
     AddSwitch(form, u"Hold auto e&xposure off"_s, kDisableAutoExposure);
 }
 

@@ -1,20 +1,20 @@
 #pragma once
 
-#include "base/profile.h"
+#include "base/services.h"
 #include "view/commands.h"
 
 class QFormLayout;
 
-// The preferences of live depth of field and live stitching.
+// The preferences of live stitching, and of live depth of field where the edition has it.
 class CLiveSessionPage : public CPreferencePage {
     Q_OBJECT
 public:
-    explicit CLiveSessionPage(Profile& profile);
+    explicit CLiveSessionPage(const Services& services);
     void Apply() override;
 
 private:
     void AddEdfGroup();
-    void AddStitchGroup();
+    void AddStitchGroup(bool hasCalibrations);
     QFormLayout* AddGroup(const QString& title);
     void AddChoice(QFormLayout& form, const QString& label, const QStringList& items, const IntSetting& setting,
                    int value, int firstValue = 0);

@@ -76,7 +76,9 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
                           .sampleText = "",
                           .text =
                               [](const Target& target) {
+                                  const bool astronomy = target.shell.GetServices().Astronomy();
                                   return glossan_string(IsInFront(target, WindowKind::Edf) ? "ids_edfprompt"
+                                                        : astronomy                        ? "ids_skystitchprompt"
                                                                                            : "ids_stitchprompt");
                               },
                           .isPrompt = true});
@@ -85,7 +87,8 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
                           .sampleText = "",
                           .text = QualityText,
                           .lamp = [](const Target& target) { return QualityColor(QualityOf(target)); }});
-    table.Add(PreferenceRow{"ids_livesessions", 450,
-                            [](Shell& shell) { return new CLiveSessionPage(shell.GetServices().profile); },
-                            Editions::Microscope});
+    for (const auto& [title, edition] :
+         {std::pair("ids_livesessions", Editions::Microscope), {"ids_livestitching", Editions::Astronomy}})
+        table.Add(
+            PreferenceRow{title, 450, [](Shell& shell) { return new CLiveSessionPage(shell.GetServices()); }, edition});
 }
