@@ -3,6 +3,7 @@
 #include "camera/camerapane.h"
 #include "camera/panels/register.h"
 #include "capture/register.h"
+#include "platform/sarnix/simulated/simulateddevice.h"
 #include "platform/trelm/scriptedcamera.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
@@ -69,6 +70,7 @@ class PaneFixture : public testing::Test {
 protected:
     explicit PaneFixture(bool astronomy = false) : shell(astronomy)
     {
+        std::ranges::for_each(SimulatedModels(), ForgetSettings); // those of the test before
         RegisterMenus(m_commands);
         RegisterSaveCommands(m_commands);
         RegisterCaptureCommands(m_commands, live);

@@ -67,7 +67,10 @@ class SimulatedCamera final : public SimulatorHost,
                               public IExposureFactor,
                               public std::enable_shared_from_this<SimulatedCamera> {
 public:
-    explicit SimulatedCamera(const SimulatedModel& model) : m_model(model), m_settings(model), m_maker(model) {}
+    explicit SimulatedCamera(const SimulatedModel& model)
+        : m_model(model), m_settings(SettingsOf(model)), m_maker(model)
+    {
+    }
     void AddDevices();
 
     const CameraModelInfo& Model() const override { return m_model.info; }
@@ -416,6 +419,7 @@ void SimulatedCamera::Run()
             TakePictures(lock, now);
         }
     }
+    m_lost ? ForgetSettings(m_model) : KeepSettings(m_settings);
     m_thread = {};
     m_changed.notify_all();
 }

@@ -52,3 +52,8 @@ DeviceMaker MakeGigeAddress;
 DeviceMaker MakePresetMemory;
 DeviceMaker MakeSettingsMemory;
 QString SimulatedCameraName(const CameraDevice& device); // the one that the user gave it, else its own
+
+// A camera that is closed stays powered, and keeps its settings until it is unplugged or the program ends.
+CameraSettings SettingsOf(const SimulatedModel& model);
+void KeepSettings(const CameraSettings& settings);
+void ForgetSettings(const SimulatedModel& model);

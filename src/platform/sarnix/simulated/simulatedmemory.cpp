@@ -12,7 +12,8 @@ namespace {
 struct Memory {
     QString name;
     GigeIpRecord address;
-    std::map<uint32_t, OptionValues> settings; // by their address; it starts with those at 0
+    std::map<uint32_t, OptionValues> exported; // by their address; it starts with those at 0
+    std::optional<CameraSettings> settings;    // as it was left; none: it was switched off
 };
 
 std::mutex memoryMutex;
@@ -61,14 +62,16 @@ public:
     SettingsMemory(ISarnixCamera& camera, const CameraDevice& device) : m_camera(camera), m_device(device) {}
     void OnOpened() override
     {
-        ApplyOptionValues(m_camera, WithMemory(m_device, [](Memory& memory) { return memory.settings[0]; }));
+        ApplyOptionValues(m_camera, WithMemory(m_device, [](Memory& memory) {
+                              return memory.settings ? OptionValues() : memory.exported[0];
+                          }));
     }
     void ExportSettings(std::optional<uint32_t> address) override
     {
         constexpr uint32_t kSize = 0x10000;
         if (address >= kSize) throw SystemFailure(EINVAL);
         const OptionValues values = ReadOptionValues(m_camera);
-        WithMemory(m_device, [&](Memory& memory) { memory.settings[address.value_or(0)] = values; });
+        WithMemory(m_device, [&](Memory& memory) { memory.exported[address.value_or(0)] = values; });
     }
 
 private:
@@ -77,6 +80,21 @@ private:
 };
 
 } // namespace
+
+CameraSettings SettingsOf(const SimulatedModel& model)
+{
+    return WithMemory(model.device, [&](Memory& memory) { return memory.settings.value_or(CameraSettings(model)); });
+}
+
+void KeepSettings(const CameraSettings& settings)
+{
+    WithMemory(settings.Model().device, [&](Memory& memory) { memory.settings.emplace(settings); });
+}
+
+void ForgetSettings(const SimulatedModel& model)
+{
+    WithMemory(model.device, [](Memory& memory) { memory.settings.reset(); });
+}
 
 QString SimulatedCameraName(const CameraDevice& device)
 {

@@ -1,5 +1,7 @@
 #include "platform/sarnix/simulated/simulated.h"
 
+#include "platform/sarnix/settingsfile.h"
+#include "platform/sarnix/simulated/simulateddevice.h"
 #include "testprogram.h"
 
 #include <atomic>
@@ -78,12 +80,13 @@ private:
     std::vector<CameraEvent> m_events;
 };
 
-// A small picture, so that tests are quick.
+// As it comes from the factory, with a small picture, so that tests are quick.
 std::shared_ptr<ISarnixCamera> Open(const QString& id)
 {
+    std::ranges::for_each(SimulatedModels(), ForgetSettings);
     auto camera = OpenSimulatedCamera(id);
     camera->put_Resolution(2);
-    camera->put_Roi({200, 200, 320, 240});
+    camera->put_Roi({200, 100, 320, 240});
     return camera;
 }
 
@@ -471,5 +474,42 @@ TEST(SimulatedCamera, AntiFlickerLimitsTheTimeToWholePeriods)
         camera->put_Option(LightSource, mains);
         camera->put_Option(ExposureTime, 23'000);
         EXPECT_EQ(camera->get_Option(ExposureTime), taken);
+    }
+}
+
+TEST(SimulatedCamera, KeepsItsSettingsWhileItIsClosedUntilItIsUnplugged)
+{
+    for (const CameraDevice& device : SimulatedCameras(false)) {
+        SCOPED_TRACE(device.name.toStdString());
+        const auto unplug = [&] {
+            Listener listener;
+            const auto camera = OpenSimulatedCamera(device.id);
+            camera->Start(listener.Sink());
+            camera->Query<SimulatorControl>()->Unplug();
+            EXPECT_TRUE(listener.WaitForEvent(CameraEvent::Lost));
+        };
+        unplug();
+        auto camera = OpenSimulatedCamera(device.id);
+        const OptionValues first = ReadOptionValues(*camera);
+        for (const auto& [option, value] : first) {
+            const OptionRange range = *camera->range_Option(option);
+            const auto choices = camera->list_Option(option);
+            camera->put_Option(option, choices.empty() ? (value == range.min ? range.max : range.min)
+                                                       : choices[value == choices.front().value].value);
+        }
+        const int smallest = int(camera->Model().resolutions.size()) - 1;
+        camera->put_Resolution(smallest);
+        camera->put_Roi({200, 100, 320, 240});
+        camera->Start({[](CameraFrame) {}, [](const CameraEvent&) {}, [](CameraFrame) {}});
+        camera->Stop();
+        const OptionValues left = ReadOptionValues(*camera);
+        EXPECT_NE(left, first);
+
+        camera = OpenSimulatedCamera(device.id);
+        EXPECT_EQ(ReadOptionValues(*camera), left);
+        EXPECT_EQ(camera->get_Resolution(), smallest);
+        EXPECT_EQ(camera->get_Roi(), QRect(200, 100, 320, 240));
+        unplug();
+        EXPECT_EQ(ReadOptionValues(*OpenSimulatedCamera(device.id)), first);
     }
 }
