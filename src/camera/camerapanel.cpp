@@ -1,8 +1,16 @@
 #include "camera/camerapanel.h"
 
+#include "platform/glossan/glossan.h"
+
 CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
     : QWidget(parent), m_shell(shell), m_camera(camera)
 {
+}
+
+void CCameraBaseDlg::Lock(QWidget& control, bool locked)
+{
+    control.setEnabled(!locked);
+    control.setToolTip(locked ? glossan_string("ids_lockednow") : QString());
 }
 
 const PanelRow* CameraPanelTable::Find(CameraPaneGroupId group, const CameraLayout& layout) const

@@ -41,6 +41,7 @@ public:
 protected:
     Shell& GetShell() const { return m_shell; }
     LiveCamera& Camera() const { return m_camera; }
+    static void Lock(QWidget& control, bool locked); // what would end the work in progress; its tip says so
 
 private:
     friend class CCameraPane;

@@ -145,3 +145,10 @@ void COptionsPanel::SetEditable(CameraOptionCode option, bool editable)
             control.widget->setEnabled(editable && Camera().Range(option));
     }
 }
+
+void COptionsPanel::SetLocked(CameraOptionCode option, bool locked)
+{
+    for (const Control& control : m_controls)
+        if (control.option == option) Lock(*control.widget, locked);
+    SetEditable(option, !locked);
+}

@@ -40,7 +40,8 @@ protected:
     // Locks what can't be changed now. Called after each change of the camera.
     virtual void UpdateEnabled() {}
     void SetEditable(CameraOptionCode option, bool editable);
-    void SetShown(CameraOptionCode option, bool shown); // for Arrange: what a family of cameras never has
+    void SetLocked(CameraOptionCode option, bool locked); // see Lock
+    void SetShown(CameraOptionCode option, bool shown);   // for Arrange: what a family of cameras never has
     void ShowValues();
     QBoxLayout* Layout() { return m_layout; }
 

@@ -94,6 +94,21 @@ TEST_F(LiveSessions, TheResultOutlivesItsCameraAndAChangeOfResolution)
         EXPECT_EQ(Front().Source().Size(), size);
         EXPECT_TRUE(frame.ActiveWindow()->NeedsSaving());
     }
+    ProcessPostedEvents();
+    EXPECT_EQ(std::exchange(window.failures, {}), QStringList(u"ids_sessionended"_s)) << "closing needs no message";
+}
+
+TEST_F(LiveSessions, AClosedCameraKeepsItsAutoExposure)
+{
+    OpenCamera(u"simulated-focus"_s);
+    camera.Put(CameraOptionCode::AutoExposure, 1);
+    StartEdf();
+    EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 0);
+    const CameraDevice device = camera.Device();
+    camera.Close();
+    camera.Open(device);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.IsOpen(); }, kTimeout));
+    EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 1);
 }
 
 TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)

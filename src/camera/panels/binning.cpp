@@ -15,10 +15,7 @@ protected:
         : COptionsPanel(shell, camera), m_option(number)
     {
     }
-    void UpdateEnabled() override
-    {
-        SetEditable(m_option, !(Camera().State() & TakingStill) && !Camera().IsSizeLocked());
-    }
+    void UpdateEnabled() override { SetLocked(m_option, (Camera().State() & TakingStill) || Camera().IsSizeLocked()); }
 
 private:
     const CameraOptionCode m_option;

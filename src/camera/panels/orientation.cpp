@@ -12,6 +12,9 @@ namespace {
 class CCameraFlipDlg : public COptionsPanel {
 public:
     CCameraFlipDlg(Shell& shell, LiveCamera& camera);
+
+protected:
+    void UpdateEnabled() override;
 };
 
 class CCameraRotateDlg : public COptionsPanel {
@@ -32,6 +35,12 @@ CCameraFlipDlg::CCameraFlipDlg(Shell& shell, LiveCamera& camera) : COptionsPanel
     glossan_dialog(this, "IDD_CAMERAFLIP");
 }
 
+void CCameraFlipDlg::UpdateEnabled()
+{
+    for (const CameraOptionCode option : {CameraOptionCode::FlipHorizontal, CameraOptionCode::FlipVertical})
+        SetLocked(option, Camera().IsTurnLocked());
+}
+
 CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
     std::vector<std::pair<int, QString>> angles;
@@ -41,13 +50,15 @@ CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsP
     glossan_dialog(this, "IDD_CAMERAROTATE");
 }
 
-// A picture that is being recorded can't change its size, and a triggered one doesn't turn at all.
+// A picture that is being recorded can't change its size; a triggered one, and that of a live session, doesn't turn at
+// all.
 void CCameraRotateDlg::UpdateEnabled()
 {
     const int now = Camera().Get(CameraOptionCode::Rotation);
     const uint32_t state = Camera().State();
+    const bool isFixed = (state & TriggerRunning) || Camera().IsTurnLocked();
     for (QAbstractButton* button : m_angles->buttons())
-        button->setEnabled(!state || (!(state & TriggerRunning) && (m_angles->id(button) - now) % 180 == 0));
+        Lock(*button, state && (isFixed || (m_angles->id(button) - now) % 180 != 0));
 }
 
 } // namespace

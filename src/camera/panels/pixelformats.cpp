@@ -62,7 +62,7 @@ protected:
         : COptionsPanel(shell, camera), m_option(option)
     {
     }
-    void UpdateEnabled() override { SetEditable(m_option, !Camera().IsSizeLocked()); }
+    void UpdateEnabled() override { SetLocked(m_option, Camera().IsSizeLocked()); }
 
     // Buttons whose values are only known from the camera, and may differ from one camera to the next.
     QButtonGroup* AddButtons(const QStringList& names, std::function<OptionValue(int id)> value,

@@ -66,7 +66,7 @@ void CCameraPseudoDlg::AddColor(CameraOptionCode option, const QString& name, ui
 void CCameraPseudoDlg::UpdateEnabled()
 {
     const int map = int(Camera().Get(PseudoColorMap));
-    SetEditable(PseudoColorMap, !(Camera().Model().monochrome && Camera().NeedsOneFormat()));
+    SetLocked(PseudoColorMap, Camera().Model().monochrome && Camera().NeedsOneFormat());
     for (const CameraOptionCode color : {PseudoColorStart, PseudoColorEnd})
         SetEditable(color, map == ColorGradient::kTwoColors);
     m_strip->SetGradient({map, ColorOf(PseudoColorStart), ColorOf(PseudoColorEnd)});

@@ -112,6 +112,7 @@ public:
 
     const LiveGeometry& Geometry() const { return m_geometry; }
     bool IsSizeLocked() const; // work goes on that needs frames of one size: what changes the size must wait
+    bool IsTurnLocked() const; // a live session goes on, whose frames must lie as the first did, too
 
     // What is selected in the live picture; null: nothing. Triggered frames are cut to it.
     const QRect& Selection() const { return m_selection; }

@@ -21,6 +21,11 @@ bool LiveCamera::IsSizeLocked() const
     return (m_state & kLocking) != 0;
 }
 
+bool LiveCamera::IsTurnLocked() const
+{
+    return (m_state & (LiveStitching | LiveDepthOfField)) != 0;
+}
+
 void LiveCamera::SetSelection(const QRect& shown)
 {
     if (std::exchange(m_selection, shown) != shown) emit SelectionChanged();

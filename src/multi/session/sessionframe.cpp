@@ -43,9 +43,10 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
     if (Source().Scale() > 0) View()->AddLayer<CalibrationNameLayer>(camera.GetCalibration().name);
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
-    connect(&camera, &LiveCamera::GeometryChanged, this, [this] {
-        if (m_camera.Geometry() != m_geometry) StopWhenIdle();
+    connect(&camera, &LiveCamera::StateChanged, this, [this](bool, uint32_t bits) {
+        if (bits & CameraClosing) EndSession(); // while its auto exposure can still be switched on again
     });
+    connect(&camera, &LiveCamera::GeometryChanged, this, &SessionFrame::OnGeometryChanged);
     connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
         if (window != this) return;
         m_closed = true;
@@ -108,6 +109,16 @@ void SessionFrame::SuspendAutoExposure()
     connect(&m_camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
         if (option == CameraOptionCode::AutoExposure && m_camera.Get(option)) m_aeSuspended = false;
     });
+}
+
+// Its panels lock what the user could change; a preset or the camera itself may still do it.
+void SessionFrame::OnGeometryChanged()
+{
+    if (!m_tap || m_camera.Geometry() == m_geometry) return;
+    GetShell().GetServices().jobs.Post([failure = Failure("ids_sessionended", {windowTitle()})] {
+        ReportFailure(failure); // once everybody knows the new picture
+    });
+    StopWhenIdle();
 }
 
 void SessionFrame::EndSession()

@@ -43,6 +43,7 @@ private:
     void Start();
     bool ShouldSuspendAutoExposure() const;
     void SuspendAutoExposure();
+    void OnGeometryChanged();
     void EndSession();
     void StopWhenIdle();
     NewImage ResultImage();

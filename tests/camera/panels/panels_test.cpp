@@ -256,3 +256,25 @@ TEST_F(Panels, KeepTheSizeOfWhatIsBeingRecorded)
     QTest::keyClick(sizes, Qt::Key_Down);
     EXPECT_EQ(camera->get_Resolution(), 1);
 }
+
+TEST_F(Panels, ALiveSessionKeepsThePictureAsItLies)
+{
+    Reopen(CameraDeviceType::Standard, "Rotate", {{Rotation, {{0, 270, 0}, 0}}, {FlipVertical, {{0, 1, 0}, 0}}});
+    Click("Flip");
+    const auto buttons = pane->findChildren<QRadioButton*>();
+    const QRadioButton& turnedOver = **std::ranges::find(buttons, u"180°"_s, &QRadioButton::text);
+    const struct {
+        CameraStateBits work;
+        bool canFlip, canTurnOver;
+    } rows[] = {{Recording, true, true}, {LiveStitching, false, false}, {LiveDepthOfField, false, false}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.work);
+        live.BroadcastCameraState(true, row.work);
+        EXPECT_EQ(Find<QAbstractButton>("Vertical")->isEnabled(), row.canFlip);
+        EXPECT_EQ(Find<QAbstractButton>("Vertical")->toolTip().isEmpty(), row.canFlip) << "it says why";
+        EXPECT_EQ(turnedOver.isEnabled(), row.canTurnOver);
+        live.BroadcastCameraState(false, row.work);
+        EXPECT_TRUE(Find<QAbstractButton>("Vertical")->isEnabled());
+        EXPECT_TRUE(Find<QAbstractButton>("Vertical")->toolTip().isEmpty());
+    }
+}
