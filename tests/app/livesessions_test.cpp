@@ -161,3 +161,18 @@ TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)
     ASSERT_TRUE(RunCommand(CaptureCommands::kFreeze));
     EXPECT_TRUE(static_cast<CEdfFrame*>(frame.ActiveWindow())->IsFrozen());
 }
+
+TEST(LiveSessionPage, OffersWhatTheEditionHas)
+{
+    for (const bool astronomy : {false, true}) {
+        const QTemporaryDir home;
+        MainWindow window(home.path(), astronomy);
+        const auto& pages = window.Commands().Preferences();
+        const std::string_view title = astronomy ? "ids_livestitching" : "ids_livesessions";
+        const auto row = std::ranges::find(pages, title, &PreferenceRow::title);
+        ASSERT_NE(row, pages.end());
+        const std::unique_ptr<QWidget> page(row->create(*window.frame));
+        EXPECT_TRUE(page->findChild<QWidget*>(u"Stitch/Precision"_s));
+        EXPECT_EQ(page->findChild<QWidget*>(u"EDF/Pos"_s) != nullptr, !astronomy);
+    }
+}
