@@ -136,7 +136,10 @@ void WarpPart(const cv::Mat& frame, const QTransform& t, cv::Mat& target, const 
 
 double DetailEntropy(const PackedDib& image)
 {
-    const cv::Mat gray = GrayMat(ReadMat(image));
+    constexpr int kEnoughRows = 250;
+    const cv::Mat pixels = ReadMat(image);
+    const int step = 1 + pixels.rows / kEnoughRows;
+    const cv::Mat gray = GrayMat({pixels.rows / step, pixels.cols, pixels.type(), pixels.data, step * pixels.step});
     if (gray.cols < 2) return 0;
     cv::Mat steps;
     cv::absdiff(gray.colRange(1, gray.cols), gray.colRange(0, gray.cols - 1), steps);

@@ -2,24 +2,25 @@
 
 #include "multi/edf/fusion/plane.h"
 
-#include <functional>
-
 struct fftwf_plan_s;
 
-// Strengthens the high frequencies of a channel: up to twice, at the highest. Made once for a size.
+// Strengthens the high frequencies of a channel: up to twice, at the highest. It does so tile by tile: one transform of
+// a large picture would spend most of its time waiting for memory.
 class EdfQuickFft {
 public:
-    explicit EdfQuickFft(QSize size);
+    static constexpr int kTile = 512; // pixels a side
 
-    // fill(y, values) gives a row; take(y, values) gets it back, not rounded or held. Both run on all cores.
-    void Boost(const std::function<void(int, float*)>& fill, const std::function<void(int, const float*)>& take);
+    EdfQuickFft();
+
+    // The values of a tile. Its rows have room for two more, which the spectrum needs.
+    static Plane<float> NewTile() { return Plane<float>({kTile + 2, kTile}); }
+
+    void Boost(Plane<float>& tile) const; // neither rounds nor clips; safe on several threads at once
 
 private:
     using Plan = std::unique_ptr<fftwf_plan_s, void (*)(fftwf_plan_s*)>;
-    Plan MakePlan(bool forward);
 
     // The filter is symmetric and the pictures are real, so half of the spectrum does, in the place of the picture.
-    QSize m_size;
-    Plane<float> m_filter, m_values;
+    Plane<float> m_filter;
     Plan m_forward, m_backward;
 };

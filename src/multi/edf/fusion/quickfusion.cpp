@@ -1,61 +1,38 @@
 #include "multi/edf/fusion/quickfusion.h"
 
+#include "multi/edf/fusion/paddedframe.h"
 #include "multi/edf/fusion/quickfft.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sebrinox/matcher.h"
 
 #include <array>
+#include <atomic>
+#include <span>
+#include <thread>
 
 namespace {
 constexpr int kChannels = 3;
+constexpr int kTile = EdfQuickFft::kTile;
 constexpr int kSmoothingPasses = 5;
 
 // Highlights are compressed, to leave room for the last boost.
-int Tone(int value)
+INLINED int Tone(int value)
 {
     return value <= 191 ? value : value - (value - 184) / 8;
 }
 
 // What undershoots beside a bright edge stays black.
-int Rounded(float boosted)
+INLINED int Rounded(float boosted)
 {
     return std::clamp(int(boosted + 0.5f), 0, 255);
 }
 
-// The mean of an element and those of its eight neighbours that lie inside.
-int MeanAround(const Plane<int32_t>& plane, int x, int y)
+// The mean of 3 x 3, but for the rim.
+FOR_EACH_PROCESSOR void SmoothRow(const int32_t* a, const int32_t* b, const int32_t* c, int32_t* __restrict row)
 {
-    int sum = 0, count = 0;
-    for (int row = std::max(y - 1, 0); row <= std::min(y + 1, plane.Height() - 1); ++row)
-        for (int column = std::max(x - 1, 0); column <= std::min(x + 1, plane.Width() - 1); ++column, ++count)
-            sum += plane[row][column];
-    return sum / count;
-}
-
-void SmoothInterior(const Plane<int32_t>& from, Plane<int32_t>& to)
-{
-    to.ForEachRow([&, width = from.Width()](int y) {
-        int32_t* row = to[y];
-        std::copy_n(from[y], width, row);
-        if (y == 0 || y == from.Height() - 1) return;
-        const int32_t *a = from[y - 1], *b = from[y], *c = from[y + 1];
-        for (int x = 1; x < width - 1; ++x)
-            row[x] =
-                int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
-    });
-}
-
-// In place: each mean sees those that were taken before it.
-void SmoothRim(Plane<int32_t>& plane)
-{
-    const int right = plane.Width() - 1, last = plane.Height() - 1;
-    const auto smooth = [&](int x, int y) { plane[y][x] = MeanAround(plane, x, y); };
-    smooth(0, 0), smooth(right, 0);
-    for (int x = 1; x < right; ++x)
-        smooth(x, 0), smooth(x, last);
-    smooth(0, last), smooth(right, last);
-    for (int y = 1; y < last; ++y)
-        smooth(0, y), smooth(right, y);
+    for (int x = 1; x < kTile - 1; ++x)
+        row[x] =
+            int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
 }
 
 // How much a slice counts in one row, from 0 to 1. Where it was moved or scaled, the reference fills its frame, and the
@@ -86,10 +63,50 @@ private:
     QRectF m_counted;
 };
 
+FOR_EACH_PROCESSOR void AddSharpness(const uint8_t* samples, const float* boosted, int32_t* __restrict sharpness)
+{
+    constexpr int kNoise = 4;
+    for (int x = 0; x < kTile; ++x) {
+        const int change = samples[x] - Rounded(boosted[x]), square = change * (change - samples[x] / 64);
+        sharpness[x] += square < kNoise ? 0 : square;
+    }
+}
+
+FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const int32_t* weights, float* __restrict sums, int width)
+{
+    for (int x = 0; x < width; ++x)
+        sums[x] += float(weights[x] * Tone(samples[kChannels * x]));
+}
+
+// A part of the picture with what surrounds it, mirrored at the edges. One for each thread.
+struct Tile {
+    static constexpr int kMargin = 32; // as far as the boost and the smoothing spread what lies beyond
+    static constexpr int kInside = kTile - 2 * kMargin;
+
+    // False after the last one.
+    bool Place(QSize picture, int index)
+    {
+        const int across = (picture.width() + kInside - 1) / kInside;
+        part = QRect(index % across * kInside, index / across * kInside, kInside, kInside) & QRect({}, picture);
+        if (part.isEmpty()) return false;
+        for (int i = 0; i < kTile; ++i) {
+            columns[i] = Mirrored(part.x() - kMargin + i, picture.width());
+            rows[i] = Mirrored(part.y() - kMargin + i, picture.height());
+        }
+        return true;
+    }
+
+    QRect part;                             // of the picture, without the margins
+    std::array<int, kTile> columns, rows;   // where they are in the picture
+    Plane<uint8_t> samples{{kTile, kTile}}; // of one channel
+    Plane<float> values = EdfQuickFft::NewTile();
+    Plane<int32_t> weights{{kTile, kTile}}, spare{{kTile, kTile}};
+};
+
 class QuickFusion {
 public:
     QuickFusion(QSize size, const Progress& progress)
-        : m_progress(progress), m_width(size.width()), m_fft(size), m_weights(size), m_spare(size),
+        : m_progress(progress), m_size(size),
           m_totals(size), m_sums{Plane<float>(size), Plane<float>(size), Plane<float>(size)}
     {
     }
@@ -97,79 +114,97 @@ public:
     // found: where the points of the reference lay in the slice.
     void Add(const PackedDib& slice, const QTransform& found)
     {
-        m_weights.ForEachRow([&](int y) { std::fill_n(m_weights[y], m_width, 0); });
-        for (int channel = 0; channel < kChannels; ++channel)
-            AddSharpness(slice.Bits() + channel, slice.Stride());
-        for (int pass = 0; pass < kSmoothingPasses; ++pass) {
-            m_progress.ThrowIfCancelled();
-            SmoothInterior(m_weights, m_spare);
-            std::swap(m_weights, m_spare);
-            SmoothRim(m_weights);
-        }
-        m_weights.ForEachRow([&](int y) {
-            const int fromTop = m_totals.Height() - 1 - y;
-            const CoveredRow covered({m_width, m_totals.Height()}, found, fromTop);
-            AddRow(y, slice.Bits() + y * slice.Stride(), covered);
+        ForEachTile([&](Tile& tile) {
+            Measure(slice, tile);
+            for (int pass = 0; pass < kSmoothingPasses; ++pass) {
+                for (int y = 1; y < kTile - 1; ++y)
+                    SmoothRow(tile.weights[y - 1], tile.weights[y], tile.weights[y + 1], tile.spare[y]);
+                std::swap(tile.weights, tile.spare);
+            }
+            for (int y = tile.part.top(); y <= tile.part.bottom(); ++y)
+                AddRow(slice, y, CoveredRow(m_size, found, m_size.height() - 1 - y), tile);
         });
     }
 
     PackedDib Finish()
     {
-        PackedDib result(m_width, m_totals.Height(), 24);
+        PackedDib result(m_size.width(), m_size.height(), 24);
         uint8_t* bits = result.EditBits();
-        for (int channel = 0; channel < kChannels; ++channel) {
-            m_progress.ThrowIfCancelled();
-            m_fft.Boost(
-                [&](int y, float* values) {
-                    for (int x = 0; x < m_width; ++x)
-                        values[x] = m_sums[channel][y][x] / float(m_totals[y][x]);
-                },
-                [&](int y, const float* boosted) {
-                    uint8_t* samples = bits + y * result.Stride() + channel;
-                    for (int x = 0; x < m_width; ++x)
+        ForEachTile([&](Tile& tile) {
+            for (int channel = 0; channel < kChannels; ++channel) {
+                for (int y = 0; y < kTile; ++y) {
+                    const float* sums = m_sums[channel][tile.rows[y]];
+                    const int32_t* totals = m_totals[tile.rows[y]];
+                    for (int x = 0; x < kTile; ++x)
+                        tile.values[y][x] = sums[tile.columns[x]] / float(totals[tile.columns[x]]);
+                }
+                m_fft.Boost(tile.values);
+                for (int y = 0; y < tile.part.height(); ++y) {
+                    const float* boosted = tile.values[y + Tile::kMargin] + Tile::kMargin;
+                    uint8_t* samples =
+                        bits + (tile.part.y() + y) * result.Stride() + kChannels * tile.part.x() + channel;
+                    for (int x = 0; x < tile.part.width(); ++x)
                         samples[kChannels * x] = uint8_t(Rounded(boosted[x]));
-                });
-        }
+                }
+            }
+        });
         return result;
     }
 
 private:
-    void AddSharpness(const uint8_t* channel, int64_t stride)
+    // work(tile), on all cores.
+    template <class Work> void ForEachTile(Work work)
     {
-        constexpr int kNoise = 4;
-        m_progress.ThrowIfCancelled();
-        m_fft.Boost(
-            [&, width = m_width](int y, float* values) {
-                for (int x = 0; x < width; ++x)
-                    values[x] = channel[y * stride + kChannels * x];
-            },
-            [&, width = m_width](int y, const float* boosted) {
-                int32_t* weights = m_weights[y];
-                for (int x = 0; x < width; ++x) {
-                    const int value = channel[y * stride + kChannels * x], change = value - Rounded(boosted[x]);
-                    const int sharpness = change * (change - value / 64);
-                    weights[x] += sharpness < kNoise ? 0 : sharpness;
+        std::atomic<int> next = 0;
+        ForEachBand(int64_t(m_tiles.size()), kTile * kTile * 8, [&](int64_t first, int64_t last) {
+            for (Tile& tile : std::span(m_tiles).subspan(first, last - first))
+                while (tile.Place(m_size, next++)) {
+                    m_progress.ThrowIfCancelled();
+                    work(tile);
                 }
-            });
+        });
     }
 
-    void AddRow(int y, const uint8_t* samples, const CoveredRow& covered)
+    void Measure(const PackedDib& slice, Tile& tile) const
     {
-        const int width = m_width;
-        int32_t *weights = m_weights[y], *totals = m_totals[y];
-        for (int x = 0; x < width; ++x)
-            totals[x] += weights[x] = int(covered.Share(x) * std::max(weights[x], 1));
+        std::fill_n(tile.weights[0], kTile * kTile, 0);
         for (int channel = 0; channel < kChannels; ++channel) {
-            float* sums = m_sums[channel][y];
-            for (int x = 0; x < width; ++x)
-                sums[x] += float(weights[x] * Tone(samples[kChannels * x + channel]));
+            for (int y = 0; y < kTile; ++y) {
+                const uint8_t* row = slice.Bits() + tile.rows[y] * slice.Stride() + channel;
+                for (int x = 0; x < kTile; ++x)
+                    tile.values[y][x] = tile.samples[y][x] = row[kChannels * tile.columns[x]];
+            }
+            m_fft.Boost(tile.values);
+            for (int y = 0; y < kTile; ++y)
+                AddSharpness(tile.samples[y], tile.values[y], tile.weights[y]);
+        }
+    }
+
+    void AddRow(const PackedDib& slice, int y, const CoveredRow& covered, const Tile& tile)
+    {
+        const int left = tile.part.x(), width = tile.part.width();
+        const int32_t* sharpness = tile.weights[y - tile.part.y() + Tile::kMargin] + Tile::kMargin;
+        std::array<int32_t, kTile> weights;
+        int32_t* totals = m_totals[y] + left;
+        for (int x = 0; x < width; ++x)
+            weights[x] = std::max(sharpness[x], 1);
+        const bool countsWhole = covered.Share(left) == 1 && covered.Share(left + width - 1) == 1;
+        for (int x = 0; x < width && !countsWhole; ++x)
+            weights[x] = int(covered.Share(left + x) * weights[x]);
+        for (int x = 0; x < width; ++x)
+            totals[x] += weights[x];
+        for (int channel = 0; channel < kChannels; ++channel) {
+            const uint8_t* samples = slice.Bits() + y * slice.Stride() + kChannels * left + channel;
+            float* sums = m_sums[channel][y] + left;
+            AddWeighted(samples, weights.data(), sums, width);
         }
     }
 
     const Progress& m_progress;
-    const int m_width;
-    EdfQuickFft m_fft;
-    Plane<int32_t> m_weights, m_spare, m_totals;
+    const QSize m_size;
+    const EdfQuickFft m_fft;
+    std::vector<Tile> m_tiles{std::max(1u, std::thread::hardware_concurrency())};
+    Plane<int32_t> m_totals;
     std::array<Plane<float>, kChannels> m_sums;
 };
 } // namespace

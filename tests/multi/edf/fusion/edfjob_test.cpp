@@ -193,6 +193,22 @@ TEST(Edf, QuickMethodLeavesNoLinesWhereSlicesChangeTheirSize)
     }
 }
 
+TEST(Edf, QuickMethodShowsNoTiles)
+{
+    constexpr QSize size(1000, 600);
+    const Scene scene = Specimen(1, size);
+    const auto fusedFrom = [&](int left, int top) {
+        const PackedDib slice = Picture([&](double x, double y) { return scene(x + left, y + top); }, {900, 500});
+        return Fuse({slice, slice}, {EdfMethod::Quick});
+    };
+    const PackedDib whole = fusedFrom(0, 0), moved = fusedFrom(70, 50);
+    int most = 0;
+    for (int y = 40; y < 410; ++y)
+        for (int x = 40; x < 790; ++x)
+            most = std::max(most, std::abs(RgbAt(whole, x + 70, y + 50)[0] - RgbAt(moved, x, y)[0]));
+    EXPECT_LE(most, 2);
+}
+
 TEST(Edf, RefusesWhatDoesNotFitAndStopsWhenCancelled)
 {
     const PackedDib good = Noise(20, 20, 24);
