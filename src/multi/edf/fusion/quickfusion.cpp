@@ -63,13 +63,31 @@ private:
     QRectF m_counted;
 };
 
-FOR_EACH_PROCESSOR void AddSharpness(const uint8_t* samples, const float* boosted, int32_t* __restrict sharpness)
+// What a pixel is compared with: the mean of 11 x 11 around it.
+constexpr int kReach = 5, kAround = 2 * kReach + 1;
+
+FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict sums)
 {
-    constexpr int kNoise = 4;
-    for (int x = 0; x < kTile; ++x) {
-        const int change = samples[x] - Rounded(boosted[x]), square = change * (change - samples[x] / 64);
-        sharpness[x] += square < kNoise ? 0 : square;
+    std::fill_n(sums, kChannels * kTile, 0);
+    for (int row = 0; row < kAround; ++row, firstRow += kChannels * kTile)
+        for (int i = 0; i < kChannels * kTile; ++i)
+            sums[i] = uint16_t(sums[i] + firstRow[i]);
+}
+
+// All channels count. Bright detail does a little more than dark detail.
+FOR_EACH_PROCESSOR void MeasureRow(const uint8_t* samples, const uint16_t* sums, int32_t* __restrict sharpness)
+{
+    constexpr int kNoise = 4, kArea = kAround * kAround, kFirst = kChannels * kReach;
+    std::array<int32_t, kChannels * kTile> ofSamples{};
+    for (int i = kFirst; i < kChannels * kTile - kFirst; ++i) {
+        unsigned sum = kArea / 2;
+        for (int step = -kReach; step <= kReach; ++step)
+            sum += sums[i + kChannels * step];
+        const int detail = samples[i] - int(sum / kArea), square = detail * (detail + samples[i] / 64);
+        ofSamples[i] = square < kNoise ? 0 : square;
     }
+    for (int x = 0; x < kTile; ++x)
+        sharpness[x] = ofSamples[kChannels * x] + ofSamples[kChannels * x + 1] + ofSamples[kChannels * x + 2];
 }
 
 FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const int32_t* weights, float* __restrict sums, int width)
@@ -96,9 +114,9 @@ struct Tile {
         return true;
     }
 
-    QRect part;                             // of the picture, without the margins
-    std::array<int, kTile> columns, rows;   // where they are in the picture
-    Plane<uint8_t> samples{{kTile, kTile}}; // of one channel
+    QRect part;                           // of the picture, without the margins
+    std::array<int, kTile> columns, rows; // where they are in the picture
+    Plane<Bgr<uint8_t>> pixels{{kTile, kTile}};
     Plane<float> values = EdfQuickFft::NewTile();
     Plane<int32_t> weights{{kTile, kTile}}, spare{{kTile, kTile}};
 };
@@ -165,18 +183,18 @@ private:
         });
     }
 
-    void Measure(const PackedDib& slice, Tile& tile) const
+    static void Measure(const PackedDib& slice, Tile& tile)
     {
-        std::fill_n(tile.weights[0], kTile * kTile, 0);
-        for (int channel = 0; channel < kChannels; ++channel) {
-            for (int y = 0; y < kTile; ++y) {
-                const uint8_t* row = slice.Bits() + tile.rows[y] * slice.Stride() + channel;
-                for (int x = 0; x < kTile; ++x)
-                    tile.values[y][x] = tile.samples[y][x] = row[kChannels * tile.columns[x]];
-            }
-            m_fft.Boost(tile.values);
-            for (int y = 0; y < kTile; ++y)
-                AddSharpness(tile.samples[y], tile.values[y], tile.weights[y]);
+        for (int y = 0; y < kTile; ++y) {
+            const Bgr<uint8_t>* row = SliceRow(slice, tile.rows[y]);
+            for (int x = 0; x < kTile; ++x)
+                tile.pixels[y][x] = row[tile.columns[x]];
+        }
+        const auto samples = [&](int y) { return reinterpret_cast<const uint8_t*>(tile.pixels[y]); };
+        std::array<uint16_t, kChannels * kTile> sums;
+        for (int y = kReach; y < kTile - kReach; ++y) {
+            SumRows(samples(y - kReach), sums.data());
+            MeasureRow(samples(y), sums.data(), tile.weights[y]);
         }
     }
 
