@@ -1,5 +1,6 @@
 #include "platform/sebrinox/matcher.h"
 
+#include "base/parallel.h"
 #include "platform/sebrinox/correlation.h"
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/matcherlevel.h"
@@ -28,6 +29,17 @@ constexpr double kMaxScale = 1.3;
 constexpr size_t kGuessesTried = 3;
 constexpr double kSpectrumPadding = 1.5; // room for shifts of half the size
 
+// In bands, since OpenCV would stay on one core. It reads beyond a band where there are rows.
+cv::Mat1f Blurred(const cv::Mat1f& level, int size, double sigma)
+{
+    cv::Mat1f blurred(level.size());
+    ForEachBand(level.rows, level.cols * size * int64_t(sizeof(float)), [&](int64_t first, int64_t last) {
+        const cv::Range band{int(first), int(last)};
+        cv::GaussianBlur(level(band, cv::Range::all()), blurred(band, cv::Range::all()), {size, size}, sigma);
+    });
+    return blurred;
+}
+
 // Its rows run upwards, like those of the image.
 struct Pyramid {
     explicit Pyramid(const PackedDib& image)
@@ -41,10 +53,8 @@ struct Pyramid {
             cv::pyrDown(finer, levels.emplace_back());
         }
         for (cv::Mat1f& level : levels) {
-            cv::Mat1f broad;
-            cv::GaussianBlur(level, level, {7, 7}, kFineSigma);
-            cv::GaussianBlur(level, broad, {21, 21}, kBroadSigma);
-            level -= broad;
+            level = Blurred(level, 7, kFineSigma);
+            level -= Blurred(level, 21, kBroadSigma);
         }
     }
     double Pitch(size_t level) const { return finestPitch << level; } // pixels of the image in one of the level
