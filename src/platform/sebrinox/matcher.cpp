@@ -30,7 +30,7 @@ constexpr size_t kGuessesTried = 3;
 constexpr double kSpectrumPadding = 1.5; // room for shifts of half the size
 
 // In bands, since OpenCV would stay on one core. It reads beyond a band where there are rows.
-cv::Mat1f Blurred(const cv::Mat1f& level, int size, double sigma)
+cv::Mat1f BlurredInBands(const cv::Mat1f& level, int size, double sigma)
 {
     cv::Mat1f blurred(level.size());
     ForEachBand(level.rows, level.cols * size * int64_t(sizeof(float)), [&](int64_t first, int64_t last) {
@@ -53,8 +53,8 @@ struct Pyramid {
             cv::pyrDown(finer, levels.emplace_back());
         }
         for (cv::Mat1f& level : levels) {
-            level = Blurred(level, 7, kFineSigma);
-            level -= Blurred(level, 21, kBroadSigma);
+            level = BlurredInBands(level, 7, kFineSigma);
+            level -= BlurredInBands(level, 21, kBroadSigma);
         }
     }
     double Pitch(size_t level) const { return finestPitch << level; } // pixels of the image in one of the level

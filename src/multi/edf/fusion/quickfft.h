@@ -4,16 +4,16 @@
 
 struct fftwf_plan_s;
 
+inline constexpr int kQuickTile = 512; // pixels a side
+
 // Strengthens the high frequencies of a channel: up to twice, at the highest. It does so tile by tile: one transform of
 // a large picture would spend most of its time waiting for memory.
 class EdfQuickFft {
 public:
-    static constexpr int kTile = 512; // pixels a side
-
     EdfQuickFft();
 
     // The values of a tile. Its rows have room for two more, which the spectrum needs.
-    static Plane<float> NewTile() { return Plane<float>({kTile + 2, kTile}); }
+    static Plane<float> NewTile() { return Plane<float>({kQuickTile + 2, kQuickTile}); }
 
     void Boost(Plane<float>& tile) const; // neither rounds nor clips; safe on several threads at once
 

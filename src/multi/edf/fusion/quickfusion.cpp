@@ -12,7 +12,6 @@
 
 namespace {
 constexpr int kChannels = 3;
-constexpr int kTile = EdfQuickFft::kTile;
 constexpr int kSmoothingPasses = 5;
 
 // Highlights are compressed, to leave room for the last boost.
@@ -30,7 +29,7 @@ INLINED int Rounded(float boosted)
 // The mean of 3 x 3, but for the rim.
 FOR_EACH_PROCESSOR void SmoothRow(const int32_t* a, const int32_t* b, const int32_t* c, int32_t* __restrict row)
 {
-    for (int x = 1; x < kTile - 1; ++x)
+    for (int x = 1; x < kQuickTile - 1; ++x)
         row[x] =
             int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
 }
@@ -68,9 +67,9 @@ constexpr int kReach = 5, kAround = 2 * kReach + 1;
 
 FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict sums)
 {
-    std::fill_n(sums, kChannels * kTile, 0);
-    for (int row = 0; row < kAround; ++row, firstRow += kChannels * kTile)
-        for (int i = 0; i < kChannels * kTile; ++i)
+    std::fill_n(sums, kChannels * kQuickTile, 0);
+    for (int row = 0; row < kAround; ++row, firstRow += kChannels * kQuickTile)
+        for (int i = 0; i < kChannels * kQuickTile; ++i)
             sums[i] = uint16_t(sums[i] + firstRow[i]);
 }
 
@@ -78,15 +77,15 @@ FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict su
 FOR_EACH_PROCESSOR void MeasureRow(const uint8_t* samples, const uint16_t* sums, int32_t* __restrict sharpness)
 {
     constexpr int kNoise = 4, kArea = kAround * kAround, kFirst = kChannels * kReach;
-    std::array<int32_t, kChannels * kTile> ofSamples{};
-    for (int i = kFirst; i < kChannels * kTile - kFirst; ++i) {
+    std::array<int32_t, kChannels * kQuickTile> ofSamples{};
+    for (int i = kFirst; i < kChannels * kQuickTile - kFirst; ++i) {
         unsigned sum = kArea / 2;
         for (int step = -kReach; step <= kReach; ++step)
             sum += sums[i + kChannels * step];
         const int detail = samples[i] - int(sum / kArea), square = detail * (detail + samples[i] / 64);
         ofSamples[i] = square < kNoise ? 0 : square;
     }
-    for (int x = 0; x < kTile; ++x)
+    for (int x = 0; x < kQuickTile; ++x)
         sharpness[x] = ofSamples[kChannels * x] + ofSamples[kChannels * x + 1] + ofSamples[kChannels * x + 2];
 }
 
@@ -99,7 +98,7 @@ FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const int32_t* weigh
 // A part of the picture with what surrounds it, mirrored at the edges. One for each thread.
 struct Tile {
     static constexpr int kMargin = 32; // as far as the boost and the smoothing spread what lies beyond
-    static constexpr int kInside = kTile - 2 * kMargin;
+    static constexpr int kInside = kQuickTile - 2 * kMargin;
 
     // False after the last one.
     bool Place(QSize picture, int index)
@@ -107,18 +106,18 @@ struct Tile {
         const int across = (picture.width() + kInside - 1) / kInside;
         part = QRect(index % across * kInside, index / across * kInside, kInside, kInside) & QRect({}, picture);
         if (part.isEmpty()) return false;
-        for (int i = 0; i < kTile; ++i) {
+        for (int i = 0; i < kQuickTile; ++i) {
             columns[i] = Mirrored(part.x() - kMargin + i, picture.width());
             rows[i] = Mirrored(part.y() - kMargin + i, picture.height());
         }
         return true;
     }
 
-    QRect part;                           // of the picture, without the margins
-    std::array<int, kTile> columns, rows; // where they are in the picture
-    Plane<Bgr<uint8_t>> pixels{{kTile, kTile}};
+    QRect part;                                // of the picture, without the margins
+    std::array<int, kQuickTile> columns, rows; // where they are in the picture
+    Plane<Bgr<uint8_t>> pixels{{kQuickTile, kQuickTile}};
     Plane<float> values = EdfQuickFft::NewTile();
-    Plane<int32_t> weights{{kTile, kTile}}, spare{{kTile, kTile}};
+    Plane<int32_t> weights{{kQuickTile, kQuickTile}}, spare{{kQuickTile, kQuickTile}};
 };
 
 class QuickFusion {
@@ -135,7 +134,7 @@ public:
         ForEachTile([&](Tile& tile) {
             Measure(slice, tile);
             for (int pass = 0; pass < kSmoothingPasses; ++pass) {
-                for (int y = 1; y < kTile - 1; ++y)
+                for (int y = 1; y < kQuickTile - 1; ++y)
                     SmoothRow(tile.weights[y - 1], tile.weights[y], tile.weights[y + 1], tile.spare[y]);
                 std::swap(tile.weights, tile.spare);
             }
@@ -150,10 +149,10 @@ public:
         uint8_t* bits = result.EditBits();
         ForEachTile([&](Tile& tile) {
             for (int channel = 0; channel < kChannels; ++channel) {
-                for (int y = 0; y < kTile; ++y) {
+                for (int y = 0; y < kQuickTile; ++y) {
                     const float* sums = m_sums[channel][tile.rows[y]];
                     const int32_t* totals = m_totals[tile.rows[y]];
-                    for (int x = 0; x < kTile; ++x)
+                    for (int x = 0; x < kQuickTile; ++x)
                         tile.values[y][x] = sums[tile.columns[x]] / float(totals[tile.columns[x]]);
                 }
                 m_fft.Boost(tile.values);
@@ -174,7 +173,7 @@ private:
     template <class Work> void ForEachTile(Work work)
     {
         std::atomic<int> next = 0;
-        ForEachBand(int64_t(m_tiles.size()), kTile * kTile * 8, [&](int64_t first, int64_t last) {
+        ForEachBand(int64_t(m_tiles.size()), kQuickTile * kQuickTile * 8, [&](int64_t first, int64_t last) {
             for (Tile& tile : std::span(m_tiles).subspan(first, last - first))
                 while (tile.Place(m_size, next++)) {
                     m_progress.ThrowIfCancelled();
@@ -185,14 +184,14 @@ private:
 
     static void Measure(const PackedDib& slice, Tile& tile)
     {
-        for (int y = 0; y < kTile; ++y) {
+        for (int y = 0; y < kQuickTile; ++y) {
             const Bgr<uint8_t>* row = SliceRow(slice, tile.rows[y]);
-            for (int x = 0; x < kTile; ++x)
+            for (int x = 0; x < kQuickTile; ++x)
                 tile.pixels[y][x] = row[tile.columns[x]];
         }
         const auto samples = [&](int y) { return reinterpret_cast<const uint8_t*>(tile.pixels[y]); };
-        std::array<uint16_t, kChannels * kTile> sums;
-        for (int y = kReach; y < kTile - kReach; ++y) {
+        std::array<uint16_t, kChannels * kQuickTile> sums;
+        for (int y = kReach; y < kQuickTile - kReach; ++y) {
             SumRows(samples(y - kReach), sums.data());
             MeasureRow(samples(y), sums.data(), tile.weights[y]);
         }
@@ -202,7 +201,7 @@ private:
     {
         const int left = tile.part.x(), width = tile.part.width();
         const int32_t* sharpness = tile.weights[y - tile.part.y() + Tile::kMargin] + Tile::kMargin;
-        std::array<int32_t, kTile> weights;
+        std::array<int32_t, kQuickTile> weights;
         int32_t* totals = m_totals[y] + left;
         for (int x = 0; x < width; ++x)
             weights[x] = std::max(sharpness[x], 1);
