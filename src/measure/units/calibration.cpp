@@ -38,23 +38,35 @@ void Calibration::Load()
 void Calibration::Save()
 {
     if (m_services.Astronomy()) return;
+    m_writer.emplace(1); // the old one ends with what it is writing
+    SaveSettings();
+    for (const auto& write : FileWrites())
+        Guarded(write);
+}
+
+void Calibration::SaveSettings()
+{
     Profile& profile = m_services.profile;
     profile.Set(kDecimals, m_units.decimals);
     profile.Set(kShowUnit, m_units.showUnit);
     profile.Set(kUnitSpacing, m_units.unitSpacing);
     profile.Set(kCurrentObjective, m_currentObjective);
-    Guarded([this] {
-        m_unitFile.TakeNews(m_units, LoadUnitFile, &LengthUnit::name, UnitTable::kMaxUnits, &UnitTable::units);
-        m_unitFile.Write(SaveUnitFile(m_units));
-    });
-    Guarded([this] { Write(m_table); });
 }
 
-void Calibration::Write(MagnificationTable& table)
+// Each brings one file up to date. They have copies of the values, since a thread of its own runs them.
+std::vector<std::function<void()>> Calibration::FileWrites()
 {
-    m_magnFile.TakeNews(table, LoadCalibrationTable, &MagnificationEntry::name, MagnificationTable::kMaxEntries,
-                        &MagnificationTable::entries);
-    m_magnFile.Write(SaveCalibrationTable(table));
+    return {[this, units = m_units] {
+                m_unitFile.WriteWithNews(units, LoadUnitFile, SaveUnitFile, &LengthUnit::name, UnitTable::kMaxUnits,
+                                         &UnitTable::units);
+            },
+            [this, table = m_table] {
+                m_magnFile.WriteWithNews(table, LoadCalibrationTable, SaveCalibrationTable, &MagnificationEntry::name,
+                                         MagnificationTable::kMaxEntries, &MagnificationTable::entries);
+            },
+            [this, nosepiece = m_nosepiece] {
+                m_nosepieceFile.Write(nosepiece == NosepieceConfig() ? QByteArray() : WriteNosepieceFile(nosepiece));
+            }};
 }
 
 void Calibration::SetUnits(UnitTable units)
@@ -122,7 +134,6 @@ void Calibration::Choose(int choice)
 
 void Calibration::SetTable(MagnificationTable table)
 {
-    Write(table);
     m_table = std::move(table);
     OnCalibrationChanged();
 }
@@ -131,7 +142,6 @@ void Calibration::SetNosepiece(NosepieceConfig config)
 {
     if (config == m_nosepiece) return;
     const bool hadObjective = HasObjective();
-    m_nosepieceFile.Write(WriteNosepieceFile(config));
     m_nosepiece = std::move(config);
     const bool wasRemoved = hadObjective && ObjectiveCount() > 0 && !HasObjective();
     if (wasRemoved) m_currentObjective = m_table.currentIndex = -1; // no other scale takes its place
@@ -142,11 +152,8 @@ void Calibration::Add(const MagnificationEntry& entry)
 {
     if (m_table.CalibrationNameExists(entry.name)) throw Failure("ids_calibratedlgmagnificationexists", {entry.name});
     if (m_table.IsFull()) throw Failure("ids_magnificationsfull", {QString::number(MagnificationTable::kMaxEntries)});
-    MagnificationTable table = m_table;
-    table.currentIndex = int(table.entries.size());
-    table.entries.push_back(entry);
-    Write(table);
-    m_table = std::move(table);
+    m_table.currentIndex = int(m_table.entries.size());
+    m_table.entries.push_back(entry);
     m_currentObjective = -1;
     OnCalibrationChanged();
 }
@@ -168,6 +175,14 @@ void Calibration::OnCalibrationChanged()
 // Stored at once: after a crash or a logout, too, the next start has the unit and the scale that were chosen.
 void Calibration::OnChanged()
 {
-    Save();
+    if (!m_services.Astronomy()) SaveSoon();
     emit Changed();
+}
+
+void Calibration::SaveSoon()
+{
+    SaveSettings();
+    for (const auto& write : FileWrites())
+        m_writer->Run(
+            this, [write](Progress&) { return write(), true; }, [](JobResult<bool> result) { result.Take(); });
 }

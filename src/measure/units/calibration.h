@@ -13,13 +13,16 @@
 // pixels there.
 //
 // An image keeps the scale that it was taken with. New pictures, and the live one, take theirs from here.
+//
+// Each change is written at once, but on another thread: a disk that stalls doesn't hold the window. What can't be
+// written stays in force, is reported, and is tried again with the next change and at exit.
 class Calibration : public QObject {
     Q_OBJECT
 public:
     explicit Calibration(Services& services);
 
     void Load(); // at start-up
-    void Save(); // after each change, and once more at exit
+    void Save(); // at exit: returns when all is on the disk, or what isn't was reported
 
     const UnitTable& Units() const { return m_units; }
     void SetUnits(UnitTable units);
@@ -34,7 +37,6 @@ public:
     int CurrentChoice() const; // -1: no calibration
     void Choose(int choice);   // takes the unit of that calibration, too
 
-    // Both are saved before they take effect; they throw a Failure when that isn't possible.
     const MagnificationTable& Table() const { return m_table; }
     void SetTable(MagnificationTable table);
     const NosepieceConfig& Nosepiece() const { return m_nosepiece; }
@@ -47,7 +49,9 @@ signals:
     void Changed(); // anything of it
 
 private:
-    void Write(MagnificationTable& table); // with what another copy of the program has added
+    void SaveSoon();
+    void SaveSettings();
+    std::vector<std::function<void()>> FileWrites();
     int ObjectiveCount() const;
     bool HasObjective() const;                 // one is in force
     const MagnificationEntry* InForce() const; // the objective's or the table's; null: none
@@ -59,6 +63,7 @@ private:
     UnitTable m_units;
     MagnificationTable m_table;
     NosepieceConfig m_nosepiece;
-    int m_currentObjective = -1; // -1: none
-    UserDataFile m_unitFile, m_magnFile, m_nosepieceFile;
+    int m_currentObjective = -1;                          // -1: none
+    UserDataFile m_unitFile, m_magnFile, m_nosepieceFile; // m_writer's, once they are read
+    std::optional<JobRunner> m_writer{std::in_place, 1};  // one after the other
 };

@@ -48,6 +48,17 @@ public:
         }
     }
 
+    // The same without changing the value: what this copy doesn't know of, its next writes keep as well.
+    template <class Value, class Key, class ListOf>
+    void WriteWithNews(Value value, Value (*read)(const QByteArray&), QByteArray (*write)(const Value&), Key key,
+                       size_t maxEntries, ListOf listOf)
+    {
+        const QByteArray own = write(value);
+        TakeNews(value, read, key, maxEntries, listOf);
+        Write(write(value));
+        m_known = own;
+    }
+
 private:
     void ReadWith(const std::function<void(const QByteArray&)>& read);
     QByteArray Stored() const; // empty: no file that can be read

@@ -1,12 +1,15 @@
 #include "measure/units/calibration.h"
 #include "measure/units/nosevendors.h"
+#include "measure/units/unitfile.h"
 
+#include "heldfile.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
 #include "testprogram.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -26,6 +29,16 @@ protected:
         return {u"ttyUSB0"_s, u"generic"_s, true, {{u"Plan 20"_s, 3e6, u"mm"_s}, {u"#2"_s, 0, {}}}};
     }
     QString Path(const QString& extension) const { return m_paths.GetUserDataFilePath(extension); }
+    bool IsOnDisk(const Calibration& calibration) const
+    {
+        const auto holds = [this](const QString& extension, const QByteArray& bytes) {
+            QFile file(Path(extension));
+            return file.open(QIODevice::ReadOnly) && file.readAll() == bytes;
+        };
+        return holds(u".unit"_s, SaveUnitFile(calibration.Units())) &&
+               holds(u".magn"_s, SaveCalibrationTable(calibration.Table())) &&
+               holds(u".jnose"_s, WriteNosepieceFile(calibration.Nosepiece()));
+    }
 
     QStringList failures;
     QTemporaryDir m_folder;
@@ -51,7 +64,8 @@ TEST_F(Calibrations, AreThereAgainAtTheNextStart)
         UnitTable units = calibration.Units();
         units.decimals = 5;
         units.unitSpacing = true;
-        calibration.SetUnits(units); // stored without an orderly exit
+        calibration.SetUnits(units);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return IsOnDisk(calibration); })) << "without an orderly exit";
     }
     Calibration calibration(m_services);
     calibration.Load();
@@ -99,6 +113,7 @@ TEST_F(Calibrations, TwoCopiesOfTheProgramKeepWhatTheOtherAddsAndChanges)
     Calibration one(m_services), other(m_services);
     one.Load();
     one.Add(x4);
+    one.Save();
     other.Load();
     const auto addUnit = [](Calibration& calibration, const LengthUnit& unit) {
         UnitTable units = calibration.Units();
@@ -107,15 +122,36 @@ TEST_F(Calibrations, TwoCopiesOfTheProgramKeepWhatTheOtherAddsAndChanges)
     };
     one.SetTable({{better4, x10}, 1});
     addUnit(one, foot);
+    one.Save();
     other.Choose(-1); // this alone writes its tables
+    other.Save();
     other.Add(x20);
     addUnit(other, rod);
-    other.SetTable({{better4, x20}, 1}); // without one that the first copy still has
-    one.Save();                          // as at exit
+    other.Save();
+    one.Save();
     Calibration next(m_services);
     next.Load();
     EXPECT_EQ(next.Table().entries, (std::vector{better4, x10, x20}));
     EXPECT_EQ(std::vector(next.Units().units.end() - 2, next.Units().units.end()), (std::vector{foot, rod}));
+}
+
+TEST_F(Calibrations, ADiskThatStallsHoldsNobodyAndGetsAllInTheEnd)
+{
+    Calibration calibration(m_services);
+    calibration.Add({u"4X"_s, 1e6, u"mm"_s});
+    calibration.Save();
+    std::optional<HeldFile> held(Path(u".magn"_s));
+    QElapsedTimer time;
+    time.start();
+    calibration.Add({u"10X"_s, 2e6, u"mm"_s});
+    calibration.SetNosepiece(TwoObjectives());
+    calibration.Choose(3);
+    EXPECT_LT(time.elapsed(), 1000);
+    EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"10X"_s);
+    held.reset();
+    calibration.Save();
+    EXPECT_TRUE(IsOnDisk(calibration));
+    EXPECT_TRUE(failures.isEmpty());
 }
 
 TEST_F(Calibrations, DamagedFilesAreKeptAside)
