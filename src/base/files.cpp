@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include "base/givenup.h"
 #include "base/memory.h"
 #include "base/parallel.h"
 
@@ -63,7 +64,8 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
 }
 
 // Takes the place of the old file. QSaveFile::commit doesn't tell when the rest of its buffer finds no room, nor when a
-// network drive, which has taken everything, can't keep it.
+// network drive, which has taken everything, can't keep it. Such a drive may hold a file for long: if the user has
+// given up by then, what lies there may be newer.
 void Commit(QSaveFile& file)
 {
     QString error;
@@ -71,7 +73,7 @@ void Commit(QSaveFile& file)
         error = file.errorString();
     else if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
         error = QString::fromLocal8Bit(std::strerror(errno));
-    else if (!file.commit())
+    else if (ThrowIfGivenUp(); !file.commit())
         error = file.errorString();
     if (!error.isEmpty()) throw Failure("ids_savefilefail2", {file.fileName()}, error);
 }

@@ -1,10 +1,13 @@
 #include "base/jobs.h"
 
+#include "base/givenup.h"
+
 #include <QCoreApplication>
 #include <QEvent>
 #include <future>
 
 static std::atomic<int> workRunning = 0;
+static thread_local const Progress* leavableWork = nullptr; // what this thread runs
 
 void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report)
 {
@@ -18,6 +21,7 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
     std::future<void> end = call->end.get_future();
     std::thread([call, work = std::move(work)]() mutable {
         ++workRunning;
+        leavableWork = &call->progress;
         std::exception_ptr error;
         try {
             work(call->progress);
@@ -40,6 +44,11 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
 bool IsWorkLeft()
 {
     return workRunning > 0;
+}
+
+void ThrowIfGivenUp()
+{
+    if (leavableWork) leavableWork->ThrowIfCancelled();
 }
 
 JobRunner::JobRunner(int threads)

@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "base/jobs.h"
 #include "base/paths.h"
 #include "smalldisk.h"
 #include "testprogram.h"
@@ -14,11 +15,13 @@
 #include <unistd.h>
 
 namespace {
-int syncError = 0; // what the disk says when it has to keep what it took
-}
+int syncError = 0;                       // what the disk says when it has to keep what it took
+std::atomic<bool> isDiskStalled = false; // the first who has something kept there waits
+} // namespace
 
 extern "C" int fsync(int file)
 {
+    if (isDiskStalled.exchange(false)) isDiskStalled.wait(false);
     if (syncError == 0) return int(syscall(SYS_fsync, file));
     errno = syncError;
     return -1;
@@ -43,6 +46,23 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
     ReplaceFile(link, "new");
     EXPECT_EQ(ReadWholeFile(path), "new") << "a link stays a link";
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 2) << "nothing is left behind";
+}
+
+TEST(Files, ACancelledSaveReplacesNothingLater)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.bin"_qs);
+    isDiskStalled = true;
+    Progress cancelled;
+    cancelled.Cancel();
+    EXPECT_THROW(RunOrLeave([path](Progress&) { ReplaceFile(path, "cancelled"); }, cancelled), Cancelled);
+    ReplaceFile(path, "newer");
+    isDiskStalled = true;
+    isDiskStalled.notify_all();
+    while (IsWorkLeft())
+        std::this_thread::yield();
+    isDiskStalled = false;
+    EXPECT_EQ(ReadWholeFile(path), "newer");
 }
 
 // What is written passes a buffer of 16 KiB.
