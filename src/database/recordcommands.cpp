@@ -147,7 +147,11 @@ void DeleteSelectedRecords(CDbFrame& frame)
     const QString question = records.size() == 1 ? glossan_string("ids_dbdeleterecord")
                                                  : glossan_string("ids_deleteitems", {QString::number(records.size())});
     if (records.empty() || !AskYesNo(&frame, question, DefaultAnswer::No)) return;
-    Guarded([&] { frame.Session().Run(&frame, [records](CDb& db) { DbDeleteRecords(db, records); }); });
+    Guarded([&] {
+        frame.Session().RunAsking(&frame, QVariant::fromValue(records), [](CDb& db, const QVariant& known) {
+            DbDeleteRecords(db, known.value<std::vector<DbRecord>>());
+        });
+    });
     if (frame.Session().IsOpen()) frame.OnRefresh();
 }
 

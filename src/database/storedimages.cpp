@@ -39,6 +39,11 @@ DbBlob SaveToDatabase(Shell& shell, const PackedDib& image, const ImageInfo& inf
     return blob;
 }
 
+void RefreshRecords(Shell& shell)
+{
+    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnRefresh();
+}
+
 // stored: what the database has of this image. Without a connection, Save asks for a file as for any new image.
 void SetDbRecordKey(Shell& shell, DbSession& session, CScopeView& view, const DbBlob& stored)
 {
@@ -53,6 +58,7 @@ void SetDbRecordKey(Shell& shell, DbSession& session, CScopeView& view, const Db
         session.RunAsking(shell.Window(), known,
                           [blob](CDb& db, const QVariant& replaced) { DbUpdateImageBlob(db, blob, replaced); });
         blob.fileName = fileName;
+        RefreshRecords(shell); // the user knows of his own changes
         SetDbRecordKey(shell, session, view, blob);
     });
 }
@@ -144,7 +150,7 @@ QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<D
         if (dialog.exec() != QDialog::Accepted) return {};
     } while (!Guarded(insert));
     ShowNotice(shell, glossan_string("ids_dbinserted"));
-    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnRefresh();
+    RefreshRecords(shell);
     return ids;
 }
 

@@ -155,17 +155,22 @@ TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
     EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbcellchanged", {u"Note"_s, u"theirs"_s})});
     EXPECT_EQ(Cells(3) + Cells(4), u"theirstheirs.txt"_s);
 
+    changeElsewhere(u"new"_s);
+    m_agreesTo = glossan_string("ids_pddeletesure", {u"theirs.txt"_s});
+    PointAtCell(0, 4);
+    Do(DeleteFile);
+    EXPECT_EQ(m_questions.last(), glossan_string("ids_dbcellchanged", {u"Doc"_s, u"new.txt"_s}));
+    EXPECT_EQ(Cells(3) + Cells(4), u"newnew.txt"_s);
+
+    changeElsewhere(u"newest"_s);
+    m_agreesTo = glossan_string("ids_dbdeleterecord");
     ClickCell(0, 0);
     Do(DeleteRecords);
-    EXPECT_EQ(m_questions.last(), glossan_string("ids_dbdeleterecord"));
-    EXPECT_EQ(Cells(3), u"theirs"_s);
-    m_agrees = true;
-    changeElsewhere(u"newest"_s);
-    Do(DeleteRecords);
-    EXPECT_EQ(TakeFailures(), u"ids_dbrecordchanged"_s);
+    EXPECT_EQ(m_questions.last(), glossan_string("ids_dbrecordchanged", {u"1"_s}));
     EXPECT_EQ(Cells(3), u"newest"_s);
 
     changeElsewhere(u"last"_s);
+    m_agrees = true;
     EditCell(0, 3, u"mine"_s);
     Do(Refresh);
     EXPECT_EQ(Cells(3) + Cells(4), u"minelast.txt"_s);

@@ -188,6 +188,7 @@ protected:
     CommandTable m_table{false};
     ImageDatabase m_database{m_shell.GetServices(), m_table};
     bool m_agrees = true; // the user says Yes to all questions, else what they propose
+    QString m_agreesTo;   // or to this one
     QStringList m_questions;
 
 private:
@@ -203,6 +204,6 @@ private:
     std::shared_ptr<CDb> m_other;
     WithDialogs<QMessageBox> m_answers{[this](QMessageBox& box) {
         m_questions << box.text();
-        (m_agrees ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
+        (m_agrees || box.text() == m_agreesTo ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
     }};
 };

@@ -174,6 +174,12 @@ TEST_P(StoredImages, AreNotReplacedByAnOlderWindowUnasked)
     m_agrees = true;
     EXPECT_TRUE(Save(m_shell, second));
     EXPECT_EQ(stored(), 20);
+
+    m_shell.Activate(&Frame());
+    m_questions.clear();
+    ClickCell(0, 0);
+    Do(DeleteRecords); // what was saved here is no news
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbdeleterecord")});
     EXPECT_EQ(TakeFailures(), QString());
 }
 

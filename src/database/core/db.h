@@ -25,7 +25,7 @@ private:
 // An open image database. Its tables:
 //   TBMAINZY  the records: CID, CTIME, CIMAGE (ids of files, with ";" between them) and the user's columns
 //   TBCFGPZ   a row for each of those columns, and the version
-//   TBIMGTX   the stored files: images, and the files of file columns
+//   TBIMGTX   the stored files: images, with their save marks, and the files of file columns
 // The functions of this folder that take a CDb wait for the server, so they belong on a worker, one at a time. They
 // throw a Failure and have then changed nothing. Settings, Family, IsOpen and Columns may be asked on any thread.
 class CDb {

@@ -38,6 +38,33 @@ QVariantList ReadRecord(CRecordset& row, const ColumnList& columns)
     }
     return values;
 }
+
+// Until the transaction ends, nobody saves these images: whoever does so locks them first.
+void LockImages(CDb& db, const QStringList& ids)
+{
+    for (const Statement& condition : IdConditions({ids.begin(), ids.end()})) {
+        CRecordset row(db.Connection(), BuildLockingSelect(u"CID"_s, "TBIMGTX", condition, db.Family()));
+        while (row.Next()) {
+        }
+    }
+}
+
+// By their own ids.
+QHash<QString, QString> ReadSaveMarks(CDb& db, const QStringList& images)
+{
+    QVariantList ids;
+    for (const QString& image : images)
+        ids << SaveMarkId(image);
+    QHash<QString, QString> marks;
+    for (const Statement& condition : IdConditions(ids)) {
+        CRecordset row(db.Connection(), Statement{u"SELECT CID, CFNAME FROM TBIMGTX WHERE "_s} += condition);
+        while (row.Next()) {
+            const QString id = row.Text(0).toString(); // fields are read from left to right
+            marks[id] = row.Text(1).toString();
+        }
+    }
+    return marks;
+}
 } // namespace
 
 int DbResult::PageCount(int rowsPerPage) const
@@ -80,8 +107,20 @@ std::vector<DbRecord> DbReadRecords(CDb& db, const std::vector<int>& ids, RowLoc
             rows.insert(values[kIdColumn].toInt(), values);
         }
     }
+    const auto imagesOf = [&columns](const QVariantList& values) {
+        return StoredFileIds(columns[kImageColumn], values[kImageColumn]);
+    };
+    QStringList images;
+    for (const QVariantList& values : rows)
+        images += imagesOf(values);
+    if (lock == RowLock::UntilCommit) LockImages(db, images);
+    const QHash<QString, QString> marks = ReadSaveMarks(db, images);
     std::vector<DbRecord> records;
-    for (const int id : ids)
-        if (rows.contains(id)) records.push_back({id, rows[id]});
+    for (const int id : ids) {
+        if (!rows.contains(id)) continue;
+        DbRecord& record = records.emplace_back(DbRecord{id, rows[id], {}});
+        for (const QString& image : imagesOf(record.values))
+            record.saveMarks << marks.value(SaveMarkId(image));
+    }
     return records;
 }

@@ -33,7 +33,8 @@ DbResult DbFindRecords(CDb& db, const DbQuery& query);
 
 struct DbRecord {
     int id = 0;
-    QVariantList values; // one for each of CDb::Columns, hidden or not
+    QVariantList values;   // one for each of CDb::Columns, hidden or not
+    QStringList saveMarks; // one for each of its images: others once that was saved again
 };
 // In the order of the ids; without those that have been deleted meanwhile.
 enum class RowLock { None, UntilCommit }; // the latter within a transaction

@@ -65,6 +65,16 @@ bool IsSameValue(const QVariant& a, const QVariant& b)
     return a.isValid() == b.isValid() && a.toString() == b.toString();
 }
 
+QString ForQuestion(const QString& text)
+{
+    return text.size() > kLongestInQuestion ? text.left(kLongestInQuestion) + u'…' : text;
+}
+
+bool IsSameRecord(const DbRecord& a, const DbRecord& b)
+{
+    return std::ranges::equal(a.values, b.values, IsSameValue) && a.saveMarks == b.saveMarks;
+}
+
 // These two give what is to be replaced, and keep it from changing until the transaction ends.
 QByteArray LockBlob(CDb& db, const QString& id)
 {
@@ -81,9 +91,19 @@ QVariant LockCell(CDb& db, int recordId, const ColumnConfig& column, const QVari
     if (!row.Next()) throw Failure("ids_dbgone");
     const QVariant found = ReadCellValue(row, 0, column.kind);
     if (IsSameValue(found, known) || IsSameValue(found, wanted)) return found;
-    QString text = column.kind == KindFloat ? GetDbEditText(column.kind, found) : GetDbCellText(column, found, {});
-    if (text.size() > kLongestInQuestion) text = text.left(kLongestInQuestion) + u'…';
-    throw DbLoss("ids_dbcellchanged", {column.caption, text}, found);
+    const QString text =
+        column.kind == KindFloat ? GetDbEditText(column.kind, found) : GetDbCellText(column, found, {});
+    throw DbLoss("ids_dbcellchanged", {column.caption, ForQuestion(text)}, found);
+}
+
+// So that whoever has read the record before hears of it.
+void MarkAsSaved(CDb& db, const QString& imageId)
+{
+    const QString id = SaveMarkId(imageId), mark = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const bool isThere = DbQueryInt(db.Connection(), {u"SELECT COUNT(*) FROM TBIMGTX WHERE CID = ?"_s, {id}}) > 0;
+    db.Connection().Execute({isThere ? u"UPDATE TBIMGTX SET CFNAME = ? WHERE CID = ?"_s
+                                     : u"INSERT INTO TBIMGTX (CFNAME, CID) VALUES (?, ?)"_s,
+                             {mark, id}});
 }
 
 QVariant UpdateCell(CDb& db, int recordId, const ColumnConfig& column, const QVariant& value)
@@ -126,6 +146,7 @@ void DbUpdateImageBlob(CDb& db, const DbBlob& image, const QVariant& known)
     const QByteArray found = Md5Of(LockBlob(db, image.id));
     if (found != known.toByteArray() && found != Md5Of(image.data)) throw DbLoss("ids_dbimagechanged", {}, found);
     db.Connection().Execute({u"UPDATE TBIMGTX SET CVAL = ? WHERE CID = ?"_s, {image.data, image.id}});
+    MarkAsSaved(db, image.id);
     transaction.Commit();
 }
 
@@ -161,14 +182,17 @@ void DbDeleteRecords(CDb& db, const std::vector<DbRecord>& known)
     for (const DbRecord& record : known)
         ids.push_back(record.id);
     const ColumnList columns = db.Columns();
-    QStringList files;
+    QStringList files, changed;
     DbTransaction transaction(db.Connection());
-    for (const DbRecord& found : DbReadRecords(db, ids, RowLock::UntilCommit)) {
-        const QVariantList& values = std::ranges::find(known, found.id, &DbRecord::id)->values;
-        if (!std::ranges::equal(found.values, values, IsSameValue)) throw Failure("ids_dbrecordchanged");
+    const std::vector<DbRecord> found = DbReadRecords(db, ids, RowLock::UntilCommit);
+    for (const DbRecord& record : found) {
+        if (!IsSameRecord(record, *std::ranges::find(known, record.id, &DbRecord::id)))
+            changed << QString::number(record.id);
         for (int field = 0; const ColumnConfig& column : columns)
-            files += StoredFileIds(column, found.values[field++]);
+            files += StoredFileIds(column, record.values[field++]);
     }
+    if (!changed.isEmpty())
+        throw DbLoss("ids_dbrecordchanged", {ForQuestion(changed.join(", "_L1))}, QVariant::fromValue(found));
     for (const Statement& condition : IdConditions({ids.begin(), ids.end()}))
         db.Connection().Execute(Statement{u"DELETE FROM TBMAINZY WHERE "_s} += condition);
     DbDeleteBlobs(db, files);
@@ -198,6 +222,9 @@ QVariant DbReplaceFile(CDb& db, int recordId, int column, const DbBlob& file, co
 
 void DbDeleteBlobs(CDb& db, const QStringList& ids)
 {
-    for (const Statement& condition : IdConditions({ids.begin(), ids.end()}))
+    QVariantList rows;
+    for (const QString& id : ids)
+        rows << id << SaveMarkId(id);
+    for (const Statement& condition : IdConditions(rows))
         db.Connection().Execute(Statement{u"DELETE FROM TBIMGTX WHERE "_s} += condition);
 }

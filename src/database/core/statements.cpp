@@ -68,6 +68,11 @@ std::vector<Statement> IdConditions(const QVariantList& ids)
     return conditions;
 }
 
+QString SaveMarkId(const QString& imageId)
+{
+    return imageId + u'*';
+}
+
 Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family, int fullTexts)
 {
     QString text = "CREATE TABLE TBMAINZY (CID "_L1 + QLatin1String(DialectOf(family).idType);

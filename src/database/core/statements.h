@@ -19,6 +19,9 @@ QString ColumnSqlNames(std::span<const ColumnConfig> columns, DbmsFamily family)
 Statement BuildLockingSelect(const QString& columns, const char* table, const Statement& condition, DbmsFamily family);
 // "CID = ?" or "CID IN (?, ?)": conditions that together name all these ids, each short enough for every server.
 std::vector<Statement> IdConditions(const QVariantList& ids);
+// Of the row beside a stored image that shows when the image was saved again: its CFNAME is another one each time. The
+// record has no column for that, and older copies of the program, which wouldn't take a new one, read files by id only.
+QString SaveMarkId(const QString& imageId);
 
 // fullTexts: so many of the user's columns hold all characters, the first ones.
 Statement BuildCreateMainTable(const ColumnList& columns, DbmsFamily family, int fullTexts);

@@ -164,7 +164,7 @@ TEST_P(OnServer, RecordsKeepTheirPlaces)
 TEST_P(OnServer, TheListNeedsNoStoredFile)
 {
     Insert({}, {{"a"}, {"b"}, {"c"}});
-    Execute(u"DROP TABLE TBIMGTX"_s);
+    Execute(u"ALTER TABLE TBIMGTX DROP COLUMN CVAL"_s);
     const DbRecord record = DbReadRecords(*db, DbFindRecords(*db, AllTimes()).ids).at(0);
     EXPECT_EQ(GetDbCellText(db->Columns()[kImageColumn], record.values[kImageColumn], {}), u"3"_s);
 }

@@ -131,6 +131,25 @@ TEST_P(OnServer, DeletingTakesTheFilesOfTheseRecordsOrNothing)
     EXPECT_EQ(DbReadBlob(*db, FilesOf(ids[1], ColFile).at(0)).data, "doc");
 }
 
+TEST_P(OnServer, AnImageThatWasSavedAgainIsNotDeletedUnread)
+{
+    const int id = Insert({}, {{"first"}, {"second"}});
+    const QString image = FilesOf(id, kImageColumn).at(1);
+    QVariant found;
+    for (const char* saved : {"better", "best"}) {
+        const std::vector<DbRecord> known = DbReadRecords(*db, {id});
+        DbUpdateImageBlob(*ConnectDb(settings), {saved, image}, Md5Of(DbReadBlob(*db, image).data));
+        try {
+            DbDeleteRecords(*db, known);
+        } catch (const DbLoss& loss) {
+            found = loss.Found();
+        }
+        ASSERT_EQ(DbReadBlob(*db, image).data, saved);
+    }
+    DbDeleteRecords(*db, found.value<std::vector<DbRecord>>());
+    EXPECT_EQ(CountRows(*db, "TBMAINZY") + CountRows(*db, "TBIMGTX"), 0);
+}
+
 TEST_P(OnServer, ARefusedRecordLeavesNoFiles)
 {
     EXPECT_THROW(Insert({{ColText, {QString(8001, u'x')}}}, {{"image"}}), CDBException);
@@ -220,7 +239,7 @@ TEST_P(OnServer, TwoClientsAtOnceLoseNothing)
         client(db, u"a"_s);
     }
     EXPECT_EQ(CountRows(*db, "TBMAINZY"), 2 * kRounds + 1);
-    EXPECT_EQ(CountRows(*db, "TBIMGTX"), 2 * kRounds + 2);
+    EXPECT_EQ(CountRows(*db, "TBIMGTX"), 2 * kRounds + 3) << "with one save mark";
     const QVariantList values = ValuesOf(shared);
     for (const QString& marked :
          {values[ColText].toString(), GetDbCellText(db->Columns()[ColFile], values[ColFile], {}),
