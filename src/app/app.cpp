@@ -108,9 +108,8 @@ int CApp::Run()
         return EXIT_FAILURE;
     }
     bool exiting = false;
-    const TerminationWatch termination([&] {
-        if (exiting) return;
-        m_isTerminated = true;
+    const TerminationWatch termination(m_program->Frame(), [&] {
+        if (exiting || std::exchange(m_isTerminated, true)) return; // sessions end with several signals
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
         m_program->Terminate();
     });

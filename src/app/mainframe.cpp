@@ -153,15 +153,28 @@ void CMainFrame::ComeToFront()
     activateWindow();
 }
 
-// Another program knows nothing of a dialog that is open here. It is about the picture behind it, which a new one would
-// cover: the user would take that for the one that he changes or saves.
 void CMainFrame::OpenFromOutside(const QStringList& files)
 {
-    constexpr std::chrono::milliseconds kRetry(200);
-    if (QApplication::activeModalWidget())
-        return QTimer::singleShot(kRetry, this, [=, this] { Guarded([&] { OpenFromOutside(files); }); });
-    for (const QString& file : files)
+    m_filesFromOutside += files;
+    OpenFilesFromOutside();
+}
+
+// Another program knows nothing of a dialog that is open here. It is about the picture behind it, which a new one would
+// cover: the user would take that for the one that he changes or saves.
+void CMainFrame::OpenFilesFromOutside()
+{
+    if (QApplication::activeModalWidget()) return;
+    for (const QString& file : std::exchange(m_filesFromOutside, {}))
         OpenPath(file);
+}
+
+bool CMainFrame::event(QEvent* event)
+{
+    // The last dialog has closed. What it was for comes first, and may bring the next one.
+    if (event->type() == QEvent::WindowUnblocked)
+        QMetaObject::invokeMethod(
+            this, [this] { Guarded([this] { OpenFilesFromOutside(); }); }, Qt::QueuedConnection);
+    return QMainWindow::event(event);
 }
 
 void CMainFrame::SetStatusText(int field, const QString& text)

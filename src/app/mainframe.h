@@ -51,6 +51,7 @@ public:
     void OpenFromOutside(const QStringList& files); // such as those that another program hands over
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -61,6 +62,7 @@ private:
     void SaveLayout();
     void UpdateUi();
     void ShowTabMenu(ChildWindow* window, QPoint global);
+    void OpenFilesFromOutside();
 
     Services& m_services;
     Naming& m_naming;
@@ -73,6 +75,7 @@ private:
     StatusFields* m_fields;
     DockPanes m_panes;
     bool m_updateAsked = false;
-    QTimer m_trimTimer; // runs after a window has closed
+    QStringList m_filesFromOutside; // they wait for a dialog to close
+    QTimer m_trimTimer;             // runs after a window has closed
     QPointer<QLabel> m_wayBack;
 };

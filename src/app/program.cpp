@@ -62,6 +62,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     AttachPlayback(*m_frame, *m_camera);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
     if (m_database) m_database->Attach(*m_frame);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, m_frame.get(), [this] { FinishFiles(); });
 }
 
 Program::~Program() = default;
@@ -139,7 +140,7 @@ void Program::FinishFiles()
 
 void Program::Terminate()
 {
-    m_camera->Close(); // ends a recording and a time-lapse, whose files are then completed
+    m_camera->Close(); // ends a recording and a time-lapse: their files are completed meanwhile
     if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);
     QApplication::exit();

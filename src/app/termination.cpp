@@ -1,5 +1,6 @@
 #include "app/termination.h"
 
+#include <QApplication>
 #include <cerrno>
 #include <csignal>
 #include <sys/eventfd.h>
@@ -30,24 +31,41 @@ void SetHandler(int signal, void (*handler)(int), unsigned flags = 0)
     action.sa_flags = int(flags | SA_RESTART);
     sigaction(signal, &action, nullptr);
 }
+
+void SetHandlers()
+{
+    for (const int signal : kEndingSignals)
+        SetHandler(signal, OnEndingSignal, SA_RESETHAND);
+}
 } // namespace
 
-TerminationWatch::TerminationWatch(std::function<void()> terminate)
+TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate)
+    : m_window(&window), m_terminate(std::move(terminate))
 {
+    qApp->installEventFilter(this);
     SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
     if (EventFile() < 0) return;
     m_notifier.setSocket(EventFile());
     m_notifier.setEnabled(true);
-    QObject::connect(&m_notifier, &QSocketNotifier::activated, [terminate = std::move(terminate)] {
+    connect(&m_notifier, &QSocketNotifier::activated, this, [this] {
         eventfd_t count = 0;
-        if (eventfd_read(EventFile(), &count) == 0) terminate();
+        if (eventfd_read(EventFile(), &count) != 0) return;
+        SetHandlers(); // again
+        m_terminate();
     });
-    for (const int signal : kEndingSignals)
-        SetHandler(signal, OnEndingSignal, SA_RESETHAND);
+    SetHandlers();
 }
 
 TerminationWatch::~TerminationWatch()
 {
     for (const int signal : kEndingSignals)
         SetHandler(signal, SIG_DFL);
+}
+
+// Qt would close the window, which asks. It sends the same after the user has closed it.
+bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Quit || watched != qApp || !m_window || !m_window->isVisible()) return false;
+    m_terminate();
+    return true;
 }

@@ -1,19 +1,27 @@
 #pragma once
 
+#include <QPointer>
 #include <QSocketNotifier>
 #include <QWidget>
 #include <functional>
 
-// Turns SIGTERM, SIGINT and SIGHUP into a call on the window's thread, so that the program can close its files; the
-// same signal a second time ends it at once. A write beyond the file size limit fails in place of ending the program.
-// One at a time.
-class TerminationWatch {
+// The program ends in one of two ways. The user closes its window or logs out: then he is asked what to save, and may
+// change his mind. Or it is terminated, and nobody may be there to answer: then what isn't saved is rescued.
+
+// Calls terminate() on the window's thread for SIGTERM, SIGINT and SIGHUP, and when the session ends while the window
+// is still open. The same signal a second time ends a program that no longer reacts. A write beyond the file size limit
+// fails in place of ending it. One at a time.
+class TerminationWatch : public QObject {
 public:
-    explicit TerminationWatch(std::function<void()> terminate);
-    ~TerminationWatch();
-    TerminationWatch(const TerminationWatch&) = delete;
+    TerminationWatch(QWidget& window, std::function<void()> terminate);
+    ~TerminationWatch() override;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    const QPointer<QWidget> m_window;
+    const std::function<void()> m_terminate;
     QSocketNotifier m_notifier{QSocketNotifier::Read};
 };
 

@@ -7,7 +7,6 @@
 #include "capture/live/livestatus.h"
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
-#include "capture/record/finishfiles.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
 
@@ -59,7 +58,6 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
     connect(&m_thermometer, &QTimer::timeout, this, &LiveWindow::UpdateTemperatureIndicator);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &LiveWindow::UpdateTemperatureIndicator);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, &camera, &LiveCamera::MetadataChanged);
-    connect(qApp, &QCoreApplication::aboutToQuit, this, [&] { FinishFiles(runs, camera); });
 }
 
 void LiveWindow::OnOpened()

@@ -4,12 +4,29 @@
 #include <csignal>
 #include <gtest/gtest.h>
 
+TEST(TerminationWatch, HearsWhenTheSessionEndsUnderTheWindow)
+{
+    int calls = 0;
+    QWidget window;
+    const TerminationWatch watch(window, [&] { ++calls; });
+    for (const bool isOpen : {true, false}) {
+        window.setVisible(isOpen);
+        QEvent quit(QEvent::Quit);
+        QCoreApplication::sendEvent(qApp, &quit);
+        EXPECT_EQ(window.isVisible(), isOpen) << "nothing was asked";
+        EXPECT_EQ(calls, 1);
+    }
+}
+
 TEST(TerminationWatch, TurnsSignalsIntoACall)
 {
     int calls = 0;
-    const TerminationWatch watch([&] { ++calls; });
+    QWidget window;
+    const TerminationWatch watch(window, [&] { ++calls; });
     std::raise(SIGXFSZ);
-    std::raise(SIGTERM);
-    EXPECT_EQ(calls, 0) << "not inside the handler";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return calls == 1; }));
+    for (const int times : {1, 2}) {
+        std::raise(SIGTERM);
+        EXPECT_EQ(calls, times - 1) << "not inside the handler";
+        EXPECT_TRUE(QTest::qWaitFor([&] { return calls == times; }));
+    }
 }

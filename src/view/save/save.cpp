@@ -172,6 +172,19 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
     }
 }
 
+// False when that can't be, as on a disk that is full, read-only or doesn't answer.
+bool RescueInto(Shell& shell, CScopeView& view, const QString& folder)
+{
+    const auto canWrite = [folder] { return QDir().mkpath(folder) && QFileInfo(folder).isWritable(); };
+    return AnswerOr(false, canWrite) && Guarded([&] {
+               const QString name = QFileInfo(view.Still()->Title()).completeBaseName();
+               const Picture picture(view);
+               const SavePlace place = AutomaticPlace(
+                   shell, picture, {.folder = folder, .title = glossan_string("ids_rescued", {name}) + u' '});
+               SaveRun(shell, 1).SaveImageToPath(view, picture, place);
+           });
+}
+
 } // namespace
 
 void ShowNotice(Shell& shell, const QString& text, bool stays, const QString& file)
@@ -279,21 +292,14 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 
 void RescueImages(Shell& shell)
 {
-    const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false);
     for (CScopeView* view : shell.OpenViewList()) {
         if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
-        const QString name = QFileInfo(view->Still()->Title()).completeBaseName(),
-                      title = glossan_string("ids_rescued", {name}) + QLatin1Char(' ');
-        const auto rescueInto = [&](const QString& place) {
-            const bool answers =
-                AnswerOr(false, [place] { return QDir().mkpath(place) && QFileInfo(place).isWritable(); });
-            return answers && Guarded([&] {
-                       const Picture picture(*view);
-                       const SavePlace rescued = AutomaticPlace(shell, picture, {.folder = place, .title = title});
-                       SaveRun(shell, 1).SaveImageToPath(*view, picture, rescued);
-                   });
-        };
-        if (!rescueInto(folder)) rescueInto(QFileInfo(view->Still()->Path()).path()); // which may lie on another disk
+        const QString own = view->Still()->Path();
+        // These may lie on different disks.
+        QStringList folders{shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false), QDir::homePath()};
+        if (!own.isEmpty()) folders.insert(1, QFileInfo(own).path());
+        if (std::ranges::none_of(folders, [&](const QString& folder) { return RescueInto(shell, *view, folder); }))
+            ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
     }
 }
 

@@ -390,6 +390,26 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
     }
 }
 
+TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
+{
+    const QByteArray home = qgetenv("HOME");
+    const auto restore = qScopeGuard([&home] { qputenv("HOME", home); });
+    const QString file = PathOf(u"file"_s), own = PathOf(u"home"_s);
+    ReplaceFile(file, "");
+    MakeFolder(own);
+    m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, file);
+    CScopeView& view = Open({});
+    qputenv("HOME", QFile::encodeName(file));
+    RescueImages(m_shell);
+    EXPECT_TRUE(CanSave(view));
+    EXPECT_EQ(std::exchange(m_shell.failures, {}), QStringList(u"ids_savefilefail2"_s));
+    qputenv("HOME", QFile::encodeName(own));
+    RescueImages(m_shell);
+    EXPECT_FALSE(CanSave(view));
+    EXPECT_EQ(QFileInfo(view.Still()->Path()).path(), own);
+    EXPECT_EQ(m_shell.failures, QStringList());
+}
+
 TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
 {
     Naming& naming = m_shell.GetNaming();
