@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "harduse/workplace.h"
+#include "measure/units/calibration.h"
 #include "modal.h"
 #include "smalldisk.h"
 #include "widgets/progressdlg.h"
@@ -84,6 +85,7 @@ protected:
     {
         SCOPED_TRACE(qPrintable(name));
         place.GetServices().profile.Save();
+        place.GetCalibration().Save(); // what the command before has changed
         const QMap<QString, QByteArray> before = Contents(place);
         QMap<QString, QByteArray> after;
         place.warnings.clear();

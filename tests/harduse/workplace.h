@@ -24,6 +24,7 @@ public:
     CMainFrame& Frame() { return *m_window->frame; }
     LiveCamera& Camera() { return m_window->program->Camera(); }
     Services& GetServices() { return m_window->GetServices(); }
+    Calibration& GetCalibration() { return m_window->program->GetCalibration(); }
     const CommandTable& Commands() const { return m_window->Commands(); }
     Target Front();
 
