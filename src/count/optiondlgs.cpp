@@ -149,7 +149,7 @@ CCountGlobalDlg::CCountGlobalDlg(QWidget* parent, Counting& counting)
     m_outline = MakeChoice("os", {"ids_objcountosoutline", "ids_objcountosfilled", "ids_none"},
                            int(settings.segmentation.outline));
     m_label = MakeChoice("label", {"ids_xor", "ids_labelcolored", "ids_labelselected"}, int(settings.label));
-    m_labelType = MakeChoice("labeltype", {"ids_index", "ids_sheet4", "ids_perimeter"}, int(settings.labeltype));
+    m_labelType = MakeChoice("labeltype", {"ids_labelnumber", "ids_sheet4", "ids_perimeter"}, int(settings.labeltype));
     m_fillHoles->setChecked(settings.segmentation.fillHoles);
     m_cleanBorders->setChecked(settings.segmentation.cleanBorders);
 

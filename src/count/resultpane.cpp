@@ -15,12 +15,30 @@
 #include "widgets/progressdlg.h"
 
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QToolBar>
+
+using namespace Qt::StringLiterals;
 
 static constexpr BoolSetting kShowObjects{"CountResult", "Object", true};
 
+// What is looked for first, and what no row of the list can say.
+static QString SummaryOf(const CountResult& result, CountResultDisplay display)
+{
+    if (!result.segmentation || result.categories.empty()) return {};
+    QStringList parts;
+    if (display != CountResultDisplay::AreaShares)
+        parts << glossan_string("ids_objectsum", {QString::number(result.segmentation->objects.size())});
+    for (const int category : result.segmentation->covered) {
+        const QString& name = result.categories[size_t(category)].name;
+        const QString numbered = u"%1 %2"_s.arg(glossan_string("ids_cate")).arg(category + 1);
+        parts << glossan_string("ids_categorycovered", {name.isEmpty() ? numbered : name});
+    }
+    return parts.join("  "_L1);
+}
+
 CCountResultPane::CCountResultPane(Shell& shell, Counting& counting)
-    : m_shell(shell), m_counting(counting), m_toolBar(new QToolBar),
+    : m_shell(shell), m_counting(counting), m_toolBar(new QToolBar), m_summary(new QLabel),
       m_list(new CMFCListCtrlCountResult(counting.services.profile)),
       m_showObjects(counting.services.profile.Get(kShowObjects))
 {
@@ -33,7 +51,13 @@ CCountResultPane::CCountResultPane(Shell& shell, Counting& counting)
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(m_toolBar);
-    layout->addWidget(m_list);
+    auto* results = new QVBoxLayout;
+    results->setSpacing(0);
+    results->addWidget(m_summary);
+    results->addWidget(m_list);
+    layout->addLayout(results);
+    m_summary->setWordWrap(true);
+    m_summary->setMargin(3);
     setFocusProxy(m_list);
 
     connect(m_list, &CMFCListCtrlCountResult::SortWanted, this, [this](CountSort sort) {
@@ -128,7 +152,10 @@ CountResultDisplay CCountResultPane::Display() const
 void CCountResultPane::RefreshResults()
 {
     Guarded([this] {
-        m_list->FillRows({Display(), m_layer ? m_layer->Result() : CountResult(), m_counting.calibration.Units(),
+        const CountResult result = m_layer ? m_layer->Result() : CountResult();
+        m_summary->setText(SummaryOf(result, Display()));
+        m_summary->setVisible(!m_summary->text().isEmpty());
+        m_list->FillRows({Display(), result, m_counting.calibration.Units(),
                           m_layer ? m_layer->View().Source().Scale() : 0, CurrentSort()},
                          CurrentSort());
     });

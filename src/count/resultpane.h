@@ -6,6 +6,7 @@
 #include <QWidget>
 
 class CMFCListCtrlCountResult;
+class QLabel;
 class QToolBar;
 class Shell;
 
@@ -33,6 +34,7 @@ private:
     Counting& m_counting;
     QPointer<CountLayer> m_layer;
     QToolBar* m_toolBar;
+    QLabel* m_summary;
     CMFCListCtrlCountResult* m_list;
     std::vector<std::function<void()>> m_updates; // one for each action
     bool m_showObjects;

@@ -19,6 +19,7 @@
 
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPainter>
@@ -204,6 +205,22 @@ TEST_F(CountingTest, DeletingACategoryGivesItsPixelsToTheLaterOnes)
         EXPECT_EQ(Areas(), Numbers({1200, 400, 100}));
         EXPECT_EQ(list->Table().Text(2, 1), u"dark");
     }
+}
+
+TEST_F(CountingTest, SaysHowManyThereAreAndWhyACategoryHasNone)
+{
+    glossan_init(SourcePath("lang"), u"en"_s);
+    const CountCategory dark{.name = u"dark"_s, .param = {.method = CountMethod::OtsuDark}};
+    const CountCategory blue{.name = u"blue"_s, .param = {.box = {0, 0, 0, 0, 250, 250}}};
+    const auto* summary = pane->findChild<QLabel*>();
+    layer->SetCategories({dark, blue});
+    Wait();
+    EXPECT_EQ(summary->text(), u"Objects: 3  blue has none, because earlier categories have its pixels."_s);
+    layer->SetCategories({dark});
+    Wait();
+    EXPECT_EQ(summary->text(), u"Objects: 3"_s);
+    layer->EndCount();
+    EXPECT_TRUE(summary->isHidden());
 }
 
 TEST_F(CountingTest, DeepColorIsCountedInItsOwnRange)

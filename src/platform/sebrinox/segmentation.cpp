@@ -170,16 +170,25 @@ SharedSegmentation SegmentationSession::Segment(const std::vector<SegmentationCa
     result->totalArea = double(m_region.width()) * m_region.height();
     result->rows.resize(size_t(m_image.Height()));
     result->outline = m_settings.outline;
-    PixelRuns taken;
+    PixelRuns splits;
     for (const QLine& split : m_splits)
-        std::ranges::copy(LineRuns(split.p1(), split.p2()), std::back_inserter(taken));
+        std::ranges::copy(LineRuns(split.p1(), split.p2()), std::back_inserter(splits));
+    std::sort(splits.begin(), splits.end());
+    PixelRuns taken = splits;
     for (const SegmentationCategory& category : categories) {
+        const int number = int(result->colors.size());
         result->colors.push_back(category.filter.color);
         if (!category.method.enable) continue;
         std::sort(taken.begin(), taken.end());
-        for (Object& object : FindObjects(m_image, m_region, m_settings, category, taken, progress)) {
+        const auto findBeside = [&](const PixelRuns& others) {
+            return FindObjects(m_image, m_region, m_settings, category, others, progress);
+        };
+        std::vector<Object> objects = findBeside(taken);
+        if (objects.empty() && !result->objects.empty() && !findBeside(splits).empty())
+            result->covered.push_back(number);
+        for (Object& object : objects) {
             object.record.id = int(result->objects.size()) + 1;
-            object.record.category = int(result->colors.size()) - 1;
+            object.record.category = number;
             result->objects.push_back(object.record);
             taken.insert(taken.end(), object.runs.begin(), object.runs.end());
             for (const PixelRun& run : object.runs)

@@ -85,6 +85,7 @@ struct SegmentationResult {
     double totalArea = 0;                // of the counted region
     std::vector<std::vector<Span>> rows; // for each row of the image, from the left
     std::vector<QColor> colors;          // of the categories
+    std::vector<int> covered;            // categories without objects, only because earlier ones have their pixels
     OutlineStyle outline = OutlineStyle::None;
 
     int ObjectAt(QPoint pixel) const; // its id; 0 for none

@@ -228,6 +228,10 @@ TEST_F(Segmentation, CategoriesKeepTheirNumbersAndShareNoPixel)
     session.dulex_segm_del(1, progress);
     EXPECT_EQ(Areas(session), Values{400});
     EXPECT_EQ(session.dulex_segm_result()->objects[0].category, 1);
+
+    const SegmentationCategory green{{.box = {0, 0, 255, 255, 0, 0}}, {}};
+    session.dulex_segm_pro({kBright, yellow, green}, progress);
+    EXPECT_EQ(session.dulex_segm_result()->covered, std::vector{1}) << "there is nothing green at all";
 }
 
 TEST_F(Segmentation, ASplitCutsInEveryDirectionAndCanBeUndone)
