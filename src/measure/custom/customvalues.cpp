@@ -17,7 +17,8 @@ constexpr std::chrono::milliseconds kPause(10);     // for the window, between t
 constexpr std::chrono::milliseconds kJobTime(300);  // until the next values are shown
 constexpr size_t kMaxDeferred = 2000;
 constexpr qsizetype kMaxValues = 100'000;
-constexpr int kMaxTimeoutsInARow = 10; // more would hold up the user for nothing: the script has no end
+constexpr int kMaxWaits = 10;    // in a row for which the window itself stops
+constexpr int kMaxTimeouts = 50; // of a script that has never ended. More would hold up the user for nothing
 
 void Append(ByteWriter& key, const QByteArray& text)
 {
@@ -26,9 +27,10 @@ void Append(ByteWriter& key, const QByteArray& text)
 }
 
 // The number of decimals is the one thing that changes for all objects at once and hardly any script looks at. So it
-// counts only for those that may: by name, or by walking through all that they are given.
-bool MayReadDecimals(const QByteArray& code)
+// counts only for those that may: by name, or by walking through all that they are given, which ipairs doesn't.
+bool MayReadDecimals(QByteArray code)
 {
+    code.replace("ipairs", "");
     constexpr const char* kWays[] = {"unitratio", "pairs", "next", "foreach"};
     return std::ranges::any_of(kWays, [&](const char* way) { return code.contains(way); });
 }
@@ -77,12 +79,14 @@ std::vector<ScriptValue> RunScripts(const ScriptRuns& runs, Progress& progress,
             keys.push_back(run->first.second);
             arguments.push_back(run->second);
         }
-        int timeoutsInARow = 0;
+        int timeouts = 0;
+        bool hasEnded = false;
         bridge.RunMany(code, arguments, [&, key = keys.begin()](ScriptResult result) mutable {
-            timeoutsInARow = result.timedOut ? timeoutsInARow + 1 : 0;
+            timeouts += result.timedOut;
+            hasEnded |= !result.timedOut;
             values.push_back({code, *key++, std::move(result)});
             progress.Report(double(values.size()), double(runs.size()));
-            return !progress.IsCancelled() && !isOver() && timeoutsInARow < kMaxTimeoutsInARow;
+            return !progress.IsCancelled() && !isOver() && (hasEnded || timeouts < kMaxTimeouts);
         });
         progress.ThrowIfCancelled();
     }
@@ -157,7 +161,8 @@ CustomValue CustomValues::GetCustomValue(const LuaCodeObject& calculation,
     const QByteArray key = KeyOf(script, objects);
     const UnitTable& units = objects.front()->Scene().settings.units;
     if (const ScriptResult* known = m_results.object(key)) return FormatCustomValue(*known, calculation.kind, units);
-    const bool isGivenUp = script.timeoutsInARow >= kMaxTimeoutsInARow;
+    const bool hasNoEnd = !script.hasEnded && script.timeoutsInARow >= kMaxTimeouts;
+    const bool isGivenUp = hasNoEnd || (m_deferring == 0 && script.timeoutsInARow >= kMaxWaits);
     if (isGivenUp && !m_missing) return {{}, glossan_string("ids_scripttooslow")};
     const bool isTooSlowToPaint = m_spent >= kTimeSlice || script.timeoutsInARow > 0;
     if (m_missing || (m_deferring > 0 && isTooSlowToPaint)) {
@@ -199,8 +204,9 @@ void CustomValues::Keep(const std::vector<ScriptValue>& values) const
 {
     m_results.setMaxCost(kMaxValues + qsizetype(values.size())); // whoever needs them all must find them all
     for (const auto& [code, key, result] : values) {
-        int& timeoutsInARow = ScriptOf(code).timeoutsInARow;
-        timeoutsInARow = result.timedOut ? timeoutsInARow + 1 : 0;
+        Script& script = ScriptOf(code);
+        script.timeoutsInARow = result.timedOut ? script.timeoutsInARow + 1 : 0;
+        script.hasEnded |= !result.timedOut;
         m_results.insert(key, new ScriptResult(result));
     }
 }

@@ -23,8 +23,8 @@ struct ScriptValue {
     QByteArray code, key;
     ScriptResult result;
 };
-// On any thread. With a time limit it may leave some for later, and it leaves a script that times out for one object
-// after the other.
+// On any thread. With a time limit it may leave some for later, and it leaves a script that comes to no end for any
+// object.
 std::vector<ScriptValue> RunScripts(const ScriptRuns& runs, Progress& progress,
                                     std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
@@ -76,6 +76,7 @@ private:
         int number; // stands for its code in the keys
         bool mayReadDecimals;
         int timeoutsInARow = 0;
+        bool hasEnded = false; // in time, for some object
     };
     const DefinitionSet& Definitions() const { return m_definitions.Get(); }
     Script& ScriptOf(const QByteArray& code) const;

@@ -7,6 +7,7 @@
 #include "testservices.h"
 
 #include <QElapsedTimer>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -89,6 +90,32 @@ TEST_F(Calculations, GiveUpOnlyTheObjectThatTakesTooLong)
     const auto slow = desk.Draw(M::Line, {{0, 0}, {50, 0}}), quick = desk.Draw(M::Line, {{0, 0}, {10, 0}});
     EXPECT_EQ(TextOf(*slow), "The script takes too long");
     EXPECT_EQ(TextOf(*quick), "10.00");
+}
+
+TEST_F(Calculations, ManySlowObjectsSilenceNoOther)
+{
+    std::vector<std::unique_ptr<Mobj>> objects;
+    for (int i = 0; i < 12; ++i)
+        objects.push_back(desk.Draw(M::Line, {{0, i}, {50, i}}));
+    objects.push_back(desk.Draw(M::Line, {{0, 0}, {10, 0}}));
+    const auto lastText = [&] {
+        std::string text;
+        for (const auto& object : objects)
+            text = TextOf(*object);
+        return text;
+    };
+    const auto onScreen = [&] {
+        const CustomValues::Deferring deferring(values);
+        return lastText();
+    };
+    const QByteArray code = "function main(o) while o[1].length > 20 do end return o[1].length end";
+    Define({{Kind::Length, {}, code, {5}, M::Line}});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return onScreen() == "10.00"; }, 30000));
+
+    Define({{Kind::Length, {}, code + " -- another", {5}, M::Line}});
+    Progress progress;
+    values.Keep(RunScripts(values.FindMissing([&] { lastText(); }), progress)); // as an export does
+    EXPECT_EQ(lastText(), "10.00");
 }
 
 // One script that never ends must not stop the window once for each object.
