@@ -11,6 +11,7 @@
 #include "view/save/save.h"
 #include "widgets/icons.h"
 
+#include <QClipboard>
 #include <QCloseEvent>
 #include <QDockWidget>
 #include <QLabel>
@@ -68,6 +69,7 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     connect(m_area, &CWindowArea::Closed, this, [this] { m_trimTimer.start(std::chrono::seconds(1)); });
     connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::UpdateCommandUi);
     RestoreLayout();
     UpdateUi();
 }

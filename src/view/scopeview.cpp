@@ -71,6 +71,13 @@ ViewLayer* CScopeView::LayerFor(EditAction action) const
     return nullptr;
 }
 
+QString CScopeView::PasteHint() const
+{
+    for (const auto& layer : m_layers)
+        if (QString hint = layer->PasteHint(); !hint.isEmpty()) return hint;
+    return {};
+}
+
 void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const
 {
     for (const auto& layer : m_layers)

@@ -62,6 +62,7 @@ public:
 
     // Commands of the Edit menu. Those that no layer takes are for the image.
     virtual bool TakesEdit(EditAction) const { return false; }
+    virtual QString PasteHint() const { return {}; } // why it can't paste what was copied for it
     virtual void Edit(EditAction) {}
 
     virtual void OnSourceChanged(SourceChange) {}

@@ -1,7 +1,9 @@
 #include "app/mainwindow.h"
+#include "measure/panes/measurelayer.h"
 #include "view/scopeview.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QLabel>
 #include <QMenu>
 #include <QStatusBar>
@@ -103,4 +105,30 @@ TEST_F(MeasureToolBar, KeysOfCommandsWaitUntilTheObjectIsFinished)
     EXPECT_EQ(widthAfterRotating(), 200);
     Click({50, 60}, Qt::RightButton);
     EXPECT_EQ(widthAfterRotating(), 100);
+}
+
+// Its place is taken by what else is copied, also in another program.
+TEST_F(MeasureToolBar, ObjectsArePastedOnLayersAlone)
+{
+    Button("measure.polygon").click();
+    for (QPointF corner : {QPointF(10, 10), {90, 10}, {90, 60}})
+        Click(corner);
+    Click({50, 60}, Qt::RightButton);
+    MeasureLayer& layer = *view->FindLayer<MeasureLayer>();
+    layer.Edit(EditAction::Copy);
+    const auto actions = window.frame->findChildren<QAction*>();
+    const QAction* paste = *std::ranges::find(actions, QKeySequence(QKeySequence::Paste), &QAction::shortcut);
+    const auto becomes = [paste](bool enabled) {
+        return QTest::qWaitFor([&] { return paste->isEnabled() == enabled; });
+    };
+
+    layer.Document().SetCurrentLayer(-1);
+    EXPECT_TRUE(becomes(false));
+    EXPECT_TRUE(paste->toolTip().contains(u"layer"_s));
+    layer.Document().SetCurrentLayer(0);
+    EXPECT_TRUE(becomes(true));
+    layer.Document().SetCurrentLayer(-1);
+    EXPECT_TRUE(becomes(false));
+    QApplication::clipboard()->setText(u"a path"_s);
+    EXPECT_TRUE(becomes(true));
 }

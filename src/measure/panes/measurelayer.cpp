@@ -40,6 +40,14 @@ QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, do
     return font;
 }
 
+class ObjectsMime : public QMimeData {};
+
+// To ask another program what it has copied can take long.
+bool HasCopiedObjects()
+{
+    return dynamic_cast<const ObjectsMime*>(QApplication::clipboard()->mimeData());
+}
+
 QByteArray ObjectsOnClipboard()
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
@@ -48,7 +56,7 @@ QByteArray ObjectsOnClipboard()
 
 void PutOnClipboard(const QByteArray& objects)
 {
-    auto* data = new QMimeData;
+    auto* data = new ObjectsMime;
     data->setData(QLatin1String(kObjectsMimeType), objects);
     QApplication::clipboard()->setMimeData(data);
 }
@@ -111,7 +119,9 @@ void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
         isOfObjects && !change.objects.empty() &&
         std::ranges::all_of(change.objects, [this](auto* each) { return m_doc.IsBeingEdited(*each); });
     if (!isMoving) m_staticPicture = {};
-    if (change.kind == MeasureChangeKind::Selection) m_shell.UpdateCommandUi();
+    const bool decidesCommands =
+        change.kind == MeasureChangeKind::Selection || change.kind == MeasureChangeKind::Current;
+    if (decidesCommands) m_shell.UpdateCommandUi();
     if (!m_doc.HasUnfinishedObject()) m_actionView.Set(nullptr);
     Repaint();
 }
@@ -411,6 +421,12 @@ std::optional<QCursor> MeasureLayer::Cursor(const LayerMouse& mouse)
 
 // ---- The Edit menu
 
+// The user has chosen to work on the image itself, not on one of its layers.
+bool MeasureLayer::IsImageCurrent() const
+{
+    return !m_doc.CurrentLayer() && !m_doc.Layers().empty();
+}
+
 // Objects come before the picture whatever the mouse does, unless the user has marked an area of it.
 bool MeasureLayer::TakesEdit(EditAction action) const
 {
@@ -420,6 +436,11 @@ bool MeasureLayer::TakesEdit(EditAction action) const
     if (!layer || !m_view.HasImage() || (!IsOn() && isOfPicture)) return false;
     const bool worksOnAll = action == EditAction::Copy || action == EditAction::SelectAll;
     return worksOnAll ? !layer->GetObjects().empty() : !m_doc.Selected().empty();
+}
+
+QString MeasureLayer::PasteHint() const
+{
+    return IsImageCurrent() && HasCopiedObjects() ? glossan_string("ids_pasteneedslayer") : QString();
 }
 
 void MeasureLayer::Edit(EditAction action)
@@ -433,7 +454,7 @@ void MeasureLayer::Edit(EditAction action)
         PutOnClipboard(CopyToClipboard(m_doc));
         break;
     case EditAction::Paste:
-        if (!m_doc.CurrentLayer() && !m_doc.Layers().empty()) break; // the user works on the image itself
+        if (IsImageCurrent()) throw Failure("ids_pasteneedslayer");
         if (!m_doc.CurrentLayer()) Measure(MeasureMode::Select);
         if (m_doc.HasUnfinishedObject()) Abort();
         PasteFromClipboard(m_doc, ObjectsOnClipboard());

@@ -34,6 +34,7 @@ public:
     void KeyRelease(QKeyEvent* event) override { FollowModifiers(*event); }
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
     bool TakesEdit(EditAction action) const override;
+    QString PasteHint() const override;
     void Edit(EditAction action) override;
 
     void OnSourceChanged(SourceChange change) override;
@@ -53,6 +54,7 @@ private:
     void Edit(Mobj& object) override;
 
     bool IsOn() const;
+    bool IsImageCurrent() const;
     bool KeepsAs(CapturedMeasurements way) const;
     void MakeTool();
     void AfterToolEvent();

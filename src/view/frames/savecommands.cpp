@@ -108,6 +108,11 @@ QString CompareHint(const Target& target)
     return canCompare ? QString() : glossan_string("ids_compareneeds");
 }
 
+QString PasteHint(const Target& target)
+{
+    return target.view ? target.view->PasteHint() : QString();
+}
+
 } // namespace
 
 void RegisterSaveCommands(CommandTable& table)
@@ -184,15 +189,16 @@ void RegisterSaveCommands(CommandTable& table)
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
                       .toolbar = 210});
-    // Always enabled: to ask another program what it has copied can take long.
     table.Add(Command{.id = {kOwner, 57637},
                       .text = "ids_menupaste",
                       .menu = "edit",
                       .order = 210,
                       .run = EditCommand(EditAction::Paste, [](const Target& target) { Paste(target.shell); }),
+                      .enabled = [](const Target& target) { return PasteHint(target).isEmpty(); },
                       .icon = "edit-paste",
                       .keys = {QKeySequence::Paste},
-                      .toolbar = 220});
+                      .toolbar = 220,
+                      .hint = PasteHint});
     table.Add(Command{.id = {kOwner, 31625},
                       .text = "ids_menucompare",
                       .menu = "view",

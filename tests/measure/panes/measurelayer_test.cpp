@@ -262,7 +262,7 @@ TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)
     EXPECT_EQ(view.Mode(), MouseMode::Pan);
 
     DocOf(view).SetCurrentLayer(-1);
-    EXPECT_TRUE(run(Paste)) << "objects aren't taken for a missing picture";
+    EXPECT_FALSE(run(Paste)) << "there is no layer for the objects";
     EXPECT_EQ(DocOf(view).GetObjectCount(), 3);
     DocOf(view).SetCurrentLayer(0);
 
