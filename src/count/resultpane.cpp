@@ -149,10 +149,18 @@ CountResultDisplay CCountResultPane::Display() const
     return m_showObjects ? CountResultDisplay::Objects : CountResultDisplay::Categories;
 }
 
+// Nothing while objects are being counted for another scene: as shares of area, grains would be wrong.
+CountResult CCountResultPane::Result() const
+{
+    const CountResult result = m_layer ? m_layer->Result() : CountResult();
+    const bool isOfScene = result.segmentation && result.segmentation->scene == m_counting.settings.segmentation.scene;
+    return isOfScene ? result : CountResult();
+}
+
 void CCountResultPane::RefreshResults()
 {
     Guarded([this] {
-        const CountResult result = m_layer ? m_layer->Result() : CountResult();
+        const CountResult result = Result();
         m_summary->setText(SummaryOf(result, Display()));
         m_summary->setVisible(!m_summary->text().isEmpty());
         m_list->FillRows({Display(), result, m_counting.calibration.Units(),

@@ -23,6 +23,7 @@ private:
     void UpdateActions();
     void SetView(CScopeView* view);
     CountResultDisplay Display() const;
+    CountResult Result() const;
     CountSort& CurrentSort() { return m_showObjects ? m_objectsSort : m_categoriesSort; }
     void RefreshResults();
     void SwitchDisplay(bool showObjects);

@@ -390,8 +390,11 @@ TEST_F(CountingTest, SettingsHoldForImagesBehindToo)
         dialog.accept();
     });
     PaneAction("ids_settings")->trigger();
+    shell.Activate(shell.Windows().first());
+    EXPECT_EQ(list->Table().RowCount(), 0) << "grains aren't phases";
     Wait();
     EXPECT_EQ(layer->Result().segmentation->objects.size(), 1u);
+    EXPECT_EQ(list->Table().RowCount(), 2) << "with the rest of the image";
 }
 
 TEST_F(CountingTest, GrayImagesAreCountedAndPalettesGetAHint)

@@ -170,6 +170,7 @@ SharedSegmentation SegmentationSession::Segment(const std::vector<SegmentationCa
     result->totalArea = double(m_region.width()) * m_region.height();
     result->rows.resize(size_t(m_image.Height()));
     result->outline = m_settings.outline;
+    result->scene = m_settings.scene;
     PixelRuns splits;
     for (const QLine& split : m_splits)
         std::ranges::copy(LineRuns(split.p1(), split.p2()), std::back_inserter(splits));

@@ -87,6 +87,7 @@ struct SegmentationResult {
     std::vector<QColor> colors;          // of the categories
     std::vector<int> covered;            // categories without objects, only because earlier ones have their pixels
     OutlineStyle outline = OutlineStyle::None;
+    CountScene scene = CountScene::Grains;
 
     int ObjectAt(QPoint pixel) const; // its id; 0 for none
 
