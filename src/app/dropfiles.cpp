@@ -7,9 +7,9 @@
 #include <QMimeData>
 #include <QUrl>
 
-QStringList DroppedFiles(const QMimeData& data, bool astronomy)
+QStringList DroppedFiles(const QMimeData& data)
 {
-    const QStringList extensions = OpenableExtensions(astronomy);
+    const QStringList extensions = KnownExtensions();
     QStringList files;
     for (const QUrl& url : data.urls()) {
         const QString path = url.toLocalFile();

@@ -294,7 +294,7 @@ void CMainFrame::keyPressEvent(QKeyEvent* event)
 
 void CMainFrame::dragEnterEvent(QDragEnterEvent* event)
 {
-    if (DroppedFiles(*event->mimeData(), m_services.Astronomy()).isEmpty()) return;
+    if (DroppedFiles(*event->mimeData()).isEmpty()) return;
     event->setDropAction(Qt::CopyAction); // after a move, the other program would delete its file
     event->accept();
 }
@@ -303,5 +303,5 @@ void CMainFrame::dropEvent(QDropEvent* event)
 {
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    Guarded([&] { OpenFromOutside(DroppedFiles(*event->mimeData(), m_services.Astronomy())); });
+    Guarded([&] { OpenFromOutside(DroppedFiles(*event->mimeData())); });
 }

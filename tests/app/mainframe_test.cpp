@@ -488,7 +488,8 @@ TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
 TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
 {
     QMimeData data;
-    data.setUrls({QUrl::fromLocalFile(MakeImage(u"a.png"_s)), QUrl::fromLocalFile(m_folder.filePath(u"notes.txt"_s))});
+    data.setUrls({QUrl::fromLocalFile(MakeImage(u"a.png"_s)), QUrl::fromLocalFile(m_folder.filePath(u"notes.txt"_s)),
+                  QUrl::fromLocalFile(MakeImage(u"of the other edition.fits"_s))});
     QDragEnterEvent enter({10, 10}, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&m_frame, &enter);
     EXPECT_TRUE(enter.isAccepted());
@@ -497,7 +498,7 @@ TEST_F(MainFrame, DroppedFilesOpenAndStayWhereTheyAre)
     QApplication::sendEvent(&m_frame, &drop);
     EXPECT_TRUE(drop.isAccepted());
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
-    ASSERT_TRUE(HasWindows(1));
+    ASSERT_TRUE(HasWindows(2));
     EXPECT_EQ(m_window.failures, QStringList());
 }
 

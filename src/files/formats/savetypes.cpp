@@ -100,6 +100,11 @@ QStringList OpenableExtensions(bool astronomy)
     return extensions;
 }
 
+QStringList KnownExtensions()
+{
+    return OpenableExtensions(true) + OpenableExtensions(false);
+}
+
 QStringList VideoExtensions()
 {
     return QStringLiteral("avi mp4 m4v mov mkv webm wmv asf flv mpg mpeg ts mts m2ts ogv 3gp").split(u' ');

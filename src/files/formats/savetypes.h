@@ -25,3 +25,4 @@ bool IsValidSaveExtension(const QString& extension, bool astronomy);
 bool GetExtensionFlag(const Profile& profile, const QString& extension, bool astronomy);
 QStringList OpenableExtensions(bool astronomy);
 QStringList VideoExtensions(); // those among them that are played
+QStringList KnownExtensions(); // of all files that open when they are named, whichever of them an edition lists
