@@ -10,7 +10,7 @@
 
 using namespace Qt::StringLiterals;
 
-DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& commands)
+DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& commands) : m_window(window)
 {
     // The side panes are the long ones: they get the window's whole height.
     window.setCorner(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea);
@@ -34,7 +34,8 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
             window.tabifyDockWidget(neighbour, dock);
         if (row.shownAtFirst) frontOfSide[row.area] = dock;
         if (row.autoHide) dock->AutoHide();
-        m_panes[row.id] = dock;
+        Pane& pane = m_panes.insert({row.id, {dock, row.windows}}).first->second;
+        QObject::connect(dock->toggleViewAction(), &QAction::triggered, dock, [&pane] { pane.isAway = false; });
     }
     for (const auto& [area, dock] : frontOfSide)
         dock->raise();
@@ -44,12 +45,58 @@ void DockPanes::Show(int id)
 {
     const auto found = m_panes.find(id);
     if (found == m_panes.end()) return;
-    found->second->show();
-    found->second->raise();
+    Pane& pane = found->second;
+    pane.isAway = false;
+    pane.dock->show(); // a hidden one has no neighbours
+    for (QDockWidget* neighbour : m_window.tabifiedDockWidgets(pane.dock))
+        if (IsInFront(neighbour)) pane.covered = neighbour;
+    pane.dock->raise();
+}
+
+void DockPanes::Uncover(int id)
+{
+    Pane& pane = m_panes.at(id);
+    QDockWidget* covered = std::exchange(pane.covered, nullptr);
+    if (covered && !covered->isHidden() && IsInFront(pane.dock)) covered->raise();
+}
+
+bool DockPanes::IsInFront(const QDockWidget* dock)
+{
+    return !dock->visibleRegion().isEmpty(); // else it is behind its tab
 }
 
 void DockPanes::Pin(int id)
 {
     const auto found = m_panes.find(id);
-    if (found != m_panes.end() && found->second->IsAutoHidden()) Show(id);
+    if (found != m_panes.end() && found->second.dock->IsAutoHidden()) Show(id);
+}
+
+void DockPanes::Follow(WindowKind front)
+{
+    std::vector<Pane*> leaving;
+    for (auto& [id, pane] : m_panes) {
+        if (pane.windows.Has(front))
+            ComeBack(pane);
+        else if (!pane.dock->isHidden())
+            leaving.push_back(&pane);
+    }
+    for (Pane* pane : leaving)
+        pane->wasInFront = IsInFront(pane->dock);
+    for (Pane* pane : leaving) {
+        pane->dock->hide();
+        pane->isAway = true;
+    }
+}
+
+void DockPanes::ComeBack()
+{
+    for (auto& [id, pane] : m_panes)
+        ComeBack(pane);
+}
+
+void DockPanes::ComeBack(Pane& pane)
+{
+    if (!std::exchange(pane.isAway, false)) return;
+    pane.dock->show();
+    if (pane.wasInFront) pane.dock->raise();
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "view/childwindow.h"
+
 #include <map>
 
 class CDockablePaneEx;
 class CommandTable;
+class QDockWidget;
 class QMainWindow;
 class Shell;
 
@@ -13,9 +16,25 @@ class DockPanes {
 public:
     DockPanes(QMainWindow& window, Shell& shell, const CommandTable& commands);
 
-    void Show(int id); // in front of its tabs
-    void Pin(int id);  // shows it if it is still auto-hidden
+    void Show(int id);    // in front of its tabs
+    void Pin(int id);     // shows it if it is still auto-hidden
+    void Uncover(int id); // brings the neighbour back that was in front before Show
+
+    // Those that have nothing to show of the window in front go, and come back with one of which they have.
+    void Follow(WindowKind front);
+    void ComeBack(); // all of them, as the user wants them: for storing the layout
 
 private:
-    std::map<int, CDockablePaneEx*> m_panes;
+    static bool IsInFront(const QDockWidget* dock);
+    struct Pane {
+        CDockablePaneEx* dock;
+        WindowKinds windows;
+        bool isAway = false; // until then
+        bool wasInFront = false;
+        QDockWidget* covered = nullptr;
+    };
+    void ComeBack(Pane& pane);
+
+    QMainWindow& m_window;
+    std::map<int, Pane> m_panes;
 };

@@ -6,6 +6,7 @@
 #include "app/startpage.h"
 #include "app/windowarea.h"
 #include "camera/camerapane.h"
+#include "files/browser/folderspane.h"
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
@@ -43,6 +44,16 @@ QLabel* ShowWayBack(QWidget* window)
     QTimer::singleShot(3000, hint, &QObject::deleteLater);
     return hint;
 }
+
+// Where it was may lie beyond the edge of a smaller screen.
+void MoveOntoScreen(QWidget& window)
+{
+    const QScreen* there = QGuiApplication::screenAt(window.geometry().center());
+    const QRect room = (there ? there : QGuiApplication::primaryScreen())->availableGeometry();
+    const QPoint last = room.bottomRight() - QPoint(window.width(), window.height());
+    window.move(std::max(room.left(), std::min(window.x(), last.x())),
+                std::max(room.top(), std::min(window.y(), last.y())));
+}
 } // namespace
 
 CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& commands)
@@ -62,11 +73,15 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     m_startPage->AddCommand(m_bars->ActionOf(kOpenImageCommand));
     connect(m_startPage, &CStartPage::FileRequested, this, [this](const QString& path) { OpenPath(path); });
     connect(m_area, &CWindowArea::ActiveChanged, this, &CMainFrame::UpdateCommandUi);
+    connect(m_area, &CWindowArea::ActiveChanged, this, [this] { m_panes.Follow(KindInFront()); });
     connect(m_area, &CWindowArea::Closed, &Events(), &ShellEvents::WindowClosed);
     // The C library would keep what closed images have held, many times of what is in use.
     m_trimTimer.setSingleShot(true);
     m_trimTimer.callOnTimeout([] { malloc_trim(0); });
     connect(m_area, &CWindowArea::Closed, this, [this] { m_trimTimer.start(std::chrono::seconds(1)); });
+    connect(m_area, &CWindowArea::Closed, this, [this](const ChildWindow* window) {
+        if (window->Kind() == WindowKind::Browser) m_panes.Uncover(CFoldersPane::kId); // which came with it
+    });
     connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::UpdateCommandUi);
@@ -76,7 +91,10 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
 
 CMainFrame::~CMainFrame()
 {
-    if (isVisible() && !isFullScreen()) SaveLayout(); // the program is terminated without closing the window
+    if (isVisible() && !isFullScreen()) { // the program is terminated without closing the window
+        m_panes.Uncover(CFoldersPane::kId);
+        SaveLayout();
+    }
     // What is being typed counts now: where it goes to is gone when the fields are deleted.
     if (QWidget* field = QApplication::focusWidget()) field->clearFocus();
     delete m_area; // the child windows use this object up to their end
@@ -224,29 +242,53 @@ void CMainFrame::RestoreLayout()
     Profile& profile = m_services.profile;
     resize(screen()->availableSize() * 0.8);
     ShowPane(CCameraPane::kId); // at the first start: that is where the work begins
+    m_defaultLayout = saveState(kLayoutVersion);
     // In this order. For a window that is already marked as maximized, Qt 6.4 keeps the layout and puts it in again at
     // each resize, also in the middle of applying it: with tabbed panes it then reads freed memory.
-    restoreState(profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
+    RestorePanes(profile.GetProfileBinary(kUi, u"Layout"_s));
     restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
+}
+
+void CMainFrame::RestorePanes(const QByteArray& layout)
+{
+    m_panes.ComeBack(); // or one that isn't in this layout would do so later
+    restoreState(layout, kLayoutVersion);
+    m_panes.Follow(KindInFront());
+}
+
+void CMainFrame::RestoreDefaultLayout()
+{
+    RestorePanes(m_defaultLayout);
+    // It was stored before anything had its size.
+    QDockWidget* camera = findChild<QDockWidget*>(u"pane%1"_s.arg(CCameraPane::kId));
+    resizeDocks({camera}, {camera->sizeHint().width()}, Qt::Horizontal);
+}
+
+WindowKind CMainFrame::KindInFront() const
+{
+    return m_area->Active() ? m_area->Active()->Kind() : WindowKind::None;
 }
 
 void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
     const bool isFirstStart = m_services.profile.GetProfileBinary(kUi, u"Geometry"_s).isEmpty();
-    // Some window managers keep a floating pane behind the window if it was there first.
-    QList<QDockWidget*> floating = findChildren<QDockWidget*>();
-    floating.removeIf([](const QDockWidget* dock) { return !dock->isFloating() || dock->isHidden(); });
-    for (QDockWidget* dock : floating)
-        dock->hide();
+    // Some window managers keep a floating pane or toolbar behind the window if it was there first.
+    QWidgetList floating = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
+    for (QWidget* each : floating)
+        each->hide();
     isFirstStart&& screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
-    for (QDockWidget* dock : floating)
-        dock->show();
+    for (QWidget* each : floating) {
+        MoveOntoScreen(*each);
+        each->show();
+    }
 }
 
 void CMainFrame::SaveLayout()
 {
     Profile& profile = m_services.profile;
+    m_panes.ComeBack();
     profile.WriteProfileBinary(kUi, u"Geometry"_s, saveGeometry());
     profile.WriteProfileBinary(kUi, u"Layout"_s, saveState(kLayoutVersion));
 }
@@ -262,7 +304,7 @@ void CMainFrame::SetFullScreen(bool on)
         for (QToolBar* bar : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly))
             bar->hide();
     } else {
-        restoreState(m_services.profile.GetProfileBinary(kUi, u"Layout"_s), kLayoutVersion);
+        RestorePanes(m_services.profile.GetProfileBinary(kUi, u"Layout"_s));
     }
     menuBar()->setVisible(!on);
     statusBar()->setVisible(!on);

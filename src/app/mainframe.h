@@ -46,6 +46,7 @@ public:
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
     void ActivateNext(int step);
     void SetFullScreen(bool on);
+    void RestoreDefaultLayout(); // of the panes and toolbars, as at the first start
     void ShowAtStart();
     void ComeToFront();
     void OpenFromOutside(const QStringList& files); // such as those that another program hands over
@@ -59,7 +60,9 @@ protected:
 
 private:
     void RestoreLayout();
+    void RestorePanes(const QByteArray& layout);
     void SaveLayout();
+    WindowKind KindInFront() const;
     void UpdateUi();
     void ShowTabMenu(ChildWindow* window, QPoint global);
     void OpenFilesFromOutside();
@@ -74,6 +77,7 @@ private:
     CommandBars* m_bars;
     StatusFields* m_fields;
     DockPanes m_panes;
+    QByteArray m_defaultLayout;
     bool m_updateAsked = false;
     QStringList m_filesFromOutside; // they wait for a dialog to close
     QTimer m_trimTimer;             // runs after a window has closed

@@ -122,6 +122,12 @@ void AddFileCommands(CommandTable& table)
 void AddWindowCommands(CommandTable& table)
 {
     table.Add(Command{.id = Id(59392), .text = "ids_panes", .menu = "view", .order = 800, .fill = FillPanes});
+    table.Add(Command{.id = Id(57621),
+                      .text = "ids_defaultlayout",
+                      .menu = "view",
+                      .order = 805,
+                      .run = [](const Target& target) { FrameOf(target).RestoreDefaultLayout(); },
+                      .enabled = [](const Target& target) { return !FrameOf(target).isFullScreen(); }});
     table.Add(
         Command{.id = Id(57617),
                 .text = "ids_fullscreen",

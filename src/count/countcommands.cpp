@@ -76,5 +76,11 @@ void RegisterCounting(CommandTable& table, Counting& counting)
             Qt::QueuedConnection);
         return new CCountResultPane(shell, counting);
     };
-    table.Add(PaneRow{CCountResultPane::kId, "ids_objcount", "count-auto", Qt::BottomDockWidgetArea, false, makePane});
+    table.Add(PaneRow{.id = CCountResultPane::kId,
+                      .title = "ids_objcount",
+                      .icon = "count-auto",
+                      .area = Qt::BottomDockWidgetArea,
+                      .shownAtFirst = false,
+                      .create = makePane,
+                      .windows = kStills});
 }

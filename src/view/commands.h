@@ -112,7 +112,8 @@ struct PaneRow {
     bool shownAtFirst;
     std::function<QWidget*(Shell&)> create;
     Editions editions = Editions::Both;
-    bool autoHide = false; // not shown at first, but a button at the window's edge stands for it
+    bool autoHide = false;                    // not shown at first, but a button at the window's edge stands for it
+    WindowKinds windows = WindowKinds::Any(); // it has nothing to show of others: they get its room
 };
 
 // A page of the preferences. Values count only once Apply has returned.

@@ -8,6 +8,7 @@
 #include "widgets/numedit.h"
 
 #include <QDockWidget>
+#include <QScreen>
 #include <QTest>
 #include <QToolBar>
 #include <QTreeWidget>
@@ -130,6 +131,53 @@ TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
     EXPECT_EQ(desk.frame->toolBarArea(bar), Qt::LeftToolBarArea);
     bar->actions().at(0)->trigger();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && bar->isHidden(); }));
+}
+
+TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
+{
+    const QTemporaryDir folder;
+    {
+        Desk desk(folder.path());
+        desk.frame->ShowPane(kList);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && desk.IsInFront(kCamera); }));
+        ::Run(*desk.Commands().Find({CommandOwner::FoldersPane, 30207}), {*desk.frame}); // the browser
+        EXPECT_TRUE(desk.Pane(kList).isHidden());
+        desk.frame->ActivateNext(1);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && !desk.IsInFront(kCamera); }));
+        desk.frame->ActivateNext(1);
+        EXPECT_TRUE(desk.Pane(kList).isHidden());
+        ASSERT_TRUE(desk.frame->close());
+        desk.GetServices().profile.Save();
+    }
+    const Desk next(folder.path()); // with an image, but no browser
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList) && next.IsInFront(kCamera); }));
+}
+
+TEST(DockPanes, AFloatingToolbarComesBackOntoTheScreenAndByDefaultIntoTheWindow)
+{
+    const QTemporaryDir folder;
+    const auto barOf = [](const MainWindow& window) {
+        return window.frame->findChild<QToolBar*>(QStringLiteral("ids_measuretoolbar"));
+    };
+    {
+        const Desk desk(folder.path());
+        QToolBar* bar = barOf(desk);
+        const QPoint handle(4, bar->height() / 2);
+        QTest::mousePress(bar, Qt::LeftButton, {}, handle);
+        for (const int distance : {100, 200, 300})
+            QTest::mouseMove(bar, bar->mapFromGlobal(desk.frame->mapToGlobal(QPoint(distance, distance))));
+        QTest::mouseRelease(bar, Qt::LeftButton, {}, handle);
+        ASSERT_TRUE(bar->isFloating());
+        bar->move(9000, 9000);
+        ASSERT_TRUE(desk.frame->close());
+    }
+    const MainWindow next(folder.path());
+    next.frame->ShowAtStart();
+    const QToolBar* bar = barOf(next);
+    ASSERT_TRUE(bar->isFloating() && bar->isVisible());
+    EXPECT_TRUE(bar->screen()->availableGeometry().contains(bar->pos()));
+    next.frame->RestoreDefaultLayout();
+    EXPECT_FALSE(bar->isFloating());
 }
 
 TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)

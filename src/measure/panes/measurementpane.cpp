@@ -128,7 +128,8 @@ void RegisterMeasureList(CommandTable& table, Measuring& measuring)
                       .shownAtFirst = false,
                       .create = [&](Shell& shell) { return new CMeasurementPane(shell, table, measuring); },
                       .editions = kEdition,
-                      .autoHide = true});
+                      .autoHide = true,
+                      .windows = WindowKinds::Views()});
     const auto makePage = [&measuring](Shell& shell) {
         return new CMeasureListPage(measuring.Definitions(), shell.GetServices().edition.branding.app);
     };

@@ -45,6 +45,12 @@ void RegisterAnalysis(CommandTable& table, LiveCamera& camera)
                       .run = [](const Target& target) { ShowProfileDialog(target.shell, target.view); },
                       .icon = "office-chart-line",
                       .editions = Editions::Microscope}); // its line is a measurement
-    table.Add(PaneRow{CHistogramPane::kId, "ids_histogram", "view-object-histogram-linear", Qt::BottomDockWidgetArea,
-                      false, [&camera](Shell& shell) { return new CHistogramPane(shell, camera); }});
+    table.Add(PaneRow{.id = CHistogramPane::kId,
+                      .title = "ids_histogram",
+                      .icon = "view-object-histogram-linear",
+                      .area = Qt::BottomDockWidgetArea,
+                      .shownAtFirst = false,
+                      .create = [&camera](Shell& shell) { return new CHistogramPane(shell, camera); },
+                      .windows = {WindowKind::Image, WindowKind::Ser, WindowKind::Live, WindowKind::Playback,
+                                  WindowKind::Edf, WindowKind::Compare}});
 }
