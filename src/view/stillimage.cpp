@@ -146,9 +146,9 @@ void StillImage::ClearReadLosses()
     m_isFileDeep = IsDeep(m_image);
 }
 
-bool StillImage::FileHoldsMore() const
+bool StillImage::IsFileDeeper() const
 {
-    return m_info.losses.Any() || (m_isFileDeep && !IsDeep(m_image));
+    return m_isFileDeep && !IsDeep(m_image);
 }
 
 void StillImage::MarkUnsaved()

@@ -72,7 +72,8 @@ public:
 
     // Whether saving over the file would lose what the image doesn't have: what its reader left out, or samples of more
     // than 8 bits, when the image was converted to 8.
-    bool FileHoldsMore() const;
+    bool FileHoldsMore() const { return m_info.losses.Any() || IsFileDeeper(); }
+    bool IsFileDeeper() const;
 
 private:
     void FollowMove(const QTransform& moved);

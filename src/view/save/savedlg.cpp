@@ -5,8 +5,10 @@
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
 #include "view/save/rawheaderedit.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/shownfile.h"
+#include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -78,6 +80,32 @@ const FormatInfo* SelectInitialFileType(const Services& services, const QString&
     return formats.contains(format) ? format : formats.first();
 }
 
+// What its file holds beyond an image.
+QString ReplacingLoses(const StillImage& image)
+{
+    constexpr std::pair<bool ReadLosses::*, const char*> kTexts[] = {
+        {&ReadLosses::morePages, "ids_losespages"},  {&ReadLosses::moreChannels, "ids_loseschannels"},
+        {&ReadLosses::scaled, "ids_losesvalues"},    {&ReadLosses::clipped, "ids_losesvalues"},
+        {&ReadLosses::converted, "ids_losespixels"}, {&ReadLosses::metadata, "ids_losesmetadata"}};
+    QStringList texts;
+    for (const auto& [loss, key] : kTexts)
+        if (image.Info().losses.*loss) texts << glossan_string(key);
+    if (image.IsFileDeeper()) texts << glossan_string("ids_losesdepth");
+    texts.removeDuplicates();
+    return texts.join(QLatin1String("; "));
+}
+
+// Why the image gets a new name, where it could have its old one.
+void AddReason(QFileDialog& dialog, const StillImage& image, bool astronomy)
+{
+    if (!image.FileHoldsMore() || !WritableFormatOf(image.Path(), astronomy)) return;
+    dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own has no room for it
+    auto* reason = new QLabel(glossan_string("ids_replacingloses", {image.Title(), ReplacingLoses(image)}));
+    reason->setWordWrap(true);
+    auto* rows = static_cast<QGridLayout*>(dialog.layout());
+    rows->addWidget(reason, rows->rowCount(), 0, 1, -1);
+}
+
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
 // extension that the user types decides the type.
 QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, bool raw)
@@ -88,6 +116,7 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     const FormatInfo* format = SelectInitialFileType(shell.GetServices(), proposed, raw);
 
     QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
+    if (view.Still()) AddReason(dialog, *view.Still(), astronomy);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     QStringList filters;
     for (const FormatInfo* row : formats)
@@ -116,8 +145,10 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
 enum class Ask { Always, AboutLosses };
 
 std::optional<SavePlace> AskOptions(Shell& shell, const CScopeView& view, const PackedDib& image, const ImageInfo& info,
-                                    const QString& path, Ask ask)
+                                    const QString& named, Ask ask)
 {
+    const QString path = WithExtensionFor(named, image);
+    if (path != named && !MayReplace(shell, view, path)) return std::nullopt;
     Profile& profile = shell.GetServices().profile;
     const bool astronomy = shell.GetServices().Astronomy();
     const FormatInfo& format = *WritableFormatOf(path, astronomy, info.capture.raw);

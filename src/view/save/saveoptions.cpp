@@ -2,6 +2,7 @@
 
 #include "files/formats/rawfile.h"
 #include "files/formats/storeddepth.h"
+#include "image/dib.h"
 #include "platform/glossan/glossan.h"
 
 #include <QFileInfo>
@@ -126,8 +127,17 @@ const FormatInfo* WritableFormatOf(const QString& path, bool astronomy, bool raw
 
 QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy)
 {
-    const int present = GetFileTypeCode(QFileInfo(path).suffix(), astronomy);
-    if (present == format.id) return path;
-    const QString base = present ? path.chopped(QFileInfo(path).suffix().size() + 1) : path;
+    const QString present = QFileInfo(path).suffix();
+    if (GetFileTypeCode(present, astronomy) == format.id) return path;
+    const bool isExtension = KnownExtensions().contains(present, Qt::CaseInsensitive);
+    const QString base = isExtension ? path.chopped(present.size() + 1) : path;
     return base + QLatin1Char('.') + QLatin1String(format.extension);
+}
+
+QString WithExtensionFor(const QString& path, const PackedDib& image)
+{
+    const QString extension = QFileInfo(path).suffix();
+    if (Quandril_GetExtFmt(path) != ImageFormat::Pnm || extension.toLower() == QLatin1String("pnm")) return path;
+    const QLatin1String fitting(DibIsColor(image) ? "ppm" : image.BitCount() > 1 ? "pgm" : "pbm");
+    return extension.toLower() == fitting ? path : path.chopped(extension.size()) + fitting;
 }

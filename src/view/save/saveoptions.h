@@ -43,3 +43,6 @@ const FormatInfo* WritableFormatOf(const QString& path, bool astronomy, bool raw
 
 // The path with the extension of a format, in place of that of another one. A dot inside a name is no extension.
 QString WithExtensionOf(const QString& path, const FormatInfo& format, bool astronomy);
+
+// The same path, unless its extension says something else of the picture than its format: ".pgm" is only for grey.
+QString WithExtensionFor(const QString& path, const PackedDib& image);

@@ -20,6 +20,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMessageBox>
@@ -155,6 +156,7 @@ TEST_F(Saving, TypeAndExtensionGoTogether)
     } rows[] = {
         {"plain", "", "plain.tif"},         {"cell.png", "", "cell.png"}, {"cell", "PNG", "cell.png"},
         {"night 1.5", "", "night 1.5.tif"}, {"raw.nef", "", "raw.tif"},   {"old.bmp", "TIFF", "old.tif"},
+        {"gray.pgm", "", "gray.ppm"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.typed);
@@ -191,7 +193,7 @@ TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
             dialog.accept();
         });
         ASSERT_TRUE(SaveAs(shell, view));
-        EXPECT_EQ(view.Still()->Path(), astronomy ? path : path + u".tif"_s);
+        EXPECT_EQ(view.Still()->Path(), astronomy ? path : shell.Folder() + u"/moon.tif"_s);
         const OpenedImage saved = OpenImageFile(view.Still()->Path());
         EXPECT_TRUE(SameImage(saved.image, view.Still()->Image()));
         EXPECT_EQ(saved.info.capture.gain, 7);
@@ -542,6 +544,10 @@ TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
     const WithDialogs<QFileDialog> accepts([&](QFileDialog& dialog) {
         ++asked;
         EXPECT_EQ(dialog.selectedFiles().first(), copy);
+        const auto labels = dialog.findChildren<QLabel*>();
+        EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel* label) {
+            return label->text().contains(u"Cell0001.gif would lose: its other images"_s);
+        })) << "without the reason";
         static_cast<QDialog&>(dialog).accept();
     });
     CScopeView& view = OpenAndEdit(m_shell, path);
