@@ -56,7 +56,7 @@ CCameraList::Row CCameraList::MakeRow(const CameraDevice& device)
 {
     auto* widget = new QWidget;
     auto* open = new QToolButton;
-    open->setText(device.name);
+    open->setText(QString(device.name).replace(u'&', QLatin1String("&&")));
     open->setToolTip(device.name); // which may be longer than the pane is wide
     open->setIcon(ProgramIcon("camera-web"));
     open->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);

@@ -2,8 +2,11 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QFileDialog>
 #include <QFormLayout>
+#include <QHeaderView>
 #include <QMessageBox>
+#include <QTreeView>
 
 using namespace Qt::StringLiterals;
 
@@ -32,9 +35,22 @@ DialogTitleRoom::DialogTitleRoom()
     qApp->installEventFilter(this);
 }
 
+// Qt gives size, type and date fixed widths that cut them.
+static void ShowWholeColumns(QFileDialog& dialog)
+{
+    const auto* files = dialog.findChild<QTreeView*>(u"treeView"_s); // none in the desktop's own dialog
+    if (!files) return;
+    for (int column = 0; column < files->header()->count(); ++column)
+        files->header()->setSectionResizeMode(column,
+                                              column > 0 ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+    dialog.resize(dialog.sizeHint().expandedTo({dialog.fontMetrics().height() * 50, 0}));
+}
+
 // The room is asked of the layout, since one of a fixed size overrules the dialog's minimum.
 bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
 {
+    auto* files = event->type() == QEvent::Show ? qobject_cast<QFileDialog*>(watched) : nullptr;
+    if (files) ShowWholeColumns(*files);
     const auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
     if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
     const auto strut = [dialog] {

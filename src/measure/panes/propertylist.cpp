@@ -12,7 +12,6 @@
 #include "widgets/plaintexts.h"
 
 #include <QElapsedTimer>
-#include <QTextBoundaryFinder>
 #include <ranges>
 
 using namespace Qt::StringLiterals;
@@ -20,20 +19,12 @@ using enum PropertyEditor;
 
 namespace {
 
-QString AbbreviateSheetText(const QString& text)
-{
-    constexpr qsizetype kMaxLength = 4;
-    if (!text.isEmpty() && text.size() <= kMaxLength) return text;
-    const qsizetype first = QTextBoundaryFinder(QTextBoundaryFinder::Grapheme, text).toNextBoundary();
-    return text.left(first) + u"..."_s;
-}
-
-// A row whose text is edited in a dialog. Its tip has all of it.
+// A row whose text is edited in a dialog. Its tip has all of it, where the pane is too narrow.
 PropertyRow DialogRow(const char* key, const QString& text, std::function<void()> edit)
 {
     return {.name = glossan_string(key),
             .editor = Dialog,
-            .value = AbbreviateSheetText(text),
+            .value = text.isEmpty() ? u"..."_s : text, // something to click
             .toolTip = WrapTip(text),
             .apply = [edit = std::move(edit)](const QVariant&) { edit(); }};
 }

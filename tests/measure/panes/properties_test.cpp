@@ -171,7 +171,7 @@ TEST_F(Properties, NameAndLabelAreEditedAndAPairShowsOnlyItsRelation)
         ClickValue(pane, {u"Appearance"_s, u"Name"_s});
     }
     EXPECT_EQ(line.name, u"Axon1");
-    EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Name"_s}, u"A..."_s));
+    EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Name"_s}, u"Axon1"_s));
 
     doc.Selection().Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
