@@ -156,22 +156,27 @@ void SaveAndOpen(const QString& path, const QByteArray& table)
     OpenWithDesktop(path, "ids_noexcel");
 }
 
-static QString ImagePath(Shell& shell)
+static QString FolderOf(const ChildWindow* window)
 {
-    return shell.ActiveWindow() ? shell.ActiveWindow()->Path() : QString();
+    return window && !window->Path().isEmpty() ? QFileInfo(window->Path()).absolutePath() : QString();
 }
 
 QString ImageFolder(Shell& shell)
 {
-    return ImagePath(shell).isEmpty() ? QString() : QFileInfo(ImagePath(shell)).absolutePath();
+    return FolderOf(shell.ActiveWindow());
+}
+
+QString ExportPath(const ChildWindow* window, const QString& extension)
+{
+    if (!window) return {};
+    const QString name = window->Path().isEmpty() ? window->windowTitle().remove(u"[*]"_s).replace(u'/', u'_')
+                                                  : QFileInfo(window->Path()).completeBaseName();
+    return QDir(FolderOf(window)).filePath(name + u'.' + extension);
 }
 
 QString AskExportPath(Shell& shell, const FileType& type)
 {
-    const QString title = shell.ActiveWindow() ? shell.ActiveWindow()->windowTitle() : QString();
-    const QString name = ImagePath(shell).isEmpty() ? QString(title).remove(u"[*]"_s).replace(u'/', u'_')
-                                                    : QFileInfo(ImagePath(shell)).completeBaseName();
-    return AskSavePath(shell.Window(), type, QDir(ImageFolder(shell)).filePath(name + u'.' + type.extension));
+    return AskSavePath(shell.Window(), type, ExportPath(shell.ActiveWindow(), type.extension));
 }
 
 std::span<const ExportRow> ExportRows()

@@ -5,6 +5,7 @@
 #include <functional>
 #include <span>
 
+class ChildWindow;
 class Shell;
 struct FileType;
 
@@ -17,9 +18,9 @@ FileType ExcelFile();
 // The user keeps the file, whether or not there is a program that shows it.
 void SaveAndOpen(const QString& path, const QByteArray& table);
 
-QString ImageFolder(Shell& shell); // of the image in front; empty: it has no file
-QString AskExportPath(Shell& shell,
-                      const FileType& type); // proposes that folder and the image's name; empty: cancelled
+QString ImageFolder(Shell& shell);                                       // of the image in front; empty: it has no file
+QString ExportPath(const ChildWindow* window, const QString& extension); // beside the image, by its name
+QString AskExportPath(Shell& shell, const FileType& type);               // proposes that; empty: cancelled
 
 // Ways to take the results of an image to another program, which then shows them.
 struct ExportRow {

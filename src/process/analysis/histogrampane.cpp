@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "capture/live/livecamera.h"
+#include "measure/panes/exportcommands.h"
 #include "platform/glossan/glossan.h"
 #include "process/analysis/histogramtap.h"
 #include "view/scopeview.h"
@@ -229,6 +230,6 @@ void CHistogramPane::EditOptions()
 void CHistogramPane::Export()
 {
     const QByteArray text = HistogramText(m_control->Current()); // as it is now: a camera goes on meanwhile
-    if (const QString path = AskSavePath(this, {glossan_string("ids_histogramfiles"), u"txt"_s}); !path.isEmpty())
-        ReplaceFile(path, text);
+    const QString path = AskExportPath(m_shell, {glossan_string("ids_histogramfiles"), u"txt"_s});
+    if (!path.isEmpty()) ReplaceFile(path, text);
 }

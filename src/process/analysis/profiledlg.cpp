@@ -1,6 +1,8 @@
 #include "process/analysis/profiledlg.h"
 
+#include "base/answer.h"
 #include "base/files.h"
+#include "files/formats/naming.h"
 #include "image/pixels.h"
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/measurelayer.h"
@@ -85,15 +87,15 @@ public:
     }
 };
 
-QString AskTextPath(QWidget* parent)
+FileType TextFile()
 {
-    return AskSavePath(parent, {glossan_dlgtext("IDD_PROFILE", u"Text Files"_s), u"txt"_s});
+    return {glossan_dlgtext("IDD_PROFILE", u"Text Files"_s), u"txt"_s};
 }
 
-QString AskPicturePath(QWidget* parent)
+QString AskPicturePath(QWidget* parent, const QString& proposed)
 {
     const QString bitmaps = glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s) + u" (*.bmp)"_s;
-    QFileDialog dialog(parent, {}, {},
+    QFileDialog dialog(parent, {}, proposed,
                        u"%1 (*.png);;%2;;%3 (*)"_s.arg(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), bitmaps,
                                                        glossan_string("ids_allfiles")));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
@@ -230,10 +232,22 @@ void CProfileDlg::OpenPicture()
     m_shell.OpenImageWindow({.image = m_graph->CreateImage()});
 }
 
+QString CProfileDlg::PathBesideImage(const QString& extension)
+{
+    return ExportPath(m_view ? m_shell.WindowOf(m_view) : nullptr, extension);
+}
+
+QString CProfileDlg::AskPath(const FileType& type)
+{
+    return AskSavePath(this, type, PathBesideImage(type.extension));
+}
+
 void CProfileDlg::SavePicture()
 {
     const PackedDib picture = m_graph->CreateImage();
-    const QString path = AskPicturePath(this);
+    const QString beside = PathBesideImage(u"png"_s); // which may be the image itself
+    const QString proposed = AnswerOr(QString(), [=] { return beside.isEmpty() ? beside : FreePath(beside); });
+    const QString path = AskPicturePath(this, proposed);
     if (path.isEmpty()) return;
     CheckNotShown(m_shell, path);
     Quandril_Save(path, picture, {}, {});
@@ -243,8 +257,7 @@ void CProfileDlg::SavePicture()
 void CProfileDlg::ExportToExcel()
 {
     const GraphData profile = m_graph->GetData();
-    if (const QString path = AskSavePath(this, ExcelFile()); !path.isEmpty())
-        SaveAndOpen(path, ProfileAsSheet(profile));
+    if (const QString path = AskPath(ExcelFile()); !path.isEmpty()) SaveAndOpen(path, ProfileAsSheet(profile));
 }
 
 void CProfileDlg::ExportText()
@@ -252,13 +265,13 @@ void CProfileDlg::ExportText()
     const GraphData profile = m_graph->GetData();
     ProfileColumns columns;
     if (!IsGrayProfile(profile.samples) && CChannelDlg(this, columns).exec() != Accepted) return;
-    if (const QString path = AskTextPath(this); !path.isEmpty()) ReplaceFile(path, ProfileAsText(profile, columns));
+    if (const QString path = AskPath(TextFile()); !path.isEmpty()) ReplaceFile(path, ProfileAsText(profile, columns));
 }
 
 void CProfileDlg::ToggleRecording()
 {
     if (m_recordFile.isOpen()) return StopRecording();
-    const QString path = AskTextPath(this);
+    const QString path = AskPath(TextFile());
     if (path.isEmpty() || !IsMoving()) return; // the camera may have gone meanwhile
     m_recordFile.setFileName(path);
     if (!m_recordFile.open(QIODevice::WriteOnly | QIODevice::Unbuffered))

@@ -11,6 +11,7 @@ class CGraphBase;
 class CScopeView;
 class QToolBar;
 class Shell;
+struct FileType;
 
 // The intensities along the selected line, polyline or polygon of the view in front, also of a moving picture. There is
 // one for the program; closing only hides it.
@@ -29,6 +30,8 @@ private:
     void UpdateToolbarState();
     bool IsMoving() const;
 
+    QString PathBesideImage(const QString& extension);
+    QString AskPath(const FileType& type); // proposes that; empty: cancelled
     void CopyPicture();
     void OpenPicture();
     void SavePicture();
