@@ -41,6 +41,12 @@ bool ShowsImage(const Target& target)
     return target.view->HasImage();
 }
 
+// A live panorama is no image before it is finished.
+bool CanCopy(const Target& target)
+{
+    return ShowsImage(target) && target.view->Kind() != ViewKind::Stitch;
+}
+
 bool CanSaveNow(const Target& target)
 {
     return CanSave(*target.view);
@@ -185,7 +191,7 @@ void RegisterSaveCommands(CommandTable& table)
                       .menu = "edit",
                       .order = 205,
                       .run = EditCommand(EditAction::Copy, [](const Target& target) { Copy(*target.view); }),
-                      .enabled = EditEnabled(EditAction::Copy, ShowsImage),
+                      .enabled = EditEnabled(EditAction::Copy, CanCopy),
                       .icon = "edit-copy",
                       .keys = {QKeySequence::Copy},
                       .toolbar = 210});
