@@ -133,6 +133,25 @@ TEST_F(Analysis, SurfacePlotTakesGrayAndSaysWhyItRefusesOtherDepths)
     EXPECT_EQ(shell.failures, QStringList{u"ids_3ddepth"_s});
 }
 
+TEST_F(Analysis, ExportsAreProposedBesideTheImage)
+{
+    CScopeView& view = OpenStill(Row(8, {10, 20, 30, 40}));
+    view.Still()->SetPath(shell.Folder() + u"/cell 1.png"_s);
+    DrawLine(view, {0, 0}, {3, 0});
+    QStringList proposed;
+    const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+        proposed << dialog.selectedFiles().value(0);
+        dialog.reject();
+    });
+    CProfileDlg& profile = ShowProfile(view);
+    for (const char* button : {"ids_export", "ids_exportexcel", "ids_saveas"})
+        Button(profile, button).trigger();
+    QStringList expected;
+    for (const char* extension : {"txt", "xlsx", "png"})
+        expected << shell.Folder() + u"/cell 1."_s + QLatin1String(extension);
+    EXPECT_EQ(proposed, expected);
+}
+
 TEST_F(Analysis, PaneFollowsTheStillInFront)
 {
     CHistogramPane pane(shell, *live);
