@@ -195,9 +195,9 @@ void CDialogColorComposite::BestFit()
         Adjust({ComputeAutoLevels(channel->image), channel->adjustment.offset});
 }
 
-void CDialogColorComposite::SendResult(PackedDib image)
+void CDialogColorComposite::SendResult(PackedDib image, const Pitch& live)
 {
-    m_windows.Show(ResultOf(std::move(image), m_composition.GetPitch()));
+    m_windows.Show(ResultOf(std::move(image), m_composition.GetPitch(live)));
 }
 
 void CDialogColorComposite::ExportChannel(const CompositeChannel& channel)

@@ -43,7 +43,7 @@ protected:
 
     void FillChannelLists();
     void OnChannelsChanged(); // lists, controls and the result follow
-    void SendResult(PackedDib image);
+    void SendResult(PackedDib image, const Pitch& live = {});
     void ExportChannel(const CompositeChannel& channel);
     CompositeChannel* GetSelectedChannel(); // the first of several
     bool HasOneSelected() const;

@@ -50,10 +50,11 @@ PackedDib Composition::ExportChannel(const CompositeChannel& channel) const
     return image;
 }
 
-Pitch Composition::GetPitch() const
+Pitch Composition::GetPitch(const Pitch& live) const
 {
-    const auto first = std::ranges::find_if(channels, &CompositeChannel::IsComposed);
-    return first == channels.end() ? Pitch() : first->pitch;
+    const auto first = std::ranges::find_if(
+        channels, [](const CompositeChannel& channel) { return channel.IsComposed() && channel.image; });
+    return first == channels.end() ? live : first->pitch;
 }
 
 bool Composition::HasBackground() const

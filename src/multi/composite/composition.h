@@ -57,6 +57,6 @@ struct Composition {
     CompositeLevels BestFit(const PackedDib& liveFrame = {}) const; // of the sum without any levels
     PackedDib ExportChannel(const CompositeChannel& channel) const; // alone, without the global levels
 
-    Pitch GetPitch() const; // of the first channel in the sum
+    Pitch GetPitch(const Pitch& live = {}) const; // of the first captured channel in the sum, or else of the live frame
     bool HasBackground() const;
 };

@@ -133,7 +133,9 @@ void LiveCompositeDlg::OnCompositeDone()
         m_composition.global.levels = *done->bestFit;
         OnChannelsChanged();
     }
-    SendResult(std::move(done->image));
+    // Frames of another size aren't in the sum.
+    if (m_view && m_view->Source().Size() == m_size) m_livePitch = PitchOf(m_view->Source());
+    SendResult(std::move(done->image), m_livePitch);
 }
 
 CompositeResult LiveCompositeDlg::ResultOf(PackedDib image, const Pitch& pitch) const

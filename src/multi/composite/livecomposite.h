@@ -42,6 +42,7 @@ private:
     const bool m_cameraReportsExposure;
     const QSize m_size;
     LiveGeometry m_geometry; // of the captured channels
+    Pitch m_livePitch;
 
     static constexpr QRgb kNoChannelWaits = 0; // colours are opaque
     std::atomic<QRgb> m_captureColor = kNoChannelWaits;

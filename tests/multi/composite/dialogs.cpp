@@ -358,6 +358,21 @@ TEST_F(Composite, ChannelsOfATurnedCameraDoNotJoinTheOthers)
     EXPECT_TRUE(channels[1].image);
 }
 
+TEST_F(Composite, TheLiveFrameAloneHasItsScale)
+{
+    shell.CreateChildFrame(new CVideoFrame(shell, *live));
+    CScopeView& video = Newest();
+    PluggedCamera& camera = Open();
+    live->UpdateLiveCalibration({2e6, u"20X"_s});
+    camera.SendFrame(90);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    OpenDialog();
+    Press("dye", "Green");
+    camera.SendFrame(90);
+    EXPECT_TRUE(Shows(qRgb(0, 90, 0)));
+    EXPECT_EQ(Newest().Source().Scale(), 2e6);
+}
+
 TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
 {
     auto mono = std::make_shared<PluggedCamera>();
