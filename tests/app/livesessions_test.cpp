@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 
 #include "capture/commandids.h"
+#include "capture/live/livesource.h"
 #include "capture/live/videoframe.h"
 #include "measure/document/blob.h"
 #include "measure/units/calibration.h"
@@ -61,7 +62,10 @@ TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhil
     OpenCamera(u"simulated-stage"_s);
     camera.Put(CameraOptionCode::AutoExposure, 1);
     const double scale = Front().Source().Scale();
+    LiveSource& live = CurrentVideoFrame(frame)->Live();
+    live.Freeze(true);
     ASSERT_TRUE(RunCommand(kStitch));
+    EXPECT_FALSE(live.IsFrozen()) << "the window would show an old picture at the place of the new one";
     auto* stitch = qobject_cast<CStitchFrame*>(frame.ActiveWindow());
     ASSERT_TRUE(stitch);
     EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 0);

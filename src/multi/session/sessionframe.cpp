@@ -92,6 +92,8 @@ void SessionFrame::Start()
         if (m_feeding) session.Feed(frame.image);
     });
     m_camera.BroadcastCameraState(true, StateBit());
+    // Its picture is shown here, too, at the place of the newest frame.
+    if (CVideoFrame* video = CurrentVideoFrame(GetShell())) video->Live().Freeze(false);
 }
 
 bool SessionFrame::ShouldSuspendAutoExposure() const
