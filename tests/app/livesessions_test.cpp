@@ -134,8 +134,15 @@ TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
 TEST_F(LiveSessions, WhatIsSavedOnClosingHasItsCalibration)
 {
     OpenCamera(u"simulated-focus"_s);
+    Calibration& calibration = window.program->GetCalibration();
+    const int chosen = calibration.CurrentChoice();
+    calibration.Choose(-1);
     StartEdf();
+    EXPECT_EQ(Front().Source().Scale(), 0);
+    calibration.Choose(chosen); // just in time
     const double scale = Front().Source().Scale();
+    EXPECT_EQ(Front().CalibrationName(), u"40X"_s);
+    calibration.Choose(-1);
     const QString path = home.filePath(u"fused.tif"_s);
     const WithDialogs<QMessageBox> question([](QMessageBox& box) { box.button(QMessageBox::Save)->click(); });
     const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });

@@ -12,7 +12,7 @@ namespace {
 class CEdfView : public SessionSource {
 public:
     CEdfView(const Profile& profile, const LiveCamera& camera)
-        : SessionSource(SessionScale(camera, profile.Get(LiveEdfSettings::kCalibrated))),
+        : SessionSource(profile.Get(LiveEdfSettings::kCalibrated)),
           m_session(sebrinox_edf_new(profile.Get(LiveEdfSettings::kMethod), camera.Geometry().GetLiveImageSize()))
     {
     }

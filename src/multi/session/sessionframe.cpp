@@ -37,10 +37,11 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
                            const QString& title)
     : CScopeFrame(kind, shell,
                   new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
-      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera, Source().Scale()))
+      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera, 0))
 {
     setWindowTitle(title);
-    if (Source().Scale() > 0) View()->AddLayer<CalibrationNameLayer>(camera.GetCalibration().name);
+    TakeCalibration();
+    connect(&camera, &LiveCamera::CalibrationChanged, this, &SessionFrame::TakeCalibration);
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
     connect(&camera, &LiveCamera::StateChanged, this, [this](bool, uint32_t bits) {
@@ -59,6 +60,16 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
 SessionFrame::~SessionFrame()
 {
     EndSession();
+}
+
+// Who has begun without a calibration may still choose it.
+void SessionFrame::TakeCalibration()
+{
+    const LiveCalibration& calibration = m_camera.GetCalibration();
+    if (!Source().TakeScale(calibration.ScaleOf(m_geometry))) return;
+    m_info = ResultInfo(m_camera, Source().Scale());
+    View()->AddLayer<CalibrationNameLayer>(calibration.name);
+    emit Source().Changed(SourceChange::Calibration);
 }
 
 CameraStateBits SessionFrame::StateBit() const
@@ -190,7 +201,9 @@ void SessionFrame::PaintCamera(QPainter& painter, const QRectF& target) const
     live.Paint(painter, {target.width() / live.Size().width(), target.topLeft()}, target & painter.window());
 }
 
-double SessionScale(const LiveCamera& camera, bool calibrated)
+bool SessionSource::TakeScale(double scale)
 {
-    return calibrated ? camera.GetCalibration().ScaleOf(camera.Geometry()) : 0;
+    if (!m_keepsCalibration || m_scale > 0 || scale <= 0) return false;
+    m_scale = scale;
+    return true;
 }

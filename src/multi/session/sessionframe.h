@@ -9,15 +9,17 @@
 class SessionSource : public ImageSource {
     Q_OBJECT
 public:
-    explicit SessionSource(double scale) : m_scale(scale) {}
+    explicit SessionSource(bool keepsCalibration) : m_keepsCalibration(keepsCalibration) {}
     double Scale() const override { return m_scale; }
+    bool TakeScale(double scale); // the first one stays: the picture began with it
 
     virtual LiveSession& Session() = 0;
     virtual void RequestRedraw() = 0; // the session has taken a frame
     virtual PackedDib Result() = 0;   // null before the first one
 
 private:
-    const double m_scale;
+    const bool m_keepsCalibration;
+    double m_scale = 0;
 };
 
 // A window in which one picture grows from the camera's frames. When the session stops, an image window with the
@@ -39,6 +41,7 @@ protected:
     SessionSource& Source() { return static_cast<SessionSource&>(View()->Source()); }
 
 private:
+    void TakeCalibration();
     CameraStateBits StateBit() const;
     void Start();
     bool ShouldSuspendAutoExposure() const;
@@ -67,5 +70,3 @@ public:
 protected:
     SessionFrame& m_frame;
 };
-
-double SessionScale(const LiveCamera& camera, bool calibrated);
