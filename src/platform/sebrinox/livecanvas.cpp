@@ -23,7 +23,7 @@ uint8_t BackgroundAt(StitchBackground background, int x, int y)
 
 } // namespace
 
-void LiveCanvas::Paint(const PackedDib& frame, QPoint corner)
+void LiveCanvas::Paint(const PackedDib& frame, QPoint corner, bool onlyGaps)
 {
     constexpr int kFeather = 16; // weights below the stored one over which a frame fades out
     const QRect target(corner, QSize(frame.Width(), frame.Height()));
@@ -41,6 +41,7 @@ void LiveCanvas::Paint(const PackedDib& frame, QPoint corner)
                 const uint8_t* from = frame.Row(y) + 3 * part.left();
                 Pixel* to = pixels + (corner.y() + y - origin.y()) * kTile + corner.x() + part.left() - origin.x();
                 for (int x = part.left(); x <= part.right(); ++x, from += 3, ++to) {
+                    if (onlyGaps && (*to)[3]) continue;
                     const int weight = 1 + across[size_t(x)] * down[size_t(y)] / 259;
                     const int share = std::min({kFeather, kFeather + weight - (*to)[3], (*to)[3] ? weight : kFeather});
                     if (share <= 0) continue;

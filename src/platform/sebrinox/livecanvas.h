@@ -13,7 +13,7 @@ enum class StitchBackground { Chequer, White, Black };
 class LiveCanvas {
 public:
     // Each pixel comes from the frame that had it nearest to its middle, where lenses are best; seams are feathered.
-    void Paint(const PackedDib& frame, QPoint corner); // of 24 bits
+    void Paint(const PackedDib& frame, QPoint corner, bool onlyGaps = false); // of 24 bits
     void Clear();
     QRect Painted() const { return m_painted; }
     PackedDib Render(const QRect& region, QSize size, StitchBackground background) const;

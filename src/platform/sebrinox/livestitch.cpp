@@ -188,14 +188,18 @@ void LiveStitch::AddColorFrame(const PackedDib& frame)
     if (isSharp) Accept(frame, m_status.frame, isBetter || moved > 0.1 || (rests && moved > 0.005));
 }
 
-// Not every frame is painted: each seam blends two of them, and many seams would blur the whole.
+// Not every frame is painted: each seam blends two of them, and many seams would blur the whole. The others only fill
+// what would stay empty between those that are.
 void LiveStitch::Accept(const PackedDib& frame, QPoint corner, bool paint)
 {
     const QRect painted = m_canvas.Painted() | QRect(corner, FrameSize());
     if (int64_t(painted.width()) * painted.height() > kMaxPixels) throw Failure("ids_memory");
     m_pending = frame;
-    m_pendingCorner = corner;
-    if (paint) PaintPending();
+    const bool hasMoved = std::exchange(m_pendingCorner, corner) != corner;
+    if (paint)
+        PaintPending();
+    else if (hasMoved)
+        m_canvas.Paint(frame, corner, true);
     Grow();
 }
 

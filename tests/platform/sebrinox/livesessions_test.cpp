@@ -82,6 +82,20 @@ TEST_F(LiveStitching, RebuildsASpiralWithinAPixelAndGrowsToAllSides)
     EXPECT_EQ(session->Panorama(false).Width(), session->Status().canvas.width());
 }
 
+TEST_F(LiveStitching, KeepsAllThatTheCameraHasSeen)
+{
+    cv::Mat seen(900, 1100, CV_8U, cv::Scalar::all(0));
+    for (int step = 0; step < 60; ++step) {
+        const QPoint frame = Show(QPoint(9 * step, 6 * std::min(step, 60 - step))).frame;
+        seen({frame.x() + 100, frame.y() + 100, kLiveFrame.width(), kLiveFrame.height()}) = 255;
+    }
+    session->Panorama(true);
+    const cv::Mat canvas = FromTop(session->sebrinox_stitch_readdata({-100, -100, seen.cols, seen.rows}, {1100, 900}));
+    cv::Mat empty;
+    cv::inRange(canvas, cv::Scalar::all(0), cv::Scalar::all(0), empty);
+    EXPECT_EQ(cv::countNonZero(empty & seen), 0);
+}
+
 TEST_F(LiveStitching, SaysWhenItIsLostAndFindsItsPlaceAgain)
 {
     session->Add(FrameAt(cv::Mat(specimen.size(), CV_8UC3, cv::Scalar::all(200)), kStart)); // no slide yet
