@@ -12,12 +12,10 @@
 #include <QPainter>
 
 namespace {
-// The calibration goes with the picture itself: one that is saved while its window closes never gets layers.
-ImageInfo ResultInfo(const LiveCamera& camera, double scale)
+ImageInfo ResultInfo(const LiveCamera& camera)
 {
     return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = camera.Geometry().SensorRatio()},
             .hasCapture = true,
-            .measurementBlob = WriteScaleBlob(scale, camera.GetCalibration().name),
             .onlyScale = true};
 }
 
@@ -37,7 +35,7 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
                            const QString& title)
     : CScopeFrame(kind, shell,
                   new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
-      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera, 0))
+      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera))
 {
     setWindowTitle(title);
     TakeCalibration();
@@ -62,12 +60,13 @@ SessionFrame::~SessionFrame()
     EndSession();
 }
 
-// Who has begun without a calibration may still choose it.
+// Who has begun without a calibration may still choose it. It goes with the picture itself: one that is saved while its
+// window closes never gets layers.
 void SessionFrame::TakeCalibration()
 {
     const LiveCalibration& calibration = m_camera.GetCalibration();
     if (!Source().TakeScale(calibration.ScaleOf(m_geometry))) return;
-    m_info = ResultInfo(m_camera, Source().Scale());
+    m_info.measurementBlob = WriteScaleBlob(Source().Scale(), calibration.name);
     View()->AddLayer<CalibrationNameLayer>(calibration.name);
     emit Source().Changed(SourceChange::Calibration);
 }
