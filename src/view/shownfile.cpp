@@ -25,10 +25,16 @@ void CheckNotShown(Shell& shell, const QString& path, const ChildWindow* by)
     if (WindowShowing(shell, path, by)) throw Failure("ids_fileisopen", {path});
 }
 
+CScopeView* ViewShowing(Shell& shell, const ChosenImage& chosen)
+{
+    if (chosen.view || chosen.path.isEmpty()) return chosen.view;
+    ChildWindow* window = WindowShowing(shell, chosen.path);
+    return window ? window->View() : nullptr;
+}
+
 CScopeView* OpenChosenImage(Shell& shell, const ChosenImage& chosen)
 {
-    if (chosen.view) return chosen.view;
-    if (ChildWindow* window = WindowShowing(shell, chosen.path); window && window->View()) return window->View();
+    if (CScopeView* view = ViewShowing(shell, chosen)) return view;
     LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), chosen.title, chosen.load);
     FitDisplayDepth(loaded.image, loaded.info);
     return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});

@@ -13,5 +13,8 @@ ChildWindow* WindowShowing(Shell& shell, const QString& path, const ChildWindow*
 // bear its name. by: the window that saves its own picture there.
 void CheckNotShown(Shell& shell, const QString& path, const ChildWindow* by = nullptr);
 
+// The view that has a chosen image as the user sees it, with what isn't saved yet; null when no window shows it.
+CScopeView* ViewShowing(Shell& shell, const ChosenImage& chosen);
+
 // The view of a chosen image. A file that no window shows is opened; throws a Failure, or Cancelled.
 CScopeView* OpenChosenImage(Shell& shell, const ChosenImage& chosen);

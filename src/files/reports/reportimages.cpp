@@ -6,6 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "widgets/progressdlg.h"
 
@@ -125,11 +126,11 @@ ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vect
     ReportData data{{}, {}, ReportCaptions(measuring), measuring.Settings().units, QDateTime::currentDateTime()};
     std::vector<QPointer<CScopeView>> views;
     for (const ChosenImage& image : images)
-        views.emplace_back(image.view);
+        views.emplace_back(ViewShowing(shell, image));
 
     ReportCollector collector(shell, measuring, imageCount);
     for (size_t i = 0; i < images.size(); ++i)
-        if (images[i].view)
+        if (images[i].view || views[i])
             collector.Add(views[i], images[i].title, data);
         else
             collector.Add(&UnshownImage(shell, measuring, images[i]).View(), images[i].title, data);

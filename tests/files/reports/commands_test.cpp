@@ -41,9 +41,9 @@ protected:
         RegisterReports(table, measuring);
     }
 
-    CScopeView& OpenMeasured(int width, int lines)
+    CScopeView& OpenMeasured(int width, int lines, const QString& path = {})
     {
-        CScopeView& view = Open({.image = BlackPicture(width)});
+        CScopeView& view = Open({.image = BlackPicture(width), .path = path});
         for (int i = 0; i < lines; ++i) {
             auto line = MakeMobj(DocOf(view).Scene(), MeasureMode::Line);
             line->Begin({5, 10 + i});
@@ -154,6 +154,19 @@ TEST_F(ReportCommands, ReportsInTheOrderOfSelectionAndAsksOnce)
     ASSERT_EQ(rows.size(), 6u);
     EXPECT_EQ(rows[1].Texts().first(), definitions.Caption({ListColumn::Name}));
     EXPECT_EQ(rows[5].Texts().indexOf(u"50.00"_s), rows[3].Texts().indexOf(u"Length"_s));
+}
+
+// The browser lists the files of images that have been measured, but not yet saved.
+TEST_F(ReportCommands, AFileIsReportedAsItsWindowShowsIt)
+{
+    shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
+    const QString path = shell.Folder() + u"/cells.png"_s;
+    OpenMeasured(80, 2, path);
+    ListOfImages list;
+    list.images = {{.path = path, .load = [](Progress&) { return LoadedImage{BlackPicture(80), {}}; }}};
+    ASSERT_TRUE(::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list}));
+    ASSERT_EQ(ReportedImages().size(), 1u);
+    EXPECT_TRUE(HasMarks(ReportedImages().front()));
 }
 
 // The user goes on writing in it, and saves it there.
