@@ -96,9 +96,9 @@ QByteArray FillExcelReport(const QByteArray& file, const ReportData& data, Progr
         workbook.ExcelExpandRows(cell.row, int(placeholder.rows.size()));
         for (int row = cell.row; const QStringList& texts : placeholder.rows) {
             progress.ThrowIfCancelled();
-            // A name needs more room than a narrow first column has, and takes it from the empty cells on both sides.
-            const bool isName = IsName(texts, placeholder, int(data.captions.size()));
-            workbook.ExcelWriteRow({cell.column + int(isName), row++}, texts);
+            const CellName first{cell.column, row++};
+            workbook.ExcelWriteRow(first, texts);
+            if (IsName(texts, placeholder, int(data.captions.size()))) workbook.ExcelSpreadText(first);
         }
     }
     workbook.SelectFirstCell();

@@ -196,6 +196,26 @@ void Workbook::ExcelWriteRow(CellName first, const QStringList& texts)
     }
 }
 
+void Workbook::ExcelSpreadText(CellName cell)
+{
+    XmlNode spread = EnsureCell(EnsureRow(cell.row), cell);
+    for (const QString& part : m_package.Related(m_mainPart, "styles")) {
+        XmlNode formats = ChildNamed(m_package.Xml(part), "cellXfs");
+        const std::vector<XmlNode> known = ChildrenNamed(formats, "xf");
+        const size_t own = spread.attribute("s").as_uint();
+        if (own >= known.size()) return;
+        XmlNode format = formats.append_copy(known[own]);
+        XmlNode alignment = ChildNamed(format, "alignment");
+        if (!alignment) alignment = AddChild(format, "alignment", format.first_child());
+        alignment.remove_attribute("shrinkToFit");
+        alignment.remove_attribute("wrapText");
+        SetAttribute(alignment, "horizontal", u"left"_s);
+        SetAttribute(format, "applyAlignment", 1);
+        SetAttribute(formats, "count", std::ssize(known) + 1);
+        SetAttribute(spread, "s", std::ssize(known));
+    }
+}
+
 // A formula that is filled down is stored once, in its first cell. That cell may be overwritten, and inserted rows move
 // the references of each cell in their own way.
 void Workbook::UnshareFormulas()

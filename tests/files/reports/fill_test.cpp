@@ -95,6 +95,7 @@ protected:
         parts["xl/_rels/book.xml.rels"] = Relations({{"worksheet", "s.xml"},
                                                      {"worksheet", "o.xml"},
                                                      {"sharedStrings", "strings.xml"},
+                                                     {"styles", "styles.xml"},
                                                      {"calcChain", "chain.xml"}});
         parts["xl/_rels/s.xml.rels"] =
             Relations({{"table", "table.xml"}, {"drawing", "drawing.xml"}, {"vmlDrawing", "v.vml"}});
@@ -254,8 +255,15 @@ TEST_F(ReportFill, ScansExcelRowsAsFarAsTheirKindAllows)
 
 TEST_F(ReportFill, NamesStandAboveTheRowsOfSeveralImages)
 {
-    FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
-    EXPECT_EQ(InSheet("//c[@r = 'B1' or @r = 'B4' or @r = 'A2' or @r = 'A5']"), "first|1|second|1");
+    std::string formats; // TextCell has the last one, under which a long name would be too small to read
+    for (int i = 0; i < 7; ++i)
+        formats += "<xf/>";
+    formats += "<xf><alignment horizontal='center' shrinkToFit='1'/></xf>";
+    FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>", "",
+              {{"xl/styles.xml", "<styleSheet><cellXfs count='8'>" + formats + "</cellXfs></styleSheet>"}});
+    EXPECT_EQ(InSheet("//c[@r = 'A1' or @r = 'A2' or @r = 'A4' or @r = 'A5']"), "first|1|second|1");
+    EXPECT_EQ(InSheet("//c[@r = 'A1' or @r = 'A2' or @r = 'A4' or @r = 'A5']/@s"), "8|7|9|7");
+    EXPECT_EQ(At("xl/styles.xml", "//cellXfs/@count | //alignment/@*"), "10|center|1|left|left");
     data.tables.erase(data.tables.begin());
     FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
     EXPECT_EQ(InSheet("//row/@r | //c[@r = 'A1']"), "1|1") << "a single image needs none";
