@@ -80,6 +80,7 @@ public:
     QList<ChildWindow*> Windows() override { return m_windows; }
 
     void ShowPane(int id) override { panes << id; }
+    void PinPane(int id) override { panes << id; }
     void SetStatusText(int field, const QString& text) override { status[field] = text; }
     void UpdateCommandUi() override { ++updates; }
     void AddRecentFile(const QString& path) override { recent << path; }

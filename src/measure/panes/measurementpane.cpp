@@ -85,7 +85,10 @@ void CMeasurementPane::OnDocChanged(const MeasureChange& change)
     const bool isAdded = change.kind == MeasureChangeKind::Added;
     const bool isSelected = change.kind == MeasureChangeKind::Selection && !m_doc->Selected().empty();
     const auto isListed = [](const Mobj* object) { return !IsAnnotation(object->GetShapeKind()); };
-    if (isAdded && std::ranges::any_of(change.objects, isListed)) WhenToolRests([this] { m_shell.PinPane(kId); });
+    if (isAdded && std::ranges::any_of(change.objects, isListed))
+        WhenToolRests([this] {
+            if (m_doc && m_doc->GetObjectCount() > 0) m_shell.PinPane(kId); // the user may have given it up
+        });
     if ((isAdded || isSelected) && m_shell.GetServices().profile.Get(kAutoMeasurePane))
         WhenToolRests([this] { m_shell.ShowPane(CPropertyPane::kId); });
 }

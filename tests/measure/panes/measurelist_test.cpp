@@ -89,6 +89,16 @@ TEST_F(MeasureListTest, SelectsRowsAndObjectsTogether)
     EXPECT_TRUE(QApplication::clipboard()->text().contains(u"\r\n1\tL1\t"));
 }
 
+// It moves the picture.
+TEST_F(MeasureListTest, OpensForWhatIsDrawnAndNotForWhatIsGivenUp)
+{
+    const auto hasOpened = [&] { return shell.panes.contains(CMeasurementPane::kId); };
+    doc->DeleteObjects({&Line({10, 10}, {50, 10})});
+    EXPECT_FALSE(QTest::qWaitFor(hasOpened, 200));
+    Line({10, 10}, {50, 10});
+    EXPECT_TRUE(QTest::qWaitFor(hasOpened));
+}
+
 TEST_F(MeasureListTest, DeletesTheClickedRowAndNotItsGroup)
 {
     Mobj &a = Line({0, 0}, {10, 0}), &b = Line({0, 0}, {20, 0});
