@@ -67,15 +67,14 @@ std::optional<QString> MeasurementCell(const QString& placeholder, const std::ve
 TablePlaceholder RowsFor(const QRegularExpressionMatch& placeholder, const ReportData& data)
 {
     using enum TablePlaceholder::Kind;
-    const auto filled =
-        std::ranges::count_if(data.tables, [](const MeasureTable& table) { return !table.rows.empty(); });
-    if (filled == 0) return {NoData};
+    if (std::ranges::all_of(data.tables, [](const MeasureTable& table) { return table.rows.empty(); })) return {NoData};
     if (placeholder.captured(0) == u"{{MH}}") return {Captions, {data.captions}};
     const bool hasNames = placeholder.captured(0) == u"{{MTN}}";
     if (hasNames || placeholder.captured(0) == u"{{MT}}") {
         TablePlaceholder all{AllTables, {}};
-        for (const MeasureTable& table : data.tables) {
-            if (hasNames && filled > 1 && !table.rows.empty()) all.rows.push_back({table.name});
+        for (int image = 0; const MeasureTable& table : data.tables) {
+            const QString name = glossan_string("ids_reportimage", {QString::number(++image), table.name});
+            if (hasNames && data.tables.size() > 1 && !table.rows.empty()) all.rows.push_back({name});
             all.rows.insert(all.rows.end(), table.rows.begin(), table.rows.end());
         }
         return all;

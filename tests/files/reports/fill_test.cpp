@@ -178,7 +178,7 @@ TEST_F(ReportFill, FillsWordTables)
         {"the last column is split",
          {{"{{MH}}"}, {"{{MT}}"}, {"end"}},
          "No,Name,Length|1,a,1.50|2,=A1,2.50|1,{{MH}},<&>|end,,"},
-        {"with names", {{"{{MTN}}"}}, "first|1,a,1.50|2,=A1,2.50|second|1,{{MH}},<&>"},
+        {"with names", {{"{{MTN}}"}}, "Image 1: first|1,a,1.50|2,=A1,2.50|Image 2: second|1,{{MH}},<&>"},
         {"no other is", {{"x", "{{MT.1}}", "y"}}, ",1,a|x,2,=A1"},
         {"only the leftmost counts", {{"{{MT.1.2}}", "", "", "{{MH}}"}}, "2,=A1,2.50,{{MH}}"},
         {"a table without rows", {{"{{MT.3}}"}}, ",,"},
@@ -261,10 +261,13 @@ TEST_F(ReportFill, NamesStandAboveTheRowsOfSeveralImages)
     formats += "<xf><alignment horizontal='center' shrinkToFit='1'/></xf>";
     FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>", "",
               {{"xl/styles.xml", "<styleSheet><cellXfs count='8'>" + formats + "</cellXfs></styleSheet>"}});
-    EXPECT_EQ(InSheet("//c[@r = 'A1' or @r = 'A2' or @r = 'A4' or @r = 'A5']"), "first|1|second|1");
+    EXPECT_EQ(InSheet("//c[@r = 'A1' or @r = 'A2' or @r = 'A4' or @r = 'A5']"), "Image 1: first|1|Image 2: second|1");
     EXPECT_EQ(InSheet("//c[@r = 'A1' or @r = 'A2' or @r = 'A4' or @r = 'A5']/@s"), "8|7|9|7");
     EXPECT_EQ(At("xl/styles.xml", "//cellXfs/@count | //alignment/@*"), "10|center|1|left|left");
     data.tables.erase(data.tables.begin());
+    FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
+    EXPECT_EQ(InSheet("//row/@r | //c[@r = 'A1']"), "1|Image 1: second|2") << "the other image has no rows";
+    data.tables.resize(1);
     FillExcel("<row r='1'>" + TextCell("A1", "{{MTN}}") + "</row>");
     EXPECT_EQ(InSheet("//row/@r | //c[@r = 'A1']"), "1|1") << "a single image needs none";
 }
