@@ -45,6 +45,17 @@ void CorrectKind(ColumnConfig& column, ColumnKind stored, DbmsFamily family)
     if (oracleNumber) column.decimals = 0;
 }
 
+// Older versions kept the list when its column got another data type. With only words to choose from in a column of
+// numbers, nobody could insert a record.
+void SetValueList(ColumnConfig& column, const QString& valueList, bool valueListOnly)
+{
+    QStringList items = SplitValueList(valueList);
+    if (IsNumericKind(column.kind))
+        items.removeIf([&column](const QString& item) { return PlainNumber(column.kind, item).isEmpty(); });
+    column.valueList = JoinValueList(items);
+    column.valueListOnly = valueListOnly && !items.isEmpty();
+}
+
 void ReadColumnConfig(CDb& db, ColumnConfig& column, bool fixed)
 {
     CRecordset row(db.Connection(),
@@ -63,8 +74,7 @@ void ReadColumnConfig(CDb& db, ColumnConfig& column, bool fixed)
     if (fixed) return;
     CorrectKind(column, kind, db.Family());
     column.defaultText = defaultText;
-    column.valueList = valueList;
-    column.valueListOnly = valueListOnly;
+    SetValueList(column, valueList, valueListOnly);
 }
 
 // True when the limit was raised, which counts only for connections that are opened afterwards.

@@ -22,6 +22,17 @@ TEST_P(OnServer, ColumnsLoadAsTheyWereCreated)
     }
 }
 
+TEST_P(OnServer, AColumnOfNumbersOffersNoWordsOfAnOlderVersion)
+{
+    Execute(u"UPDATE TBCFGPZ SET CBENUM = 1, CVLIST = 'low;3' WHERE UPPER(CID) = 'ORDER'"_s);
+    Execute(u"UPDATE TBCFGPZ SET CBENUM = 1, CVLIST = 'low' WHERE UPPER(CID) = 'WEIGHT'"_s);
+    const ColumnList columns = ConnectDb(settings)->Columns();
+    EXPECT_EQ(columns[ColInt].valueList, u"3"_s);
+    EXPECT_TRUE(columns[ColInt].valueListOnly);
+    EXPECT_EQ(columns[ColFloat].valueList, u""_s);
+    EXPECT_FALSE(columns[ColFloat].valueListOnly) << "or every number would be refused";
+}
+
 TEST_P(OnServer, CreatingThatFailsLeavesWhatWasThere)
 {
     Insert({}, {{"image"}});
