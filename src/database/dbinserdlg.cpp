@@ -8,6 +8,7 @@
 #include "widgets/dialogs.h"
 
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QScopeGuard>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -25,7 +26,7 @@ void SetPropertyGridLeftColumnPercent(QTreeWidget& grid, int percent)
 }
 } // namespace
 
-CDbInserDlg::CDbInserDlg(QWidget* parent, Services& services, const ColumnList& columns)
+CDbInserDlg::CDbInserDlg(QWidget* parent, Services& services, const ColumnList& columns, int images)
     : QDialog(parent), m_services(services), m_grid(new QTreeWidget)
 {
     setWindowTitle(u"Insert into database"_s);
@@ -37,6 +38,7 @@ CDbInserDlg::CDbInserDlg(QWidget* parent, Services& services, const ColumnList& 
     m_grid->setFocusPolicy(Qt::NoFocus); // Tab goes from field to field
     m_grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     auto* rows = new QVBoxLayout(this);
+    if (images > 1) rows->addWidget(new QLabel(glossan_string("ids_dbonerecord", {QString::number(images)})));
     rows->addWidget(m_grid);
     for (size_t column = kFixedColumns; column < columns.size(); ++column)
         AddField(columns[column]);

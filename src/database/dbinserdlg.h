@@ -7,11 +7,11 @@
 class QTreeWidget;
 struct Services;
 
-// Asks for the values of a new record: a row for each of the user's columns.
+// Asks for the values of a new record with so many images: a row for each of the user's columns.
 class CDbInserDlg : public QDialog {
     Q_OBJECT
 public:
-    CDbInserDlg(QWidget* parent, Services& services, const ColumnList& columns);
+    CDbInserDlg(QWidget* parent, Services& services, const ColumnList& columns, int images);
     const std::vector<DbCellValue>& Values() const { return m_values; } // after OK, with the bytes of the files
     void KeepFieldsOf(const ColumnList& columns);                       // the others are no longer in the database
     void accept() override;

@@ -158,10 +158,12 @@ void DeleteSelectedRecords(CDbFrame& frame)
 // An image that can't be decoded doesn't keep the others from opening.
 void OpenRecordImages(CDbFrame& frame, const DbRecord& record)
 {
-    for (const QString& id : ImageIdsOf(frame, record)) {
+    const int recordId = record.id; // the page may be filled anew in between
+    for (int place = 0; const QString& id : ImageIdsOf(frame, record)) {
+        const QString title = StoredImageTitle(frame.List().Columns(), recordId, place++);
         const DbBlob image = frame.Session().Run(&frame, [id](CDb& db) { return DbReadBlob(db, id); });
         try {
-            OpenImageFromBlob(frame.GetShell(), frame.Session(), image);
+            OpenImageFromBlob(frame.GetShell(), frame.Session(), image, title);
         } catch (const Failure& failure) {
             ReportFailure(failure);
         }

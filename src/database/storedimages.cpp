@@ -128,7 +128,7 @@ private:
 QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<DbBlob>& images)
 {
     ColumnList columns = session.CurrentDb()->Columns();
-    CDbInserDlg dialog(shell.Window(), shell.GetServices(), columns);
+    CDbInserDlg dialog(shell.Window(), shell.GetServices(), columns, int(images.size()));
     QStringList ids;
     const auto insert = [&] {
         session.ReconnectIfLost(shell.Window());
@@ -164,13 +164,21 @@ void InsertViewsIntoDatabase(Shell& shell, DbSession& session, const QList<CScop
     InsertViews(shell, session, views, FileLink::Keep);
 }
 
-void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image)
+QString StoredImageTitle(const ColumnList& columns, int recordId, int place)
+{
+    const QString title = QStringLiteral("%1 %2").arg(columns[kIdColumn].caption, QString::number(recordId));
+    return place == 0 ? title : QStringLiteral("%1 (%2)").arg(title, QString::number(place + 1));
+}
+
+void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image, const QString& title)
 {
     LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_openingimages"),
                                          [&](Progress& progress) { return DecodeStoredImage(image, progress); });
     const QString name = image.fileName.isEmpty() ? QString() : SafeFileName(image.fileName); // Save As proposes it
-    CScopeView* view = shell.OpenImageWindow(
-        {.image = std::move(loaded.image), .info = std::move(loaded.info), .title = name, .unsaved = false});
+    CScopeView* view = shell.OpenImageWindow({.image = std::move(loaded.image),
+                                              .info = std::move(loaded.info),
+                                              .title = name.isEmpty() ? SafeFileName(title) : name,
+                                              .unsaved = false});
     SetDbRecordKey(shell, session, *view, {image.data, image.id, name});
 }
 
@@ -180,9 +188,9 @@ std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbR
     const ColumnList columns = db.Columns();
     std::vector<ChosenImage> images;
     for (const DbRecord& record : records)
-        for (const QString& id : StoredFileIds(columns[kImageColumn], record.values.value(kImageColumn)))
+        for (int place = 0; const QString& id : StoredFileIds(columns[kImageColumn], record.values.value(kImageColumn)))
             images.push_back(
-                {.title = QStringLiteral("%1 %2").arg(columns[kIdColumn].caption, QString::number(record.id)),
+                {.title = StoredImageTitle(columns, record.id, place++),
                  .selectionOrder = int(images.size()),
                  .load = [reader, id](Progress& progress) { return DecodeStoredImage(reader->Read(id), progress); }});
     return images;

@@ -19,8 +19,11 @@ void OnInsertIntoDatabase(Shell& shell, DbSession& session, CScopeView& view);
 // One record for several images. Those that have a file stay with it.
 void InsertViewsIntoDatabase(Shell& shell, DbSession& session, const QList<CScopeView*>& views);
 
-// In a window whose Save writes it back.
-void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image);
+// Names an image by its record and its place in there.
+QString StoredImageTitle(const ColumnList& columns, int recordId, int place);
+
+// In a window whose Save writes it back. title: for an image without a file name, as captures are stored.
+void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image, const QString& title);
 
 // The images of records, for a report or another command on several images.
 std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records);

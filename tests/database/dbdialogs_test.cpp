@@ -208,7 +208,7 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
         return values;
     };
     m_shell.GetServices().profile.WriteProfileString(u"DbDef"_s, u"Colour"_s, u"blue"_s);
-    CDbInserDlg first(nullptr, m_shell.GetServices(), columns);
+    CDbInserDlg first(nullptr, m_shell.GetServices(), columns, 1);
     ASSERT_EQ(PressOk(first), QString());
     EXPECT_EQ(enteredIn(first), QVariantList({u""_s, true, 7, {}, u"red"_s}));
 
@@ -224,7 +224,7 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
     ASSERT_EQ(PressOk(first), QString());
     EXPECT_EQ(enteredIn(first), QVariantList({u"abc"_s, false, 0, {}, u"red"_s}));
 
-    CDbInserDlg second(nullptr, m_shell.GetServices(), columns);
+    CDbInserDlg second(nullptr, m_shell.GetServices(), columns, 1);
     ASSERT_EQ(PressOk(second), QString());
     EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
 }

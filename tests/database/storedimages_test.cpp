@@ -149,6 +149,19 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     EXPECT_TRUE(QFileInfo::exists(PathOf(u"rescued.tif"_s)));
 }
 
+TEST_P(StoredImages, WithoutAFileNameAreNamedByTheirRecord)
+{
+    Create({{.id = u"Note"_s}});
+    OpenNew(3);
+    Insert({});
+    StillImage& opened = OpenFromRow(0);
+    EXPECT_EQ(opened.Title(), u"ID 1"_s);
+    CScopeView& view = *Front().view;
+    Change(view);
+    EXPECT_TRUE(Save(m_shell, view));
+    EXPECT_EQ(opened.Title(), u"ID 1"_s);
+}
+
 TEST_P(StoredImages, AreNotReplacedByAnOlderWindowUnasked)
 {
     Create({{.id = u"Note"_s}});
@@ -258,6 +271,7 @@ TEST_P(StoredImages, SeveralShareARecordAndADamagedOneStopsNone)
     List().SelectRow(0);
     const std::vector<ChosenImage> chosen = Frame().SelectedImages();
     ASSERT_EQ(chosen.size(), 2u);
+    EXPECT_EQ(chosen[0].title + chosen[1].title, u"ID 1ID 1 (2)"_s);
     Progress progress;
     EXPECT_EQ(chosen[1].load(progress).image.Width(), 4);
 
