@@ -15,6 +15,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+// What isn't valid in this column may be in another.
+void CheckFindText(const DbQuery& query, const ColumnList& columns, DbmsFamily family)
+{
+    try {
+        BuildWhereClause(query, columns, family);
+    } catch (const Failure& failure) {
+        const QString searched = columns[FindColumnById(columns, query.findColumnId)].caption;
+        throw Failure(failure.Key(), failure.Arguments(), glossan_string("ids_dbfindcolumn", {searched}));
+    }
+}
+} // namespace
+
 CDbFrame* CurrentDbFrame(Shell& shell)
 {
     for (ChildWindow* window : shell.Windows())
@@ -205,7 +218,7 @@ void CDbFrame::OnFind()
     query.sqlSearch = profile.Get(kDbSqlSearch);
     if (query == m_query) return;
     profile.Set(kDbFindColumn, query.findColumnId);
-    BuildWhereClause(query, m_list->Columns(), m_session.CurrentDb()->Family());
+    CheckFindText(query, m_list->Columns(), m_session.CurrentDb()->Family());
     if (!query.findText.isEmpty() || !m_query.findText.isEmpty()) PostQuery(false);
     m_query = query;
 }
