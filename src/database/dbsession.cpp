@@ -176,6 +176,7 @@ void DbSession::EndSoon()
     if (m_end.isForever()) m_end.setRemainingTime(m_cancelTimeoutMs);
 }
 
+// Opens no window, unless the user had to answer the dialog: he would wait for it.
 void DbSession::OnDbConnectMessage(QWidget* parent)
 {
     const DbSettings settings = LoadDbSettings(m_services.profile);
@@ -188,7 +189,7 @@ void DbSession::OnDbConnectMessage(QWidget* parent)
         } catch (const Failure& failure) {
             ReportFailure(failure);
         }
-        ConnectByDialog(parent);
+        if (ConnectByDialog(parent)) emit WindowWanted();
     });
 }
 

@@ -56,7 +56,7 @@ public:
     void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
     void OnDbDrop(QWidget* parent);
     void OnDbDisconnect();
-    void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it; opens no window
+    void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it
     void ReconnectDb(QWidget* parent);        // to the same database, with a new window
     // For a dialog that comes back after a failure, and keeps the user from the menu. When the server can't be reached,
     // they can be called again.

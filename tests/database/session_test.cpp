@@ -82,7 +82,7 @@ TEST_P(SessionOnServer, AsksOnlyWhileNotConnectedAndStoresNoPassword)
     session.OnDbConnectMessage(&window);
     EXPECT_EQ(asked, 2) << "for the password";
     EXPECT_TRUE(session.IsOpen());
-    EXPECT_EQ(shown.count(), 2);
+    EXPECT_EQ(shown.count(), 3) << "after the dialog, its window is expected";
 }
 
 TEST_P(SessionOnServer, AMistypedPasswordCostsNothingElse)
