@@ -34,8 +34,8 @@ FOR_EACH_PROCESSOR void SmoothRow(const int32_t* a, const int32_t* b, const int3
             int(unsigned(a[x - 1] + a[x] + a[x + 1] + b[x - 1] + b[x] + b[x + 1] + c[x - 1] + c[x] + c[x + 1]) / 9);
 }
 
-// How much a slice counts in one row, from 0 to 1. Where it was moved or scaled, the reference fills its frame, and the
-// step between the two would pass for sharpness. It fades in from there: one that is sharp would end in a line.
+// How far a slice is faded in along one row, from 0 to 1. Where it was moved or scaled, the reference fills its frame,
+// and the step between the two would pass for sharpness. It fades in from there: one that is sharp would end in a line.
 class CoveredRow {
 public:
     CoveredRow(QSize size, const QTransform& found, int y)
@@ -43,7 +43,7 @@ public:
     {
         constexpr double kSameEdge = 0.5;
         const QRectF slice(QPointF(), size - QSize(1, 1)), seen = found.mapRect(slice);
-        const auto margin = [](double filled) { return filled > kSameEdge ? kFade : -1e9; };
+        const auto margin = [](double filled) { return filled > kSameEdge ? kStep : -1e9; };
         m_counted = slice.adjusted(margin(-seen.left()), margin(-seen.top()), -margin(seen.right() - slice.right()),
                                    -margin(seen.bottom() - slice.bottom()));
     }
@@ -57,7 +57,8 @@ public:
     }
 
 private:
-    static constexpr double kFade = 12; // as far as the step is seen, and as much again to fade in
+    static constexpr double kStep = 12; // as far as it is seen in the sharpness
+    static constexpr double kFade = 32;
     QPointF m_start, m_step;
     QRectF m_counted;
 };
@@ -89,10 +90,17 @@ FOR_EACH_PROCESSOR void MeasureRow(const uint8_t* samples, const uint16_t* sums,
         sharpness[x] = ofSamples[kChannels * x] + ofSamples[kChannels * x + 1] + ofSamples[kChannels * x + 2];
 }
 
-FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const int32_t* weights, float* __restrict sums, int width)
+// Fades by the order of magnitude: a hundredth of a sharp slice's weight is still more than a blurred one has, and the
+// picture would change within two or three pixels.
+float FadedWeight(float weight, double share)
+{
+    return share < 1 ? std::pow(weight + 1, float(share)) - 1 : weight;
+}
+
+FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const float* weights, float* __restrict sums, int width)
 {
     for (int x = 0; x < width; ++x)
-        sums[x] += float(weights[x] * Tone(samples[kChannels * x]));
+        sums[x] += weights[x] * float(Tone(samples[kChannels * x]));
 }
 
 // A part of the picture with what surrounds it, mirrored at the edges. One for each thread.
@@ -151,9 +159,9 @@ public:
             for (int channel = 0; channel < kChannels; ++channel) {
                 for (int y = 0; y < kQuickTile; ++y) {
                     const float* sums = m_sums[channel][tile.rows[y]];
-                    const int32_t* totals = m_totals[tile.rows[y]];
+                    const float* totals = m_totals[tile.rows[y]];
                     for (int x = 0; x < kQuickTile; ++x)
-                        tile.values[y][x] = sums[tile.columns[x]] / float(totals[tile.columns[x]]);
+                        tile.values[y][x] = sums[tile.columns[x]] / totals[tile.columns[x]];
                 }
                 m_fft.Boost(tile.values);
                 for (int y = 0; y < tile.part.height(); ++y) {
@@ -201,13 +209,13 @@ private:
     {
         const int left = tile.part.x(), width = tile.part.width();
         const int32_t* sharpness = tile.weights[y - tile.part.y() + Tile::kMargin] + Tile::kMargin;
-        std::array<int32_t, kQuickTile> weights;
-        int32_t* totals = m_totals[y] + left;
+        std::array<float, kQuickTile> weights;
+        float* totals = m_totals[y] + left;
         for (int x = 0; x < width; ++x)
-            weights[x] = std::max(sharpness[x], 1);
+            weights[x] = float(std::max(sharpness[x], 1));
         const bool countsWhole = covered.Share(left) == 1 && covered.Share(left + width - 1) == 1;
         for (int x = 0; x < width && !countsWhole; ++x)
-            weights[x] = int(covered.Share(left + x) * weights[x]);
+            weights[x] = FadedWeight(weights[x], covered.Share(left + x));
         for (int x = 0; x < width; ++x)
             totals[x] += weights[x];
         for (int channel = 0; channel < kChannels; ++channel) {
@@ -221,7 +229,7 @@ private:
     const QSize m_size;
     const EdfQuickFft m_fft;
     std::vector<Tile> m_tiles{std::max(1u, std::thread::hardware_concurrency())};
-    Plane<int32_t> m_totals;
+    Plane<float> m_totals;
     std::array<Plane<float>, kChannels> m_sums;
 };
 } // namespace

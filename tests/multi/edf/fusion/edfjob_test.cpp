@@ -193,6 +193,31 @@ TEST(Edf, QuickMethodLeavesNoLinesWhereSlicesChangeTheirSize)
     }
 }
 
+// Where a sharp slice ends, the next best ones take over within many pixels: a step would be seen as a line.
+TEST(Edf, QuickMethodFadesSharpSlicesOut)
+{
+    const QSize size(480, 360);
+    const auto slice = [&](double blur, double scale = 1) {
+        return Picture(Specimen(1, size, blur), size, Moved(size, 0, 0, 0, scale));
+    };
+    const EdfOptions quick{.method = EdfMethod::Quick};
+    const PackedDib best = Fuse({slice(0), slice(0)}, quick), without = Fuse({slice(4), slice(2)}, quick);
+    const PackedDib fused = Fuse({slice(4), slice(0, 1.06), slice(2)}, quick);
+    const auto part = [&](int x) { // of the sharp slice in one column
+        double product = 0, square = 0;
+        for (int y = 50; y < 310; ++y) {
+            const auto gain = [&](const PackedDib& image) { return image.Row(y)[3 * x] - without.Row(y)[3 * x]; };
+            product += gain(fused) * gain(best);
+            square += gain(best) * gain(best);
+        }
+        return product / square;
+    };
+    EXPECT_LT(part(14), 0.1);
+    EXPECT_GT(part(80), 0.6);
+    for (int x = 14; x < 80; ++x)
+        EXPECT_LT(part(x + 4) - part(x), 0.3) << x;
+}
+
 TEST(Edf, QuickMethodShowsNoTiles)
 {
     constexpr QSize size(1000, 600);
