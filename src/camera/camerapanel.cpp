@@ -7,10 +7,10 @@ CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent
 {
 }
 
-void CCameraBaseDlg::Lock(QWidget& control, bool locked)
+void CCameraBaseDlg::Lock(QWidget& control, bool locked, bool isAvailable)
 {
-    control.setEnabled(!locked);
-    control.setToolTip(locked ? glossan_string("ids_lockednow") : QString());
+    control.setEnabled(isAvailable && !locked);
+    control.setToolTip(isAvailable && locked ? glossan_string("ids_lockednow") : QString());
 }
 
 const PanelRow* CameraPanelTable::Find(CameraPaneGroupId group, const CameraLayout& layout) const

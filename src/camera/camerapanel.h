@@ -41,7 +41,8 @@ public:
 protected:
     Shell& GetShell() const { return m_shell; }
     LiveCamera& Camera() const { return m_camera; }
-    static void Lock(QWidget& control, bool locked); // what would end the work in progress; its tip says so
+    // What would end the work in progress; its tip says so, unless this camera lacks it anyway.
+    static void Lock(QWidget& control, bool locked, bool isAvailable = true);
 
 private:
     friend class CCameraPane;

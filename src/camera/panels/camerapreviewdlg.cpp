@@ -193,7 +193,7 @@ void CCameraPreviewDlg::UpdateEnabled()
     m_record->setEnabled(!(state & (TakingStill | TimeLapse | Broadcasting)));
     if (m_savesAtOnce) m_record->setEnabled(m_snap->isEnabled());
     ShowRecording(state & Recording);
-    m_resolutions->setEnabled(!state && m_resolutions->count() > 0);
+    Lock(*m_resolutions, state, m_resolutions->count() > 0);
     m_stills->setEnabled(!model.stills.empty() && !isTaking && (!state || IsSdk(model)));
     m_formats->setEnabled(!(isTaking && interruptsFrames)); // else a quick time-lapse would keep closing the list
 }

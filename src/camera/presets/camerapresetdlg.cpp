@@ -81,7 +81,7 @@ void CCameraPresetDlg::OnSelChangePreset()
     const bool isPreset = m_list->currentIndex() > 0;
     const bool needsItsSize = Camera().IsSizeLocked() || (Camera().State() & TakingStill); // presets may change it
     const bool isBusy = KindOf(Camera().Model().type) == CameraKind::Sdk && needsItsSize;
-    m_load->setEnabled(m_keeper && (isPreset || !isBusy));
+    Lock(*m_load, isBusy && !isPreset, m_keeper != nullptr);
     m_overwrite->setEnabled(m_keeper && isPreset);
     m_save->setEnabled(m_keeper != nullptr);
     m_manage->setEnabled(m_keeper != nullptr);

@@ -28,10 +28,9 @@ public:
 
 private:
     bool IsSdk() const { return KindOf(Camera().Model().type) == CameraKind::Sdk; }
-    bool CanChangeRoi() const
+    bool IsLocked() const
     {
-        const bool isLocked = IsSdk() ? Camera().IsSizeLocked() : (Camera().State() & (Recording | TimeLapse)) != 0;
-        return Camera().Model().roiSupported && !isLocked;
+        return IsSdk() ? Camera().IsSizeLocked() : (Camera().State() & (Recording | TimeLapse)) != 0;
     }
     Profile& GetProfile() const { return GetShell().GetServices().profile; }
     void FollowLiveWindow();
@@ -87,7 +86,7 @@ void CCameraRoiDlg::UpdateEnabled()
 {
     m_size->setEnabled(Camera().Model().roiSupported);
     for (QPushButton* button : {m_apply, m_maximum, m_preset})
-        button->setEnabled(CanChangeRoi());
+        Lock(*button, IsLocked(), Camera().Model().roiSupported);
 }
 
 void CCameraRoiDlg::ShowSelectionSize()
@@ -112,7 +111,7 @@ void CCameraRoiDlg::OnApply()
 // A recording may have begun while the menu was open.
 void CCameraRoiDlg::SetRoi(const QRect& video)
 {
-    if (CanChangeRoi()) Camera().SetLiveRoi(video);
+    if (Camera().Model().roiSupported && !IsLocked()) Camera().SetLiveRoi(video);
 }
 
 void CCameraRoiDlg::OnShowMenu(QMenu& menu)

@@ -322,8 +322,10 @@ TEST_F(PresetPanels, ARecordingKeepsItsRegion)
     Click("Region of Interest");
     for (const auto& [state, isFree] : {std::pair(Recording, false), {TimeLapse, false}, {LiveStacking, true}}) {
         live.BroadcastCameraState(true, state);
-        for (const char* name : {"apply", "maximum", "preset"})
+        for (const char* name : {"apply", "maximum", "preset"}) {
             EXPECT_EQ(Button(name).isEnabled(), isFree) << name;
+            EXPECT_EQ(Button(name).toolTip().isEmpty(), isFree) << "it says why";
+        }
         live.BroadcastCameraState(false, state);
     }
 }
