@@ -350,6 +350,7 @@ TEST(LiveStatus, RecordingText)
     }
     EXPECT_EQ(RecordingText({.taken = 7, .seconds = 3}, {}, -1, {2, 10}),
               u"Batch recording: 2/10; Time=00:03; Frame=7; File=0.0M"_s);
+    EXPECT_EQ(RecordingText({.saving = true, .seconds = 3}, {}, -1), u"The recording is still being saved"_s);
     EXPECT_EQ(PauseText({2, 10}, 7, 5, int64_t(2) << 30), u"Batch recording: 2/10; Time=05/05; Free=2.0G"_s);
     EXPECT_EQ(PauseText({2, 10}, 7, 90, -1), u"Batch recording: 2/10; Time=00:07/01:30"_s);
     EXPECT_EQ(PauseText({2, 10}, 7, 7200, -1), u"Batch recording: 2/10; Time=00:07/120:00"_s);

@@ -19,9 +19,10 @@ static bool IsSilent(const LiveCamera& camera)
 void LiveSign::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
     if (saved) return;
-    const bool recording = m_camera.State() & Recording;
+    const RecordStatus record = m_camera.RecordingStatus();
+    const bool recording = (m_camera.State() & Recording) && !record.saving;
     QStringList words;
-    if (recording) words << TimeText(int(m_camera.RecordingStatus().seconds));
+    if (recording) words << TimeText(int(record.seconds));
     if (m_source.IsFrozen()) words << glossan_string("ids_frozen");
     if (IsSilent(m_camera)) words << glossan_string("ids_nopicture");
     if (words.isEmpty()) return;

@@ -69,6 +69,7 @@ QString TimeText(int seconds, int limit)
 
 QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int64_t free, const BatchPosition& batch)
 {
+    if (status.saving) return glossan_string("ids_recordsaving");
     QStringList parts{Part("ids_time", TimeText(int(status.seconds), goal.seconds))};
     if (goal.frames > 0)
         parts << Part("ids_frame", u"%1/%2"_s.arg(status.taken).arg(goal.frames));

@@ -94,6 +94,7 @@ RecordStatus Recording::Status() const
     std::lock_guard lock(m_mutex);
     RecordStatus status = m_status;
     status.taken = m_taken;
+    status.saving = status.running && !m_open;
     if (m_open) status.seconds = double(m_clock.elapsed()) / 1000; // goes on during a long exposure
     return status;
 }

@@ -59,6 +59,7 @@ std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle);
 // of the picture.
 struct RecordStatus {
     bool running = false;
+    bool saving = false; // still running, but only to write what has been taken
     QString path;
     int taken = 0;      // frames, also those that still wait to be written
     int frames = 0;     // written; 0 at the end: there is no file
