@@ -56,6 +56,7 @@ void DockPanes::Show(int id)
 void DockPanes::Uncover(int id)
 {
     Pane& pane = m_panes.at(id);
+    if (pane.dock->isHidden()) return; // as in full screen
     QDockWidget* covered = std::exchange(pane.covered, nullptr);
     if (covered && !covered->isHidden() && IsInFront(pane.dock)) covered->raise();
 }

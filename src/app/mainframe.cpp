@@ -21,6 +21,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QStatusBar>
+#include <QTabBar>
 #include <QToolBar>
 #include <malloc.h>
 
@@ -79,9 +80,7 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     m_trimTimer.setSingleShot(true);
     m_trimTimer.callOnTimeout([] { malloc_trim(0); });
     connect(m_area, &CWindowArea::Closed, this, [this] { m_trimTimer.start(std::chrono::seconds(1)); });
-    connect(m_area, &CWindowArea::Closed, this, [this](const ChildWindow* window) {
-        if (window->Kind() == WindowKind::Browser) m_panes.Uncover(CFoldersPane::kId); // which came with it
-    });
+    connect(m_area, &CWindowArea::Closed, this, &CMainFrame::UncoverPane);
     connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::UpdateCommandUi);
@@ -246,7 +245,7 @@ void CMainFrame::RestoreLayout()
     // In this order. For a window that is already marked as maximized, Qt 6.4 keeps the layout and puts it in again at
     // each resize, also in the middle of applying it: with tabbed panes it then reads freed memory.
     RestorePanes(profile.GetProfileBinary(kUi, u"Layout"_s));
-    restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s));
+    m_hasPlace = restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s)); // not one of a much larger screen
 }
 
 void CMainFrame::RestorePanes(const QByteArray& layout)
@@ -254,14 +253,27 @@ void CMainFrame::RestorePanes(const QByteArray& layout)
     m_panes.ComeBack(); // or one that isn't in this layout would do so later
     restoreState(layout, kLayoutVersion);
     m_panes.Follow(KindInFront());
+    UncoverPane();
 }
 
 void CMainFrame::RestoreDefaultLayout()
 {
     RestorePanes(m_defaultLayout);
-    // It was stored before anything had its size.
+    // It was stored before anything had its size. This is what Qt gives them at the first start.
     QDockWidget* camera = findChild<QDockWidget*>(u"pane%1"_s.arg(CCameraPane::kId));
-    resizeDocks({camera}, {camera->sizeHint().width()}, Qt::Horizontal);
+    int width = camera->sizeHint().width();
+    for (const QDockWidget* neighbour : tabifiedDockWidgets(camera))
+        width = std::max(width, neighbour->sizeHint().width());
+    for (const QTabBar* tabs : findChildren<QTabBar*>(Qt::FindDirectChildrenOnly))
+        width = std::max(width, tabs->sizeHint().width());
+    resizeDocks({camera}, {width}, Qt::Horizontal);
+}
+
+// The folders came to the front with the browser, and let what was there come back when it has gone.
+void CMainFrame::UncoverPane()
+{
+    const auto isBrowser = [](const ChildWindow* window) { return window->Kind() == WindowKind::Browser; };
+    if (std::ranges::none_of(Windows(), isBrowser)) m_panes.Uncover(CFoldersPane::kId);
 }
 
 WindowKind CMainFrame::KindInFront() const
@@ -272,13 +284,13 @@ WindowKind CMainFrame::KindInFront() const
 void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
-    const bool isFirstStart = m_services.profile.GetProfileBinary(kUi, u"Geometry"_s).isEmpty();
     // Some window managers keep a floating pane or toolbar behind the window if it was there first.
     QWidgetList floating = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
     floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
     for (QWidget* each : floating)
         each->hide();
-    isFirstStart&& screen()->availableSize().height() < kSmallScreenHeight ? showMaximized() : show();
+    const bool fillsScreen = !m_hasPlace && screen()->availableSize().height() < kSmallScreenHeight;
+    fillsScreen ? showMaximized() : show();
     for (QWidget* each : floating) {
         MoveOntoScreen(*each);
         each->show();
@@ -289,7 +301,7 @@ void CMainFrame::SaveLayout()
 {
     Profile& profile = m_services.profile;
     m_panes.ComeBack();
-    profile.WriteProfileBinary(kUi, u"Geometry"_s, saveGeometry());
+    if (!isFullScreen()) profile.WriteProfileBinary(kUi, u"Geometry"_s, saveGeometry()); // else it was stored before
     profile.WriteProfileBinary(kUi, u"Layout"_s, saveState(kLayoutVersion));
 }
 
@@ -320,7 +332,8 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     Guarded([&] {
         while (!Windows().isEmpty()) // more may open while the user is asked
             if (!CloseWindows(Windows())) return;
-        if (!isFullScreen()) SaveLayout(); // else it was saved before
+        if (isFullScreen()) RestorePanes(m_services.profile.GetProfileBinary(kUi, u"Layout"_s));
+        SaveLayout();
         event->accept();
     });
 }

@@ -62,6 +62,7 @@ private:
     void RestoreLayout();
     void RestorePanes(const QByteArray& layout);
     void SaveLayout();
+    void UncoverPane();
     WindowKind KindInFront() const;
     void UpdateUi();
     void ShowTabMenu(ChildWindow* window, QPoint global);
@@ -78,6 +79,7 @@ private:
     StatusFields* m_fields;
     DockPanes m_panes;
     QByteArray m_defaultLayout;
+    bool m_hasPlace = false; // from the last time on this screen
     bool m_updateAsked = false;
     QStringList m_filesFromOutside; // they wait for a dialog to close
     QTimer m_trimTimer;             // runs after a window has closed

@@ -135,22 +135,42 @@ TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
 
 TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
 {
-    const QTemporaryDir folder;
-    {
-        Desk desk(folder.path());
-        desk.frame->ShowPane(kList);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && desk.IsInFront(kCamera); }));
-        ::Run(*desk.Commands().Find({CommandOwner::FoldersPane, 30207}), {*desk.frame}); // the browser
-        EXPECT_TRUE(desk.Pane(kList).isHidden());
-        desk.frame->ActivateNext(1);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && !desk.IsInFront(kCamera); }));
-        desk.frame->ActivateNext(1);
-        EXPECT_TRUE(desk.Pane(kList).isHidden());
-        ASSERT_TRUE(desk.frame->close());
-        desk.GetServices().profile.Save();
+    for (const bool endsInFullScreen : {false, true}) {
+        SCOPED_TRACE(endsInFullScreen);
+        const QTemporaryDir folder;
+        {
+            Desk desk(folder.path());
+            desk.frame->ShowPane(kList);
+            ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && desk.IsInFront(kCamera); }));
+            ::Run(*desk.Commands().Find({CommandOwner::FoldersPane, 30207}), {*desk.frame}); // the browser
+            EXPECT_TRUE(desk.Pane(kList).isHidden());
+            desk.frame->ActivateNext(1);
+            ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && !desk.IsInFront(kCamera); }));
+            desk.frame->ActivateNext(1);
+            EXPECT_TRUE(desk.Pane(kList).isHidden());
+            desk.frame->SetFullScreen(endsInFullScreen);
+            ASSERT_TRUE(desk.frame->close());
+            desk.GetServices().profile.Save();
+        }
+        const Desk next(folder.path()); // with an image, but no browser
+        EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList) && next.IsInFront(kCamera); }));
     }
-    const Desk next(folder.path()); // with an image, but no browser
-    EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList) && next.IsInFront(kCamera); }));
+}
+
+TEST(DockPanes, AreAsWideByDefaultAsAtTheFirstStart)
+{
+    const QTemporaryDir folder;
+    const MainWindow window(folder.path());
+    CMainFrame& frame = *window.frame;
+    frame.resize(1366, 748);
+    frame.show();
+    auto* camera = frame.findChild<QDockWidget*>(QStringLiteral("pane%1").arg(kCamera));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !camera->visibleRegion().isEmpty(); }));
+    const int width = camera->width();
+    frame.resizeDocks({camera}, {width + 200}, Qt::Horizontal);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return camera->width() == width + 200; }));
+    frame.RestoreDefaultLayout();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return camera->width() == width; })) << camera->width() << " for " << width;
 }
 
 TEST(DockPanes, AFloatingToolbarComesBackOntoTheScreenAndByDefaultIntoTheWindow)

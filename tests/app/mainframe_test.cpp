@@ -472,6 +472,21 @@ TEST_F(MainFrame, ArrangementIsThereAgainAfterARestart)
     EXPECT_TRUE(next.frame->statusBar()->isVisible());
 }
 
+TEST_F(MainFrame, FillsASmallScreenAlsoWhenItsPlaceWasOnALargeOne)
+{
+    ASSERT_LT(m_frame.screen()->availableSize().height(), 900);
+    const QTemporaryDir folder;
+    MainWindow elsewhere(folder.path());
+    QByteArray place = elsewhere.frame->saveGeometry();
+    place.replace(46, 4, QByteArray("\0\0\x0f\0", 4)); // the width of the screen: 3840 pixels
+    Profile& profile = elsewhere.GetServices().profile;
+    profile.WriteProfileBinary(u"Ui"_s, u"Geometry"_s, place);
+    profile.Save();
+    MainWindow here(folder.path());
+    here.frame->ShowAtStart();
+    EXPECT_TRUE(here.frame->isMaximized());
+}
+
 TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
 {
     const QTemporaryDir folder;
