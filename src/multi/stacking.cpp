@@ -1,5 +1,6 @@
 #include "multi/stacking.h"
 
+#include "base/answer.h"
 #include "base/memory.h"
 #include "base/parallel.h"
 #include "files/formats/naming.h"
@@ -59,13 +60,23 @@ public:
     }
 };
 
+// The recording in front, or else the folder of the newest ones: today's may not exist yet.
+QString ProposedVideo(Shell& shell)
+{
+    const ChildWindow* front = shell.ActiveWindow();
+    if (front && WindowKinds{WindowKind::Ser, WindowKind::Playback}.Has(front->Kind())) return front->Path();
+    Naming& naming = shell.GetNaming();
+    const QString today = naming.GetRecordFolder(false);
+    return AnswerOr(false, [today] { return QFileInfo(today).isDir(); }) ? today : naming.recordFolder;
+}
+
 void OnImageStacking(const Target& target)
 {
     Shell& shell = target.shell;
     const QString filter =
         u"%1 (*.wmv *.asf *.avi *.mp4 *.m4v *.3gp *.3g2 *.3gp2 *.3gpp *.mov *.mkv *.flv *.rm *.rmvb *.264 *.h264 "
         "*.265 *.h265 *.ser);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
-    const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, shell.GetNaming().recordFolder, filter);
+    const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, ProposedVideo(shell), filter);
     if (path.isEmpty()) return;
     SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
         return StackVideo(path, progress);

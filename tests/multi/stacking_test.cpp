@@ -1,17 +1,29 @@
 #include "multi/stacking.h"
 
+#include "modal.h"
+#include "multi/register.h"
 #include "platform/sebrinox/scene.h"
 #include "platform/sebrinox/scenes.h"
 #include "platform/trelm/videowriter.h"
 #include "testprogram.h"
+#include "view/commands.h"
+#include "view/fakeshell.h"
 
+#include <QDir>
+#include <QFileDialog>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 constexpr QSize kSize(128, 96);
-}
+
+struct PlayedVideo : ChildWindow {
+    explicit PlayedVideo(const QString& path) : ChildWindow(WindowKind::Ser), path(path) {}
+    QString Path() const override { return path; }
+    QString path;
+};
+} // namespace
 
 TEST(Stacking, AveragesTheFramesThatMatch)
 {
@@ -87,4 +99,32 @@ TEST(Stacking, ReadsAVideoOrSaysWhyNot)
     EXPECT_EQ(stacked.sensorRatio, 3);
     EXPECT_EQ(FailureKeyOf([&] { StackVideo(record(u"one.avi"_s, 1), progress); }), "ids_stackingfail");
     EXPECT_EQ(FailureKeyOf([&] { StackVideo(folder.filePath(u"none.avi"_s), progress); }), "ids_videofilestartfail");
+}
+
+TEST(Stacking, ProposesTheRecordingInFrontOrTheFolderOfTheNewestOnes)
+{
+    FakeShell shell(true);
+    CommandTable table(true);
+    RegisterImageStacking(table);
+    QDir recordings(shell.Folder() + u"/recordings"_s);
+    ASSERT_TRUE(recordings.mkpath(u"."_s));
+    shell.GetServices().profile.WriteProfileString(u"Record"_s, u"Path"_s, recordings.path());
+    const auto proposed = [&] {
+        QString path;
+        const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+            path = dialog.selectedFiles().value(0, dialog.directory().path());
+            dialog.reject();
+        });
+        ::Run(*table.Find({CommandOwner::MainFrame, 30253}), {shell, shell.ActiveWindow()});
+        return path;
+    };
+    EXPECT_EQ(proposed(), recordings.path()) << "nothing was recorded since the program started, nor today";
+    const QString today = shell.GetNaming().GetRecordFolder();
+    EXPECT_NE(today, recordings.path());
+    EXPECT_EQ(proposed(), today);
+
+    const QString played = recordings.filePath(u"last year.ser"_s);
+    ASSERT_TRUE(QFile(played).open(QIODevice::WriteOnly));
+    shell.CreateChildFrame(new PlayedVideo(played));
+    EXPECT_EQ(proposed(), played);
 }
