@@ -108,11 +108,18 @@ int CApp::Run()
         return EXIT_FAILURE;
     }
     bool exiting = false;
-    const TerminationWatch termination(m_program->Frame(), [&] {
+    const auto terminate = [&] {
         if (exiting || std::exchange(m_isTerminated, true)) return; // sessions end with several signals
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
         m_program->Terminate();
-    });
+    };
+    const auto exitNow = [&] {
+        terminate();
+        m_program->LeaveWindow();
+        ExitInstance();
+        std::_Exit(EXIT_FAILURE);
+    };
+    const TerminationWatch termination(m_program->Frame(), terminate, exitNow);
     const int code = QApplication::exec();
     exiting = true;
     ExitInstance();

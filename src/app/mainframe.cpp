@@ -90,12 +90,7 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
 
 CMainFrame::~CMainFrame()
 {
-    if (isVisible() && !isFullScreen()) { // the program is terminated without closing the window
-        m_panes.Uncover(CFoldersPane::kId);
-        SaveLayout();
-    }
-    // What is being typed counts now: where it goes to is gone when the fields are deleted.
-    if (QWidget* field = QApplication::focusWidget()) field->clearFocus();
+    KeepState();   // where it goes to is gone when the fields are deleted
     delete m_area; // the child windows use this object up to their end
 }
 
@@ -295,6 +290,15 @@ void CMainFrame::ShowAtStart()
         MoveOntoScreen(*each);
         each->show();
     }
+}
+
+void CMainFrame::KeepState()
+{
+    if (isVisible() && !isFullScreen()) { // the program is terminated without closing the window
+        m_panes.Uncover(CFoldersPane::kId);
+        SaveLayout();
+    }
+    if (QWidget* field = QApplication::focusWidget()) field->clearFocus();
 }
 
 void CMainFrame::SaveLayout()

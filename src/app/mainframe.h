@@ -50,6 +50,7 @@ public:
     void ShowAtStart();
     void ComeToFront();
     void OpenFromOutside(const QStringList& files); // such as those that another program hands over
+    void KeepState(); // at the end: the arrangement is stored, and what is being typed counts
 
 protected:
     bool event(QEvent* event) override;

@@ -146,6 +146,11 @@ void Program::Terminate()
     QApplication::exit();
 }
 
+void Program::LeaveWindow()
+{
+    if (CMainFrame* frame = m_frame.release()) frame->KeepState(); // else it was closing already
+}
+
 void Program::Exit()
 {
     m_camera->Close();

@@ -29,6 +29,7 @@ public:
     void FinishFiles(); // ends all captures, and waits until they are on the disk
     void Terminate();   // ends the event loop without asking the user. Unsaved images are rescued
     void Exit();        // closes the window and the camera, and stores what is kept for the next start
+    void LeaveWindow(); // before an Exit in the middle of anything: the dialogs that are in use are the window's
 
     void ConnectDatabase(); // at the end of the start-up, if the user wants it so
 

@@ -1,8 +1,10 @@
 #include "app/termination.h"
 
 #include <QApplication>
+#include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <ctime>
 #include <sys/eventfd.h>
 
 namespace {
@@ -15,34 +17,51 @@ int EventFile()
     return file;
 }
 
-void OnEndingSignal(int)
-{
-    const int error = errno;
-    eventfd_write(EventFile(), 1);
-    errno = error;
-}
-
 // What the starter of the program has set to be ignored, as nohup does, stays so.
-void SetHandler(int signal, void (*handler)(int), unsigned flags = 0)
+void SetHandler(int signal, void (*handler)(int))
 {
     struct sigaction action {};
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler == SIG_IGN) return;
     action.sa_handler = handler;
-    action.sa_flags = int(flags | SA_RESTART);
+    action.sa_flags = SA_RESTART;
     sigaction(signal, &action, nullptr);
 }
 
-void SetHandlers()
+std::atomic<time_t> unseenSince = 0; // the first signal that the window's thread hasn't seen yet
+
+// A terminal that closes and a session that ends send the same signal several times at once. Only one that comes much
+// later is of somebody who has waited in vain.
+void OnEndingSignal(int signal)
 {
-    for (const int signal : kEndingSignals)
-        SetHandler(signal, OnEndingSignal, SA_RESETHAND);
+    constexpr time_t kTimeToReact = 5;
+    const int error = errno;
+    timespec now{};
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    time_t since = 0;
+    if (!unseenSince.compare_exchange_strong(since, now.tv_sec) && now.tv_sec - since >= kTimeToReact) {
+        SetHandler(signal, SIG_DFL);
+        raise(signal); // comes when this function returns
+    }
+    eventfd_write(EventFile(), 1);
+    errno = error;
 }
+
+// exit() destroys what belongs to the calling thread first, while all the rest is still there.
+struct ExitHook {
+    ~ExitHook()
+    {
+        if (action) action();
+    }
+    std::function<void()> action;
+};
+thread_local ExitHook exitHook;
 } // namespace
 
-TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate)
+TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits)
     : m_window(&window), m_terminate(std::move(terminate))
 {
     qApp->installEventFilter(this);
+    exitHook.action = std::move(exits);
     SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
     if (EventFile() < 0) return;
     m_notifier.setSocket(EventFile());
@@ -50,14 +69,16 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
     connect(&m_notifier, &QSocketNotifier::activated, this, [this] {
         eventfd_t count = 0;
         if (eventfd_read(EventFile(), &count) != 0) return;
-        SetHandlers(); // again
+        unseenSince = 0;
         m_terminate();
     });
-    SetHandlers();
+    for (const int signal : kEndingSignals)
+        SetHandler(signal, OnEndingSignal);
 }
 
 TerminationWatch::~TerminationWatch()
 {
+    exitHook.action = nullptr;
     for (const int signal : kEndingSignals)
         SetHandler(signal, SIG_DFL);
 }

@@ -9,11 +9,14 @@
 // change his mind. Or it is terminated, and nobody may be there to answer: then what isn't saved is rescued.
 
 // Calls terminate() on the window's thread for SIGTERM, SIGINT and SIGHUP, and when the session ends while the window
-// is still open. The same signal a second time ends a program that no longer reacts. A write beyond the file size limit
+// is still open. Another signal ends a program that hasn't reacted for some seconds. A write beyond the file size limit
 // fails in place of ending it. One at a time.
+//
+// When the display is gone, Qt calls exit(), whatever the program is at. Then exits() does what is left to do, and is
+// not to handle any event.
 class TerminationWatch : public QObject {
 public:
-    TerminationWatch(QWidget& window, std::function<void()> terminate);
+    TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits);
     ~TerminationWatch() override;
 
 protected:

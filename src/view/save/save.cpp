@@ -181,7 +181,7 @@ bool RescueInto(Shell& shell, CScopeView& view, const QString& folder)
                const Picture picture(view);
                const SavePlace place = AutomaticPlace(
                    shell, picture, {.folder = folder, .title = glossan_string("ids_rescued", {name}) + u' '});
-               SaveRun(shell, 1).SaveImageToPath(view, picture, place);
+               SaveRun(shell, 1, SaveRun::Events::Wait).SaveImageToPath(view, picture, place);
            });
 }
 

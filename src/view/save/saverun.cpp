@@ -110,8 +110,8 @@ void TakePicture(Profile& profile, const CScopeView& view, const std::function<v
     finish(shown, capture, {});
 }
 
-SaveRun::SaveRun(Shell& shell, int count)
-    : m_shell(shell), m_count(count), m_dialog(shell.Window(), glossan_string("ids_saving"))
+SaveRun::SaveRun(Shell& shell, int count, Events events)
+    : m_shell(shell), m_count(count), m_events(events), m_dialog(shell.Window(), glossan_string("ids_saving"))
 {
 }
 
@@ -126,16 +126,17 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SaveP
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();
-    const auto save = [picture, place, metadata = CMetadataStore(services)](Progress& progress) {
+    const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {
             SaveImageFile(path, picture.image, picture.info, place.options, &progress, &metadata);
         };
         if (!place.isNew) write(place.path);
         const QString path = place.isNew ? WriteNewFile(place.path, write) : place.path;
         return std::pair(path, FileStamp::Of(path));
-    };
+    }); // other pictures may have a better disk
     FileStamp file;
-    std::tie(place.path, file) = m_dialog.Run(services.jobs, Leavable(save)); // other pictures may have a better disk
+    std::tie(place.path, file) =
+        m_events == Events::Wait ? save(m_dialog.GetProgress()) : m_dialog.Run(services.jobs, save);
     if (StillImage* document = DocumentOf(view)) {
         document->ClearReadLosses();
         document->SetPath(place.path, file);

@@ -42,7 +42,8 @@ private:
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.
 class SaveRun {
 public:
-    SaveRun(Shell& shell, int count);
+    enum class Events { Go, Wait }; // they wait where the display may be gone: then handling them ends the program
+    SaveRun(Shell& shell, int count, Events events = Events::Go);
 
     // Returns when the file is there; throws a Failure, or Cancelled, when it isn't. Gives its path, which may have got
     // another number when the place is new.
@@ -51,6 +52,7 @@ public:
 private:
     Shell& m_shell;
     int m_count;
+    Events m_events;
     int m_done = 0;
     CProgressDlg m_dialog;
 };

@@ -381,8 +381,13 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
             ReplaceFile(quickSaves, "");
         }
         const CScopeView& view = Open(u"own/cell.png"_s);
+        bool handled = false;
+        QObject receiver;
+        QMetaObject::invokeMethod(
+            &receiver, [&] { handled = true; }, Qt::QueuedConnection);
         isDriveAway = isAway;
         RescueImages(m_shell);
+        EXPECT_FALSE(handled) << "events end the program when the display is gone";
         EXPECT_EQ(isDriveAway.exchange(false), isAway) << "it was waited for";
         const QDir folder(isGood ? quickSaves : own);
         const QStringList files = folder.entryList(QDir::Files);
