@@ -63,6 +63,7 @@ PreviewSession::PreviewSession(Shell& shell, CScopeView& view, AfterApply afterA
     : m_shell(shell), m_view(view), m_afterApply(afterApply), m_keepOpen(view.AddLayer<KeepOpenLayer>()),
       m_source(view.Still()->Image()), m_kept(m_source)
 {
+    connect(&shell.Events(), &ShellEvents::RescueBegins, this, &PreviewSession::Revert);
 }
 
 PreviewSession::~PreviewSession()

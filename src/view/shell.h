@@ -55,6 +55,7 @@ signals:
     void WindowOpened(ChildWindow* window); // it is in Windows() and has its layers
     void WindowClosed(ChildWindow* window); // it has left Windows(), but isn't deleted yet
     void PreferencesChanged();              // the profile holds the new values
+    void RescueBegins();                    // of unsaved images: what the user has not decided about yet is taken back
 };
 
 // The state of ShowNotice.

@@ -3,6 +3,7 @@
 #include "image/convert.h"
 #include "modal.h"
 #include "view/fakeshell.h"
+#include "view/save/save.h"
 #include "view/stillimage.h"
 #include "widgets/numedit.h"
 #include "widgets/progressdlg.h"
@@ -93,6 +94,16 @@ TEST_F(Preview, EndsWithWhatWasApplied)
     EXPECT_EQ(Steps(), 3);
     view->Still()->History().Undo();
     EXPECT_EQ(Pixel(), 107);
+}
+
+TEST_F(Preview, IsNotWhatIsRescuedWhenTheProgramIsTerminated)
+{
+    PreviewSession session(shell, *view);
+    session.Preview(Add(5));
+    ASSERT_TRUE(Settled(session));
+    ASSERT_EQ(Pixel(), 105);
+    RescueImages(shell);
+    EXPECT_EQ(Pixel(), 100);
 }
 
 TEST_F(Preview, GoesOnFromTheResultAndUndoes)

@@ -292,6 +292,7 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 
 void RescueImages(Shell& shell)
 {
+    emit shell.Events().RescueBegins();
     for (CScopeView* view : shell.OpenViewList()) {
         if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
         const QString own = view->Still()->Path();
