@@ -41,6 +41,7 @@
 #include "view/frames/register.h"
 #include "view/register.h"
 #include "view/save/save.h"
+#include "widgets/progressdlg.h"
 
 #include <QApplication>
 
@@ -138,8 +139,18 @@ void Program::FinishFiles()
     ::FinishFiles(*m_runs, *m_camera);
 }
 
+// A file on a drive that no longer answers would keep the program, and nobody may be there to cancel its saving.
+static void CancelWaits()
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* dialog = qobject_cast<CProgressDlg*>(window)) dialog->reject();
+}
+
 void Program::Terminate()
 {
+    constexpr std::chrono::seconds kTimeToFinish(10);
+    m_waitTimer.callOnTimeout(CancelWaits);
+    m_waitTimer.start(kTimeToFinish);
     m_camera->Close(); // ends a recording and a time-lapse: their files are completed meanwhile
     if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);

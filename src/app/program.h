@@ -6,6 +6,7 @@
 #include "view/commands.h"
 #include "widgets/plaintexts.h"
 
+#include <QTimer>
 #include <memory>
 
 class Accounts;
@@ -55,4 +56,5 @@ private:
     CommandTable m_commands;
     std::unique_ptr<ImageDatabase> m_database; // not in the astronomy edition
     std::unique_ptr<CMainFrame> m_frame;
+    QTimer m_waitTimer; // runs once the program is terminated
 };

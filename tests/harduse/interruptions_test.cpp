@@ -623,3 +623,19 @@ TEST(SilentServer, DoesNotKeepTheProgramFromEnding)
     user.Archive().network.BreakAfter(0); // the request was left behind, and must not end while the test program does
     WaitFor("its end", [&] { return db.use_count() == 1; });
 }
+
+// Nor does a file on a drive that has gone.
+TEST(SilentDrive, DoesNotKeepTheProgramFromEnding)
+{
+    BusyUser user(On::Picture);
+    std::promise<void> drive;
+    QTimer::singleShot(0, &user, [&] {
+        QTimer::singleShot(0, &user, [&] { user.Terminate(); });
+        const auto read = [answer = drive.get_future().share()](Progress&) { return answer.wait(), true; };
+        Guarded([&] { RunWithProgress(user.GetServices().jobs, &user.Frame(), {}, Leavable(read)); });
+    });
+    QApplication::exec();
+    user.Exit();
+    drive.set_value();
+    WaitFor("its end", [] { return !IsWorkLeft(); });
+}
