@@ -35,10 +35,12 @@ QString NumberToText(double value, int decimals)
     return NumberLocale().toString(value, 'f', decimals);
 }
 
+// QLocale can't read the invisible marks that it writes beside the minus sign where text runs from right to left.
 bool TextToNumber(const QString& text, double* value)
 {
+    const auto isMark = [](QChar c) { return c.category() == QChar::Other_Format; };
     bool isNumber = false;
-    const double number = NumberLocale().toDouble(text.trimmed(), &isNumber);
+    const double number = NumberLocale().toDouble(QString(text).removeIf(isMark).trimmed(), &isNumber);
     if (!isNumber || !std::isfinite(number)) return false;
     *value = number;
     return true;

@@ -2,6 +2,7 @@
 #include "testprogram.h"
 
 #include <QLocale>
+#include <QScopeGuard>
 
 TEST(Text, FillsPlaces)
 {
@@ -35,6 +36,21 @@ TEST(Text, NumbersFollowTheLanguage)
         EXPECT_FALSE(TextToNumber(QString::fromUtf8(text), &value)) << text;
     EXPECT_EQ(value, 1.25);
     QLocale::setDefault(before);
+}
+
+TEST(Text, NumbersAreReadAsTheyAreWrittenInEveryLanguage)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    for (const QLocale& locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory)) {
+        QLocale::setDefault(locale);
+        for (double number : {-1234567.25, -0.5, 0.0, 1234567.25}) {
+            const QString text = NumberToText(number, 2);
+            double read = 7;
+            EXPECT_TRUE(TextToNumber(text, &read)) << locale.name().toStdString() << ": " << text.toStdString();
+            EXPECT_EQ(read, number) << locale.name().toStdString() << ": " << text.toStdString();
+        }
+    }
 }
 
 TEST(Text, MulDivRoundsHalvesAwayFromZero)
