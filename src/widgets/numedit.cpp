@@ -1,6 +1,7 @@
 #include "widgets/numedit.h"
 
 #include "base/text.h"
+#include "widgets/decimalkey.h"
 #include "widgets/messages.h"
 
 #include <QHBoxLayout>
@@ -44,6 +45,7 @@ CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, 
     : QAbstractSpinBox(parent), m_minimum(minimum), m_maximum(maximum), m_decimals(decimals), m_policy(policy)
 {
     setInputMethodHints(Qt::ImhFormattedNumbersOnly);
+    LocalizeDecimalKey(this);
     SetValue(std::max(minimum, std::min(0.0, maximum)));
     connect(lineEdit(), &QLineEdit::textEdited, this, &CNumEdit::OnTextEdited);
     connect(this, &QAbstractSpinBox::editingFinished, this, [this] {

@@ -3,6 +3,8 @@
 #include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
+#include <QLocale>
+#include <QScopeGuard>
 #include <QSlider>
 #include <QTest>
 #include <QVBoxLayout>
@@ -76,6 +78,30 @@ TEST(NumEdit, RefusingKeepsTheDialogOpen)
     Type(*edit, "2000");
     ok->click();
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    const struct {
+        QLocale::Language language;
+        Qt::Key key;
+        Qt::KeyboardModifier modifier;
+        const char* shown;
+    } rows[] = {
+        {QLocale::German, Qt::Key_Period, Qt::KeypadModifier, "1,5"},
+        {QLocale::German, Qt::Key_Period, Qt::NoModifier, "1.5"}, // may be meant to part thousands
+        {QLocale::English, Qt::Key_Period, Qt::KeypadModifier, "1.5"},
+        {QLocale::English, Qt::Key_Comma, Qt::KeypadModifier, "1.5"},
+    };
+    for (const auto& row : rows) {
+        QLocale::setDefault(row.language);
+        CNumEdit edit(0.0, 2000.0, 0);
+        Type(edit, "1");
+        QTest::keyClick(&edit, row.key, row.modifier);
+        QTest::keyClicks(&edit, u"5"_qs);
+        EXPECT_EQ(edit.text().toStdString(), row.shown);
+    }
 }
 
 TEST(NumEdit, DecimalsOnlyGrowAndTheSliderFollowsWithoutRounding)

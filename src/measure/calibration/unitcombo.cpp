@@ -1,5 +1,7 @@
 #include "measure/calibration/unitcombo.h"
 
+#include "widgets/decimalkey.h"
+
 using namespace Qt::StringLiterals;
 
 CUnitCombo::CUnitCombo(const UnitTable& table, QWidget* parent)
@@ -28,6 +30,7 @@ QComboBox* MakeMagnificationCombo(const QString& text)
     combo->setEditable(true);
     combo->setInsertPolicy(QComboBox::NoInsert);
     combo->setCompleter(nullptr);
+    LocalizeDecimalKey(combo);
     combo->addItems({u"4X"_s, u"10X"_s, u"20X"_s, u"40X"_s, u"100X"_s});
     combo->setEditText(text);
     return combo;

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
+#include "widgets/decimalkey.h"
 
 #include <QLineEdit>
 
@@ -18,6 +19,7 @@ ZoomBox::ZoomBox(Shell& shell, QWidget* parent) : QComboBox(parent), m_front(she
     setEditable(true);
     setInsertPolicy(NoInsert);
     setCompleter(nullptr);
+    LocalizeDecimalKey(this);
     setToolTip(glossan_string("ids_zoom"));
     addItem(glossan_string("ids_fit"));
     for (int percent : {10, 25, 50, 100, 200, 400, 800, 1600})
