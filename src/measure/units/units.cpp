@@ -58,7 +58,8 @@ QString UnitTable::FormatNumber(double value) const
 
 QString UnitTable::FormatPoint(double x, double y) const
 {
-    return u"(%1, %2)"_s.arg(FormatNumber(x), FormatNumber(y));
+    const QString separator = DecimalSeparator() == u',' ? u"; "_s : u", "_s;
+    return u'(' + FormatNumber(x) + separator + FormatNumber(y) + u')';
 }
 
 QString UnitTable::FormatUnitValue(double metres, int unit) const

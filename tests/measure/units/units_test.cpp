@@ -6,6 +6,9 @@
 #include "sourcepath.h"
 #include "testprogram.h"
 
+#include <QLocale>
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -69,6 +72,15 @@ TEST_F(Units, ShowLengths)
         table.currentUnit = row.unit;
         EXPECT_EQ(table.FormatUnitValue(row.metres), row.text) << row.metres;
     }
+}
+
+TEST_F(Units, PartTheNumbersOfAPointByWhatIsNoDecimalSign)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    QLocale::setDefault(QLocale::English);
+    EXPECT_EQ(UnitTable().FormatPoint(26.6, -53.82), u"(26.60, -53.82)"_s);
+    QLocale::setDefault(QLocale::German);
+    EXPECT_EQ(UnitTable().FormatPoint(26.6, -53.82), u"(26,60; -53,82)"_s);
 }
 
 TEST_F(Units, StandBehindNumbers)
