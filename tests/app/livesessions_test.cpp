@@ -9,6 +9,7 @@
 #include "multi/session/edfframe.h"
 #include "multi/session/stitchframe.h"
 #include "platform/quandril/quandril.h"
+#include "view/save/save.h"
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
 
@@ -100,6 +101,20 @@ TEST_F(LiveSessions, TheResultOutlivesItsCameraAndAChangeOfResolution)
     }
     ProcessPostedEvents();
     EXPECT_EQ(std::exchange(window.failures, {}), QStringList(u"ids_sessionended"_s)) << "closing needs no message";
+}
+
+TEST_F(LiveSessions, TheResultIsRescuedThoughADialogIsOpen)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    QDialog dialog(&frame);
+    dialog.setModal(true);
+    dialog.show();
+    camera.Close();
+    RescueImages(frame);
+    ASSERT_TRUE(Front().CanEditImage());
+    EXPECT_FALSE(frame.ActiveWindow()->NeedsSaving());
+    EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 
 TEST_F(LiveSessions, AClosedCameraKeepsItsAutoExposure)

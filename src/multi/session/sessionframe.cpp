@@ -51,6 +51,8 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
         m_closed = true;
         EndSession();
     });
+    // No idle moment comes any more.
+    connect(&shell.Events(), &ShellEvents::RescueBegins, this, [this] { Guarded([this] { KeepResult(); }); });
     if (ShouldSuspendAutoExposure()) SuspendAutoExposure();
     Start();
 }
@@ -155,12 +157,18 @@ void SessionFrame::StopWhenIdle()
 void SessionFrame::Stop()
 {
     if (m_closed) return;
+    KeepResult();
+    GetShell().CloseWindow(this);
+}
+
+void SessionFrame::KeepResult()
+{
+    if (m_closed) return;
     EndSession();
     NewImage result = ResultImage(); // when memory fails here, the window stays, and the user can try again
     m_closed = true;
     result.activate = GetShell().ActiveWindow() == this;
     if (result.image) GetShell().OpenImageWindow(std::move(result));
-    GetShell().CloseWindow(this);
 }
 
 NewImage SessionFrame::ResultImage()

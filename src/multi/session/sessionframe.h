@@ -49,6 +49,7 @@ private:
     void OnGeometryChanged();
     void EndSession();
     void StopWhenIdle();
+    void KeepResult(); // in an image window
     NewImage ResultImage();
 
     LiveCamera& m_camera;
