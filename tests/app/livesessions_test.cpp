@@ -11,6 +11,7 @@
 #include "platform/quandril/quandril.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
+#include "view/save/saverun.h"
 #include "view/stillimage.h"
 
 #include <QMessageBox>
@@ -114,6 +115,15 @@ TEST_F(LiveSessions, TheResultIsRescuedThoughADialogIsOpen)
     RescueImages(frame);
     ASSERT_TRUE(Front().CanEditImage());
     EXPECT_FALSE(frame.ActiveWindow()->NeedsSaving());
+    EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
+}
+
+TEST_F(LiveSessions, APictureOnItsWayToTheDiskIsRescued)
+{
+    OpenCamera(u"simulated-focus"_s);
+    QTimer::singleShot(0, &frame, [&] { RescueImages(frame); });
+    SaveRun(frame, 1).SaveImageToPath(Front(), Picture(Front()), {.path = home.filePath(u"live.tif"_s)});
+    ASSERT_TRUE(Front().CanEditImage());
     EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 

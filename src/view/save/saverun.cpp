@@ -125,6 +125,15 @@ SavingLock::~SavingLock()
 QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place)
 {
     const SavingLock lock(view);
+    QObject saving;
+    if (IsVideo(view)) // the picture is nowhere else, and its disk may be too slow for a program that is terminated
+        QObject::connect(&m_shell.Events(), &ShellEvents::RescueBegins, &saving, [&] {
+            const QString title = QFileInfo(place.path).completeBaseName();
+            Guarded([&] {
+                m_shell.OpenImageWindow(
+                    {.image = picture.image, .info = picture.info, .title = title, .scale = picture.scale});
+            });
+        });
     Services& services = m_shell.GetServices();
     const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {
