@@ -98,8 +98,8 @@ TEST(NetworkStream, ShowsWhatTheCameraSends)
 
 TEST(NetworkStream, WaitsWhileOnlyDamagedPicturesCome)
 {
-    const RtspServer server({.damaged = 25});
-    const FrameSource source = NetworkStream(StreamAddress(server.Address({}, u"http"_s)), 500ms);
+    const RtspServer server({.damaged = 60}); // for 2.4 s
+    const FrameSource source = NetworkStream(StreamAddress(server.Address({}, u"http"_s)), 1800ms);
     const auto frames = Watched(trelm_device(std::make_shared<StreamCamera>(source, Progress()))).Frames(20);
     ASSERT_GE(frames.size(), 20u);
     for (const CameraFrame& frame : frames)

@@ -17,7 +17,8 @@ struct Memory {
 };
 
 std::mutex memoryMutex;
-std::map<QString, Memory> memories; // by the camera's id
+// By the camera's id. Never destroyed: a camera's thread may still run when the program ends.
+std::map<QString, Memory>& memories = *new std::map<QString, Memory>;
 
 template <class Use> auto WithMemory(const CameraDevice& device, Use use)
 {

@@ -371,6 +371,7 @@ const SimulatedOption* SimulatedModel::Find(CameraOptionCode option) const
 
 std::span<const SimulatedModel> SimulatedModels()
 {
-    static const std::vector<SimulatedModel> models = MakeModels();
+    // Never destroyed: a camera's thread may still run when the program ends.
+    static const auto& models = *new const std::vector<SimulatedModel>(MakeModels());
     return models;
 }
