@@ -84,8 +84,8 @@ protected:
     void Try(const QString& name, const std::function<void()>& run, bool savesAtOnce = false)
     {
         SCOPED_TRACE(qPrintable(name));
+        place.GetCalibration().Save(); // what the command before has changed; parts of it are settings
         place.GetServices().profile.Save();
-        place.GetCalibration().Save(); // what the command before has changed
         const QMap<QString, QByteArray> before = Contents(place);
         QMap<QString, QByteArray> after;
         place.warnings.clear();
