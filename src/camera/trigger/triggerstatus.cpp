@@ -14,9 +14,7 @@ TriggerStatus::TriggerStatus(Shell& shell, LiveCamera& camera, const CommandTabl
     connect(&run, &TriggerRun::Changed, this, &TriggerStatus::ShowCount);
     connect(&run, &TriggerRun::Waiting, this, &TriggerStatus::StartTrigger);
     connect(&run, &TriggerRun::Saved, this, [&shell](int count, const QString& folder) {
-        const QString text = count == 1 ? glossan_string("ids_triggersavedone", {folder})
-                                        : glossan_string("ids_tlended", {QString::number(count), folder});
-        ShowNotice(shell, text, false, folder);
+        ShowNotice(shell, glossan_string("ids_tlended", {QString::number(count), folder}), false, folder);
     });
     connect(&run, &TriggerRun::CaptureWanted, this, [this](uint32_t number) {
         m_wanted = number;

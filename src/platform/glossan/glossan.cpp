@@ -12,6 +12,7 @@
 #include <QTabBar>
 #include <mutex>
 #include <shared_mutex>
+#include <unicode/plurrule.h>
 
 using namespace Qt::StringLiterals;
 
@@ -20,10 +21,15 @@ namespace {
 using Section = QHash<QString, QString>;
 using Sections = QHash<QString, Section>;
 
+struct Language {
+    QString name = u"en"_s;
+    Sections sections;
+    std::shared_ptr<const icu::PluralRules> plurals;
+};
+
 struct Texts {
     QString folder;
-    QString language = u"en"_s;
-    Sections sections;
+    Language own, english; // the second has what the first lacks
 };
 
 const QString kMenu = u"menu"_s;
@@ -68,12 +74,15 @@ void ReadFile(const QString& path, Sections& sections)
     }
 }
 
-// Adds the texts of a language to the sections; texts that are there already are replaced.
-void ReadLanguage(const QString& folder, const QString& language, Sections& sections)
+Language ReadLanguage(const QString& folder, const QString& name)
 {
-    const QDir files(folder + u'/' + language);
-    for (const QString& name : files.entryList({u"*.txt"_s}, QDir::Files, QDir::Name))
-        ReadFile(files.filePath(name), sections);
+    Language language{name};
+    const QDir files(folder + u'/' + name);
+    for (const QString& file : files.entryList({u"*.txt"_s}, QDir::Files, QDir::Name))
+        ReadFile(files.filePath(file), language.sections);
+    UErrorCode error = U_ZERO_ERROR;
+    language.plurals.reset(icu::PluralRules::forLocale(icu::Locale(name.toLatin1()), error));
+    return language;
 }
 
 QString Folder()
@@ -100,11 +109,34 @@ QString ChooseLanguage(const QStringList& offered, const QStringList& wishes)
     return u"en"_s;
 }
 
+// Under the lock.
+const Language& LanguageWith(const QString& section, const QString& key)
+{
+    return texts.own.sections.value(section).contains(key) ? texts.own : texts.english;
+}
+
 QString Translated(const QString& section, const QString& english)
 {
     std::shared_lock lock(textsMutex);
-    const auto found = texts.sections.constFind(section);
-    return found == texts.sections.constEnd() ? english : found->value(english, english);
+    return LanguageWith(section, english).sections.value(section).value(english, english);
+}
+
+std::optional<qint64> FirstCount(const QStringList& arguments)
+{
+    for (const QString& argument : arguments) {
+        bool isWhole = false;
+        qint64 count = argument.toLongLong(&isWhole);
+        if (!isWhole) count = QLocale().toLongLong(argument, &isWhole);
+        if (isWhole) return count;
+    }
+    return {};
+}
+
+// "ids_key.few" has the text for numbers that the language's rules call "few", and so on.
+QString PluralKey(const Language& language, const QString& key, qint64 count)
+{
+    const icu::UnicodeString form = language.plurals->select(double(count));
+    return key + u'.' + QStringView(form.getBuffer(), form.length()).toString();
 }
 
 // What a widget shows of its own: the properties that hold it, by class.
@@ -134,12 +166,11 @@ void TranslateWidget(QWidget* widget, const QString& section)
 
 void glossan_init(const QString& folder, const QString& language)
 {
-    Texts read{folder};
     const bool automatic = language.isEmpty() || language == "auto"_L1;
-    read.language =
+    const QString chosen =
         ChooseLanguage(LanguagesIn(folder), automatic ? QLocale::system().uiLanguages() : QStringList(language));
-    ReadLanguage(folder, u"en"_s, read.sections);
-    if (read.language != "en"_L1) ReadLanguage(folder, read.language, read.sections);
+    Texts read{folder, {}, ReadLanguage(folder, u"en"_s)};
+    if (chosen != "en"_L1) read.own = ReadLanguage(folder, chosen);
     std::unique_lock lock(textsMutex);
     texts = std::move(read);
 }
@@ -147,7 +178,7 @@ void glossan_init(const QString& folder, const QString& language)
 QString glossan_current()
 {
     std::shared_lock lock(textsMutex);
-    return texts.language;
+    return texts.own.name;
 }
 
 QStringList glossan_list()
@@ -157,18 +188,22 @@ QStringList glossan_list()
 
 QString glossan_name(const QString& language)
 {
-    Sections sections;
-    if (glossan_list().contains(language)) ReadLanguage(Folder(), language, sections);
-    const QString own = sections.value({}).value(u"language"_s);
+    const bool isThere = glossan_list().contains(language);
+    const QString own = isThere ? ReadLanguage(Folder(), language).sections.value({}).value(u"language"_s) : QString();
     return own.isEmpty() ? QLocale(language).nativeLanguageName() : own;
 }
 
 QString glossan_string(const char* key, const QStringList& arguments)
 {
+    const QString name = QLatin1String(key);
+    const std::optional<qint64> count = FirstCount(arguments);
     QString text;
     {
         std::shared_lock lock(textsMutex);
-        text = texts.sections.value({}).value(QLatin1String(key));
+        const Language& language = LanguageWith({}, name);
+        const Section section = language.sections.value({});
+        text = section.value(name);
+        if (count && language.plurals) text = section.value(PluralKey(language, name, *count), text);
     }
     if (text.isEmpty()) qWarning("No text for %s", key);
     return arguments.isEmpty() ? text : FillPlaces(text, arguments);
@@ -177,7 +212,8 @@ QString glossan_string(const char* key, const QStringList& arguments)
 bool glossan_has(const char* key)
 {
     std::shared_lock lock(textsMutex);
-    return texts.sections.value({}).contains(QLatin1String(key));
+    const QString name = QLatin1String(key);
+    return LanguageWith({}, name).sections.value({}).contains(name);
 }
 
 void glossan_dialog(QWidget* dialog, const char* name)

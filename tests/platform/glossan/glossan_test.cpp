@@ -65,6 +65,28 @@ TEST_F(Glossan, EnglishStandsInForWhatALanguageLacks)
     EXPECT_EQ(glossan_string("ids_close", {u"1"_s, u"2"_s}).toStdString(), "Close 1 of 2");
 }
 
+TEST_F(Glossan, CountsAsTheLanguageDoes)
+{
+    Write("en/count.txt", "ids_saved = %1 images in %2\nids_saved.one = %1 image in %2\n"
+                          "ids_lost = %1, %2 lost images\nids_lost.one = %1, %2 lost image\n");
+    Write("pl/all.txt", "ids_saved = %1 obraz\xC3\xB3w w %2\nids_saved.one = %1 obraz w %2\n"
+                        "ids_saved.few = %1 obrazy w %2\n");
+    const struct {
+        const char *language, *count, *saved, *lost;
+    } rows[] = {
+        {"en", "0", "0 images in 7", "a 1, 0 lost images"},   {"en", "1", "1 image in 7", "a 1, 1 lost image"},
+        {"en", "2", "2 images in 7", "a 1, 2 lost images"},   {"en", "5", "5 images in 7", "a 1, 5 lost images"},
+        {"pl", "0", "0 obrazów w 7", "a 1, 0 lost images"},   {"pl", "1", "1 obraz w 7", "a 1, 1 lost image"},
+        {"pl", "2", "2 obrazy w 7", "a 1, 2 lost images"},    {"pl", "5", "5 obrazów w 7", "a 1, 5 lost images"},
+        {"pl", "22", "22 obrazy w 7", "a 1, 22 lost images"},
+    };
+    for (const auto& [language, count, saved, lost] : rows) {
+        Use(language);
+        EXPECT_EQ(glossan_string("ids_saved", {QLatin1String(count), u"7"_s}).toStdString(), saved);
+        EXPECT_EQ(glossan_string("ids_lost", {u"a 1"_s, QLatin1String(count)}).toStdString(), lost);
+    }
+}
+
 TEST_F(Glossan, ChoosesTheLanguageThatServes)
 {
     const struct {

@@ -46,5 +46,8 @@ TEST(Texts, EveryKeyOfTheSourceHasOneEnglishText)
         if (!used.contains(key.key()) && std::ranges::none_of(prefixes, begins))
             faults += key.key() + u" is used by nothing: "_s + key->first();
     }
+    const auto counted = KeysIn(kEnglish, {u"*.txt"_s}, R"(^(ids_\w+)\.\w+ = \S)");
+    for (auto key = counted.begin(); key != counted.end(); ++key)
+        if (!written.contains(key.key())) faults += key.key() + u" is only there for one number: "_s + key->first();
     EXPECT_TRUE(faults.isEmpty()) << qPrintable(faults.join(u'\n'));
 }
