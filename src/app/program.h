@@ -4,6 +4,7 @@
 #include "capture/live/livecamera.h"
 #include "files/formats/naming.h"
 #include "view/commands.h"
+#include "widgets/controlnames.h"
 #include "widgets/plaintexts.h"
 
 #include <QTimer>
@@ -44,6 +45,7 @@ private:
     void RegisterRows();
 
     const PlainTexts m_plainTexts;
+    const ControlNames m_controlNames;
     Services& m_services;
     Naming m_naming;
     std::unique_ptr<Calibration> m_calibration;

@@ -92,7 +92,9 @@ OptionValue CValueRow::Value() const
 void CValueRow::ShowTexts()
 {
     const QString text = m_format ? m_format(Value()) : ValueToText(Value(), m_unit);
-    m_button ? m_button->setText(text) : m_value->setText(text);
+    if (!m_button) return m_value->setText(text);
+    m_button->setText(text);
+    m_button->setAccessibleName(m_value->objectName() + QLatin1Char(' ') + text);
 }
 
 void CValueRow::ShowPosition()

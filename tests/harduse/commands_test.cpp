@@ -1,5 +1,6 @@
 #include "harduse/idlehands.h"
 #include "harduse/markupname.h"
+#include "harduse/spokennames.h"
 #include "harduse/workplace.h"
 
 #include "camera/camerapane.h"
@@ -70,13 +71,20 @@ bool PromisesDialog(const QString& text)
     return text.endsWith("..."_L1);
 }
 
-void PaintEveryPage(QDialog& dialog)
+void ExpectNames(const QWidget& window)
+{
+    EXPECT_EQ(NamelessControls(window).join(u'\n').toStdString(), "");
+}
+
+void LookAtEveryPage(QDialog& dialog)
 {
     dialog.grab();
+    ExpectNames(dialog);
     for (QTabWidget* tabs : dialog.findChildren<QTabWidget*>())
         for (int page = 1; page < tabs->count(); ++page) {
             tabs->setCurrentIndex(page);
             tabs->grab();
+            ExpectNames(*tabs);
         }
 }
 
@@ -104,7 +112,7 @@ public:
         place.onDialog = [this](QDialog& dialog) {
             ++m_dialogs;
             const QPointer open(&dialog);
-            PaintEveryPage(dialog);
+            LookAtEveryPage(dialog);
             PointAtEverything(dialog);
             if (auto* files = qobject_cast<QFileDialog*>(&dialog))
                 SaveOverSample(*files, m_place);
@@ -259,7 +267,11 @@ TEST_P(EveryWindow, TakesIdleKeysAndShowsNamesAsTheyAre)
         pane->raise();
         ProcessPostedEvents();
         PointAtEverything(*pane);
+        for (CPanelGroup* group : pane->findChildren<CPanelGroup*>())
+            group->SetOpen(true);
+        ExpectNames(*pane);
     }
+    ExpectNames(place.Frame());
     EXPECT_FALSE(MarkupName::WasRead());
     PressKeysInLists(place.Frame());
     ProcessPostedEvents();
@@ -285,6 +297,7 @@ protected:
     {
         place.onDialog = [this](QDialog& dialog) {
             const QPointer open(&dialog);
+            ExpectNames(dialog);
             if (place.Camera().IsOpen() && !qobject_cast<QMessageBox*>(&dialog)) place.Unplug();
             if (open && open->isVisible()) place.Confirm(dialog);
         };

@@ -73,6 +73,7 @@ QSlider* AddHueSlider(QLayout& layout)
 {
     auto* slider = new QSlider(Qt::Horizontal);
     slider->setObjectName(u"hue"_s);
+    slider->setAccessibleName(glossan_string("ids_hue"));
     slider->setRange(0, CGradient::kHues - 1);
     layout.addWidget(new CGradient);
     layout.addWidget(slider);

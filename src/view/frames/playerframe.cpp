@@ -22,6 +22,7 @@ QSlider* CPlayerFrame::AddBar(int lastPosition, QWidget* place)
     m_loop->setCheckable(true);
 
     m_slider = new QSlider(Qt::Horizontal);
+    m_slider->setAccessibleName(glossan_string("ids_position"));
     m_slider->setRange(0, lastPosition);
     m_slider->setPageStep(std::max(1, lastPosition / 20));
     connect(m_slider, &QSlider::valueChanged, this, [this](int position) { GoTo(position); });

@@ -58,7 +58,9 @@ CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, const Si
     last->addWidget(MakeOkCancel(this));
     auto* form = new QFormLayout(this);
     if (!sizes.isPercent) form->addRow(u"Default font size:"_s, new QLabel(QString::number(sizes.base)));
-    form->addRow(sizes.isPercent ? u"Size:"_s : u"Font Size:"_s, size);
+    auto* caption = new QLabel(sizes.isPercent ? u"Size:"_s : u"Font Size:"_s);
+    caption->setBuddy(m_zoom);
+    form->addRow(caption, size);
     form->addRow(zoom);
     form->addRow(u"Font &Weight:"_s, m_weight);
     form->addRow(last);

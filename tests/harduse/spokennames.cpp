@@ -1,0 +1,30 @@
+#include "harduse/spokennames.h"
+
+#include <QAccessible>
+#include <QComboBox>
+
+namespace {
+
+// Qt calls a combo box by its value and leaves its name to a label, which the reader looks for, too.
+QString SpokenName(QWidget& control)
+{
+    QAccessibleInterface* spoken = QAccessible::queryAccessibleInterface(&control);
+    if (!qobject_cast<QComboBox*>(&control)) return spoken->text(QAccessible::Name);
+    const auto labels = spoken->relations(QAccessible::Label);
+    return labels.isEmpty() ? QString() : labels.first().first->text(QAccessible::Name);
+}
+
+} // namespace
+
+QStringList NamelessControls(const QWidget& window)
+{
+    QStringList found;
+    for (QWidget* control : window.findChildren<QWidget*>()) {
+        if (!control->isVisible() || control->focusPolicy() == Qt::NoFocus || control->focusProxy()) continue;
+        if (!SpokenName(*control).isEmpty()) continue;
+        found << QStringLiteral("%1 \"%2\" in %3 \"%4\"")
+                     .arg(QLatin1String(control->metaObject()->className()), control->objectName(),
+                          QLatin1String(control->parentWidget()->metaObject()->className()), window.windowTitle());
+    }
+    return found;
+}

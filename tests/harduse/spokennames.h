@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QStringList>
+#include <QWidget>
+
+// The visible controls that a screen reader couldn't tell apart, as they have no name.
+QStringList NamelessControls(const QWidget& window);
