@@ -40,7 +40,7 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
     Shell& shell = target.shell;
     CScopeView& view = *CapturedView(target);
     const bool isSeparateStill = view.Kind() == ViewKind::Live && camera.HasStillResolution();
-    TakePicture(shell.GetServices().profile, view, [&shell, &view, isSeparateStill](const Picture& picture) {
+    TakePicture(shell, view, [&shell, &view, isSeparateStill](const Picture& picture) {
         SnapFromPreview(shell, view, picture, isSeparateStill);
     });
 }

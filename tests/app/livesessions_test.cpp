@@ -11,7 +11,6 @@
 #include "platform/quandril/quandril.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
-#include "view/save/saverun.h"
 #include "view/stillimage.h"
 
 #include <QMessageBox>
@@ -118,12 +117,15 @@ TEST_F(LiveSessions, TheResultIsRescuedThoughADialogIsOpen)
     EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 
-TEST_F(LiveSessions, APictureOnItsWayToTheDiskIsRescued)
+TEST_F(LiveSessions, APictureThatIsBeingNamedIsRescued)
 {
     OpenCamera(u"simulated-focus"_s);
-    QTimer::singleShot(0, &frame, [&] { RescueImages(frame); });
-    SaveRun(frame, 1).SaveImageToPath(Front(), Picture(Front()), {.path = home.filePath(u"live.tif"_s)});
-    ASSERT_TRUE(Front().CanEditImage());
+    const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+        RescueImages(frame);
+        dialog.reject();
+    });
+    SaveAs(frame, Front());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Front().CanEditImage(); }, kTimeout));
     EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 

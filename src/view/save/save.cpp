@@ -112,7 +112,7 @@ bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const 
 {
     const auto saved = std::make_shared<bool>(false);
     const auto keep = [saved, save = std::move(save)](const Picture& picture) { *saved = save(picture); };
-    Guarded([&] { TakePicture(shell.GetServices().profile, view, keep); });
+    Guarded([&] { TakePicture(shell, view, keep); });
     return *saved;
 }
 

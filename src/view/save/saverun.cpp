@@ -90,12 +90,20 @@ Picture::Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPer
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep)
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const Picture&)>& keep)
 {
     if (!IsVideo(view)) return keep(Picture(view));
-    const auto finish = [&profile, &view, keep](const PackedDib& image, const CaptureInfo& capture,
-                                                const ViewMap& map) {
+    const auto finish = [&shell, &view, keep](const PackedDib& image, const CaptureInfo& capture, const ViewMap& map) {
         Picture picture(image, capture, view.Source().Scale() * map.scale);
+        // It is nowhere else until it has a file or a window: not while a dialog asks for its name, nor while a slow
+        // disk takes it. In a program that is terminated then, it becomes a window, which is rescued.
+        const auto open = [&] {
+            shell.OpenImageWindow({.image = picture.image, .info = picture.info, .scale = picture.scale});
+        };
+        QObject unsaved;
+        QObject::connect(&shell.Events(), &ShellEvents::RescueBegins, &unsaved, [&open] { Guarded(open); });
+
+        Profile& profile = shell.GetServices().profile;
         if (capture.raw) {
             view.AddLayerInfo(picture.info, QTransform::fromScale(map.scale, map.scale));
         } else {
@@ -125,15 +133,6 @@ SavingLock::~SavingLock()
 QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place)
 {
     const SavingLock lock(view);
-    QObject saving;
-    if (IsVideo(view)) // the picture is nowhere else, and its disk may be too slow for a program that is terminated
-        QObject::connect(&m_shell.Events(), &ShellEvents::RescueBegins, &saving, [&] {
-            const QString title = QFileInfo(place.path).completeBaseName();
-            Guarded([&] {
-                m_shell.OpenImageWindow(
-                    {.image = picture.image, .info = picture.info, .title = title, .scale = picture.scale});
-            });
-        });
     Services& services = m_shell.GetServices();
     const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {

@@ -24,7 +24,7 @@ struct Picture {
 
 // The picture of a view as it is to be kept. That of a camera is taken for it, which may be done only later; what is
 // selected of it is kept, with the marks that belong into it.
-void TakePicture(Profile& profile, const CScopeView& view, const std::function<void(const Picture&)>& keep);
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const Picture&)>& keep);
 
 // Keeps the window of a picture open until the picture is stored.
 class SavingLock {

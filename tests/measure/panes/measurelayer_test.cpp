@@ -198,7 +198,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
         SCOPED_TRACE(int(way));
         profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));
-        TakePicture(profile, view, [&](const Picture& picture) {
+        TakePicture(shell, view, [&](const Picture& picture) {
             EXPECT_EQ(picture.scale, 2000);
             CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});
             EXPECT_EQ(taken.Still()->Scale(), 2000);
@@ -215,13 +215,13 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::Drawn));
     const WithDialogs<CExportOptionsDlg> cancels([](QDialog& dialog) { dialog.reject(); });
     PackedDib kept;
-    TakePicture(profile, view, [&](const Picture& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const Picture& picture) { kept = picture.image; });
     EXPECT_TRUE(SameImage(kept, Gray(160, 100))) << "Cancel leaves out the measurements, not the capture";
 
     PackedDib& deep = static_cast<LargeStills&>(view.Source()).still = PackedDib(200, 160, 16);
     std::fill_n(deep.EditBits(), deep.Stride() * 160, uint8_t(1));
     profile.Set(CExportOptionsDlg::kShowDlg, false);
-    TakePicture(profile, view, [&](const Picture& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const Picture& picture) { kept = picture.image; });
     EXPECT_TRUE(SameImage(kept, DibCopyRect(deep, {0, 0, 160, 100}))) << "nothing is drawn into deep data";
 }
 
