@@ -173,7 +173,7 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
 }
 
 // False when that can't be, as on a disk that is full, read-only or doesn't answer.
-bool RescueInto(Shell& shell, CScopeView& view, const QString& folder)
+bool RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chrono::milliseconds timeout)
 {
     const auto canWrite = [folder] { return QDir().mkpath(folder) && QFileInfo(folder).isWritable(); };
     return AnswerOr(false, canWrite) && Guarded([&] {
@@ -181,7 +181,7 @@ bool RescueInto(Shell& shell, CScopeView& view, const QString& folder)
                const Picture picture(view);
                const SavePlace place = AutomaticPlace(
                    shell, picture, {.folder = folder, .title = glossan_string("ids_rescued", {name}) + u' '});
-               SaveRun(shell, 1, SaveRun::Events::Wait).SaveImageToPath(view, picture, place);
+               SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, place);
            });
 }
 
@@ -290,17 +290,23 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
     });
 }
 
-void RescueImages(Shell& shell)
+void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
 {
     emit shell.Events().RescueBegins();
+    QStringList failed;
     for (CScopeView* view : shell.OpenViewList()) {
         if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
         const QString own = view->Still()->Path();
         // These may lie on different disks.
         QStringList folders{shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false), QDir::homePath()};
         if (!own.isEmpty()) folders.insert(1, QFileInfo(own).path());
-        if (std::ranges::none_of(folders, [&](const QString& folder) { return RescueInto(shell, *view, folder); }))
-            ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
+        std::ranges::stable_sort(folders, {}, [&](const QString& folder) { return failed.contains(folder); });
+        const auto fails = [&](const QString& folder) {
+            if (RescueInto(shell, *view, folder, timeout)) return false;
+            failed << folder;
+            return true;
+        };
+        if (std::ranges::all_of(folders, fails)) ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
     }
 }
 

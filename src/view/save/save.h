@@ -35,8 +35,8 @@ void OpenFolder(const QString& folder);
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 
 // The program is being ended, as at a logout, and nobody may be there to be asked: new files beside the quick saves
-// keep what isn't saved.
-void RescueImages(Shell& shell);
+// keep what isn't saved. A disk that takes nothing for so long is given up for another one.
+void RescueImages(Shell& shell, std::chrono::milliseconds timeout = std::chrono::seconds(20));
 
 // What a double click in that field does while it tells of no file.
 inline constexpr CommandId kNoticeCommand{CommandOwner::LiveFrame, kSaveNoticeField};

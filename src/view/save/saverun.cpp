@@ -14,6 +14,9 @@
 #include "view/videoview.h"
 
 #include <QFileInfo>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
 
 namespace {
 
@@ -61,6 +64,23 @@ void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& v
     const QPointF origin = map.origin - part.topLeft();
     view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()),
                       {picture.image.Width(), picture.image.Height()});
+}
+
+// Waits for the work without handling events, and gives it up when it comes no further for so long.
+template <class Work> auto RunUnlessStuck(Work work, Progress& progress, std::chrono::milliseconds timeout)
+{
+    const std::jthread watch([&progress, timeout](const std::stop_token& stop) {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any wake;
+        std::optional<double> done;
+        while (done != progress.Fraction()) {
+            done = progress.Fraction();
+            if (wake.wait_for(lock, stop, timeout, [&stop] { return stop.stop_requested(); })) return;
+        }
+        progress.Cancel();
+    });
+    return work(progress);
 }
 
 } // namespace
@@ -118,8 +138,9 @@ void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(
     finish(shown, capture, {});
 }
 
-SaveRun::SaveRun(Shell& shell, int count, Events events)
-    : m_shell(shell), m_count(count), m_events(events), m_dialog(shell.Window(), glossan_string("ids_saving"))
+SaveRun::SaveRun(Shell& shell, int count, std::optional<std::chrono::milliseconds> rescueTimeout)
+    : m_shell(shell), m_count(count), m_rescueTimeout(rescueTimeout),
+      m_dialog(shell.Window(), glossan_string("ids_saving"))
 {
 }
 
@@ -143,8 +164,8 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SaveP
         return std::pair(path, FileStamp::Of(path));
     }); // other pictures may have a better disk
     FileStamp file;
-    std::tie(place.path, file) =
-        m_events == Events::Wait ? save(m_dialog.GetProgress()) : m_dialog.Run(services.jobs, save);
+    std::tie(place.path, file) = m_rescueTimeout ? RunUnlessStuck(save, m_dialog.GetProgress(), *m_rescueTimeout)
+                                                 : m_dialog.Run(services.jobs, save);
     if (StillImage* document = DocumentOf(view)) {
         document->ClearReadLosses();
         document->SetPath(place.path, file);

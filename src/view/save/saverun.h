@@ -42,8 +42,9 @@ private:
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.
 class SaveRun {
 public:
-    enum class Events { Go, Wait }; // they wait where the display may be gone: then handling them ends the program
-    SaveRun(Shell& shell, int count, Events events = Events::Go);
+    // With a timeout, events wait, too: the display may be gone, and handling them would end the program. A disk that
+    // takes nothing for so long is given up.
+    SaveRun(Shell& shell, int count, std::optional<std::chrono::milliseconds> rescueTimeout = {});
 
     // Returns when the file is there; throws a Failure, or Cancelled, when it isn't. Gives its path, which may have got
     // another number when the place is new.
@@ -52,7 +53,7 @@ public:
 private:
     Shell& m_shell;
     int m_count;
-    Events m_events;
+    std::optional<std::chrono::milliseconds> m_rescueTimeout;
     int m_done = 0;
     CProgressDlg m_dialog;
 };

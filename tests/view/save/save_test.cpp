@@ -370,15 +370,21 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
 {
     const QString quickSaves = PathOf(u"drive"_s), own = PathOf(u"own"_s);
     m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, quickSaves);
-    const char* const cases[] = {"a good disk", "a drive that doesn't answer", "a file in the folder's place"};
+    const char* const cases[] = {"a good disk", "a drive that doesn't answer", "a file in the folder's place",
+                                 "a drive that takes no file"};
     for (const char* what : cases) {
         SCOPED_TRACE(what);
-        const bool isGood = what == cases[0], isAway = what == cases[1];
+        const bool isGood = what == cases[0], isAway = what == cases[1] || what == cases[3];
         QDir(own).removeRecursively();
         MakeFolder(own);
         if (what == cases[2]) {
             QDir(quickSaves).removeRecursively();
             ReplaceFile(quickSaves, "");
+        }
+        if (what == cases[3]) {
+            QFile::remove(quickSaves);
+            MakeFolder(quickSaves);
+            isFolderCached = true;
         }
         const CScopeView& view = Open(u"own/cell.png"_s);
         bool handled = false;
@@ -386,7 +392,7 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
         QMetaObject::invokeMethod(
             &receiver, [&] { handled = true; }, Qt::QueuedConnection);
         isDriveAway = isAway;
-        RescueImages(m_shell);
+        RescueImages(m_shell, std::chrono::milliseconds(100));
         EXPECT_FALSE(handled) << "events end the program when the display is gone";
         EXPECT_EQ(isDriveAway.exchange(false), isAway) << "it was waited for";
         const QDir folder(isGood ? quickSaves : own);
@@ -395,6 +401,8 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
         EXPECT_TRUE(files.first().startsWith(u"cell (recovered) "_s)) << qPrintable(files.first());
         EXPECT_TRUE(IsOnDisk(view, folder.filePath(files.first())));
     }
+    isFolderCached = false;
+    ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
 
 TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
