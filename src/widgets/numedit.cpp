@@ -4,6 +4,7 @@
 #include "widgets/decimalkey.h"
 #include "widgets/messages.h"
 
+#include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -29,6 +30,14 @@ bool IsNegative(const QString& text)
     return text.startsWith(u'-') || text.startsWith(QLocale().negativeSign());
 }
 
+// The click on OK ends the typing, too: nobody would see there that an old number has come back.
+bool IsInDialogWithOk(const QWidget* field)
+{
+    const auto* dialog = qobject_cast<QDialog*>(field->window());
+    const auto* buttons = dialog ? dialog->findChild<QDialogButtonBox*>() : nullptr;
+    return buttons && buttons->button(QDialogButtonBox::Ok);
+}
+
 int SliderPosition(const CNumEdit* edit, double value)
 {
     return qRound(value / edit->GetDelta());
@@ -39,6 +48,7 @@ CNumEdit::CNumEdit(int minimum, int maximum, Policy policy, QWidget* parent)
     : CNumEdit(double(minimum), double(maximum), 0, policy, parent)
 {
     m_whole = true;
+    SetFailureKeys("ids_intminmax", "ids_intminmax");
 }
 
 CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, QWidget* parent)
@@ -49,7 +59,7 @@ CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, 
     SetValue(std::max(minimum, std::min(0.0, maximum)));
     connect(lineEdit(), &QLineEdit::textEdited, this, &CNumEdit::OnTextEdited);
     connect(this, &QAbstractSpinBox::editingFinished, this, [this] {
-        if (m_policy != Policy::Refuse || IsValid() == Validity::Valid) Commit();
+        if (!Refuses()) Commit();
     });
 }
 
@@ -143,6 +153,13 @@ bool CNumEdit::Parse(const QString& text, double* value) const
     return true;
 }
 
+bool CNumEdit::Refuses() const
+{
+    const Validity validity = IsValid();
+    return m_policy == Policy::Refuse ? validity != Validity::Valid
+                                      : validity == Validity::NotANumber && IsInDialogWithOk(this);
+}
+
 // More digits make of "12" a number in 12..13, 120..130, 1200..1300 and so on, and of "1.2" one in 1.2..1.3.
 bool CNumEdit::CanGrowIntoRange(const QString& text, double value) const
 {
@@ -200,7 +217,7 @@ double CNumEdit::Commit()
 {
     if (IsValid() == Validity::Valid) {
         Announce(m_committed = GetValue());
-    } else if (m_policy != Policy::Refuse) {
+    } else if (!Refuses()) {
         SetValue(GetValue());
     } else {
         Reveal(this);

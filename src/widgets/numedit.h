@@ -12,7 +12,8 @@ class CNumEdit : public QAbstractSpinBox {
 public:
     // What becomes of a text that is no number of the range.
     enum class Policy {
-        Clamp,  // on Commit, Enter or leaving the field it becomes the nearest bound; no number: the value from before
+        Clamp,  // on Commit, Enter or leaving the field it becomes the nearest bound; an empty one: the value from
+                // before; no number: that, too, but in a dialog with OK it stays, and Commit throws
         Refuse, // it stays, and Commit throws
         Undo    // a keystroke after which it can't become valid any more is undone; an unfinished text is clamped
     };
@@ -31,7 +32,8 @@ public:
     void ShowSpinButtons(bool show); // at first shown
     void SetSuffix(const QString& unit);
     void SetVerbose(bool verbose) { m_verbose = verbose; } // an undone keystroke is explained in a message
-    // The keys of Commit's failures, at first both "ids_intminmax". It and "ids_outofrange" are given the bounds.
+    // The keys of Commit's failures, at first "ids_intminmax" for whole numbers, "ids_outofrange" for others. These two
+    // are given the bounds.
     void SetFailureKeys(const char* outOfRange, const char* notANumber);
 
     bool SetValue(double value); // false, and no change, outside the range
@@ -59,6 +61,7 @@ protected:
 
 private:
     bool Parse(const QString& text, double* value) const;
+    bool Refuses() const; // what is typed now
     bool CanGrowIntoRange(const QString& text, double value) const;
     int DecimalsFor(double value) const;
     void OnTextEdited(const QString& text);
@@ -72,8 +75,8 @@ private:
     bool m_verbose = false;
     double m_committed = 0; // the value before the typing began
     double m_announced = 0;
-    const char* m_outOfRangeKey = "ids_intminmax";
-    const char* m_notANumberKey = "ids_intminmax";
+    const char* m_outOfRangeKey = "ids_outofrange";
+    const char* m_notANumberKey = "ids_outofrange";
     QLabel* m_suffix = nullptr;
 };
 

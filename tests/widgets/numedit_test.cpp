@@ -80,6 +80,30 @@ TEST(NumEdit, RefusingKeepsTheDialogOpen)
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
 }
 
+TEST(NumEdit, NoDialogClosesOverWhatIsNoNumber)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    QLocale::setDefault(QLocale::German);
+    QDialog dialog;
+    auto* edit = new CNumEdit(0.0, 360.0, 1, Policy::Clamp, &dialog);
+    QPushButton* ok = MakeOkCancel(&dialog)->button(QDialogButtonBox::Ok);
+    (new QVBoxLayout(&dialog))->addWidget(ok->parentWidget());
+    dialog.show();
+    QStringList told;
+    SetFailureReporter([&](const Failure& failure) { told << QLatin1String(failure.Key()) << failure.Arguments(); });
+    Type(*edit, "1.5");
+    ok->setFocus(); // as the mouse does
+    ok->click();
+    SetFailureReporter({});
+    EXPECT_EQ(told.join(u' ').toStdString(), "ids_outofrange 0,0 360,0");
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(edit->text().toStdString(), "1.5");
+    Type(*edit, "1,5");
+    ok->click();
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(edit->GetValue(), 1.5);
+}
+
 TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
 {
     const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });

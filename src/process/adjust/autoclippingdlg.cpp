@@ -49,7 +49,6 @@ private:
         auto* edit = new CNumEdit(0.0, setting.max / kParts, 4, CNumEdit::Policy::Refuse);
         edit->setObjectName(QLatin1String(setting.name));
         edit->SetDelta(1 / kParts);
-        edit->SetFailureKeys("ids_outofrange", "ids_outofrange");
         edit->SetValue(m_profile.Get(setting) / kParts);
         for (const auto edited : {&CNumEdit::TextEdited, &CNumEdit::Stepped})
             connect(edit, edited, this, [this] { m_buttons->button(QDialogButtonBox::Ok)->setEnabled(true); });
