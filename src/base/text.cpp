@@ -2,6 +2,8 @@
 
 #include <QLocale>
 
+using namespace Qt::StringLiterals;
+
 QString FillPlaces(const QString& text, const QStringList& arguments)
 {
     QString result;
@@ -49,6 +51,12 @@ bool TextToNumber(const QString& text, double* value)
 QString DecimalSeparator()
 {
     return QLocale().decimalPoint();
+}
+
+QString JoinNumbers(const QStringList& numbers)
+{
+    const bool haveCommas = std::ranges::any_of(numbers, [](const QString& number) { return number.contains(u','); });
+    return numbers.join(haveCommas ? "; "_L1 : ", "_L1);
 }
 
 QString BytesToText(int64_t bytes)

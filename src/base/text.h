@@ -14,7 +14,8 @@ QString FillPlaces(const QString& text, const QStringList& arguments);
 QString NumberToText(double value, int decimals);
 bool TextToNumber(const QString& text, double* value); // false, and the value as before, when it is no number
 QString DecimalSeparator();
-QString BytesToText(int64_t bytes); // "12.4 MB"
+QString JoinNumbers(const QStringList& numbers); // "1.5, 2", and "1,5; 2" where the decimal sign is a comma
+QString BytesToText(int64_t bytes);              // "12.4 MB"
 
 // a x b / c without overflow, halves rounded away from zero; -1 when c is 0 or the result doesn't fit.
 int MulDiv(int a, int b, int c);

@@ -51,7 +51,7 @@ double Truncated(double microseconds)
 
 QString Between(const QString& minimum, const QString& maximum)
 {
-    return u"[%1, %2]"_s.arg(minimum, maximum);
+    return u'[' + JoinNumbers({minimum, maximum}) + u']';
 }
 
 QString ShortestMilliseconds(OptionValue time)

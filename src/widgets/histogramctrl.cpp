@@ -223,7 +223,7 @@ QString CHistogramCtrl::Statistics() const
     }
     if (!bin) return StatisticsText(curves);
     return (m_current.mono ? u"%1; X: %2, Y: %3"_s : u"%1; X: %2; Y: %3"_s)
-        .arg(StatisticsText(curves), QString::number(*bin), atCursor.join(u", "_s));
+        .arg(StatisticsText(curves), QString::number(*bin), JoinNumbers(atCursor));
 }
 
 std::vector<PlotTick> CHistogramCtrl::Ticks() const

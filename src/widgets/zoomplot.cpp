@@ -20,7 +20,7 @@ QString StatisticsText(const std::vector<CurveStatistics>& curves)
         deviations << NumberToText(curve.deviation, 2);
     }
     const auto labelled = [](const char* key, const QStringList& values) -> QString {
-        return glossan_string(key) + u": "_s + values.join(u", "_s);
+        return glossan_string(key) + u": "_s + JoinNumbers(values);
     };
     return u"%1; %2; %3; %4"_s.arg(labelled("ids_smax", maxima), labelled("ids_smin", minima),
                                    labelled("ids_savg", means), labelled("ids_sstd", deviations));

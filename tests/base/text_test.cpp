@@ -29,6 +29,8 @@ TEST(Text, NumbersFollowTheLanguage)
     double value = 7;
     EXPECT_EQ(NumberToText(1234.5, 2), u"1234,50"_qs);
     EXPECT_EQ(DecimalSeparator(), u","_qs);
+    EXPECT_EQ(JoinNumbers({u"1"_qs, u"2"_qs}), u"1, 2"_qs);
+    EXPECT_EQ(JoinNumbers({NumberToText(1.5, 1), u"2"_qs}), u"1,5; 2"_qs);
     EXPECT_TRUE(TextToNumber(u" 1,25 "_qs, &value));
     EXPECT_EQ(value, 1.25);
     // A point would be a thousands separator here: refused, not taken for something else.

@@ -55,7 +55,7 @@ public:
     {
         m_rate = AddSlider(FrameRateLimit, [this](OptionValue rate, const OptionRange& range) {
             return SliderCaptions{m_isPrecise ? Text(u"Frame Rate:"_s) : QString(), Tenths(rate),
-                                  u"[%1, %2]"_s.arg(Tenths(range.min), Tenths(range.max))};
+                                  u'[' + JoinNumbers({Tenths(range.min), Tenths(range.max)}) + u']'};
         });
         AddSlider(Bandwidth, [this](OptionValue percent, const OptionRange&) {
             return SliderCaptions{Text(u"Bandwidth:"_s), u"%1%"_s.arg(percent), u"100%"_s};

@@ -160,8 +160,8 @@ QString CCalibrateDlg::FormatResult() const
     double length = 0;
     TextToNumber(m_length->text(), &length);
     if (!m_unit->Unit()) return {};
-    return u"%1 %2, %3 %4"_s.arg(m_pixels->text(), glossan_string("ids_calibratedlgpixels"), NumberToText(length, 3),
-                                 m_unit->Unit()->abbreviation);
+    return JoinNumbers({m_pixels->text() + u' ' + glossan_string("ids_calibratedlgpixels"),
+                        NumberToText(length, 3) + u' ' + m_unit->Unit()->abbreviation});
 }
 
 void CCalibrateDlg::OnApply()

@@ -1,5 +1,6 @@
 #include "measure/objects/objectsheet.h"
 
+#include "base/text.h"
 #include "measure/objects/shownvalue.h"
 #include "platform/glossan/glossan.h"
 
@@ -132,7 +133,7 @@ void SheetRows::AddSlopeRow(std::initializer_list<QPointF> directions)
         else
             slopes << (way.x() == 0 ? glossan_string("ids_na") : m_units.FormatNumber(-way.y() / way.x()));
     }
-    AddResultRow(glossan_string("ids_slope"), slopes.join(u", "_s));
+    AddResultRow(glossan_string("ids_slope"), JoinNumbers(slopes));
 }
 
 void SheetRows::AddSegmentRows(const char* meanKey, const char* listKey)

@@ -1,5 +1,7 @@
 #include "measure/objects/shownvalue.h"
 
+#include "base/text.h"
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -59,7 +61,7 @@ QString ShownValue::Text(const UnitTable& units) const
     if (form == Count) return QString::number(int(*first));
     if (form == Place) return units.FormatPoint(*first, *second);
     const QString text = units.FormatNumber(*first);
-    return second ? text + u", "_s + units.FormatNumber(*second) : text;
+    return second ? JoinNumbers({text, units.FormatNumber(*second)}) : text;
 }
 
 ShownValue ValueFormatter::FormatLabelItem(LabelItem item) const

@@ -58,8 +58,7 @@ QString UnitTable::FormatNumber(double value) const
 
 QString UnitTable::FormatPoint(double x, double y) const
 {
-    const QString separator = DecimalSeparator() == u',' ? u"; "_s : u", "_s;
-    return u'(' + FormatNumber(x) + separator + FormatNumber(y) + u')';
+    return u'(' + JoinNumbers({FormatNumber(x), FormatNumber(y)}) + u')';
 }
 
 QString UnitTable::FormatUnitValue(double metres, int unit) const
