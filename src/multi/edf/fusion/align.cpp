@@ -86,3 +86,15 @@ PackedDib Corrected(PackedDib slice, const SliceCorrection& correction, EdfAlign
     const bool moves = motion.dx || motion.dy || motion.scale <= 0.9999f || motion.scale >= 1.0001f;
     return moves ? edf_resample_shift_scale(slice, motion) : slice;
 }
+
+QTransform SourceOf(QSize size, const SliceMotion& motion, EdfAlignMode mode)
+{
+    const PaddedFrame frame(size);
+    const int centreX = frame.size.width() / 2 - frame.offset, centreY = frame.size.height() / 2 - frame.offset;
+    const double shift = mode == EdfAlignMode::ShiftScale ? motion.scale : 1; // there it is scaled, too
+    return QTransform()
+        .translate(centreX + shift * motion.dx, centreY + shift * motion.dy)
+        .rotateRadians(motion.angle)
+        .scale(motion.scale, motion.scale)
+        .translate(-centreX, -centreY);
+}

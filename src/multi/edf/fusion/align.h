@@ -3,6 +3,7 @@
 #include "multi/edf/fusion/pairsearch.h"
 #include "multi/edf/fusion/slices.h"
 
+#include <QTransform>
 #include <array>
 
 // Slices move, breathe and turn between shots. Each gets the brightness and the geometry of the last one.
@@ -19,6 +20,7 @@ std::vector<SliceCorrection> edf_align(Slices& slices, EdfAlignMode mode, int ma
                                        double fraction = 1);
 
 PackedDib Corrected(PackedDib slice, const SliceCorrection& correction, EdfAlignMode mode);
+QTransform SourceOf(QSize size, const SliceMotion& motion, EdfAlignMode mode); // of a corrected slice's pixels
 
 // A colour that would be clipped keeps its proportions.
 void edf_equalise_brightness(PackedDib& slice, const ChannelGains& gains);

@@ -15,13 +15,13 @@ PackedDib FuseByPyramids(Slices& slices, const EdfOptions& options, Progress& pr
     const double start = !aligns ? 0 : options.alignMode == EdfAlignMode::ShiftScale ? 0.4 : 0.8;
     constexpr double kFused = 0.95;
 
-    std::vector<SliceCorrection> corrections;
+    std::vector<SliceCorrection> corrections(count);
     if (aligns) corrections = edf_align(slices, options.alignMode, options.params.maxAngle, progress, start);
     const auto fusion = PyramidFusion::Create(options.method, slices.Size(), progress);
     for (int index = 0; index < count; ++index) {
         PackedDib slice = slices.Take(index);
         if (aligns) slice = Corrected(std::move(slice), corrections[index], options.alignMode);
-        fusion->Add(slice);
+        fusion->Add(slice, SourceOf(slices.Size(), corrections[index].motion, options.alignMode));
         progress.Report(start + (kFused - start) * (index + 1) / count, 1);
     }
     return fusion->Finish(options.params);

@@ -37,7 +37,7 @@ private:
 
     void Weigh(RowPlace row, const int* grayDetail, uint16_t* weights) override
     {
-        Compete(grayDetail, m_energy[row.level][row.y], weights, row.width);
+        Compete(grayDetail, m_energy[row.level][row.y] + row.left, weights, row.width);
     }
     void Accumulate(RowPlace row, int channel, const int* detail, const uint16_t* weights) override
     {
@@ -95,10 +95,9 @@ private:
 
     void Weigh(RowPlace row, const int* grayDetail, uint16_t* weights) override
     {
-        int32_t* totals = m_totals[row.level][row.y];
-        const int least = m_slices == 1 ? 1 : 0;
+        int32_t* totals = m_totals[row.level][row.y] + row.left;
         for (int x = 0; x < row.width; ++x)
-            totals[x] += weights[x] = uint16_t(std::max(least, grayDetail[x] * grayDetail[x]));
+            totals[x] += weights[x] = uint16_t(std::max(int(totals[x] == 0), grayDetail[x] * grayDetail[x]));
     }
     void Accumulate(RowPlace row, int channel, const int* detail, const uint16_t* weights) override
     {
@@ -159,12 +158,18 @@ template <class Work> void PyramidFusion::ForEachDetailRow(Work work) const
     }
 }
 
-void PyramidFusion::Add(const PackedDib& slice)
+void PyramidFusion::Add(const PackedDib& slice, const QTransform& source)
 {
     BeginSlice();
+    const Coverage coverage(m_frame, source);
     m_frame.edf_store_slice(slice, m_slice[0], [](const Bgr<uint8_t>& p) { return (p.blue + p.green + p.red) / 3; });
     ReduceByMeans(m_slice);
-    ForEachDetailRow([&](RowPlace row, const int* detail) { Weigh(row, detail, m_weights[row.level][row.y]); });
+    ForEachDetailRow([&](RowPlace row, const int* detail) {
+        const auto [left, width] = coverage.InRow(row.level, row.y, row.width);
+        uint16_t* weights = m_weights[row.level][row.y];
+        std::fill_n(weights, row.width, 0);
+        Weigh({row.level, row.y, width, left}, detail + left, weights + left);
+    });
 
     const auto addChannel = [&](Channel channel, auto value) {
         m_progress.ThrowIfCancelled();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "multi/edf/fusion/coverage.h"
 #include "multi/edf/fusion/edfjob.h"
 #include "multi/edf/fusion/paddedframe.h"
 #include "multi/edf/fusion/pyramid.h"
@@ -8,13 +9,14 @@
 
 // Fuses slices as Laplacian pyramids, one for each colour. How sharp a slice is at a place and scale is the square of
 // the detail of its grey picture there: its energy. Where no slice has any, the colours may still have detail, as
-// beside a hard edge: the first slice gives it. The broadest tones are those of the last slice.
+// beside a hard edge: the first slice there gives it. The broadest tones are those of the last slice.
 class PyramidFusion {
 public:
     static std::unique_ptr<PyramidFusion> Create(EdfMethod method, QSize size, const Progress& progress);
     virtual ~PyramidFusion() = default;
 
-    void Add(const PackedDib& slice); // 24 bits, of that size
+    // 24 bits, of that size. source: where the places of the frame lie in what the slice was before its alignment.
+    void Add(const PackedDib& slice, const QTransform& source);
     PackedDib Finish(const EdfParams& gains) const;
 
 protected:
@@ -23,6 +25,7 @@ protected:
 
     struct RowPlace {
         int level, y, width;
+        int left = 0; // of the part that is meant
     };
     struct LevelGains { // percent
         int detail, coarser;

@@ -1,5 +1,6 @@
 #include "multi/edf/fusion/quickfusion.h"
 
+#include "multi/edf/fusion/coverage.h"
 #include "multi/edf/fusion/paddedframe.h"
 #include "multi/edf/fusion/quickfft.h"
 #include "platform/glossan/glossan.h"
@@ -39,13 +40,9 @@ FOR_EACH_PROCESSOR void SmoothRow(const int32_t* a, const int32_t* b, const int3
 class CoveredRow {
 public:
     CoveredRow(QSize size, const QTransform& found, int y)
-        : m_start(found.map(QPointF(0, y))), m_step(found.map(QPointF(1, y)) - m_start)
+        : m_start(found.map(QPointF(0, y))), m_step(found.map(QPointF(1, y)) - m_start),
+          m_counted(CountedPart(size, found, kStep))
     {
-        constexpr double kSameEdge = 0.5;
-        const QRectF slice(QPointF(), size - QSize(1, 1)), seen = found.mapRect(slice);
-        const auto margin = [](double filled) { return filled > kSameEdge ? kStep : -1e9; };
-        m_counted = slice.adjusted(margin(-seen.left()), margin(-seen.top()), -margin(seen.right() - slice.right()),
-                                   -margin(seen.bottom() - slice.bottom()));
     }
 
     double Share(int x) const

@@ -129,6 +129,29 @@ TEST(Edf, AlignsToTheLastSlice)
     }
 }
 
+// The sharp slice shows less of the scene than the last one. Its frame is filled there with what isn't in the scene.
+TEST(Edf, SlicesCountOnlyWhereTheyAre)
+{
+    const QSize size(480, 360);
+    const PackedDib last = Picture(Specimen(1, size, 3), size);
+    for (const EdfAlignMode mode : {EdfAlignMode::ShiftScale, EdfAlignMode::Rotation})
+        for (const EdfMethod method : kPyramidMethods) {
+            SCOPED_TRACE(testing::Message() << int(mode) << ' ' << int(method));
+            const double degrees = mode == EdfAlignMode::Rotation ? 1 : 0;
+            const PackedDib sharp = Picture(Specimen(1, size), size, Moved(size, 0, 0, degrees, 1.06));
+            const PackedDib fused = Fuse({sharp, last}, {method, mode});
+            const auto difference = [&](int left) { // from the last slice
+                double sum = 0;
+                for (int y = 30; y < 330; ++y)
+                    for (int x = left; x < left + 6; ++x)
+                        sum += std::pow(fused.Row(y)[3 * x] - last.Row(y)[3 * x], 2);
+                return std::sqrt(sum / 1800);
+            };
+            EXPECT_LT(difference(0), 0.2 * difference(24));
+            EXPECT_LT(difference(474), 0.2 * difference(450));
+        }
+}
+
 TEST(Edf, NothingComesInFromTheOppositeEdge)
 {
     const PackedDib moved = Corrected(Step(50, 200), {.motion = {.dx = -30, .angle = 0.01}}, EdfAlignMode::Rotation);
