@@ -53,13 +53,27 @@ constexpr const char* kSequence = "SEQUENCE"; // the number of a frame, only bes
 
 constexpr const char* kTimeSystem = "TIMESYS"; // of all times in a header
 
-// Headers have the time in UTC. What another program wrote there stays as it is.
-QString TimeForFits(const QString& time)
+struct FitsTime {
+    QString text, scale = QStringLiteral("UTC");
+};
+
+// Headers have our times in UTC. What another program wrote there stays as it is.
+FitsTime TimeForFits(const QString& time)
 {
-    if (time.endsWith(u'Z')) return time.chopped(1);
+    if (!time.contains(u'T')) return {time};
+    if (time.endsWith(u'Z')) return {time.chopped(1)};
+    if (const qsizetype blank = time.lastIndexOf(u' '); blank > 0) return {time.left(blank), time.mid(blank + 1)};
     const QDateTime moment = QDateTime::fromString(time, Qt::ISODateWithMs);
-    if (!time.contains(u'T') || !moment.isValid()) return time;
-    return moment.toUTC().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz"));
+    if (!moment.isValid()) return {time};
+    return {moment.toUTC().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz"))};
+}
+
+// What CaptureInfo has behind a time in this scale.
+QString MarkOfScale(const QString& scale)
+{
+    static const QStringList utc{QString(), QStringLiteral("UTC"), QStringLiteral("UT"), QStringLiteral("GMT")};
+    const QString name = scale.section(u' ', 0, 0).toUpper();
+    return utc.contains(name) ? QStringLiteral("Z") : u' ' + name;
 }
 
 std::optional<FitsValue> NumberOf(const QString& text)
@@ -197,7 +211,8 @@ void FillCaptureInfo(CaptureInfo& capture, const CMetadataStore& metadata)
 std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata)
 {
     CaptureInfo described = capture;
-    described.originalTime = TimeForFits(capture.originalTime);
+    const FitsTime observed = TimeForFits(capture.originalTime);
+    described.originalTime = observed.text;
     if (!capture.digitisedTime.isEmpty()) // the file is made now
         described.digitisedTime = QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss"));
     std::vector<FitsKeyword> keywords;
@@ -214,7 +229,7 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
         add(row.field, ValueOf(described, row.member, row.isNumber), row.comment);
     const auto isTime = [](const FitsKeyword& keyword) { return keyword.name.startsWith(QLatin1String("DATE")); };
     if (std::ranges::any_of(keywords, isTime))
-        keywords.push_back({QLatin1String(kTimeSystem), QStringLiteral("UTC"), "time system of the dates"});
+        keywords.push_back({QLatin1String(kTimeSystem), observed.scale, "time system of the dates"});
     if (capture.timestamp != 0 && add("timestamp", int64_t(capture.timestamp), "timestamp in microseconds"))
         keywords.push_back({QLatin1String(kSequence), int64_t(capture.frameNumber), "sequence number"});
     for (const auto& row : kSoftware)
@@ -249,8 +264,9 @@ CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& val
     for (const char* field : kExposureFields)
         SetExposure(capture, value(KeywordOf(field)).toDouble());
     if (!HasLocalTimes(value))
-        for (QString CaptureInfo::*time : {&CaptureInfo::originalTime, &CaptureInfo::digitisedTime})
-            if (QString& text = capture.*time; text.contains(u'T') && !text.endsWith(u'Z')) text += u'Z';
+        for (const auto& [time, scale] : {std::pair(&CaptureInfo::originalTime, value(kTimeSystem)),
+                                          std::pair(&CaptureInfo::digitisedTime, QString())}) // always in UTC
+            if (QString& text = capture.*time; text.contains(u'T') && !text.endsWith(u'Z')) text += MarkOfScale(scale);
     capture.timestamp = value(KeywordOf("timestamp")).toULongLong();
     if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
     return capture;

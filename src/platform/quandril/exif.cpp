@@ -147,6 +147,7 @@ void AddTime(std::vector<TiffEntry>& entries, const TimeTags& tags, QString time
 {
     if (time.endsWith(u'Z')) time = CaptureTimeOf(QDateTime::fromString(time, Qt::ISODateWithMs).toLocalTime());
     const QRegularExpressionMatch rest = TimeRest().match(time.mid(19));
+    if (!rest.hasMatch()) return; // in a time scale that EXIF can't name
     AddText(entries, tags.time, WithSeparators(time, ":: "));
     AddText(entries, tags.fraction, rest.captured(1));
     AddText(entries, tags.offset, rest.captured(2));

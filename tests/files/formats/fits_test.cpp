@@ -289,7 +289,7 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
     EXPECT_FALSE(Read().info.hasCapture);
 }
 
-TEST_F(Fits, TimesAreInUtc)
+TEST_F(Fits, TimesAreInUtcOrKeepTheirScale)
 {
     const TimeZone tokyo("Asia/Tokyo");
     Edition edition;
@@ -298,7 +298,7 @@ TEST_F(Fits, TimesAreInUtc)
     const struct {
         const char* what;
         QByteArray cards;
-        QString read, written;
+        QString read, written, scale = u"UTC"_s;
     } rows[] = {
         {"another program's text", "DATE-OBS='2026-02-03T04:05:06.1'", u"2026-02-03T04:05:06.1Z"_s,
          u"2026-02-03T04:05:06.1"_s},
@@ -309,6 +309,8 @@ TEST_F(Fits, TimesAreInUtc)
          u"2026-02-03T04:05:06.000"_s},
         {"one with its time system", "DATE-OBS='2026-02-03T04:05:06.25' TIMESYS='UTC' SWCREATE='Orvalen'",
          u"2026-02-03T04:05:06.25Z"_s, u"2026-02-03T04:05:06.25"_s},
+        {"atomic time", "DATE-OBS='2026-02-03T04:05:43' TIMESYS='TAI'", u"2026-02-03T04:05:43 TAI"_s,
+         u"2026-02-03T04:05:43"_s, u"TAI"_s},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
@@ -320,7 +322,7 @@ TEST_F(Fits, TimesAreInUtc)
         EXPECT_FALSE(opened.info.losses.Any());
         Write(opened.image, {.metadata = &metadata}, opened.info.capture);
         EXPECT_EQ(Keyword("DATE-OBS"), row.written);
-        EXPECT_EQ(Keyword("TIMESYS"), u"UTC"_s);
+        EXPECT_EQ(Keyword("TIMESYS"), row.scale);
         const QDateTime made = QDateTime::fromString(Keyword("DATE") + u'Z', Qt::ISODate);
         EXPECT_LT(std::abs(made.secsTo(QDateTime::currentDateTime())), 60);
     }
