@@ -3,6 +3,7 @@
 #include "camera/exposuredlgs.h"
 #include "camera/trigger/triggersheet.h"
 #include "platform/glossan/glossan.h"
+#include "view/save/save.h"
 #include "view/shell.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -81,6 +82,8 @@ CTriggerControls::CTriggerControls(Shell& shell, LiveCamera& camera, TriggerRun&
     connect(&run, &TriggerRun::LaunchDue, this, [this] { Guarded([this] { Start(Multiple); }); });
     connect(m_source, &QComboBox::activated, this, [this](int index) {
         Guarded([&] {
+            if (index == m_run.Source()) return; // chosen again
+            if (!m_run.IsIdle()) ShowNotice(m_shell, glossan_string("ids_triggersourceended"));
             m_run.SelectSource(index);
             Arm();
         });

@@ -5,9 +5,11 @@
 #include "capture/live/videoframe.h"
 #include "files/formats/imagefile.h"
 #include "modal.h"
+#include "platform/glossan/glossan.h"
 #include "platform/sarnix/iolines.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "view/preferencessheet.h"
+#include "view/save/save.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -269,6 +271,18 @@ TEST_F(TriggerPanel, EveryWayOutOfALongExposureEndsTheRun)
         EXPECT_FALSE(live.State() & TriggerRunning);
         EXPECT_TRUE(shell.status[kExposureField].isEmpty());
     }
+}
+
+TEST_F(TriggerPanel, AnotherSourceEndsTheRunAndSaysSo)
+{
+    OpenTriggered("simulated-trigger");
+    PressButton(*pane, "loop");
+    auto& source = *pane->findChild<QComboBox*>(u"source"_s);
+    emit source.activated(run.Source()); // the same again
+    EXPECT_FALSE(run.IsIdle());
+    emit source.activated(0);
+    EXPECT_TRUE(run.IsIdle());
+    EXPECT_EQ(shell.status[kSaveNoticeField], glossan_string("ids_triggersourceended"));
 }
 
 TEST_F(TriggerPanel, WrongFieldsStartNothing)
