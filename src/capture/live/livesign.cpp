@@ -19,10 +19,11 @@ static bool IsSilent(const LiveCamera& camera)
 void LiveSign::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
     if (saved) return;
-    const RecordStatus record = m_camera.RecordingStatus();
-    const bool recording = (m_camera.State() & Recording) && !record.saving;
+    std::optional<RecordStatus> record;
+    if (m_camera.State() & Recording) record = m_camera.RecordingStatus();
+    const bool recording = record && !record->saving;
     QStringList words;
-    if (recording) words << TimeText(int(record.seconds));
+    if (recording) words << TimeText(int(record->seconds));
     if (m_source.IsFrozen()) words << glossan_string("ids_frozen");
     if (IsSilent(m_camera)) words << glossan_string("ids_nopicture");
     if (words.isEmpty()) return;
