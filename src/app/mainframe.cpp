@@ -294,8 +294,9 @@ void CMainFrame::ShowAtStart()
 
 void CMainFrame::KeepState()
 {
-    if (isVisible() && !isFullScreen()) { // the program is terminated without closing the window
-        m_panes.Uncover(CFoldersPane::kId);
+    if (isVisible()) { // else it has been closed, and was stored then
+        if (isFullScreen()) RestorePanes(m_services.profile.GetProfileBinary(kUi, u"Layout"_s));
+        m_panes.Uncover(CFoldersPane::kId); // the browser goes
         SaveLayout();
     }
     if (QWidget* field = QApplication::focusWidget()) field->clearFocus();
@@ -336,8 +337,7 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     Guarded([&] {
         while (!Windows().isEmpty()) // more may open while the user is asked
             if (!CloseWindows(Windows())) return;
-        if (isFullScreen()) RestorePanes(m_services.profile.GetProfileBinary(kUi, u"Layout"_s));
-        SaveLayout();
+        KeepState();
         event->accept();
     });
 }
