@@ -99,7 +99,7 @@ void CaptureStatus::OnTimeLapseFinished(int saved, int lost, const QString& path
 
 void CaptureStatus::ShowSaved(const QString& path, int lost)
 {
-    ShowEnd(glossan_string("ids_savedas", {QFileInfo(path).fileName()}), path, lost);
+    ShowEnd(SavedText(path), path, lost);
     m_shell.AddRecentFile(path);
 }
 

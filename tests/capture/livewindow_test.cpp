@@ -264,7 +264,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     record();
     program.RunCommand(CaptureCommands::kRecord);
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
-    EXPECT_EQ(notice(), u"Saved as "_s + program.Files(u"*.ser"_s)[0]);
+    EXPECT_EQ(notice(), u"Saved as %1 in %2"_s.arg(program.Files(u"*.ser"_s)[0], program.shell.Folder()));
     EXPECT_EQ(program.shell.recent, QStringList(program.shell.Folder() + u'/' + program.Files(u"*.ser"_s)[0]));
 
     program.shell.GetNaming().record.limitFrameOn = true;
@@ -299,7 +299,7 @@ TEST(LiveWindow, TellsWhatIsLostOfARecording)
 
     emit program.live->RecordEnded({.path = u"/a/b.mp4"_s, .taken = 90, .frames = 88, .dropped = 5});
     program.live->BroadcastCameraState(true, Recording); // the next one of a series
-    EXPECT_EQ(notice(), u"Saved as b.mp4, but 7 frames were lost"_s);
+    EXPECT_EQ(notice(), u"Saved as b.mp4 in /a, but 7 frames were lost"_s);
     program.live->BroadcastCameraState(false, Recording);
 }
 

@@ -119,7 +119,7 @@ TEST_F(AccountsDay, TheLogTellsWhoDidWhatAndABackupBringsItBack)
     EXPECT_TRUE(lines[3].contains("bob") && lines[3].contains(picture.toUtf8())) << lines[3].toStdString();
 
     Choose(u"Backup"_s, EnterFile(backup));
-    EXPECT_EQ(Notice(), u"Saved as users.bak"_s);
+    EXPECT_EQ(Notice(), u"Saved as users.bak in "_s + QFileInfo(backup).path());
     EXPECT_EQ(SqliteConnection({backup}).Number("SELECT COUNT(*) FROM Log;"), expected.size());
     EXPECT_FALSE(ReadWholeFile(backup).contains("secret"));
 

@@ -200,9 +200,15 @@ void ShowNotice(Shell& shell, const QString& text, bool stays, const QString& fi
     notice.expiry.start(kDuration);
 }
 
+QString SavedText(const QString& path)
+{
+    const QFileInfo file(path);
+    return glossan_string("ids_savedas", {file.fileName(), file.path()});
+}
+
 void ShowSavedNotice(Shell& shell, const QString& path)
 {
-    ShowNotice(shell, glossan_string("ids_savedas", {QFileInfo(path).fileName()}), false, path);
+    ShowNotice(shell, SavedText(path), false, path);
 }
 
 void OpenFolder(const QString& folder)

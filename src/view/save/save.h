@@ -26,6 +26,7 @@ bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture);
 inline constexpr int kSaveNoticeField = 140;
 void ShowNotice(Shell& shell, const QString& text, bool stays = false, // until the next one
                 const QString& file = {});                             // or the folder itself
+QString SavedText(const QString& path);                                // names the file and its folder
 void ShowSavedNotice(Shell& shell, const QString& path);
 void OpenNoticeFolder(Shell& shell);
 void OpenFolder(const QString& folder);

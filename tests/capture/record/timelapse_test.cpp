@@ -130,7 +130,8 @@ TEST(Timelapse, MakesOneVideo)
         if (row.end) row.end(program);
         const QString path = program.Folder() + u"/night.avi"_s;
         if (program.runs) {
-            EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi"_s; }));
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi in "_s + program.Folder(); }));
             EXPECT_FALSE(program.live->State() & CameraStateBits::TimeLapse);
         }
         EXPECT_EQ(Probe(path), u"30/1,%1"_s.arg(row.frames));

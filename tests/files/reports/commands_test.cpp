@@ -177,7 +177,7 @@ TEST_F(ReportCommands, AReportIsAFileOfTheUsersAndStaysAsHeLeavesIt)
     const QString first = office.opened.value(0),
                   name = u"Report %1 Orvalen"_s.arg(QDate::currentDate().toString(Qt::ISODate));
     EXPECT_EQ(first, shell.Folder() + u"/captures/"_s + name + u".docx"_s);
-    EXPECT_EQ(shell.status[kSaveNoticeField], u"Saved as "_s + name + u".docx"_s);
+    EXPECT_EQ(shell.status[kSaveNoticeField], u"Saved as %1.docx in %2/captures"_s.arg(name, shell.Folder()));
     ReplaceFile(first, "edited");
     ASSERT_TRUE(Start(kCurrentReport));
     EXPECT_EQ(office.opened.value(1), shell.Folder() + u"/captures/"_s + name + u"(1).docx"_s);
