@@ -41,7 +41,7 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     Profile& profile = shell.GetServices().profile;
     m_query.formats = DbFormats::Of(profile);
     m_bar = new CDbToolBar(profile, range, m_query.formats);
-    setWindowTitle(glossan_string("ids_db"));
+    setWindowTitle(u"%1 [%2]"_s.arg(glossan_string("ids_db"), session.CurrentDb()->Settings().database));
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
     rows->setSpacing(0);
