@@ -103,7 +103,7 @@ private:
     void AddModes(QLayout& row)
     {
         AddTool(row, m_modes, "points", ProgramIcon("draw-bezier-curves"), u"Curve through points"_s);
-        AddTool(row, m_modes, "freehand", ProgramIcon("draw-freehand"), u"Free hand"_s);
+        AddTool(row, m_modes, "freehand", ProgramIcon("draw-freehand"), u"Freehand"_s);
         connect(&m_modes, &QButtonGroup::idClicked, this, [this](int mode) {
             m_settings.mode = CurveSettings::Mode(mode);
             Preview();
