@@ -76,7 +76,7 @@ FileTrial Measurements(const QDir&)
                     },
                     WithSizeAndDigest};
     for (const MobjKind& kind : MobjKinds())
-        if (kind.objectClass != ObjectClass::None && kind.shapeKind >= 0)
+        if (kind.objectClass != ObjectClass::None && kind.shapeKind != ShapeKind::None)
             trial.samples.push_back({u"a.msm"_s, BlobWith(kind)});
     return trial;
 }

@@ -21,7 +21,36 @@ struct CustomColumnType {
 
 // A built-in column by its number, or a custom one by its GUID.
 struct ListColumn {
-    enum Number { Index = 0, Name = 1, MeanIntensity = 24, BuiltInCount = 27 };
+    enum Number {
+        Index,
+        Name,
+        Center,
+        Diameter,
+        Area,
+        Length,
+        Angle,
+        FirstPoint,
+        SecondPoint,
+        Distance,
+        Width,
+        Height,
+        Eccentricity,
+        MeanAngle,
+        MeanSegment,
+        StandardDeviation,
+        Radius,
+        Hollowness,
+        ProfileDegree,
+        FlatnessRatio,
+        Perimeter,
+        CurveLength,
+        SegmentCount,
+        VertexCount,
+        MeanIntensity,
+        Ncr,
+        Type,
+        BuiltInCount,
+    };
     int number = 0;
     QByteArray guid{}; // empty: built in
     bool operator==(const ListColumn&) const = default;

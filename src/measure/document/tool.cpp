@@ -49,9 +49,10 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
 
 std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host)
 {
-    const bool draws = mode >= MeasureMode::Point && mode <= MeasureMode::Ncr2;
-    if (!draws) return std::make_unique<CSelectTool>(doc, host);
     switch (KindOf(mode).objectClass) {
+    case ObjectClass::None:
+    case ObjectClass::Scalebar: // a command inserts it
+        return std::make_unique<CSelectTool>(doc, host);
     case ObjectClass::Poly:
         return std::make_unique<CPolyTool>(doc, host, mode);
     case ObjectClass::Text:

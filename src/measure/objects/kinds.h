@@ -55,6 +55,40 @@ enum class MeasureMode {
 
 enum class ObjectClass { None, Point, Angle, Rect, Poly, Text, Line2, Circle, Scalebar };
 
+// What lists and labels go by. The numbers stand in measurement files.
+enum class ShapeKind {
+    None = -1,
+    Point = 0,
+    Angle = 1,
+    Line = 2,
+    Rectangle = 3,
+    Ellipse = 5,
+    Polygon = 6,
+    Text = 7,
+    Parallel = 8,
+    Vertical = 9,
+    Circle = 10,
+    Arc = 11,
+    Annulus = 12,
+    TwoCircles = 13,
+    Parallel4 = 14,
+    ScaleBar = 15,
+    Curve1 = 16,
+    Curve2 = 17,
+    Arrow = 18,
+    LineMulti = 19,
+    ProfileDegree = 20,
+    CircleHollowness = 21,
+    PolygonHollowness = 22,
+    FlatnessRatio = 23,
+    ParallelAny = 25,
+    Polygon2 = 26,
+    Parallel3 = 27,
+    VerticalAny = 28,
+    Ncr1 = 29,
+    Ncr2 = 30,
+};
+
 // Whose look a new object gets.
 enum class LookType {
     None,
@@ -98,8 +132,8 @@ struct MobjKind {
     const char* nameKey;    // "ids_" key of its name; empty: none
     const char* variantKey; // stands in brackets behind it; empty: none
     ObjectClass objectClass;
-    int subtype;   // within the class, as records hold it
-    int shapeKind; // what lists and labels go by; kinds that are drawn in other ways may share one
+    int subtype;         // within the class, as records hold it
+    ShapeKind shapeKind; // kinds that are drawn in other ways may share one
     LookType look;
     int prefix; // of automatic names; 0: none
     int points; // that the user places; 0: any number
@@ -111,7 +145,7 @@ const MobjKind* FindKind(ObjectClass objectClass, int subtype); // null: there i
 QString MeasureModeName(MeasureMode mode);                      // for the user; empty: it has none
 
 // Families of shape kinds.
-bool IsOneOf(int shapeKind, std::initializer_list<int> shapeKinds);
-bool IsAnnotation(int shapeKind); // measures nothing and is in no list
-bool HasPerimeter(int shapeKind);
-bool IsCurve(int shapeKind); // open, of any number of points
+bool IsOneOf(ShapeKind shapeKind, std::initializer_list<ShapeKind> shapeKinds);
+bool IsAnnotation(ShapeKind shapeKind); // measures nothing and is in no list
+bool HasPerimeter(ShapeKind shapeKind);
+bool IsCurve(ShapeKind shapeKind); // open, of any number of points

@@ -12,34 +12,35 @@ constexpr const char* kLabelItemNames[] = {
     "ids_fratio", "ids_meanintensity", "ids_segdistance", "ids_ttldistance", "ids_avgdistance",      "ids_ncr"};
 
 using enum LabelItem;
+using S = ShapeKind;
 
 constexpr struct {
-    std::initializer_list<int> shapeKinds;
+    std::initializer_list<ShapeKind> shapeKinds;
     std::initializer_list<LabelItem> items;
 } kItemsByKind[] = {
-    {{0}, {Name, Coordinates}},
-    {{1}, {Name, Angle}},
-    {{2, 9, 16}, {Name, Length}},
-    {{3}, {Name, Area, Perimeter, WidthHeight, MeanIntensity}},
-    {{5}, {Name, Area, Perimeter, Axes, Eccentricity, MeanIntensity}},
-    {{6, 26}, {Name, Area, Perimeter, MeanIntensity}},
-    {{8, 14, 27}, {Name, Distance}},
-    {{10, 12}, {Name, Area, Perimeter, Diameter, Radius, MeanIntensity}},
-    {{11}, {Name, Length, Diameter, Radius, Angle}},
-    {{13}, {Name, Distance, MeanIntensity}},
-    {{17, 19}, {Name, TotalLength, SegmentLength, MeanLength}},
-    {{18}, {Name}},
-    {{20}, {Name, ProfileDegree}},
-    {{21, 22}, {Name, Hollowness}},
-    {{23}, {Name, FlatnessRatio}},
-    {{25}, {Name, TotalDistance, MeanDistance, SegmentDistance}},
-    {{28}, {Name, Length, TotalDistance, MeanDistance, SegmentDistance}},
-    {{29, 30}, {Name, Ncr}},
+    {{S::Point}, {Name, Coordinates}},
+    {{S::Angle}, {Name, Angle}},
+    {{S::Line, S::Vertical, S::Curve1}, {Name, Length}},
+    {{S::Rectangle}, {Name, Area, Perimeter, WidthHeight, MeanIntensity}},
+    {{S::Ellipse}, {Name, Area, Perimeter, Axes, Eccentricity, MeanIntensity}},
+    {{S::Polygon, S::Polygon2}, {Name, Area, Perimeter, MeanIntensity}},
+    {{S::Parallel, S::Parallel4, S::Parallel3}, {Name, Distance}},
+    {{S::Circle, S::Annulus}, {Name, Area, Perimeter, Diameter, Radius, MeanIntensity}},
+    {{S::Arc}, {Name, Length, Diameter, Radius, Angle}},
+    {{S::TwoCircles}, {Name, Distance, MeanIntensity}},
+    {{S::Curve2, S::LineMulti}, {Name, TotalLength, SegmentLength, MeanLength}},
+    {{S::Arrow}, {Name}},
+    {{S::ProfileDegree}, {Name, ProfileDegree}},
+    {{S::CircleHollowness, S::PolygonHollowness}, {Name, Hollowness}},
+    {{S::FlatnessRatio}, {Name, FlatnessRatio}},
+    {{S::ParallelAny}, {Name, TotalDistance, MeanDistance, SegmentDistance}},
+    {{S::VerticalAny}, {Name, Length, TotalDistance, MeanDistance, SegmentDistance}},
+    {{S::Ncr1, S::Ncr2}, {Name, Ncr}},
 };
 
 } // namespace
 
-std::span<const LabelItem> GetKindPropertyIds(int shapeKind)
+std::span<const LabelItem> GetKindPropertyIds(ShapeKind shapeKind)
 {
     for (const auto& row : kItemsByKind)
         if (std::ranges::find(row.shapeKinds, shapeKind) != row.shapeKinds.end())
@@ -47,7 +48,7 @@ std::span<const LabelItem> GetKindPropertyIds(int shapeKind)
     return {};
 }
 
-LabelItems MaskOf(int shapeKind)
+LabelItems MaskOf(ShapeKind shapeKind)
 {
     LabelItems mask = 0;
     for (LabelItem item : GetKindPropertyIds(shapeKind))
@@ -55,7 +56,7 @@ LabelItems MaskOf(int shapeKind)
     return mask;
 }
 
-LabelItems MaskPropertyFlagsForKind(LabelItems items, int shapeKind)
+LabelItems MaskPropertyFlagsForKind(LabelItems items, ShapeKind shapeKind)
 {
     return items & MaskOf(shapeKind);
 }

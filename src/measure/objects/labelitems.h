@@ -1,7 +1,8 @@
 #pragma once
 
+#include "measure/objects/kinds.h"
+
 #include <cstdint>
-#include <span>
 
 // What a label can show. Each is a bit of the labelItems below.
 enum class LabelItem {
@@ -34,8 +35,8 @@ constexpr LabelItems Bit(LabelItem item)
 {
     return LabelItems(1) << int(item);
 }
-std::span<const LabelItem>
-GetKindPropertyIds(int shapeKind); // that it can show, in the order in which they are offered
-LabelItems MaskOf(int shapeKind);
-LabelItems MaskPropertyFlagsForKind(LabelItems items, int shapeKind); // without those that it can't show
-const char* LabelItemKey(LabelItem item);                             // "ids_" key of its name
+// Those that it can show, in the order in which they are offered.
+std::span<const LabelItem> GetKindPropertyIds(ShapeKind shapeKind);
+LabelItems MaskOf(ShapeKind shapeKind);
+LabelItems MaskPropertyFlagsForKind(LabelItems items, ShapeKind shapeKind); // without those that it can't show
+const char* LabelItemKey(LabelItem item);                                   // "ids_" key of its name

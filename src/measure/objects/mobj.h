@@ -34,7 +34,7 @@ struct LabelSpot {
 
 // The geometry of an object, for commands that work on the image beneath it. Image pixels.
 struct ShapeInfo {
-    int shapeKind = -1; // -1: it has no shape to offer
+    ShapeKind shapeKind = ShapeKind::None; // it has no shape to offer
     QString name;
     std::vector<QPoint> points, innerPoints; // of what isn't made of full circles; the inner ring of a shape with two
     std::vector<QPointF> centers;            // of a circle, an annulus or two circles
@@ -67,7 +67,7 @@ public:
     const ObjectScene& Scene() const { return m_scene; }
     const MobjKind& Kind() const { return *m_kind; }
     MeasureMode GetMeasureMode() const { return m_kind->mode; }
-    int GetShapeKind() const { return m_kind->shapeKind; }
+    ShapeKind GetShapeKind() const { return m_kind->shapeKind; }
 
     // While it is drawn: the last point follows the mouse until a click fixes it. AddPoint says whether more are
     // needed. Shift and Ctrl keep lines straight.

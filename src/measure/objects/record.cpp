@@ -10,22 +10,22 @@ constexpr size_t kMaxKeys = 255, kMaxKeyLength = 255;
 constexpr size_t kFrameSize = 8;   // size and kind
 constexpr int kCurrentLayout = 21; // the first version whose records are as they are written now
 
-int RecordKindOf(const MobjKind& kind)
+ShapeKind RecordKindOf(const MobjKind& kind)
 {
     switch (kind.objectClass) {
     case ObjectClass::Rect:
-        return 3;
+        return ShapeKind::Rectangle;
     case ObjectClass::Circle:
-        return 10;
+        return ShapeKind::Circle;
     default:
         return kind.shapeKind;
     }
 }
 
 // What to make of a record; its class then reads what exactly it is.
-const MobjKind& FindRecordKind(int recordKind, bool isPoly)
+const MobjKind& FindRecordKind(ShapeKind recordKind, bool isPoly)
 {
-    if (recordKind == 3 && !isPoly) return *FindKind(ObjectClass::Rect, 0);
+    if (recordKind == ShapeKind::Rectangle && !isPoly) return *FindKind(ObjectClass::Rect, 0);
     for (const MobjKind& kind : MobjKinds())
         if (kind.objectClass != ObjectClass::None && kind.objectClass != ObjectClass::Rect &&
             kind.shapeKind == recordKind)
@@ -151,8 +151,9 @@ std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const 
     const size_t start = blob.Position();
     const auto size = blob.Read<uint32_t>();
     if (size < kFrameSize || size - 4 > blob.Left()) FailBlobRead();
-    const int recordKind = blob.Read<int32_t>();
-    const MobjKind& kind = FindRecordKind(recordKind, recordKind == 3 && EndsWithPolyMark(blob, start + size));
+    const auto recordKind = ShapeKind(blob.Read<int32_t>());
+    const MobjKind& kind =
+        FindRecordKind(recordKind, recordKind == ShapeKind::Rectangle && EndsWithPolyMark(blob, start + size));
 
     std::unique_ptr<Mobj> object = MakeMobj(scene, kind.mode);
     object->LoadBase(blob, version);

@@ -5,25 +5,28 @@
 
 namespace {
 
+using S = ShapeKind;
 using Value = MeasuredValues::Value;
 
 // The one or two places and lines that an object is measured by.
 struct Side {
     const Mobj& object;
     const MeasuredValues values = object.GetValues();
-    const int kind = object.GetShapeKind();
+    const S kind = object.GetShapeKind();
     std::vector<QPointF> centers{};
     std::vector<QLineF> lines{};
 
     explicit Side(const Mobj& object) : object(object)
     {
-        if (IsOneOf(kind, {0, 3, 5, 6, 10, 11, 12}) && values.center) centers.push_back(*values.center);
-        if (kind == 13 && values.secondCenter) centers = {*values.firstCenter, *values.secondCenter};
-        if (!IsOneOf(kind, {2, 8, 9, 14})) return;
+        if (IsOneOf(kind, {S::Point, S::Rectangle, S::Ellipse, S::Polygon, S::Circle, S::Arc, S::Annulus}) &&
+            values.center)
+            centers.push_back(*values.center);
+        if (kind == S::TwoCircles && values.secondCenter) centers = {*values.firstCenter, *values.secondCenter};
+        if (!IsOneOf(kind, {S::Line, S::Parallel, S::Vertical, S::Parallel4})) return;
         for (size_t i = 1; i < values.points.size(); i += 2)
             lines.push_back({values.points[i - 1], values.points[i]});
     }
-    bool HasTwoDirections() const { return kind == 9 && lines.size() > 1; }
+    bool HasTwoDirections() const { return kind == S::Vertical && lines.size() > 1; }
 };
 
 double AngleBetweenLines(const QLineF& a, const QLineF& b) // the smaller one
@@ -126,26 +129,26 @@ void AddRelationRows(ObjectValues& sheet, const Mobj& first, const Mobj& second)
 {
     const bool isSorted = first.GetShapeKind() <= second.GetShapeKind();
     const Side a(isSorted ? first : second), b(isSorted ? second : first);
-    const auto areBoth = [&](std::initializer_list<int> kinds) {
+    const auto areBoth = [&](std::initializer_list<S> kinds) {
         return IsOneOf(a.kind, kinds) && IsOneOf(b.kind, kinds);
     };
     Rows rows(sheet, first.Scene().settings);
-    if (areBoth({1, 11})) {
+    if (areBoth({S::Angle, S::Arc})) {
         CompareAngles(rows, a.values.angle, b.values.angle);
         return;
     }
     const std::vector<double> distances = Distances(a, b);
     rows.Add("ids_sheet9", distances.empty() ? Distances(b, a) : distances);
     rows.AddAngleValueRows("ids_angle", AnglesBetween(a, b));
-    if (areBoth({2})) {
+    if (areBoth({S::Line})) {
         rows.Compare("ids_sheet5", a.values.length, b.values.length);
         if (!a.lines.empty() && !b.lines.empty()) AddCrossing(rows, a.lines[0], b.lines[0]);
     }
-    if (areBoth({3, 5, 6, 10, 26})) {
+    if (areBoth({S::Rectangle, S::Ellipse, S::Polygon, S::Circle, S::Polygon2})) {
         rows.Compare("ids_sheet4", a.values.area, b.values.area);
-        if (!areBoth({10})) rows.Compare("ids_perimeter", a.values.length, b.values.length);
+        if (!areBoth({S::Circle})) rows.Compare("ids_perimeter", a.values.length, b.values.length);
     }
-    if (areBoth({29, 30})) {
+    if (areBoth({S::Ncr1, S::Ncr2})) {
         const Value ncr = ValueFormatter(a.object, a.values).FormatNcr().first;
         const Value other = ValueFormatter(b.object, b.values).FormatNcr().first;
         if (ncr && other) rows.AddMeanAndRatio(*ncr, *other);

@@ -104,12 +104,12 @@ ShownValue ValueFormatter::FormatMeanIntensity() const
 
 ShownValue ValueFormatter::FormatSegmentCount() const
 {
-    return CountSegmentsOf({17, 19, 25, 28});
+    return CountSegmentsOf({ShapeKind::Curve2, ShapeKind::LineMulti, ShapeKind::ParallelAny, ShapeKind::VerticalAny});
 }
 
 ShownValue ValueFormatter::FormatVertexCount() const
 {
-    return CountSegmentsOf({6});
+    return CountSegmentsOf({ShapeKind::Polygon});
 }
 
 ShownValue ValueFormatter::FormatHollowness() const
@@ -138,7 +138,7 @@ ShownValue ValueFormatter::InAngleUnit(const ShownValue& radians) const
     return radians.Times(m_object.Scene().settings.units.AngleFactor());
 }
 
-ShownValue ValueFormatter::CountSegmentsOf(std::initializer_list<int> shapeKinds) const
+ShownValue ValueFormatter::CountSegmentsOf(std::initializer_list<ShapeKind> shapeKinds) const
 {
     if (!IsOneOf(m_object.GetShapeKind(), shapeKinds)) return {};
     return {double(m_values.segments.size()), {}, ShownValue::Count};

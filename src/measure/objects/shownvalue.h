@@ -57,7 +57,7 @@ public:
 
 private:
     ShownValue InAngleUnit(const ShownValue& radians) const;
-    ShownValue CountSegmentsOf(std::initializer_list<int> shapeKinds) const;
+    ShownValue CountSegmentsOf(std::initializer_list<ShapeKind> shapeKinds) const;
 
     const Mobj& m_object;
     const MeasuredValues& m_values;

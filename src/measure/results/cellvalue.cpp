@@ -2,10 +2,10 @@
 
 namespace {
 
-using ShapeKinds = std::initializer_list<int>;
+using S = ShapeKind;
+using ShapeKinds = std::initializer_list<S>;
+using C = ListColumn;
 using F = ValueFormatter;
-
-constexpr int kLength = 5, kFirstEnd = 7, kSecondEnd = 8, kPerimeter = 20, kCurveLength = 21, kType = 26;
 
 constexpr struct MeasuredColumn {
     int column;
@@ -15,30 +15,30 @@ constexpr struct MeasuredColumn {
     ShapeKinds notCounted{};      // since one of their two numbers says little
     F::Format fallback = nullptr; // for what hasn't got the value
 } kColumns[] = {
-    {2, &F::FormatCenter, {}, false},
-    {3, &F::FormatDiameter, {}, true, {5, 12, 13}},
-    {4, &F::FormatArea},
-    {kLength, &F::FormatLength, {}, true, {8, 9, 14}},
-    {6, &F::FormatAngle},
-    {kFirstEnd, &F::FormatEndPoint, {}, false},
-    {kSecondEnd, &F::FormatStartPoint, {}, false},
-    {9, &F::FormatDistance},
-    {10, &F::FormatWidth},
-    {11, &F::FormatHeight},
-    {12, &F::FormatEccentricity},
-    {13, &F::FormatMeanAngle, {}, false},
-    {14, &F::FormatMeanSegment, {}, false},
-    {15, &F::FormatSegmentStdDev, {}, false, {}, &F::FormatAngleStdDev},
-    {16, &F::FormatRadius, {}, true, {5, 12, 13}},
-    {17, &F::FormatHollowness, {21, 22}},
-    {18, &F::FormatProfileDegree, {20}},
-    {19, &F::FormatFlatnessRatio, {23}},
-    {kPerimeter, &F::FormatPerimeter},
-    {kCurveLength, &F::FormatCurveLength},
-    {22, &F::FormatSegmentCount, {}, false},
-    {23, &F::FormatVertexCount, {}, false},
-    {24, &F::FormatMeanIntensity},
-    {25, &F::FormatNcr, {29, 30}},
+    {C::Center, &F::FormatCenter, {}, false},
+    {C::Diameter, &F::FormatDiameter, {}, true, {S::Ellipse, S::Annulus, S::TwoCircles}},
+    {C::Area, &F::FormatArea},
+    {C::Length, &F::FormatLength, {}, true, {S::Parallel, S::Vertical, S::Parallel4}},
+    {C::Angle, &F::FormatAngle},
+    {C::FirstPoint, &F::FormatEndPoint, {}, false},
+    {C::SecondPoint, &F::FormatStartPoint, {}, false},
+    {C::Distance, &F::FormatDistance},
+    {C::Width, &F::FormatWidth},
+    {C::Height, &F::FormatHeight},
+    {C::Eccentricity, &F::FormatEccentricity},
+    {C::MeanAngle, &F::FormatMeanAngle, {}, false},
+    {C::MeanSegment, &F::FormatMeanSegment, {}, false},
+    {C::StandardDeviation, &F::FormatSegmentStdDev, {}, false, {}, &F::FormatAngleStdDev},
+    {C::Radius, &F::FormatRadius, {}, true, {S::Ellipse, S::Annulus, S::TwoCircles}},
+    {C::Hollowness, &F::FormatHollowness, {S::CircleHollowness, S::PolygonHollowness}},
+    {C::ProfileDegree, &F::FormatProfileDegree, {S::ProfileDegree}},
+    {C::FlatnessRatio, &F::FormatFlatnessRatio, {S::FlatnessRatio}},
+    {C::Perimeter, &F::FormatPerimeter},
+    {C::CurveLength, &F::FormatCurveLength},
+    {C::SegmentCount, &F::FormatSegmentCount, {}, false},
+    {C::VertexCount, &F::FormatVertexCount, {}, false},
+    {C::MeanIntensity, &F::FormatMeanIntensity},
+    {C::Ncr, &F::FormatNcr, {S::Ncr1, S::Ncr2}},
 };
 
 const MeasuredColumn* FindMeasuredColumn(int column)
@@ -51,17 +51,17 @@ const MeasuredColumn* FindMeasuredColumn(int column)
 int ColumnFor(const Mobj& object, int column)
 {
     const bool startsFirst = object.Kind().objectClass == ObjectClass::Rect && object.Kind().points == 2;
-    const bool isEnd = column == kFirstEnd || column == kSecondEnd;
-    return startsFirst && isEnd ? kFirstEnd + kSecondEnd - column : column;
+    const bool isEnd = column == C::FirstPoint || column == C::SecondPoint;
+    return startsFirst && isEnd ? C::FirstPoint + C::SecondPoint - column : column;
 }
 
 } // namespace
 
 CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int column)
 {
-    if (column == kType) return {{}, MeasureModeName(object.GetMeasureMode())};
+    if (column == C::Type) return {{}, MeasureModeName(object.GetMeasureMode())};
     const MeasuredColumn* row = FindMeasuredColumn(ColumnFor(object, column));
-    const int shape = object.GetShapeKind();
+    const S shape = object.GetShapeKind();
     if (!row || (row->only.size() > 0 && !IsOneOf(shape, row->only))) return {};
     const ValueFormatter formatter(object, values);
     ShownValue value = (formatter.*row->format)();
@@ -71,8 +71,8 @@ CellValue MeasuredCell(const Mobj& object, const MeasuredValues& values, int col
 
 bool CountsCustomValue(const Mobj& object, int column)
 {
-    const int shape = object.GetShapeKind();
-    if (column == kLength) return !IsOneOf(shape, FindMeasuredColumn(kLength)->notCounted);
-    if (column == kPerimeter) return HasPerimeter(shape);
-    return column != kCurveLength || IsCurve(shape);
+    const S shape = object.GetShapeKind();
+    if (column == C::Length) return !IsOneOf(shape, FindMeasuredColumn(C::Length)->notCounted);
+    if (column == C::Perimeter) return HasPerimeter(shape);
+    return column != C::CurveLength || IsCurve(shape);
 }

@@ -47,13 +47,12 @@ const UnitTable& UnitsOf(const ResultRowSet& rows)
     return rows.Doc().Scene().settings.units;
 }
 
-// Of polygons and curves.
 std::vector<double> SegmentsOf(const ResultRowSet& rows, int row)
 {
-    constexpr int kWithSegments[] = {6, 17, 19};
     const ListRowItem* item = rows.GetListRowItem(row);
     const Mobj* object = item ? item->object : nullptr;
-    const bool has = object && std::ranges::find(kWithSegments, object->GetShapeKind()) != std::end(kWithSegments);
+    const bool has =
+        object && IsOneOf(object->GetShapeKind(), {ShapeKind::Polygon, ShapeKind::Curve2, ShapeKind::LineMulti});
     return has ? object->GetValues().segments : std::vector<double>();
 }
 

@@ -37,13 +37,13 @@ std::optional<ProfileLine> SelectedLine(const CScopeView& view)
     const ShapeInfo shape = layer ? layer->Document().GetSelectedShape() : ShapeInfo();
     const QPolygon points(QList<QPoint>(shape.points.begin(), shape.points.end()));
     switch (shape.shapeKind) {
-    case 2:  // lines
-    case 16: // curves and lines of several parts
-    case 17:
-    case 19:
+    case ShapeKind::Line:
+    case ShapeKind::LineMulti:
+    case ShapeKind::Curve1:
+    case ShapeKind::Curve2:
         return ProfileLine{points};
-    case 6: // polygons
-    case 26:
+    case ShapeKind::Polygon:
+    case ShapeKind::Polygon2:
         return ProfileLine{points, true};
     default:
         return std::nullopt;

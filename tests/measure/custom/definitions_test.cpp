@@ -322,7 +322,7 @@ TEST_F(Definitions, LayOutTheList)
         {"the name isn't first", {0, 2, 1, a, b}, -1},
         {"twice", {0, 1, 5, 5, a, b}, -1},
         {"a gap", {0, 1, a, b, 0, 4}, -1},
-        {"unknown", {0, 1, 27, a, b}, -1},
+        {"unknown", {0, 1, ListColumn::BuiltInCount, a, b}, -1},
         {"a custom column that isn't there", {0, 1, a, b, b + 1}, -1},
     };
     for (const auto& row : rows) {

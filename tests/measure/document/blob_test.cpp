@@ -239,8 +239,8 @@ TEST(MeasureBlob, BearsAnyBytes)
 {
     TestSheet sheet;
     const std::vector<QPointF> clicks{{30, 20}, {70, 60}, {80, 30}, {52, 66}, {24, 38}, {52, 9}, {73, 17}, {32, 58}};
-    for (int mode = int(MeasureMode::Point); mode <= int(MeasureMode::Ncr2); ++mode) {
-        sheet.Use(MeasureMode(mode));
+    for (const MobjKind& kind : MobjKinds()) {
+        sheet.Use(kind.mode);
         for (QPointF click : clicks)
             sheet.Click(click);
         sheet.tool->AbortToolAction();

@@ -28,15 +28,16 @@ void Draw(TestSheet& sheet, M mode)
 
 TEST(DrawTool, DrawsEveryKindWithClicks)
 {
-    for (int mode = int(M::Point); mode <= int(M::Ncr2); ++mode) {
-        SCOPED_TRACE(mode);
+    for (const MobjKind& kind : MobjKinds()) {
+        if (kind.objectClass == ObjectClass::None || kind.objectClass == ObjectClass::Scalebar) continue;
+        SCOPED_TRACE(int(kind.mode));
         TestSheet sheet;
         sheet.edit = [](Mobj& object) { dynamic_cast<Text&>(object).SetText(QStringLiteral("Cell")); };
-        Draw(sheet, M(mode));
+        Draw(sheet, kind.mode);
         EXPECT_FALSE(sheet.tool->IsDrawing());
         ASSERT_EQ(sheet.doc.GetObjectCount(), 1);
         const Mobj& object = sheet.Object(0);
-        EXPECT_EQ(int(object.GetMeasureMode()), mode);
+        EXPECT_EQ(object.GetMeasureMode(), kind.mode);
         EXPECT_TRUE(object.finished && object.selected && !object.isBeingEdited);
         EXPECT_EQ(object.Points().front(), QPoint(30, 20));
         EXPECT_GT(sheet.modified, 0);

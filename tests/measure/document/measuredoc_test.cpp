@@ -205,20 +205,20 @@ TEST(MeasureDoc, GivesTheShapeOfTheSelection)
     const struct {
         M mode;
         Points clicks;
-        int shapeKind;
+        ShapeKind shapeKind;
         Points points;
         double radius = 0;
     } rows[] = {
-        {M::Line, {{40, 50}, {10, 10}}, 2, {{40, 50}, {10, 10}}},
-        {M::Vertical3, {{10, 10}, {50, 10}, {30, 40}}, 9, {{10, 10}, {50, 10}, {30, 40}, {30, 10}}},
-        {M::Circle1, {{50, 50}, {60, 50}}, 10, {}, 10},
-        {M::Parallel3, {{10, 10}, {50, 10}, {30, 40}}, -1, {}},
-        {M::Angle3, {{10, 10}}, -1, {}}, // unfinished
+        {M::Line, {{40, 50}, {10, 10}}, ShapeKind::Line, {{40, 50}, {10, 10}}},
+        {M::Vertical3, {{10, 10}, {50, 10}, {30, 40}}, ShapeKind::Vertical, {{10, 10}, {50, 10}, {30, 40}, {30, 10}}},
+        {M::Circle1, {{50, 50}, {60, 50}}, ShapeKind::Circle, {}, 10},
+        {M::Parallel3, {{10, 10}, {50, 10}, {30, 40}}, ShapeKind::None, {}},
+        {M::Angle3, {{10, 10}}, ShapeKind::None, {}}, // unfinished
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(int(row.mode));
         TestSheet sheet;
-        EXPECT_EQ(sheet.doc.GetSelectedShape().shapeKind, -1);
+        EXPECT_EQ(sheet.doc.GetSelectedShape().shapeKind, ShapeKind::None);
         sheet.Use(row.mode);
         for (QPoint click : row.clicks)
             sheet.Click(click);

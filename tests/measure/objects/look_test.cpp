@@ -110,10 +110,9 @@ TEST(MeasureDefaults, ImpossibleSettingsAreBroughtIntoTheirRange)
 
 TEST(MobjKinds, AreFoundByTheirMode)
 {
-    int mode = 0;
-    for (const MobjKind& kind : MobjKinds().first(46))
-        EXPECT_EQ(int(kind.mode), mode++);
-    EXPECT_EQ(KindOf(MeasureMode(46)).mode, MeasureMode::None);
+    for (const MobjKind& kind : MobjKinds())
+        EXPECT_EQ(KindOf(kind.mode).mode, kind.mode);
+    EXPECT_EQ(KindOf(MeasureMode(-1)).mode, MeasureMode::None);
     EXPECT_EQ(FindKind(ObjectClass::Circle, 8)->mode, MeasureMode::Annulus3);
     EXPECT_FALSE(FindKind(ObjectClass::Circle, 9));
 

@@ -25,7 +25,7 @@ TEST(Properties, ChangeTheObjectsThatHaveThem)
             return value == property.max ? property.min : property.max;
         }
     };
-    for (const MobjKind& kind : MobjKinds().first(46)) {
+    for (const MobjKind& kind : MobjKinds()) {
         if (kind.objectClass == ObjectClass::None) continue;
         const auto object = MakeMobj(desk.scene, kind.mode);
         for (const SheetProperty& property : SheetProperties()) {

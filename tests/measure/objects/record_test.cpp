@@ -13,7 +13,7 @@ std::vector<std::unique_ptr<Mobj>> OneOfEach(Desk& desk)
 {
     std::vector<std::unique_ptr<Mobj>> objects;
     for (const MobjKind& kind : MobjKinds()) {
-        if (kind.objectClass == ObjectClass::None || kind.shapeKind < 0) continue;
+        if (kind.objectClass == ObjectClass::None || kind.shapeKind == ShapeKind::None) continue;
         std::vector<QPoint> clicks{{30, 20}, {70, 60}, {80, 30}, {52, 66}, {24, 38}, {52, 9}, {73, 17}, {32, 58}};
         if (kind.points > 0) clicks.resize(size_t(kind.points));
         objects.push_back(desk.Draw(kind.mode, clicks, {}, {{40, 30}, {50, 30}, {45, 40}}));

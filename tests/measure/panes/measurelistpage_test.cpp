@@ -99,7 +99,7 @@ TEST_F(MeasureListPage, ChangesColumnsAndStatisticsOnceItIsApplied)
     PressButton(page, "StaPopulation");
     EXPECT_EQ(Stored(), before);
     page.Apply();
-    EXPECT_EQ(Stored().layout[3], (ListColumnSetting{{2}, 96, false}));
+    EXPECT_EQ(Stored().layout[3], (ListColumnSetting{{ListColumn::Center}, 96, false}));
     EXPECT_EQ(Stored().AllRowTypes().at(0).guid, "33b6c512-a57c-4175-832f-992eb2e25234");
     PressButton(page, "default");
     page.Apply();
@@ -112,10 +112,10 @@ TEST_F(MeasureListPage, ListsANewColumnThatTheListTakesOverWhenItIsApplied)
     AddNamed("columns", {u"Area"_s, u" Ratio "_s});
     AddNamed("columns", {u"Ratio"_s, QString(200, u'x')});
     EXPECT_EQ(Stored().columns.at(1).name.size(), 127);
-    EXPECT_EQ(columns.item(27)->text(), u"Ratio");
-    EXPECT_FALSE(Stored().layout[27].visible);
+    EXPECT_EQ(columns.item(ListColumn::BuiltInCount)->text(), u"Ratio");
+    EXPECT_FALSE(Stored().layout[ListColumn::BuiltInCount].visible);
     page.Apply();
-    EXPECT_TRUE(Stored().layout[27].visible);
+    EXPECT_TRUE(Stored().layout[ListColumn::BuiltInCount].visible);
     EXPECT_FALSE(Stored().layout[2].visible) << "what wasn't applied yet has stayed";
 }
 
@@ -184,7 +184,7 @@ TEST_F(MeasureListPage, ACalculationGoesWithItsColumnOrRowButNotTheOtherWayRound
         EXPECT_TRUE(Stored().calculations.empty());
         EXPECT_EQ(Stored().columns.size(), step.columns);
         EXPECT_EQ(Stored().rows.size(), step.rows);
-        EXPECT_EQ(size_t(columns.count()), 27 + step.columns);
+        EXPECT_EQ(size_t(columns.count()), ListColumn::BuiltInCount + step.columns);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "resulttest.h"
 
+using C = ListColumn;
 using M = MeasureMode;
 
 TEST(ResultRowSet, ShowWhatEachKindMeasures)
@@ -16,17 +17,37 @@ TEST(ResultRowSet, ShowWhatEachKindMeasures)
         std::initializer_list<int> columns;
         const char* cells;
     } rows[] = {
-        {"a line", M::Line, {{10, 20}, {40, 60}}, {5, 6, 7, 8, 20, 21}, "50.00|126.87|(10.00, 20.00)|(40.00, 60.00)||"},
-        {"a rectangle", M::Rectangle2, {{0, 0}, {30, 40}}, {4, 10, 11, 17, 20, 25}, "1200.00|30.00|40.00||140.00|"},
-        {"an angle", M::Angle3, {{10, 0}, {0, 0}, {0, 10}}, {6, 7, 8}, "90.00|(10.00, 0.00)|(0.00, 10.00)"},
+        {"a line",
+         M::Line,
+         {{10, 20}, {40, 60}},
+         {C::Length, C::Angle, C::FirstPoint, C::SecondPoint, C::Perimeter, C::CurveLength},
+         "50.00|126.87|(10.00, 20.00)|(40.00, 60.00)||"},
+        {"a rectangle",
+         M::Rectangle2,
+         {{0, 0}, {30, 40}},
+         {C::Area, C::Width, C::Height, C::Hollowness, C::Perimeter, C::Ncr},
+         "1200.00|30.00|40.00||140.00|"},
+        {"an angle",
+         M::Angle3,
+         {{10, 0}, {0, 0}, {0, 10}},
+         {C::Angle, C::FirstPoint, C::SecondPoint},
+         "90.00|(10.00, 0.00)|(0.00, 10.00)"},
         {"a ring has two of each",
          M::Annulus,
          {{50, 50}, {60, 50}, {70, 50}},
-         {3, 16, 17},
+         {C::Diameter, C::Radius, C::Hollowness},
          "20.00, 40.00|10.00, 20.00|"},
-        {"a polygon", M::Polygon, {{0, 0}, {30, 0}, {30, 40}, {30, 40}}, {13, 14, 20, 22, 23}, "60.00|40.00|120.00||3"},
-        {"a curve", M::Curve2, {{0, 0}, {30, 0}, {30, 40}, {30, 40}}, {15, 20, 21, 22, 23}, "7.07||70.00|2|"},
-        {"its kind", M::Vertical3, {{0, 0}, {30, 0}, {10, 10}}, {26}, "Vertical (3 Points)"},
+        {"a polygon",
+         M::Polygon,
+         {{0, 0}, {30, 0}, {30, 40}, {30, 40}},
+         {C::MeanAngle, C::MeanSegment, C::Perimeter, C::SegmentCount, C::VertexCount},
+         "60.00|40.00|120.00||3"},
+        {"a curve",
+         M::Curve2,
+         {{0, 0}, {30, 0}, {30, 40}, {30, 40}},
+         {C::StandardDeviation, C::Perimeter, C::CurveLength, C::SegmentCount, C::VertexCount},
+         "7.07||70.00|2|"},
+        {"its kind", M::Vertical3, {{0, 0}, {30, 0}, {10, 10}}, {C::Type}, "Vertical (3 Points)"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
@@ -41,7 +62,7 @@ TEST(ResultRowSet, ShowWhatEachKindMeasures)
 TEST(ResultRowSet, CountWhatIsShown)
 {
     Bench bench;
-    bench.Show({3, 5, 6});
+    bench.Show({C::Diameter, C::Length, C::Angle});
     bench.Define([](DefinitionSet& set) { set.statistics.fill(true); });
     EXPECT_EQ(TextOf(bench.Rows()), "");
     bench.Draw(M::Line, {{0, 0}, {10, 0}});
@@ -62,7 +83,7 @@ TEST(ResultRowSet, CountWhatIsShown)
 TEST(ResultRowSet, CustomObjectsAreOneRow)
 {
     Bench bench;
-    bench.Show({5});
+    bench.Show({C::Length});
     bench.Define([](DefinitionSet& set) {
         set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line});
         set.showSubobj = false;
@@ -101,7 +122,7 @@ TEST(ResultRowSet, ShowCustomCalculations)
         set.AddCalculation(
             {.code = "function main(objects) return #objects end", .column = own, .targetGuid = set.rows[0].guid});
         set.statistics[size_t(Statistic::Mean)] = true;
-        set.layout = {{{ListColumn::Index}}, {{ListColumn::Name}}, {{5}}, {own}};
+        set.layout = {{{ListColumn::Index}}, {{ListColumn::Name}}, {{C::Length}}, {own}};
     });
     bench.Draw(M::Line, {{0, 0}, {10, 0}});
     bench.Draw(M::Line, {{0, 0}, {20, 0}});
@@ -112,7 +133,7 @@ TEST(ResultRowSet, ShowCustomCalculations)
 TEST(ResultRowSet, FallBackOnCalculationsWhereTheColumnAllowsIt)
 {
     Bench bench;
-    bench.Show({3, 20});
+    bench.Show({C::Diameter, C::Perimeter});
     bench.Define([](DefinitionSet& set) {
         const QByteArray seven = "function main() return 7 end";
         set.AddCalculation({.code = seven, .column = {3}, .target = M::Annulus});
@@ -188,7 +209,7 @@ TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
 {
     constexpr int kObjects = 30, kColumn = 2, kMeasured = 3;
     Bench bench;
-    bench.Show({4, 5});
+    bench.Show({C::Area, C::Length});
     bench.Define([](DefinitionSet& set) {
         const char* slow = "function main(o) local s = 0 for i = 1, 3e6 do s = s + i end return o[1].length end";
         set.AddCalculation({CustomValueKind::Real, {}, slow, {4}, M::Line});
@@ -210,7 +231,7 @@ TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
     EXPECT_NE(TextOf(rows).find("|15.50"), std::string::npos) << "the mean of all";
     EXPECT_EQ(TextOf(rows).find(placeholder), std::string::npos);
 
-    bench.Show({4});
+    bench.Show({C::Area});
     bench.settings.units.decimals = 4;
     EXPECT_TRUE(bench.own.FindMissing([&] { TextOf(bench.Rows()); }).empty()) << "another look runs no script";
 }

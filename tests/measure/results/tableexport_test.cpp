@@ -10,6 +10,7 @@
 #include <zlib.h>
 
 using namespace Qt::StringLiterals;
+using C = ListColumn;
 using M = MeasureMode;
 
 namespace {
@@ -18,7 +19,7 @@ namespace {
 constexpr const char16_t* kNames[] = {u"a,b", u"say \"no\"", u"two\nlines", u"=1+1", u"Größe 細胞", u"<b>&"};
 
 struct Tables : testing::Test {
-    Tables() { bench.Show({5, 9}); }
+    Tables() { bench.Show({C::Length, C::Distance}); }
     void DrawAll()
     {
         for (const char16_t* name : kNames)
