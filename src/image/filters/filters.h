@@ -2,39 +2,43 @@
 
 #include "image/filters/convolve.h"
 
-// The filters that the user chooses by name. The numbers of the choices are stored in the settings. A choice without an
-// operation, or an index outside its range, gives false.
+// The filters that the user chooses by name.
 
-// What several kinds of filter have.
-struct FilterOptions {
-    int sizeIndex = 0; // 0..2: 3, 5 or 7 pixels square; for HighGauss 5, 7 or 9
-    int passes = 1;
-    int strength = kFullStrength;
-};
-
-enum class EnhanceType { LowPass, HighPass, Gauss, HighGauss, Equalization, Sharpness, Flatten, Median, Rank };
 enum class HistogramMode { Linear, Exponential, Logarithmic, BestFit };
-struct EnhanceChoice {
-    EnhanceType type = EnhanceType::LowPass;
-    FilterOptions options;
-    int rank = 50; // percent
+
+// All that can be set. Each filter takes what its options name.
+struct FilterChoice {
+    int sizeIndex = 0;    // 0..2: the filter's smallest size, and 2 and 4 pixels more
+    int elementIndex = 0; // 0..6: square, row, column, cross, circles of 5, 7 and 11
     HistogramMode mode = HistogramMode::Linear;
     bool local = false; // equalises tiles of the window's size
     int windowSize = 56;
+    int threshold = 50; // percent
+    int passes = 1;
+    int strength = kFullStrength;
+    int rank = 50; // percent
 };
-bool DibApplyEnhanceFilter(PackedDib& image, const EnhanceChoice& choice, Progress& progress);
 
-enum class EdgeType { Sobel, Roberts, Sculpt, Laplace, Variance, Horizontal, Vertical };
-bool DibApplyEdgeFilter(PackedDib& image, EdgeType type, const FilterOptions& options, Progress& progress);
+struct NamedFilter {
+    enum Option { Size = 1, Element = 2, Histogram = 4, Threshold = 8, Passes = 16, Strength = 32, Rank = 64 };
+    using Routine = bool(PackedDib& image, const NamedFilter& filter, const FilterChoice& choice, Progress& progress);
 
-enum class MorphType { Erode, Dilate, Open, Close, TopHat, Well, Gradient, Distance, Thinning, Watershed };
-struct MorphChoice {
-    MorphType type = MorphType::Erode;
-    FilterOptions options;
-    int elementIndex = 0; // 0..6: square, row, column, cross, circles of 5, 7 and 11
-    int threshold = 50;   // percent
+    const char* name;
+    Routine* run; // null: it has no operation
+    int options = 0;
+    const char* kernel = ""; // the family that it convolves with
+    int smallestSize = 3;
+    bool takesColor = true;
+    bool wholeImage = false; // a pixel depends on more than its neighbourhood
 };
-bool DibApplyMorphFilter(PackedDib& image, const MorphChoice& choice, Progress& progress);
 
-// Erode, Dilate, Open or Close with any element.
+// In the order in which they are offered. Settings hold their places, so a new one comes last.
+enum class FilterFamily { Enhance, Edge, Morphology };
+std::span<const NamedFilter> NamedFilters(FilterFamily family);
+
+// False for a filter without an operation, an index outside its range, and an image that it can't filter.
+bool DibApplyFilter(PackedDib& image, const NamedFilter& filter, const FilterChoice& choice, Progress& progress);
+
+// With any structuring element.
+enum class MorphType { Erode, Dilate, Open, Close };
 bool DibApplyElement(PackedDib& image, MorphType type, const KERNAL& element, int passes, Progress& progress);

@@ -85,7 +85,7 @@ void CFilterPage::LabelSizes(const Radios& sizes, int smallest)
         button->setText(u"%1 x %1"_s.arg(smallest + 2 * sizes.buttons->id(button)));
 }
 
-void CFilterPage::ShowOnly(std::initializer_list<std::pair<QWidget*, bool>> controls)
+void CFilterPage::ShowOnly(const std::vector<std::pair<QWidget*, bool>>& controls)
 {
     for (const auto& [control, shown] : controls)
         if (!shown) control->hide(); // first, or the sheet would grow to hold both

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/services.h"
-#include "image/filters/filters.h"
+#include "image/filters/convolve.h"
 #include "process/filter/filtersample.h"
 
 class QBoxLayout;
@@ -37,7 +37,7 @@ protected:
     static QBoxLayout& AddGroup(QBoxLayout& layout, const QString& title, int stretch = 0);
 
     // What is hidden is disabled too, so that a wrong number in it stops nothing.
-    static void ShowOnly(std::initializer_list<std::pair<QWidget*, bool>> controls);
+    static void ShowOnly(const std::vector<std::pair<QWidget*, bool>>& controls);
 
     // The usual page: the filters above their options, beside the sample.
     struct Groups {
@@ -46,7 +46,6 @@ protected:
     Groups MakeGroups(const QString& filters, const QString& options);
 
     int Get(const IntSetting& setting) const { return m_services.profile.Get(setting); }
-    FilterOptions Options(const IntSetting& size) const { return {Get(size), Get(kPasses), Get(kStrength)}; }
     const PackedDib& Image() const { return m_session.Source(); }
 
     Services& m_services;

@@ -1,5 +1,6 @@
 #include "process/filter/filterpage.h"
 
+#include "image/filters/filters.h"
 #include "platform/glossan/glossan.h"
 #include "process/filter/kerstructdlg.h"
 #include "widgets/dialogs.h"

@@ -1,6 +1,7 @@
 #include "process/filter/filterpage.h"
 
 #include "image/dib.h"
+#include "image/filters/filters.h"
 #include "platform/glossan/glossan.h"
 
 #include <QButtonGroup>
@@ -10,184 +11,146 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// reason: the key of its tip.
-template <class Type> void Disable(QButtonGroup* types, Type type, const char* reason)
-{
-    types->button(int(type))->setEnabled(false);
-    types->button(int(type))->setToolTip(glossan_string(reason));
-}
-
-class CEnhancePage : public CFilterPage {
-public:
-    CEnhancePage(Services& services, const PreviewSession& session) : CFilterPage(services, session)
-    {
-        const auto [filters, options] = MakeGroups(u"Filter"_s, u"Option"_s);
-        m_types = AddRadios(filters, kType,
-                            {u"Low Pass"_s, u"High Pass"_s, u"Gauss"_s, u"High Gauss"_s, u"Equalization"_s,
-                             u"Sharpness"_s, u"Flatten"_s, u"Median"_s, u"Rank"_s},
-                            2)
-                      .buttons;
-        Disable(m_types, EnhanceType::Flatten, "ids_nofilter");
-        m_sizes = AddSizes(options, kSize);
-        m_modes = AddRadios(options, kMode,
-                            {glossan_string("ids_linear"), glossan_string("ids_exp"), glossan_string("ids_log"),
-                             glossan_string("ids_pdbestfit")},
-                            2)
-                      .panel;
-        m_local = AddCheckBox(options, kLocal, glossan_string("ids_pdequalize"));
-        m_window = AddNumber(options, kWindow, u"Windows"_s);
-        m_passes = AddNumber(options, kPasses, u"Passes"_s);
-        m_strength = AddNumber(options, kStrength, u"Strength"_s);
-        m_rank = AddNumber(options, kRank, u"Rank"_s);
-        glossan_dialog(this, "IDD_ENHANCE");
-    }
-
-    ChosenFilter Filter() const override
-    {
-        if (!m_types->checkedButton()) return {};
-        const EnhanceChoice choice{EnhanceType(Get(kType)),   Options(kSize),   Get(kRank),
-                                   HistogramMode(Get(kMode)), Get(kLocal) != 0, Get(kWindow)};
-        return {[=](PackedDib& image, Progress& progress) { return DibApplyEnhanceFilter(image, choice, progress); },
-                choice.type == EnhanceType::Equalization};
-    }
-
-private:
-    static constexpr IntSetting kType{"pddll/Enhance_Page", "FilterType"};
-    static constexpr IntSetting kSize{"pddll/Enhance_Page", "StructType", 0, 0, 2};
-    static constexpr IntSetting kWindow{"pddll/Enhance_Page", "WindowSize", 128, 1, 256};
-    static constexpr IntSetting kRank{"pddll/Enhance_Page", "MedianRank", 50, 1, 100};
-    static constexpr IntSetting kLocal{"pddll/Enhance_Page", "LocalEqualizeOrNot"};
-    static constexpr IntSetting kMode{"pddll/Enhance_Page", "LocalEqualizeSelection", 0, 0, 3};
-
-    void UpdateControls() override
-    {
-        using enum EnhanceType;
-        const auto type = EnhanceType(Get(kType));
-        ShowOnly({{m_sizes.panel, type != Equalization},
-                  {m_modes, type == Equalization},
-                  {m_local, type == Equalization},
-                  {m_window, type == Equalization},
-                  {m_passes, type != Equalization},
-                  {m_strength, type != Equalization && type != Median && type != Rank},
-                  {m_rank, type == Rank}});
-        LabelSizes(m_sizes, type == HighGauss ? 5 : 3);
-        if (!m_local->isChecked()) m_window->setEnabled(false);
-    }
-
-    QButtonGroup* m_types;
-    QCheckBox* m_local;
-    Radios m_sizes;
-    QWidget *m_modes, *m_window, *m_passes, *m_strength, *m_rank;
+struct NamedPage {
+    FilterFamily family;
+    const char* dialog; // of its texts
+    const char *filters, *options;
+    IntSetting type, size;
 };
 
-class CEdgePage : public CFilterPage {
+constexpr NamedPage kEnhancePage{FilterFamily::Enhance,
+                                 "IDD_ENHANCE",
+                                 "Filter",
+                                 "Option",
+                                 {"pddll/Enhance_Page", "FilterType"},
+                                 {"pddll/Enhance_Page", "StructType", 0, 0, 2}};
+constexpr NamedPage kEdgePage{FilterFamily::Edge,
+                              "IDD_EDGE",
+                              "Filter",
+                              "Option",
+                              {"pddll/Edge_Page", "FilterType"},
+                              {"pddll/Edge_Page", "StructType", 0, 0, 2}};
+constexpr NamedPage kMorPage{FilterFamily::Morphology,
+                             "IDD_MORPAGE",
+                             "Filters",
+                             "Options",
+                             {"pddll/Morphological_Page", "FilterType"},
+                             {"pddll/Morphological_Page", "StructTypeTwo", 0, 0, 2}};
+
+constexpr IntSetting kElement{"pddll/Morphological_Page", "StructTypeOne", 0, 0, 6};
+constexpr IntSetting kThreshold{"pddll/Morphological_Page", "Threshold", 50, 1, 100};
+constexpr IntSetting kMode{"pddll/Enhance_Page", "LocalEqualizeSelection", 0, 0, 3};
+constexpr IntSetting kLocal{"pddll/Enhance_Page", "LocalEqualizeOrNot"};
+constexpr IntSetting kWindow{"pddll/Enhance_Page", "WindowSize", 128, 1, 256};
+constexpr IntSetting kRank{"pddll/Enhance_Page", "MedianRank", 50, 1, 100};
+
+// The filters of a family, with the options that at least one of them has.
+class CNamedFilterPage : public CFilterPage {
 public:
-    CEdgePage(Services& services, const PreviewSession& session) : CFilterPage(services, session)
+    CNamedFilterPage(Services& services, const PreviewSession& session, const NamedPage& page)
+        : CFilterPage(services, session), m_page(page), m_filters(NamedFilters(page.family))
     {
-        const auto [filters, options] = MakeGroups(u"Filter"_s, u"Option"_s);
-        m_types =
-            AddRadios(
-                filters, kType,
-                {u"Sobel"_s, u"Roberts"_s, u"Sculpt"_s, u"Laplace"_s, u"Variance"_s, u"Horizontal"_s, u"Vertical"_s}, 2)
-                .buttons;
-        Disable(m_types, EdgeType::Variance, "ids_nofilter");
-        m_sizes = AddSizes(options, kSize).panel;
-        m_passes = AddNumber(options, kPasses, u"Passes"_s);
-        m_strength = AddNumber(options, kStrength, u"Strength"_s);
-        glossan_dialog(this, "IDD_EDGE");
+        const auto [filters, options] = MakeGroups(QLatin1String(page.filters), QLatin1String(page.options));
+        AddFilters(filters);
+        AddOptions(options);
+        glossan_dialog(this, page.dialog);
     }
 
     ChosenFilter Filter() const override
     {
-        if (!m_types->checkedButton()) return {};
-        return {[type = EdgeType(Get(kType)), options = Options(kSize)](PackedDib& image, Progress& progress) {
-            return DibApplyEdgeFilter(image, type, options, progress);
-        }};
+        if (!Chosen().run) return {};
+        const FilterChoice choice{Get(m_page.size), Get(kElement),  HistogramMode(Get(kMode)),
+                                  Get(kLocal) != 0, Get(kWindow),   Get(kThreshold),
+                                  Get(kPasses),     Get(kStrength), Get(kRank)};
+        return {[choice, &filter = Chosen()](PackedDib& image, Progress& progress) {
+                    return DibApplyFilter(image, filter, choice, progress);
+                },
+                Chosen().wholeImage};
     }
 
 private:
-    static constexpr IntSetting kType{"pddll/Edge_Page", "FilterType"};
-    static constexpr IntSetting kSize{"pddll/Edge_Page", "StructType", 0, 0, 2};
+    const NamedFilter& Chosen() const
+    {
+        static constexpr NamedFilter kNone{.name = "", .run = nullptr};
+        return m_types->checkedButton() ? m_filters[size_t(m_types->checkedId())] : kNone;
+    }
+
+    void AddFilters(QBoxLayout& layout)
+    {
+        QStringList names;
+        for (const NamedFilter& filter : m_filters)
+            names << QLatin1String(filter.name);
+        m_types = AddRadios(layout, m_page.type, names, 2).buttons;
+        for (int type = 0; const NamedFilter& filter : m_filters) {
+            QAbstractButton* button = m_types->button(type++);
+            const bool isTaken = filter.takesColor || !DibIsColor(Image());
+            button->setEnabled(filter.run && isTaken);
+            if (!button->isEnabled()) button->setToolTip(glossan_string(filter.run ? "ids_takesgray" : "ids_nofilter"));
+        }
+    }
+
+    void AddOptions(QBoxLayout& layout)
+    {
+        using F = NamedFilter;
+        const auto has = [this](int option) {
+            return std::ranges::any_of(m_filters, [=](const F& filter) { return filter.options & option; });
+        };
+        const auto add = [this](int option, QWidget* control) { m_options.emplace_back(control, option); };
+        if (has(F::Element))
+            add(F::Element, AddRadios(layout, kElement,
+                                      {u"2 x 2 Square"_s, u"3 x 1 Row"_s, u"1 x 3 Colomn"_s, u"3 x 3 Cross"_s,
+                                       u"5 x 5 Circle"_s, u"7 x 7 Circle"_s, u"11 x 11 Circle"_s},
+                                      2)
+                                .panel);
+        m_sizes = AddSizes(layout, m_page.size);
+        add(F::Size, m_sizes.panel);
+        if (has(F::Histogram)) {
+            add(F::Histogram, AddRadios(layout, kMode,
+                                        {glossan_string("ids_linear"), glossan_string("ids_exp"),
+                                         glossan_string("ids_log"), glossan_string("ids_pdbestfit")},
+                                        2)
+                                  .panel);
+            add(F::Histogram, m_local = AddCheckBox(layout, kLocal, glossan_string("ids_pdequalize")));
+            add(F::Histogram, m_window = AddNumber(layout, kWindow, u"Windows"_s));
+        }
+        if (has(F::Threshold)) add(F::Threshold, AddNumber(layout, kThreshold, u"Threshold"_s));
+        add(F::Passes, AddNumber(layout, kPasses, u"Passes"_s));
+        add(F::Strength, AddNumber(layout, kStrength, u"Strength"_s));
+        if (has(F::Rank)) add(F::Rank, AddNumber(layout, kRank, u"Rank"_s));
+    }
 
     void UpdateControls() override
     {
-        using enum EdgeType;
-        const auto type = EdgeType(Get(kType));
-        ShowOnly({{m_sizes, type > Sculpt}, {m_passes, type >= Sculpt}, {m_strength, type >= Sculpt}});
+        std::vector<std::pair<QWidget*, bool>> controls;
+        for (const auto& [control, option] : m_options)
+            controls.emplace_back(control, Chosen().options & option);
+        ShowOnly(controls);
+        LabelSizes(m_sizes, Chosen().smallestSize);
+        if (m_local && !m_local->isChecked()) m_window->setEnabled(false);
     }
 
-    QButtonGroup* m_types;
-    QWidget *m_sizes, *m_passes, *m_strength;
-};
-
-class CMorPage : public CFilterPage {
-public:
-    CMorPage(Services& services, const PreviewSession& session) : CFilterPage(services, session)
-    {
-        const auto [filters, options] = MakeGroups(u"Filters"_s, u"Options"_s);
-        m_types = AddRadios(filters, kType,
-                            {u"Erode"_s, u"Dilate"_s, u"Open"_s, u"Close"_s, u"Top hat"_s, u"Well"_s, u"Gradient"_s,
-                             u"Distance"_s, u"Thinning"_s, u"Watershed"_s},
-                            2)
-                      .buttons;
-        Disable(m_types, MorphType::Watershed, "ids_nofilter");
-        if (DibIsColor(Image()))
-            for (const MorphType type : {MorphType::Gradient, MorphType::Distance, MorphType::Thinning})
-                Disable(m_types, type, "ids_takesgray");
-        m_elements = AddRadios(options, kElement,
-                               {u"2 x 2 Square"_s, u"3 x 1 Row"_s, u"1 x 3 Colomn"_s, u"3 x 3 Cross"_s,
-                                u"5 x 5 Circle"_s, u"7 x 7 Circle"_s, u"11 x 11 Circle"_s},
-                               2)
-                         .panel;
-        m_sizes = AddSizes(options, kSize).panel;
-        m_threshold = AddNumber(options, kThreshold, u"Threshold"_s);
-        m_passes = AddNumber(options, kPasses, u"Passes"_s);
-        m_strength = AddNumber(options, kStrength, u"Strength"_s);
-        glossan_dialog(this, "IDD_MORPAGE");
-    }
-
-    ChosenFilter Filter() const override
-    {
-        if (!m_types->checkedButton()) return {};
-        const MorphChoice choice{MorphType(Get(kType)), Options(kSize), Get(kElement), Get(kThreshold)};
-        return {[=](PackedDib& image, Progress& progress) { return DibApplyMorphFilter(image, choice, progress); },
-                choice.type >= MorphType::Distance};
-    }
-
-private:
-    static constexpr IntSetting kType{"pddll/Morphological_Page", "FilterType"};
-    static constexpr IntSetting kElement{"pddll/Morphological_Page", "StructTypeOne", 0, 0, 6};
-    static constexpr IntSetting kSize{"pddll/Morphological_Page", "StructTypeTwo", 0, 0, 2};
-    static constexpr IntSetting kThreshold{"pddll/Morphological_Page", "Threshold", 50, 1, 100};
-
-    void UpdateControls() override
-    {
-        using enum MorphType;
-        const auto type = MorphType(Get(kType));
-        ShowOnly({{m_elements, type <= Close},
-                  {m_sizes, type >= TopHat && type <= Gradient},
-                  {m_threshold, type >= Distance},
-                  {m_passes, type < Distance},
-                  {m_strength, type == TopHat || type == Well}});
-    }
-
-    QButtonGroup* m_types;
-    QWidget *m_elements, *m_sizes, *m_threshold, *m_passes, *m_strength;
+    const NamedPage& m_page;
+    const std::span<const NamedFilter> m_filters;
+    QButtonGroup* m_types = nullptr;
+    Radios m_sizes{};
+    QCheckBox* m_local = nullptr;
+    QWidget* m_window = nullptr;
+    std::vector<std::pair<QWidget*, int>> m_options; // with the NamedFilter::Option that each is shown for
 };
 
 } // namespace
 
 CFilterPage* MakeEnhancePage(Services& services, const PreviewSession& session)
 {
-    return new CEnhancePage(services, session);
+    return new CNamedFilterPage(services, session, kEnhancePage);
 }
 
 CFilterPage* MakeEdgePage(Services& services, const PreviewSession& session)
 {
-    return new CEdgePage(services, session);
+    return new CNamedFilterPage(services, session, kEdgePage);
 }
 
 CFilterPage* MakeMorPage(Services& services, const PreviewSession& session)
 {
-    return new CMorPage(services, session);
+    return new CNamedFilterPage(services, session, kMorPage);
 }

@@ -47,6 +47,14 @@ template <class Level> PackedDib Plainly(PackedDib image, int passes, Level leve
 
 class Filters : public testing::Test {
 protected:
+    bool Apply(PackedDib& image, std::string_view name, const FilterChoice& choice = {})
+    {
+        for (const auto family : {FilterFamily::Enhance, FilterFamily::Edge, FilterFamily::Morphology})
+            for (const NamedFilter& filter : NamedFilters(family))
+                if (filter.name == name) return DibApplyFilter(image, filter, choice, progress);
+        throw std::out_of_range(std::string(name));
+    }
+
     Progress progress;
 };
 
@@ -87,11 +95,11 @@ TEST_F(Filters, EdgeKernelsAnswerToBrighteningDownwardsAndToTheRight)
     for (int size = 0; size < 3; ++size)
         for (const bool down : {false, true}) {
             PackedDib image = Drawn(7, 7, 8, [=](int x, int y, int) { return down ? y : x; });
-            DibApplyEdgeFilter(image, down ? EdgeType::Horizontal : EdgeType::Vertical, {size}, progress);
+            Apply(image, down ? "Horizontal" : "Vertical", {size});
             EXPECT_EQ(At(image, 3, 3), (std::array{8, 30, 84}[size]));
         }
     PackedDib slope = Drawn(3, 3, 8, [](int x, int y, int) { return x + y; });
-    DibApplyEdgeFilter(slope, EdgeType::Sculpt, {}, progress);
+    Apply(slope, "Sculpt");
     EXPECT_EQ(At(slope, 1, 1), 132);
 }
 
@@ -126,7 +134,7 @@ TEST_F(Filters, GradientsAreExactAlsoInAPanorama)
     const PackedDib source = Drawn(22000, 4, 24, [&](int x, int, int) { return int(random() % (x % 256 + 1)); });
     for (const bool sobel : {true, false}) {
         PackedDib image = source;
-        ASSERT_TRUE(DibApplyEdgeFilter(image, sobel ? EdgeType::Sobel : EdgeType::Roberts, {}, progress));
+        ASSERT_TRUE(Apply(image, sobel ? "Sobel" : "Roberts"));
         EXPECT_TRUE(
             SameImage(image, Plainly(source, 1, [=](const PackedDib& from, int x, int y, int channel) {
                           const uint8_t* pixel =
@@ -188,7 +196,7 @@ TEST_F(Filters, OpeningAndClosingLeaveTheRestInPlace)
         const auto block = [ink](int x, int y, int) { return QRect(4, 4, 4, 4).contains(x, y) ? ink : 100; };
         PackedDib image =
             Drawn(16, 16, 8, [&](int x, int y, int) { return x == 12 && y == 12 ? ink : block(x, y, 0); });
-        DibApplyMorphFilter(image, {ink ? MorphType::Open : MorphType::Close, {.passes = 2}}, progress);
+        Apply(image, ink ? "Open" : "Close", {.passes = 2});
         EXPECT_TRUE(SameImage(image, Drawn(16, 16, 8, block))) << ink;
     }
 }
@@ -196,11 +204,11 @@ TEST_F(Filters, OpeningAndClosingLeaveTheRestInPlace)
 TEST_F(Filters, GradientAndDistance)
 {
     PackedDib step = Row(8, {0, 0, 0, 200, 200, 200});
-    DibApplyMorphFilter(step, {MorphType::Gradient}, progress);
+    Apply(step, "Gradient");
     EXPECT_TRUE(SameImage(step, Row(8, {0, 0, 200, 200, 0, 0})));
 
     PackedDib image = Drawn(700, 60, 8, [](int x, int y, int) { return x == 40 && y == 28 ? 127 : 128; });
-    DibApplyMorphFilter(image, {MorphType::Distance}, progress);
+    Apply(image, "Distance");
     EXPECT_TRUE(SameImage(image, Drawn(700, 60, 8, [](int x, int y, int) {
                               return std::min(255, 10 * int(std::sqrt((x - 40) * (x - 40) + (y - 28) * (y - 28))));
                           })));
@@ -240,8 +248,7 @@ TEST_F(Filters, HistogramModesMapLevels)
                                          {HistogramMode::Exponential, 220},
                                          {HistogramMode::Logarithmic, 13}}) {
             PackedDib image = Drawn(2, 2, 8, [](int x, int, int) { return x ? 200 : 10; });
-            DibApplyEnhanceFilter(
-                image, {.type = EnhanceType::Equalization, .mode = mode, .local = local, .windowSize = 2}, progress);
+            Apply(image, "Equalization", {.mode = mode, .local = local, .windowSize = 2});
             EXPECT_TRUE(SameImage(image, Drawn(2, 2, 8, [&](int x, int, int) { return x ? 255 : dark; })));
         }
     for (const bool local : {false, true}) {
@@ -279,8 +286,8 @@ TEST_F(Filters, PalettesCountByWhatTheyShow)
     EXPECT_TRUE(SameImage(inverted, Row(8, {255, 55, 55, 55})));
 
     PackedDib indexed = Noise(9, 9, 8), expanded = ExpandDibTo24(indexed);
-    DibApplyEnhanceFilter(indexed, {}, progress);
-    DibApplyEnhanceFilter(expanded, {}, progress);
+    Apply(indexed, "Low Pass");
+    Apply(expanded, "Low Pass");
     EXPECT_TRUE(SameImage(indexed, expanded));
 }
 
@@ -288,13 +295,13 @@ TEST_F(Filters, RefusedOrCancelledLeavesTheImage)
 {
     const PackedDib source = Levels(6, 2, 24);
     PackedDib image = source, deep = Noise(9, 9, 48);
-    EXPECT_FALSE(DibApplyEnhanceFilter(deep, {}, progress));
+    EXPECT_FALSE(Apply(deep, "Low Pass"));
     EXPECT_FALSE(DibSobel(image, progress));
     EXPECT_FALSE(DibLocalStretch(image, 3, progress));
-    EXPECT_FALSE(DibApplyMorphFilter(image, {MorphType::Thinning}, progress));
-    EXPECT_FALSE(DibApplyMorphFilter(image, {MorphType::Watershed}, progress));
-    EXPECT_FALSE(DibApplyMorphFilter(image, {.elementIndex = -1}, progress));
+    EXPECT_FALSE(Apply(image, "Thinning"));
+    EXPECT_FALSE(Apply(image, "Watershed"));
+    EXPECT_FALSE(Apply(image, "Erode", {.elementIndex = -1}));
     progress.Cancel();
-    EXPECT_THROW(DibApplyMorphFilter(image, {MorphType::Open}, progress), Cancelled);
+    EXPECT_THROW(Apply(image, "Open"), Cancelled);
     EXPECT_TRUE(image.SharesWith(source));
 }

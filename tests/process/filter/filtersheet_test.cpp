@@ -78,7 +78,7 @@ TEST_F(FilterSheet, AppliedStepsAreUndoneOneByOneAndOutliveCancel)
         PressButton(sheet, "undo");
         sheet.reject();
     });
-    DibApplyMorphFilter(expected, {.options = {.passes = 2}}, progress);
+    DibApplyFilter(expected, NamedFilters(FilterFamily::Morphology)[0], {.passes = 2}, progress);
     EXPECT_TRUE(SameImage(still.Image(), expected));
     EXPECT_EQ(still.History().Steps().size(), 2u);
     EXPECT_TRUE(still.IsModified());
@@ -114,7 +114,7 @@ TEST_F(FilterSheet, TheSampleShowsWhatOkGivesWhereverItIsDragged)
 
 TEST_F(FilterSheet, WhatCannotBeAppliedSaysWhyAndLeavesNoStep)
 {
-    shell.GetServices().profile.WriteProfileInt(u"pddll/Enhance_Page"_s, u"FilterType"_s, int(EnhanceType::Flatten));
+    shell.GetServices().profile.WriteProfileInt(u"pddll/Enhance_Page"_s, u"FilterType"_s, 6); // Flatten
     SaveKernelFiles(Folder(), {});
     StillImage& still = RunOn(Noise(2, 2, 24), [](CPreviewDlg& sheet) {
         sheet.accept();
@@ -136,7 +136,7 @@ TEST_F(FilterSheet, OtherDepthsAreOfferedTheConversion)
 {
     const WithDialogs<CChoiceDlg> depth([](CChoiceDlg& dialog) { dialog.accept(); });
     PackedDib expected = DeepGrayTo8(Noise(9, 9, 12));
-    DibApplyEnhanceFilter(expected, {}, progress);
+    DibApplyFilter(expected, NamedFilters(FilterFamily::Enhance)[0], {}, progress);
     EXPECT_TRUE(SameImage(RunOn(Noise(9, 9, 12), [](CPreviewDlg& sheet) { sheet.accept(); }).Image(), expected));
     EXPECT_EQ(questions, 1);
 
