@@ -4,6 +4,7 @@
 #include "image/rotate.h"
 #include "platform/glossan/glossan.h"
 #include "process/imagemenu.h"
+#include "process/preview.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
@@ -11,11 +12,6 @@
 #include "view/stillimage.h"
 
 namespace {
-
-StillImage& ImageOf(const Target& target)
-{
-    return *target.view->Still();
-}
 
 bool CanCrop(const Target& target)
 {
@@ -25,16 +21,16 @@ bool CanCrop(const Target& target)
 // Changes the image in front and names the step in its history.
 using Edit = std::function<void(const Target& target, const QString& step)>;
 
-Edit Apply(bool (*routine)(PackedDib&))
+QTransform Stays(QSize)
 {
-    return [=](const Target& target, const QString& step) { ImageOf(target).Edit(step, routine); };
+    return {};
 }
 
 // moved: where the points of an image of that size are afterwards.
-Edit Turn(bool (*routine)(PackedDib&), QTransform (*moved)(QSize))
+Edit Apply(bool (*routine)(PackedDib&), QTransform (*moved)(QSize) = Stays)
 {
     return [=](const Target& target, const QString& step) {
-        ImageOf(target).Edit(step, routine, moved(ImageOf(target).Size()));
+        EditImage(target.shell, *target.view, step, InPlace(routine), moved(target.view->Still()->Size()));
     };
 }
 
@@ -44,15 +40,16 @@ Edit Stretch(bool (*routine)(PackedDib&, double, double), const IntSetting& low,
     return [=](const Target& target, const QString& step) {
         const Profile& profile = target.shell.GetServices().profile;
         const double lowFraction = profile.Get(low) / 10000.0, highFraction = 1 - profile.Get(high) / 10000.0;
-        ImageOf(target).Edit(step, [&](PackedDib& image) { return routine(image, lowFraction, highFraction); });
+        EditImage(target.shell, *target.view, step,
+                  InPlace([=](PackedDib& image) { return routine(image, lowFraction, highFraction); }));
     };
 }
 
 void Crop(const Target& target, const QString& step)
 {
     const QRect rect = *target.view->SelectedPixels();
-    ImageOf(target).Edit(
-        step, [&](PackedDib& image) { return DibCrop(image, rect); }, QTransform::fromTranslate(-rect.x(), -rect.y()));
+    EditImage(target.shell, *target.view, step, InPlace([=](PackedDib& image) { return DibCrop(image, rect); }),
+              QTransform::fromTranslate(-rect.x(), -rect.y()));
 }
 
 } // namespace
@@ -72,15 +69,15 @@ void RegisterImageCommands(CommandTable& table)
     } rows[] = {
         {30902, "ids_crop", "image", 110, "transform-crop", "Ctrl+Shift+X", Crop, CanCrop, "ids_cropneedspart"},
         {30896, "ids_rotate90", "image.rotate", 100, "object-rotate-right", "Ctrl+R",
-         Turn(DibRotate90, [](QSize size) { return QTransform(0, 1, -1, 0, size.height(), 0); })},
+         Apply(DibRotate90, [](QSize size) { return QTransform(0, 1, -1, 0, size.height(), 0); })},
         {30898, "ids_rotate270", "image.rotate", 110, "object-rotate-left", "Ctrl+Shift+R",
-         Turn(DibRotate270, [](QSize size) { return QTransform(0, -1, 1, 0, 0, size.width()); })},
+         Apply(DibRotate270, [](QSize size) { return QTransform(0, -1, 1, 0, 0, size.width()); })},
         {30897, "ids_rotate180", "image.rotate", 120, nullptr, nullptr,
-         Turn(DibRotate180, [](QSize size) { return QTransform(-1, 0, 0, -1, size.width(), size.height()); })},
+         Apply(DibRotate180, [](QSize size) { return QTransform(-1, 0, 0, -1, size.width(), size.height()); })},
         {30900, "ids_fliphorizontal", "image", 130, "object-flip-horizontal", nullptr,
-         Turn(DibFlipHorizontal, [](QSize size) { return QTransform(-1, 0, 0, 1, size.width(), 0); })},
+         Apply(DibFlipHorizontal, [](QSize size) { return QTransform(-1, 0, 0, 1, size.width(), 0); })},
         {30901, "ids_flipvertical", "image", 140, "object-flip-vertical", nullptr,
-         Turn(DibFlipVertical, [](QSize size) { return QTransform(1, 0, 0, -1, 0, size.height()); })},
+         Apply(DibFlipVertical, [](QSize size) { return QTransform(1, 0, 0, -1, 0, size.height()); })},
         {30885, "ids_autolevel", "image.adjust", 200, nullptr, "Ctrl+Shift+L",
          Stretch(DibAutoLevel, ViewSettings::kLowLevel, ViewSettings::kHighLevel)},
         {30886, "ids_autocontrast", "image.adjust", 210, "contrast", "Ctrl+Alt+Shift+L",
