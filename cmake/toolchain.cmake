@@ -14,6 +14,7 @@ endif()
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -pthread)
 add_compile_options(-ffp-contract=off) # results don't depend on the processor
+add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=) # a failing test names its file, from whichever checkout
 set(ORVALEN_PIXEL_OPTIONS $<$<NOT:$<CONFIG:Debug>>:-O3>)
 if(ORVALEN_WERROR)
     add_compile_options(-Werror)
