@@ -24,6 +24,6 @@ struct RecordOptions {
     QSize size{};           // of its pictures, as far as it is known
 };
 
-// As trelm_record, with those choices.
+// Limits of 0: none. What goes wrong with the file ends the recording and is told by its error.
 void trelm_record_astro(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit,
-                        const RecordOptions& options);
+                        const RecordOptions& options = {});

@@ -221,16 +221,6 @@ void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps)
     handle->taps = std::move(taps);
 }
 
-std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle)
-{
-    return handle->taps;
-}
-
-void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit)
-{
-    trelm_record_astro(handle, path, secondsLimit, framesLimit, {});
-}
-
 void trelm_record_astro(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit,
                         const RecordOptions& options)
 {

@@ -49,14 +49,12 @@ void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); /
 double trelm_get_framerate(const TrelmHandle& handle); // of the last seconds
 double trelm_get_silence(const TrelmHandle& handle);   // seconds since the last frame, or since the start
 
-// Frames and stills pass the stream's taps (taps.h). A stream begins with an empty list of its own; before it starts it
-// can be given one that outlives it.
+// Frames and stills pass the taps (taps.h) that the stream was given before it started. They may outlive it.
 class TapList;
 void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps);
-std::shared_ptr<TapList> trelm_get_taps(const TrelmHandle& handle);
 
-// Recording. Frames wait in a queue of limited size for their writer: a slow disk loses frames of the recording, never
-// of the picture.
+// Recording, which trelm_record_astro begins (recordoptions.h). Frames wait in a queue of limited size for their
+// writer: a slow disk loses frames of the recording, never of the picture.
 struct RecordStatus {
     bool running = false;
     bool saving = false; // still running, but only to write what has been taken
@@ -68,7 +66,5 @@ struct RecordStatus {
     int64_t bytes = 0;
     QString error; // the text to show when it isn't what was asked for; empty otherwise
 };
-// What goes wrong with the file ends the recording and is told by its error.
-void trelm_record(const TrelmHandle& handle, const QString& path, int secondsLimit, int framesLimit); // 0: none
 void trelm_stop_record(const TrelmHandle& handle); // returns when the file is closed
 RecordStatus trelm_get_record(const TrelmHandle& handle);

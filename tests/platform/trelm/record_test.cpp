@@ -110,7 +110,7 @@ TEST_F(Record, PlaysInAnotherProgram)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);
         const QString path = Path(QLatin1String(row.name));
-        trelm_record(handle, path, 0, 0);
+        trelm_record_astro(handle, path, 0, 0);
         const bool gray = row.bitCount < 24;
         QList<double> times;
         for (int i = 0; i < 20; ++i) {
@@ -195,7 +195,7 @@ TEST_F(Record, SerKeepsEveryBit)
     for (const int bitCount : {8, 12, 16, 24, 36, 48}) {
         SCOPED_TRACE(bitCount);
         const QString path = Path(QString::number(bitCount) + u".SER"_s);
-        trelm_record(handle, path, 0, 0);
+        trelm_record_astro(handle, path, 0, 0);
         std::vector<PackedDib> sent;
         for (int i = 0; i < 5; ++i) {
             PackedDib image(33, 7, bitCount); // rows with padding
@@ -233,7 +233,7 @@ TEST_F(Record, EndsByItself)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         const QString path = Path(QLatin1String(row.what) + u".mp4"_s);
-        trelm_record(handle, path, row.seconds, row.frames);
+        trelm_record_astro(handle, path, row.seconds, row.frames);
         for (int i = 0; i < 30; ++i)
             camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
         if (row.trouble) row.trouble();
@@ -247,7 +247,7 @@ TEST_F(Record, EndsByItself)
 
 TEST_F(Record, TellsWhatItHasTakenBeforeTheCodecWritesIt)
 {
-    trelm_record(handle, Path(u"a.mp4"_s), 0, 0);
+    trelm_record_astro(handle, Path(u"a.mp4"_s), 0, 0);
     for (int i = 0; i < 3; ++i)
         camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
     EXPECT_EQ(trelm_get_record(handle).taken, 3);
@@ -290,7 +290,7 @@ TEST_F(Record, FullDiskLeavesAWholeFile)
         SCOPED_TRACE(name);
         const QString path = Path(QLatin1String(name));
         std::optional<SmallDisk> disk(2'000'000);
-        trelm_record(handle, path, 0, 0);
+        trelm_record_astro(handle, path, 0, 0);
         PackedDib noise(320, 240, 24); // so that no codec makes it small
         uint32_t random = 1;
         for (uint64_t i = 0; i < 200; ++i) {
@@ -335,7 +335,7 @@ TEST_F(Record, EndsWhenItsFileCannotBeMade)
     existing.close();
     for (const auto& [path, error] : {std::pair(existing.fileName(), glossan_string("ids_recordexists")),
                                       {Path(u"missing/new.mp4"_s), u"No such file or directory (0x00000002)"_s}}) {
-        trelm_record(handle, path, 0, 0);
+        trelm_record_astro(handle, path, 0, 0);
         EXPECT_EQ(Ended().error.toStdString(), error.toStdString());
     }
     EXPECT_EQ(existing.size(), 8);
@@ -346,7 +346,7 @@ TEST_F(Record, TellsWhenItsFileIsGone)
     for (const QString& name : {u"gone/a.mp4"_s, u"gone/a.avi"_s, u"gone/a.ser"_s}) {
         SCOPED_TRACE(qPrintable(name));
         ASSERT_TRUE(QDir(folder.path()).mkdir(u"gone"_s));
-        trelm_record(handle, Path(name), 0, 0);
+        trelm_record_astro(handle, Path(name), 0, 0);
         for (int i = 0; i < 3; ++i)
             camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
         ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(Path(name)); }));
@@ -361,7 +361,7 @@ TEST_F(Record, NoExceptionEndsTheProgram)
 {
     isDiskThrowing = true;
     for (const QString& name : {u"odd.mp4"_s, u"odd.ser"_s}) {
-        trelm_record(handle, Path(name), 0, 0);
+        trelm_record_astro(handle, Path(name), 0, 0);
         camera->Send(FlatPicture(24, {1, 2, 3}), 0);
         EXPECT_EQ(Ended().error, glossan_string("ids_errgeneric")) << qPrintable(name);
     }
@@ -370,7 +370,9 @@ TEST_F(Record, NoExceptionEndsTheProgram)
 
 TEST_F(Record, RefusesWhatItCannotDo)
 {
-    const auto begin = [&](const QString& path) { return FailureKeyOf([&] { trelm_record(handle, path, 0, 0); }); };
+    const auto begin = [&](const QString& path) {
+        return FailureKeyOf([&] { trelm_record_astro(handle, path, 0, 0); });
+    };
     EXPECT_EQ(begin(Path(u"new.mov"_s)), "ids_recordformat");
     EXPECT_EQ(begin(Path(u"new.mp4"_s)), "nothing failed");
     EXPECT_EQ(begin(Path(u"second.mp4"_s)), "ids_recordbusy");
@@ -387,7 +389,7 @@ TEST_F(Record, StreamThatGoesClosesItsFile)
     auto other = trelm_device(camera);
     trelm_stop(handle);
     trelm_start(other, {});
-    trelm_record(other, path, 0, 0);
+    trelm_record_astro(other, path, 0, 0);
     for (uint64_t i = 0; i < 10; ++i)
         camera->Send(FlatPicture(24, {90, 90, 90}), i * 50'000);
     other.reset();
@@ -419,7 +421,7 @@ TEST_F(Record, CanBePlayedBeforeItIsClosed)
 {
     for (const QString& name : {u"killed.mp4"_s, u"killed.ser"_s, u"killed.avi"_s}) {
         SCOPED_TRACE(qPrintable(name));
-        trelm_record(handle, Path(name), 0, 0);
+        trelm_record_astro(handle, Path(name), 0, 0);
         for (int i = 0; i < 200; ++i)
             camera->Send(FlatPicture(24, {i, 20, 20}), uint64_t(i) * 100'000);
         const int written = name.endsWith(u".ser"_s) ? 200 : 130; // a codec holds some frames back

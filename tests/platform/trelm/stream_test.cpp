@@ -17,8 +17,11 @@ PackedDib GrayFrame(uint8_t level)
 
 class Stream : public testing::Test {
 protected:
+    Stream() { trelm_put_taps(handle, taps); }
+
     const std::shared_ptr<ScriptedCamera> camera = std::make_shared<ScriptedCamera>();
     const TrelmHandle handle = trelm_device(camera);
+    const std::shared_ptr<TapList> taps = std::make_shared<TapList>();
 };
 
 // Frames as fast as they go, while the test does something else.
@@ -62,9 +65,9 @@ TEST_F(Stream, TapsChangeTheFrameInTheirOrder)
             bits[0] = uint8_t(bits[0] * 10 + digit);
         };
     };
-    const auto last = trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, append(3));
-    const auto first = trelm_get_taps(handle)->Add(TapOrder::Correction, TapPicture::Live, append(1));
-    auto middle = trelm_get_taps(handle)->Add(TapOrder::Display, TapPicture::Live, append(2));
+    const auto last = taps->Add(TapOrder::Capture, TapPicture::Live, append(3));
+    const auto first = taps->Add(TapOrder::Correction, TapPicture::Live, append(1));
+    auto middle = taps->Add(TapOrder::Display, TapPicture::Live, append(2));
     const PackedDib source = GrayFrame(0);
     camera->Send(source, 1);
     EXPECT_EQ(trelm_grab(handle)->image.Bits()[0], 123);
@@ -82,11 +85,13 @@ TEST(Taps, TakeOnlyTheirPictures)
     };
     const auto camera = std::make_shared<StillCamera>();
     const TrelmHandle handle = trelm_device(camera);
+    const auto taps = std::make_shared<TapList>();
+    trelm_put_taps(handle, taps);
     int still = -1;
     trelm_start(handle, {.still = [&](const CameraFrame& frame) { still = frame.image.Bits()[0]; }});
     const auto add = [&](TapPictures pictures, uint8_t mark) {
-        return trelm_get_taps(handle)->Add(TapOrder::Display, pictures,
-                                           [mark](CameraFrame& frame) { frame.image.EditBits()[0] += mark; });
+        return taps->Add(TapOrder::Display, pictures,
+                         [mark](CameraFrame& frame) { frame.image.EditBits()[0] += mark; });
     };
     using enum TapPicture;
     const auto holds = {add(Live, 1), add(Live | Still, 10), add(Still | RawStill, 100)};
@@ -107,11 +112,10 @@ TEST_F(Stream, RemovedTapRunsNoMore)
     for (int i = 0; i < 200; ++i) {
         std::atomic<int> runs = 0;
         auto alive = std::make_unique<int>(0); // not atomic: a late run is a race, and a use after free
-        auto hold =
-            trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, [&runs, data = alive.get()](CameraFrame&) {
-                ++*data;
-                ++runs;
-            });
+        auto hold = taps->Add(TapOrder::Capture, TapPicture::Live, [&runs, data = alive.get()](CameraFrame&) {
+            ++*data;
+            ++runs;
+        });
         while (runs == 0)
             std::this_thread::yield();
         hold.reset();
@@ -124,7 +128,7 @@ TEST_F(Stream, TapMayRemoveItself)
     trelm_start(handle, {});
     int runs = 0;
     std::shared_ptr<TapHold> hold;
-    hold = trelm_get_taps(handle)->Add(TapOrder::Capture, TapPicture::Live, [&](CameraFrame&) {
+    hold = taps->Add(TapOrder::Capture, TapPicture::Live, [&](CameraFrame&) {
         ++runs;
         hold.reset();
     });

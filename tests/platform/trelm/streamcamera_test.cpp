@@ -21,7 +21,9 @@ class Watched {
 public:
     explicit Watched(const TrelmHandle& handle) : m_handle(handle)
     {
-        m_tap = trelm_get_taps(handle)->Add(TapOrder::Display, TapPicture::Live, [this](const CameraFrame& frame) {
+        const auto taps = std::make_shared<TapList>();
+        trelm_put_taps(handle, taps);
+        m_tap = taps->Add(TapOrder::Display, TapPicture::Live, [this](const CameraFrame& frame) {
             std::lock_guard lock(m_mutex);
             m_frames.push_back(frame);
             m_changed.notify_all();
