@@ -38,7 +38,7 @@ Frames FramesOfVideo(const QString& path)
         return {video->Duration() / std::max<int64_t>(1, video->FrameTime()),
                 [video] { return video->Next().value_or(VideoFrame()); }};
     } catch (const Failure& failure) {
-        throw Failure("ids_videofilestartfail", {path}, FailureText(failure).section(u'\n', 0, 0).remove(u':'));
+        throw Failure("ids_videofilestartfail", {path}, failure.Detail());
     }
 }
 

@@ -84,7 +84,7 @@ private:
 
 void RunEnhanceDialog(const Target& target, const EnhanceFilter& filter)
 {
-    if (!filter.accepted.test(target.view->Still()->Image())) return ShowFormatRefusal(target, filter.accepted.text);
+    if (!AcceptsImage(target, filter.accepted)) return;
     PreviewSession session(target.shell, *target.view);
     if (CEnhanceDlg(target.shell.Window(), filter, session).exec() == QDialog::Accepted)
         session.Apply(filter.stepKey ? glossan_string(filter.stepKey) : QString::fromLatin1(filter.title));

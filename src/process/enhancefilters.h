@@ -1,5 +1,6 @@
 #pragma once
 
+#include "process/imagemenu.h"
 #include "process/previewdlg.h"
 
 #include <span>
@@ -11,12 +12,6 @@ struct EnhanceSettings {
 
     int operator[](int slider) const { return int(sliders[slider]); }
     bool operator==(const EnhanceSettings&) const = default;
-};
-
-// The images that a filter takes, and the key of the text that names them.
-struct AcceptedImages {
-    bool (*test)(const PackedDib&);
-    const char* text;
 };
 
 // One such filter: its command, its dialog and its routine.

@@ -22,9 +22,11 @@ bool CanEditColor(const Target& target)
     return CanEditImage(target) && DibIsColor(target.view->Still()->Image());
 }
 
-void ShowFormatRefusal(const Target& target, const char* accepted)
+bool AcceptsImage(const Target& target, const AcceptedImages& accepted)
 {
-    ShowMessage(target.shell.Window(), glossan_string("ids_unsupportformat") + u'\n' + glossan_string(accepted));
+    if (accepted.test(target.view->Still()->Image())) return true;
+    ShowMessage(target.shell.Window(), glossan_string("ids_unsupportformat") + u'\n' + glossan_string(accepted.text));
+    return false;
 }
 
 void ConvertDepth(const Target& target, int bits)

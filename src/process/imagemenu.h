@@ -8,8 +8,12 @@
 bool CanEditImage(const Target& target);
 bool CanEditColor(const Target& target); // and it shows colour
 
-// Tells that a command can't take the image's format. accepted: the key of the text that says which ones it takes.
-void ShowFormatRefusal(const Target& target, const char* accepted);
+// The images that a command takes, and the key of the text that names them.
+struct AcceptedImages {
+    bool (*test)(const PackedDib&);
+    const char* text;
+};
+bool AcceptsImage(const Target& target, const AcceptedImages& accepted); // one that isn't is refused with the text
 
 // Brings an image of any format to 1, 8 or 24 bits, as one step of the history.
 void ConvertDepth(const Target& target, int bits);

@@ -23,22 +23,17 @@ const PackedDib& ImageOf(const Target& target)
 
 // ---- The formats that a command takes
 
-struct Formats {
-    bool (*test)(const PackedDib&);
-    const char* text; // says which they are
-};
-
-constexpr Formats kPaletteOr24{IsPaletteOr24, "ids_takespaletteor24"};
-constexpr Formats kNoDeepColor{
+constexpr AcceptedImages kPaletteOr24{IsPaletteOr24, "ids_takespaletteor24"};
+constexpr AcceptedImages kNoDeepColor{
     [](const PackedDib& image) { return IsPaletteOr24(image) || image.Kind() == PixelKind::Gray16; },
     "ids_takesnodeepcolor"};
-constexpr Formats kNo32{[](const PackedDib& image) { return image.Kind() != PixelKind::Bgrx32; }, "ids_takesno32"};
+constexpr AcceptedImages kNo32{[](const PackedDib& image) { return image.Kind() != PixelKind::Bgrx32; },
+                               "ids_takesno32"};
 
-Launcher For(Formats formats, Launcher launcher)
+Launcher For(const AcceptedImages& accepted, Launcher launcher)
 {
     return [=](const Target& target) {
-        if (formats.test(ImageOf(target))) return launcher(target);
-        ShowFormatRefusal(target, formats.text);
+        if (AcceptsImage(target, accepted)) launcher(target);
     };
 }
 
