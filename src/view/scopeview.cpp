@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "image/convert.h"
+#include "view/keypointer.h"
 #include "view/stillimage.h"
 
 #include <QPaintEvent>
@@ -21,6 +22,7 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+    new KeyPointer(*this);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
     connect(m_source.get(), &ImageSource::Moved, this, &CScopeView::OnImageMoved);
     if (m_still) m_still->History().SetLock([this] { return !CanEditImage(); });

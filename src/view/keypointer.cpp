@@ -1,0 +1,123 @@
+#include "view/keypointer.h"
+
+#include <QAbstractScrollArea>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QCursor>
+#include <QMouseEvent>
+#include <algorithm>
+
+namespace {
+
+bool IsButton(const QKeyEvent& key)
+{
+    return key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+// A pixel for each stroke; a key that is held goes faster.
+QPoint StepOf(const QKeyEvent& key)
+{
+    const int length = key.isAutoRepeat() ? 10 : 1;
+    switch (key.key()) {
+    case Qt::Key_Left:
+        return {-length, 0};
+    case Qt::Key_Right:
+        return {length, 0};
+    case Qt::Key_Up:
+        return {0, -length};
+    case Qt::Key_Down:
+        return {0, length};
+    default:
+        return {};
+    }
+}
+
+void Send(QWidget& viewport, QEvent::Type type, QPointF at, Qt::MouseButton button, Qt::KeyboardModifiers modifiers)
+{
+    const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
+    QMouseEvent event(type, at, viewport.mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button, held,
+                      modifiers);
+    QApplication::sendEvent(&viewport, &event);
+}
+
+} // namespace
+
+KeyPointer::KeyPointer(QAbstractScrollArea& view) : QObject(&view), m_view(view)
+{
+    view.installEventFilter(this);
+    view.viewport()->installEventFilter(this);
+}
+
+bool KeyPointer::eventFilter(QObject*, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return OnKeyPress(static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyRelease:
+        return OnKeyRelease(static_cast<QKeyEvent&>(*event));
+    case QEvent::ContextMenu:
+        if (const auto& menu = static_cast<QContextMenuEvent&>(*event); menu.reason() == QContextMenuEvent::Keyboard)
+            ClickRight(menu.modifiers());
+        return false;
+    case QEvent::FocusOut: // the key comes up elsewhere
+        m_isPressed = false;
+        return false;
+    case QEvent::MouseMove: {
+        const auto& mouse = static_cast<QMouseEvent&>(*event);
+        if (!m_isPressed || mouse.buttons() != Qt::NoButton) return false;
+        Send(*m_view.viewport(), QEvent::MouseMove, mouse.position(), Qt::LeftButton, mouse.modifiers());
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+bool KeyPointer::OnKeyPress(const QKeyEvent& key)
+{
+    if (const QPoint step = StepOf(key); !step.isNull() && key.modifiers().testFlag(Qt::AltModifier)) {
+        BringPointer(step);
+        return true;
+    }
+    if (!IsButton(key)) return false;
+    if (!key.isAutoRepeat()) {
+        const QPoint at = BringPointer();
+        Send(*m_view.viewport(), QEvent::MouseMove, at, Qt::NoButton, key.modifiers()); // it may just have come here
+        m_isPressed = true;
+        Send(*m_view.viewport(), QEvent::MouseButtonPress, at, Qt::LeftButton, key.modifiers());
+    }
+    return true;
+}
+
+bool KeyPointer::OnKeyRelease(const QKeyEvent& key)
+{
+    if (!m_isPressed || !IsButton(key)) return false;
+    if (key.isAutoRepeat()) return true;
+    m_isPressed = false;
+    Send(*m_view.viewport(), QEvent::MouseButtonRelease, BringPointer(), Qt::LeftButton, key.modifiers());
+    return true;
+}
+
+// The menu follows if nobody takes the click, as after that of a mouse.
+void KeyPointer::ClickRight(Qt::KeyboardModifiers modifiers)
+{
+    const QPoint at = BringPointer();
+    Send(*m_view.viewport(), QEvent::MouseButtonPress, at, Qt::RightButton, modifiers);
+    const auto release = [this, at, modifiers] {
+        Send(*m_view.viewport(), QEvent::MouseButtonRelease, at, Qt::RightButton, modifiers);
+    };
+    QMetaObject::invokeMethod(this, release, Qt::QueuedConnection);
+}
+
+// Goes on from where the mouse has left it, or begins in the middle. Gives the place in the viewport.
+QPoint KeyPointer::BringPointer(QPoint step)
+{
+    const QWidget& viewport = *m_view.viewport();
+    const QRect room = viewport.rect();
+    const QPoint now = viewport.mapFromGlobal(QCursor::pos());
+    const QPoint wanted = (room.contains(now) ? now : room.center()) + step;
+    const QPoint place(std::clamp(wanted.x(), room.left(), room.right()),
+                       std::clamp(wanted.y(), room.top(), room.bottom()));
+    if (place != now) QCursor::setPos(viewport.mapToGlobal(place));
+    return place;
+}
