@@ -1,5 +1,6 @@
 #include "app/dockablepaneex.h"
 
+#include "app/focus.h"
 #include "platform/glossan/glossan.h"
 
 #include <QContextMenuEvent>
@@ -23,10 +24,7 @@ CDockablePaneEx::CDockablePaneEx(QMainWindow& window, const QString& name, const
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     bar->layout()->setContentsMargins({});
     bar->toggleViewAction()->setVisible(false);
-    bar->addAction(icon, title, this, [this] {
-        show();
-        raise();
-    });
+    bar->addAction(icon, title, this, &CDockablePaneEx::Open);
     bar->hide();
     window.addToolBar(Qt::BottomToolBarArea, bar);
     connect(bar, &QToolBar::orientationChanged, bar, [bar](Qt::Orientation orientation) { // stays narrow at a side
@@ -43,6 +41,13 @@ void CDockablePaneEx::AutoHide()
     // Both enumerations number the sides alike.
     m_window.addToolBar(Qt::ToolBarArea(m_window.dockWidgetArea(this)), m_autoHideBar);
     m_autoHideBar->show();
+}
+
+void CDockablePaneEx::Open()
+{
+    show();
+    raise();
+    GiveFocusTo(*widget());
 }
 
 bool CDockablePaneEx::IsAutoHidden() const

@@ -14,6 +14,7 @@ public:
     // layout remembers both.
     void AutoHide();
     bool IsAutoHidden() const;
+    void Open(); // as the user does: in front of its neighbours, with the keys
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;

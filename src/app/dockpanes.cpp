@@ -5,6 +5,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "widgets/icons.h"
+#include "widgets/toolkeys.h"
 
 #include <QMainWindow>
 
@@ -21,9 +22,9 @@ DockPanes::DockPanes(QMainWindow& window, Shell& shell, const CommandTable& comm
         auto* dock = new CDockablePaneEx(window, u"pane%1"_s.arg(row.id), glossan_string(row.title),
                                          row.icon ? ProgramIcon(row.icon) : QIcon());
         dock->setWidget(row.create(shell));
-        // Or it would open behind the tab of a neighbour.
+        LetKeysReachTools(*dock->widget());
         QObject::connect(dock->toggleViewAction(), &QAction::triggered, dock, [dock](bool shown) {
-            if (shown) dock->raise();
+            if (shown) dock->Open();
         });
         if (row.area == Qt::BottomDockWidgetArea) // a title above it would take height from the picture
             dock->setFeatures(dock->features() | QDockWidget::DockWidgetVerticalTitleBar);
@@ -59,6 +60,26 @@ void DockPanes::Uncover(int id)
     if (pane.dock->isHidden()) return; // as in full screen
     QDockWidget* covered = std::exchange(pane.covered, nullptr);
     if (covered && !covered->isHidden() && IsInFront(pane.dock)) covered->raise();
+}
+
+QWidgetList DockPanes::InFront() const
+{
+    QWidgetList panes;
+    for (const auto& [id, pane] : m_panes)
+        if (IsInFront(pane.dock)) panes << pane.dock->widget();
+    std::ranges::sort(panes, {}, [](const QWidget* pane) {
+        const QPoint place = pane->mapToGlobal(QPoint());
+        return std::pair(place.x(), place.y());
+    });
+    return panes;
+}
+
+bool DockPanes::IsCovered(const QWidget* field) const
+{
+    return std::ranges::any_of(m_panes, [field](const auto& entry) {
+        const QDockWidget* dock = entry.second.dock;
+        return dock->isAncestorOf(field) && !IsInFront(dock);
+    });
 }
 
 bool DockPanes::IsInFront(const QDockWidget* dock)

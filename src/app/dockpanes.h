@@ -20,6 +20,9 @@ public:
     void Pin(int id);     // shows it if it is still auto-hidden
     void Uncover(int id); // brings the neighbour back that was in front before Show
 
+    QWidgetList InFront() const;                // what is in them, from left to right
+    bool IsCovered(const QWidget* field) const; // its pane is behind the tab of another one
+
     // Those that have nothing to show of the window in front go, and come back with one of which they have.
     void Follow(WindowKind front);
     void ComeBack(); // all of them, as the user wants them: for storing the layout

@@ -2,6 +2,7 @@
 
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
+#include "app/focus.h"
 #include "app/shellcommands.h"
 #include "app/startpage.h"
 #include "app/windowarea.h"
@@ -159,6 +160,16 @@ void CMainFrame::ActivateNext(int step)
     m_area->ActivateNext(step);
 }
 
+void CMainFrame::FocusNextPane(int step)
+{
+    QWidgetList parts = m_panes.InFront();
+    parts.prepend(m_area->Active() ? m_area->Active() : m_area->currentWidget());
+    const auto hasFocus = [](const QWidget* part) { return part->isAncestorOf(QApplication::focusWidget()); };
+    const auto now = std::ranges::find_if(parts, hasFocus) - parts.begin(); // none: as if it were before the first
+    const auto count = parts.size();
+    GiveFocusTo(*parts[now == count ? 0 : (now + step + count) % count]);
+}
+
 void CMainFrame::ComeToFront()
 {
     setWindowState(windowState() & ~Qt::WindowMinimized);
@@ -189,6 +200,20 @@ bool CMainFrame::event(QEvent* event)
         QMetaObject::invokeMethod(
             this, [this] { Guarded([this] { OpenFilesFromOutside(); }); }, Qt::QueuedConnection);
     return QMainWindow::event(event);
+}
+
+// Not as Qt does it, which also goes where nothing is to be seen: behind other windows and panes.
+bool CMainFrame::focusNextPrevChild(bool next)
+{
+    QWidget* const start = focusWidget() ? focusWidget() : this;
+    const auto step = next ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;
+    for (QWidget* field = (start->*step)(); field != start; field = (field->*step)()) {
+        if (field->window() != this || !TakesTab(*field) || m_area->IsCovered(field) || m_panes.IsCovered(field))
+            continue;
+        GiveFocus(*field, next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        return true;
+    }
+    return false;
 }
 
 void CMainFrame::SetStatusText(int field, const QString& text)
@@ -323,7 +348,7 @@ void CMainFrame::SetFullScreen(bool on)
     } else {
         RestorePanes(m_services.profile.GetProfileBinary(kUi, u"Layout"_s));
     }
-    menuBar()->setVisible(!on);
+    menuBar()->setMaximumHeight(on ? 0 : QWIDGETSIZE_MAX); // its letters work only while it isn't hidden
     statusBar()->setVisible(!on);
     setWindowState(windowState() ^ Qt::WindowFullScreen);
     delete m_wayBack;

@@ -45,6 +45,7 @@ public:
     RecentFiles& Recent() { return m_recent; }
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
     void ActivateNext(int step);
+    void FocusNextPane(int step); // the keys go to the next pane, or back to the window in front
     void SetFullScreen(bool on);
     void RestoreDefaultLayout(); // of the panes and toolbars, as at the first start
     void ShowAtStart();
@@ -54,6 +55,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;

@@ -172,6 +172,18 @@ void AddWindowCommands(CommandTable& table)
                       .order = 220,
                       .enabled = HasSeveral,
                       .fill = FillWindows});
+    table.Add(Command{.id = Id(57622),
+                      .text = "ids_nextpane",
+                      .menu = "window",
+                      .order = 300,
+                      .run = [](const Target& target) { FrameOf(target).FocusNextPane(1); },
+                      .keys = {QKeySequence(u"F6"_s)}});
+    table.Add(Command{.id = Id(57623),
+                      .text = "ids_previouspane",
+                      .menu = "window",
+                      .order = 310,
+                      .run = [](const Target& target) { FrameOf(target).FocusNextPane(-1); },
+                      .keys = {QKeySequence(u"Shift+F6"_s)}});
 }
 
 void AddPreferences(CommandTable& table, Measuring* measuring)

@@ -22,6 +22,15 @@ public:
     bool ask = true;
 
 protected:
+    // Qt would keep the Tab key in here, and nothing else in the main window could be reached by it.
+    bool focusNextPrevChild(bool next) override
+    {
+        struct Access : QWidget {
+            using QWidget::focusNextPrevChild;
+        };
+        return (parentWidget()->*&Access::focusNextPrevChild)(next);
+    }
+
     void closeEvent(QCloseEvent* event) override
     {
         bool closes = !ask;
@@ -119,6 +128,12 @@ QList<ChildWindow*> CWindowArea::Windows() const
     for (QMdiSubWindow* holder : m_area->subWindowList(QMdiArea::CreationOrder))
         if (ChildWindow* child = ChildOf(holder)) windows += child;
     return windows;
+}
+
+bool CWindowArea::IsCovered(const QWidget* field) const
+{
+    const auto holds = [field](const QMdiSubWindow* holder) { return holder->isAncestorOf(field); };
+    return std::ranges::any_of(m_area->subWindowList(), holds) && !(m_active && m_active->isAncestorOf(field));
 }
 
 void CWindowArea::OnActivated()

@@ -46,8 +46,12 @@ void CCameraList::BuildCameraListGroup()
         row.widget->deleteLater();
     }
     m_rows.clear();
-    for (const CameraDevice& device : m_devices)
-        m_rows.push_back(MakeRow(device));
+    QWidget* last = this; // or the Tab key would come to them after all that the window has had before
+    for (const CameraDevice& device : m_devices) {
+        const Row& row = m_rows.emplace_back(MakeRow(device));
+        for (QWidget* button : {row.open, row.close})
+            setTabOrder(std::exchange(last, button), button);
+    }
     m_none->setVisible(m_rows.empty());
     MarkOpen();
 }

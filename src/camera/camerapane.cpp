@@ -85,6 +85,7 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
       m_layout(LoadLayout(shell.GetServices())), m_wheel(new WheelFilter(*this)), m_boxes(new QVBoxLayout)
 {
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::ClickFocus); // the Tab key goes from one control to the next
     setWidgetResizable(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidget(new QWidget);

@@ -9,6 +9,7 @@
 #include "widgets/icons.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/progressdlg.h"
+#include "widgets/toolkeys.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -56,6 +57,7 @@ CSyslogFrame::CSyslogFrame(Shell& shell, Accounts& accounts)
     layout->addWidget(m_list);
     layout->addWidget(CreateToolBar());
     setFocusProxy(m_list);
+    LetKeysReachTools(*this);
     SetColumnWidths();
 
     connect(m_list, &QWidget::customContextMenuRequested, this,

@@ -78,6 +78,7 @@ CFoldersPane::CFoldersPane(Shell& shell) : m_shell(shell), m_tree(new QTreeWidge
     layout->setSpacing(0);
     layout->addWidget(MakeToolBar());
     layout->addWidget(m_tree);
+    setFocusProxy(m_tree);
     m_tree->setHeaderHidden(true);
     m_tree->setUniformRowHeights(true);
     m_tree->setIndentation(fontMetrics().height());
@@ -138,8 +139,12 @@ void CFoldersPane::Refresh()
 // While the browser is in front, F5 is its command, which refreshes both.
 void CFoldersPane::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() != Qt::Key_F5) return QWidget::keyPressEvent(event);
-    Refresh();
+    if (event->key() == Qt::Key_F5)
+        Refresh();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        emit BrowseRequested();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 QTreeWidgetItem* CFoldersPane::ItemOf(const QString& folder, bool belowHome, bool create)

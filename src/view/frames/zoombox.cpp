@@ -55,7 +55,7 @@ void ZoomBox::Apply(const QString& text)
     else if (TextToNumber(QString(text).remove(QLatin1Char('%')).trimmed(), &percent) && percent > 0)
         view->SetZoomRatio(Zoom::Of(percent / 100));
     ShowZoom();
-    view->setFocus();
+    if (hasFocus()) view->setFocus(); // not when it goes elsewhere: Qt then calls this, too
 }
 
 void ZoomBox::focusOutEvent(QFocusEvent* event)

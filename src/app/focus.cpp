@@ -1,0 +1,24 @@
+#include "app/focus.h"
+
+#include <QScrollArea>
+
+bool TakesTab(const QWidget& field)
+{
+    return field.isVisible() && field.isEnabled() && !field.focusProxy() && (field.focusPolicy() & Qt::TabFocus);
+}
+
+void GiveFocus(QWidget& field, Qt::FocusReason reason)
+{
+    field.setFocus(reason);
+    for (QWidget* around = field.parentWidget(); around; around = around->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(around)) area->ensureWidgetVisible(&field);
+}
+
+void GiveFocusTo(QWidget& part)
+{
+    QWidget* field = part.focusWidget();
+    if (!field || !TakesTab(*field)) field = part.focusProxy();
+    for (QWidget* next = part.nextInFocusChain(); !field && next != &part; next = next->nextInFocusChain())
+        if (part.isAncestorOf(next) && TakesTab(*next)) field = next;
+    if (field) GiveFocus(*field, Qt::ShortcutFocusReason);
+}
