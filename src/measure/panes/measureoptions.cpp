@@ -160,6 +160,7 @@ public:
         row->addWidget(list);
         row->addWidget(&tabs, 1);
         static_cast<QVBoxLayout*>(layout())->insertLayout(0, row, 1);
+        list->setFocus(); // the tabs would have the keys, unseen
     }
 
 private:

@@ -17,6 +17,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
+#include "widgets/toolkeys.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -116,6 +117,7 @@ CProfileDlg::CProfileDlg(Shell& shell)
     layout->setSpacing(0);
     layout->addWidget(MakeToolBar());
     layout->addWidget(m_graph, 1);
+    LetKeysReachTools(*this);
     glossan_dialog(this, "IDD_PROFILE");
     connect(m_graph, &CZoomPlot::Changed, this, &CProfileDlg::UpdateToolbarState);
     connect(&shell.GetFrontView(), &FrontView::Changed, this, [this](CScopeView* view) {
