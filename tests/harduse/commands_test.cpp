@@ -5,19 +5,29 @@
 
 #include "camera/camerapane.h"
 #include "camera/panelgroup.h"
+#include "database/dbframe.h"
 #include "modal.h"
 #include "view/clipboard.h"
 #include "view/stillimage.h"
 #include "widgets/progressdlg.h"
 
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDockWidget>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QMenu>
+#include <QMenuBar>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRadioButton>
+#include <QSlider>
 #include <QTabWidget>
+#include <QTest>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -28,6 +38,7 @@ struct InFront {
     const char* name;
     void (*show)(Workplace&);
     Workplace::With with = Workplace::With::Nothing; // only the microscope edition has more
+    std::initializer_list<const char*> contextMenus = {};
 };
 
 void ShowPictures(Workplace& place)
@@ -43,19 +54,29 @@ const InFront kFronts[] = {
          ShowPictures(place);
          if (!place.IsAstronomy()) place.DrawLine();
          place.Front().view->SetSelection(QRect(20, 20, 100, 80));
-     }},
+     },
+     Workplace::With::Nothing,
+     {"edit"}},
     {"Camera", [](Workplace& place) { place.OpenCamera(); }},
     {"Video", [](Workplace& place) { place.OpenFile(place.Video("avi")); }},
     {"Ser", [](Workplace& place) { place.OpenFile(place.Video("ser")); }},
-    {"Browser", [](Workplace& place) { place.OpenBrowser(); }},
+    {"Browser",
+     [](Workplace& place) { place.OpenBrowser(); },
+     Workplace::With::Nothing,
+     {"browser", "browser.astronomy"}},
     {"EmptyBrowser", [](Workplace& place) { place.Choose("ids_menubrowse"); }},
     {"Strip",
      [](Workplace& place) {
          ShowPictures(place);
          place.OpenStrip();
-     }},
+     },
+     Workplace::With::Nothing,
+     {"strip", "strip.astronomy"}},
     {"EmptyStrip", [](Workplace& place) { place.OpenStrip(); }},
-    {"Records", [](Workplace& place) { place.OpenDatabase(); }, Workplace::With::Database},
+    {"Records",
+     [](Workplace& place) { place.OpenDatabase(); },
+     Workplace::With::Database,
+     {kDbRowMenu, kDbFileMenu, kDbColumnMenu}},
     {"StoredImage",
      [](Workplace& place) {
          place.OpenDatabase();
@@ -112,6 +133,9 @@ public:
         place.onDialog = [this](QDialog& dialog) {
             ++m_dialogs;
             const QPointer open(&dialog);
+            QCoreApplication::processEvents(); // it gets the keys
+            const QWidget* field = open ? open->focusWidget() : nullptr;
+            EXPECT_TRUE(field && field->isVisible()) << "no focus: " << qPrintable(dialog.windowTitle());
             LookAtEveryPage(dialog);
             PointAtEverything(dialog);
             if (auto* files = qobject_cast<QFileDialog*>(&dialog))
@@ -276,6 +300,99 @@ TEST_P(EveryWindow, TakesIdleKeysAndShowsNamesAsTheyAre)
     PressKeysInLists(place.Frame());
     ProcessPostedEvents();
     EXPECT_TRUE(place.Frame().isVisible());
+}
+
+namespace {
+
+void CheckLetters(const QString& menu, const QList<QAction*>& actions)
+{
+    QString all; // to find one that is free
+    for (const QAction* action : actions)
+        all += action->text() + u"; "_s;
+    std::map<QKeySequence, QString> texts;
+    for (QAction* action : actions) {
+        if (!action->isVisible()) continue;
+        if (QMenu* submenu = QMenu::menuInAction(action)) {
+            emit submenu->aboutToShow(); // fills it
+            CheckLetters(menu + u" > "_s + action->text(), submenu->actions());
+        }
+        const QKeySequence letter = QKeySequence::mnemonic(action->text());
+        if (letter.isEmpty()) continue;
+        const auto [first, isNew] = texts.emplace(letter, action->text());
+        EXPECT_TRUE(isNew) << qPrintable(menu + u": "_s + first->second + u", "_s + action->text()) << " of "
+                           << qPrintable(all);
+    }
+}
+
+} // namespace
+
+TEST_P(EveryWindow, HasEachLetterOnceInAMenu)
+{
+    const auto [astronomy, front] = GetParam();
+    Workplace place(astronomy, kFronts[front].with);
+    kFronts[front].show(place);
+    ProcessPostedEvents();
+    CheckLetters({}, place.Frame().menuBar()->actions());
+    for (const char* name : kFronts[front].contextMenus) {
+        QMenu menu;
+        FillMenu(menu, place.Commands(), name, place.Front());
+        CheckLetters(QLatin1String(name), menu.actions());
+    }
+}
+
+namespace {
+
+// Of radio buttons the Tab key only reaches one; the arrows go to the others.
+bool IsControl(const QWidget& widget)
+{
+    const bool isPushed = qobject_cast<const QAbstractButton*>(&widget) && !qobject_cast<const QRadioButton*>(&widget);
+    const bool isOne = isPushed || qobject_cast<const QComboBox*>(&widget) || qobject_cast<const QSlider*>(&widget) ||
+                       qobject_cast<const QAbstractSpinBox*>(&widget) ||
+                       (qobject_cast<const QAbstractItemView*>(&widget) && !qobject_cast<const QHeaderView*>(&widget));
+    return isOne && widget.isVisible() && widget.isEnabled();
+}
+
+void Strike(Qt::Key key)
+{
+    QTest::keyClick(QGuiApplication::focusWindow(), key);
+    QCoreApplication::processEvents();
+}
+
+// Where the Tab key comes by.
+std::set<const QWidget*> TabStops()
+{
+    constexpr int kOnceAround = 300;
+    std::set<const QWidget*> stops;
+    for (int strokes = 0; strokes < kOnceAround; ++strokes) {
+        Strike(Qt::Key_Tab);
+        stops.insert(QApplication::focusWidget());
+    }
+    return stops;
+}
+
+} // namespace
+
+TEST_P(EveryWindow, LetsTheTabKeyReachEveryControl)
+{
+    const auto [astronomy, front] = GetParam();
+    Workplace place(astronomy, kFronts[front].with);
+    kFronts[front].show(place);
+    for (CPanelGroup* group : place.Frame().findChildren<CPanelGroup*>())
+        group->SetOpen(true);
+    ProcessPostedEvents();
+    place.Frame().activateWindow(); // a menu was open
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&place.Frame()));
+    const ChildWindow* active = place.Frame().ActiveWindow();
+    Strike(Qt::Key_F6);
+    const std::set<const QWidget*> stops = TabStops();
+    EXPECT_EQ(place.Frame().ActiveWindow(), active);
+    for (const QDockWidget* pane : place.Frame().findChildren<QDockWidget*>()) {
+        if (pane->visibleRegion().isEmpty()) continue; // behind its tab
+        for (const QWidget* control : pane->widget()->findChildren<QWidget*>())
+            EXPECT_TRUE(!IsControl(*control) || stops.contains(control))
+                << qPrintable(pane->windowTitle()) << ": " << control->metaObject()->className() << " "
+                << qPrintable(control->objectName() + control->property("text").toString());
+    }
 }
 
 const auto kNameOfFront = [](const auto& row) {
