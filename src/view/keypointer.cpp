@@ -75,7 +75,9 @@ bool KeyPointer::eventFilter(QObject*, QEvent* event)
 
 bool KeyPointer::OnKeyPress(const QKeyEvent& key)
 {
-    if (const QPoint step = StepOf(key); !step.isNull() && key.modifiers().testFlag(Qt::AltModifier)) {
+    // Alt isn't needed for dragging: with Space it would open the menu of the window.
+    const bool moves = m_isPressed || key.modifiers().testFlag(Qt::AltModifier);
+    if (const QPoint step = StepOf(key); moves && !step.isNull()) {
         BringPointer(step);
         return true;
     }

@@ -6,7 +6,7 @@ class QAbstractScrollArea;
 class QKeyEvent;
 
 // Points at a view without a mouse: Alt and the arrows move the pointer, Space or Enter is the left button, and the
-// Menu key the right one.
+// Menu key the right one. With the button held, the arrows alone drag.
 class KeyPointer : public QObject {
 public:
     explicit KeyPointer(QAbstractScrollArea& view);

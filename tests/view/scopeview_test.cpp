@@ -205,6 +205,25 @@ TEST_F(ScopeView, TheSelectionStaysInTheImage)
     EXPECT_EQ(view.SelectedPixels(), QRect(2, 3, 1, 1));
 }
 
+TEST_F(ScopeView, KeysPointAndDrag)
+{
+    CScopeView& view = Show(300, 200); // from (50, 50) on
+    view.SetMode(MouseMode::ImageSelect);
+    QCursor::setPos(view.viewport()->mapToGlobal(QPoint(60, 60)));
+    const auto strike = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, int times) {
+        for (; times > 0; --times)
+            QTest::keyClick(&view, key, modifiers);
+        Settle();
+    };
+    strike(Qt::Key_Down, Qt::AltModifier, 5);
+    QTest::keyPress(&view, Qt::Key_Space);
+    strike(Qt::Key_Right, {}, 30);
+    strike(Qt::Key_Down, {}, 20);
+    QTest::keyRelease(&view, Qt::Key_Space);
+    strike(Qt::Key_Right, Qt::AltModifier, 10); // it is no longer dragged
+    EXPECT_EQ(view.SelectedPixels(), QRect(10, 15, 30, 20));
+}
+
 TEST_F(ScopeView, EscapeTakesBackStepByStep)
 {
     CScopeView& view = Show(300, 200);
