@@ -162,12 +162,15 @@ void CMainFrame::ActivateNext(int step)
 
 void CMainFrame::FocusNextPane(int step)
 {
+    ChildWindow* window = m_area->Active();
     QWidgetList parts = m_panes.InFront();
-    parts.prepend(m_area->Active() ? m_area->Active() : m_area->currentWidget());
+    parts.prepend(window ? window : m_area->currentWidget());
     const auto hasFocus = [](const QWidget* part) { return part->isAncestorOf(QApplication::focusWidget()); };
     const auto now = std::ranges::find_if(parts, hasFocus) - parts.begin(); // none: as if it were before the first
     const auto count = parts.size();
-    GiveFocusTo(*parts[now == count ? 0 : (now + step + count) % count]);
+    QWidget* part = parts[now == count ? 0 : (now + step + count) % count];
+    GiveFocusTo(*part);
+    if (part == window && window->View()) ShowNotice(*this, glossan_string("ids_pointbykeys"));
 }
 
 void CMainFrame::ComeToFront()
