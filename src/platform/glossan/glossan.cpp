@@ -7,9 +7,11 @@
 #include <QDir>
 #include <QFile>
 #include <QHash>
+#include <QLibraryInfo>
 #include <QLocale>
 #include <QMenu>
 #include <QTabBar>
+#include <QTranslator>
 #include <mutex>
 #include <shared_mutex>
 #include <unicode/plurrule.h>
@@ -33,9 +35,11 @@ struct Texts {
 };
 
 const QString kMenu = u"menu"_s;
+const QString kQt = u"Qt"_s;
 
 std::shared_mutex textsMutex;
 Texts texts;
+TextListener textListener;
 
 // A written \n is a line break, \\ a backslash.
 QString Unescaped(QStringView written)
@@ -115,12 +119,6 @@ const Language& LanguageWith(const QString& section, const QString& key)
     return texts.own.sections.value(section).contains(key) ? texts.own : texts.english;
 }
 
-QString Translated(const QString& section, const QString& english)
-{
-    std::shared_lock lock(textsMutex);
-    return LanguageWith(section, english).sections.value(section).value(english, english);
-}
-
 std::optional<qint64> FirstCount(const QStringList& arguments)
 {
     for (const QString& argument : arguments) {
@@ -138,6 +136,48 @@ QString PluralKey(const Language& language, const QString& key, qint64 count)
     const icu::UnicodeString form = language.plurals->select(double(count));
     return key + u'.' + QStringView(form.getBuffer(), form.length()).toString();
 }
+
+// The text of a key, with a count in its plural form, or else the given one.
+QString Find(const QString& section, const QString& key, const QString& otherwise, std::optional<qint64> count = {})
+{
+    std::shared_lock lock(textsMutex);
+    const Language& language = LanguageWith(section, key);
+    const Section found = language.sections.value(section);
+    QString text = found.value(key, otherwise);
+    if (count && language.plurals) text = found.value(PluralKey(language, key, *count), text);
+    return textListener ? textListener(section, key, text) : text;
+}
+
+QString Translated(const QString& section, const QString& english)
+{
+    return english.isEmpty() ? english : Find(section, english, english);
+}
+
+// What Qt itself says, in buttons, file dialogs and menus of fields. Most languages have a file of Qt's for it; ours
+// come first, for the others. Some desktops have these buttons with a letter for the keyboard.
+class QtTexts : public QTranslator {
+public:
+    void Use(const QString& language)
+    {
+        if (!QCoreApplication::instance()) return; // it only answers in the terminal
+        QCoreApplication::removeTranslator(this);
+        QCoreApplication::removeTranslator(&m_file);
+        const QString name = u"qtbase_"_s + QString(language).replace(u'-', u'_');
+        if (m_file.load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+            QCoreApplication::installTranslator(&m_file);
+        QCoreApplication::installTranslator(this);
+    }
+    bool isEmpty() const override { return false; }
+    QString translate(const char*, const char* text, const char*, int) const override
+    {
+        const QString english = QString::fromUtf8(text);
+        const QString own = Translated(kQt, english);
+        return own == english ? QString() : own;
+    }
+
+private:
+    QTranslator m_file;
+};
 
 // What a widget shows of its own: the properties that hold it, by class.
 constexpr struct {
@@ -171,8 +211,12 @@ void glossan_init(const QString& folder, const QString& language)
         ChooseLanguage(LanguagesIn(folder), automatic ? QLocale::system().uiLanguages() : QStringList(language));
     Texts read{folder, {}, ReadLanguage(folder, u"en"_s)};
     if (chosen != "en"_L1) read.own = ReadLanguage(folder, chosen);
-    std::unique_lock lock(textsMutex);
-    texts = std::move(read);
+    {
+        std::unique_lock lock(textsMutex);
+        texts = std::move(read);
+    }
+    static auto* const qtTexts = new QtTexts; // outlives the application, which still asks it
+    qtTexts->Use(chosen);
 }
 
 QString glossan_current()
@@ -195,16 +239,7 @@ QString glossan_name(const QString& language)
 
 QString glossan_string(const char* key, const QStringList& arguments)
 {
-    const QString name = QLatin1String(key);
-    const std::optional<qint64> count = FirstCount(arguments);
-    QString text;
-    {
-        std::shared_lock lock(textsMutex);
-        const Language& language = LanguageWith({}, name);
-        const Section section = language.sections.value({});
-        text = section.value(name);
-        if (count && language.plurals) text = section.value(PluralKey(language, name, *count), text);
-    }
+    const QString text = Find({}, QLatin1String(key), {}, FirstCount(arguments));
     if (text.isEmpty()) qWarning("No text for %s", key);
     return arguments.isEmpty() ? text : FillPlaces(text, arguments);
 }
@@ -240,4 +275,10 @@ void glossan_menu(QMenu* menu)
 QString glossan_menutext(const QString& english)
 {
     return Translated(kMenu, english);
+}
+
+void glossan_listen(TextListener listener)
+{
+    std::unique_lock lock(textsMutex);
+    textListener = std::move(listener);
 }

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <QStringList>
+#include <functional>
 
 class QMenu;
 class QWidget;
@@ -30,3 +31,8 @@ void glossan_dialog(QWidget* dialog, const char* name);
 QString glossan_dlgtext(const char* name, const QString& english);
 void glossan_menu(QMenu* menu);
 QString glossan_menutext(const QString& english);
+
+// Hears of every text that is looked up, by its section and its key or English words, and gives what is shown in its
+// place. Tests use it to list the texts and to make up a language; it is set before any window, or taken away by {}.
+using TextListener = std::function<QString(const QString& section, const QString& key, const QString& text)>;
+void glossan_listen(TextListener listener);

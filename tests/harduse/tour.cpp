@@ -1,0 +1,195 @@
+#include "harduse/tour.h"
+
+#include "camera/panelgroup.h"
+#include "modal.h"
+#include "widgets/progressdlg.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QDockWidget>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QTabWidget>
+#include <QWizard>
+#include <set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+template <class Widget> QList<QPointer<Widget>> Within(const QWidget& window) // some go when others are used
+{
+    QList<QPointer<Widget>> found;
+    for (Widget* widget : window.findChildren<Widget*>())
+        found << widget;
+    return found;
+}
+
+QList<QPointer<QTabWidget>> TabsOrNone(const QWidget& dialog)
+{
+    QList<QPointer<QTabWidget>> tabs = Within<QTabWidget>(dialog);
+    if (tabs.isEmpty()) tabs << nullptr;
+    return tabs;
+}
+
+class Tour : public QObject {
+public:
+    Tour(Workplace& place, const InFront& front, const std::function<void(QWidget&)>& look)
+        : m_place(place), m_front(front), m_look(look)
+    {
+        m_place.onDialog = [this](QDialog& dialog) { Visit(dialog); };
+        qApp->installEventFilter(this);
+    }
+    ~Tour() override
+    {
+        m_place.onDialog = [](QDialog& dialog) { dialog.reject(); };
+    }
+
+    void Run()
+    {
+        Restore();
+        LookAtPanes();
+        for (QAction* menu : m_place.Frame().menuBar()->actions())
+            Open(*menu->menu());
+        for (const Command& command : m_place.Commands().Commands()) {
+            Restore();
+            if (!IsEnabled(command, m_place.Front())) continue;
+            command.fill ? Open(command) : Start(command);
+            ProcessPostedEvents();
+        }
+    }
+
+private:
+    void Restore();
+    void LookAtPanes();
+    void Open(QMenu& menu);
+    void Open(const Command& command);
+    void Start(const Command& command);
+    void Visit(QDialog& dialog);
+    void UseEverything(QWidget& window);
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+    Workplace& m_place;
+    const InFront& m_front;
+    const std::function<void(QWidget&)>& m_look;
+    bool m_isShown = false;
+    QList<ChildWindow*> m_windows;
+    std::set<QString> m_used; // the dialogs whose buttons were tried
+};
+
+void Tour::Restore()
+{
+    CMainFrame& frame = m_place.Frame();
+    frame.show();
+    if (m_isShown && m_windows == frame.Windows()) return;
+    const auto before = std::exchange(m_place.onDialog, [this](QDialog& dialog) {
+        auto* buttons = dialog.findChild<QDialogButtonBox*>();
+        QAbstractButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
+        discard ? discard->click() : dialog.reject();
+    });
+    frame.CloseWindows(frame.Windows());
+    ProcessPostedEvents();
+    m_front.show(m_place);
+    m_place.onDialog = before;
+    m_isShown = true;
+    m_windows = frame.Windows();
+}
+
+void Tour::LookAtPanes()
+{
+    for (const QPointer<CPanelGroup>& group : Within<CPanelGroup>(m_place.Frame()))
+        group->SetOpen(true);
+    for (const QPointer<QDockWidget>& pane : Within<QDockWidget>(m_place.Frame())) {
+        pane->show();
+        pane->raise();
+        ProcessPostedEvents();
+        m_look(*pane);
+        UseEverything(*pane);
+    }
+    m_look(m_place.Frame());
+}
+
+void Tour::Open(QMenu& menu)
+{
+    menu.popup({}); // eventFilter looks at it
+    ProcessPostedEvents();
+    for (QAction* action : menu.actions())
+        if (action->menu() && action->isEnabled()) Open(*action->menu());
+    menu.close();
+}
+
+void Tour::Open(const Command& command)
+{
+    QMenu menu;
+    command.fill(menu, m_place.Front());
+    m_look(menu);
+    for (QAction* action : menu.actions())
+        if (action->isEnabled() && action->text().endsWith("..."_L1)) action->trigger();
+}
+
+void Tour::Start(const Command& command)
+{
+    const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
+    const bool wasChecked = isChecked();
+    ::Run(command, m_place.Front());
+    ProcessPostedEvents();
+    WaitFor("the files that it opens", [&] { return !m_place.Frame().findChild<CProgressDlg*>(); });
+    if (IsEnabled(command, m_place.Front()) && isChecked() != wasChecked) ::Run(command, m_place.Front());
+}
+
+void Tour::Visit(QDialog& dialog)
+{
+    const QPointer open(&dialog);
+    m_look(dialog);
+    if (auto* wizard = qobject_cast<QWizard*>(&dialog))
+        for (int page = -1; std::exchange(page, wizard->currentId()) != page;) {
+            m_look(dialog);
+            wizard->button(QWizard::NextButton)->click();
+        }
+    if (!qobject_cast<QFileDialog*>(&dialog) && !qobject_cast<QMessageBox*>(&dialog) &&
+        m_used.insert(QLatin1String(dialog.metaObject()->className()) + dialog.windowTitle()).second)
+        for (const QPointer<QTabWidget>& tabs : TabsOrNone(dialog))
+            for (int page = 0; open && page < (tabs ? tabs->count() : 1); ++page) {
+                if (tabs) tabs->setCurrentIndex(page);
+                m_look(dialog);
+                UseEverything(dialog);
+            }
+    if (open) dialog.reject();
+}
+
+// Presses what may open a dialog or a menu, or bring other words.
+void Tour::UseEverything(QWidget& window)
+{
+    const QPointer open(&window);
+    for (const QPointer<QAbstractButton>& button : Within<QAbstractButton>(window)) {
+        if (!open || !open->isVisible()) return;
+        if (!button || !button->isVisible() || !button->isEnabled() ||
+            qobject_cast<QDialogButtonBox*>(button->parent()) || button->inherits("QDockWidgetTitleButton"))
+            continue;
+        button->click();
+        ProcessPostedEvents();
+    }
+    if (open && open->isVisible()) m_look(window);
+}
+
+bool Tour::eventFilter(QObject* watched, QEvent* event)
+{
+    auto* menu = event->type() == QEvent::Show ? qobject_cast<QMenu*>(watched) : nullptr;
+    if (menu)
+        QMetaObject::invokeMethod(
+            menu,
+            [this, menu] {
+                m_look(*menu);
+                menu->close();
+            },
+            Qt::QueuedConnection);
+    return false;
+}
+
+} // namespace
+
+void TourWindows(Workplace& place, const InFront& front, const std::function<void(QWidget&)>& look)
+{
+    Tour(place, front, look).Run();
+}
