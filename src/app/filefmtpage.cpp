@@ -18,7 +18,8 @@ namespace {
 QString Described(const QString& extension)
 {
     const FormatInfo* format = GetFormatInfo(GetFileTypeCode(extension, true));
-    return format ? u"%1 (%2)"_s.arg(extension, QLatin1String(format->description)) : extension;
+    return format ? u"%1 (%2)"_s.arg(extension, glossan_dlgtext("IDD_FILETYPES", QLatin1String(format->description)))
+                  : extension;
 }
 } // namespace
 

@@ -40,7 +40,7 @@ QString OpenFilter(const Services& services)
     if (!videos.isEmpty()) filters += FilterOf(glossan_string("ids_videos"), videos);
     for (const auto& [format, extensions] : formats.asKeyValueRange())
         if (const FormatInfo* info = GetFormatInfo(format))
-            filters += FilterOf(QLatin1String(info->description), extensions);
+            filters += FilterOf(glossan_dlgtext("IDD_FILETYPES", QLatin1String(info->description)), extensions);
     filters += glossan_string("ids_allfiles") + " (*)"_L1;
     return filters.join(";;"_L1);
 }

@@ -48,6 +48,7 @@ CSecretDlg::CSecretDlg(QWidget* parent) : QDialog(parent)
     for (QCheckBox* box : {m_ipp, m_simd, m_openCvIpp})
         form->addRow(box);
     form->addRow(MakeOkCancel(this));
+    glossan_dialog(this, "IDD_SECRET");
 
     const uint32_t flags = DllgetPrivateFlag();
     m_factory->setObjectName(u"factory"_s);

@@ -32,7 +32,8 @@ template <class Part> Part& PartOf(const LiveCamera& camera)
 
 QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
 {
-    const QString ini = u"Ini Files (*.ini)"_s, json = u"JSON Files (*.json)"_s;
+    const QString ini = glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s) + u" (*.ini)"_s,
+                  json = glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s) + u" (*.json)"_s;
     QFileDialog dialog(parent);
     dialog.setNameFilters({ini, json, glossan_string("ids_allfiles") + u" (*)"_s});
     dialog.setAcceptMode(mode);
@@ -108,7 +109,7 @@ void AddTestPatterns(QMenu& menu, LiveCamera& camera)
                                                 {7, u"Monochrome &Horizontal Stripes"_s},
                                                 {9, u"&Chromatic Diagonal Stripes"_s}};
     for (const auto& [value, text] : patterns) {
-        QAction* action = menu.addAction(text, &camera, [&camera, pattern = value] {
+        QAction* action = menu.addAction(glossan_menutext(text), &camera, [&camera, pattern = value] {
             Guarded([&] { camera.Put(CameraOptionCode::TestPattern, pattern); });
         });
         action->setCheckable(true);
@@ -150,5 +151,6 @@ void FillServiceMenu(QMenu& menu, LiveCamera& camera, QWidget* parent)
     if (camera.Range(CameraOptionCode::SensorTemperature))
         add(menu, "ids_extemp", ExportTemperatures, !camera.TemperatureLog().empty());
     menu.addSeparator();
-    if (camera.Range(CameraOptionCode::TestPattern)) AddTestPatterns(*menu.addMenu(u"Test Pattern"_s), camera);
+    if (camera.Range(CameraOptionCode::TestPattern))
+        AddTestPatterns(*menu.addMenu(glossan_menutext(u"Test Pattern"_s)), camera);
 }

@@ -1,5 +1,6 @@
 #include "camera/vendordlgs.h"
 
+#include "platform/glossan/glossan.h"
 #include "platform/sarnix/service.h"
 #include "widgets/dialogs.h"
 
@@ -71,7 +72,7 @@ QLineEdit* CVendorDlg::AddField(const QString& name)
 {
     auto* edit = new QLineEdit;
     edit->setObjectName(name);
-    m_form->addRow(name + u"(Hex):"_s, edit);
+    m_form->addRow(glossan_dlgtext("IDD_VENDOR", name) + u"(Hex):"_s, edit);
     return edit;
 }
 
@@ -82,6 +83,7 @@ void CVendorDlg::AddResultAndButtons()
     QDialogButtonBox* buttons = MakeOkCancel(this);
     buttons->button(QDialogButtonBox::Ok)->setText(u"Send"_s);
     m_form->addRow(buttons);
+    glossan_dialog(this, "IDD_VENDOR");
 }
 
 void CVendorDlg::ShowResult(uint32_t code)

@@ -71,7 +71,8 @@ std::optional<QString> AskName(QWidget* parent, const NameQuestion& question)
 
 QString FileType::Filter() const
 {
-    return u"%1 (*.%2);;%3 (*)"_s.arg(name, extension, glossan_string("ids_allfiles"));
+    return u"%1 (*.%2);;%3 (*)"_s.arg(glossan_dlgtext("IDD_FILETYPES", name), extension,
+                                      glossan_string("ids_allfiles"));
 }
 
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)

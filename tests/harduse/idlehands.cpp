@@ -4,7 +4,6 @@
 #include <QApplication>
 #include <QHelpEvent>
 #include <QMenu>
-#include <QPointer>
 
 namespace {
 
@@ -25,14 +24,6 @@ void PointAt(QWidget& widget, QPoint at)
 {
     QHelpEvent tip(QEvent::ToolTip, at, widget.mapToGlobal(at));
     QApplication::sendEvent(&widget, &tip);
-}
-
-template <class Widget> QList<QPointer<Widget>> Within(const QWidget& window) // some go when others are used
-{
-    QList<QPointer<Widget>> found;
-    for (Widget* widget : window.findChildren<Widget*>())
-        found << widget;
-    return found;
 }
 
 } // namespace

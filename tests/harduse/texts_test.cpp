@@ -1,10 +1,13 @@
 #include "harduse/madeup.h"
 #include "harduse/tour.h"
+#include "platform/sarnix/simulated/simulated.h"
 #include "sourcepath.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QDir>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QTabBar>
 
 using namespace Qt::StringLiterals;
@@ -50,28 +53,105 @@ QSet<QString> TextsIn(const QWidget& window)
     return texts;
 }
 
-} // namespace
+QSet<QString> WordsIn(const QString& text)
+{
+    static const QRegularExpression kWord(u"(?<![\\p{L}\\d])[A-Za-z][a-z]{2,}(?!\\p{L})"_s);
+    QSet<QString> words;
+    for (const QRegularExpressionMatch& match : kWord.globalMatch(text))
+        words << match.captured().toLower();
+    return words;
+}
+
+QSet<QString> ReadVocabulary()
+{
+    QSet<QString> words;
+    for (const QFileInfo& file : QDir(SourcePath("lang/en")).entryInfoList({u"*.txt"_s})) {
+        QFile texts(file.filePath());
+        EXPECT_TRUE(texts.open(QIODevice::ReadOnly));
+        for (const QString& line : QString::fromUtf8(texts.readAll()).split(u'\n'))
+            words += WordsIn(line.section(u" = "_s, 1));
+    }
+    return words;
+}
+
+// Names may stay: of files, fonts, formats and dyes, keywords that stand in files so, and what the tests made up.
+bool IsName(const QString& text)
+{
+    static const std::vector<QRegularExpression> kNames{
+        QRegularExpression(u"/tmp/|^test_|Test|Simulated |<img |ttyS"_s), // paths and devices
+        QRegularExpression(u"\\.(?!\\.)\\w{2,5}\\b|^[a-z]{3}( \\(|$)"_s), // extensions
+        QRegularExpression(u"\\(?(BMP|DNG|FITS|PNG|RAW|TIFF)\\)"_s),
+        QRegularExpression(u"(image|video|[Dd]ocument|\\d bytes)$"_s),   // types and sizes, in the desktop's words
+        QRegularExpression(u"\\[(urw|URW|UKWN) ?\\]|Qt, OpenCV"_s),      // fonts, libraries
+        QRegularExpression(u"\\d[x*]\\d|^sculpt"_s),                     // kernels
+        QRegularExpression(u" (Red|White|Yellow|Orange|Blue|Green)$"_s), // dyes
+    };
+    static const QStringList kOthers{
+        u"Documents Music saved cache unknown"_s,              // folders
+        u"Sun Moon"_s,                                         // targets
+        u"Model Copyright Latitude Longitude"_s,               // of EXIF
+        u"Big Day Good Note Order Price Small Taken Weight"_s, // columns of the database
+    };
+    static const QStringList kWords = kOthers.join(u' ').split(u' ');
+    return kWords.contains(text) ||
+           std::ranges::any_of(kNames, [&](const QRegularExpression& name) { return text.contains(name); });
+}
+
+QStringList EnglishIn(const QSet<QString>& texts)
+{
+    static const QSet<QString> kVocabulary = ReadVocabulary();
+    QStringList english;
+    for (const QString& text : texts)
+        if (!IsName(text) && WordsIn(text).intersects(kVocabulary)) english << text;
+    return english;
+}
 
 // Translators find every text in lang/en: those with a key are written there by hand, the words of the dialogs by this
-// test.
-TEST(Texts, AllOfTheDialogsAreListed)
-{
-    MadeUpLanguage language;
-    QSet<QString> seen;
-    for (const bool astronomy : {false, true})
-        for (const InFront& front : kFronts) {
-            if (astronomy && front.with != Workplace::With::Nothing) continue;
-            Workplace place(astronomy, front.with);
-            TourWindows(place, front, [&](const QWidget& window) { seen += TextsIn(window); });
-        }
-    const QByteArray renewed = language.ListOfTexts(seen);
-    QFile list(SourcePath("lang/en/dialogs.txt"));
-    const QByteArray listed = list.open(QIODevice::ReadOnly) ? list.readAll() : QByteArray();
-    list.close();
-    if (qEnvironmentVariableIsSet("ORVALEN_RENEW_TEXTS")) {
-        ASSERT_TRUE(list.open(QIODevice::WriteOnly) && list.write(renewed) == renewed.size());
-        return;
+// test. Each row adds its own to the list.
+class EveryText : public testing::TestWithParam<std::tuple<bool, size_t>> {
+protected:
+    void TearDown() override
+    {
+        const QByteArray renewed = m_language.ListOfTexts(m_seen);
+        QFile list(SourcePath("lang/en/dialogs.txt"));
+        const QByteArray listed = list.open(QIODevice::ReadOnly) ? list.readAll() : QByteArray();
+        list.close();
+        if (qEnvironmentVariableIsSet("ORVALEN_RENEW_TEXTS"))
+            ASSERT_TRUE(list.open(QIODevice::WriteOnly) && list.write(renewed) == renewed.size());
+        else
+            EXPECT_TRUE(listed == renewed) << "lang/en/dialogs.txt is out of date: tools/renew-texts renews it";
+        EXPECT_EQ(EnglishIn(m_seen).join(u'\n').toStdString(), "");
     }
-    EXPECT_TRUE(listed == renewed) << "lang/en/dialogs.txt is out of date. Renew it, with tools/db-servers running:\n"
-                                      "ORVALEN_RENEW_TEXTS=1 build/release/bin/test_harduse --gtest_filter=Texts.*";
+
+    MadeUpLanguage m_language; // before the program
+    QSet<QString> m_seen;
+    const std::function<void(QWidget&)> m_look = [this](const QWidget& window) { m_seen += TextsIn(window); };
+};
+
+constexpr size_t kCameras = std::size(kFronts); // the row for the panels of all cameras
+
+} // namespace
+
+TEST_P(EveryText, IsListedAndTranslated)
+{
+    const auto [astronomy, front] = GetParam();
+    if (front != kCameras) {
+        Workplace place(astronomy, kFronts[front].with);
+        return TourWindows(place, kFronts[front], m_look);
+    }
+    for (const CameraDevice& camera : SimulatedCameras(astronomy)) {
+        Workplace place(astronomy);
+        TourCamera(place, camera.id, m_look);
+    }
 }
+
+const auto kNameOfRow = [](const auto& row) {
+    const auto [astronomy, front] = row.param;
+    return std::string(astronomy ? "Astronomy" : "Microscope") + (front == kCameras ? "Panels" : kFronts[front].name);
+};
+INSTANTIATE_TEST_SUITE_P(, EveryText, testing::Combine(testing::Bool(), testing::Range<size_t>(0, kFrontsOfBoth)),
+                         kNameOfRow);
+INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryText,
+                         testing::Combine(testing::Values(false), testing::Range<size_t>(kFrontsOfBoth, kCameras)),
+                         kNameOfRow);
+INSTANTIATE_TEST_SUITE_P(Cameras, EveryText, testing::Combine(testing::Bool(), testing::Values(kCameras)), kNameOfRow);

@@ -1,6 +1,7 @@
 #include "harduse/tour.h"
 
 #include "camera/panelgroup.h"
+#include "harduse/idlehands.h"
 #include "modal.h"
 #include "widgets/progressdlg.h"
 
@@ -10,6 +11,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QScopeGuard>
 #include <QTabWidget>
 #include <QWizard>
 #include <set>
@@ -17,14 +19,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-template <class Widget> QList<QPointer<Widget>> Within(const QWidget& window) // some go when others are used
-{
-    QList<QPointer<Widget>> found;
-    for (Widget* widget : window.findChildren<Widget*>())
-        found << widget;
-    return found;
-}
 
 QList<QPointer<QTabWidget>> TabsOrNone(const QWidget& dialog)
 {
@@ -46,6 +40,7 @@ public:
         m_place.onDialog = [](QDialog& dialog) { dialog.reject(); };
     }
 
+    void LookAtPanes();
     void Run()
     {
         Restore();
@@ -62,7 +57,6 @@ public:
 
 private:
     void Restore();
-    void LookAtPanes();
     void Open(QMenu& menu);
     void Open(const Command& command);
     void Start(const Command& command);
@@ -74,6 +68,7 @@ private:
     const InFront& m_front;
     const std::function<void(QWidget&)>& m_look;
     bool m_isShown = false;
+    bool m_isInDialog = false;
     QList<ChildWindow*> m_windows;
     std::set<QString> m_used; // the dialogs whose buttons were tried
 };
@@ -141,20 +136,29 @@ void Tour::Start(const Command& command)
 void Tour::Visit(QDialog& dialog)
 {
     const QPointer open(&dialog);
+    const bool isNested = std::exchange(m_isInDialog, true);
+    const QScopeGuard leave([&] { m_isInDialog = isNested; });
     m_look(dialog);
+    if (qobject_cast<QFileDialog*>(&dialog)) return m_place.Confirm(dialog); // what follows it may have words, too
     if (auto* wizard = qobject_cast<QWizard*>(&dialog))
         for (int page = -1; std::exchange(page, wizard->currentId()) != page;) {
             m_look(dialog);
             wizard->button(QWizard::NextButton)->click();
         }
-    if (!qobject_cast<QFileDialog*>(&dialog) && !qobject_cast<QMessageBox*>(&dialog) &&
+    if (!qobject_cast<QMessageBox*>(&dialog) &&
         m_used.insert(QLatin1String(dialog.metaObject()->className()) + dialog.windowTitle()).second)
         for (const QPointer<QTabWidget>& tabs : TabsOrNone(dialog))
             for (int page = 0; open && page < (tabs ? tabs->count() : 1); ++page) {
                 if (tabs) tabs->setCurrentIndex(page);
                 m_look(dialog);
                 UseEverything(dialog);
+                if (open) UseEverything(dialog); // the buttons for what was added
             }
+    if (open && isNested) {
+        for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
+            if (edit->text().isEmpty()) edit->setText(u"1"_s);
+        return m_place.Confirm(dialog); // what it adds to a list can be edited then
+    }
     if (open) dialog.reject();
 }
 
@@ -162,10 +166,13 @@ void Tour::Visit(QDialog& dialog)
 void Tour::UseEverything(QWidget& window)
 {
     const QPointer open(&window);
-    for (const QPointer<QAbstractButton>& button : Within<QAbstractButton>(window)) {
+    QList<QPointer<QAbstractButton>> buttons = Within<QAbstractButton>(window);
+    std::ranges::stable_partition(buttons, [](const auto& each) { return each->text().endsWith("..."_L1); });
+    for (const QPointer<QAbstractButton>& button : buttons) { // one of the others may close it
         if (!open || !open->isVisible()) return;
         if (!button || !button->isVisible() || !button->isEnabled() ||
-            qobject_cast<QDialogButtonBox*>(button->parent()) || button->inherits("QDockWidgetTitleButton"))
+            qobject_cast<QDialogButtonBox*>(button->parent()) || qobject_cast<CPanelGroup*>(button->parent()) ||
+            button->inherits("QDockWidgetTitleButton"))
             continue;
         button->click();
         ProcessPostedEvents();
@@ -192,4 +199,11 @@ bool Tour::eventFilter(QObject* watched, QEvent* event)
 void TourWindows(Workplace& place, const InFront& front, const std::function<void(QWidget&)>& look)
 {
     Tour(place, front, look).Run();
+}
+
+void TourCamera(Workplace& place, const QString& id, const std::function<void(QWidget&)>& look)
+{
+    static constexpr InFront kNothing{"", [](Workplace&) {}};
+    place.OpenCamera(id);
+    Tour(place, kNothing, look).LookAtPanes();
 }

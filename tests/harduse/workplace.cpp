@@ -38,6 +38,7 @@ constexpr QSize kPictureSize(240, 180);
 TrelmHandle OpenSmall(const QString& id)
 {
     const std::shared_ptr<ISarnixCamera> camera = OpenSimulatedCamera(id);
+    if (!camera) throw Failure("ids_cameranotfound");
     if (camera->Model().roiSupported)
         camera->put_Roi({{800, 480}, kPictureSize});
     else

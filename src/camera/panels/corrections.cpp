@@ -205,7 +205,7 @@ void CCameraCorrectionDlg::Capture()
 FileType CCameraCorrectionDlg::TypeOfFiles() const
 {
     const QString extension = QLatin1String(m_kind.extension);
-    return {u"%1 Files"_s.arg(extension.toUpper()), extension};
+    return {glossan_dlgtext("IDD_FILETYPES", u"%1 Files"_s).arg(extension.toUpper()), extension};
 }
 
 // The camera may go while a file is chosen or read.

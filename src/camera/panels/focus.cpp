@@ -342,7 +342,7 @@ CCameraMotorDlg::CCameraMotorDlg(Shell& shell, LiveCamera& camera) : CCameraBase
     auto* grid = new QGridLayout(this);
     for (int row = 0; const auto& [name, step] : kSteps) {
         const QString text = QLatin1String(name);
-        grid->addWidget(new QLabel(text + u':'), row, 0);
+        grid->addWidget(new QLabel(glossan_dlgtext("IDD_CAMERAMOTOR", text) + u':'), row, 0);
         grid->addWidget(new CRepeatButton(CRepeatButton::Plus, text, [this, step] { m_slider->Step(-step); }), row, 1);
         grid->addWidget(new CRepeatButton(CRepeatButton::Minus, text, [this, step] { m_slider->Step(step); }), row, 2);
         ++row;

@@ -42,9 +42,10 @@ CWatermarkDlg::CWatermarkDlg(QWidget* parent, Profile& profile, VideoOverlay& ov
       m_transparency(new CNumEdit(0, kMaxTransparency, CNumEdit::Policy::Refuse))
 {
     setWindowTitle(u"Video Watermark"_s);
-    m_path->SetFilter(
-        u"%1 (*.bmp *.dxf *.dwg);;Bitmap Files (*.bmp);;Drawing Exchange Format (*.dxf);;"
-        "AutoCAD Files (*.dwg);;%2 (*)"_s.arg(glossan_string("ids_allsupported"), glossan_string("ids_allfiles")));
+    const auto text = [](const QString& english) { return glossan_dlgtext("IDD_WATERMARK", english); };
+    m_path->SetFilter(u"%1 (*.bmp *.dxf *.dwg);;%2 (*.bmp);;%3 (*.dxf);;%4 (*.dwg);;%5 (*)"_s.arg(
+        glossan_string("ids_allsupported"), text(u"Bitmap Files"_s), text(u"Drawing Exchange Format"_s),
+        text(u"AutoCAD Files"_s), glossan_string("ids_allfiles")));
     m_transparency->SetFailureKeys("ids_outofrange", "ids_outofrange");
     auto* form = new QFormLayout(this);
     form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);

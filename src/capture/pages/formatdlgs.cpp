@@ -65,7 +65,7 @@ void CSampleLayoutDlg::AddButtons()
 CFitsDlg::CFitsDlg(QWidget* parent, Profile& profile) : CSampleLayoutDlg(parent, profile, u"FITS"_s)
 {
     auto* compression = new QComboBox; // captures are never compressed
-    compression->addItems({u"None"_s, u"GZIP"_s, u"RICE"_s, u"HCOMPRESS"_s});
+    compression->addItems({glossan_string("ids_none"), u"GZIP"_s, u"RICE"_s, u"HCOMPRESS"_s});
     compression->setEnabled(false);
     m_form->addRow(u"Compression:"_s, compression);
     m_zeroPadding = AddZeroPadding(LoadSaveOptions(profile, kFitsFileType).zeroPadding);

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 QString FileFilter()
 {
-    return u"Magn Files (*.magn);;%1 (*)"_s.arg(glossan_string("ids_allfiles"));
+    return FileType{u"Magn Files"_s, u"magn"_s}.Filter();
 }
 } // namespace
 

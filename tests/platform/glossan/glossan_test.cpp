@@ -27,7 +27,8 @@ protected:
         Write("en/view.txt", "ids_close = Close %1 of %2\n");
         Write("de/all.txt", "\xEF\xBB\xBFlanguage = Deutsch\r\nids_open = \xC3\x96"
                             "ffnen\r\n\r\n[IDD_NAME]\r\n&Name: = &Bezeichnung:\r\nName = Titel\r\n"
-                            "[menu]\r\n&Rename... = &Umbenennen...\r\nMore = Mehr\r\n");
+                            "[menu]\r\n&Rename... = &Umbenennen...\r\nMore = Mehr\r\n[Qt]\r\nCancel = Zur\xC3\xBC"
+                            "ck\r\nSave = Save\r\n");
         Write("pt_BR/all.txt", "ids_open = Abrir\n");
     }
 
@@ -143,4 +144,20 @@ TEST_F(Glossan, TranslatesAMenuWithItsSubmenus)
     glossan_menu(&menu);
     EXPECT_EQ(more->title().toStdString(), "Mehr");
     EXPECT_EQ(rename->text().toStdString(), "&Umbenennen...");
+}
+
+TEST_F(Glossan, MakesQtSpeakTheLanguage)
+{
+    const auto button = [](const char* text) {
+        return QCoreApplication::translate("QPlatformTheme", text).toStdString();
+    };
+    Use("de");
+    EXPECT_EQ(button("Cancel"), "Zurück") << "our own word comes first";
+    EXPECT_EQ(button("Save"), "Speichern") << "what isn't translated is left to Qt";
+    Write("ar/all.txt", "ids_open = x\n");
+    Use("ar");
+    EXPECT_EQ(QGuiApplication::layoutDirection(), Qt::RightToLeft);
+    Use("en");
+    EXPECT_EQ(QGuiApplication::layoutDirection(), Qt::LeftToRight);
+    EXPECT_EQ(button("Cancel"), "Cancel");
 }
