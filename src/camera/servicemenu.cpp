@@ -32,17 +32,21 @@ template <class Part> Part& PartOf(const LiveCamera& camera)
 
 QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
 {
+    const bool saves = mode == QFileDialog::AcceptSave;
     const QString ini = glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s) + u" (*.ini)"_s,
                   json = glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s) + u" (*.json)"_s;
     QFileDialog dialog(parent);
     dialog.setNameFilters({ini, json, glossan_string("ids_allfiles") + u" (*)"_s});
     dialog.setAcceptMode(mode);
-    if (mode == QFileDialog::AcceptOpen) dialog.setFileMode(QFileDialog::ExistingFile);
+    if (!saves) dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(u"ini"_s);
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
                      [&](const QString& filter) { dialog.setDefaultSuffix(filter == json ? u"json"_s : u"ini"_s); });
-    if (dialog.exec() != QDialog::Accepted) throw Cancelled();
-    return dialog.selectedFiles().first();
+    const QString path = saves                                ? ChooseSavePath(dialog)
+                         : dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first()
+                                                              : QString();
+    if (path.isEmpty()) throw Cancelled();
+    return path;
 }
 
 void ExportToFile(LiveCamera& camera, QWidget* parent)

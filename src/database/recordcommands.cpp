@@ -11,6 +11,7 @@
 #include "view/shell.h"
 #include "view/shownfile.h"
 #include "widgets/desktop.h"
+#include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
@@ -71,8 +72,8 @@ void SaveFileCell(CDbFrame& frame, const FileCell& cell)
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(name).suffix());
     dialog.selectFile(name);
-    if (dialog.exec() != QDialog::Accepted) return;
-    const QString path = dialog.selectedFiles().first();
+    const QString path = ChooseSavePath(dialog);
+    if (path.isEmpty()) return;
     CheckNotShown(frame.GetShell(), path);
     CopyStoredFile(frame, cell, path);
 }

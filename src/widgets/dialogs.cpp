@@ -80,12 +80,36 @@ QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder
     return QFileDialog::getOpenFileName(parent, {}, folder, type.Filter());
 }
 
+bool MayReplaceFile(QWidget* parent, const QString& path)
+{
+    return !QFileInfo::exists(path) ||
+           AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
+}
+
+bool ConfirmsOverwrite(QFileDialog& dialog)
+{
+    const bool isOurs = dialog.findChild<QLineEdit*>(u"fileNameEdit"_s); // the desktop's has no widgets
+    if (!isOurs) dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    return isOurs;
+}
+
+QString ChooseSavePath(QFileDialog& dialog)
+{
+    const bool hasAsked = ConfirmsOverwrite(dialog);
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString path = dialog.selectedFiles().value(0);
+        if (hasAsked || MayReplaceFile(dialog.parentWidget(), path)) return path;
+    }
+    return {};
+}
+
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
 {
     QFileDialog dialog(parent, {}, proposed, type.Filter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.extension);
-    dialog.setOption(QFileDialog::DontConfirmOverwrite, existing == ExistingFile::Accept);
+    if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first() : QString();
 }
 

@@ -11,6 +11,7 @@
 #include <optional>
 
 class QDialogButtonBox;
+class QFileDialog;
 class QLabel;
 class QMenu;
 
@@ -54,6 +55,11 @@ struct FileType {
 };
 enum class ExistingFile { Confirm, Accept };
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
+bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
+// Whether a dialog for saving asks that itself. The desktop's own ones would do so before a name gets its extension,
+// and so about another file: they are told to leave it to the caller.
+bool ConfirmsOverwrite(QFileDialog& dialog);
+QString ChooseSavePath(QFileDialog& dialog); // runs it, and asks in either case
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);
 

@@ -8,6 +8,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QMenu>
+#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -53,6 +54,30 @@ TEST_F(Dialogs, ATildeIsTheHomeFolder)
                                       {u"~a"_s, u"~a"_s}}) {
         edit.SetPath(typed);
         EXPECT_EQ(edit.Path(), path);
+    }
+}
+
+// The desktop's own dialogs don't know the extension. One that has no field for the name passes for such.
+TEST_F(Dialogs, AnExistingFileIsOnlyReplacedWithConsent)
+{
+    const QTemporaryDir folder;
+    const QString taken = folder.filePath(u"taken.csv"_s);
+    ASSERT_TRUE(QFile(taken).open(QIODevice::WriteOnly));
+    for (const bool ofDesktop : {false, true}) {
+        QFileDialog dialog(nullptr, {}, folder.path());
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setDefaultSuffix(u"csv"_s);
+        auto* name = dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
+        if (ofDesktop) name->setObjectName({});
+        int questions = 0;
+        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+            name->setText(u"taken"_s);
+            static_cast<QDialog&>(shown).accept();
+        });
+        const WithDialogs<QMessageBox> answer(
+            [&](QMessageBox& box) { box.button(++questions == 1 ? QMessageBox::No : QMessageBox::Yes)->click(); });
+        EXPECT_EQ(ChooseSavePath(dialog), taken);
+        EXPECT_EQ(questions, 2) << ofDesktop;
     }
 }
 

@@ -112,10 +112,11 @@ void CMagDlg::OnExport()
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(u"magn"_s);
     dialog.selectFile(m_exportName);
-    if (dialog.exec() != Accepted) return;
+    const QString path = ChooseSavePath(dialog);
+    if (path.isEmpty()) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;
-    ReplaceFile(dialog.selectedFiles().first(), SaveCalibrationTable(table));
+    ReplaceFile(path, SaveCalibrationTable(table));
 }
 
 void CMagDlg::OnImport()

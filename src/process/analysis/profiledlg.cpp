@@ -103,7 +103,7 @@ QString AskPicturePath(QWidget* parent, const QString& proposed)
     dialog.setDefaultSuffix(u"png"_s);
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
                      [&](const QString& filter) { dialog.setDefaultSuffix(filter == bitmaps ? u"bmp"_s : u"png"_s); });
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first() : QString();
+    return ChooseSavePath(dialog);
 }
 
 } // namespace

@@ -67,8 +67,7 @@ bool MayTake(Shell& shell, const CScopeView& view, const QString& path)
 
 bool MayReplace(Shell& shell, const CScopeView& view, const QString& path)
 {
-    return MayTake(shell, view, path) &&
-           (!QFileInfo::exists(path) || AskYesNo(shell.Window(), glossan_string("ids_savedlgreplace", {path})));
+    return MayTake(shell, view, path) && MayReplaceFile(shell.Window(), path);
 }
 
 // That of the proposed name, else the one that was used last.
@@ -132,12 +131,13 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format, astronomy));
     });
 
+    const bool hasAsked = ConfirmsOverwrite(dialog);
     while (dialog.exec() == QDialog::Accepted) {
         const QString chosen = dialog.selectedFiles().value(0);
         const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
         const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
         // The dialog has asked about the name it knew.
-        if (path == chosen ? MayTake(shell, view, path) : MayReplace(shell, view, path)) return path;
+        if (hasAsked && path == chosen ? MayTake(shell, view, path) : MayReplace(shell, view, path)) return path;
     }
     return {};
 }
