@@ -39,19 +39,14 @@ QStringList Texts(std::initializer_list<const char*> keys)
 CMiscPage::CMiscPage(Shell& shell, Measuring* measuring)
     : m_shell(shell), m_profile(shell.GetServices().profile), m_external(new CPathEdit(CPathEdit::Kind::OpenFile))
 {
-    auto* left = new QVBoxLayout;
-    left->addWidget(MakeGeneralGroup());
+    auto* groups = new QVBoxLayout(this);
+    groups->addWidget(MakeGeneralGroup());
     if (measuring) {
-        left->addWidget(MakeMeasuringGroup(*measuring));
-        left->addWidget(MakeGrayGroup());
+        groups->addWidget(MakeMeasuringGroup(*measuring));
+        groups->addWidget(MakeGrayGroup());
     }
-    left->addStretch();
-    auto* columns = new QHBoxLayout(this);
-    columns->addLayout(left, 1);
-    auto* right = new QVBoxLayout;
-    right->addWidget(MakeCameraGroup(), 1);
-    right->addWidget(MakeBrowserGroup());
-    columns->addLayout(right, 1);
+    groups->addWidget(MakeCameraGroup(), 1);
+    groups->addWidget(MakeBrowserGroup());
     glossan_dialog(this, "IDD_MISCPAGE");
 }
 

@@ -129,7 +129,8 @@ void CMFCListCtrlCountResult::ApplyColumnWidths()
     for (int column = 0; column < columns; ++column) {
         const double fraction = size_t(stored.size()) == sizeof(double) * size_t(columns) ? reader.Read<double>() : 0;
         const bool isSound = fraction >= 0.001 && fraction < 100;
-        setColumnWidth(column, std::max(kMinColumnWidth, qRound(ColumnRoom() * (isSound ? fraction : 1.0 / columns))));
+        const int usual = std::max(ColumnRoom() / columns, horizontalHeader()->sectionSizeHint(column));
+        setColumnWidth(column, std::max(kMinColumnWidth, isSound ? qRound(ColumnRoom() * fraction) : usual));
     }
 }
 

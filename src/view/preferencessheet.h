@@ -4,10 +4,13 @@
 
 #include <QDialog>
 
+class QDialogButtonBox;
+class QListWidget;
 class QPushButton;
 class QTabWidget;
 
-// The preferences: a tab for each page that the folders registered. What has many pages has a sheet of its own.
+// The preferences: the pages that the folders registered, with a list of them at the left. What has many pages has a
+// sheet of its own.
 class CPreferencesSheet : public QDialog {
     Q_OBJECT
 public:
@@ -18,13 +21,18 @@ public:
     void accept() override; // only when every value is in order
 
 protected:
-    QTabWidget& Tabs() const { return *m_tabs; }
+    QTabWidget& Pages() const { return *m_pages; }
+    CPreferencePage& CurrentPage() const;
 
 private:
+    void AddPages(const CommandTable& table, const char* sheet, const char* first);
+    QListWidget* MakePageList();
+    QDialogButtonBox* MakeButtons();
+    void OnModified(CPreferencePage* page);
     bool Apply();
 
     Shell& m_shell;
-    QTabWidget* m_tabs;
+    QTabWidget* m_pages; // without its tabs: many would be wider than a small screen
     QPushButton* m_apply;
     std::vector<CPreferencePage*> m_modified;
 };

@@ -1,11 +1,16 @@
 #include "widgets/dialogplace.h"
 
+#include "widgets/plaintexts.h"
+
 #include <QApplication>
 #include <QBoxLayout>
+#include <QCheckBox>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QMessageBox>
+#include <QRadioButton>
+#include <QScrollBar>
 #include <QTreeView>
 
 using namespace Qt::StringLiterals;
@@ -46,6 +51,24 @@ static void ShowWholeColumns(QFileDialog& dialog)
     dialog.resize(dialog.sizeHint().expandedTo({dialog.fontMetrics().height() * 50, 0}));
 }
 
+// Columns that share a list would get narrower than their titles.
+static void ShowWholeTitles(const QHeaderView& header)
+{
+    if (header.orientation() != Qt::Horizontal || header.isHidden()) return;
+    int fixed = 0, stretched = 0, widest = 0;
+    for (int column = 0; column < header.count(); ++column) {
+        if (header.isSectionHidden(column)) continue;
+        const int width = header.sectionSizeHint(column);
+        const bool stretches = header.sectionResizeMode(column) == QHeaderView::Stretch;
+        stretches ? ++stretched : fixed += std::max(width, header.sectionSize(column));
+        if (stretches) widest = std::max(widest, width);
+    }
+    if (!stretched) return; // the user sets the widths, and can scroll
+    auto* list = static_cast<QAbstractScrollArea*>(header.parentWidget());
+    const int frame = 2 * list->frameWidth() + list->verticalScrollBar()->sizeHint().width();
+    list->setMinimumWidth(std::max(list->minimumWidth(), fixed + stretched * widest + frame));
+}
+
 // The room is asked of the layout, since one of a fixed size overrules the dialog's minimum.
 bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
 {
@@ -53,6 +76,11 @@ bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
     if (files) ShowWholeColumns(*files);
     const auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
     if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
+    for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
+        ShowWholeTitles(*header);
+    for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
+        if (qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button))
+            button->setText(WrapTip(button->text())); // else a long one would widen the dialog beyond a small screen
     const auto strut = [dialog] {
         return new QSpacerItem(TitleBarWidth(*dialog), 0, QSizePolicy::Minimum, QSizePolicy::Fixed);
     };

@@ -42,13 +42,13 @@ public:
         : CPreferencesSheet(shell, pages, parent, kTitle)
     {
         Profile& profile = shell.GetServices().profile;
-        Tabs().setCurrentIndex(profile.Get(kStartPage));
+        Pages().setCurrentIndex(profile.Get(kStartPage));
         connect(&shell.Events(), &ShellEvents::PreferencesChanged, this,
-                [this, &profile] { profile.Set(kStartPage, Tabs().currentIndex()); });
+                [this, &profile] { profile.Set(kStartPage, Pages().currentIndex()); });
 
         // OK confirms what the user has seen, changed or not: such as a launch time that has stayed as proposed.
-        const auto markSeen = [this] { emit static_cast<CPreferencePage*>(Tabs().currentWidget())->Modified(); };
-        connect(&Tabs(), &QTabWidget::currentChanged, this, markSeen);
+        const auto markSeen = [this] { emit CurrentPage().Modified(); };
+        connect(&Pages(), &QTabWidget::currentChanged, this, markSeen);
         markSeen();
     }
 };

@@ -46,6 +46,7 @@ QPixmap MarkerIcon(const MarkerGeometry& marker)
 CMarkerPage::CMarkerPage(Profile& profile) : m_profile(profile), m_form(new QFormLayout(this))
 {
     m_form->setFieldGrowthPolicy(QFormLayout::FieldsStayAtSizeHint);
+    m_form->setRowWrapPolicy(QFormLayout::WrapLongRows); // the dates are long
 }
 
 void CMarkerPage::OnChanged()

@@ -11,9 +11,6 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
-#include <QListWidget>
-#include <QTabBar>
-#include <QTabWidget>
 
 using namespace Qt::StringLiterals;
 
@@ -137,47 +134,11 @@ private:
     QCheckBox* m_showsAll;
 };
 
-// Its pages are chosen from a list at its left side.
-class CDefOptionSheet : public CPreferencesSheet {
-public:
-    CDefOptionSheet(Shell& shell, const CommandTable& table, const char* page)
-        : CPreferencesSheet(shell, table, shell.Window(), kMeasureOptions, page)
-    {
-        QTabWidget& tabs = Tabs();
-        auto* list = new QListWidget;
-        list->setObjectName(u"pages"_s);
-        for (int i = 0; i < tabs.count(); ++i)
-            list->addItem(ListTitle(tabs.tabText(i)));
-        list->setSpacing(2);
-        list->setFixedWidth(list->sizeHintForColumn(0) + fontMetrics().height() * 2);
-        list->setCurrentRow(tabs.currentIndex());
-        connect(list, &QListWidget::currentRowChanged, &tabs, &QTabWidget::setCurrentIndex);
-        connect(&tabs, &QTabWidget::currentChanged, list, qOverload<int>(&QListWidget::setCurrentRow));
-
-        tabs.tabBar()->hide();
-        auto* row = new QHBoxLayout;
-        layout()->removeWidget(&tabs);
-        row->addWidget(list);
-        row->addWidget(&tabs, 1);
-        static_cast<QVBoxLayout*>(layout())->insertLayout(0, row, 1);
-        list->setFocus(); // the tabs would have the keys, unseen
-    }
-
-private:
-    // The last page takes its short title where the long one alone would widen the list.
-    static QString ListTitle(const QString& title)
-    {
-        const qsizetype others =
-            std::max(glossan_string("ids_lengthunit").size(), glossan_string("ids_angleunit").size());
-        return title == glossan_string("ids_cobject") && title.size() > others ? glossan_string("ids_object") : title;
-    }
-};
-
 } // namespace
 
 void ShowMeasureOptions(Shell& shell, const CommandTable& table, const char* page)
 {
-    CDefOptionSheet(shell, table, page).exec();
+    CPreferencesSheet(shell, table, shell.Window(), kMeasureOptions, page).exec();
 }
 
 CPreferencePage* MakeGeneralPage(Measuring& measuring, Calibration& calibration)

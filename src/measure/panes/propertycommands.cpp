@@ -28,6 +28,14 @@ void FillUnitMenu(QMenu& menu, Calibration& calibration, const Command& customiz
     menu.addAction(glossan_string(customize.text), &menu, [&customize, target] { Run(customize, target); });
 }
 
+// The short title where the long one alone would widen the list of pages.
+const char* ObjectPageTitle()
+{
+    const auto width = [](const char* title) { return glossan_string(title).size(); };
+    const bool isLongest = width("ids_cobject") > std::max(width("ids_lengthunit"), width("ids_angleunit"));
+    return isLongest ? "ids_object" : "ids_cobject";
+}
+
 } // namespace
 
 void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibration& calibration)
@@ -44,7 +52,7 @@ void RegisterMeasureProperties(CommandTable& table, Measuring& measuring, Calibr
         {"ids_general", 100, [&] { return MakeGeneralPage(measuring, calibration); }},
         {"ids_lengthunit", 200, [&] { return MakeUnitPage(calibration); }},
         {"ids_angleunit", 300, [&] { return MakeAngleUnitPage(measuring, calibration); }},
-        {"ids_cobject", 500, [&] { return MakePropPage(measuring); }},
+        {ObjectPageTitle(), 500, [&] { return MakePropPage(measuring); }},
     };
     for (const auto& page : pages)
         table.Add(PreferenceRow{page.title, page.order, [make = page.make](Shell&) { return make(); }, kEdition,

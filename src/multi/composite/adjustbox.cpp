@@ -67,8 +67,9 @@ QGroupBox* AdjustBox::MakeRegistration()
         auto* button = new QToolButton;
         button->setObjectName(QLatin1String(row.name));
         button->setText(QLatin1String(row.name));
-        button->setFixedSize(QSize(2, 2) * fontMetrics().height());
+        button->setMinimumSize(QSize(2, 2) * fontMetrics().height());
         if (row.icon) {
+            button->setMaximumSize(button->minimumSize());
             button->setIcon(ProgramIcon(row.icon));
             button->setAutoRepeat(true);
             button->setAutoRepeatInterval(RepeatInterval());
