@@ -88,6 +88,7 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
     setFocusPolicy(Qt::ClickFocus); // the Tab key goes from one control to the next
     setWidgetResizable(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // Qt finds the height of wrapped texts without it
     setWidget(new QWidget);
     auto* layout = new QVBoxLayout(widget());
     layout->setContentsMargins({});
@@ -120,11 +121,18 @@ void CCameraPane::ConnectCamera()
     connect(&m_camera, &LiveCamera::SettingsLoaded, this, &CCameraPane::EnablePanels);
 }
 
-// The panels fit into this width, without a bar to scroll sideways.
+// There is no bar to scroll sideways: where the texts of a language need more than the usual width, the pane gets it.
 QSize CCameraPane::minimumSizeHint() const
 {
     const int digit = fontMetrics().horizontalAdvance(u'0');
-    return {digit * 30, digit * 20};
+    const int needed = widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width();
+    return {std::max(digit * 30, needed), digit * 20};
+}
+
+bool CCameraPane::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
+    return QScrollArea::eventFilter(watched, event);
 }
 
 CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)

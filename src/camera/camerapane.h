@@ -17,6 +17,7 @@ public:
                 QWidget* parent = nullptr);
     QSize sizeHint() const override { return minimumSizeHint() * 1.1; }
     QSize minimumSizeHint() const override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
     void OnBeforeShowPaneMenu(QMenu& menu);
 

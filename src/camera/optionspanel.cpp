@@ -1,5 +1,7 @@
 #include "camera/optionspanel.h"
 
+#include "camera/equalcolumns.h"
+
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -108,9 +110,8 @@ QComboBox* COptionsPanel::AddList(CameraOptionCode option, const QString& name,
 
 QPushButton* COptionsPanel::AddButton(const QString& text, std::function<void()> run)
 {
-    if (!m_buttons) m_layout->addLayout(m_buttons = new QHBoxLayout);
+    if (!m_buttons) m_layout->addLayout(m_buttons = new EqualColumns);
     auto* button = new QPushButton(text);
-    button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // in equal columns, however narrow the pane
     connect(button, &QPushButton::clicked, this, [run = std::move(run)] { Guarded(run); });
     m_buttons->addWidget(button);
     return button;

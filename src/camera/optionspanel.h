@@ -54,5 +54,5 @@ private:
     };
     std::vector<Control> m_controls;
     QBoxLayout* m_layout;
-    QBoxLayout* m_buttons = nullptr;
+    QLayout* m_buttons = nullptr;
 };

@@ -16,16 +16,28 @@ public:
         setCheckable(true);
         setFocusPolicy(Qt::TabFocus);
         setAttribute(Qt::WA_Hover);
-        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        policy.setHeightForWidth(true);
+        setSizePolicy(policy);
     }
 
     QSize sizeHint() const override
     {
-        const int height = std::max(fontMetrics().height(), IconSize()) + 2 * Space();
-        return {fontMetrics().horizontalAdvance(text()) + 2 * IconSize() + 4 * Space(), height};
+        const int width = fontMetrics().horizontalAdvance(text()) + 2 * IconSize() + 4 * Space();
+        return {width, heightForWidth(width)};
+    }
+
+    int heightForWidth(int width) const override // long titles take several lines
+    {
+        const QRect room(0, 0, width - 2 * IconSize() - 4 * Space(), QWIDGETSIZE_MAX);
+        const int text = fontMetrics().boundingRect(room, Qt::TextWordWrap, this->text()).height();
+        return std::max(text, IconSize()) + 2 * Space();
     }
 
 protected:
+    // A pane that scrolls may have measured it before it got its width.
+    void resizeEvent(QResizeEvent*) override { setMinimumHeight(heightForWidth(width())); }
+
     void paintEvent(QPaintEvent*) override
     {
         QPainter painter(this);
@@ -41,8 +53,7 @@ protected:
         ProgramIcon(isChecked() ? "arrow-up" : "arrow-down").paint(&painter, VisualRect(right));
         const QRect middle = inner.adjusted(size + Space(), 0, -size - Space(), 0);
         painter.setPen(palette().color(QPalette::WindowText));
-        painter.drawText(VisualRect(middle), Qt::AlignVCenter | Qt::AlignLeading,
-                         fontMetrics().elidedText(text(), Qt::ElideRight, middle.width()));
+        painter.drawText(VisualRect(middle), Qt::AlignVCenter | Qt::AlignLeading | Qt::TextWordWrap, text());
 
         if (!hasFocus()) return;
         QStyleOptionFocusRect focus;

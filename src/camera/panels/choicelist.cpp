@@ -1,20 +1,17 @@
 #include "camera/panels/choicelist.h"
 
 #include "base/failure.h"
+#include "camera/equalcolumns.h"
 
 #include <QComboBox>
-#include <QHBoxLayout>
 #include <QLabel>
 
 CChoiceList::CChoiceList(const QString& name, const Items& items, std::function<void(int)> chosen)
     : m_list(new QComboBox)
 {
-    auto* layout = new QHBoxLayout(this);
-    layout->setContentsMargins({});
-    for (QWidget* half : QWidgetList{new QLabel(name), m_list}) { // so that the lists of a panel line up
-        half->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        layout->addWidget(half, 1);
-    }
+    auto* layout = new EqualColumns(this); // so that the lists of a panel line up
+    layout->addWidget(new QLabel(name));
+    layout->addWidget(m_list);
     SetItems(items);
     connect(m_list, &QComboBox::activated, this,
             [this, chosen = std::move(chosen)] { Guarded([&] { chosen(Value()); }); });

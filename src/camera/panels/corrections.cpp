@@ -1,4 +1,5 @@
 #include "camera/camerapanel.h"
+#include "camera/equalcolumns.h"
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/referenceframe.h"
@@ -129,8 +130,9 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     m_progress->setObjectName(u"progress"_s);
 
     auto* layout = new QVBoxLayout(this);
-    auto *switches = new QHBoxLayout, *capture = new QHBoxLayout, *files = new QHBoxLayout;
-    for (QHBoxLayout* row : {switches, capture, files})
+    auto* switches = new QHBoxLayout;
+    auto *capture = new EqualColumns, *files = new EqualColumns;
+    for (QLayout* row : std::initializer_list<QLayout*>{switches, capture, files})
         layout->addLayout(row);
     switches->addWidget(m_enable, 1);
     switches->addWidget(new QLabel(u"Quantity:"_s));
@@ -139,8 +141,6 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     capture->addWidget(m_progress);
     m_import = AddButton(*files, "import", u"Import..."_s, [this] { Import(); });
     m_export = AddButton(*files, "export", u"Export..."_s, [this] { Export(); });
-    for (QWidget* half : QWidgetList{m_capture, m_progress, m_import, m_export})
-        half->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     if (kind.tip) {
         auto* tip = new QLabel(QLatin1String(shell.GetServices().Astronomy() ? kind.skyTip : kind.tip));
         tip->setWordWrap(true);

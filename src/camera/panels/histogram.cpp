@@ -1,4 +1,5 @@
 #include "camera/camerapanel.h"
+#include "camera/equalcolumns.h"
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/corrections.h"
@@ -47,6 +48,16 @@ private:
     CNumEdit *m_left = MakeLevelEdit(true), *m_right = MakeLevelEdit(false);
 };
 
+QWidget* MakeRow(const QString& name, QWidget* field)
+{
+    auto* row = new QWidget;
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(new QLabel(name));
+    layout->addWidget(field, 1);
+    return row;
+}
+
 CCameraHistogramDlg::CCameraHistogramDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(shell, camera)
 {
     Profile& profile = shell.GetServices().profile;
@@ -62,22 +73,20 @@ CCameraHistogramDlg::CCameraHistogramDlg(Shell& shell, LiveCamera& camera) : CCa
     });
     connect(m_channels, &QComboBox::activated, this, &CCameraHistogramDlg::OnChannelChosen);
 
-    auto* grid = new QGridLayout(this);
-    grid->addWidget(m_graph, 0, 0, 1, 3);
-    grid->addWidget(m_channels, 1, 0);
-    grid->addWidget(new QLabel(u"Left:"_s), 1, 1, Qt::AlignRight);
-    grid->addWidget(m_left, 1, 2);
-    grid->addWidget(scale, 2, 0);
-    grid->addWidget(new QLabel(u"Right:"_s), 2, 1, Qt::AlignRight);
-    grid->addWidget(m_right, 2, 2);
-    grid->setColumnStretch(0, 1);
-    auto* buttons = new QHBoxLayout;
-    grid->addLayout(buttons, 3, 0, 1, 3);
-    QPushButton* defaults = AddButton(*buttons, "defaults", u"Defaults"_s, [this] { WriteLevels({}); });
-    QPushButton* automatic = AddButton(*buttons, "auto", u"Auto"_s, [this] {
+    auto *lists = new EqualColumns, *levels = new EqualColumns, *buttons = new EqualColumns;
+    lists->addWidget(m_channels);
+    lists->addWidget(scale);
+    levels->addWidget(MakeRow(u"Left:"_s, m_left));
+    levels->addWidget(MakeRow(u"Right:"_s, m_right));
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(m_graph);
+    for (QLayout* row : {lists, levels, buttons})
+        rows->addLayout(row);
+    AddButton(*buttons, "defaults", u"Defaults"_s, [this] { WriteLevels({}); });
+    AddButton(*buttons, "auto", u"Auto"_s, [this] {
         if (m_levels) m_levels->AutoLevelsOnce();
     });
-    for (QWidget* stretched : QWidgetList{m_graph, m_channels, scale, defaults, automatic})
+    for (QWidget* stretched : QWidgetList{m_graph, m_channels, scale})
         stretched->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     FillChannelCombo();
     glossan_dialog(this, "IDD_CAMERAHISTOGRAM");

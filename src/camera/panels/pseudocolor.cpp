@@ -1,3 +1,4 @@
+#include "camera/equalcolumns.h"
 #include "camera/optionspanel.h"
 #include "camera/panels/choicelist.h"
 #include "camera/panels/register.h"
@@ -52,12 +53,9 @@ void CCameraPseudoDlg::AddColor(CameraOptionCode option, const QString& name, ui
         Guarded([&] { Camera().Put(option, button->Color() ? ToColorRef(button->Color()->rgb()) : automatic); });
     });
     auto* row = new QWidget;
-    auto* layout = new QHBoxLayout(row);
-    layout->setContentsMargins({});
-    for (QWidget* half : QWidgetList{new QLabel(name), button}) {
-        half->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        layout->addWidget(half, 1);
-    }
+    auto* layout = new EqualColumns(row);
+    layout->addWidget(new QLabel(name));
+    layout->addWidget(button);
     AddWidget(option, row, [=, this] {
         button->SetColor(Camera().Get(option) == automatic ? std::nullopt : std::optional(QColor(ColorOf(option))));
     });

@@ -1,4 +1,5 @@
 #include "camera/camerapanel.h"
+#include "camera/equalcolumns.h"
 #include "camera/presets/presetkeeper.h"
 #include "camera/presets/register.h"
 #include "platform/glossan/glossan.h"
@@ -37,13 +38,11 @@ CCameraPresetDlg::CCameraPresetDlg(Shell& shell, LiveCamera& camera)
 {
     m_list->setObjectName("presets");
     m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // long names don't widen the pane
-    auto *first = new QHBoxLayout, *second = new QHBoxLayout;
+    auto *first = new EqualColumns, *second = new EqualColumns;
     m_load = AddButton(*first, "load", u"Load"_s, [this] { m_keeper->Load(ChosenPreset()); });
     m_save = AddButton(*first, "save", u"Save..."_s, [this] { OnSave(); });
     m_overwrite = AddButton(*second, "overwrite", u"Overwrite"_s, [this] { m_keeper->Overwrite(ChosenPreset()); });
     m_manage = AddButton(*second, "manage", u"Management..."_s, [this] { OnManagement(); });
-    for (QPushButton* button : {m_load, m_save, m_overwrite, m_manage})
-        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // halves
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(m_list);
     layout->addLayout(first);

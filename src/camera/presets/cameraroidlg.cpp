@@ -1,4 +1,5 @@
 #include "camera/camerapanel.h"
+#include "camera/equalcolumns.h"
 #include "camera/presets/register.h"
 #include "camera/presets/roidlg.h"
 #include "camera/presets/roimanager.h"
@@ -50,13 +51,11 @@ CCameraRoiDlg::CCameraRoiDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(
     auto* layout = new QVBoxLayout(this);
     m_size = AddButton(*layout, "size", {}, [this] { OnSize(); });
     m_size->setToolTip(u"Drag the blue rectangle on the live image, or click here to type its place and size."_s);
-    auto* row = new QHBoxLayout;
+    auto* row = new EqualColumns;
     layout->addLayout(row);
     m_apply = AddButton(*row, "apply", u"Apply"_s, [this] { OnApply(); });
     m_maximum = AddButton(*row, "maximum", u"Maximum"_s, [this] { Camera().ApplyLiveRoi({}); });
     m_preset = AddButton(*row, "preset", u"Preset"_s, [] {});
-    for (QPushButton* button : {m_apply, m_maximum, m_preset})
-        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // thirds
     auto* menu = new QMenu(this);
     m_preset->setMenu(menu);
     glossan_dialog(this, "IDD_CAMERAROI");
