@@ -9,6 +9,8 @@ int main(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Offscreen, Qt would look for OpenGL on that display, and crash where a surface plot is painted.
+    if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qunsetenv("DISPLAY");
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");
     return RUN_ALL_TESTS();

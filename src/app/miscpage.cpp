@@ -22,6 +22,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QScreen>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -39,15 +40,22 @@ QStringList Texts(std::initializer_list<const char*> keys)
 CMiscPage::CMiscPage(Shell& shell, Measuring* measuring)
     : m_shell(shell), m_profile(shell.GetServices().profile), m_external(new CPathEdit(CPathEdit::Kind::OpenFile))
 {
-    auto* groups = new QVBoxLayout(this);
-    groups->addWidget(MakeGeneralGroup());
+    auto* left = new QVBoxLayout;
+    left->addWidget(MakeGeneralGroup());
     if (measuring) {
-        groups->addWidget(MakeMeasuringGroup(*measuring));
-        groups->addWidget(MakeGrayGroup());
+        left->addWidget(MakeMeasuringGroup(*measuring));
+        left->addWidget(MakeGrayGroup());
     }
-    groups->addWidget(MakeCameraGroup(), 1);
-    groups->addWidget(MakeBrowserGroup());
+    left->addStretch();
+    auto* columns = new QHBoxLayout(this);
+    columns->addLayout(left, 1);
+    auto* right = new QVBoxLayout;
+    right->addWidget(MakeCameraGroup(), 1);
+    right->addWidget(MakeBrowserGroup());
+    columns->addLayout(right, 1);
     glossan_dialog(this, "IDD_MISCPAGE");
+    if (columns->sizeHint().width() > screen()->availableSize().width() / 2) // one below the other on small screens
+        columns->setDirection(QBoxLayout::TopToBottom);
 }
 
 QWidget* CMiscPage::MakeGeneralGroup()

@@ -9,7 +9,7 @@ int NeededWidth(const QLayoutItem& item)
 {
     const auto* button = qobject_cast<const QPushButton*>(item.widget());
     if (!button) return item.widget()->sizeHint().width();
-    constexpr int kMargins = 8;
+    constexpr int kMargins = 4;
     const int icon = button->icon().isNull() ? 0 : button->iconSize().width() + kMargins;
     const int arrow =
         button->menu() ? button->style()->pixelMetric(QStyle::PM_MenuButtonIndicator, nullptr, button) : 0;

@@ -241,6 +241,7 @@ void CompareImages(Shell& shell, CScopeView& view)
     dialog.setWindowTitle(glossan_string("ids_compare"));
     auto* rows = new QVBoxLayout(&dialog);
     auto* question = new QLabel(glossan_string("ids_comparewith", {NameOf(view)}));
+    question->setWordWrap(true); // names may be long
     rows->addWidget(question);
     auto* list = new ImageList(ComparableViews(shell, view));
     rows->addWidget(list);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+// The texts in a window that are wider or higher than the place they have, each with what shows it.
+QStringList CutTexts(const QWidget& window);
