@@ -40,15 +40,14 @@ QString ValueToText(OptionValue value, Unit unit)
 }
 
 CValueRow::CValueRow(LiveCamera& camera, CameraOptionCode option, const QString& name, Unit unit, QWidget* parent)
-    : CSliderRow(camera, option, parent), m_unit(unit), m_value(new QLabel)
+    : CSliderRow(camera, option, parent), m_unit(unit), m_name(new QLabel(name)), m_value(new QLabel)
 {
-    auto* label = new QLabel(name);
-    label->setBuddy(m_slider);
+    m_name->setBuddy(m_slider);
     m_value->setObjectName(name);
     m_value->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_value->setIndent(4);                                            // in line with the texts of the buttons
     m_value->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a longer text must not move anything
-    LayOut({label, m_value})->setColumnStretch(1, 1);
+    LayOut({m_name, m_value})->setColumnStretch(1, 1);
     connect(m_slider, &QSlider::actionTriggered, this, &CValueRow::OnSliderAction);
     ShowValue();
 }
@@ -94,7 +93,7 @@ void CValueRow::ShowTexts()
     const QString text = m_format ? m_format(Value()) : ValueToText(Value(), m_unit);
     if (!m_button) return m_value->setText(text);
     m_button->setText(text);
-    m_button->setAccessibleName(m_value->objectName() + QLatin1Char(' ') + text);
+    m_button->setAccessibleName(m_name->text() + QLatin1Char(' ') + text);
 }
 
 void CValueRow::ShowPosition()

@@ -43,6 +43,6 @@ private:
     std::function<QString(OptionValue)> m_format;
     OptionValue m_highest = INT64_MAX;
     bool m_isLinear = false;
-    QLabel* m_value;
+    QLabel *m_name, *m_value;
     QPushButton* m_button = nullptr; // in its place
 };
