@@ -2,9 +2,9 @@
 
 #include "base/jobs.h"
 
-// What work() finds out on the disk; the other value when that takes longer than a moment, as on a network drive that
-// no longer answers. For the window's thread, where a file dialog or a check needs to know. work has to own what it
-// uses.
+// Runs work() on a thread of its own and gives its result, or the fallback when that takes longer than a second, as on
+// a network drive that no longer answers. For the window's thread, where a file dialog or a check needs to know
+// something about a file. work must own all that it uses.
 template <class Value, class Work> Value AnswerOr(Value other, Work work)
 {
     Progress cancelled; // so nobody waits longer than after a Cancel

@@ -3,11 +3,11 @@
 #include <QString>
 #include <functional>
 
-// Notes what a user did, where accounts are on: the key of the text and what it is about. Any thread may call them;
-// they do nothing until the writer is installed.
+// Writes an action of the user to the audit log: the key of the log's text and its argument. Any thread may call them.
+// Without accounts there is no writer, and they do nothing.
 void WriteAuditLog(const char* key, const QString& parameter = {});
-void WriteFileAuditLog(const char* key, const QString& path); // the log's window offers to open that file
+void WriteFileAuditLog(const char* key, const QString& path); // the log's window can open that file
 
-// Is called by one thread at a time and must not wait. Once it is replaced, it runs no more.
+// Called by one thread at a time; it must not block. Once SetAuditWriter returns, the previous writer no longer runs.
 using AuditWriter = std::function<void(const char* key, const QString& parameter, bool isFile)>;
 void SetAuditWriter(AuditWriter writer);

@@ -16,7 +16,7 @@ struct EditionFeatures {
 };
 
 struct EditionBranding {
-    QString app; // product name: settings, data folders and the title bar bear it
+    QString app; // product name, in the paths of settings and data and in the title bar
     QString company;
     QString version; // may be empty
 };

@@ -5,8 +5,8 @@
 #include <exception>
 #include <functional>
 
-// Thrown by every operation that fails. It carries the key of the text to show and what goes into its places, so
-// that code without windows or language can fail clearly.
+// Thrown by every operation that fails. It carries the key and the arguments of the text to show, so that code without
+// windows or language can fail clearly.
 class Failure : public std::exception {
 public:
     explicit Failure(const char* key, QStringList arguments = {}, QString detail = {});
@@ -23,7 +23,7 @@ private:
     QByteArray m_what;
 };
 
-// Thrown through work that the user has cancelled. Nothing is shown for it.
+// Thrown to end work that the user has cancelled. Nothing is shown for it.
 struct Cancelled {};
 
 // The Failure for an operating-system error number: its text, then "0x%08x".
@@ -34,7 +34,6 @@ using FailureReporter = std::function<void(const Failure&)>;
 void SetFailureReporter(FailureReporter reporter);
 void ReportFailure(const Failure& failure);
 
-// Runs what may fail where an exception must not leave: a command, a slot, an event handler, a finished job. A
-// failure is shown; lack of memory and a library's exception count as one. Returns false when it did not come to its
-// end.
+// Runs an action from which no exception may escape: a command, a slot, an event handler, a finished job. Shows a
+// Failure, and lack of memory or a library's exception as one. Returns false when the action threw.
 bool Guarded(const std::function<void()>& action);

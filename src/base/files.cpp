@@ -16,8 +16,8 @@
 
 namespace {
 
-// One core takes longer to copy a large file out of the system's cache than all of them to decode it. So all of them
-// copy what is there; the rest is read in order, and a drive that doesn't answer holds only this thread.
+// Copying a large file out of the system's cache takes one core longer than decoding it takes all of them. So all cores
+// copy the cached part. The rest is read in order, and a drive that doesn't answer blocks only this thread.
 int64_t ReadLarge(QFile& file, char* memory, int64_t size)
 {
     constexpr int64_t kPart = 1 << 20;
@@ -52,7 +52,7 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, 
     return count;
 }
 
-// A disk that runs full takes a part first and says only then that it is full.
+// A disk that runs full first accepts a part, and reports the error only at the next write.
 bool WriteAll(QIODevice& file, const QByteArray& bytes)
 {
     for (qint64 done = 0; done < bytes.size();) {
@@ -63,9 +63,9 @@ bool WriteAll(QIODevice& file, const QByteArray& bytes)
     return true;
 }
 
-// Takes the place of the old file. QSaveFile::commit doesn't tell when the rest of its buffer finds no room, nor when a
-// network drive, which has taken everything, can't keep it. Such a drive may hold a file for long: if the user has
-// given up by then, what lies there may be newer.
+// Replaces the old file. QSaveFile::commit doesn't report when the rest of its buffer finds no room, nor when a network
+// drive, which has accepted everything, can't store it. Such a drive may block for long: if the user has given up by
+// then, the file may have been replaced by a newer one.
 void Commit(QSaveFile& file)
 {
     QString error;

@@ -3,7 +3,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-// By which a file is known again. It differs once somebody has written to the file or put another one in its place.
+// Identifies a version of a file: it differs once somebody has written to the file or replaced it.
 struct FileStamp {
     int64_t size = -1; // no file
     int64_t modified = 0;

@@ -8,8 +8,8 @@
 #include <mutex>
 #include <thread>
 
-// A thread that works on the frames of a stream without slowing it: what comes while it is busy is dropped, never
-// queued. The destructor returns once the work no longer runs.
+// A thread that works on the frames of a stream without slowing the stream: frames that come while it is busy are
+// dropped, never queued. The destructor returns once the work no longer runs.
 class FrameWorker {
 public:
     using Work = std::function<void(const PackedDib& frame)>;              // a failure is shown, and ends the thread

@@ -1,5 +1,5 @@
 #pragma once
 
-// Within the work of RunOrLeave, before a step that others would see: throws Cancelled when its caller has given it up,
-// as nobody expects it any more. Elsewhere it does nothing.
+// For the work of RunOrLeave, before a step with visible effects: throws Cancelled when the caller has given the work
+// up. Elsewhere it does nothing.
 void ThrowIfGivenUp();

@@ -34,8 +34,8 @@ struct CaptureInfo {
     QString object;
     QString imageType;
     bool monochrome = false;
-    bool raw = false;                    // what the sensor read, before anything was made of it
-    std::optional<MosaicPattern> mosaic; // of a raw picture that was taken through colour filters
+    bool raw = false;                    // unprocessed sensor data
+    std::optional<MosaicPattern> mosaic; // the colour filters of a raw picture
     double sensorRatio = 0;              // sensor pixels across one pixel of the picture; 0: unknown
 
     double SensorRatio() const { return sensorRatio > 0 ? sensorRatio : std::max(1, binning); } // as far as is known
@@ -63,8 +63,8 @@ struct ImageInfo {
     QByteArray measurementBlob; // kept as it is: layers and calibration in the program's own format
     bool onlyScale = false;     // nothing was drawn: a format that can't hold the blob loses little
     ReadLosses losses;
-    // Not 0: the samples are the numbers that stood in a file with so many bits for each, though the image may have
-    // fewer. Saving keeps these numbers, where it would otherwise scale them up to 16 bits.
+    // If not 0: how many bits a sample had in the file. The samples still have the file's values, though the image's
+    // bit count may be lower. Saving writes the same values again, where it would otherwise scale them up to 16 bits.
     int storedBits = 0;
 
     bool operator==(const ImageInfo&) const = default;

@@ -14,7 +14,7 @@
 #include <thread>
 #include <vector>
 
-// Between a job and those who watch it. Any thread may call it.
+// Progress and cancellation of a job. Any thread may call it.
 class Progress {
 public:
     void Report(double done, double total) { m_fraction = total > 0 ? done / total : 0; }
@@ -31,11 +31,11 @@ private:
     std::atomic<bool> m_cancelled = false;
 };
 
-// Runs work(progress) on a thread of its own and waits for it. A network drive that no longer answers holds whoever
-// reads from it for ever, and nothing ends that. So after a Cancel the work gets a moment to stop, and is then left to
-// itself: it has to own all that it uses. Its progress is handed on to report.
+// Runs work(progress) on a thread of its own and waits for it. Reading from a network drive that no longer answers
+// blocks for ever and can't be interrupted. So after a Cancel the work gets a moment to stop, and is then abandoned: it
+// must own all that it uses. Its progress is forwarded to report.
 void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report = nullptr);
-bool IsWorkLeft(); // some of it is still held: the program mustn't clean up under it
+bool IsWorkLeft(); // abandoned work is still blocked: the program mustn't destroy what it may use
 
 template <class Work> auto ValueOrLeave(Work work, const Progress& cancel, Progress* report = nullptr)
 {
@@ -45,12 +45,12 @@ template <class Work> auto ValueOrLeave(Work work, const Progress& cancel, Progr
     return std::move(**value);
 }
 
-template <class Work> auto Leavable(Work work) // the same as the work of a job
+template <class Work> auto Leavable(Work work) // for JobRunner::Run
 {
     return [work = std::move(work)](Progress& progress) { return ValueOrLeave(work, progress, &progress); };
 }
 
-// What a job came to. Take gives its value, or throws what the job threw.
+// The result of a job: Take returns its value, or throws what the job threw.
 template <class T> class JobResult {
 public:
     explicit JobResult(T value) : m_value(std::move(value)) {}
@@ -73,7 +73,7 @@ class JobRunner : public QObject {
 public:
     explicit JobRunner(int threads = 0); // 0: as many as suit the machine
     ~JobRunner() override;
-    void Stop(); // cancels what runs and waits for it; nothing runs any more
+    void Stop(); // cancels the running jobs and waits for them
 
     // Runs work(progress) on a worker, then done(result) on the runner's thread, inside Guarded: so a done that calls
     // result.Take() shows the failure of its job. done isn't called when the receiver is gone by then.

@@ -11,7 +11,7 @@
 // A JSON value. Only json.cpp compiles the library behind it, which is slow to compile. Copies are cheap: they share
 // the value until one is changed.
 //
-// Reading a value as what it isn't, or one that is missing, throws a Failure with the key "ids_errordata".
+// Reading a value that is missing or has another type throws a Failure with the key "ids_errordata".
 class Json {
 public:
     enum class Layout { Indented, Compact }; // an indent of 4, or no white space at all

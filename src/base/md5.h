@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-// MD5 guards the program's own files against damage. It is no protection against people.
+// MD5 detects damage in the program's own files. It is no protection against manipulation.
 using Md5Digest = std::array<uint8_t, 16>;
 
 struct Md5Context {

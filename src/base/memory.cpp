@@ -64,7 +64,7 @@ int64_t Available(bool withSwap)
     return std::min((NumberAfter(machine, "MemAvailable:") + swap) * 1024, LeftInGroups());
 }
 
-// What has been granted and not been filled yet still looks free.
+// Memory that was reserved but not yet filled still counts as free for the system.
 int64_t NotYetFilled()
 {
     const QByteArray program = ReadSmallFile("/proc/self/status");

@@ -4,20 +4,19 @@
 #include <mutex>
 #include <optional>
 
-// The memory that is still to be had, in bytes: that of the machine, or less where a container or a session is limited.
-// Any thread.
+// The available memory in bytes: that of the machine, or less where a container or a session has a limit. Any thread.
 int64_t AvailableMemory();
 
-// Linux grants any block, and ends the program while the block is being filled. So whoever takes a large one asks
-// first: this throws a Failure when it wouldn't fit.
+// Linux overcommits: it grants any block, and kills the program while the block is being filled. So call this before a
+// large allocation: it throws a Failure when there isn't enough memory.
 void CheckMemory(int64_t bytes);
 
-// The same for blocks that are filled later: until then they count as if they were. False: there is no room.
+// Reserves memory for a block that will be filled later, until ReturnMemory. False: there isn't enough.
 bool GrantMemory(int64_t bytes);
 void ReturnMemory(int64_t bytes);
 
-// While it lives, what this thread does is less urgent than the rest: it gets only a part of the free memory, and very
-// large blocks only when no other such thread has any.
+// While it exists, this thread's allocations have low priority: it gets only a part of the free memory, and waits with
+// very large blocks until no other such thread has any.
 class BackgroundMemory {
 public:
     BackgroundMemory();
@@ -29,5 +28,5 @@ private:
     std::unique_lock<std::mutex> m_turn;
 };
 
-// Tests play a machine with this much left; with nothing, it is the real one again.
+// For tests: pretends that so much memory is available; nullopt ends that.
 void PlayAvailableMemory(std::optional<int64_t> bytes);

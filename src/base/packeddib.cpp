@@ -99,7 +99,7 @@ constexpr bool kKeepBlocks = false; // a reused block would hide accesses behind
 constexpr bool kKeepBlocks = true;
 #endif
 
-// Frees the oldest of those that are kept.
+// Frees the oldest blocks of the pool.
 void DropBlocks(size_t keptBlocks)
 {
     std::vector<FreeBlock> surplus;

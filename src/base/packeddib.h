@@ -47,8 +47,8 @@ inline bool IsDeepColor(int bitCount)
     return PixelKindOf(bitCount) == PixelKind::Bgr48;
 }
 
-// How the colour filters lie on a sensor: the first two of its first row, then those below them. Besides red, green
-// and blue there are filters of cyan, yellow and magenta.
+// The colour filter array of a sensor: the first two filters of its first row, then those below them. Besides the Bayer
+// patterns of red, green and blue there are some of cyan, yellow and magenta.
 enum class MosaicPattern { Rggb, Grbg, Gbrg, Bggr, Cyym, Ycmy, Ymcy, Myyc };
 
 // An image in memory: header, palette and bottom-up rows in one block. Copies share the block until one of them is

@@ -5,7 +5,7 @@
 #include <QString>
 #include <functional>
 
-// One entry of a named list that the user saves and loads again. What the bytes mean is known to its kind.
+// One entry of a named list that the user saves and loads again. The format of the data depends on the kind of presets.
 struct Preset {
     QString name;
     QByteArray data;

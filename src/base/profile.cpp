@@ -25,8 +25,8 @@ ProfileEntries EntriesOf(const QSettings& settings)
     return entries;
 }
 
-// The text of settings as QSettings writes it. It can only write it into a file, and doesn't notice when the end finds
-// no room there, so an entry whose name comes last in their order has to arrive.
+// The settings as text, as QSettings writes it. QSettings can only write into a file, and doesn't notice when the disk
+// is full at its end. So an entry whose name is sorted last serves to check that all was written.
 QByteArray TextOf(QSettings& settings)
 {
     constexpr QByteArrayView kLast("[%UFFFF]\nend=1\n");
@@ -39,7 +39,7 @@ QByteArray TextOf(QSettings& settings)
     return text;
 }
 
-// Puts the changes into the file, and gives all that it holds then.
+// Writes the changes into the file, and gives all entries that it then has.
 ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
 {
     constexpr int kStaleLockTime = 5000, kLongestWait = 20'000; // ms

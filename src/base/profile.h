@@ -35,22 +35,22 @@ struct TextSetting {
     const char* astronomyDefault = defaultValue;
 };
 
-// A stored value with its key as it stands in the file. An invalid one is to be removed.
+// A stored value, with its key as it is spelt in the file. An invalid value removes the key.
 struct ProfileEntry {
     QString key;
     QVariant value;
-    bool isDefault = false; // only for a file that has no value yet
+    bool isDefault = false; // written only if the file has no value yet
 };
 using ProfileEntries = QHash<QString, ProfileEntry>; // by the keys in lower case
 
-// The user's stored settings. Sections and names are found without regard to case. Belongs to the window's thread;
-// work on other threads is given the values it needs. A thread of its own writes what changes, a moment later, into a
-// file that other copies of the program may write too: what this one only writes as it was read, as much is at exit,
-// leaves theirs alone. When it can't be written, that is reported once.
+// The user's stored settings. Sections and names are case-insensitive. Belongs to the window's thread; work on other
+// threads is given the values that it needs. Changes are written a moment later, on a thread of its own. Other
+// instances of the program may write the same file: a value that this one merely writes back as it was read, as many
+// are at exit, doesn't overwrite theirs. A failure to write is reported once.
 class Profile {
 public:
     Profile(const QString& file, bool astronomy); // a file in INI form, made when something is written
-    ~Profile();                                   // still writes what hasn't been
+    ~Profile();                                   // writes the pending changes
 
     int Get(const IntSetting& setting) const; // brought into its range
     bool Get(const BoolSetting& setting) const;
@@ -68,8 +68,8 @@ public:
     void WriteProfileBinary(const QString& section, const QString& name, const QByteArray& value);
     void Remove(const QString& section, const QString& name);
 
-    void Refresh(); // soon shows what other copies have written meanwhile
-    void Save();    // waits until all is on the disk. Throws a Failure when that can't be
+    void Refresh(); // reads what other instances have written, in the background
+    void Save();    // writes the pending changes and waits for them; throws a Failure
 
 private:
     template <class Value, class Convert>
@@ -85,9 +85,9 @@ private:
     mutable std::mutex m_mutex;
     std::condition_variable_any m_wake;
     ProfileEntries m_entries;
-    mutable QHash<QString, QVariant> m_known; // what the program has read or written last, by the same keys
-    ProfileEntries m_unsaved;                 // those of them that aren't in the file yet
+    mutable QHash<QString, QVariant> m_known; // the values last read or written, by the same keys
+    ProfileEntries m_unsaved;                 // changes that aren't in the file yet
     bool m_isWanted = false, m_isAwaited = false;
-    std::optional<Failure> m_failure; // of the last try
+    std::optional<Failure> m_failure; // of the last attempt to write
     std::jthread m_writer;            // from the first change on
 };

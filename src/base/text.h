@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <span>
 
-// Puts arguments into the places %1 ... %9 of a text. Places inside an argument stay as they are. An argument for
-// which the text has no place follows on a line of its own, so that a message can name its file or do without.
+// Replaces the placeholders %1 ... %9 of a text by arguments. Placeholders inside an argument stay as they are. An
+// argument without a placeholder is appended on a line of its own, so that a message can name its file or do without.
 QString FillPlaces(const QString& text, const QStringList& arguments);
 
 // Numbers as the user writes them, by the language of the system: what is shown, typed or exported as CSV.

@@ -102,7 +102,8 @@ template <class Change> void ChangeColors(PackedDib& image, const Change& change
 
 // ---- Hue, saturation and intensity
 
-// A hue as the way back to RGB needs it: its third of the circle, and cos h / cos(60 - h) of the angle within that.
+// A hue in the form that the conversion to RGB needs: its third of the circle, and cos h / cos(60 - h) of the angle
+// within that.
 struct HsiHue {
     double ratio = 0;
     int sector = 0; // 0 from red to green, 1 on to blue, 2 back to red

@@ -165,7 +165,7 @@ PixelValue PixelAt(const PackedDib& image, int x, int y)
 
 namespace {
 
-// What stands for a pixel in pictures of Qt's, and in which format. Samples of 16 bits use their whole range there.
+// The pixel type of a QImage, with its format. Samples of 16 bits use their whole range there.
 struct QtPixel {
     uint32_t max;
 

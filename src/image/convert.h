@@ -7,7 +7,7 @@
 // Conversions between pixel formats. Each gives a new image, or a null one for a format it isn't meant for.
 PackedDib DeepColorTo24(const PackedDib& image); // deep colour to 8 bits a channel: the high bits count
 PackedDib DeepGrayTo8(const PackedDib& image);
-PackedDib WithEightBits(const PackedDib& image); // one of these; what isn't deep stays as it is
+PackedDib WithEightBits(const PackedDib& image); // deep grey or colour to 8 bits a sample; others stay
 PackedDib Dib32To24(const PackedDib& image);
 PackedDib ExpandDibTo24(const PackedDib& image); // any format
 

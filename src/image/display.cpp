@@ -89,7 +89,7 @@ void PickNearest(const PackedDib& image, const Axis& across, const Axis& down, P
     });
 }
 
-// How much of each image pixel goes into a screen pixel that covers several.
+// The weights of the image pixels in a screen pixel that covers several.
 struct Shares {
     static constexpr int kWhole = 256;
     int count;                     // image pixels for each screen pixel

@@ -25,5 +25,5 @@ struct ProfileLine {
     bool operator==(const ProfileLine&) const = default;
 };
 
-// The pixels along the segments from point to point, each corner once. What lies outside the image is left out.
+// Samples the pixels along the segments from point to point, each corner once. Points outside the image are left out.
 std::vector<COLORREF16> SampleAlong(const PackedDib& image, const ProfileLine& line);
