@@ -6,7 +6,8 @@
 class CCountListCtrl;
 class Shell;
 
-// The categories of an image. Every change is counted at once; they and their objects stay when it closes.
+// The dialog of the automatic count, which edits the categories of an image. Every change counts again at once;
+// categories and objects stay when the dialog closes.
 class CCountAutoDlg : public CCountToolDlg {
     Q_OBJECT
 public:
@@ -29,7 +30,7 @@ private:
     CountLayer& m_layer;
     CCountListCtrl* m_list;
     QPushButton *m_add, *m_delete, *m_edit, *m_options;
-    CCountMethodDlg* m_method = nullptr; // that is open
+    CCountMethodDlg* m_method = nullptr; // the open one
 };
 
 void OnCountAuto(Shell& shell, CountLayer& layer);

@@ -5,7 +5,7 @@
 
 #include <QtMath>
 
-// What all images have in common when they are counted. Made once by the program, in the microscope edition.
+// The state of counting that all images share. Made once by the program, in the microscope edition.
 class Counting : public QObject {
     Q_OBJECT
 public:
@@ -17,11 +17,11 @@ public:
     Services& services;
     const Calibration& calibration;
     CountGlobalSettings settings;
-    CountManualClasses defaultManualClasses; // those used last, without marks: for images that have none yet
+    CountManualClasses defaultManualClasses; // the classes used last, without marks: each image starts with them
 
 signals:
-    void StateChanged();    // commands may be enabled or checked otherwise now
-    void SettingsChanged(); // each image that is counted is counted anew
+    void StateChanged();    // commands have to update whether they are enabled or checked
+    void SettingsChanged(); // counted images have to be counted again
 };
 
 // The pixel in which a point of the image lies.

@@ -21,14 +21,14 @@ public:
     bool IsCountable() const; // by its pixel format
     bool CanStartCount() const;
     bool HasSession() const { return m_session.has_value(); }
-    const SegmentationSession& StartSegmentation(); // unless it has begun. It has no categories, and so no result
-    void EndCount();                                // a step too: undoing it brings the objects and their splits back
+    const SegmentationSession& StartSegmentation(); // unless there is a session; without categories
+    void EndCount(); // also a step of the history: undoing it restores the objects and their splits
 
     const std::vector<CountCategory>& Categories() const { return m_categories; }
     void SetCategories(std::vector<CountCategory> categories); // and counts them
     void DeleteCategory(int index);
     const CountResult& Result() const { return m_result; }
-    const std::shared_ptr<const SegmentationSession>& Counted() const { return m_counted; } // that gave the result
+    const std::shared_ptr<const SegmentationSession>& Counted() const { return m_counted; } // the one behind the result
     bool IsBusy() const { return m_job || m_previewJob; }
 
     // Shows one category in place of the result.
@@ -55,9 +55,9 @@ public:
     bool MayEdit() const override { return !HasSession(); }
 
 signals:
-    void ResultChanged(); // or the image's scale
+    void ResultChanged(); // the result or the image's scale
     void Activated(bool active);
-    void Ended(); // the session, or the image can no longer be counted
+    void Ended(); // the session has ended, or the image can no longer be counted
 
 private:
     using SessionChange = std::function<void(SegmentationSession&, Progress&)>;
@@ -87,5 +87,5 @@ private:
     std::shared_ptr<Progress> m_job, m_previewJob;
     std::vector<int> m_highlightedObjects; // ascending
     bool m_splitMode = false, m_countRoi = false;
-    std::optional<QLineF> m_split; // that is being drawn
+    std::optional<QLineF> m_split; // the line that is being drawn
 };

@@ -5,7 +5,7 @@
 #include <map>
 
 // The list of categories or of classes, edited in place: a check box, a name that a second click edits, and colours
-// that a click offers to change. It only tells what the user asks for; its dialog changes the data and sets the rows
+// that a click offers to change. It only signals what the user asks for; its dialog changes the data and sets the rows
 // again.
 class CCountListCtrl : public CListCtrlCy {
     Q_OBJECT

@@ -4,11 +4,11 @@
 
 #include <QPushButton>
 
-// What a dialog says about its presets.
+// The callbacks by which a dialog saves and loads its presets.
 struct CountPresetHooks {
     std::function<QByteArray()> current; // what Save stores
     std::function<void(const QByteArray&)> apply;
-    std::function<QString()> proposeName{}; // a Failure of it saves nothing
+    std::function<QString()> proposeName{}; // if it throws a Failure, nothing is saved
     std::function<int()> bits{};            // only presets from images of this depth are listed; empty: all
     std::function<bool()> canSave{}, canLoad{};
 };

@@ -8,13 +8,13 @@
 
 // The result of a count as rows and columns, for the list and for exports.
 
-// The objects of a run, with the categories as they were then.
+// The objects that a count has found, with the categories as they were then.
 struct CountResult {
     SharedSegmentation segmentation; // null: nothing was counted
     std::vector<CountCategory> categories{};
 };
 
-// In pixels. Deviations are those of the population.
+// In pixels, with the standard deviation of the population.
 struct CountCategoryStats {
     struct Spread {
         double mean = 0, deviation = 0;
@@ -44,7 +44,7 @@ public:
     CountResultDisplay Display() const { return m_display; }
     const UnitTable& Units() const { return m_units; }
     QStringList Titles() const;
-    QString UnitOf(int column) const; // empty: it holds neither lengths nor areas
+    QString UnitOf(int column) const; // empty for columns without lengths or areas
 
     int RowCount() const;
     int ExportedRowCount() const; // without total and average, which come last

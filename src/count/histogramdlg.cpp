@@ -56,7 +56,7 @@ CCountHistogramDlg::CCountHistogramDlg(QWidget* parent, CountLayer& layer, Count
     UpdatePreview();
 }
 
-// A field that loses the focus while the window goes must not reach back here.
+// Closing the window takes the focus from a field, whose signal must not reach this half-destroyed object.
 CCountHistogramDlg::~CCountHistogramDlg()
 {
     m_lowEdit->disconnect(this);
@@ -115,7 +115,7 @@ QLayout* CCountHistogramDlg::MakeGraphOptions()
     return row;
 }
 
-// The session numbers its channels the other way round.
+// The session has its channels in reverse order.
 void CCountHistogramDlg::ReadHistogram(bool isNew)
 {
     const SegmentationSession& session = m_layer.StartSegmentation();

@@ -11,7 +11,7 @@ class QPainter;
 
 enum class ManualMarkShape : uint8_t { Square, Circle, Triangle0, Triangle1, Triangle2, Triangle3, Diamond };
 
-// Out of the picture since it was cropped. It doesn't count, but comes back when the crop is undone.
+// A mark outside the cropped image. It isn't counted, and comes back when the crop is undone.
 struct CroppedMark {
     size_t index; // among all marks of its class
     QPointF mark;

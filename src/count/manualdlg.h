@@ -25,7 +25,7 @@ private:
     QPushButton* MakeExportButton();
     void ConnectList();
     CountManualClasses& Classes(); // throws Cancelled when the image has gone behind a dialog
-    void OnChanged();              // of the classes or the tool
+    void OnChanged();              // the classes or the tool have changed
     void FillClassList();
 
     void OnAddClass();

@@ -50,7 +50,7 @@ void ManualCountLayer::EraseMark(QPointF client)
     }
 }
 
-// Hundreds of clicks can't be repeated.
+// Asks before marks are lost: nobody wants to repeat hundreds of clicks.
 bool ManualCountLayer::MayClose()
 {
     if (isExported || !m_view.Still() || TotalMarks(classes) == 0) return true;
@@ -63,7 +63,7 @@ std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)
     return m_tool->erase ? Qt::PointingHandCursor : Qt::CrossCursor;
 }
 
-// The marks stay on what they mark.
+// Moves the marks with the image.
 void ManualCountLayer::OnImageMoved(const QTransform& moved)
 {
     for (CountManualClass& each : classes)

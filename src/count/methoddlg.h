@@ -24,7 +24,7 @@ protected:
     void AddCommonRows(const char* dialog, const CountPresetKind& kind, CountPresetHooks hooks);
     void TakeOver(const CountCategory& preset); // its name, colour and filter
     void Preview();
-    void OnPointer(std::function<void(std::optional<QPoint>)> show); // the pixel below it, from now on
+    void OnPointer(std::function<void(std::optional<QPoint>)> show); // show: gets the pixel under it
     virtual void OnOptionsChanged() {}
 
     CountLayer& m_layer;

@@ -3,7 +3,8 @@
 #include "count/counting.h"
 #include "view/viewlayer.h"
 
-// Has the mouse before the tools of the image while a category is defined, and tells where it points and clicks.
+// Takes the mouse before the image's tools while a category is being defined, and signals the pixels that are pointed
+// at and clicked.
 class CountPickLayer : public ViewLayer {
     Q_OBJECT
 public:

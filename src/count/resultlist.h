@@ -11,7 +11,7 @@ public:
     explicit CMFCListCtrlCountResult(Profile& profile);
 
     const CountTable& Table() const;
-    void FillRows(CountTable table, CountSort sort); // which it has been sorted by. Nothing is selected afterwards
+    void FillRows(CountTable table, CountSort sort); // sort: how the table is sorted. Clears the selection
     std::vector<int> GetSelectedIds() const;
 
 signals:

@@ -22,7 +22,7 @@ using namespace Qt::StringLiterals;
 
 static constexpr BoolSetting kShowObjects{"CountResult", "Object", true};
 
-// What is looked for first, and what no row of the list can say.
+// The summary that most users look for first, and that no single row of the list shows.
 static QString SummaryOf(const CountResult& result, CountResultDisplay display)
 {
     if (!result.segmentation || result.categories.empty()) return {};
@@ -186,7 +186,7 @@ void CCountResultPane::OnSettings()
     RefreshResults();
 }
 
-// What is exported is taken first: the image may close behind the dialog.
+// Copies the data before the file dialog: the image may close behind it.
 void CCountResultPane::OnExportExcel()
 {
     const auto make = [table = m_list->Table(), session = m_layer->Counted()](Progress&) {

@@ -26,7 +26,7 @@ void CCountToolDlg::done(int result)
     DeleteWhenFree();
 }
 
-// Its image may go while a dialog or a popup that it has opened still runs.
+// The image may close while a dialog or a popup that this one has opened is still running.
 void CCountToolDlg::DeleteWhenFree()
 {
     constexpr int kPollInterval = 100; // ms

@@ -37,7 +37,7 @@ private:
     void AddRows();
     void AddEndPointMenu();
     void OnEndPoint(EndPointStyle style);
-    StillImage* Still() const; // that can take a scale of its own; null for others
+    StillImage* Still() const; // the still image, if it can have a scale of its own; else null
     Resolution ComputeResolution() const;
     void UpdateResolution();
     QString FormatResult() const; // the line's label

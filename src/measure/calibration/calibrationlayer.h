@@ -36,7 +36,7 @@ private:
     void PaintEnds(QPainter& painter, const QLineF& line) const;
 
     const CScopeView& m_view;
-    QLineF m_line, m_before; // before the drag
+    QLineF m_line, m_before; // m_before: where it was before the drag
     End m_dragged = None;
     QString m_label;
     EndPointStyle m_style = EndPointStyle::Normal;

@@ -4,7 +4,7 @@
 #include "view/rectgrip.h"
 #include "view/viewlayer.h"
 
-// What is said of the grey values besides their mean.
+// What the label shows besides the mean.
 enum GrayLabel { GraySum = 1, GrayDeviation = 2 };
 inline constexpr IntSetting kGrayLabelSetting{"Settings", "GreyCalibration", 0, 0, GraySum | GrayDeviation};
 

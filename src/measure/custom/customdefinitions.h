@@ -17,10 +17,10 @@ public:
     void Load(); // at start-up
 
     const DefinitionSet& Get() const { return m_set; }
-    // Is normalized, and stored before it counts; throws a Failure when that fails. What another copy of the program
-    // has defined meanwhile is taken over.
+    // Normalizes and stores the definitions; throws a Failure, and changes nothing, when they can't be stored. Merges
+    // what another instance of the program has defined meanwhile.
     void Set(DefinitionSet set);
-    void SaveColumnWidth(const ListColumn& column, int width); // as dragged in the list, so without a signal
+    void SaveColumnWidth(const ListColumn& column, int width); // dragged by the user in the list, which needs no signal
 
 signals:
     void Changed();

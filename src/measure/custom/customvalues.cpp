@@ -26,8 +26,9 @@ void Append(ByteWriter& key, const QByteArray& text)
     key.Append({reinterpret_cast<const uint8_t*>(text.constData()), size_t(text.size())});
 }
 
-// The number of decimals is the one thing that changes for all objects at once and hardly any script looks at. So it
-// counts only for those that may: by name, or by walking through all that they are given, which ipairs doesn't.
+// The number of decimals, which the user often changes, is passed to all scripts, but hardly any uses it. So it is part
+// of the key only for scripts that may read it: by name, or by iterating over all fields of a table, which ipairs
+// doesn't.
 bool MayReadDecimals(QByteArray code)
 {
     code.replace("ipairs", "");
@@ -132,7 +133,7 @@ CustomValues::Script& CustomValues::ScriptOf(const QByteArray& code) const
     return known != m_scripts.end() ? *known : *m_scripts.insert(code, {int(m_scripts.size()), MayReadDecimals(code)});
 }
 
-// Of the script and everything that it is given.
+// The key of a cached value: the script and all its arguments.
 QByteArray CustomValues::KeyOf(const Script& script, const std::vector<const Mobj*>& objects)
 {
     const ObjectScene& scene = objects.front()->Scene();

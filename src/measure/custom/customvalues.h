@@ -10,34 +10,34 @@
 #include <chrono>
 #include <map>
 
-// What a custom calculation gives: a number in the current units, or a text in its place, which may say what went
-// wrong.
+// The result of a custom calculation: a number in the current units, or a text instead, which may be an error message.
 struct CustomValue {
     std::optional<double> number{};
     QString text{};
 };
 
-// What scripts have to calculate: their arguments, by the script and the key of the value. Needs none of the objects.
+// The pending runs of scripts: their arguments, by the script's code and the key of the value. They hold no reference
+// to the objects.
 using ScriptRuns = std::map<std::pair<QByteArray, QByteArray>, QByteArray>;
 struct ScriptValue {
     QByteArray code, key;
     ScriptResult result;
 };
-// On any thread. With a time limit it may leave some for later, and it leaves a script that comes to no end for any
-// object.
+// Runs the scripts, on any thread. With a time limit, some values may be left out. A script that keeps timing out is
+// given up.
 std::vector<ScriptValue> RunScripts(const ScriptRuns& runs, Progress& progress,
                                     std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
-// The values of custom calculations. Each is calculated once, and again when what its script is given has changed. One
-// for the whole program; belongs to the window's thread.
+// The cached values of custom calculations. A value is calculated again only when the arguments of its script have
+// changed. One for the whole program; belongs to the window's thread.
 class CustomValues : public QObject, public CustomLabelSource {
     Q_OBJECT
 public:
     CustomValues(const CustomDefinitions& definitions, JobRunner& jobs);
 
-    // Whoever asks for values to show them on the screen holds one of these meanwhile. Scripts then run only for a
-    // slice of time; beyond it a placeholder stands for their value, a job calculates it, and Deferred tells when to
-    // ask again. Everybody else, such as an export, waits for the value.
+    // Hold one of these while asking for values to show them on the screen. Scripts then run only for a slice of time;
+    // after that, values are placeholders, a job calculates them, and Deferred is emitted when it is worth asking
+    // again. Without it, as in an export, the caller waits for each value.
     class Deferring {
     public:
         explicit Deferring(const CustomValues& values) : m_values(values) { ++values.m_deferring; }
@@ -47,16 +47,17 @@ public:
     private:
         const CustomValues& m_values;
     };
-    uint64_t DeferredCount() const { return m_deferredCount; } // what was derived while it grew must not be kept
-    bool DefersMore() const;                                   // false: what is deferred now has to be asked for again
+    uint64_t DeferredCount() const { return m_deferredCount; } // don't cache what was computed while it grew
+    bool DefersMore() const;                                   // deferred values have to be asked for again
     static CustomValue Placeholder();
 
-    // Many values at once: what RunScripts has to calculate for all that read asks for, and what it came to. After that
-    // read finds its values without running a script.
+    // For many values at once: FindMissing gives the runs for all values that read asks for, RunScripts runs them, and
+    // Keep stores the results. Then read finds its values without running a script.
     ScriptRuns FindMissing(const std::function<void()>& read) const;
     void Keep(const std::vector<ScriptValue>& values) const;
 
-    // objects: the one, the members of a group in their order, or all of a layer; see LuaCodeObject::target.
+    // objects: a single object, the members of a group in their order, or all objects of a layer; see
+    // LuaCodeObject::target.
     CustomValue GetCustomValue(const LuaCodeObject& calculation, const std::vector<const Mobj*>& objects) const;
     QString GetCustomValueText(const LuaCodeObject& calculation,
                                const std::vector<const Mobj*>& objects) const; // as labels show it
@@ -76,7 +77,7 @@ private:
         int number; // stands for its code in the keys
         bool mayReadDecimals;
         int timeoutsInARow = 0;
-        bool hasEnded = false; // in time, for some object
+        bool hasEnded = false; // it has terminated in time for at least one object
     };
     const DefinitionSet& Definitions() const { return m_definitions.Get(); }
     Script& ScriptOf(const QByteArray& code) const;
@@ -92,9 +93,9 @@ private:
 
     mutable int m_deferring = 0;
     mutable uint64_t m_deferredCount = 0;
-    mutable std::chrono::steady_clock::duration m_spent{}; // in scripts, of the current slice
+    mutable std::chrono::steady_clock::duration m_spent{}; // time that scripts took of the current slice
     mutable QTimer m_sliceEnd;
     mutable ScriptRuns m_deferred;
     bool m_isCalculating = false;
-    mutable ScriptRuns* m_missing = nullptr; // while they are being found
+    mutable ScriptRuns* m_missing = nullptr; // set while FindMissing runs
 };

@@ -14,7 +14,7 @@ public:
     void PushString(const QByteArray& text);
     void PushTable() { Append(LuaOp::Table); }
     void SetField(const QByteArray& name); // pops a value into the table below it
-    void SetIndex(int index);              // likewise, counted from 1
+    void SetIndex(int index);              // the same for an array, counted from 1
 
     const QByteArray& Bytes() const { return m_bytes; }
 

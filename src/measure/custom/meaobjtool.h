@@ -24,12 +24,12 @@ public:
 private:
     size_t PlacedCount() const;
     void BeginMember();
-    bool Forward(const std::function<bool(CTool&)>& event); // to the member's tool, and sees what became of the member
+    bool Forward(const std::function<bool(CTool&)>& event); // to the member's tool, whose result it handles
     void AddMemberObject(Mobj& object);
     void Cancel(); // starts over; with no member placed, the tool ends
 
     const CustomObjectType m_type;
     std::unique_ptr<CTool> m_member;
-    size_t m_memberIndex = 0; // that this tool is for
+    size_t m_memberIndex = 0; // of the member that m_tool draws
     bool m_hasEnded = false;
 };

@@ -6,5 +6,5 @@
 // machine. The labels of built-in objects aren't part of it.
 void ExportMeasureTable(const DefinitionSet& set, const QString& path);
 
-// What becomes of the given set. Throws a Failure for a file of which any part is damaged.
+// The current definitions, changed by a bundle. Throws a Failure for a file of which any part is damaged.
 DefinitionSet ImportMeasureTable(const DefinitionSet& current, const QString& path);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kVersion = 22; // that is written
 
-// By these a file says which version it is.
+// The GUIDs that identify the versions of the format.
 constexpr const char* kFormatIds[kVersion] = {
     "9053a2a59ac85647a9ce03a8f42b2e6a", "8a3e262615f6654f8768c7d7da92e908", "4b966ddc6c6e0c4588b6a93c52442948",
     "d369a41042373947956a0e2d8a5553ba", "e102a12ecf6bae4f90a77208805eade6", "786c1a1907eaea4f9b79b63d9b097990",
@@ -80,7 +80,7 @@ void WriteRecord(ByteWriter& blob, const MeasureGroup& group, const Positions& p
     blob.Write(ToColorRef(group.labelColor));
 }
 
-// With the groups that are wholly among them.
+// Also writes the groups whose members are all among the objects.
 void WriteObjects(ByteWriter& blob, const std::vector<const Mobj*>& objects, const CLayer& layer)
 {
     Positions positions;
@@ -97,7 +97,7 @@ void WriteObjects(ByteWriter& blob, const std::vector<const Mobj*>& objects, con
         WriteRecord(blob, *group, positions);
 }
 
-// What a tool still draws isn't whole, and couldn't be read.
+// Without an object that is still being drawn: it is incomplete, and couldn't be read again.
 std::vector<const Mobj*> FinishedOf(const CLayer& layer)
 {
     std::vector<const Mobj*> objects;

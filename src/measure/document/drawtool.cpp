@@ -51,7 +51,7 @@ void CDrawTool::OnMouseMove(const ToolMouse& mouse, bool)
     m_doc.NotifyChanged(*m_doc.ToolObject());
 }
 
-// At one place it is one click.
+// Two clicks at the same place count as one.
 bool CDrawTool::OnDoubleClick(const ToolMouse& mouse)
 {
     return PointDistance(mouse.image, m_lastClick) <= m_doc.Scene().HitTolerance();

@@ -18,7 +18,7 @@ public:
 protected:
     bool IsPointOnImage(const ToolMouse& mouse) const;
     virtual void Start(const ToolMouse& mouse); // a click while nothing is being drawn
-    virtual void OnFinished(Mobj&) {}           // while the tool still holds it
+    virtual void OnFinished(Mobj&) {}           // called while it is still the tool's object
 
 private:
     void AddPoint(Mobj& object, const ToolMouse& mouse);
@@ -28,7 +28,7 @@ private:
     QPointF m_lastClick;
 };
 
-// Asks for the text once its box is drawn. A box without one goes.
+// Asks for the text once its box is drawn. A box that gets no text is removed.
 class CTextTool : public CDrawTool {
 public:
     using CDrawTool::CDrawTool;

@@ -20,7 +20,7 @@ struct MeasureGroup {
     int number = 0;                    // among those of its type; kept by the layer
     OffsetMoves labelMoves{};
 
-    QString GetLabel(const MeasureSettings& settings) const; // its own, or the automatic one of a custom object
+    QString GetLabel(const MeasureSettings& settings) const; // the user's, or the automatic name of a type
 };
 
 // A sheet of objects. Their order is that in which they are drawn: the last is on top and is hit first. Only its
@@ -40,17 +40,18 @@ public:
     std::vector<Mobj*> BlockOf(Mobj* object) const;      // the members of its group, or itself alone
 
     MeasureGroup* UnfinishedCustomObject() const; // the group whose members are being drawn; null: none
-    // Itself, and the custom object that it belongs to. Only those are results.
+    // Whether the object is drawn to its end, and so is the custom object that it belongs to. Only such objects are
+    // results.
     bool IsFinished(const Mobj& object) const;
 
-    Mobj* HitTest(QPointF image) const; // the topmost there
+    Mobj* HitTest(QPointF image) const; // the topmost object at this point
 
 private:
     friend class CMeasureDoc;
     friend class MeasureBlob;
 
     void AddObject(std::unique_ptr<Mobj> object);
-    void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // and dissolves their groups
+    void RemoveObjects(const std::unordered_set<const Mobj*>& objects); // also dissolves their groups
     void RemoveAll();
     void SetCroppedAside(const std::unordered_set<const Mobj*>& objects); // of a group all or none
     void ReturnCropped();
@@ -66,11 +67,12 @@ private:
     QString m_name;
     bool m_visible = true;
     Objects m_objects;
-    // Out of the picture since it was cropped. They are nowhere, but come back when the crop is undone.
+    // Objects outside the cropped image. They don't count as objects of the layer, and come back when the crop is
+    // undone.
     std::vector<std::pair<size_t, std::unique_ptr<Mobj>>> m_cropped; // with their places in the order
     std::vector<std::unique_ptr<MeasureGroup>> m_croppedGroups;
     std::vector<std::unique_ptr<MeasureGroup>> m_groups;
     std::unordered_map<const Mobj*, MeasureGroup*> m_groupOf;
     std::map<QString, int> m_numbers;         // the highest with each prefix
-    std::map<QByteArray, int> m_groupNumbers; // and of each type
+    std::map<QByteArray, int> m_groupNumbers; // the highest of each type of group
 };

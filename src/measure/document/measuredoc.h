@@ -20,7 +20,7 @@ enum class MeasureChangeKind {
     Selection,
 };
 
-// The notice of a change to the measurements of an image. Panes listen to it, and nothing else.
+// Describes a change to the measurements of an image. Panes need to listen to nothing else.
 struct MeasureChange {
     MeasureChangeKind kind;
     int layer = -1;
@@ -40,45 +40,47 @@ public:
     void SetView(double zoom, const QFont& labelFont); // as the screen shows it
     const QFont& LabelFont() const { return m_labelFont; }
     void AttachImage(const PackedDib& image); // whose brightness is measured
-    // The same for each new frame of a live picture or video. Only objects whose intensity is in use are refreshed.
+    // The same for each new frame of a live picture or video. Only objects whose intensity is shown are refreshed.
     void AttachFrame(QSize size, std::function<PackedDib()> currentFrame);
     void SetCalibrationScale(double pixelsPerMetre, const QString& name);
-    // The image was cropped or turned: where its points are now. What lies wholly outside goes until that is undone.
+    // Moves the objects when the image is cropped or turned. Those that end up outside are removed until that is
+    // undone.
     void OffsetObjects(const QTransform& moved);
     void OnSettingsChanged(); // units, the way numbers are written, automatic names, own measures
 
     const std::vector<std::unique_ptr<CLayer>>& Layers() const { return m_layers; }
     CLayer* CurrentLayer() const;
-    int CurrentIndex() const { return m_current; }                    // -1: none
-    void SetCurrentLayer(int index, bool modified = true);            // shows it, too
-    CLayer& EnsureCurrentLayer();                                     // an empty one that it makes is nothing to save
-    CLayer& AddLayer(const QString& name = {}, bool modified = true); // and makes it the current one
+    int CurrentIndex() const { return m_current; }         // -1: none
+    void SetCurrentLayer(int index, bool modified = true); // shows it, too
+    CLayer& EnsureCurrentLayer(); // creates one if there is none, which doesn't count as a modification
+    CLayer& AddLayer(const QString& name = {}, bool modified = true); // which becomes the current one
     void RemoveLayer(int index);                                      // throws a Failure for the current one
     void RenameLayer(int index, const QString& name);
     void ToggleLayerVisible(int index); // the current one is always shown
     void ClearLayers();
     void ClearObjects();
     int GetObjectCount() const;
-    bool Contains(const Mobj& object) const; // it may be gone already
+    bool Contains(const Mobj& object) const; // for pointers to objects that may have been deleted
 
     CMeasureSelection& Selection() { return m_selection; }
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }
-    ShapeInfo GetSelectedShape() const; // of the first; its kind is -1 when nothing is selected
+    ShapeInfo GetSelectedShape() const; // of the first selected object; its kind is -1 when nothing is selected
 
     Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
     void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
 
-    // The object that a tool draws or drags; null once it has gone. Another layer can't become the current one, nor an
-    // object be deleted, without the tool letting go of it; if it isn't finished by then, it is thrown away.
+    // The object that a tool draws or drags; null if it was deleted. When another layer becomes the current one, or an
+    // object is deleted, the tool is made to let go of its object; an unfinished one is removed.
     Mobj* ToolObject() const { return m_toolObject; }
     void SetToolObject(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
     void ForgetToolObject();
 
-    // The custom object that is being drawn in the current layer. Unless its last member is added, it goes as a whole:
-    // when it is abandoned, when one of its members is deleted, and when another layer becomes the current one.
+    // Adds a member to the custom object that is being drawn in the current layer. Unless its last member is added, all
+    // of it is removed: when it is abandoned, when one of its members is deleted, and when another layer becomes the
+    // current one.
     void AddToCustomObject(Mobj& member, const MeasureGroup& prototype, bool isLast); // prototype: without members
     void AbandonCustomObject();
-    bool HasUnfinishedObject() const; // such a one, or one that a tool draws
+    bool HasUnfinishedObject() const; // a custom object, or the object that a tool draws
 
     // While the tool of custom objects is in use, the measurement list waits until they are whole.
     void SetDrawsCustomObjects(bool draws) { m_drawsCustomObjects = draws; }
@@ -92,27 +94,29 @@ public:
     bool CanUncombineSelection() const;
     void CombineSelection(bool combine); // false: uncombines
 
-    // After an object was changed by its own operations. While it is being dragged, values come with the mouse's pace.
+    // Call this after changing an object by its own operations. While it is being dragged, its values are updated at
+    // each move of the mouse.
     void NotifyChanged(const Mobj& object, MeasureChangeKind kind = MeasureChangeKind::Values);
 
-    // What the mouse is changing right now. All else stays as it is meanwhile, so that its picture can be kept.
+    // Whether the mouse is changing the object. The others stay as they are meanwhile, so that their picture can be
+    // cached.
     bool IsBeingEdited(const Mobj& object) const { return object.isBeingEdited || &object == m_toolObject; }
     std::vector<const Mobj*> Moving() const;
 
-    // Into saved pictures with the hidden layers, and with the painter's font.
+    // Into a saved picture it also draws the hidden layers, and it uses the painter's font.
     enum class Part { All, Static, Moving };
     void Draw(ShapePainter& painter, const QRectF& visible, Part part = Part::All) const;
 
 signals:
     void Changed(const MeasureChange& change);
-    void Modified(); // there is something new to save, which a drawing is not before its end
+    void Modified(); // there is something new to save. Not emitted before a drawing is finished
 
 private:
     friend class CMeasureSelection;
     friend class MeasureBlob;
     void NotifyMeasurePanes(MeasureChange change, bool modified = true);
     bool IsDrawnToItsEnd(const Mobj& object) const;
-    bool CropLayer(CLayer& layer); // true: something went
+    bool CropLayer(CLayer& layer); // true: objects were removed
 
     ObjectScene m_scene;
     std::vector<std::unique_ptr<CLayer>> m_layers;
@@ -120,7 +124,7 @@ private:
     int m_reserved = 0; // of the file
     CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
-    const Mobj* m_newObject = nullptr; // that a tool draws, until it lets go of it or adds it to its custom object
+    const Mobj* m_newObject = nullptr; // that is being drawn, until it joins its custom object
     bool m_drawsCustomObjects = false;
     QFont m_labelFont;
 };

@@ -18,7 +18,7 @@ public:
 
 private:
     void Start(const ToolMouse& mouse) override;
-    bool PointsAtVertices(const ToolMouse& mouse) const; // nothing is being drawn, and Ctrl or Shift is held
+    bool PointsAtVertices(const ToolMouse& mouse) const; // a click would edit the vertices of a polygon
     Poly* FreehandLine() const;                          // that is being drawn
     Poly* SelectedPolygon() const;                       // the only selected object, if its vertices can be edited
     void InsertVertex(Poly& polygon, const ToolMouse& mouse);

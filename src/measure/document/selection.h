@@ -24,12 +24,12 @@ public:
     void Clear() { Select(std::vector<Mobj*>()); }
 
     QPoint MoveSelected(QPoint offset); // as far as the image allows; they keep their places to each other
-    void RefreshSelected();             // after their looks were edited, some of which change values
+    void RefreshSelected();             // after their appearance was edited, which can change values
 
 private:
     friend class CMeasureDoc;
     friend class MeasureBlob;
-    std::vector<Mobj*> Expand(Mobj* object, Scope scope) const; // what is selected for it
+    std::vector<Mobj*> Expand(Mobj* object, Scope scope) const; // the objects that are selected with this one
     void NotifyValues();
 
     CMeasureDoc& m_doc;

@@ -114,7 +114,7 @@ QPoint CSelectTool::Drag(Mobj& object, QPoint to)
     return offset;
 }
 
-// It stays on the image: outside, it couldn't be caught any more.
+// Keeps the label on the image: outside, it couldn't be dragged back.
 QPoint CSelectTool::ClampLabelOffset(QPoint offset, const QRectF& label) const
 {
     const double zoom = m_doc.Scene().zoom;

@@ -31,7 +31,7 @@ private:
     QPoint Drag(Mobj& object, QPoint to);
     QPoint MoveLabelBy(Mobj& object, QPoint offset);
     QPoint MoveGroupLabel(MeasureGroup& group, QPoint offset);
-    QPoint ClampLabelOffset(QPoint offset, const QRectF& label) const; // label: at the zoom
+    QPoint ClampLabelOffset(QPoint offset, const QRectF& label) const; // label: its rectangle at the current zoom
 
     Action m_action = Action::None;
     int m_index = -1;

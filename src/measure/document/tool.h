@@ -11,10 +11,10 @@ public:
     virtual void Repaint() = 0;
     virtual void Beep() = 0;                    // a click that can't be taken
     virtual bool Ask(const char* question) = 0; // "ids_" key; true for Yes
-    // The selected objects are about to go for good. False: they stay.
+    // Called before the selected objects are deleted. False: they stay.
     virtual bool MayDelete(bool asks) { return !asks || Ask("ids_removeitem"); }
     virtual QCursor DrawingCursor() = 0;
-    virtual void Edit(Mobj& object) = 0; // what a double click asks for: its text, its length
+    virtual void Edit(Mobj& object) = 0; // opens the dialog of an object after a double click: for a text, or a length
 };
 
 struct ToolMouse {
@@ -35,7 +35,7 @@ public:
     virtual void OnMouseMove(const ToolMouse& mouse, bool pressed) = 0;
     virtual void OnLButtonUp(const ToolMouse&) {}
     virtual bool OnDoubleClick(const ToolMouse&) { return false; } // false: it is another click
-    virtual bool OnRButtonDown(const ToolMouse&) { return false; } // false: it had nothing to end or to cancel
+    virtual bool OnRButtonDown(const ToolMouse&) { return false; } // there was nothing to end or to cancel
     virtual bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count);
     // The mouse is taken away: a drag ends where it is, an object that isn't finished goes.
     virtual void AbortToolAction();
@@ -43,7 +43,7 @@ public:
     virtual std::optional<QCursor> Cursor(const ToolMouse& mouse) const = 0;
 
     void DeleteSelected(bool prompt);
-    // The user has left it: selecting takes its place.
+    // The user has ended this tool: the selection tool replaces it.
     virtual bool HasEnded() const { return false; }
     bool IsDrawing() const; // an object that isn't finished
 
@@ -59,11 +59,11 @@ class ToolMode : public QObject {
     Q_OBJECT
 public:
     MeasureMode GetMeasureMode() const { return m_mode; }
-    const QByteArray& CustomType() const { return m_customType; } // of CustomObject: its GUID
+    const QByteArray& CustomType() const { return m_customType; } // the GUID of the type in the mode CustomObject
     void SetMeasureMode(MeasureMode mode) { SetMeasureMode(mode, m_customType); }
     void SetMeasureMode(MeasureMode mode, const QByteArray& customType);
     void Toggle();
-    void ForgetCustomType(); // it was deleted, or its tool has ended
+    void ForgetCustomType(); // call it when the type was deleted or its tool has ended
 
 signals:
     void Changed();

@@ -31,7 +31,7 @@ private:
         MeasureMode mode;
         bool fromCenter = false; // the first point of a circle is its centre
         bool isRing = false;     // the second circle has the centre of the first
-        bool isPair = false;     // it has its own
+        bool isPair = false;     // the second circle has a centre of its own
     };
     const Shape& GetShape() const;
 

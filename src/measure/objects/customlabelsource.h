@@ -7,8 +7,8 @@
 
 class Mobj;
 
-// What labels ask about the measures that the user has defined, and that objects know by their keys. Whoever has the
-// definitions implements it.
+// The interface through which labels get custom values, which objects know by their keys. Implemented by the owner of
+// the definitions.
 class CustomLabelSource {
 public:
     struct Line {
@@ -20,7 +20,8 @@ public:
 
     virtual void AddCustomMeasureKeys(Mobj& object) const = 0; // those that the labels of new objects show
 
-    // Take out the keys of measures that don't exist any more: of an object's label, and of a group's with its type.
+    // Remove the keys of measures that no longer exist: from an object's label, and from the label of a group of this
+    // type.
     virtual void DropUnknownCustomKeys(std::vector<QByteArray>& keys) const = 0;
     virtual void RemoveUnknownLabelKeys(std::vector<QByteArray>& keys, const QByteArray& type) const = 0;
 

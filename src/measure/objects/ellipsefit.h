@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-// An ellipse that lies at any angle, in image pixels.
+// An ellipse at any angle, in image pixels.
 struct FittedEllipse {
     QPointF center;
     QPointF along; // the direction of its longer axis, one pixel long
@@ -17,5 +17,5 @@ struct FittedEllipse {
 // Through five points. Nothing where no ellipse runs through them.
 std::optional<FittedEllipse> FitEllipseFivePoints(std::span<const QPoint, 5> points);
 
-// Into the rectangle of which these are three corners, one after the other. Nothing where two are the same.
+// Inscribed in the rectangle of which these are three consecutive corners. Nothing where two are the same.
 std::optional<FittedEllipse> FitEllipseThreePoints(std::span<const QPoint, 3> points);

@@ -3,7 +3,7 @@
 #include <QString>
 #include <span>
 
-// What can be drawn, and what draws it. The numbers stand in settings and definition files.
+// Everything that can be drawn. The numbers are stored in settings and definition files.
 enum class MeasureMode {
     None,
     Select,

@@ -26,7 +26,8 @@ bool IsFlat(const QLineF& line)
     return std::abs(line.dx()) > std::abs(line.dy());
 }
 
-// Files rely on a foot that isn't rounded but cut. What is whole but for the last digits stays whole.
+// Truncates as existing files expect it, but a value that misses a whole number only by rounding errors counts as
+// whole.
 QPoint TruncateToPixel(QPointF place)
 {
     const auto cut = [](double value) {

@@ -169,7 +169,8 @@ bool Mobj::MovePart(int part, QPoint offset)
     return Translate(offset, part);
 }
 
-// The image doesn't hold back what has a point outside it already. Boxes, lines and single points can only come back.
+// Whether the object may be moved without regard to the image's edges, since it already has a point outside. Boxes,
+// lines and single points can only be moved back.
 bool Mobj::MovesFreely() const
 {
     const QRectF image(m_scene.image);

@@ -16,7 +16,7 @@ class ShapePainter;
 // A handle of a selected object.
 struct ObjectHandle {
     QPointF place;
-    int xOf = -1, yOf = -1; // the points whose x and y it moves; both -1: the part that it belongs to, as a whole
+    int xOf = -1, yOf = -1; // the points whose x and y the handle moves; both -1: it moves its whole part
     int part = 0;
     Qt::CursorShape cursor = Qt::SizeAllCursor;
 };
@@ -28,21 +28,21 @@ struct LabelSpot {
     QPointF anchor; // image pixels, before the offset by which the user has moved it
     Place place = Above;
     int offset = 0;       // which of the object's labelOffsets moves it
-    LabelItems items = 0; // of those that the user wants, what stands here
-    QString text;         // in place of their values
+    LabelItems items = 0; // the items that this text can show
+    QString text;         // a text instead of the values
 };
 
 // The geometry of an object, for commands that work on the image beneath it. Image pixels.
 struct ShapeInfo {
     ShapeKind shapeKind = ShapeKind::None; // it has no shape to offer
     QString name;
-    std::vector<QPoint> points, innerPoints; // of what isn't made of full circles; the inner ring of a shape with two
+    std::vector<QPoint> points, innerPoints; // innerPoints: the inner ring of a shape with two
     std::vector<QPointF> centers;            // of a circle, an annulus or two circles
     double radius = 0;                       // of the second circle, where there are two
 };
 
-// Moves labels' offsets with the image when it is resized or turned. They are whole pixels: they are always found from
-// what they were at first, so that a resize that is undone brings them back exactly.
+// Moves the offsets of labels when the image is resized or turned. Offsets are whole pixels: each is computed from the
+// original one, so that undoing a resize restores them exactly.
 class OffsetMoves {
 public:
     void Apply(std::span<QPoint> offsets, const QTransform& moved);
@@ -77,7 +77,7 @@ public:
     // The user wants no more points: the one that follows the mouse goes.
     enum class DrawingEnd { Finished, GoesOn, TooFew };
     virtual DrawingEnd RemoveLastPoint() { return DrawingEnd::TooFew; }
-    virtual bool IsComplete() const; // has all that its values need
+    virtual bool IsComplete() const; // has all points that its values need
 
     // Its handles: one for every point, unless it says otherwise.
     virtual std::vector<ObjectHandle> GetHandles() const;
@@ -87,13 +87,13 @@ public:
     // Changes of a finished object. They stay inside the image, unless it lies outside already. True: something moved.
     void StoreReferenceLine(); // remembers the points for drags that change more than one
     virtual bool DragHandle(int handle, QPoint to, Qt::KeyboardModifiers keys);
-    QPoint ClampMoveOffset(QPoint offset, int part = -1) const; // as far as it can follow; -1: all parts
+    QPoint ClampMoveOffset(QPoint offset, int part = -1) const; // limits a move to the image; -1: of all parts
     bool MoveBy(QPoint offset);
     virtual bool MovePart(int part, QPoint offset);
     virtual void Transform(const QTransform& moved); // without a limit, as when the image is cropped or turned
     bool SetPointFromSheet(int point, QPoint to);    // one coordinate was typed; point: its index in the sheet
 
-    // Where it is hit. part: what Ctrl moves alone, -1 for none.
+    // Hit tests. part: what a drag with Ctrl moves alone, -1 for none.
     virtual bool HitTest(QPointF at) const = 0;
     virtual int HitTestPart(QPointF) const { return -1; }
     virtual bool MovesAlone(int /*part*/) const { return false; } // without Ctrl too
@@ -126,7 +126,7 @@ public:
     // Kept by the layer and the tools.
     int number = 0;        // among those with the same prefix
     int listRow = -1;      // of the measurement list, that stands for it
-    bool finished = false; // drawn to its end
+    bool finished = false; // the user has finished drawing it
     bool selected = false;
     bool isBeingEdited = false; // drawn or dragged right now
     bool hidesLabel = false;    // the group that it belongs to shows none of its members' labels
@@ -137,14 +137,14 @@ protected:
     virtual int PartOf(int /*point*/) const { return 0; }
     virtual bool IsInPart(int point, int part) const { return PartOf(point) == part; } // parts may overlap
 
-    // Called after points changed, so that what depends on them follows: parallels, feet, fitted curves. moved: the one
-    // that was dragged, -1 for all together.
+    // Called after points changed, to update what depends on them: parallels, perpendiculars, fitted curves. moved: the
+    // point that was dragged, -1 for all together.
     virtual void ApplyConstraints(int /*moved*/, Qt::KeyboardModifiers) {}
 
     virtual void SetTypedPoint(int point, QPoint to); // the point may be one that is derived, behind the others
 
-    // What its record holds behind the part that all share, and the size of that; record.h has helpers. Load throws a
-    // Failure for what can't be.
+    // Write and read the part of the record that is special to this class; record.h has helpers. Load throws a Failure
+    // for invalid data.
     virtual void Save(ByteWriter& record, QPoint origin) const = 0;
     virtual void Load(ByteReader& record, int version, size_t size) = 0;
 
@@ -157,8 +157,8 @@ protected:
     void SetKind(MeasureMode mode);                     // where the subtype alone doesn't tell it
     QPoint ClampToImage(QPoint point) const;            // brought into the image
 
-    // Where the last point goes, by those before it in its part: Shift makes its side upright or square to the one
-    // before, Ctrl level or its continuation.
+    // Constrains the last point: with Shift, its side becomes vertical or perpendicular to the side before; with Ctrl,
+    // horizontal or a continuation of that.
     QPoint ConstrainPoint(QPoint to, Qt::KeyboardModifiers keys) const;
     HitMargins Margins() const { return {look.pen.width / 2, m_scene.HitTolerance()}; }
 
@@ -175,8 +175,8 @@ private:
     mutable std::optional<std::optional<IntensityStats>> m_intensity;
     uint64_t m_revision;
 
-    // The moves of the image since the points were last edited. Points are whole pixels: they are always found from
-    // where they were at first, so that a resize that is undone brings them back exactly.
+    // How the image has moved since the points were last edited. Points are whole pixels: each is computed from the
+    // original one, so that undoing a resize restores them exactly.
     struct Moves {
         MeasureMode mode{};
         std::vector<QPoint> points{}, result{};
@@ -187,5 +187,5 @@ private:
 
 std::unique_ptr<Mobj> MakeMobj(const ObjectScene& scene, MeasureMode mode);
 
-// Reads an object with its record's frame. Throws a Failure for anything that isn't whole.
+// Reads an object and the frame of its record. Throws a Failure for an incomplete or damaged one.
 std::unique_ptr<Mobj> CreateMobjFromRecord(ByteReader& blob, int version, const ObjectScene& scene);

@@ -11,8 +11,8 @@ public:
 
     using Mobj::Mobj;
 
-    bool IsFreehand() const; // takes points while the mouse moves with its button held:
-    void DrawOn(QPoint to);  // those that lie far enough from the last
+    bool IsFreehand() const; // takes points while the mouse moves with its button held
+    void DrawOn(QPoint to);  // adds a point if it is far enough from the last
     void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
     bool AddPoint(QPoint at, Qt::KeyboardModifiers keys) override;
     DrawingEnd RemoveLastPoint() override;
@@ -21,7 +21,7 @@ public:
 
     // Corners of a finished polygon or curve.
     bool HasEditableVertices() const;
-    int InsertPoint(int after, QPoint at); // where it is now; -1: there are as many as there can be
+    int InsertPoint(int after, QPoint at); // returns its index; -1: the polygon has the maximum of points
     bool RemovePoint(int corner);          // false: too few would be left
 
     bool HitTest(QPointF at) const override;

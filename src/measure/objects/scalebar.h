@@ -8,8 +8,8 @@ class Scalebar : public Mobj {
 public:
     Scalebar(const ObjectScene& scene, MeasureMode mode);
 
-    ScaleBarLook bar;      // but for the width, which is that of its pen, in percent
-    int lengthPixels = -1; // of the image; below 1 the other length counts
+    ScaleBarLook bar;      // except the width, which is that of the pen, in percent
+    int lengthPixels = -1; // in image pixels; below 1 the length in metres counts
     double lengthMetres = 0;
 
     QString FormatScaleBarText() const; // empty where the length has none

@@ -22,7 +22,8 @@ struct ObjectScene {
     double scale = 0;      // pixels in a metre; 0: not calibrated
     QString calibration{}; // its name
     PackedDib pixels{};    // whose brightness they measure
-    // In their place for live pictures and videos: the frame on show. It isn't kept, so that its buffer can be reused.
+    // Used instead of pixels for live pictures and videos: gives the frame on show. The frame isn't kept here, so that
+    // its buffer can be reused.
     std::function<PackedDib()> currentFrame{};
     double zoom = 1; // screen pixels for one of the image: what can be hit keeps its size on the screen
     mutable TextLayoutCache texts{};

@@ -4,11 +4,11 @@
 #include <QFont>
 #include <QStaticText>
 
-// Laying out a text takes longer than all else that drawing a label needs, and most labels are the same from one frame
-// to the next: what was laid out is kept.
+// Caches the layout of texts: it takes longer than all else that drawing a label needs, and most labels don't change
+// from one frame to the next.
 class TextLayoutCache {
 public:
-    const QStaticText& Get(const QString& text, const QFont& font); // good until the next call
+    const QStaticText& Get(const QString& text, const QFont& font); // valid until the next call
 
 private:
     static constexpr int kMaxTexts = 20000;

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-// What is measured of an object. What doesn't apply to it is empty.
+// The measured values of an object. Those that don't apply to it are empty.
 struct MeasuredValues {
     using Value = std::optional<double>;
     using Place = std::optional<QPointF>;

@@ -66,8 +66,8 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
     if (!path.isEmpty()) ReplaceFile(path, table);
 }
 
-// Not in the program's own temporary folder, which goes at exit: the browser may still show the page, and reads it
-// again to print or save it.
+// Writes the page outside the program's temporary folder, which is deleted at exit: the browser may still show the
+// page, and reads it again to print or save it.
 QString WritePage(const QString& product, const QByteArray& html)
 {
     QTemporaryFile page(QDir::temp().filePath(product + u"-XXXXXX.html"_s));

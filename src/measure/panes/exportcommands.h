@@ -9,18 +9,18 @@ class ChildWindow;
 class Shell;
 struct FileType;
 
-// Has scripts calculate the custom values that read will ask for, behind a progress dialog. Throws Cancelled when the
-// user doesn't want to wait, or when the image has closed meanwhile.
+// Calculates the custom values that read will ask for, behind a progress dialog. Throws Cancelled when the user doesn't
+// want to wait, or when the image has closed meanwhile.
 void AwaitScripts(QWidget* parent, const CMeasureDoc& doc, Measuring& measuring, const std::function<void()>& read);
 
 FileType CsvFile();
 FileType ExcelFile();
-// The user keeps the file, whether or not there is a program that shows it.
+// Writes the file and opens it with the desktop's program. The file stays, whether or not there is such a program.
 void SaveAndOpen(const QString& path, const QByteArray& table);
 
 QString ImageFolder(Shell& shell);                                       // of the image in front; empty: it has no file
 QString ExportPath(const ChildWindow* window, const QString& extension); // beside the image, by its name
-QString AskExportPath(Shell& shell, const FileType& type);               // proposes that; empty: cancelled
+QString AskExportPath(Shell& shell, const FileType& type);               // proposes ExportPath; empty: cancelled
 
 // Ways to take the results of an image to another program, which then shows them.
 struct ExportRow {

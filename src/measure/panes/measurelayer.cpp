@@ -102,7 +102,7 @@ MeasureLayer::~MeasureLayer()
     m_doc.disconnect(this); // the tool may still throw away what it draws
 }
 
-// What closes is written to the log: it has to take it.
+// Measurements are written to the log before the window closes: if that fails, it stays open.
 bool MeasureLayer::MayClose()
 {
     return m_doc.GetObjectCount() == 0 || Guarded([this] {
@@ -211,7 +211,7 @@ QString MeasureLayer::CalibrationName(double scale) const
     return IsVideo(m_view) || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
 }
 
-// What leaves the picture is written to the log, as when its window closes.
+// Objects that a crop removes are written to the log, as when the window closes.
 void MeasureLayer::DiscardObjects()
 {
     Abort();
@@ -485,7 +485,7 @@ bool MeasureLayer::Ask(const char* question)
     return AskYesNo(m_shell.Window(), glossan_string(question));
 }
 
-// What is written to the log needn't be asked for.
+// No question for objects that are written to the log.
 bool MeasureLayer::MayDelete(bool asks)
 {
     const CsvLog& log = m_measuring.Log();

@@ -17,9 +17,9 @@ public:
     ~MeasureLayer() override;
 
     CMeasureDoc& Document() { return m_doc; }
-    void Measure(MeasureMode mode);             // the mouse does it from now on
+    void Measure(MeasureMode mode);             // selects the tool that the mouse uses from now on
     void MeasureCustom(const QByteArray& type); // the same with one of the user's own kinds of objects
-    void Import(const QByteArray& blob);        // takes the place of what there is; throws a Failure
+    void Import(const QByteArray& blob);        // replaces the measurements; throws a Failure
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool HasSavedMarks() const override;
@@ -76,12 +76,12 @@ private:
     ToolActionView m_actionView;
     ToolMouse m_mouse;           // as last seen
     bool m_isPressed = false;    // its left button, on this image
-    bool m_isUnreadable = false; // what the image brought along: it stays with it until something is drawn
+    bool m_isUnreadable = false; // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves
     // some of them, or a rubber band, the picture of the others is kept.
     QImage m_staticPicture;
-    std::vector<const Mobj*> m_moving; // those that aren't in it
+    std::vector<const Mobj*> m_moving; // the objects that aren't in that picture
 };
 
 CMeasureDoc* CurrentMeasureDoc(Shell& shell); // of the image in front, which the panes show; null: there is none

@@ -36,5 +36,5 @@ private:
     Measuring& m_measuring;
     MeasureListModel* m_model;
     QTimer m_fitTimer;
-    bool m_isUpdating = false; // what happens in the list isn't the user's doing
+    bool m_isUpdating = false; // changes of the list come from the program, not from the user
 };

@@ -5,8 +5,8 @@
 #include "measure/results/csvlog.h"
 #include "measure/units/calibration.h"
 
-// What all images have in common when they are measured: the units, how new objects look, what the user has defined,
-// and what the mouse draws. Made once by the program.
+// The state of measuring that all images share: the units, the appearance of new objects, the user's definitions, and
+// the tool in use. Made once by the program.
 class Measuring : public QObject {
     Q_OBJECT
 public:
@@ -16,7 +16,7 @@ public:
 
     const MeasureSettings& Settings() const { return m_settings; }
     void SetDefaults(const MeasureDefaults& defaults);
-    int ExchangeCursorSetting(std::optional<int> cursor = std::nullopt); // gives the one before
+    int ExchangeCursorSetting(std::optional<int> cursor = std::nullopt); // returns the previous one
     const Calibration& GetCalibration() const { return m_calibration; }
     CustomDefinitions& Definitions() { return m_definitions; }
     const CustomValues& GetCustomValues() const { return m_customValues; }

@@ -51,7 +51,7 @@ private:
     Shell& m_shell;
     Measuring& m_measuring;
     QPointer<CMeasureDoc> m_document;
-    std::vector<Mobj*> m_shown; // only compared
+    std::vector<Mobj*> m_shown; // pointers to compare, never dereferenced
     QTimer m_refresh;
     int m_point = 0; // of a point list, whose points are edited one at a time
 };

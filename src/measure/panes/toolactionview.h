@@ -12,7 +12,7 @@ public:
     void Set(QWidget* view); // null: input is free again
 
 signals:
-    void Interrupted(); // a dialog or a menu has opened, and needs the input
+    void Interrupted(); // a dialog or a menu has opened and needs the input
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override;

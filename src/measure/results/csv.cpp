@@ -6,9 +6,9 @@
 
 using namespace Qt::StringLiterals;
 
-// Spreadsheet programs would calculate a text that looks like a formula, whoever it came from. As the result of one it
-// stays the text that it is. Programs that part fields at semicolons or tabs may also find one within a text, and don't
-// see its quotes then: there an apostrophe keeps it from being one.
+// Protects against CSV injection: spreadsheet programs calculate a text that looks like a formula, whoever it came
+// from. So the field becomes a formula with that text as its result. Programs that separate fields at semicolons or
+// tabs may also find a formula within a text, and ignore its quotes: there an apostrophe is put before it.
 static QString EscapeFormula(QString field)
 {
     static const QRegularExpression kInnerStart(uR"(([;\t\r\n]"*)([=+\-@]))"_s);

@@ -61,7 +61,7 @@ QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& laye
     return lines;
 }
 
-// What was written only in part is taken back. There is no buffer, whose rest would have to be written before that.
+// Removes a partly written row after an error. The file is unbuffered, so nothing is left to be written later.
 void CsvLog::Append(const QByteArray& lines) const
 {
     if (lines.isEmpty()) return;

@@ -16,10 +16,10 @@ public:
     void Start(const QString& path) { m_csvLogPath = path; }
     void Stop() { m_csvLogPath.clear(); }
 
-    // Before the objects go. Throw a Failure when they can't be written: then they should stay. Do nothing while the
-    // log is disabled.
+    // Called before the objects are deleted. Throw a Failure when they can't be written: then they should stay. Do
+    // nothing while the log is disabled.
     void WriteCsvLog(const CMeasureDoc& doc, const std::vector<Mobj*>& objects) const; // of the current layer
-    void WriteCsvLog(const CMeasureDoc& doc) const;                                    // all of all layers
+    void WriteCsvLog(const CMeasureDoc& doc) const;                                    // all objects of all layers
     void CheckWritable() const;
 
     // What would be written; empty while the log is disabled.

@@ -57,8 +57,8 @@ private:
     ListRowItems m_rows;
     std::vector<CustomRowType> m_summaryRows; // statistics and custom rows
 
-    // The column values of each row, cached until its object changes so that statistics can follow a drag. One without
-    // value waits for a script.
+    // The column values of each row, cached until its object changes, so that statistics can follow a drag. Outer
+    // nullopt: not known yet, as while a script runs; inner nullopt: no number.
     using RowValues = std::vector<std::optional<std::optional<double>>>;
     void CacheValuesOf(int row) const;
     mutable std::vector<RowValues> m_rowValues; // empty: not computed
@@ -68,5 +68,5 @@ private:
         const Mobj* object = nullptr;
         MeasuredValues values{};
     };
-    mutable Measured m_last; // cells are asked for row by row
+    mutable Measured m_last; // the last object's values, since cells are requested row by row
 };

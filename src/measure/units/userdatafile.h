@@ -19,12 +19,14 @@ public:
         ReadWith([&](const QByteArray& bytes) { value = read(bytes); });
     }
 
-    // No bytes: no file. Throws a Failure, also when the file that is there could neither be read nor renamed.
+    // Writes the file, or deletes it if there are no bytes. Throws a Failure, also when the existing file could neither
+    // be read nor renamed.
     void Write(const QByteArray& bytes);
 
     // Another copy of the program may write the file, too.
-    bool HasNews() const; // it has since this one did
-    // What that one has added to a list, or changed where this one hasn't, goes into the value before it is written.
+    bool HasNews() const; // whether it has written the file since this one did
+    // Merges the other instance's changes of a list into the value before it is written: what it has added, and what it
+    // has changed and this one hasn't.
     template <class Value, class Key, class ListOf = std::identity>
     void TakeNews(Value& value, Value (*read)(const QByteArray&), Key key,
                   size_t maxEntries = std::numeric_limits<size_t>::max(), ListOf listOf = {}) const
@@ -48,7 +50,7 @@ public:
         }
     }
 
-    // The same without changing the value: what this copy doesn't know of, its next writes keep as well.
+    // The same without changing the value: the next writes of this instance keep what it doesn't know.
     template <class Value, class Key, class ListOf>
     void WriteWithNews(Value value, Value (*read)(const QByteArray&), QByteArray (*write)(const Value&), Key key,
                        size_t maxEntries, ListOf listOf)
@@ -64,6 +66,6 @@ private:
     QByteArray Stored() const; // empty: no file that can be read
     const ProgramPaths& m_paths;
     QString m_extension;
-    QByteArray m_known; // as this copy has read or written it last
+    QByteArray m_known; // the content that this instance has last read or written
     bool m_mayWrite = true;
 };
