@@ -179,7 +179,7 @@ private:
     QTranslator m_file;
 };
 
-// What a widget shows of its own: the properties that hold it, by class.
+// The properties of each widget class that hold texts.
 constexpr struct {
     const char* widget;
     const char* property;

@@ -25,8 +25,8 @@ QString glossan_name(const QString& language); // what a language calls itself
 QString glossan_string(const char* key, const QStringList& arguments = {});
 bool glossan_has(const char* key);
 
-// Translate what a dialog or a menu holds, in place: titles, labels, buttons, tabs, tips. Called once, after the
-// widgets exist and before they are shown.
+// Translate the titles, labels, buttons, tabs and tips of a dialog or a menu in place. Called once, after the widgets
+// exist and before they are shown.
 void glossan_dialog(QWidget* dialog, const char* name);
 QString glossan_dlgtext(const char* name, const QString& english);
 void glossan_menu(QMenu* menu);

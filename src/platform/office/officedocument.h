@@ -9,10 +9,10 @@ struct OfficePicture {
     QString title; // its alternative text, when it has no title
     QSize size;    // in EMU, 12700 to the point
     QString part;
-    XmlNode frame; // what gives it its place in the text or on the sheet
+    XmlNode frame; // the element that positions it in the text or on the sheet
 };
 
-// What Word and Excel files have in common. They are edited in memory, without either program, on any one thread.
+// The common base of Word and Excel files. They are edited in memory, without either program, on any one thread.
 // Everything throws a Failure when the file turns out to be damaged.
 class OfficeDocument {
 public:

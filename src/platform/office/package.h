@@ -21,7 +21,7 @@ public:
     QString MainPart() { return Related({}, "officeDocument").value(0); }
     QStringList Related(const QString& part, std::string_view type);
     QString Target(const QString& part, std::string_view id);
-    void RemoveRelated(const QString& part, std::string_view type); // with the parts that they lead to
+    void RemoveRelated(const QString& part, std::string_view type); // also removes the related parts
     QString AddPng(const QString& part, const QByteArray& png);     // gives the id of its relation
 
 private:
@@ -29,7 +29,7 @@ private:
         QString name;
         QByteArray bytes;
         std::unique_ptr<pugi::xml_document> xml{};
-        QByteArray asParsed{}; // how the tree was written before anyone could change it
+        QByteArray asParsed{}; // the XML tree as text, right after parsing, to detect changes
     };
     Part* Find(const QString& part);
     void Add(const QString& part, const QByteArray& bytes);

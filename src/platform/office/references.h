@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <map>
 
-// A cell as formulas name it: "B5", "$B$5". Both numbers count from 1. The ends of "B:D" have the row 0, those of "5:7"
+// A cell reference, such as "B5" or "$B$5". Both numbers count from 1. The ends of "B:D" have the row 0, those of "5:7"
 // the column 0.
 struct CellName {
     static constexpr int kMaxColumn = 16384, kMaxRow = 1048576;
@@ -29,12 +29,12 @@ struct RowInsertion {
 
     int Moved(int oldRow) const { return oldRow < row ? oldRow : std::min(oldRow + count, CellName::kMaxRow); }
 
-    // A formula or a list of ranges afterwards. isOnSheet: references without a sheet's name mean that sheet.
+    // A formula or a list of ranges after the insertion. isOnSheet: references without a sheet's name mean that sheet.
     QString Moved(const QString& formula, bool isOnSheet) const;
 };
 
-// The formula as it reads when it is copied so many cells to the right and down.
+// The formula with its relative references adjusted, as when it is copied so many cells to the right and down.
 QString CopiedFormula(const QString& formula, int columns, int rows);
 
-// The formula after columns of a table got other names: Sales[Old], Sales[[#Totals],[Old]]. Names are in brackets.
+// The formula with the new names of a table's columns: Sales[Old], Sales[[#Totals],[Old]]. Names are in brackets.
 QString RenameTableColumns(const QString& formula, const QString& table, const std::map<QString, QString>& names);

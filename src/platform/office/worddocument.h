@@ -8,9 +8,9 @@ public:
     explicit WordRow(XmlNode row) : m_row(row) {}
 
     QStringList Texts() const;
-    void Write(int firstCell, const QStringList& texts); // as far as there are cells; each keeps its format
-    void MergeFrom(int cell);                            // joins it with those behind it, whose texts go
-    WordRow InsertRowBefore();                           // empty, and formatted like this one
+    void Write(int firstCell, const QStringList& texts); // surplus texts are ignored; each cell keeps its format
+    void MergeFrom(int cell);  // merges the cells from this one on, and deletes the texts of the others
+    WordRow InsertRowBefore(); // empty, and formatted like this one
 
     // When the cell stands in the table's last column, that column becomes so many of equal width.
     void SplitColumn(int cell, int count);

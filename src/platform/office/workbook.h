@@ -17,7 +17,7 @@ public:
 
     QString CellText(CellName cell); // empty for a number
     void ExcelWriteRow(CellName first, const QStringList& texts);
-    void ExcelSpreadText(CellName cell); // over the empty cells on its right, whatever its format says
+    void ExcelSpreadText(CellName cell); // lets its text overflow into empty cells on the right
 
     // Makes count rows of one: inserts rows above it that are formatted like it, and moves all that refers to cells.
     void ExcelExpandRows(int row, int count);

@@ -30,11 +30,11 @@ pugi::xml_attribute RelationAttribute(XmlNode node, std::string_view name); // "
 
 // Characters that XML forbids are left out.
 void SetText(XmlNode node, const QString& text);
-void SetRunText(XmlNode node, const QString& text); // its white space counts
+void SetRunText(XmlNode node, const QString& text); // preserves white space
 void SetAttribute(XmlNode node, const char* name, const QString& value);
 void SetAttribute(XmlNode node, const char* name, int64_t value);
 
-// Gives the text for a placeholder such as "{{DD}}"; nothing for one that is to stay.
+// Gives the text for a placeholder such as "{{DD}}"; nothing to leave it as it is.
 using PlaceholderValues = std::function<std::optional<QString>(const QString& placeholder)>;
 
 // Replaces the placeholders in a text that is cut into runs. A value goes into the run in which its placeholder begins,

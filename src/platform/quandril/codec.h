@@ -63,12 +63,12 @@ private:
     uint8_t* m_top;
 };
 
-// The same bytes for functions that want them in another shape.
+// Conversions between types of byte views.
 inline std::span<const uint8_t> SpanOf(QByteArrayView bytes)
 {
     return {reinterpret_cast<const uint8_t*>(bytes.data()), size_t(bytes.size())};
 }
-inline QByteArray ViewOf(std::span<const uint8_t> bytes) // not copied, so they have to stay
+inline QByteArray ViewOf(std::span<const uint8_t> bytes) // not copied: the bytes must outlive it
 {
     return QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
 }
@@ -77,7 +77,7 @@ inline QByteArray CopyOf(const uint8_t* bytes, size_t size)
     return QByteArray(reinterpret_cast<const char*>(bytes), qsizetype(size));
 }
 
-// An empty buffer with this capacity. What isn't used of it costs nothing.
+// An empty buffer with this capacity. Memory that stays unused isn't allocated by the system.
 QByteArray ReserveBuffer(int64_t bytes);
 
 // Called for each row that is read. Ends the work when the user has cancelled it.
@@ -107,7 +107,7 @@ bool HasGrayPalette(const PackedDib& image);     // an even ramp from black to w
 PackedDib ToBgr24(const PackedDib& image);       // any image
 PackedDib To8BitSamples(const PackedDib& image); // deep grey to 8-bit grey, deep colour to 24 bits, others as they are
 PackedDib ToIndexed8(const PackedDib& image);    // 1- and 4-bit images with the same palette
-PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries); // and back, when the palette allows it
+PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries); // the reverse, when the palette allows it
 
 // BGRA blended on white. Many writers leave alpha zero in the whole picture:
 // where a format allows it, this means opaque.
@@ -117,15 +117,15 @@ PackedDib BlendOnWhite(const PackedDib& bgra, EmptyAlpha empty);
 
 PackedDib PictureFromQt(const QImage& image);
 
-// How many bits the samples of a 16-bit file use: those that it names, or else those of a camera with this maximum.
-// Many programs call the brightest pixel the maximum, which says nothing. 0: unknown.
+// How many bits the samples of a 16-bit file use: the number given by the file, or else that of a camera whose largest
+// value is the given maximum. Many programs store the brightest pixel as the maximum, which tells nothing. 0: unknown.
 int UsedBitsOf(int named, double maximum);
 
 // The capture data as an EXIF block and back. An unreadable block gives what could be read of it.
 struct ExifData {
     CaptureInfo capture;
     bool hasCapture = false;
-    bool hasForeignTags = false; // which BuildExif wouldn't write again
+    bool hasForeignTags = false; // tags that BuildExif wouldn't write
     int orientation = 1;         // 1..8
     int xPelsPerMeter = 0;       // 0: unknown
     int yPelsPerMeter = 0;

@@ -50,8 +50,8 @@ constexpr ExtensionRow kExtensions[] = {
     {"xbm", ImageFormat::Other},
 };
 
-// In the order in which a file is tried: formats that begin alike have the one that looks closer first, those that
-// can't be told by their beginning come last.
+// The codecs in the order in which they are tried on a file. Where signatures are similar, the stricter check comes
+// first; formats without a signature come last.
 constexpr struct {
     int format;
     const Codec& codec;

@@ -56,9 +56,9 @@ struct OpenedImage {
     ImageInfo info;
 };
 
-// The format is told by the signature; the extension only helps where that is not enough. The first picture is
-// taken from files that hold several. The EXIF orientation is applied. Of the raw pictures that
-// the program has written itself, the capture data tells the Bayer pattern: they come without demosaicing.
+// The format is recognised by the file's signature, and by its extension where that is not enough. Of a file with
+// several pictures, the first is read. The EXIF orientation is applied. Raw pictures that the program has written are
+// not demosaiced: their capture data has the Bayer pattern.
 OpenedImage Quandril_Open(const QString& path, Progress* progress = nullptr);
 OpenedImage Quandril_OpenMemory(std::span<const uint8_t> bytes, const QString& name = {}, Progress* progress = nullptr);
 
@@ -87,7 +87,7 @@ struct SaveOptions {
 
 SaveOptions varno_get_default(int format);
 
-// Whether a format holds every bit of an image, or which it would lose.
+// Whether an image can be saved in a format without loss.
 bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& options);
 
 // Writes the file in the format of its extension, atomically. What the format can't hold is converted:

@@ -9,8 +9,8 @@
 // fast as a single image. The pixels are read from the file when they are decoded.
 class SparseTiff {
 public:
-    // Null for every other file, and where the first page is more than this part of it: reading the whole then costs
-    // little more.
+    // Null for every other file, and where the first page is more than this part of the file: then reading all of it
+    // costs little more.
     static std::unique_ptr<SparseTiff> Open(const QString& path, double maxPart = 0.5);
     ~SparseTiff();
 

@@ -5,14 +5,14 @@
 #include <span>
 #include <tiffio.h>
 
-// A TIFF file to read. Both have to stay while it is read.
+// A TIFF file to read. Bytes and descriptor must outlive the reading.
 struct TiffSource {
     std::span<const uint8_t> bytes;
     int descriptor = -1; // of the open file, where the bytes hold no more than its first directory
 };
 
-// libtiff on such a file, or writing to memory. Written files only grow. What it says about errors is kept for the
-// Failure instead of printed.
+// A libtiff handle on such a source, or one that writes to memory. Written files are only appended to. Error messages
+// of the library are kept for the Failure instead of printed.
 class TiffHandle {
 public:
     explicit TiffHandle(const TiffSource& source); // reads
@@ -21,7 +21,7 @@ public:
     TiffHandle(const TiffHandle&) = delete;
 
     operator TIFF*() const { return m_tiff; }
-    QByteArray TakeWritten(); // since the last time
+    QByteArray TakeWritten(); // written since the last call
     size_t Size() const { return m_file.size(); }
     [[noreturn]] void ThrowError() const;
 

@@ -61,8 +61,8 @@ struct TiffDirectory {
     std::pair<uint32_t, uint32_t> Rational(uint16_t tag, int index = 0) const;
 };
 
-// Reads the directories of a block whose author can't be trusted: what lies outside or makes no sense isn't there. The
-// entries point into the block, so it has to stay.
+// Reads the directories of an untrusted block: entries that lie outside or are invalid are skipped. The entries refer
+// to the block, which must outlive them.
 class TiffStructure {
 public:
     explicit TiffStructure(const QByteArray& block);

@@ -13,8 +13,8 @@
 #include <set>
 #include <vector>
 
-// What every camera is to the program, whatever drives it. The numbers by which devices know their settings stay inside
-// the adapter of each kind.
+// The interface of all cameras, whatever drives them. The numbers by which devices know their settings stay inside the
+// adapter of each kind.
 
 // What a still can be. The numbers are kept in settings.
 enum class CaptureFormat {
@@ -51,7 +51,7 @@ enum class CameraKind { Sdk = 1, Network = 2, Library = 3 };
 CameraKind KindOf(CameraDeviceType type);
 bool HasTrigger(CameraDeviceType type);
 
-// What there is to know about a model beside its options and its parts.
+// Properties of a model besides its options and its parts.
 enum class CameraFlag {
     Video, // no camera at all: a file or a stream takes its place
     GigE,  // on a network cable
@@ -102,7 +102,7 @@ struct CameraFrame {
     int64_t exposureTime = 0; // with which this frame was taken
     int gain = 0;
     std::optional<MosaicPattern> mosaic; // the Bayer pattern of a raw colour picture
-    bool isTinted = false;               // shown in a colour that the camera didn't see
+    bool isTinted = false;               // the program has coloured it
 };
 
 // A still, taken separately from the stream.
@@ -148,15 +148,15 @@ public:
 
     virtual const CameraModelInfo& Model() const = 0;
 
-    // What a camera doesn't override here, it doesn't have.
+    // What a camera doesn't override, it doesn't support.
 
-    // Any thread. get answers at once with the last known value. put clamps the value, caches it and
-    // leaves the rest to the camera's thread; an event follows when the device takes another one, or none. What can be
-    // refused at once, put refuses with a Failure.
+    // Any thread. get returns the last known value at once. put clamps the value, caches it and leaves the rest to the
+    // camera's thread; an event follows when the device sets another value, or refuses. An invalid value that is known
+    // beforehand makes put throw a Failure.
     virtual std::optional<OptionRange> range_Option(CameraOptionCode) const { return std::nullopt; }
     virtual OptionValue get_Option(CameraOptionCode) const { return 0; }
     virtual void put_Option(CameraOptionCode, OptionValue) {}
-    virtual std::vector<OptionChoice> list_Option(CameraOptionCode) const { return {}; } // what it can take now
+    virtual std::vector<OptionChoice> list_Option(CameraOptionCode) const { return {}; } // valid now
     bool HasOption(CameraOptionCode option) const { return range_Option(option).has_value(); }
 
     virtual int get_Resolution() const { return 0; } // index into the model's resolutions

@@ -10,7 +10,7 @@ Q_NAMESPACE
 // A setting of a camera. What a camera has no range for, it doesn't have. Exported settings go by these names.
 enum class CameraOptionCode {
     ExposureTime, // microseconds
-    Gain,         // percent, 100 is unity gain; of USB cameras and their kin, their own number
+    Gain,         // USB and similar cameras use units of their own
     AutoExposure, // on or off
     AutoExposureTarget,
     AutoExposureMaxTime,
@@ -43,17 +43,17 @@ enum class CameraOptionCode {
     AutoFocus,        // on or off; setting the focus ends it
     Sharpness,
     FrameRateLimit,        // tenths of frames a second; its range follows the readout
-    ExposureCompensation,  // of cameras that know no target for their auto exposure
+    ExposureCompensation,  // of cameras without a target brightness for auto exposure
     LowLight,              // on or off: auto exposure may make the frames come slower
     TriggerMode,           // 0: free-running, 1: software trigger, 2: external trigger
     AutoExposurePolicy,    // what it changes: 0 the time, 1 the time before the gain, 2 the gain, 3 the gain before the
                            // time
     AutoExposureThreshold, // how far the brightness may be from the target before it acts
-    AutoExposurePeak,      // per cent of the pixels, the brightest, by which it goes; 0: by all
+    AutoExposurePeak,      // per cent: it looks only at so many of the brightest pixels; 0: at all
     AutoExposureTimeDamping, // per cent: the more, the slower
     AutoExposureGainDamping,
-    OverExposurePolicy, // what it does when all is white: 0 takes the least, 1 goes by the ratio, else tenths of a per
-                        // cent of the longest time and highest gain, from which it starts again
+    OverExposurePolicy, // what it does when the picture is saturated: 0 takes the minimum, 1 goes by the ratio, else
+                        // tenths of a per cent of the longest time and highest gain, to start again from there
     WhiteBalancePeriod, // milliseconds between two corrections while AutoWhiteBalance is on
 
     // The picture

@@ -26,7 +26,7 @@ public:
     virtual void Enable(Correction correction, bool on) = 0;
     virtual void Capture(Correction correction, int frames) = 0; // ends another capture that runs
 
-    // The data never changes, so a job may write it to a file while the camera goes on, or closes. Null: there is none.
+    // The data is immutable, so a job may write it to a file while the camera goes on or closes. Null: there is none.
     using Reference = std::shared_ptr<const ReferenceFrame>;
     virtual void Import(Correction correction, Reference reference) = 0;
     virtual Reference Export(Correction correction) = 0;

@@ -18,7 +18,7 @@ struct OffsetScale {
     float white;
 };
 
-// What is overexposed stays white, since nobody knows how bright it was; but not a hot pixel.
+// Saturated pixels stay white, since their true brightness is unknown; but hot pixels are corrected.
 template <class Sample>
 FOR_EACH_PROCESSOR void CorrectRow(const OffsetScale& __restrict terms, const uint16_t* __restrict offsets,
                                    const uint16_t* __restrict gains, Sample* __restrict row, int count)

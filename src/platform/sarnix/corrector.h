@@ -5,8 +5,8 @@
 
 #include <mutex>
 
-// Takes reference frames and corrects pictures by them, for a camera or for the library in its place. The data stays
-// valid when the picture is flipped, turned, binned or cropped, and serves stills too.
+// Takes reference frames and corrects pictures with them, inside a simulated camera or in the library for the others.
+// The reference stays valid when the picture is flipped, turned, binned or cropped, and serves stills too.
 class Corrector : public ICorrections {
 public:
     explicit Corrector(const CameraModelInfo& model) : m_type(model.type) {}

@@ -8,7 +8,7 @@ public:
     virtual ~IFilterWheel() = default;
     virtual bool IsBuiltIn() = 0;
     virtual bool IsLost() = 0;         // it was unplugged
-    virtual bool KnowsSlotCount() = 0; // else it has to be told
+    virtual bool KnowsSlotCount() = 0; // false: it must be set by the user
     virtual int SlotCount() = 0;
     virtual void SetSlotCount(int count) = 0;
     virtual std::optional<int> Slot() = 0; // from 0; none while it moves

@@ -1,10 +1,10 @@
 #pragma once
 
-// How many frames a camera holds for a program that is behind.
+// How many frames a camera buffers while the program is behind.
 struct FrameBuffers {
     int frontEnd = 4;     // as they come from the sensor
     int backEnd = 3;      // processed, in cameras that have such a stage
-    bool realTime = true; // frames that are late are given up for the newest
+    bool realTime = true; // late frames are dropped in favour of the newest
 };
 
 class IFrameBuffers {

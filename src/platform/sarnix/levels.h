@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// Counts the frames of a camera and stretches them between its black and white points.
+// Computes the histograms of a camera's frames and stretches them between their black and white points.
 class Leveller : public ILevels {
 public:
     CameraLevels get_Levels() override;

@@ -43,7 +43,7 @@ struct SceneView {
 
 // The two scenes, each as large as the sensor that looks at it. They are made of shapes and drawn for one focus.
 constexpr QSize kSlide(3840, 2160), kSky(3072, 2048);
-constexpr int kSceneEdge = 100; // so far they go on around the sensor
+constexpr int kSceneEdge = 100; // they continue so far around the sensor
 LightField DrawSlide(const SceneView& view);
 LightField DrawSky(const SceneView& view);
 

@@ -8,7 +8,8 @@
 #include <QTransform>
 #include <vector>
 
-// How a picture was read from its sensor. With it, what was measured in one picture serves any other.
+// How a picture was read from its sensor. This allows a reference that was measured in one picture to correct any
+// other.
 struct SensorReadout {
     QTransform toSensor;                  // from its pixels to the unit square
     std::array<double, 3> gains{1, 1, 1}; // of blue, green and red, as far as they are known
@@ -31,7 +32,7 @@ int ChannelsOf(const PackedDib& image);
 // Adds up frames of one size and depth.
 class FrameSum {
 public:
-    void Add(const PackedDib& frame, const SensorReadout& readout); // one that is read differently begins anew
+    void Add(const PackedDib& frame, const SensorReadout& readout); // starts again when a frame is read differently
     int Count() const { return m_count; }
     ReferenceFrame Finish(Correction correction) const;
 
@@ -42,7 +43,7 @@ private:
     SensorReadout m_readout;
 };
 
-// The samples of the reference as they lie in that picture; those that it doesn't cover have the neutral value.
+// Resamples the reference for a picture; pixels that it doesn't cover get the neutral value.
 PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor,
                        uint16_t neutral);
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-// What is set once in a camera's life, or by its maker. Any thread; what fails throws a Failure.
+// Settings that are made once in a camera's life, or by its maker. Any thread; what fails throws a Failure.
 
 // The name under which a camera is listed; empty: that of its model.
 class ICameraName {

@@ -86,8 +86,8 @@ OptionValues ReadOptionValues(const ISarnixCamera& camera)
     return values;
 }
 
-// Ranges depend on other settings, so a value that was cut at first is put once more. An automatic ends before the
-// values that it would change, and begins after them.
+// Sets the values in two passes, since ranges depend on other settings and may clamp a value at first. An automatic
+// function is switched off before the values that it would change, and on after them.
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values)
 {
     enum Turn { EndAutomatics, Values, BeginAutomatics };

@@ -4,7 +4,7 @@
 
 #include <map>
 
-// All that can be set about a camera's picture. What moves something or waits for a trigger isn't among it.
+// All settings that affect a camera's picture, except motors and triggers.
 using OptionValues = std::map<CameraOptionCode, OptionValue>;
 OptionValues ReadOptionValues(const ISarnixCamera& camera);
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values);

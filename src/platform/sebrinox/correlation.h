@@ -2,8 +2,8 @@
 
 #include <opencv2/core.hpp>
 
-// What the searches for a shift share. They compare the detail of pictures: floats around 0. For the code behind this
-// folder's headers only.
+// Common functions of the searches for a shift. They compare the detail of pictures: floats around 0. For the code
+// behind this folder's headers only.
 
 // From -1 to 1; 0 where one of them is flat.
 double Correlation(const cv::Mat& a, const cv::Mat& b);

@@ -6,7 +6,7 @@
 // Finds how far the scene has moved between two frames of one size, fast enough for every frame of a camera. For the
 // code behind this folder's headers only. Points count in the frames' pixels, in the order of their matrix rows.
 
-// What is kept of a frame to match it.
+// The data of a frame that matching needs.
 class FrameSignature {
 public:
     FrameSignature() = default;
@@ -20,7 +20,7 @@ public:
 
     // Searches all shifts that leave that share of the frames overlapping.
     std::optional<Match> Find(const FrameSignature& other, double minOverlap) const;
-    std::optional<Match> Refine(const FrameSignature& other, cv::Point2d shift) const; // from one that is near
+    std::optional<Match> Refine(const FrameSignature& other, cv::Point2d shift) const; // from a nearly right shift
 
 private:
     cv::Mat m_fine;

@@ -9,7 +9,7 @@
 
 enum class StitchBackground { Chequer, White, Black };
 
-// A picture without edges that takes memory only where something was painted. y counts from the top.
+// A picture of unlimited size that takes memory only where something was painted. y counts from the top.
 class LiveCanvas {
 public:
     // Each pixel comes from the frame that had it nearest to its middle, where lenses are best; seams are feathered.

@@ -4,8 +4,8 @@
 
 #include <memory>
 
-// Keeps of every place the sharpest that any frame has shown of it. The first frame gives the result its place; a
-// scene that moves a little while the focus turns is brought back there.
+// Live focus stacking: keeps the sharpest pixels that any frame has shown of each place. All frames are aligned to the
+// first one, since a scene moves a little while the focus turns.
 class LiveEdfSession : public LiveSession {
 public:
     using LiveSession::LiveSession;

@@ -24,7 +24,7 @@ public:
     void Feed(const PackedDib& frame); // from any thread between Start and Stop; never waits
     void Stop();                       // no callback runs once it has returned
 
-    // Works a frame in on the caller's thread, for those who don't start the session. One of another size is ignored.
+    // Processes a frame on the caller's thread, for sessions that aren't started. A frame of another size is ignored.
     void Add(const PackedDib& frame);
 
 private:

@@ -94,7 +94,7 @@ void LiveStacker::Add(const PackedDib& given)
         m_callback(LiveStackStatus::Normal, m_average, 1);
 }
 
-// What the frame doesn't cover keeps what the stack has there.
+// Pixels that the frame doesn't cover are taken from the stack.
 LiveStackStatus LiveStacker::Align(PackedDib& frame)
 {
     const LiveStackStatus status = Validate(frame, m_type);

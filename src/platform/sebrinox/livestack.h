@@ -12,7 +12,7 @@
 enum class LiveStackMode { Additive = 1, Average = 2 };
 enum class LiveStackType { Planet = 1, DeepSky = 2 }; // what a frame must show to be aligned
 
-// What became of a frame. Without alignment every frame is taken.
+// The result for a frame. Without alignment every frame is accepted.
 enum class LiveStackStatus { Normal, ValidationFailed, NoStars, NoMatches };
 
 // Called on the stack's thread for every frame that it has worked on; with an image only for Normal. exposures: of how

@@ -63,7 +63,7 @@ struct Pyramid {
     int finestPitch = 1;
 };
 
-// So that one bright thing doesn't outvote all others.
+// Compresses bright detail, so that a single bright object doesn't outweigh all others.
 cv::Mat1f Flattened(const cv::Mat1f& level)
 {
     cv::Mat1f flat = level.clone();
@@ -114,8 +114,8 @@ LevelFit Combined(const LevelFit& a, const LevelFit& b)
             std::max(b.variance, 1e-12) * share};
 }
 
-// The fit looks only where the reference has detail, and one spot finds its like in any scene. This sees all that the
-// frame has besides.
+// The correlation over the whole frame. The fit alone looks only where the reference has detail, and a single spot
+// matches something in any scene.
 double WholeCorrelation(const cv::Mat1f& reference, const cv::Mat1f& frame, const Similarity& motion)
 {
     cv::Mat1f moved;

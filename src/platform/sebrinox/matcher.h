@@ -31,14 +31,14 @@ private:
     QTransform m_last;
 };
 
-// The frame as the reference would have seen it. What it doesn't cover is taken from the background, which has its size
-// and format.
+// The frame, warped into the position of the reference. The background, which has its size and format, fills the pixels
+// that it doesn't cover.
 PackedDib WarpOntoReference(const PackedDib& frame, const QTransform& found, PackedDib background);
 
-// Aligns a frame in the format of the reference, which fills what it doesn't cover, and tells what was found. Nothing:
-// no match, and no change.
+// Aligns a frame in the format of the reference, which fills the pixels that it doesn't cover. Gives the transform;
+// nothing, and no change, without a match.
 std::optional<QTransform> dulex_matcher(PackedDib& work, FrameMatcher& reference);
 
-// Which of some images has the most detail: the highest entropy of the steps between neighbouring pixels. Each is asked
-// for once, in order.
+// The index of the image with the most detail: the highest entropy of the differences between neighbouring pixels. Each
+// image is requested once, in order.
 int dulex_entropy(int count, const std::function<PackedDib(int index)>& image);

@@ -68,7 +68,7 @@ struct SegmentationSettings {
 };
 
 struct CountResultRecord {
-    int id; // its place among the objects, from 1
+    int id; // the number of the object, from 1
     int category;
     QPointF centre;
     double intensity; // the mean brightness
@@ -105,8 +105,8 @@ struct SegmentationHistogram {
     std::array<int, 3> upperBounds;
 };
 
-// The counting of one image. What takes a Progress segments anew and belongs into a job, which works on a Clone; when
-// it is cancelled, that session is of no further use.
+// The counting of one image. Functions that take a Progress segment the image again: they belong into a job, which
+// works on a Clone. A clone whose job was cancelled is of no further use.
 class SegmentationSession {
 public:
     static SegmentationSession dulex_segm_init(const PackedDib& image, const SegmentationSettings& settings);
@@ -118,7 +118,7 @@ public:
     void dulex_segm_pro(std::vector<SegmentationCategory> categories, Progress& progress);
     void dulex_segm_del(int category, Progress& progress);
     void dulex_segm_global(const SegmentationSettings& settings, Progress& progress);
-    bool dulex_segm_roi(const QRect& region, Progress& progress);     // null: the whole image. Whether it changed
+    bool dulex_segm_roi(const QRect& region, Progress& progress);     // null: the whole image. True: it has changed
     void dulex_segm_split_add(const QLine& line, Progress& progress); // parts the objects that it crosses
     void dulex_segm_split_undo(Progress& progress);                   // the last one
 
@@ -131,7 +131,8 @@ public:
     SegmentationHistogram dulex_segm_histogram_rgb() const { return Histogram(true); }
     SegmentationHistogram dulex_segm_histogram_hsv() const { return Histogram(false); }
 
-    // The mean colour of the pixels up to reach away, in the order of the histograms; nothing outside the image.
+    // The mean colour of the pixels around one, up to reach away, in the order of the histograms; nothing outside the
+    // image.
     std::optional<std::array<int, 3>> dulex_segm_pos(bool rgb, QPoint pixel, int reach) const;
 
 private:

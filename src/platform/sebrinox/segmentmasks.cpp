@@ -113,7 +113,7 @@ int Median(const Counts& counts, int first, int last)
     return first;
 }
 
-// What stands out from the background, to whichever side.
+// The pixels of the foreground, whether it is darker or brighter than the background.
 PixelRuns FindForeground(Gray gray, const QRect& region, size_t levels)
 {
     cv::GaussianBlur(gray, gray, {5, 5}, 1); // against noise

@@ -4,7 +4,7 @@
 #include "platform/sebrinox/runs.h"
 #include "platform/sebrinox/segmentation.h"
 
-// The pixels of a region that a method takes.
+// The pixels of a region that a method selects.
 PixelRuns FindPixels(const PackedDib& image, const QRect& region, const CountMethodParam& method);
 
 using Channels = std::array<int, 3>;

@@ -4,10 +4,9 @@
 
 #include <opencv2/core.hpp>
 
-// What stitching, matching and exposure fusion need of their images. For the code behind this folder's headers only.
+// Functions that stitching, matching and exposure fusion share. For the code behind this folder's headers only.
 
-// Leaves the images as samples of one kind: grey when all are, else colour of the same depth. False for samples of
-// different depths.
+// Converts the images to the same format: grey when all are, else colour of the same depth. False for different depths.
 bool MakeComparable(std::vector<PackedDib>& images);
 
 // The value of white. A camera of 12 bits often fills 16-bit samples only up to 4095.

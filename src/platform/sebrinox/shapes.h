@@ -4,8 +4,8 @@
 
 class Progress;
 
-// Cuts a connected set of pixels at its necks, where round things touch. No pixel is lost.
+// Separates touching round objects: cuts a connected set of pixels at its necks. No pixel is lost.
 std::vector<PixelRuns> SeparateGrains(PixelRuns component, const Progress& progress);
 
-// The length of the smooth outline that the pixels stand for, with that of their holes.
+// The perimeter of the smooth shape that the pixels approximate, including that of its holes.
 double Perimeter(const PixelRuns& object);

@@ -38,7 +38,8 @@ std::vector<StitchPiece> ProjectViews(const std::vector<StitchSource>& sources, 
 void BlendPieces(const std::vector<StitchPiece>& pieces, const StitchOptions& options, int white, cv::Mat canvas,
                  Progress& progress);
 
-// The least-squares values of which differences were measured. The prior is the weight with which each is drawn to 0.
+// Solves for values by the measured differences between them, with least squares. The prior is the weight that draws
+// each value to 0.
 struct Difference {
     int from, to;
     double value, weight;

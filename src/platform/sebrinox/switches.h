@@ -6,4 +6,4 @@ bool dulex_get_ipp();        // of all threads
 void dulex_set_ipp(bool on); // stays off where OpenCV was built without it
 void dulex_set_simd(bool on);
 
-void ApplyIppSwitch(); // OpenCV keeps it for each thread: one that computes takes it over first
+void ApplyIppSwitch(); // OpenCV has the switch for each thread: call this first on a thread that computes

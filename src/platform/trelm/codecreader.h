@@ -7,8 +7,8 @@
 
 using Container = std::unique_ptr<AVFormatContext, FreeWith<avformat_close_input>>;
 
-// Decodes the video of an opened container, picture by picture. What is damaged in it is left out. Throws Failures that
-// name the container by its title.
+// Decodes the video of an opened container, picture by picture, and skips damaged ones. Throws Failures that name the
+// container by its title.
 class CodecReader {
 public:
     enum class Kind {
@@ -26,7 +26,7 @@ public:
     std::optional<Decoded> Next(const std::function<void()>& arrived = {});
     PackedDib ToImage(const AVFrame& picture);
 
-    // Goes on near this time, if the container can. False: it can't, or it is unknown where it is now.
+    // Seeks to a frame near this time. False: the container can't seek, or the new position is unknown.
     bool Jump(int64_t time);
 
     int64_t Duration() const; // microseconds; 0 when unknown
@@ -53,6 +53,6 @@ private:
     int64_t m_frameTime = 0;
     int64_t m_lastTime = -1;
     int64_t m_packets = 0;  // sent to the codec
-    int64_t m_damaged = 0;  // the last of them that was, or may have been
-    int64_t m_doubtEnd = 0; // until then, pictures are made from a damaged one
+    int64_t m_damaged = 0;  // the last packet that was damaged, or may have been
+    int64_t m_doubtEnd = 0; // pictures before this time depend on a damaged one
 };

@@ -2,8 +2,8 @@
 
 #include "platform/trelm/taps.h"
 
-// The way back into the stream for pictures that are made from its frames on another thread. The newest stands in for
-// the frames, and for stills of its size and depth.
+// Puts pictures that another thread has made from the frames back into the stream. The newest replaces the frames, and
+// stills of its size and depth.
 class FrameOutput {
 public:
     // From any thread. exposures: of how many frames the picture has the light.

@@ -9,8 +9,8 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
-// Makes images of decoded pictures, in their own depth. Those of tape and television, whose pixels aren't square, are
-// stretched: lengths and angles are measured in them.
+// Converts decoded pictures to images of the same depth. Pictures with pixels that aren't square, as from tape and
+// television, are stretched, since lengths and angles are measured in them.
 class ImageMaker {
 public:
     // orientation: as EXIF counts them. aspect: the width of a pixel for its height; 0 or no number: unknown.

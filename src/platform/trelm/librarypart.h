@@ -5,8 +5,8 @@
 #include <atomic>
 #include <map>
 
-// What the library does for a camera that can't do it itself, such as flipping its picture. To everybody else its
-// options and interfaces are the camera's own, and its work comes before all taps.
+// A feature that the library adds to a camera without it, such as flipping the picture. To everybody else its options
+// and interfaces are the camera's own, and its work comes before all taps.
 class LibraryPart : public CameraPart {
 public:
     using Notify = std::function<void(const CameraEvent&)>;

@@ -5,12 +5,12 @@
 
 #include <vector>
 
-// Makes a plain MP4 file of one in fragments, once it is complete: with its length and one index of all frames, as many
-// players and editors expect. No frame is moved or copied, and up to the last step the fragments can be played.
+// Turns a complete fragmented MP4 file into a plain one, with its length and one index of all frames, as many players
+// and editors expect. No frame is moved or copied, and up to the last step the fragments can be played.
 class Mp4Index {
 public:
     Mp4Index(RecordFile& file, const AVFormatContext& fragments); // whose header is written
-    void Add(const AVPacket& packet); // that the writer of the fragments has just been given
+    void Add(const AVPacket& packet); // call it for each packet that was given to the writer of the fragments
     void Finish();                    // when the last fragment is in the file
 
 private:
@@ -19,7 +19,7 @@ private:
     void WriteIndex();
 
     RecordFile& m_file;
-    Muxer m_muxer;              // of the plain file. What it writes is thrown away, but for the index
+    Muxer m_muxer;              // of the plain file; only the index of its output is used
     std::vector<Packet> m_held; // of the fragment that is still to be written
     int64_t m_end;              // of the last one
 };

@@ -12,7 +12,7 @@
 namespace {
 constexpr int64_t kReserveStep = 32 << 20;
 
-// Without the path: whoever tells of the recording names it.
+// The Failure has no path: the caller adds it to the message.
 [[noreturn]] void ThrowWriteError(int error)
 {
     if (error == EEXIST) throw Failure("ids_recordexists");
@@ -20,7 +20,7 @@ constexpr int64_t kReserveStep = 32 << 20;
     throw SystemFailure(error);
 }
 
-// What the user's own limit allows for a file. To write beyond it would end the program.
+// The maximum file size by the user's resource limit (RLIMIT_FSIZE). Writing beyond it would end the program.
 int64_t MaxFileSize()
 {
     rlimit limit;

@@ -15,7 +15,7 @@ using FrameTap = std::function<void(CameraFrame& frame)>;
 // Analysis sees the picture without overlays. What VideoOnly draws is in recordings and on the screen, not in captures.
 enum class TapOrder { Correction, Stacking, Display, Analysis, Overlay, Capture, VideoOnly };
 
-// Which pictures a tap takes.
+// The kinds of picture that a tap receives.
 enum class TapPicture {
     Live = 1,     // the frames of the stream, which are also recorded, and captured where no still is needed
     Still = 2,    // separate stills, RGB24 or RGB48

@@ -27,9 +27,9 @@ TrelmHandle trelm_device(const QString& id, const Progress& progress = {});
 TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera); // one that is open already
 std::shared_ptr<ISarnixCamera> trelm_get_interface(const TrelmHandle& handle);
 
-// Frames go through the taps, in their order, and then into a slot of one, from which the screen takes the newest.
-// Each function below may be called on any thread; what comes back to the caller comes on the camera's thread, the end
-// of a recording on the recording's. A callback only posts: it must not start or stop anything.
+// Frames go through the taps, in their order, and then into a slot of one, from which the screen takes the newest. Each
+// function below may be called on any thread. Callbacks come on the camera's thread, recordEnded on the recording's. A
+// callback only posts: it must not start or stop anything.
 struct TrelmCallbacks {
     std::function<void()> frameReady; // the slot was empty and holds a frame now
     std::function<void(const CameraEvent&)> event;
@@ -41,8 +41,8 @@ void trelm_stop(const TrelmHandle& handle); // ends a recording too; no callback
 std::optional<CameraFrame> trelm_take(const TrelmHandle& handle); // the newest frame, once
 std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle); // the last frame, as often as wanted
 
-// A still, taken separately from the stream. What the camera can't take as a still of its own is its next frame, where
-// that is what is asked for.
+// Takes a still, separately from the stream. If the camera has no such stills, the next frame serves, provided that it
+// has the requested format and size.
 bool trelm_can_grab(const TrelmHandle& handle, const StillRequest& request);
 void trelm_grab_still(const TrelmHandle& handle, const StillRequest& request); // comes through the still callback
 
@@ -57,7 +57,7 @@ void trelm_put_taps(const TrelmHandle& handle, std::shared_ptr<TapList> taps);
 // writer: a slow disk loses frames of the recording, never of the picture.
 struct RecordStatus {
     bool running = false;
-    bool saving = false; // still running, but only to write what has been taken
+    bool saving = false; // no longer takes frames, but still writes the queued ones
     QString path;
     int taken = 0;      // frames, also those that still wait to be written
     int frames = 0;     // written; 0 at the end: there is no file

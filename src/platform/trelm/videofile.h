@@ -13,8 +13,8 @@ struct VideoFrame {
     bool hasText = false;   // likewise: date, scale bar or clarity factor are part of the picture
 };
 
-// A video file of any usual kind, frame by frame. What is damaged in it is left out. Used by one thread at a time; all
-// throw Failures.
+// A video file of any usual kind, frame by frame. Damaged frames are skipped. Used by one thread at a time; all throw
+// Failures.
 class VideoFile {
 public:
     explicit VideoFile(const QString& path); // refuses a file without a single whole frame
@@ -26,7 +26,7 @@ public:
 
     std::optional<VideoFrame> Next(); // nothing at the end
 
-    // Next gives the frame that is seen at this time, the last one for a time behind the end.
+    // Afterwards Next gives the frame that is shown at this time, or the last one for a time behind the end.
     void Seek(int64_t time, const Progress& progress = {});
 
 private:

@@ -9,12 +9,12 @@ struct ControlRow;
 struct DeviceControl {
     const ControlRow* row;
     OptionRange range;
-    std::vector<int> choices; // its numbers for our 0, 1, ... when it chooses
+    std::vector<int> choices; // of a menu control: the device's numbers for our 0, 1, ...
 };
 
 std::vector<DeviceControl> FindControls(const DeviceFile& file);
 CameraOptionCode OptionOf(const DeviceControl& control);
-std::optional<CameraOptionCode> AutomaticOf(CameraOptionCode option); // the option that puts it under automatic control
+std::optional<CameraOptionCode> AutomaticOf(CameraOptionCode option); // the option that controls this one automatically
 
 std::optional<int> ReadControl(const DeviceFile& file, const DeviceControl& control);
 int WriteControl(const DeviceFile& file, const DeviceControl& control,

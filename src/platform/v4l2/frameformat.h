@@ -11,14 +11,14 @@ struct FrameFormat {
     uint32_t code; // V4L2_PIX_FMT_...
     int bitCount = 24;
     int pixelBytes = 0; // in a row; the rest is for frames that aren't packed
-    int chromaRows = 0; // of luma that share one of chroma, all of which stand below the luma; 0: none stand there
+    int chromaRows = 0; // rows of luma for each row of a chroma plane below them; 0: there is no such plane
     void (*row)(const uint8_t* frame, const v4l2_pix_format& format, int y, uint8_t* out) = nullptr;
     std::optional<MosaicPattern> mosaic = {}; // of the sensor's own data
 
     bool IsGray() const { return bitCount < 24 && !mosaic; }
 };
 
-// Those that the program understands; of two that are equally fast, the first has the better picture.
+// The supported formats; of two that are equally fast, the first has the better picture.
 std::span<const FrameFormat> FrameFormats();
 const FrameFormat* FindFrameFormat(uint32_t code); // null when it isn't understood
 

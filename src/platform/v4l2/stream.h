@@ -15,7 +15,7 @@ struct VideoMode {
     bool operator==(const VideoMode& other) const { return size == other.size && format == other.format; }
 };
 std::vector<VideoMode> VideoModes(const DeviceFile& file); // the largest first; none when the program understands none
-QStringList FormatNames(const DeviceFile& file);           // of all in which it can send
+QStringList FormatNames(const DeviceFile& file);           // of all formats that the camera offers
 
 // Streams a camera's frames for its lifetime, through a ring of memory-mapped buffers.
 class VideoStream {
@@ -24,7 +24,7 @@ public:
     ~VideoStream();
     VideoStream(const VideoStream&) = delete;
 
-    const v4l2_pix_format& Format() const { return m_format; } // what the camera made of the mode
+    const v4l2_pix_format& Format() const { return m_format; } // the format that the camera has actually set
 
     // Waits up to the timeout for a frame and passes it on, with its timestamp in microseconds. False when the camera
     // is gone.

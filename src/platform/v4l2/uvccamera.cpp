@@ -68,7 +68,7 @@ OptionValue UvcCamera::get_Option(CameraOptionCode option) const
     return value == m_values.end() ? 0 : value->second;
 }
 
-// What the device sets by itself is refused until that is switched off.
+// A device refuses a setting that it controls automatically, so the automatic is switched off first.
 void UvcCamera::put_Option(CameraOptionCode option, OptionValue value)
 {
     const DeviceControl* control = Find(option);

@@ -16,7 +16,7 @@ public:
 
     const SimulatedModel& Model() const { return m_model; }
     OptionValue operator[](CameraOptionCode option) const; // the neutral value for what the model lacks
-    void Put(CameraOptionCode option, OptionValue value);  // takes the nearest that the model can; others may follow
+    void Put(CameraOptionCode option, OptionValue value);  // the nearest valid value; other options may follow
     std::vector<CameraOptionCode> ChangedSince(const CameraSettings& before) const;
 
     // Ranges begin as the model's, and may change. A value that falls outside follows.
@@ -35,7 +35,7 @@ public:
     // The metering rectangle, in pixels of the resolution; empty: all of it.
     QRect MeasuredArea(CameraArea area) const;
 
-    // What stands in the light's way during one frame; devices set it in their BeforeFrame.
+    // What is in the light path during one frame; devices set it in their BeforeFrame.
     struct Optics {
         double transmission = 1;
         double zoom = 1;
@@ -64,9 +64,9 @@ private:
     ColorOfLight m_gray{1, 1, 1};                     // the light that becomes grey
 };
 
-// The part of the sensor that is read for a wanted one: whole pairs of pixels, and not too few. Empty: all of it.
+// The region that the sensor reads for a requested one: whole pairs of pixels, and not too small. Empty: all of it.
 QRect FittingRegion(const QRect& wanted, QSize whole, int minSize);
 
-// Auto exposure: takes exposure time and gain nearer to the wanted brightness. measured: what the last frame had, as a
-// part of white.
+// Auto exposure: moves exposure time and gain towards the target brightness. measured: the brightness of the last
+// frame, as a part of white.
 void AdjustExposure(CameraSettings& settings, double measured, double frameSeconds);

@@ -15,7 +15,7 @@ public:
     // of its brightest places, which is that of the lamp. Both within the areas that are set for that.
     double Brightness(const CameraSettings& settings) const;
     ColorOfLight LampColor(const CameraSettings& settings) const;
-    ColorOfLight Black() const { return m_black; } // its mean colour where black is measured, before any is subtracted
+    ColorOfLight Black() const { return m_black; } // the mean colour of the black balance's area, before the balance
 
 private:
     void Aim(const CameraSettings& settings, double seconds, QSize resolution);
@@ -30,7 +30,7 @@ private:
     Sensor m_sensor;
     Tone m_tone;
     ColorOfLight m_black{};
-    SceneView m_view; // of the field that is kept
+    SceneView m_view; // the view for which the cached field was made
     Orientation m_orientation;
     LightField m_turned;
     QPointF m_offset; // how far the scene has moved

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kNoise = 1 << 16;
 constexpr int kSensorBlock = 96; // values handled at once: whole pixels and whole registers
 
-// What the values of a row become, one entry for each value of a block.
+// Lookup tables for the values of a row, with one entry for each value of a block.
 struct Answer {
     float light[kSensorBlock]; // for the root of the light
     float shotNoise[kSensorBlock];

@@ -25,7 +25,7 @@ public:
     };
     std::vector<HotPixel> hotPixels;
 
-    double LightAt(QPoint place) const; // the part of it that the vignetting leaves
+    double LightAt(QPoint place) const; // the part of the light that vignetting leaves there
 
 private:
     int m_channels = 1;

@@ -69,7 +69,7 @@ constexpr SimulatedOption kTriggerTime{TriggerExposureTime, kStandard[0].range};
 constexpr SimulatedOption kSoftwareTrigger[]{{TriggerMode, {0, 1, 0}}, kTriggerTime};
 constexpr SimulatedOption kTrigger[]{{TriggerMode, {0, 2, 0}}, kTriggerTime, {TriggerMix, kOff}};
 
-// What only some of them have, shared out so that each panel has its camera.
+// Options that only some cameras have, distributed so that each panel can be tried with one of them.
 constexpr SimulatedChoice kBins[]{{1, "1x1"}, {2, "2x2"}, {3, "3x3"}, {4, "4x4"}};
 constexpr SimulatedChoice kBinMethods[]{{0, "Add"}, {1, "Average"}};
 constexpr SimulatedChoice kLanes[]{{0, "2"}, {1, "4"}, {2, "8"}};
