@@ -11,7 +11,7 @@ class QWidget;
 // that an exclusive list lacks leaves nothing chosen. datePattern is for Qt, such as "yyyy-MM-dd".
 QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const QString& datePattern);
 
-// What such a field holds, in the same form. Invalid for a boolean of which nothing is chosen.
+// The field's content in the same form. Invalid for a boolean without a choice.
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind);
 
 // The cell's value for what the field holds. Throws as ParseCellValue does.

@@ -43,7 +43,7 @@ void SelectVisibleColumns(CDbFrame& frame)
     ChangeColumns(frame, [changes = dialog.Changes()](CDb& db, const QVariant&) { DbSaveColumnVisible(db, changes); });
 }
 
-// Of these two, the dialog comes back with all that was typed until that is stored.
+// In these two, the dialog opens again with all that was typed, until it can be stored.
 void ModifyContextColumn(CDbFrame& frame)
 {
     const int column = frame.ContextColumn();

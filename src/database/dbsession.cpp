@@ -29,7 +29,7 @@ QString RefusedCharacter(const QString& message)
     return QString::fromUtf8(QByteArray::fromHex(bytes.match(message).captured().remove(u"\\x"_s).toLatin1()));
 }
 
-// What the user can do something about, in his words.
+// Replaces errors that the user can do something about by messages in plain words.
 void ExplainRefusal(const Failure& failure)
 {
     if (failure.Key() != "ids_dberror"sv) return;

@@ -9,7 +9,8 @@ class QWidget;
 class Shell;
 struct Services;
 
-// Between image windows and the database, which keeps an image as the file that it would be saved to.
+// Stores the images of windows in the database and opens them from there. The database holds each image as the file
+// that Save would write.
 
 // Asks for the values of a new record and stores it with the images. Gives their ids; none when the user cancels.
 QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<DbBlob>& images);

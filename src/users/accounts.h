@@ -38,10 +38,11 @@ public:
     void CreateAdministrator(const QString& password, const QString& defaultDigest);
 
     void Login(const QString& name, const QString& password); // from then on, WriteAuditLog writes
-    // Logs out after all rows that wait. False: they aren't written yet, and another call tries again.
+    // Logs out once all pending rows of the log are written. False: they couldn't be written yet, and another call
+    // tries again.
     bool LogoutAtExit();
     const TUserEntry& User() const { return m_user; } // with the role that was last asked for
-    TUserEntry CurrentUser();                         // with the role of now; none once the user was deleted
+    TUserEntry CurrentUser();                         // read anew from the database; none once the user was deleted
     void RequireAdministrator();
 
     std::vector<TUserEntry> Users();
@@ -49,14 +50,14 @@ public:
     bool MayChangeRole(const TUserEntry& user) { return CurrentUser().IsAdministrator() && !user.IsAdmin(); }
     bool MayDelete(const TUserEntry& user) { return MayChangeRole(user); }
     void AddUser(const TUserEntry& user, const QString& password);
-    void ChangeUser(const TUserEntry& user, const QString& role, const QString& password); // empty: it stays
+    void ChangeUser(const TUserEntry& user, const QString& role, const QString& password); // empty: unchanged
     void DeleteUser(const TUserEntry& user);
 
     SqliteConnection& Db() { return m_db; }
     LogQueue& Queue() { return m_queue; }
 
 signals:
-    void Restored(); // users and log are those of a backup now
+    void Restored(); // users and log were replaced by a backup
 
 private:
     QString RoleOf(const QString& name);

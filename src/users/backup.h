@@ -6,6 +6,6 @@
 
 void BackupUserDb(const SqliteFile& file, const QString& path, Progress& progress);
 
-// Takes users and log from a backup that is whole and has an administrator who can log in. What they replace is kept
-// as a backup beside the database, and the log says who did it.
+// Replaces users and log by those of a backup, which must be intact and have an administrator who can log in. The
+// replaced database is kept as a backup beside the new one, and the log says who did it.
 void RestoreUserDb(const SqliteFile& file, const QString& path, const QString& user, Progress& progress);

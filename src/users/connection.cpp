@@ -14,7 +14,7 @@ static QString UriOf(const QString& path)
     return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()).toString(QUrl::FullyEncoded);
 }
 
-// Takes no locks, and closing it drops none.
+// Opens the file with O_PATH: such a descriptor takes no locks, and closing it drops none.
 static std::shared_ptr<const int> OpenPathOnly(const QString& path)
 {
     const int descriptor = open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
@@ -58,8 +58,9 @@ void SqliteConnection::Fail()
     throw failure;
 }
 
-// What is written to a deleted file is lost, and another one in its place may be empty: the user has to know. The next
-// statement then goes there. As long as the descriptor is open, no later file gets the number of this one.
+// Throws a Failure when the open file was deleted or replaced: changes of a deleted file are lost, and a new one in its
+// place may be empty. The next statement opens the new file. While the descriptor is open, no other file can get its
+// inode number.
 void SqliteConnection::RequireFile()
 {
     struct stat known, found;
@@ -100,7 +101,7 @@ void SqliteConnection::AttachReadOnly(const QString& path, const QString& name)
 
 void SqliteConnection::CancelWith(Progress& progress)
 {
-    constexpr int kInstructions = 10000; // between two looks
+    constexpr int kInstructions = 10000; // SQLite instructions between two checks for Cancel
     RequireFile();
     m_staysOpen = true;
     sqlite3_progress_handler(

@@ -10,8 +10,8 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-// The little that is needed of SQLite. Values reach a statement only as parameters, never in its text. Whatever fails
-// throws a Failure with the file's name and SQLite's words.
+// A thin wrapper around SQLite. Values reach a statement only as parameters, never in its text. Whatever fails throws a
+// Failure with the file's name and SQLite's message.
 
 using SqliteValues = std::initializer_list<std::variant<std::nullptr_t, qint64, QString>>;
 
@@ -24,12 +24,12 @@ struct SqliteFile {
 
 class SqliteStatement;
 
-// Used by one thread at a time. It has the database open only while it works there. When this process reads the file in
-// another way, as file dialogs do to tell its type, the system drops all locks that it holds there; another program may
-// then delete the journal, and what is written to that afterwards is lost.
+// Used by one thread at a time. The database is open only during a call: when this process reads the same file in
+// another way, as file dialogs do to find its type, the system drops all POSIX locks that the process holds on it.
+// Another program could then delete the journal while it is in use, and changes would be lost.
 class SqliteConnection {
 public:
-    explicit SqliteConnection(SqliteFile file); // which must be there, but may be empty
+    explicit SqliteConnection(SqliteFile file); // the file must exist, but may be empty
 
     const SqliteFile& File() const { return m_file; }
     SqliteStatement Query(const char* sql, SqliteValues values = {});
@@ -38,7 +38,7 @@ public:
 
     void AttachReadOnly(const QString& path, const QString& name);
     void CancelWith(Progress& progress); // statements then throw Cancelled; it outlives the connection
-    void CopyTo(SqliteConnection& target, Progress& progress); // all, as it is at the start
+    void CopyTo(SqliteConnection& target, Progress& progress); // copies the whole database as it is at the start
 
 private:
     friend class SqliteStatement;
@@ -51,7 +51,7 @@ private:
     SqliteFile m_file;
     std::shared_ptr<const int> m_descriptor; // see RequireFile
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_handle;
-    bool m_staysOpen = false; // has settings that would be lost
+    bool m_staysOpen = false; // stays open, since closing would lose its settings
 };
 
 class SqliteStatement {

@@ -19,7 +19,7 @@ constexpr TextSetting kLastUser{"Account", "User"};
 constexpr TextSetting kAccountFolder{"SYSTEM", "AccountFolder"};
 constexpr TextSetting kAdminDigest{"SYSTEM", "AdminDigest", "b6e0d9c4f18e7b3d05c6e2a9d4b7f081"};
 
-// The user has logged in here before, but the database has no administrator.
+// The user has logged in here before, but the database has no administrator now: asks whether to begin with a new one.
 bool MayStartAnew(const QString& path)
 {
     const QString question = glossan_string("ids_accbroken", {path}) + "\n\n"_L1 + glossan_string("ids_accanew");

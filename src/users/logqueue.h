@@ -7,8 +7,8 @@
 #include <mutex>
 #include <thread>
 
-// The one writer of the log. Rows from any thread wait here, and a thread of its own writes them in their order, all
-// that have gathered in one transaction. What the database refuses is reported once, kept and tried again.
+// The only writer of the log. Any thread adds rows; a thread of its own writes them in order, all pending ones in one
+// transaction. Rows that the database refuses are reported once, kept and tried again.
 class LogQueue : public QObject {
     Q_OBJECT
 public:

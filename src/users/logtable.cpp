@@ -20,7 +20,7 @@ LogRow LogRowOf(const SqliteStatement& query)
     return {query.Number(0), query.Text(1), query.Text(2), query.Text(3)};
 }
 
-// With the daylight saving of that day. Invalid when the text is no date.
+// Converts to local time, with the daylight saving of that date. Invalid when the text is no date.
 QDateTime LocalLogTime(const QString& createDate)
 {
     unsigned short year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;

@@ -28,7 +28,7 @@ private:
     int PageSize() const;
     qint64 PageCount() const;
     void LoadPage(qint64 page);
-    void TurnTo(qint64 page); // unless it is shown or there is no such page
+    void TurnTo(qint64 page); // does nothing for the page on show, and for one that doesn't exist
     bool OnListKey(int key);
     void OnGotoPage();
     void InsertNewestRow(); // or all that were written together
@@ -44,7 +44,7 @@ private:
     LogPages m_pages;
     qint64 m_page = 0;
     bool m_wasShown = false;
-    int m_wheelAngle = 0; // that has turned no page yet
+    int m_wheelAngle = 0; // accumulated, less than a page so far
     CListCtrlCy* m_list;
     QLineEdit* m_pageBox;
     QList<QAction*> m_backward, m_forward;

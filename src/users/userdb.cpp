@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-// Those who may write in the folder share the database; nobody else sees the digests. The journals take after it.
+// Everybody who may write in the folder can use the database; nobody else can read the password digests. SQLite gives
+// the journals the same permissions.
 static void CreateUserDbFile(const QString& path)
 {
     const QFile::Permissions folder = QFile::permissions(QFileInfo(path).path());

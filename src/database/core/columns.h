@@ -57,8 +57,8 @@ using ColumnList = std::vector<ColumnConfig>;
 
 void AddFixedColumns(ColumnList& columns);
 bool IsImageColumn(const ColumnConfig& column);
-// When the record was made. The server has it by its own clock, and each user sees it by his. Times that users have
-// typed are the same for all.
+// The time at which the record was made. It is stored in the server's local time and shown in the user's; times that
+// users have typed are shown as they were typed.
 bool IsTimeColumn(const ColumnConfig& column);
 int FindColumnById(const ColumnList& columns, const QString& id);     // -1: none
 int FindColumnByListIndex(const ColumnList& columns, int listColumn); // likewise
@@ -71,7 +71,7 @@ bool IsValidDbIdentifier(const QString& text); // for databases and columns
 
 QStringList SplitValueList(const QString& text);
 QString JoinValueList(const QStringList& items);
-bool IsValidValueItem(const QString& item); // false: it wouldn't come back from a list as it is
+bool IsValidValueItem(const QString& item); // false: it would be changed by storing it in a list
 
 // The value of a cell is a QVariant: invalid for NULL, else by the kind QString (text, file), qlonglong, double,
 // QString with a point (decimal: it has more digits than a double), bool, QDate or QDateTime.
@@ -81,6 +81,6 @@ bool IsValidValueItem(const QString& item); // false: it wouldn't come back from
 QVariant ParseCellValue(ColumnKind kind, const QString& text);
 // A number with a point, and without the zeros that it doesn't need. Empty when the text is none for this kind.
 QString PlainNumber(ColumnKind kind, const QString& text);
-// The column gives the text back as it is: a value that is chosen from a list has to be found there again.
+// Whether the column stores the text unchanged: a value that is chosen from a list must be found in the list again.
 bool FitsColumn(const ColumnConfig& column, const QString& text);
 void CheckIntegerRange(ColumnKind kind, qint64 value); // throws "ids_intminmax"

@@ -8,8 +8,9 @@
 
 class CDatabase;
 
-// Thrown in place of a change that would destroy more than its user knows of, such as what another client has stored
-// since he read it. Its text asks him. After Yes, the change is called again with Found() as what he knows.
+// Thrown instead of making a change that would destroy more than the user knows of, such as what another client has
+// stored since the user read the record. Its text asks the user whether to go on. After Yes, the change is called
+// again, with Found() as the known value.
 class DbLoss : public Failure {
 public:
     DbLoss(const char* question, QStringList arguments, QVariant found)

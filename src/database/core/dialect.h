@@ -19,19 +19,19 @@ struct Dialect {
     // What the server's clock shows at the UTC time %1, and back; for any day of the year where the server can tell.
     const char* clockOfUtc = "CAST(%1 AS TIMESTAMP) + CURRENT TIMEZONE";
     const char* utcOfClock = "%1 - CURRENT TIMEZONE";
-    // Reads the columns %1 of the table %2 as they are now, also where a transaction else sees what there was when it
-    // began. Nobody else can change these rows before it ends.
+    // Reads the current values of the columns %1 of the table %2, also where a transaction otherwise sees a snapshot
+    // from its beginning, and locks these rows until the transaction ends.
     const char* lockRows = "SELECT %1 FROM %2 WHERE %3 FOR UPDATE";
     const char* changeType = "ALTER TABLE TBMAINZY ALTER COLUMN %1 SET DATA TYPE %2";
     const char* dropIndex = "DROP INDEX %1";
     const char* countIndexes = nullptr; // given the index's name; on MySQL the database's and the column's
-    // Makes of a national text one that also holds the characters beyond U+FFFF. It takes more room in its row. Null:
-    // every text holds them.
+    // Changes the type of a text column to one that also holds characters beyond U+FFFF, and takes more room in its
+    // row. Null: every text column holds them.
     const char* allCharacters = nullptr;
     const char* countLimitedTexts = nullptr; // given a table and a column: 1 when that one doesn't hold them
     int rowIsFull = 0;                       // the number of the error for a row with too many texts
-    int keptNameBytes = 0;                   // what is longer of a name gets lost without an error; 0: it is refused
-    bool createsDatabase = false;            // else the tables go into one that the administrator has made
+    int keptNameBytes = 0;                   // longer names are truncated without an error; 0: they are refused
+    bool createsDatabase = false;            // else the tables go into a database that the administrator has made
     bool commitsAtDdl = false;               // CREATE and ALTER can't be rolled back
 };
 const Dialect& DialectOf(DbmsFamily family);

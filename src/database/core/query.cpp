@@ -39,7 +39,7 @@ QVariantList ReadRecord(CRecordset& row, const ColumnList& columns)
     return values;
 }
 
-// Until the transaction ends, nobody saves these images: whoever does so locks them first.
+// Locks these images against saving until the transaction ends: whoever saves one locks it first.
 void LockImages(CDb& db, const QStringList& ids)
 {
     for (const Statement& condition : IdConditions({ids.begin(), ids.end()})) {

@@ -75,7 +75,7 @@ bool IsSameRecord(const DbRecord& a, const DbRecord& b)
     return std::ranges::equal(a.values, b.values, IsSameValue) && a.saveMarks == b.saveMarks;
 }
 
-// These two give what is to be replaced, and keep it from changing until the transaction ends.
+// These two give the value that is to be replaced, and lock it until the transaction ends.
 QByteArray LockBlob(CDb& db, const QString& id)
 {
     CRecordset row(db.Connection(), BuildLockingSelect(u"CVAL"_s, "TBIMGTX", {u"CID = ?"_s, {id}}, db.Family()));
@@ -96,7 +96,7 @@ QVariant LockCell(CDb& db, int recordId, const ColumnConfig& column, const QVari
     throw DbLoss("ids_dbcellchanged", {column.caption, ForQuestion(text)}, found);
 }
 
-// So that whoever has read the record before hears of it.
+// Changes the image's save mark, so that clients that have read the record before notice that the image was saved.
 void MarkAsSaved(CDb& db, const QString& imageId)
 {
     const QString id = SaveMarkId(imageId), mark = QUuid::createUuid().toString(QUuid::WithoutBraces);

@@ -31,8 +31,8 @@ void CheckImageCount(DbmsFamily family, size_t images); // throws when CIMAGE ca
 // values: one for each of the columns after the fixed ones. Gives the ids of the images.
 QStringList DbInsertRecord(CDb& db, const ColumnList& columns, const std::vector<DbCellValue>& values,
                            const std::vector<DbBlob>& images);
-// With their files. For what the user doesn't know, such as an image that was saved again, the DbLoss has found a
-// std::vector<DbRecord>.
+// Also deletes their files. If something has changed that the user doesn't know of, such as an image that was saved
+// again, the DbLoss holds a std::vector<DbRecord>.
 void DbDeleteRecords(CDb& db, const std::vector<DbRecord>& known);
 
 // These give the cell's new value, as the server has stored it. column: its index in CDb::Columns.

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// The time that a typed date stands for: a year, a month, a day, an hour, a minute or a second. Its ends are readings
-// of a clock that knows no summer time, as those in the database.
+// The range of time that a typed date stands for: a year, a month, a day, an hour, a minute or a second. Its ends are
+// clock times without daylight saving, like those in the database.
 struct DbTimeRange {
     QDateTime from;
     QDateTime until; // the first moment after it

@@ -22,7 +22,7 @@ QString LikePattern(const QString& text, DbmsFamily family)
     return pattern;
 }
 
-// What a user means by his own clock, as a value to compare CTIME with.
+// Converts a user's local time to the server's, to compare it with CTIME.
 Statement OnServersClock(const QDateTime& own, DbmsFamily family)
 {
     const QDateTime local(own.date(), own.time().addMSecs(-own.time().msec()));

@@ -16,8 +16,8 @@ public:
 
     const QString& Folder() const { return m_folder; }
     void SetFolder(const QString& folder); // empty: none
-    void Refresh();                        // the files come soon
-    void CheckForChanges();                // likewise; a timer does it by itself
+    void Refresh();                        // asynchronous
+    void CheckForChanges();                // asynchronous; a timer calls it too
     void RemoveDeletedItems();             // the selected ones whose files are gone
 
     const BrowseItemList& Items() const { return m_items; }
@@ -60,8 +60,8 @@ private:
     ThumbnailLoader m_loader;
     QString m_folder;
     BrowseItemList m_items;
-    std::shared_ptr<Progress> m_look; // the job that looks at the folder, if there is one
-    int m_listVersion = 0;            // what it has found out about an earlier list is dropped
+    std::shared_ptr<Progress> m_look; // the running scan of the folder
+    int m_listVersion = 0;            // a scan's result for an earlier list is dropped
     bool m_isReading = false, m_isComplete = true, m_large = true;
     QTimer m_thumbnailTimer, m_changeTimer, m_sweepTimer;
 };

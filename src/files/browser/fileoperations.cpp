@@ -94,7 +94,7 @@ private:
     std::optional<bool> m_answerForAll;
 };
 
-// Made beside its place, so that a failure leaves neither half a file nor a gap.
+// Creates a file under a temporary name and renames it, so that a failure leaves neither half a file nor a gap.
 void PutInPlace(const fs::path& place, const std::function<void(const fs::path&)>& make)
 {
     const fs::path beside = place.parent_path() / ("." + QUuid::createUuid().toString(QUuid::Id128).toStdString());

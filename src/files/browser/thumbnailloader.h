@@ -5,7 +5,8 @@
 
 #include <map>
 
-// From the cache, or else decoded and put there. A file that can't be read is done without thumbnails.
+// Loads an item's thumbnails from the cache, or decodes the file and puts them there. If the file can't be read, the
+// item is done without thumbnails.
 TBrowseItem WithThumbnails(TBrowseItem item, const ThumbnailCache& cache, ThumbBoxes boxes, Progress& progress);
 
 // Gives the items of a list their thumbnails, on threads of low priority: from the first visible item to the end, then
@@ -21,7 +22,7 @@ public:
     explicit ThumbnailLoader(Load load, int threads = 0); // 0: as many as suit the machine
     ~ThumbnailLoader();
 
-    // Goes on with the items of this list that aren't done. What was under way for the one before is dropped.
+    // Loads the items of this list that aren't done. Drops the unfinished ones of the previous list.
     void ResumeThumbnailLoader(const BrowseItemList& items);
     void SetFirstVisibleIndex(int index);
     Results TakeResults();
@@ -34,6 +35,6 @@ private:
     std::condition_variable_any m_wake;
     std::map<int, TBrowseItem> m_waiting, m_done;
     int m_firstVisibleIndex = 0;
-    std::vector<std::shared_ptr<Progress>> m_inHand; // of the list's items that are being loaded
+    std::vector<std::shared_ptr<Progress>> m_inHand; // of the items that are being loaded
     std::vector<std::jthread> m_threads;
 };

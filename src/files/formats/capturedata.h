@@ -33,7 +33,7 @@ struct FitsKeyword {
 // Everything that is known about a capture, and that the user wants written.
 std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata);
 
-// The way back. value gives the text of a keyword, empty when the file has none.
+// The reverse. value(keyword) gives the text of a keyword, empty when the file has none.
 CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value);
 
 // Whether saving would write a card of a header again, with the same value, from the capture data that was read.

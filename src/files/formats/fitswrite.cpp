@@ -13,7 +13,7 @@ void CheckWritten(int status)
     if (status != 0) throw Failure("ids_savefilefail2", {}, FitsErrorText(status));
 }
 
-// The library reallocates it when it has to.
+// A buffer that the library reallocates as it grows.
 struct ReallocBuffer {
     explicit ReallocBuffer(size_t first) : bytes(std::malloc(first)), size(first)
     {

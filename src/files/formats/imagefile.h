@@ -13,7 +13,7 @@ struct CMetadataStore;
 // Opens every kind of picture file that the program knows, its own streams included; of a sequence the first frame.
 OpenedImage OpenImageFile(const QString& path, Progress* progress = nullptr);
 
-// The same for looking at it: see FitDisplayDepth.
+// The same for display: see FitDisplayDepth.
 OpenedImage OpenImageForDisplay(const QString& path, Progress* progress = nullptr);
 
 // Writes every kind of picture file that the program can write. The old file stays until the new one is whole. The

@@ -3,8 +3,8 @@
 class Profile;
 struct CMetadataStore;
 
-// Changes of the metadata hold from the moment they are made, but for this run only until the store is saved. So long
-// they stand in the settings as a draft, which every store that is read prefers.
+// Changes of the metadata take effect at once, but last only for this run unless the user saves them. Until then they
+// are kept in the settings as a draft, which takes precedence over the saved metadata.
 void KeepMetadataDraft(const CMetadataStore& store, Profile& profile);
 bool HasMetadataDraft(const Profile& profile);
 void DropMetadataDraft(Profile& profile); // at the start of a run

@@ -78,7 +78,7 @@ constexpr MetadataFieldInfo kFields[] = {
 
 const QString kMetadataSection = QStringLiteral("Metadata");
 
-// In a value, the characters that part the stored text stand for themselves no more.
+// Escapes for the characters that separate the parts of the stored text.
 constexpr struct {
     char16_t character;
     const char* stored;

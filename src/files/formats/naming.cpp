@@ -80,7 +80,7 @@ QString Joined(const QString& folder, const QString& name)
     return name.isEmpty() ? folder : QDir(folder).filePath(name);
 }
 
-// What parts a file from others of its name.
+// The suffix that makes a name unique, for a number.
 using NumberText = QString (*)(int number);
 
 QString InBrackets(int number)

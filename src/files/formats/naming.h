@@ -111,11 +111,10 @@ QString RemoveInvalidFileNameChars(QString text);
 // A path that doesn't exist yet: the given one, or with (1), (2) ... before the extension.
 QString FreePath(const QString& path);
 
-// Keeps a name for a file that is written later, by making it empty: nobody else gets that name then. False when there
-// is such a file already.
+// Reserves a name for a file that is written later, by creating an empty file. False when the file exists already.
 bool ReserveFile(const QString& path);
 void DropReservedFile(const QString& path); // when nothing was written
 
-// Writes a new file: under the path, or under the next free one when somebody took that name in the same moment. Gives
-// its path. A job's work, like the two above: a slow disk takes its time to make a file.
+// Writes a new file under the path, or under the next free one when another program has just taken that name. Gives the
+// path. For jobs, as the two above: creating a file takes time on a slow disk.
 QString WriteNewFile(QString path, const std::function<void(const QString& path)>& write);

@@ -36,7 +36,7 @@ public:
     // Bayer frames are demosaiced. The index is clamped.
     PackedDib ReadFrame(int index);
     QDateTime TimeOf(int index); // that of the recording, where the file has none for its frames
-    // The same for looking at it: see FitDisplayDepth. Frames have the same depth, unless a later one needs more.
+    // The same for display: see FitDisplayDepth. Frames have the same depth, unless a later one needs more.
     PackedDib ReadFrameForDisplay(int index);
 
 private:

@@ -10,7 +10,8 @@ class Shell;
 QStringList ReportCaptions(Measuring& measuring);
 MeasureTable CollectLayerTables(const CMeasureDoc& doc, Measuring& measuring);
 
-// What a report on these images says now: a table for each, and the first imageCount of them with their measurements
-// drawn in. Asks for the size of the labels, and reads the images that aren't open. Throws a Failure, or Cancelled.
+// Collects the data of a report on these images: a table for each, and pictures of the first imageCount with their
+// measurements drawn in. Asks for the size of the labels, and reads the images that aren't open. Throws a Failure, or
+// Cancelled.
 ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vector<ChosenImage>& images,
                              int imageCount);
