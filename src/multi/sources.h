@@ -22,16 +22,16 @@ int SourceDepth(const StillImage& image);
 // The selection of a window that lists images, or else the open ones in opening order. Of those that are open, only
 // what goes together with the one in front. What files hold shows only when they are read.
 std::vector<ChosenImage> MatchingImages(const Target& target);
-std::vector<ChosenImage> ImagesToCombine(const Target& target); // those; asks before it takes all that a window lists
-QString MatchingImagesHint(const Target& target);               // what is missing where there aren't two
+std::vector<ChosenImage> ImagesToCombine(const Target& target); // likewise; asks before taking all of a list
+QString MatchingImagesHint(const Target& target);               // why there are fewer than two
 
-// What a result takes over from its sources, so that it measures as they do.
+// The pixel scale that a result takes over from its sources, so that lengths in it are right.
 struct Pitch {
     double scale = 0;       // that of the window, or else of the file
     double sensorRatio = 0; // as in CaptureInfo: a calibration that is chosen later depends on it
 };
 Pitch PitchOf(const ImageSource& source);
-Pitch CommonPitch(const std::vector<Pitch>& pitches); // each number is 0 unless it is the same in all
+Pitch CommonPitch(const std::vector<Pitch>& pitches); // each value is 0 unless all have the same
 
 // An image as it is combined with others: with the bits that a window shows of it.
 struct SourceImage : Pitch {

@@ -5,7 +5,7 @@
 
 #include <span>
 
-// What the dialog of a filter that denoises or enhances is set to.
+// The values in the dialog of a filter that denoises or enhances.
 struct EnhanceSettings {
     QList<double> sliders;
     int choice = 0; // among its radio buttons
@@ -28,7 +28,7 @@ struct EnhanceFilter {
     QStringList choices;
     bool hasDefaultsButton = false;
     PackedDib (*run)(const PackedDib&, const EnhanceSettings&, Progress&);
-    int (*margin)(const EnhanceSettings&) = nullptr; // how far it looks around a pixel; null: at the whole image
+    int (*margin)(const EnhanceSettings&) = nullptr; // the neighbourhood's radius; null: unlimited
 
     EnhanceSettings Defaults() const;
 };

@@ -6,7 +6,7 @@
 // "image.filter" and "image.analyze".
 
 bool CanEditImage(const Target& target);
-bool CanEditColor(const Target& target); // and it shows colour
+bool CanEditColor(const Target& target); // the image can be edited, and shows colour
 
 // The images that a command takes, and the key of the text that names them.
 struct AcceptedImages {

@@ -12,7 +12,7 @@ class CScopeView;
 class Shell;
 class ViewLayer;
 
-// What a command does to an image. It runs on a worker, so it captures its values by copy, and if it is slow it calls
+// The image processing of a command. It runs on a worker, so it captures its values by copy, and a slow one calls
 // ThrowIfCancelled. It returns a null image when it changes nothing.
 using ImageRoutine = std::function<PackedDib(const PackedDib& image, Progress& progress)>;
 
@@ -21,7 +21,7 @@ ImageRoutine InPlace(std::function<bool(PackedDib&)> change);
 
 // Runs a routine on the view's image as a job and waits for it, with progress and Cancel when it takes long. The result
 // is one step of the history. False when the routine changed nothing. Throws what the routine threw, or Cancelled.
-// moved: where a crop, a turn or a resize brings the points of the image.
+// moved: the transform of the image's points by a crop, a rotation or a resize.
 bool EditImage(Shell& shell, CScopeView& view, const QString& label, const ImageRoutine& routine,
                const QTransform& moved = {});
 
@@ -43,7 +43,7 @@ public:
     void Preview(ImageRoutine routine, std::optional<int> margin = std::nullopt);
     void Revert();                              // drops the routine and shows the current history step
     bool IsBusy() const { return bool(m_job); } // a preview is being computed
-    double Fraction() const { return m_job ? m_job->Fraction() : -1; } // of that; negative when it isn't known
+    double Fraction() const { return m_job ? m_job->Fraction() : -1; } // its progress; negative: unknown
 
     // Makes the routine's result a history step; one that isn't there yet is waited for, with progress and Cancel.
     // False when there is no routine, it changed nothing, it failed (which is shown) or the user cancelled.
@@ -51,7 +51,7 @@ public:
     bool Apply(const QString& label, ImageRoutine routine); // another routine than was previewed
 
     int AppliedSteps() const { return m_applied; } // that were not undone
-    void Undo();                                   // takes the last of them out of the history
+    void Undo();                                   // removes the last of them from the history
 
 signals:
     void BusyChanged(bool busy);

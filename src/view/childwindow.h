@@ -34,7 +34,7 @@ public:
     constexpr bool Has(WindowKind kind) const { return m_bits >> unsigned(kind) & 1; }
     static constexpr WindowKinds Any() { return WindowKinds(~0u); }
     static constexpr WindowKinds Stills() { return {WindowKind::Image}; }
-    static constexpr WindowKinds Views() // whose picture can be kept; that of a live session can once it has stopped
+    static constexpr WindowKinds Views() // with a picture that can be saved; that of a live session once it has stopped
     {
         return {WindowKind::Image, WindowKind::Ser, WindowKind::Live, WindowKind::Playback};
     }
@@ -48,7 +48,7 @@ private:
     unsigned m_bits = 0;
 };
 
-// What the Edit menu offers for whatever is selected.
+// The commands of the Edit menu for the selection.
 enum class EditAction { Cut, Copy, Paste, Delete, SelectAll, SelectNone };
 
 // A window in the main window's tabs.
@@ -74,7 +74,7 @@ public:
 
 signals:
     void TitleChanged(); // windowTitle or windowModified
-    void StateChanged(); // what commands and status fields show may differ now
+    void StateChanged(); // commands and status fields must be updated
 
 private:
     WindowKind m_kind;

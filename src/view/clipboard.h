@@ -15,7 +15,7 @@ void Copy(const CScopeView& view);
 // there is neither.
 void Paste(Shell& shell);
 
-// The same for a drag. The caller owns it.
+// The same data for drag and drop. The caller owns it.
 QMimeData* MimeOfImage(const NewImage& picture);
 
 // The picture in what another program or this one has copied; without an image when there is none.

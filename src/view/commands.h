@@ -13,7 +13,7 @@
 class QMenu;
 class Shell;
 
-// What a command works on: the program around it and the window that is in front.
+// The context of a command: the program around it and the window in front.
 struct Target {
     Shell& shell;
     ChildWindow* window = nullptr;
@@ -113,7 +113,7 @@ struct PaneRow {
     std::function<QWidget*(Shell&)> create;
     Editions editions = Editions::Both;
     bool autoHide = false;                    // not shown at first, but a button at the window's edge stands for it
-    WindowKinds windows = WindowKinds::Any(); // it has nothing to show of others: they get its room
+    WindowKinds windows = WindowKinds::Any(); // the kinds of window that it supports; for others it is hidden
 };
 
 // A page of the preferences. Values count only once Apply has returned.
@@ -142,19 +142,19 @@ struct FileWindowRow {
     std::function<MakeWindow(const QString& path)> read; // on a worker; throws a Failure
 };
 
-// What works on top of every image of some kinds of window, such as measuring.
+// Attaches a feature, such as measuring, to the views of some kinds of window.
 struct LayerRow {
     WindowKinds windows;
     std::function<void(Shell&, CScopeView&)> attach; // adds its ViewLayer to a new view
 };
 
-// All that the folders of the program bring along. Each folder has a Register function that adds its rows at
-// start-up; the main frame builds the window from the table.
+// The rows of all folders. Each folder has a Register function that adds its own at start-up; the main frame builds the
+// window from the table.
 class CommandTable {
 public:
     explicit CommandTable(bool astronomy) : m_astronomy(astronomy) {}
 
-    // Rows of the other edition are left out here, so nobody needs to look again.
+    // Ignores rows of the other edition, so nobody else needs to check.
     void Add(MenuRow row);
     void Add(Command row);
     void Add(ToolWidget row);
@@ -193,13 +193,13 @@ private:
 
 bool IsEnabled(const Command& command, const Target& target);
 
-// What a command of the Edit menu does, and when it is enabled: it goes to the window if that takes it, else it is for
-// the image.
+// The function and the enabled state of a command of the Edit menu: the window handles it if it can, else it is applied
+// to the image.
 std::function<void(const Target&)> EditCommand(EditAction action, std::function<void(const Target&)> ofImage = {});
 std::function<bool(const Target&)> EditEnabled(EditAction action, std::function<bool(const Target&)> ofImage = {});
 bool Run(const Command& command, const Target& target); // only when enabled, inside Guarded
 
-// Things of a menu or toolbar: added by their places, with a line between different hundreds.
+// Items of a menu or toolbar: added by their order, with a line between different hundreds.
 struct PlacedItem {
     int order;
     std::function<void()> add;

@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-// What undoes and redoes a step that changes something else than pixels, such as a split while counting.
+// Undo and redo of a step that changes something other than pixels, such as a split while counting.
 struct StepActions {
     std::function<void()> undo, redo;
 };
@@ -18,7 +18,7 @@ struct HistoryStep {
     QString label;
     PackedDib image;  // as it was after the step
     int number = 0;   // of that image: counts on through the life of the program and is never given to another
-    QTransform moved; // where the points of the picture before it lie in this one
+    QTransform moved; // transforms points of the image before the step into this one
     std::optional<StepActions> actions;
 };
 
@@ -32,13 +32,13 @@ public:
     ImageHistory(std::function<void(const PackedDib&)> restore, int64_t budget = DefaultBudget());
     ~ImageHistory() override;
 
-    // Steps of pixels are neither undone nor redone while this is so; those with actions are.
+    // While isLocked() is true, steps that change pixels can't be undone or redone; those with actions can.
     void SetLock(std::function<bool()> isLocked) { m_isLocked = std::move(isLocked); }
 
     static int64_t DefaultBudget(); // a part of the machine's memory
 
-    // Both drop the later steps. The second is for what has just been done besides the pixels; it needs a first step
-    // and leaves the image as saved or modified as it is.
+    // Both discard the steps that could be redone. The second is for a change of something other than pixels, which was
+    // just made; it needs a first step and doesn't change whether the image counts as saved.
     void PushHistoryStep(const QString& label, const PackedDib& image, const QTransform& moved = {});
     void PushHistoryStep(const QString& label, StepActions actions);
     void DropLastHistoryStep();        // needs two steps; restores the one before when the last was current
@@ -53,19 +53,19 @@ public:
 
     const std::vector<HistoryStep>& Steps() const { return m_steps; }
     int Current() const { return m_current; }          // -1 when empty
-    int ForgottenSteps() const { return m_forgotten; } // before the first, for want of memory
+    int ForgottenSteps() const { return m_forgotten; } // dropped from the start to save memory
     int CurrentNumber() const { return m_current < 0 ? 0 : m_steps[size_t(m_current)].number; }
 
 signals:
     void Changed();
-    void Moved(const QTransform& moved); // the picture was cropped or turned: where its points are now
+    void Moved(const QTransform& moved); // the image was cropped or turned: the transform of its points
 
 private:
     bool HasLaterSteps() const { return m_current + 1 < int(m_steps.size()); }
     bool MayPass(const HistoryStep& step) const { return step.actions || !m_isLocked || !m_isLocked(); }
     void Append(HistoryStep step);
     void KeepBudget();
-    const HistoryStep* NextToGo() const; // at either end; null: all have to stay
+    const HistoryStep* NextToGo() const; // the next step to drop, from either end; null: all have to stay
     void ForgetNext();
     std::function<void(const PackedDib&)> m_restore;
     std::function<bool()> m_isLocked;

@@ -4,7 +4,7 @@
 
 class CScopeView;
 
-QString NameOf(const CScopeView& view); // as its window bears it
+QString NameOf(const CScopeView& view); // as in the title of its window
 
 // Open images to tick, each with a small picture of it and its name.
 class ImageList : public QListWidget {

@@ -28,5 +28,5 @@ struct RectDrag {
     QRectF To(QPointF point, QSizeF image, bool square) const;
 };
 
-// Halves always go up, so that a way back rounds as the way there.
+// Rounds halves up, also negative ones, so that moving back by the same distance gives the same pixel.
 QPointF RoundedUp(QPointF point);

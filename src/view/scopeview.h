@@ -51,7 +51,7 @@ public:
         return nullptr;
     }
     void RemoveLayer(ViewLayer* layer);
-    ViewLayer* LayerFor(EditAction action) const; // that takes it now; null: it is for the image
+    ViewLayer* LayerFor(EditAction action) const; // the layer that handles it now; null: it is applied to the image
     QString PasteHint() const;                    // why nothing can be pasted; empty: it can
     void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}, QSize picture = {}) const;
     QString CalibrationName() const; // as the first layer that knows it has it

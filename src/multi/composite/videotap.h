@@ -10,5 +10,5 @@ class CScopeView;
 // Shows a frame in a colour. Pictures that are taken meanwhile have it too, also those of a monochrome camera.
 void TintFrame(CameraFrame& frame, QRgb color);
 
-// A tap came, went or does something else now: a video that stands still shows it at once.
+// Call it when a tap was added, removed or changed: a paused video is then shown with the change.
 void RefreshVideoTaps(CScopeView& view);

@@ -10,7 +10,7 @@ class CompositeWorkerThread {
 public:
     struct Done {
         PackedDib image;
-        std::optional<CompositeLevels> bestFit; // if asked for; the image has them already
+        std::optional<CompositeLevels> bestFit; // if requested; they are applied to the image already
     };
 
     // ready is called on the worker's thread, and again only after Take.

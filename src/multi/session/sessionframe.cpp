@@ -62,8 +62,8 @@ SessionFrame::~SessionFrame()
     EndSession();
 }
 
-// Who has begun without a calibration may still choose it. It goes with the picture itself: one that is saved while its
-// window closes never gets layers.
+// Takes a calibration that the user chooses after the session has begun. It belongs to the picture itself: a picture
+// that is saved while its window closes never gets layers.
 void SessionFrame::TakeCalibration()
 {
     const LiveCalibration& calibration = m_camera.GetCalibration();
@@ -115,7 +115,8 @@ bool SessionFrame::ShouldSuspendAutoExposure() const
     return GetShell().GetServices().profile.Get(setting) && m_camera.Get(CameraOptionCode::AutoExposure);
 }
 
-// Frames of changing brightness would leave patches. It comes back at the end, unless the user has switched it since.
+// Switches auto exposure off during the session, since frames of changing brightness would leave patches. Afterwards it
+// is switched on again, unless the user has changed it meanwhile.
 void SessionFrame::SuspendAutoExposure()
 {
     m_camera.Put(CameraOptionCode::AutoExposure, 0);

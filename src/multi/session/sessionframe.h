@@ -32,7 +32,7 @@ public:
     bool IsFrozen() const override { return m_frozen; }
 
     bool MayDiscard(); // offers to save the result; the session pauses meanwhile
-    void PaintCamera(QPainter& painter, const QRectF& target) const; // its present frame
+    void PaintCamera(QPainter& painter, const QRectF& target) const; // paints the camera's current frame
 
 protected:
     SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, std::unique_ptr<SessionSource> source,
@@ -49,7 +49,7 @@ private:
     void OnGeometryChanged();
     void EndSession();
     void StopWhenIdle();
-    void KeepResult(); // in an image window
+    void KeepResult(); // opens the result in an image window
     NewImage ResultImage();
 
     LiveCamera& m_camera;
@@ -58,7 +58,7 @@ private:
     std::shared_ptr<TapHold> m_tap; // null once the session has ended
     std::atomic<bool> m_feeding = true, m_refreshPosted = false;
     bool m_frozen = false, m_closed = false;
-    bool m_offering = false; // MayDiscard is at work
+    bool m_offering = false; // MayDiscard is running
     bool m_aeSuspended = false;
 };
 

@@ -134,7 +134,7 @@ QRect CStitchFrame::FrameRect()
     return {Status().frame - Status().canvas.topLeft(), Source().Session().FrameSize()};
 }
 
-// Only then does the view have its size.
+// The view has no size before it is shown.
 void CStitchFrame::showEvent(QShowEvent* event)
 {
     SessionFrame::showEvent(event);

@@ -3,7 +3,7 @@
 #include "image/tone.h"
 #include "widgets/plot.h"
 
-// What the user has shaped in the curves dialog. Each mode has its own four curves: for all channels, red, green, blue.
+// The curves of the curves dialog. Each mode has its own four: for all channels, red, green, blue.
 struct CurveSettings {
     enum class Mode { Points, FreeHand };
 
@@ -53,6 +53,6 @@ private:
 
     CurveSettings& m_settings;
     std::optional<size_t> m_selected; // while it is dragged
-    QPoint m_last;                    // of the hand
+    QPoint m_last;                    // the last point of a freehand curve
     bool m_changed = false;           // since the button went down
 };

@@ -7,7 +7,7 @@
 
 class ImageHistory;
 
-// Lists what was done to the image in front; choosing a step goes back or forward to it. Steps that are no longer kept
+// Lists the history of the image in front; choosing a step goes back or forward to it. Steps that are no longer kept
 // share a row above the others, which can't be chosen.
 class CHistoryPane : public QListWidget {
     Q_OBJECT

@@ -5,7 +5,7 @@
 class QSlider;
 class QToolButton;
 
-// An image window that plays. The bar below the picture has the buttons, the slider and, at its end, where it is.
+// An image window that plays. The bar below the picture has the buttons, the slider and, at its end, the position.
 class CPlayerFrame : public CScopeFrame {
     Q_OBJECT
 public:

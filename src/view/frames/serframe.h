@@ -9,7 +9,8 @@ class SerReader;
 
 class CNumEdit;
 
-// What is read before there is a window, so that the disk holds up only a worker. Throws a Failure.
+// The part of a sequence that a worker reads before the window opens, so that a slow disk doesn't block. Throws a
+// Failure.
 struct OpenedSequence {
     OpenedSequence(const QString& path);
     QString path;

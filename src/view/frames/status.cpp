@@ -43,7 +43,7 @@ QString SelectionText(const Target& target)
                           {SizeText(rect->size()), QString::number(rect->x()), QString::number(rect->y())});
 }
 
-// What isn't shown of the file, or not with its own values.
+// What the reader has dropped or converted of the file.
 QString ReadLossesText(const Target& target)
 {
     constexpr std::pair<bool ReadLosses::*, const char*> kTexts[] = {

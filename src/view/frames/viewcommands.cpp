@@ -63,7 +63,7 @@ QString LockHint(const Target& target, int step, bool (ImageHistory::*mayPass)()
     return isThere && !(HistoryOf(target).*mayPass)() ? glossan_string("ids_imagelocked") : QString();
 }
 
-// Those that the image itself has no use for.
+// Commands of the Edit menu that only layers can handle.
 void AddLayerCommands(CommandTable& table)
 {
     const struct {

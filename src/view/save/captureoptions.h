@@ -4,7 +4,7 @@
 
 class Profile;
 
-// What the preferences do to every captured picture, by whichever way it is kept. A plain value, for any thread.
+// The preferences that change every captured picture, however it is saved. A plain value, for any thread.
 struct CaptureOptions {
     static CaptureOptions Read(const Profile& profile);
     PackedDib Apply(PackedDib picture, bool monochrome) const; // monochrome: taken by such a sensor, or in such a mode

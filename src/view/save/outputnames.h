@@ -4,7 +4,7 @@
 
 class Shell;
 
-// What all dialogs share that ask where automatic files go and how their names are made.
+// Functions for all dialogs that ask where automatic files go and how their names are made.
 
 // By AutoNamingSettings::nameFormat and RecordSettings::format.
 QStringList NameFormats();
@@ -13,7 +13,7 @@ inline constexpr int kNumberedNames = 6; // the format with a number in place of
 // By AutoNamingSettings::dateFolderMode and, with the observed targets, by every subfolderMode.
 QStringList Subfolders(bool targets);
 
-// What stands for the time or the number in a name that is made now.
+// A sample of the time stamp or number in a file name.
 QString SampleName(int nameFormat, int number = 1);
 
 // Makes a folder where it is missing. The user sees a progress dialog as long as its disk doesn't answer, and the live

@@ -53,7 +53,8 @@ bool MayReplaceFile(Shell& shell, CScopeView& view)
            AskYesNo(shell.Window(), glossan_string("ids_filechanged", {path}), DefaultAnswer::No);
 }
 
-// It has no other name to save under, so the user decides about what would be lost.
+// Saves an image back to where it came from, such as the database. It can't be saved there under another name, so the
+// user decides about losses.
 bool SaveToOrigin(Shell& shell, CScopeView& view)
 {
     const SavingLock lock(view);
@@ -116,7 +117,7 @@ bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const 
     return *saved;
 }
 
-// No window keeps a capture that fails to be saved, and the message says what is lost.
+// Saves a capture, which no window holds: if that fails, the message says that the picture is lost.
 void SavingFrom(const CScopeView& view, const std::function<void()>& save)
 {
     try {

@@ -9,8 +9,8 @@ class CScopeView;
 class Shell;
 struct Picture;
 
-// All ways to keep the picture of a view. Each returns whether it was saved; false after a failure that was shown, or
-// when the user cancelled, and for a live picture that the camera is still taking.
+// All ways to save the picture of a view. Each returns whether it was saved: false after a failure that was shown, when
+// the user cancelled, and for a live picture that the camera is still taking.
 bool CanSave(const CScopeView& view);
 bool Save(Shell& shell, CScopeView& view);      // to its file; asks for one when it has none
 bool SaveAs(Shell& shell, CScopeView& view);    // always asks
@@ -21,8 +21,8 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views);
 // The same as SaveAs for a picture that was taken already.
 bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture);
 
-// The status field that names the file of the last quick save, and a word in it, for a while. As long as it tells of a
-// file, a double click there opens its folder.
+// The status field that shows the file of the last quick save. ShowNotice shows a text there for a while; if the text
+// is about a file, a double click opens its folder.
 inline constexpr int kSaveNoticeField = 140;
 void ShowNotice(Shell& shell, const QString& text, bool stays = false, // until the next one
                 const QString& file = {});                             // or the folder itself
@@ -39,6 +39,6 @@ bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 // keep what isn't saved. A disk that takes nothing for so long is given up for another one.
 void RescueImages(Shell& shell, std::chrono::milliseconds timeout = std::chrono::seconds(20));
 
-// What a double click in that field does while it tells of no file.
+// The command for a double click in that field while it shows no file.
 inline constexpr CommandId kNoticeCommand{CommandOwner::LiveFrame, kSaveNoticeField};
 inline constexpr CommandId kQuickSaveCommand{CommandOwner::View, 30248};

@@ -3,10 +3,10 @@
 #include "base/profile.h"
 #include "files/formats/savetypes.h"
 
-// Holds all that a picture can have: every bit, the capture data and the measurements.
+// The format that keeps everything: every bit, the capture data and the measurements.
 inline constexpr int kCompleteFormat = ImageFormat::Tiff;
 
-// What there is to choose when a picture is saved in a format.
+// The options that a format offers when a picture is saved.
 struct FormatChoices {
     int format;
     bool quality = false;
@@ -20,7 +20,7 @@ struct FormatChoices {
 FormatChoices ChoicesOf(int format);
 FormatChoices ChoicesFor(int format, const PackedDib& image); // those that make a difference to the picture
 
-// The last choice for a format is kept and holds for its next picture.
+// The options last chosen for a format are stored, and are the default for its next picture.
 SaveOptions LoadSaveOptions(const Profile& profile, int format);
 void StoreSaveOptions(Profile& profile, int format, const SaveOptions& options);
 
@@ -30,8 +30,8 @@ SaveOptions AutomaticSaveOptions(const Profile& profile, int format);
 // What a picture would lose in a format, as texts for the user; empty when nothing is lost but what the quality costs.
 QStringList LossesOf(int format, const PackedDib& image, const ImageInfo& info);
 
-// For automatic names, about which nobody is asked: the given extension if its format holds all of the picture, else
-// that of kCompleteFormat, or of FITS in the astronomy edition.
+// For automatic names, which aren't confirmed by the user: the given extension if its format keeps all of the picture,
+// else that of kCompleteFormat, or of FITS in the astronomy edition.
 QString LosslessExtension(const QString& extension, const PackedDib& image, const ImageInfo& info, bool astronomy);
 
 // The formats that pictures can be written in: FITS in the astronomy edition, then those of the image file library.

@@ -27,7 +27,7 @@ public:
     bool MayClose() override { return false; }
 };
 
-// What is kept of a picture of the camera: all of it, or what is selected.
+// The part of a camera's picture that is saved: the selection, or all of it.
 QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& map)
 {
     const QRect whole(0, 0, image.Width(), image.Height());
@@ -36,7 +36,7 @@ QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& ma
     return part.isEmpty() ? whole : part;
 }
 
-// Where the user wants the grid in captures.
+// Draws the grid lines into captures, if the user wants that.
 PackedDib BurnGridLines(const PackedDib& image, const CScopeView& view, const ViewMap& map)
 {
     const GridLayer* grid = view.FindLayer<GridLayer>();
@@ -66,7 +66,7 @@ void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& v
                       {picture.image.Width(), picture.image.Height()});
 }
 
-// Waits for the work without handling events, and gives it up when it comes no further for so long.
+// Waits for the work without processing events, and abandons it when it makes no progress for so long.
 template <class Work> auto RunUnlessStuck(Work work, Progress& progress, std::chrono::milliseconds timeout)
 {
     const std::jthread watch([&progress, timeout](const std::stop_token& stop) {

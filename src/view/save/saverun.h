@@ -12,7 +12,8 @@ class ViewLayer;
 // copies.
 StillImage* DocumentOf(const CScopeView& view);
 
-// What a view shows now, and what it takes to mark just that as saved.
+// A picture of a view that is to be saved, with the version of its document, so that exactly this state can be marked
+// as saved.
 struct Picture {
     explicit Picture(const CScopeView& view);
     Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre); // of a camera
@@ -22,11 +23,12 @@ struct Picture {
     StillImage::Version version{};
 };
 
-// The picture of a view as it is to be kept. That of a camera is taken for it, which may be done only later; what is
-// selected of it is kept, with the marks that belong into it.
+// Calls keep with the picture of a view that is to be saved: the current one, or for a camera a newly taken one, which
+// may come later. Of a camera's picture, only the selection is saved, with the marks that the preferences want in
+// captures.
 void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const Picture&)>& keep);
 
-// Keeps the window of a picture open until the picture is stored.
+// Prevents a window from closing while its picture is being saved.
 class SavingLock {
 public:
     explicit SavingLock(CScopeView& view);
@@ -42,12 +44,12 @@ private:
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.
 class SaveRun {
 public:
-    // With a timeout, events wait, too: the display may be gone, and handling them would end the program. A disk that
-    // takes nothing for so long is given up.
+    // rescueTimeout: for saving while the program is being ended. Events aren't processed then, since the display may
+    // be gone and handling them would end the program. A disk that doesn't respond for so long is given up.
     SaveRun(Shell& shell, int count, std::optional<std::chrono::milliseconds> rescueTimeout = {});
 
-    // Returns when the file is there; throws a Failure, or Cancelled, when it isn't. Gives its path, which may have got
-    // another number when the place is new.
+    // Saves a picture and waits until the file is complete. Throws a Failure or Cancelled. Gives the file's path, which
+    // can have another number when the place is new.
     QString SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place);
 
 private:

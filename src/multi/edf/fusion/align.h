@@ -6,7 +6,8 @@
 #include <QTransform>
 #include <array>
 
-// Slices move, breathe and turn between shots. Each gets the brightness and the geometry of the last one.
+// Slices shift, change their scale and turn between shots. Each is corrected to the brightness and the geometry of the
+// last one.
 
 using ChannelGains = std::array<int, 3>; // blue, green and red, in 64ths
 

@@ -2,8 +2,8 @@
 
 #include "multi/edf/fusion/plane.h"
 
-// How a slice lies to the one before it, about the centre of the padded frame: what is at x there is at
-// (x - dx) / scale here, after this one was turned by the angle.
+// The motion of a slice relative to the one before it, about the centre of the padded frame: first it is turned by the
+// angle; then the point x of the slice before is at (x - dx) / scale in this one.
 struct SliceMotion {
     int dx = 0, dy = 0;
     float scale = 1;

@@ -5,8 +5,8 @@
 #include "multi/edf/fusion/paddedframe.h"
 #include "multi/edf/fusion/pyramid.h"
 
-// Is given the slices in order, and finds how each lies to the one before it; the first has no motion. It descends the
-// match error from the top of a pyramid down, by whole pixels.
+// Finds the motion of each slice relative to the one before it; the first has none. It minimises the match error by
+// whole pixels, from the top of an image pyramid down.
 class PairSearch {
 public:
     PairSearch(const PaddedFrame& frame, const Progress& progress);

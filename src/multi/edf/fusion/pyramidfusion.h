@@ -45,7 +45,7 @@ protected:
     virtual void BeginSlice() {}
     virtual void Weigh(RowPlace row, const int* grayDetail, uint16_t* weights) = 0;
     virtual void Accumulate(RowPlace row, int channel, const int* detail, const uint16_t* weights) = 0;
-    virtual int BackgroundGain(int level, int background) const = 0; // for what comes down from this level
+    virtual int BackgroundGain(int level, int background) const = 0; // of the background from this level
     virtual void AddDetail(RowPlace row, int channel, LevelGains gains, int* values) const = 0;
 
 private:

@@ -20,7 +20,7 @@ public:
 private:
     using Plan = std::unique_ptr<fftwf_plan_s, void (*)(fftwf_plan_s*)>;
 
-    // The filter is symmetric and the pictures are real, so half of the spectrum does, in the place of the picture.
+    // The filter is symmetric and the pictures are real, so half of the spectrum is enough, computed in place.
     Plane<float> m_filter;
     Plan m_forward, m_backward;
 };

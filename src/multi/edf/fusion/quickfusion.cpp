@@ -60,7 +60,7 @@ private:
     QRectF m_counted;
 };
 
-// What a pixel is compared with: the mean of 11 x 11 around it.
+// A pixel is compared with the mean of the 11 x 11 pixels around it.
 constexpr int kReach = 5, kAround = 2 * kReach + 1;
 
 FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict sums)
