@@ -13,7 +13,7 @@ struct AcceptedImages {
     bool (*test)(const PackedDib&);
     const char* text;
 };
-bool AcceptsImage(const Target& target, const AcceptedImages& accepted); // one that isn't is refused with the text
+bool AcceptsImage(const Target& target, const AcceptedImages& accepted); // if not, shows a message with the text
 
 // Brings an image of any format to 1, 8 or 24 bits, as one step of the history.
 void ConvertDepth(const Target& target, int bits);
