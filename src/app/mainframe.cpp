@@ -33,7 +33,7 @@ const QString kUi = u"Ui"_s;      // the section of the settings that keeps the 
 constexpr int kLayoutVersion = 2; // counts up when a stored layout no longer fits
 
 // Says for a moment how to leave the full screen.
-QLabel* ShowWayBack(QWidget* window)
+QLabel* ShowFullScreenHint(QWidget* window)
 {
     auto* hint = new QLabel(glossan_string("ids_leavefullscreen"), window);
     const int space = hint->fontMetrics().height();
@@ -354,8 +354,8 @@ void CMainFrame::SetFullScreen(bool on)
     menuBar()->setMaximumHeight(on ? 0 : QWIDGETSIZE_MAX); // its letters work only while it isn't hidden
     statusBar()->setVisible(!on);
     setWindowState(windowState() ^ Qt::WindowFullScreen);
-    delete m_wayBack;
-    if (on) m_wayBack = ShowWayBack(this);
+    delete m_fullScreenHint;
+    if (on) m_fullScreenHint = ShowFullScreenHint(this);
     UpdateCommandUi();
 }
 

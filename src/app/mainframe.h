@@ -86,5 +86,5 @@ private:
     bool m_updateAsked = false;
     QStringList m_filesFromOutside; // they wait for a dialog to close
     QTimer m_trimTimer;             // runs after a window has closed
-    QPointer<QLabel> m_wayBack;
+    QPointer<QLabel> m_fullScreenHint;
 };

@@ -7,12 +7,12 @@
 
 namespace {
 constexpr int64_t kMegabyte = 1 << 20;
-constexpr int64_t kWorthAsking = 16 * kMegabyte; // worth the 0.1 ms that asking takes
-constexpr int64_t kVeryLarge = 256 * kMegabyte;  // for a thread in the background
-constexpr int64_t kForTheRest = 128 * kMegabyte; // of the program, which goes on
+constexpr int64_t kMinChecked = 16 * kMegabyte; // worth the 0.1 ms that asking takes
+constexpr int64_t kVeryLarge = 256 * kMegabyte; // for a thread in the background
+constexpr int64_t kReserve = 128 * kMegabyte;   // left for the rest of the program
 
 constexpr int64_t kReal = -1;
-std::atomic<int64_t> playedMemory = kReal;
+std::atomic<int64_t> simulatedMemory = kReal;
 
 std::mutex grantMutex;
 int64_t granted = 0; // in large blocks
@@ -33,7 +33,7 @@ int64_t NumberAfter(const QByteArray& text, QByteArrayView label)
     return at < 0 ? 0 : std::atoll(text.constData() + at + label.size());
 }
 
-int64_t LeftInGroup(const QByteArray& folder)
+int64_t AvailableInCgroup(const QByteArray& folder)
 {
     const QByteArray limit = ReadSmallFile(folder + "/memory.max");
     if (limit.isEmpty() || limit.startsWith("max")) return INT64_MAX;
@@ -43,7 +43,7 @@ int64_t LeftInGroup(const QByteArray& folder)
 }
 
 // Each group above the program's own may have a limit, too.
-int64_t LeftInGroups()
+int64_t AvailableInCgroups()
 {
     static const QByteArray own = [] {
         const QByteArray groups = ReadSmallFile("/proc/self/cgroup");
@@ -52,20 +52,20 @@ int64_t LeftInGroups()
     }();
     int64_t left = INT64_MAX;
     for (QByteArray group = own; group.size() > 1; group.truncate(group.lastIndexOf('/')))
-        left = std::min(left, LeftInGroup("/sys/fs/cgroup" + group));
-    return std::min(left, LeftInGroup("/sys/fs/cgroup"));
+        left = std::min(left, AvailableInCgroup("/sys/fs/cgroup" + group));
+    return std::min(left, AvailableInCgroup("/sys/fs/cgroup"));
 }
 
 int64_t Available(bool withSwap)
 {
-    if (playedMemory != kReal) return playedMemory;
+    if (simulatedMemory != kReal) return simulatedMemory;
     const QByteArray machine = ReadSmallFile("/proc/meminfo");
     const int64_t swap = withSwap ? NumberAfter(machine, "SwapFree:") : 0;
-    return std::min((NumberAfter(machine, "MemAvailable:") + swap) * 1024, LeftInGroups());
+    return std::min((NumberAfter(machine, "MemAvailable:") + swap) * 1024, AvailableInCgroups());
 }
 
 // Memory that was reserved but not yet filled still counts as free for the system.
-int64_t NotYetFilled()
+int64_t UnfilledReservations()
 {
     const QByteArray program = ReadSmallFile("/proc/self/status");
     return std::max<int64_t>(0, granted - 1024 * (NumberAfter(program, "RssAnon:") + NumberAfter(program, "VmSwap:")));
@@ -79,10 +79,10 @@ int64_t AvailableMemory()
 
 bool GrantMemory(int64_t bytes)
 {
-    if (bytes < kWorthAsking) return true;
+    if (bytes < kMinChecked) return true;
     if (background && bytes >= kVeryLarge && !background->m_turn.owns_lock()) background->m_turn.lock();
     const std::lock_guard lock(grantMutex);
-    const int64_t free = Available(true) - NotYetFilled() - kForTheRest; // the system swaps before it ends a program
+    const int64_t free = Available(true) - UnfilledReservations() - kReserve; // swap counts, too
     if (bytes > (background ? free / 2 : free)) return false;
     granted += bytes;
     return true;
@@ -90,7 +90,7 @@ bool GrantMemory(int64_t bytes)
 
 void ReturnMemory(int64_t bytes)
 {
-    if (bytes < kWorthAsking) return;
+    if (bytes < kMinChecked) return;
     const std::lock_guard lock(grantMutex);
     granted -= bytes;
 }
@@ -111,7 +111,7 @@ BackgroundMemory::~BackgroundMemory()
     background = nullptr;
 }
 
-void PlayAvailableMemory(std::optional<int64_t> bytes)
+void SimulateAvailableMemory(std::optional<int64_t> bytes)
 {
-    playedMemory = bytes.value_or(kReal);
+    simulatedMemory = bytes.value_or(kReal);
 }

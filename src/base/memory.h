@@ -29,4 +29,4 @@ private:
 };
 
 // For tests: pretends that so much memory is available; nullopt ends that.
-void PlayAvailableMemory(std::optional<int64_t> bytes);
+void SimulateAvailableMemory(std::optional<int64_t> bytes);

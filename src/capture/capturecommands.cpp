@@ -19,7 +19,7 @@
 namespace {
 
 // What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
-void SnapFromPreview(Shell& shell, CScopeView& view, const Picture& picture, bool isSeparateStill)
+void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
 {
     if (picture.info.capture.raw) {
         SavePictureAs(shell, view, picture);
@@ -40,7 +40,7 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
     Shell& shell = target.shell;
     CScopeView& view = *CapturedView(target);
     const bool isSeparateStill = view.Kind() == ViewKind::Live && camera.HasStillResolution();
-    TakePicture(shell, view, [&shell, &view, isSeparateStill](const Picture& picture) {
+    TakePicture(shell, view, [&shell, &view, isSeparateStill](const ImageToSave& picture) {
         SnapFromPreview(shell, view, picture, isSeparateStill);
     });
 }

@@ -80,7 +80,7 @@ void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& vie
     std::vector<StillImage::Version> versions;
     for (CScopeView* view : views) {
         locks.emplace_back(*view);
-        const Picture picture(*view);
+        const ImageToSave picture(*view);
         images.push_back(SaveToDatabase(shell, picture.image, picture.info, SourceFileName(*view)));
         versions.push_back(picture.version);
     }

@@ -75,7 +75,7 @@ template <class Pixel, class Change> INLINED void ChangeFour(const Pixel* from, 
 }
 
 template <class Pixel, class Change>
-FOR_EACH_PROCESSOR void ChangeRun(const Pixel* from, Pixel* to, int count, const Change change)
+WITH_AVX2_CLONE void ChangeRun(const Pixel* from, Pixel* to, int count, const Change change)
 {
     for (; count >= 4; count -= 4, from += 4, to += 4)
         ChangeFour(from, to, change);

@@ -26,13 +26,13 @@ template <class Sample> uint32_t ScreenColor(Bgr<Sample> color, int surplus)
 }
 
 // Most pictures are of this kind, and this is the first step whenever one is painted.
-FOR_EACH_PROCESSOR void ScreenColors24(const Bgr<uint8_t>* __restrict pixels, int count, uint32_t* __restrict colors)
+WITH_AVX2_CLONE void ScreenColors24(const Bgr<uint8_t>* __restrict pixels, int count, uint32_t* __restrict colors)
 {
     for (int i = 0; i < count; ++i)
         colors[i] = 0xff000000u | uint32_t(pixels[i].red) << 16 | uint32_t(pixels[i].green) << 8 | pixels[i].blue;
 }
 
-FOR_EACH_PROCESSOR void Swap(const Bgr<uint8_t>* __restrict pixels, int64_t count, Bgr<uint8_t>* __restrict swapped)
+WITH_AVX2_CLONE void Swap(const Bgr<uint8_t>* __restrict pixels, int64_t count, Bgr<uint8_t>* __restrict swapped)
 {
     for (int64_t i = 0; i < count; ++i)
         swapped[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};

@@ -57,7 +57,7 @@ bool IsPaletteOr24(const PackedDib& image)
     return !image.Palette().empty() || image.Kind() == PixelKind::Bgr24;
 }
 
-FOR_EACH_PROCESSOR uint8_t NearestPaletteIndex(std::span<const RgbQuad> palette, RgbQuad color)
+WITH_AVX2_CLONE uint8_t NearestPaletteIndex(std::span<const RgbQuad> palette, RgbQuad color)
 {
     int nearest = INT_MAX; // distance and index in one number, which is vectorised
     for (int i = 0; i < int(palette.size()); ++i) {

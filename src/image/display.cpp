@@ -143,8 +143,8 @@ template <int known = 0> void BlendColumns(const uint16_t* row, const Shares& co
 }
 
 // Blends such rows into one of the screen.
-FOR_EACH_PROCESSOR void BlendRows(const uint16_t* const* rows, const uint16_t* weights, int count, int64_t samples,
-                                  uint8_t* __restrict out)
+WITH_AVX2_CLONE void BlendRows(const uint16_t* const* rows, const uint16_t* weights, int count, int64_t samples,
+                               uint8_t* __restrict out)
 {
     constexpr int64_t kRun = 512; // stays in the fastest cache
     for (int64_t start = 0; start < samples; start += kRun) {

@@ -59,7 +59,7 @@ private:
 };
 
 // The nearest neuron, with a bias for those that seldom win. Distance and index share one number, the first wins ties.
-FOR_EACH_PROCESSOR int QuantNetwork::Contest(int blue, int green, int red)
+WITH_AVX2_CLONE int QuantNetwork::Contest(int blue, int green, int red)
 {
     int nearest = INT_MAX, biased = INT_MAX;
     for (int i = 0, size = m_size; i < size; ++i) {

@@ -51,8 +51,7 @@ template <int kTaps> INLINED Float4 Weights(float fraction)
 }
 
 // Truncates; the slack keeps a flat area from losing a level to the rounding of its weights.
-template <class Sample>
-FOR_EACH_PROCESSOR void StoreSamples(const float* values, Sample* samples, int64_t count, int max)
+template <class Sample> WITH_AVX2_CLONE void StoreSamples(const float* values, Sample* samples, int64_t count, int max)
 {
     const float slack = float(max) * 2e-6f;
     for (int64_t i = 0; i < count; ++i)
@@ -150,7 +149,7 @@ template <int kTaps> std::vector<AxisTaps> ResizeTaps(int from, int to)
 }
 
 template <int kTaps, class Sample>
-FOR_EACH_PROCESSOR void MixRows(const Sample* const* rows, Float4 weights, float* __restrict mixed, int64_t count)
+WITH_AVX2_CLONE void MixRows(const Sample* const* rows, Float4 weights, float* __restrict mixed, int64_t count)
 {
     const Sample *a = rows[0], *b = rows[1], *c = rows[kTaps - 2], *d = rows[kTaps - 1];
     const float wa = weights[0], wb = weights[1], wc = weights[2], wd = weights[3];
@@ -172,7 +171,7 @@ template <int kTaps, int kSamples> INLINED Float4 SampleResizedPixel(const float
 }
 
 template <int kTaps, int kSamples>
-FOR_EACH_PROCESSOR void MixColumns(const float* row, std::span<const AxisTaps> columns, float* values)
+WITH_AVX2_CLONE void MixColumns(const float* row, std::span<const AxisTaps> columns, float* values)
 {
     for (const AxisTaps& taps : columns) {
         const Float4 color = SampleResizedPixel<kTaps, kSamples>(row, taps);
@@ -269,7 +268,7 @@ INLINED Float4 SampleRotatedPixel(const SourcePixels& source, float x, float y)
 
 // Gives the first column that the source covers, and the one behind the last.
 template <class Pixel, int kTaps>
-FOR_EACH_PROCESSOR std::pair<int, int> RotateRow(SourcePixels source, Rotation rotation, int y, float* values)
+WITH_AVX2_CLONE std::pair<int, int> RotateRow(SourcePixels source, Rotation rotation, int y, float* values)
 {
     const int width = rotation.to.width();
     const float v = float(rotation.to.height() / 2 - y);

@@ -75,24 +75,24 @@ SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress)
     LoadedImage loaded = ValueOrLeave(chosen.load, progress); // how far it is says nothing about the whole
     if (!chosen.view) FitDisplayDepth(loaded.image, loaded.info);
     const bool knowsScale = chosen.view || chosen.scale > 0;
-    const Pitch pitch{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
-                      loaded.info.capture.SensorRatio()};
-    return {pitch, WithGrayRamp(loaded.image), loaded.info.storedBits}; // as a window would have it
+    const PixelScale pixelScale{knowsScale ? chosen.scale : ReadScaleBlob(loaded.info.measurementBlob),
+                                loaded.info.capture.SensorRatio()};
+    return {pixelScale, WithGrayRamp(loaded.image), loaded.info.storedBits}; // as a window would have it
 }
 
-Pitch PitchOf(const ImageSource& source)
+PixelScale PixelScaleOf(const ImageSource& source)
 {
     return {source.Scale(), source.SensorRatio()};
 }
 
-Pitch CommonPitch(const std::vector<Pitch>& pitches)
+PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales)
 {
-    if (pitches.empty()) return {};
-    const auto common = [&](double Pitch::*number) {
-        const double first = pitches.front().*number;
-        return std::ranges::count(pitches, first, number) == std::ssize(pitches) ? first : 0;
+    if (pixelScales.empty()) return {};
+    const auto common = [&](double PixelScale::*number) {
+        const double first = pixelScales.front().*number;
+        return std::ranges::count(pixelScales, first, number) == std::ssize(pixelScales) ? first : 0;
     };
-    return {common(&Pitch::scale), common(&Pitch::sensorRatio)};
+    return {common(&PixelScale::scale), common(&PixelScale::sensorRatio)};
 }
 
 CScopeView* OpenResult(Shell& shell, SourceImage result)

@@ -26,15 +26,15 @@ std::vector<ChosenImage> ImagesToCombine(const Target& target); // likewise; ask
 QString MatchingImagesHint(const Target& target);               // why there are fewer than two
 
 // The pixel scale that a result takes over from its sources, so that lengths in it are right.
-struct Pitch {
+struct PixelScale {
     double scale = 0;       // that of the window, or else of the file
     double sensorRatio = 0; // as in CaptureInfo: a calibration that is chosen later depends on it
 };
-Pitch PitchOf(const ImageSource& source);
-Pitch CommonPitch(const std::vector<Pitch>& pitches); // each value is 0 unless all have the same
+PixelScale PixelScaleOf(const ImageSource& source);
+PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales); // each value is 0 unless all have the same
 
 // An image as it is combined with others: with the bits that a window shows of it.
-struct SourceImage : Pitch {
+struct SourceImage : PixelScale {
     PackedDib image;
     int storedBits = 0; // as in ImageInfo
 };

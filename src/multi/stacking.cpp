@@ -156,19 +156,19 @@ SourceImage StackVideo(const QString& path, Progress& progress)
     const Frames frames = path.endsWith(u".ser"_s, Qt::CaseInsensitive) ? FramesOfSer(path) : FramesOfVideo(path);
     const double expected = frames.count > 0 ? double(frames.count) : kAssumedFrames;
     FrameStack stack;
-    Pitch pitch;
+    PixelScale pixelScale;
     VideoFrame frame;
     for (double done = 0; (frame = frames.next()).image;) {
         progress.ThrowIfCancelled();
         stack.Add(frame.image);
-        pitch.sensorRatio = frame.sensorRatio;
+        pixelScale.sensorRatio = frame.sensorRatio;
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
     PackedDib result = stack.CreateResultImage();
     ImageInfo info;
     FitDisplayDepth(result, info);
-    return {pitch, std::move(result), info.storedBits};
+    return {pixelScale, std::move(result), info.storedBits};
 }
 
 void RegisterImageStacking(CommandTable& table)

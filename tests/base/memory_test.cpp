@@ -10,8 +10,8 @@ constexpr int64_t kMegabyte = 1 << 20;
 // A machine with two gigabytes left.
 class Memory : public testing::Test {
 protected:
-    Memory() { PlayAvailableMemory(2048 * kMegabyte); }
-    ~Memory() override { PlayAvailableMemory({}); }
+    Memory() { SimulateAvailableMemory(2048 * kMegabyte); }
+    ~Memory() override { SimulateAvailableMemory({}); }
 };
 
 TEST_F(Memory, AnImageThatDoesNotFitIsRefusedBeforeItIsFilled)

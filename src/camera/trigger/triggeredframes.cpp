@@ -44,7 +44,7 @@ public:
         std::lock_guard lock(m_mutex);
         ++m_taken;
         m_lastNumber = frame.number;
-        if (m_untold++ == 0) m_jobs.Post([self = shared_from_this()] { self->Tell(); });
+        if (m_untold++ == 0) m_jobs.Post([self = shared_from_this()] { self->Notify(); });
     }
 
     TriggeredFrames* owner;                  // window's thread only; null once the run is over
@@ -69,7 +69,7 @@ private:
         return true;
     }
 
-    void Tell()
+    void Notify()
     {
         std::unique_lock lock(m_mutex);
         const int count = std::exchange(m_untold, 0);
@@ -153,16 +153,16 @@ void TriggeredFrames::End()
     ended->owner = nullptr;
     if (!ended->shots) return;
     m_saved += unsigned(ended->Taken());
-    TellWhenSaved(std::move(ended));
+    NotifyWhenSaved(std::move(ended));
 }
 
-void TriggeredFrames::TellWhenSaved(std::shared_ptr<Receiver> ended)
+void TriggeredFrames::NotifyWhenSaved(std::shared_ptr<Receiver> ended)
 {
     constexpr int kPollMs = 100;
     QTimer::singleShot(kPollMs, this, [this, ended = std::move(ended)] {
         const ShotProgress progress = ended->shots->GetProgress();
         if (progress.waiting > 0)
-            TellWhenSaved(ended);
+            NotifyWhenSaved(ended);
         else if (progress.saved > 0)
             emit Saved(progress.saved, ended->shots->Path());
     });

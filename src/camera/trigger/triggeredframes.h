@@ -26,7 +26,7 @@ signals:
 private:
     class Receiver;
     void UpdateContext();
-    void TellWhenSaved(std::shared_ptr<Receiver> ended);
+    void NotifyWhenSaved(std::shared_ptr<Receiver> ended);
     QString Folder() const;
     std::optional<unsigned> NextNumber();
 

@@ -69,7 +69,7 @@ AutoastroSettings ReadAutoastro(const Profile& profile)
     return {.subfolderMode = profile.Get(kAutoastroSubfolder)};
 }
 
-QString Made(const QString& folder)
+QString EnsureFolder(const QString& folder)
 {
     MakeFolder(folder);
     return folder;
@@ -161,7 +161,7 @@ QString Naming::GetSaveFolder(const QString& section, bool create)
         const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
         folder = documents.isEmpty() ? QDir::currentPath() : Joined(documents, m_services.edition.branding.app);
     }
-    return create ? Made(folder) : folder;
+    return create ? EnsureFolder(folder) : folder;
 }
 
 QString Naming::AppendDateFolder(const QString& path, int mode, QDate date) const
@@ -203,7 +203,7 @@ QString Naming::GetRecordFolder(bool create)
 {
     if (recordFolder.isEmpty()) recordFolder = GetSaveFolder(QStringLiteral("Record"), false);
     const QString folder = AppendOutputSubfolder(recordFolder, record.subfolderMode);
-    return create ? Made(folder) : folder;
+    return create ? EnsureFolder(folder) : folder;
 }
 
 QString Naming::GetImageFolder(bool create)
@@ -212,7 +212,7 @@ QString Naming::GetImageFolder(bool create)
         m_services.Astronomy()
             ? AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), false), autoastro.subfolderMode)
             : AppendDateFolder(GetSaveFolder(QStringLiteral("QuickSave"), false), automatic.dateFolderMode);
-    return create ? Made(folder) : folder;
+    return create ? EnsureFolder(folder) : folder;
 }
 
 std::optional<Naming::RecordPath>
@@ -238,8 +238,8 @@ QString Naming::BuildAutoSavePath(const StillName& name)
     if (folder.isEmpty())
         folder = GetSaveFolder(astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto"), true);
     const QDateTime taken = name.taken ? *name.taken : QDateTime::currentDateTime();
-    folder = Made(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
-                            : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
+    folder = EnsureFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
+                                    : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
 
     const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
     const QString& chosen = name.raw ? automatic.rawExtension : automatic.imageExtension;

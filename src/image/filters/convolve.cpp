@@ -9,7 +9,7 @@ namespace {
 
 // Adds the first n taps, which have one weight and so share a multiplication. Gives the others.
 template <int n, class Sum>
-FOR_EACH_PROCESSOR std::span<const Tap> AddTaps(const SampleRun& run, std::span<const Tap> taps, Sum* __restrict sums)
+WITH_AVX2_CLONE std::span<const Tap> AddTaps(const SampleRun& run, std::span<const Tap> taps, Sum* __restrict sums)
 {
     const uint8_t* samples[n];
     for (int k = 0; k < n; ++k)
@@ -27,7 +27,7 @@ FOR_EACH_PROCESSOR std::span<const Tap> AddTaps(const SampleRun& run, std::span<
 // The taps are sorted by weight. Sum: the narrowest type that holds every sum, since that sets how many samples one
 // instruction takes.
 template <class Sum>
-FOR_EACH_PROCESSOR void ConvolveRun(const SampleRun& run, const KERNAL& kernel, Sum divisor, int strength)
+WITH_AVX2_CLONE void ConvolveRun(const SampleRun& run, const KERNAL& kernel, Sum divisor, int strength)
 {
     const int64_t count = run.count;
     Sum sums[kMaxRun];
@@ -76,7 +76,7 @@ inline uint8_t Magnitude(int16_t a, int16_t b)
     return uint8_t(root);
 }
 
-FOR_EACH_PROCESSOR void SobelRun(const SampleRun& run)
+WITH_AVX2_CLONE void SobelRun(const SampleRun& run)
 {
     const uint8_t *middle = run.source, *above = middle + run.up, *below = middle - run.up;
     uint8_t* target = run.target;
@@ -90,7 +90,7 @@ FOR_EACH_PROCESSOR void SobelRun(const SampleRun& run)
     }
 }
 
-FOR_EACH_PROCESSOR void RobertsRun(const SampleRun& run)
+WITH_AVX2_CLONE void RobertsRun(const SampleRun& run)
 {
     const uint8_t *row = run.source, *below = row - run.up;
     uint8_t* target = run.target;

@@ -11,7 +11,7 @@ enum class Extreme { Least, Greatest };
 
 // Each tap's weight is added to its samples.
 template <Extreme extreme>
-FOR_EACH_PROCESSOR void ExtremeOfRow(const SampleRun& row, const std::vector<Tap>& taps, int height)
+WITH_AVX2_CLONE void ExtremeOfRow(const SampleRun& row, const std::vector<Tap>& taps, int height)
 {
     uint8_t* target = row.target;
     std::fill_n(target, row.count, extreme == Extreme::Least ? 255 : 0);
@@ -106,7 +106,7 @@ void DistancesInRow(const SampleRun& row)
         row.target[x] = std::min(row.target[x], uint8_t(distance = next(distance, row.source[x])));
 }
 
-FOR_EACH_PROCESSOR void DistancesAcrossRows(const SampleRun& row, int height)
+WITH_AVX2_CLONE void DistancesAcrossRows(const SampleRun& row, int height)
 {
     std::vector<uint16_t> squared(size_t(row.count), kFarthest * kFarthest);
     for (int dy = std::max(-kFarthest, row.y - height + 1); dy <= std::min(kFarthest, row.y); ++dy)

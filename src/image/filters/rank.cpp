@@ -6,7 +6,7 @@ namespace {
 
 // The sample at an index of the sorted window is the highest level with no more than that many samples below it. Its
 // bits are found from the top by counting, which needs no sorting and no branch, so vectors do many samples at once.
-template <int window> FOR_EACH_PROCESSOR void RankRun(const SampleRun& run, uint8_t index)
+template <int window> WITH_AVX2_CLONE void RankRun(const SampleRun& run, uint8_t index)
 {
     const int64_t count = run.count, right = run.right;
     uint8_t level[kMaxRun], below[kMaxRun];

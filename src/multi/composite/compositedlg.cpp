@@ -195,14 +195,14 @@ void CDialogColorComposite::BestFit()
         Adjust({ComputeAutoLevels(channel->image), channel->adjustment.offset});
 }
 
-void CDialogColorComposite::SendResult(PackedDib image, const Pitch& live)
+void CDialogColorComposite::SendResult(PackedDib image, const PixelScale& live)
 {
-    m_windows.Show(ResultOf(std::move(image), m_composition.GetPitch(live)));
+    m_windows.Show(ResultOf(std::move(image), m_composition.GetPixelScale(live)));
 }
 
 void CDialogColorComposite::ExportChannel(const CompositeChannel& channel)
 {
-    m_windows.Export(ResultOf(m_composition.ExportChannel(channel), channel.pitch));
+    m_windows.Export(ResultOf(m_composition.ExportChannel(channel), channel.pixelScale));
 }
 
 void CDialogColorComposite::AddItem(QMenu& menu, const QString& text, bool enabled, std::function<void()> action)

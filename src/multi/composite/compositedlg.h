@@ -38,12 +38,12 @@ protected:
 
     virtual QString ChannelText(const CompositeChannel& channel) const = 0;
     virtual bool ReportsExposure() const { return false; }
-    virtual CompositeResult ResultOf(PackedDib image, const Pitch& pitch) const = 0;
+    virtual CompositeResult ResultOf(PackedDib image, const PixelScale& pixelScale) const = 0;
     virtual void UpdateControls();
 
     void FillChannelLists();
     void OnChannelsChanged(); // lists, controls and the result follow
-    void SendResult(PackedDib image, const Pitch& live = {});
+    void SendResult(PackedDib image, const PixelScale& live = {});
     void ExportChannel(const CompositeChannel& channel);
     CompositeChannel* GetSelectedChannel(); // the first of several
     bool HasOneSelected() const;

@@ -59,9 +59,9 @@ void CompositeWindows::UnmarkAll()
 CScopeView* CompositeWindows::Open(const CompositeResult& result, const QString& title)
 {
     CVideoFrame* video = result.keepVideoFocus ? CurrentVideoFrame(m_shell) : nullptr;
-    NewImage image{.image = result.image, .title = title, .scale = result.pitch.scale, .activate = !video};
+    NewImage image{.image = result.image, .title = title, .scale = result.pixelScale.scale, .activate = !video};
     image.info.storedBits = result.storedBits;
-    image.info.capture.sensorRatio = result.pitch.sensorRatio;
+    image.info.capture.sensorRatio = result.pixelScale.sensorRatio;
     image.info.hasCapture = true;
     CScopeView* view = m_shell.OpenImageWindow(std::move(image));
     Mark(*view);
@@ -79,13 +79,13 @@ void CompositeWindows::Show(const CompositeResult& result)
         return;
     }
     StillImage& still = *m_resultView->Still();
-    if (ImageInfo info = still.Info(); info.capture.sensorRatio != result.pitch.sensorRatio) {
-        info.capture.sensorRatio = result.pitch.sensorRatio;
+    if (ImageInfo info = still.Info(); info.capture.sensorRatio != result.pixelScale.sensorRatio) {
+        info.capture.sensorRatio = result.pixelScale.sensorRatio;
         still.Load(result.image, std::move(info));
     } else {
         still.Show(result.image);
     }
-    still.SetCalibrationScale(result.pitch.scale);
+    still.SetCalibrationScale(result.pixelScale.scale);
     if (!still.IsModified()) still.MarkUnsaved();
 }
 

@@ -7,7 +7,7 @@
 
 struct CompositeResult {
     PackedDib image;
-    Pitch pitch{};
+    PixelScale pixelScale{};
     int storedBits = 0; // as in ImageInfo
     bool keepVideoFocus = false;
 };

@@ -50,11 +50,11 @@ PackedDib Composition::ExportChannel(const CompositeChannel& channel) const
     return image;
 }
 
-Pitch Composition::GetPitch(const Pitch& live) const
+PixelScale Composition::GetPixelScale(const PixelScale& live) const
 {
     const auto first = std::ranges::find_if(
         channels, [](const CompositeChannel& channel) { return channel.IsComposed() && channel.image; });
-    return first == channels.end() ? live : first->pitch;
+    return first == channels.end() ? live : first->pixelScale;
 }
 
 bool Composition::HasBackground() const

@@ -38,7 +38,7 @@ struct CompositePresetChannel {
 struct CompositeChannel : CompositePresetChannel {
     QString name{};
     PackedDib image{}; // none: still to be captured
-    Pitch pitch{};
+    PixelScale pixelScale{};
     bool inList = true; // otherwise it waits among the source images
     bool enabled = true;
 
@@ -57,6 +57,7 @@ struct Composition {
     CompositeLevels BestFit(const PackedDib& liveFrame = {}) const; // of the sum without any levels
     PackedDib ExportChannel(const CompositeChannel& channel) const; // alone, without the global levels
 
-    Pitch GetPitch(const Pitch& live = {}) const; // of the first captured channel in the sum, or else of the live frame
+    // Of the first captured channel in the sum, or else of the live frame.
+    PixelScale GetPixelScale(const PixelScale& live = {}) const;
     bool HasBackground() const;
 };

@@ -51,7 +51,7 @@ CDialogColorComposite* ImageCompositeDlg::OpenImages(Shell& shell, const QList<C
         taken << view;
         composition.size = {image.Width(), image.Height()};
         composition.bitCount = std::max(composition.bitCount, image.BitCount());
-        composition.channels.push_back({{}, NameOf(*view), image, PitchOf(view->Source()), false});
+        composition.channels.push_back({{}, NameOf(*view), image, PixelScaleOf(view->Source()), false});
         if (view->Still()) storedBits = std::max(storedBits, view->Still()->Info().storedBits);
     }
     if (taken.isEmpty()) return nullptr;
@@ -186,7 +186,7 @@ void ImageCompositeDlg::BestFitAll()
     OnChannelsChanged();
 }
 
-CompositeResult ImageCompositeDlg::ResultOf(PackedDib image, const Pitch& pitch) const
+CompositeResult ImageCompositeDlg::ResultOf(PackedDib image, const PixelScale& pixelScale) const
 {
-    return {.image = std::move(image), .pitch = pitch, .storedBits = m_storedBits};
+    return {.image = std::move(image), .pixelScale = pixelScale, .storedBits = m_storedBits};
 }

@@ -29,7 +29,7 @@ private:
     void RequestRecompose() override;
     void BestFitAll() override;
     QString ChannelText(const CompositeChannel& channel) const override { return channel.name; }
-    CompositeResult ResultOf(PackedDib image, const Pitch& pitch) const override;
+    CompositeResult ResultOf(PackedDib image, const PixelScale& pixelScale) const override;
     void UpdateControls() override;
 
     void OrderSources();

@@ -134,14 +134,14 @@ void LiveCompositeDlg::OnCompositeDone()
         OnChannelsChanged();
     }
     // Frames of another size aren't in the sum.
-    if (m_view && m_view->Source().Size() == m_size) m_livePitch = PitchOf(m_view->Source());
-    SendResult(std::move(done->image), m_livePitch);
+    if (m_view && m_view->Source().Size() == m_size) m_livePixelScale = PixelScaleOf(m_view->Source());
+    SendResult(std::move(done->image), m_livePixelScale);
 }
 
-CompositeResult LiveCompositeDlg::ResultOf(PackedDib image, const Pitch& pitch) const
+CompositeResult LiveCompositeDlg::ResultOf(PackedDib image, const PixelScale& pixelScale) const
 {
     return {.image = std::move(image),
-            .pitch = pitch,
+            .pixelScale = pixelScale,
             .keepVideoFocus = IsOn(m_shell.GetServices(), CompositeOption::Focus)};
 }
 
@@ -208,7 +208,7 @@ void LiveCompositeDlg::OnAddChannel()
         throw Failure("ids_compnoframe", {QString::number(m_size.width()), QString::number(m_size.height())});
     CompositeChannel& channel = m_composition.channels[*next];
     channel.image = m_worker->LiveFrame();
-    channel.pitch = m_view ? PitchOf(m_view->Source()) : Pitch();
+    channel.pixelScale = m_view ? PixelScaleOf(m_view->Source()) : PixelScale();
     if (m_cameraReportsExposure) channel.record = ReadExposure(m_camera);
     SelectNextCaptureChannel();
     OnChannelsChanged();
@@ -289,6 +289,6 @@ void LiveCompositeDlg::DragChannel(int channel)
     const CompositeChannel& dragged = m_composition.channels[size_t(channel)];
     if (!dragged.image) return;
     auto* drag = new QDrag(m_list);
-    drag->setMimeData(MimeOfImage({.image = ExpandDibTo24(dragged.image), .scale = dragged.pitch.scale}));
+    drag->setMimeData(MimeOfImage({.image = ExpandDibTo24(dragged.image), .scale = dragged.pixelScale.scale}));
     drag->exec(Qt::CopyAction);
 }

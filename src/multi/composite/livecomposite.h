@@ -25,7 +25,7 @@ private:
     void OnClosing() override;
     QString ChannelText(const CompositeChannel& channel) const override;
     bool ReportsExposure() const override { return m_cameraReportsExposure; }
-    CompositeResult ResultOf(PackedDib image, const Pitch& pitch) const override;
+    CompositeResult ResultOf(PackedDib image, const PixelScale& pixelScale) const override;
     void UpdateControls() override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -42,7 +42,7 @@ private:
     const bool m_cameraReportsExposure;
     const QSize m_size;
     LiveGeometry m_geometry; // of the captured channels
-    Pitch m_livePitch;
+    PixelScale m_livePixelScale;
 
     static constexpr QRgb kNoChannelWaits = 0; // colours are opaque
     std::atomic<QRgb> m_captureColor = kNoChannelWaits;

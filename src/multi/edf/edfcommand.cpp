@@ -115,12 +115,12 @@ private:
 
 SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress)
 {
-    std::vector<Pitch> pitches(slices.size());
+    std::vector<PixelScale> pixelScales(slices.size());
     bool isColor = false;
     std::optional<DeepRange> range;
     EdfJob job{.options = options, .load = [&](int index) {
                    SourceImage source = LoadSource(slices[index], progress);
-                   pitches[index] = source;
+                   pixelScales[index] = source;
                    isColor = isColor || DibIsColor(source.image);
                    if (!DeepRange::IsDeep(source.image)) return ExpandDibTo24(source.image);
                    if (!range) range = DeepRange::Of(slices, progress);
@@ -129,9 +129,9 @@ SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions&
     for (const ChosenImage& slice : slices)
         job.names << (slice.view ? slice.title : slice.path);
     PackedDib result = edf_worker(job, progress);
-    if (range) return {CommonPitch(pitches), range->Restored(result, isColor), range->storedBits};
+    if (range) return {CommonPixelScale(pixelScales), range->Restored(result, isColor), range->storedBits};
     if (!isColor) DibToGray(result);
-    return {CommonPitch(pitches), std::move(result)};
+    return {CommonPixelScale(pixelScales), std::move(result)};
 }
 
 Command EdfCommand()

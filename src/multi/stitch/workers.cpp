@@ -74,9 +74,10 @@ JoinedImages StitchLoaded(const std::vector<ChosenImage>& chosen, std::vector<Lo
     for (size_t index = 0; const Loaded& source : sources)
         corners[source.index] = panorama.corners[index++];
     std::erase_if(sources, [&](const Loaded& source) { return !corners[source.index]; });
-    const Pitch pitch = CommonPitch({sources.begin(), sources.end()});
-    return {
-        {pitch, std::move(panorama.image), StoredBits(sources)}, TitlesWithout(chosen, sources), std::move(corners)};
+    const PixelScale pixelScale = CommonPixelScale({sources.begin(), sources.end()});
+    return {{pixelScale, std::move(panorama.image), StoredBits(sources)},
+            TitlesWithout(chosen, sources),
+            std::move(corners)};
 }
 
 void CheckExposure(const PackedDib& image, const PackedDib& first, const QString& title)
@@ -91,7 +92,7 @@ JoinedImages MergeExposures(const std::vector<ChosenImage>& chosen, const std::v
 {
     PackedDib result = dulex_hdr(Images(sources), progress);
     if (!result) throw Failure("ids_hdrfail");
-    return {{Pitch(sources.front()), std::move(result), StoredBits(sources)}, TitlesWithout(chosen, sources), {}};
+    return {{PixelScale(sources.front()), std::move(result), StoredBits(sources)}, TitlesWithout(chosen, sources), {}};
 }
 } // namespace
 

@@ -20,8 +20,8 @@ struct OffsetScale {
 
 // Saturated pixels stay white, since their true brightness is unknown; but hot pixels are corrected.
 template <class Sample>
-FOR_EACH_PROCESSOR void CorrectRow(const OffsetScale& __restrict terms, const uint16_t* __restrict offsets,
-                                   const uint16_t* __restrict gains, Sample* __restrict row, int count)
+WITH_AVX2_CLONE void CorrectRow(const OffsetScale& __restrict terms, const uint16_t* __restrict offsets,
+                                const uint16_t* __restrict gains, Sample* __restrict row, int count)
 {
     const float white = terms.white;
     for (int done = 0; done < count; done += kBlock) {

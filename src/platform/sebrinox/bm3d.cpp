@@ -29,8 +29,7 @@ struct Match {
 };
 
 // The sums of squared differences between a block and those at kLanes places side by side, for some rows of places.
-FOR_EACH_PROCESSOR void Distances(const float* block, const float* first, size_t stride, int size, int rows,
-                                  float* sums)
+WITH_AVX2_CLONE void Distances(const float* block, const float* first, size_t stride, int size, int rows, float* sums)
 {
     using Lanes = float __attribute__((vector_size(kLanes * sizeof(float))));
     for (int row = 0; row < rows; ++row, first += stride, sums += kLanes) {
@@ -48,7 +47,7 @@ FOR_EACH_PROCESSOR void Distances(const float* block, const float* first, size_t
 }
 
 // product = left * right, for matrices of the size.
-template <int size> FOR_EACH_PROCESSOR void Multiply(const float* left, const float* right, float* __restrict product)
+template <int size> WITH_AVX2_CLONE void Multiply(const float* left, const float* right, float* __restrict product)
 {
     typedef float Row __attribute__((vector_size(size * sizeof(float)))); // GCC drops the attribute from an alias here
     for (int y = 0; y < size; ++y) {
@@ -62,7 +61,7 @@ template <int size> FOR_EACH_PROCESSOR void Multiply(const float* left, const fl
 }
 
 // The orthonormal Walsh-Hadamard transform through a stack of blocks. It is its own inverse.
-FOR_EACH_PROCESSOR void Hadamard(float* stack, size_t area, size_t blocks)
+WITH_AVX2_CLONE void Hadamard(float* stack, size_t area, size_t blocks)
 {
     for (size_t half = area; half < blocks * area; half *= 2)
         for (size_t begin = 0; begin < blocks * area; begin += 2 * half)
@@ -74,7 +73,7 @@ FOR_EACH_PROCESSOR void Hadamard(float* stack, size_t area, size_t blocks)
 }
 
 // Both shrink a spectrum, and tell how much of the noise is left in it.
-FOR_EACH_PROCESSOR float Threshold(float* spectrum, size_t count, float sigma)
+WITH_AVX2_CLONE float Threshold(float* spectrum, size_t count, float sigma)
 {
     int kept = 0;
     for (size_t i = 0; i < count; ++i) {
@@ -85,7 +84,7 @@ FOR_EACH_PROCESSOR float Threshold(float* spectrum, size_t count, float sigma)
     return float(kept);
 }
 
-FOR_EACH_PROCESSOR float ShrinkByPilot(float* spectrum, float* __restrict pilot, size_t count, float sigma)
+WITH_AVX2_CLONE float ShrinkByPilot(float* spectrum, float* __restrict pilot, size_t count, float sigma)
 {
     for (size_t i = 0; i < count; ++i) {
         pilot[i] = pilot[i] * pilot[i] / (pilot[i] * pilot[i] + sigma * sigma);

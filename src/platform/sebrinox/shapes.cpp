@@ -83,10 +83,10 @@ std::vector<int> HighestFirst(const cv::Mat_<float>& heights)
 }
 
 // The watershed of a distance map, from its peaks down. Each pixel joins the neighbour to which it rises most steeply.
-// Where two hills meet, the lower one stays a grain of its own only when it stands out enough.
-class Hills {
+// Where two basins meet, the one with the lower peak stays a grain of its own only when it stands out enough.
+class WatershedBasins {
 public:
-    Hills(const cv::Mat_<float>& heights, const Progress& progress) : m_hillOf(heights.total(), kNone)
+    WatershedBasins(const cv::Mat_<float>& heights, const Progress& progress) : m_basinOf(heights.total(), kNone)
     {
         const int row = heights.cols;
         const std::array around{-1, 1, -row, row, -row - 1, -row + 1, row - 1, row + 1};
@@ -98,8 +98,8 @@ public:
             for (size_t i = 0; i < around.size(); ++i) {
                 const float slope =
                     (height[at + around[i]] - height[at]) * (i < 4 ? 1 : float(std::numbers::sqrt2 / 2));
-                if (const int hill = m_hillOf[size_t(at + around[i])]; hill != kNone && slope > steepest) {
-                    own = hill;
+                if (const int basin = m_basinOf[size_t(at + around[i])]; basin != kNone && slope > steepest) {
+                    own = basin;
                     steepest = slope;
                 }
             }
@@ -107,14 +107,14 @@ public:
                 own = m_sets.Add();
                 m_peaks.push_back(height[at]);
             }
-            m_hillOf[size_t(at)] = own;
+            m_basinOf[size_t(at)] = own;
             for (const int step : around)
-                if (const int hill = m_hillOf[size_t(at + step)]; hill != kNone && hill != own)
-                    Meet(own, hill, height[at]);
+                if (const int basin = m_basinOf[size_t(at + step)]; basin != kNone && basin != own)
+                    Meet(own, basin, height[at]);
         }
     }
 
-    int At(int place) { return m_sets.Find(m_hillOf[size_t(place)]); }
+    int At(int place) { return m_sets.Find(m_basinOf[size_t(place)]); }
 
 private:
     static constexpr int kNone = -1;
@@ -127,7 +127,7 @@ private:
         if (peak - saddle < std::max(kRoughness, kShallow * peak)) m_sets.Join(a, b);
     }
 
-    std::vector<int> m_hillOf;
+    std::vector<int> m_basinOf;
     std::vector<float> m_peaks;
     UnionFind m_sets;
 };
@@ -142,17 +142,17 @@ std::vector<PixelRuns> SeparateGrains(PixelRuns component, const Progress& progr
     if (bounds.width() + 2 > INT_MAX / (bounds.height() + 2)) throw Failure("ids_memory"); // places are 32-bit numbers
     QPoint origin;
     const cv::Mat_<float> distances = DistancesInside(MaskOf(component, origin));
-    Hills hills(distances, progress);
+    WatershedBasins basins(distances, progress);
 
     std::vector<PixelRuns> grains;
     std::map<int, size_t> grainOf;
     for (const PixelRun& run : component) {
         const int row = (run.y - origin.y()) * distances.cols - origin.x();
         for (int begin = run.begin, end = begin; begin < run.end; begin = end) {
-            const int hill = hills.At(row + begin);
-            while (end < run.end && hills.At(row + end) == hill)
+            const int basin = basins.At(row + begin);
+            while (end < run.end && basins.At(row + end) == basin)
                 ++end;
-            const auto [grain, isNew] = grainOf.try_emplace(hill, grains.size());
+            const auto [grain, isNew] = grainOf.try_emplace(basin, grains.size());
             if (isNew) grains.emplace_back();
             grains[grain->second].push_back({run.y, begin, end});
         }

@@ -19,14 +19,14 @@ constexpr int kBlock = 256; // pixels whose colours stay in the L1 cache
 using Colors = uint8_t[3][kBlock];
 
 template <class Sample, int Step>
-FOR_EACH_PROCESSOR void Separate(const Sample* __restrict pixels, int count, int shift, Colors& __restrict colors)
+WITH_AVX2_CLONE void Separate(const Sample* __restrict pixels, int count, int shift, Colors& __restrict colors)
 {
     for (int x = 0; x < count; ++x)
         for (int color = 0; color < 3; ++color)
             colors[color][x] = uint8_t(pixels[x * Step + (Step > 1 ? color : 0)] >> shift);
 }
 
-FOR_EACH_PROCESSOR void Brightness(const Colors& __restrict from, int count, const Weights& w, uint8_t* __restrict y)
+WITH_AVX2_CLONE void Brightness(const Colors& __restrict from, int count, const Weights& w, uint8_t* __restrict y)
 {
     const auto [blue, green, red] = std::array{w.yBlue, w.yGreen, w.yRed};
     for (int x = 0; x < count; ++x) {
@@ -36,8 +36,8 @@ FOR_EACH_PROCESSOR void Brightness(const Colors& __restrict from, int count, con
 }
 
 // Chroma is subsampled 2 x 2.
-FOR_EACH_PROCESSOR void Difference(const Colors& __restrict upper, const Colors& __restrict lower, int count,
-                                   int16_t blue, int16_t green, int16_t red, uint8_t* __restrict out)
+WITH_AVX2_CLONE void Difference(const Colors& __restrict upper, const Colors& __restrict lower, int count, int16_t blue,
+                                int16_t green, int16_t red, uint8_t* __restrict out)
 {
     for (int x = 0; x < count / 2; ++x) {
         const auto mean = [&](int color) {

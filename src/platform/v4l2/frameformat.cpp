@@ -37,8 +37,8 @@ const YuvWeights& WeightsOf(const v4l2_pix_format& format)
 
 // YUV 4:2:2: two pixels share their chroma.
 template <int LightStep, int ColorStep, int VOffset>
-FOR_EACH_PROCESSOR void ConvertRow(const uint8_t* __restrict light, const uint8_t* __restrict color, int width,
-                                   const YuvWeights& weights, uint8_t* __restrict out)
+WITH_AVX2_CLONE void ConvertRow(const uint8_t* __restrict light, const uint8_t* __restrict color, int width,
+                                const YuvWeights& weights, uint8_t* __restrict out)
 {
     const YuvWeights w = weights;
     const auto sample = [](int value) { return uint8_t(std::clamp((value + 4096) >> 13, 0, 255)); };

@@ -16,7 +16,7 @@ CBatchSaveDlg::CBatchSaveDlg(Shell& shell, const QList<CScopeView*>& views)
 {
     setWindowTitle(QStringLiteral("Batch Save"));
     for (const CScopeView* view : views) {
-        const Picture picture(*view);
+        const ImageToSave picture(*view);
         if (!picture.info.capture.raw) m_option->AddSamplePicture(picture.image, picture.info); // raw has its own type
     }
     const bool areUnsaved = std::ranges::all_of(views, [](const CScopeView* view) { return CanSave(*view); });

@@ -61,7 +61,7 @@ bool SaveToOrigin(Shell& shell, CScopeView& view)
     if (view.Still()->FileHoldsMore() &&
         !AskYesNo(shell.Window(), glossan_string("ids_originholdsmore"), DefaultAnswer::No))
         return false;
-    const Picture picture(view);
+    const ImageToSave picture(view);
     view.Still()->GetSaveBack()(picture.image, picture.info);
     view.Still()->ClearReadLosses();
     view.Still()->MarkSaved(picture.version);
@@ -83,7 +83,7 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
 }
 
 // The next automatic name, in a format that holds all of the picture.
-SavePlace AutomaticPlace(Shell& shell, const Picture& picture, Naming::StillName name)
+SavePlace AutomaticPlace(Shell& shell, const ImageToSave& picture, Naming::StillName name)
 {
     const bool astronomy = shell.GetServices().Astronomy();
     Naming& naming = shell.GetNaming();
@@ -109,10 +109,10 @@ QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
 
 // Runs one of the ways to save with the picture of a view. False when it came to nothing, and while a camera is still
 // taking the picture.
-bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const Picture&)> save)
+bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const ImageToSave&)> save)
 {
     const auto saved = std::make_shared<bool>(false);
-    const auto keep = [saved, save = std::move(save)](const Picture& picture) { *saved = save(picture); };
+    const auto keep = [saved, save = std::move(save)](const ImageToSave& picture) { *saved = save(picture); };
     Guarded([&] { TakePicture(shell, view, keep); });
     return *saved;
 }
@@ -135,7 +135,7 @@ void ShowQuickSaveNotice(Shell& shell, const QString& path)
 }
 
 // Gives the path of the new file; empty when there is none.
-QString QuickSaveLive(Shell& shell, CScopeView& view, const Picture& picture)
+QString QuickSaveLive(Shell& shell, CScopeView& view, const ImageToSave& picture)
 {
     SavePlace place;
     SavingFrom(view, [&] {
@@ -179,7 +179,7 @@ bool RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chro
     const auto canWrite = [folder] { return QDir().mkpath(folder) && QFileInfo(folder).isWritable(); };
     return AnswerOr(false, canWrite) && Guarded([&] {
                const QString name = QFileInfo(view.Still()->Title()).completeBaseName();
-               const Picture picture(view);
+               const ImageToSave picture(view);
                const SavePlace place = AutomaticPlace(
                    shell, picture, {.folder = folder, .title = glossan_string("ids_rescued", {name}) + u' '});
                SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, place);
@@ -236,14 +236,14 @@ bool Save(Shell& shell, CScopeView& view)
     if (!document || !MayOverwrite(*document, astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
         if (!MayReplaceFile(shell, view)) return SaveAs(shell, view);
-        const Picture picture(view);
+        const ImageToSave picture(view);
         const auto place = ConfirmSavePlace(shell, view, picture.image, picture.info, document->Path());
         if (place) SaveRun(shell, 1).SaveImageToPath(view, picture, *place);
         return place.has_value();
     });
 }
 
-bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
+bool SavePictureAs(Shell& shell, CScopeView& view, const ImageToSave& picture)
 {
     const QString proposed = ProposedPath(view, shell.GetServices().Astronomy());
     const auto place = ShowSaveImageDialog(shell, view, picture.image, picture.info, proposed);
@@ -256,12 +256,12 @@ bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture)
 bool SaveAs(Shell& shell, CScopeView& view)
 {
     return SavePicture(shell, view,
-                       [&shell, &view](const Picture& picture) { return SavePictureAs(shell, view, picture); });
+                       [&shell, &view](const ImageToSave& picture) { return SavePictureAs(shell, view, picture); });
 }
 
 bool QuickSave(Shell& shell, CScopeView& view)
 {
-    return SavePicture(shell, view, [&shell, &view](const Picture& picture) {
+    return SavePicture(shell, view, [&shell, &view](const ImageToSave& picture) {
         return !QuickSaveLive(shell, view, picture).isEmpty();
     });
 }
@@ -275,7 +275,7 @@ bool OpenInExternalApp(Shell& shell, CScopeView& view)
     const StillImage* document = DocumentOf(view);
     const bool onDisk = document && !document->IsModified() && QFileInfo::exists(document->Path());
     if (onDisk) return Succeeds([&] { return open(document->Path()); });
-    return SavePicture(shell, view, [&shell, &view, open](const Picture& picture) {
+    return SavePicture(shell, view, [&shell, &view, open](const ImageToSave& picture) {
         return open(QuickSaveLive(shell, view, picture));
     });
 }
@@ -289,7 +289,7 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
         SaveRun run(shell, int(views.size()));
         for (CScopeView* view : views) {
             if (!shell.WindowOf(view)) continue; // closed while another was written
-            const Picture picture(*view);
+            const ImageToSave picture(*view);
             run.SaveImageToPath(*view, picture,
                                 AutomaticPlace(shell, picture, {.folder = dialog.Folder(), .number = number}));
             if (number) ++*number;

@@ -7,7 +7,7 @@
 
 class CScopeView;
 class Shell;
-struct Picture;
+struct ImageToSave;
 
 // All ways to save the picture of a view. Each returns whether it was saved: false after a failure that was shown, when
 // the user cancelled, and for a live picture that the camera is still taking.
@@ -19,7 +19,7 @@ bool OpenInExternalApp(Shell& shell, CScopeView& view);
 void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views);
 
 // The same as SaveAs for a picture that was taken already.
-bool SavePictureAs(Shell& shell, CScopeView& view, const Picture& picture);
+bool SavePictureAs(Shell& shell, CScopeView& view, const ImageToSave& picture);
 
 // The status field that shows the file of the last quick save. ShowNotice shows a text there for a while; if the text
 // is about a file, a double click opens its folder.

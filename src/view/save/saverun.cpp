@@ -56,7 +56,7 @@ PackedDib WithMarks(Profile& profile, const PackedDib& image, const CScopeView& 
 }
 
 // Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.
-void BurnCaptureOverlays(Profile& profile, Picture& picture, const CScopeView& view, const ViewMap& map)
+void BurnCaptureOverlays(Profile& profile, ImageToSave& picture, const CScopeView& view, const ViewMap& map)
 {
     const QRect part = KeptPart(view, picture.image, map);
     picture.image = WithMarks(profile, picture.image, view, map);
@@ -90,7 +90,7 @@ StillImage* DocumentOf(const CScopeView& view)
     return view.Kind() == ViewKind::Ser ? nullptr : view.Still();
 }
 
-Picture::Picture(const CScopeView& view) : scale(view.Source().Scale())
+ImageToSave::ImageToSave(const CScopeView& view) : scale(view.Source().Scale())
 {
     if (const StillImage* still = view.Still()) {
         image = still->Image();
@@ -104,17 +104,17 @@ Picture::Picture(const CScopeView& view) : scale(view.Source().Scale())
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-Picture::Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre)
+ImageToSave::ImageToSave(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre)
     : image(std::move(picture)), info{.capture = capture, .hasCapture = true}, scale(pixelsPerMetre)
 {
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const Picture&)>& keep)
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep)
 {
-    if (!IsVideo(view)) return keep(Picture(view));
+    if (!IsVideo(view)) return keep(ImageToSave(view));
     const auto finish = [&shell, &view, keep](const PackedDib& image, const CaptureInfo& capture, const ViewMap& map) {
-        Picture picture(image, capture, view.Source().Scale() * map.scale);
+        ImageToSave picture(image, capture, view.Source().Scale() * map.scale);
         // It is nowhere else until it has a file or a window: not while a dialog asks for its name, nor while a slow
         // disk takes it. In a program that is terminated then, it becomes a window, which is rescued.
         const auto open = [&] {
@@ -151,7 +151,7 @@ SavingLock::~SavingLock()
     m_view.RemoveLayer(m_layer);
 }
 
-QString SaveRun::SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place)
+QString SaveRun::SaveImageToPath(CScopeView& view, const ImageToSave& picture, SavePlace place)
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();

@@ -14,9 +14,9 @@ StillImage* DocumentOf(const CScopeView& view);
 
 // A picture of a view that is to be saved, with the version of its document, so that exactly this state can be marked
 // as saved.
-struct Picture {
-    explicit Picture(const CScopeView& view);
-    Picture(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre); // of a camera
+struct ImageToSave {
+    explicit ImageToSave(const CScopeView& view);
+    ImageToSave(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre); // of a camera
     PackedDib image;
     ImageInfo info;
     double scale = 0; // pixels per metre; 0 when not calibrated
@@ -26,7 +26,7 @@ struct Picture {
 // Calls keep with the picture of a view that is to be saved: the current one, or for a camera a newly taken one, which
 // may come later. Of a camera's picture, only the selection is saved, with the marks that the preferences want in
 // captures.
-void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const Picture&)>& keep);
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep);
 
 // Prevents a window from closing while its picture is being saved.
 class SavingLock {
@@ -50,7 +50,7 @@ public:
 
     // Saves a picture and waits until the file is complete. Throws a Failure or Cancelled. Gives the file's path, which
     // can have another number when the place is new.
-    QString SaveImageToPath(CScopeView& view, const Picture& picture, SavePlace place);
+    QString SaveImageToPath(CScopeView& view, const ImageToSave& picture, SavePlace place);
 
 private:
     Shell& m_shell;

@@ -57,8 +57,8 @@ TEST_F(ThumbnailFiles, LargePicturesTakeLittleMemoryOrNone)
     const PackedDib image = FlatImage(2000, 4096, 48, 100);
     for (const QString& path : {tiff, png})
         Quandril_Save(path, image, {}, {});
-    const auto real = qScopeGuard([] { PlayAvailableMemory({}); });
-    PlayAvailableMemory(136 << 20); // of which most are for the rest of the program
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
+    SimulateAvailableMemory(136 << 20); // of which most are for the rest of the program
     const Thumbnails made = Load(tiff).thumbnails;
     EXPECT_EQ(made.imageSize, QSize(2000, 4096));
     EXPECT_EQ(made.bitCount, 48);

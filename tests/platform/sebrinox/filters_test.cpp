@@ -173,8 +173,8 @@ TEST(ReportProcessingError, TellsLackOfMemoryFromOtherErrors)
 TEST(OpenCvBuffers, AskForMemoryFirst)
 {
     ShareThreadsWithOpenCv();
-    PlayAvailableMemory(1 << 30);
-    const auto real = qScopeGuard([] { PlayAvailableMemory({}); });
+    SimulateAvailableMemory(1 << 30);
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
     EXPECT_EQ(FailureKeyOf([] { cv::Mat(20000, 20000, CV_32FC3); }), "ids_memory");
     EXPECT_EQ(cv::Mat(2000, 2000, CV_32FC3).rows, 2000);
 }

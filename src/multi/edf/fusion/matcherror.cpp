@@ -43,8 +43,7 @@ struct GridAxis {
     std::vector<int> sources;
 };
 
-FOR_EACH_PROCESSOR int RowError(const uint32_t* moving, const int* sources, const uint32_t* reference, int step,
-                                int count)
+WITH_AVX2_CLONE int RowError(const uint32_t* moving, const int* sources, const uint32_t* reference, int step, int count)
 {
     int sum = 0;
     for (int i = 0; i < count; ++i) {

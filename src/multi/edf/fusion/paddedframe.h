@@ -50,7 +50,7 @@ struct PaddedFrame {
 
 private:
     template <class T, class Value>
-    FOR_EACH_PROCESSOR static void ConvertRow(const Bgr<uint8_t>* from, T* __restrict to, int count, Value value)
+    WITH_AVX2_CLONE static void ConvertRow(const Bgr<uint8_t>* from, T* __restrict to, int count, Value value)
     {
         for (int x = 0; x < count; ++x)
             to[x] = T(value(from[x]));

@@ -3,7 +3,7 @@
 #include "base/processor.h"
 
 namespace {
-FOR_EACH_PROCESSOR void HalveRows(const int16_t* a, const int16_t* b, int width, int16_t* __restrict half)
+WITH_AVX2_CLONE void HalveRows(const int16_t* a, const int16_t* b, int width, int16_t* __restrict half)
 {
     for (int x = 0; x < width / 2; ++x)
         half[x] = int16_t((a[2 * x] + a[2 * x + 1] + b[2 * x] + b[2 * x + 1]) >> 2);
@@ -11,8 +11,8 @@ FOR_EACH_PROCESSOR void HalveRows(const int16_t* a, const int16_t* b, int width,
 }
 
 // count may be one more than the level's width. sums: room for count + 4.
-FOR_EACH_PROCESSOR void BoxMeanRow(const Plane<int16_t>& level, int y, int count, uint16_t* __restrict sums,
-                                   int16_t* __restrict means)
+WITH_AVX2_CLONE void BoxMeanRow(const Plane<int16_t>& level, int y, int count, uint16_t* __restrict sums,
+                                int16_t* __restrict means)
 {
     const int width = level.Width();
     const int16_t *a = level.Clamped(y - 2), *b = level.Clamped(y - 1), *c = level.Clamped(y),
@@ -27,7 +27,7 @@ FOR_EACH_PROCESSOR void BoxMeanRow(const Plane<int16_t>& level, int y, int count
 
 // columns: room for width + 2.
 template <class T>
-FOR_EACH_PROCESSOR void ExpandRows(const T* near, const T* far, int width, int* __restrict columns, int* __restrict row)
+WITH_AVX2_CLONE void ExpandRows(const T* near, const T* far, int width, int* __restrict columns, int* __restrict row)
 {
     for (int x = 0; x < width; ++x)
         columns[x + 1] = 3 * near[x] + far[x];

@@ -2,7 +2,7 @@
 
 namespace {
 
-FOR_EACH_PROCESSOR void SubtractFrom(const int16_t* level, int* __restrict expanded, int width)
+WITH_AVX2_CLONE void SubtractFrom(const int16_t* level, int* __restrict expanded, int width)
 {
     for (int x = 0; x < width; ++x)
         expanded[x] = level[x] - expanded[x];
@@ -18,8 +18,8 @@ public:
     }
 
 private:
-    FOR_EACH_PROCESSOR static void Compete(const int* detail, uint16_t* __restrict best, uint16_t* __restrict wins,
-                                           int width)
+    WITH_AVX2_CLONE static void Compete(const int* detail, uint16_t* __restrict best, uint16_t* __restrict wins,
+                                        int width)
     {
         for (int x = 0; x < width; ++x) {
             const auto energy = uint16_t(detail[x] * detail[x] + 1); // so the first slice always wins
@@ -27,7 +27,7 @@ private:
             best[x] = std::max(energy, uint16_t(best[x]));
         }
     }
-    FOR_EACH_PROCESSOR static void Select(const int* detail, const uint16_t* wins, int16_t* __restrict kept, int width)
+    WITH_AVX2_CLONE static void Select(const int* detail, const uint16_t* wins, int16_t* __restrict kept, int width)
     {
         for (int x = 0; x < width; ++x) {
             const int16_t own = int16_t(detail[x]), before = kept[x];

@@ -28,7 +28,7 @@ INLINED int Rounded(float boosted)
 }
 
 // The mean of 3 x 3, but for the rim.
-FOR_EACH_PROCESSOR void SmoothRow(const int32_t* a, const int32_t* b, const int32_t* c, int32_t* __restrict row)
+WITH_AVX2_CLONE void SmoothRow(const int32_t* a, const int32_t* b, const int32_t* c, int32_t* __restrict row)
 {
     for (int x = 1; x < kQuickTile - 1; ++x)
         row[x] =
@@ -63,7 +63,7 @@ private:
 // A pixel is compared with the mean of the 11 x 11 pixels around it.
 constexpr int kReach = 5, kAround = 2 * kReach + 1;
 
-FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict sums)
+WITH_AVX2_CLONE void SumRows(const uint8_t* firstRow, uint16_t* __restrict sums)
 {
     std::fill_n(sums, kChannels * kQuickTile, 0);
     for (int row = 0; row < kAround; ++row, firstRow += kChannels * kQuickTile)
@@ -72,7 +72,7 @@ FOR_EACH_PROCESSOR void SumRows(const uint8_t* firstRow, uint16_t* __restrict su
 }
 
 // All channels count. Bright detail does a little more than dark detail.
-FOR_EACH_PROCESSOR void MeasureRow(const uint8_t* samples, const uint16_t* sums, int32_t* __restrict sharpness)
+WITH_AVX2_CLONE void MeasureRow(const uint8_t* samples, const uint16_t* sums, int32_t* __restrict sharpness)
 {
     constexpr int kNoise = 4, kArea = kAround * kAround, kFirst = kChannels * kReach;
     std::array<int32_t, kChannels * kQuickTile> ofSamples{};
@@ -94,7 +94,7 @@ float FadedWeight(float weight, double share)
     return share < 1 ? std::pow(weight + 1, float(share)) - 1 : weight;
 }
 
-FOR_EACH_PROCESSOR void AddWeighted(const uint8_t* samples, const float* weights, float* __restrict sums, int width)
+WITH_AVX2_CLONE void AddWeighted(const uint8_t* samples, const float* weights, float* __restrict sums, int width)
 {
     for (int x = 0; x < width; ++x)
         sums[x] += weights[x] * float(Tone(samples[kChannels * x]));

@@ -9,7 +9,7 @@ namespace {
 constexpr int kOne = 2048; // of fractions, sines and cosines
 
 // Blue and red are summed together, in the halves of one number.
-FOR_EACH_PROCESSOR void HalveRows(const uint32_t* a, const uint32_t* b, uint32_t* __restrict half, int width)
+WITH_AVX2_CLONE void HalveRows(const uint32_t* a, const uint32_t* b, uint32_t* __restrict half, int width)
 {
     for (int x = 0; x < width; ++x) {
         const auto mean = [&](uint32_t mask, uint32_t rounding) {
@@ -44,7 +44,7 @@ std::vector<Tap> TapsOf(int count, int paddedCount, int offset, int shift, float
     return taps;
 }
 
-FOR_EACH_PROCESSOR void BlendRows(const uint8_t* a, const uint8_t* b, int share, int* __restrict blend, int count)
+WITH_AVX2_CLONE void BlendRows(const uint8_t* a, const uint8_t* b, int share, int* __restrict blend, int count)
 {
     for (int i = 0; i < count; ++i)
         blend[i] = a[i] * (kOne - share) + b[i] * share;

@@ -8,7 +8,7 @@ using enum CameraOptionCode;
 namespace {
 
 // The wanted brightness as a part of white. Cameras have different scales for it, with the same middle and width.
-double Goal(const CameraSettings& settings)
+double TargetLevel(const CameraSettings& settings)
 {
     constexpr double kMiddle = 120, kWidth = 204, kWhite = 255;
     for (const CameraOptionCode option : {AutoExposureTarget, ExposureCompensation})
@@ -28,7 +28,7 @@ double LongestTime(const CameraSettings& settings)
 }
 
 // Part of the way that is left, done with one frame.
-double Pace(const CameraSettings& settings, double frameSeconds)
+double StepFraction(const CameraSettings& settings, double frameSeconds)
 {
     const bool isGain = settings[AutoExposurePolicy] >= 2; // which it changes first
     const int damping = settings[isGain ? AutoExposureGainDamping : AutoExposureTimeDamping];
@@ -37,7 +37,7 @@ double Pace(const CameraSettings& settings, double frameSeconds)
 }
 
 // How far a white picture is too bright can't be seen. light: what would come next otherwise, as time times gain.
-double LightAfterWhite(const CameraSettings& settings, double light, double minimum, double maximum)
+double ExposureWhenSaturated(const CameraSettings& settings, double light, double minimum, double maximum)
 {
     const int policy = settings[OverExposurePolicy];
     if (policy == 0) return minimum;
@@ -49,7 +49,7 @@ double LightAfterWhite(const CameraSettings& settings, double light, double mini
 void AdjustExposure(CameraSettings& settings, double measured, double frameSeconds)
 {
     enum { TimeOnly, TimeFirst, GainOnly, GainFirst };
-    const double wanted = Goal(settings) / std::max(measured, 1e-3);
+    const double wanted = TargetLevel(settings) / std::max(measured, 1e-3);
     if (std::abs(wanted - 1) < settings[AutoExposureThreshold] / 255.0) return;
 
     const SimulatedModel& model = settings.Model();
@@ -61,8 +61,8 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     const double maxGain = model.Find(AutoExposureMaxGain) ? settings.GainPercent(settings[AutoExposureMaxGain])
                            : gains                         ? settings.GainPercent(gains->range.max)
                                                            : gainNow;
-    double light = std::pow(wanted, Pace(settings, frameSeconds)) * timeNow * gainNow;
-    if (measured > 0.99) light = LightAfterWhite(settings, light, shortest * leastGain, longest * maxGain);
+    double light = std::pow(wanted, StepFraction(settings, frameSeconds)) * timeNow * gainNow;
+    if (measured > 0.99) light = ExposureWhenSaturated(settings, light, shortest * leastGain, longest * maxGain);
 
     // Lamps on mains current flicker twice in each period: whole ones look steady.
     const double flicker = std::array{1e6 / 120, 1e6 / 100, 0.0}[size_t(settings[LightSource])];
@@ -74,7 +74,7 @@ void AdjustExposure(CameraSettings& settings, double measured, double frameSecon
     if (policy != TimeOnly)
         settings.Put(Gain, std::lround(settings.GainOfPercent(std::min(light / settings[ExposureTime], maxGain))));
 
-    constexpr double kAllTheWay = 60; // seconds; where the steps are coarse, a part of the way may round to none
+    constexpr double kFullStep = 60; // seconds; where the steps are coarse, a part of the way may round to none
     const bool isStuck = settings[ExposureTime] == timeNow && settings.GainPercent(settings[Gain]) == gainNow;
-    if (isStuck && frameSeconds < kAllTheWay) AdjustExposure(settings, measured, kAllTheWay);
+    if (isStuck && frameSeconds < kFullStep) AdjustExposure(settings, measured, kFullStep);
 }

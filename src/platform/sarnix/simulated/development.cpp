@@ -23,15 +23,15 @@ struct DetailFilter {
     float least = 0, most = 256;
 };
 
-template <class Sample> FOR_EACH_PROCESSOR void AddRow(int* __restrict sums, const Sample* __restrict row, int count)
+template <class Sample> WITH_AVX2_CLONE void AddRow(int* __restrict sums, const Sample* __restrict row, int count)
 {
     for (int i = 0; i < count; ++i)
         sums[i] += row[i];
 }
 
 template <class Sample>
-FOR_EACH_PROCESSOR void FilterRow(const Sample* __restrict from, const int* __restrict sums, Sample* __restrict to,
-                                  int count, const DetailFilter filter, float white)
+WITH_AVX2_CLONE void FilterRow(const Sample* __restrict from, const int* __restrict sums, Sample* __restrict to,
+                               int count, const DetailFilter filter, float white)
 {
     const float share = 1 / float((2 * filter.radius + 1) * (2 * filter.radius + 1));
     const float least = filter.least * white / 255, most = filter.most * white / 255;

@@ -13,7 +13,7 @@ constexpr size_t kNoise = 1 << 16;
 constexpr int kSensorBlock = 96; // values handled at once: whole pixels and whole registers
 
 // Lookup tables for the values of a row, with one entry for each value of a block.
-struct Answer {
+struct ResponseTables {
     float light[kSensorBlock]; // for the root of the light
     float shotNoise[kSensorBlock];
     float readNoise[kSensorBlock];
@@ -29,26 +29,26 @@ struct RowFlaws {
 };
 
 // The dark current doubles every six degrees.
-double Warmth(const Shot& shot)
+double DarkCurrentFactor(const Shot& shot)
 {
     return std::exp2((shot.temperature - 25) / 6);
 }
 
 // The noise of light is the same everywhere on its root, so a single number serves for every brightness.
 template <class Sample>
-FOR_EACH_PROCESSOR void ReadRow(const Answer& __restrict answer, const uint16_t* __restrict light,
-                                const float* __restrict shotNoise, const float* __restrict readNoise,
-                                const RowFlaws flaws, Sample* __restrict out, int count)
+WITH_AVX2_CLONE void ReadRow(const ResponseTables& __restrict tables, const uint16_t* __restrict light,
+                             const float* __restrict shotNoise, const float* __restrict readNoise, const RowFlaws flaws,
+                             Sample* __restrict out, int count)
 {
     const float* __restrict shades = flaws.shades, * __restrict offsets = flaws.offsets;
     for (int done = 0; done < count; done += kSensorBlock) {
         const int block = std::min(kSensorBlock, count - done);
         for (int i = 0; i < block; ++i) {
             const float shaded = float(light[done + i]) * shades[done + i] * flaws.shade;
-            const float root = answer.light[i] * shaded + answer.shotNoise[i] * shotNoise[done + i];
-            const float dark = answer.dark[i] + answer.pattern[i] * (offsets[done + i] + flaws.offset);
-            const float value = root * root + dark + answer.readNoise[i] * readNoise[done + i];
-            out[done + i] = Sample(int(std::min(std::max(value, 0.0f), answer.white)));
+            const float root = tables.light[i] * shaded + tables.shotNoise[i] * shotNoise[done + i];
+            const float dark = tables.dark[i] + tables.pattern[i] * (offsets[done + i] + flaws.offset);
+            const float value = root * root + dark + tables.readNoise[i] * readNoise[done + i];
+            out[done + i] = Sample(int(std::min(std::max(value, 0.0f), tables.white)));
         }
     }
 }
@@ -70,18 +70,18 @@ double Sensor::Gain(const Shot& shot) const
 PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& shot, const SensorFlaws& flaws)
 {
     PackedDib image(part.width(), part.height(), shot.bitCount);
-    Answer answer;
-    answer.white = float(SampleMax(shot.bitCount));
-    const double darkElectrons = shot.seconds * m_kind.darkCurrent * Warmth(shot);
+    ResponseTables tables;
+    tables.white = float(SampleMax(shot.bitCount));
+    const double darkElectrons = shot.seconds * m_kind.darkCurrent * DarkCurrentFactor(shot);
     const double readNoise = m_kind.readNoise * shot.noisiness;
     for (int i = 0; i < kSensorBlock; ++i) {
         const double balance = field.Channels() == 3 ? shot.balance[size_t(i % 3)] : 1;
-        const double gain = Gain(shot) * balance * answer.white;
-        answer.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.light * shot.seconds) / 65535);
-        answer.shotNoise[i] = float(std::sqrt(gain) / 2 / shot.scale);
-        answer.readNoise[i] = float(gain * std::sqrt(readNoise * readNoise + darkElectrons) / shot.scale);
-        answer.dark[i] = float(gain * (darkElectrons + m_kind.offset) + shot.black * answer.white) + 0.5f;
-        answer.pattern[i] = float(gain * m_kind.readNoise);
+        const double gain = Gain(shot) * balance * tables.white;
+        tables.light[i] = float(std::sqrt(gain * m_kind.brightest * shot.light * shot.seconds) / 65535);
+        tables.shotNoise[i] = float(std::sqrt(gain) / 2 / shot.scale);
+        tables.readNoise[i] = float(gain * std::sqrt(readNoise * readNoise + darkElectrons) / shot.scale);
+        tables.dark[i] = float(gain * (darkElectrons + m_kind.offset) + shot.black * tables.white) + 0.5f;
+        tables.pattern[i] = float(gain * m_kind.readNoise);
     }
 
     const int count = part.width() * field.Channels();
@@ -98,9 +98,9 @@ PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& s
         uint8_t* row = bits + (part.height() - 1 - y) * image.Stride();
         const float *noise = somewhere(), *noise2 = somewhere();
         if (image.Kind() == PixelKind::Gray16 || image.Kind() == PixelKind::Bgr48)
-            ReadRow(answer, light, noise, noise2, rowFlaws, reinterpret_cast<uint16_t*>(row), count);
+            ReadRow(tables, light, noise, noise2, rowFlaws, reinterpret_cast<uint16_t*>(row), count);
         else
-            ReadRow(answer, light, noise, noise2, rowFlaws, row, count);
+            ReadRow(tables, light, noise, noise2, rowFlaws, row, count);
     }
     AddHotPixels(image, shot, flaws);
     return image;
@@ -109,7 +109,7 @@ PackedDib Sensor::Read(const LightField& field, const QRect& part, const Shot& s
 void Sensor::AddHotPixels(PackedDib& image, const Shot& shot, const SensorFlaws& flaws) const
 {
     const int white = SampleMax(image.BitCount()), channels = image.BitCount() >= 24 ? 3 : 1;
-    const double scale = Gain(shot) * m_kind.fullWell * shot.seconds * Warmth(shot) * white;
+    const double scale = Gain(shot) * m_kind.fullWell * shot.seconds * DarkCurrentFactor(shot) * white;
     const auto add = [&](auto rows) {
         for (const auto& [place, current] : flaws.hotPixels)
             for (int c = 0; c < channels; ++c) {

@@ -12,23 +12,23 @@ constexpr int kHotPixels = 250;
 constexpr double kHottest = 8;
 
 // From 0 to 1, and the same in every run.
-std::vector<double> Lots(size_t count, unsigned seed)
+std::vector<double> RandomNumbers(size_t count, unsigned seed)
 {
     std::mt19937 random(seed);
-    std::vector<double> lots(count);
-    for (double& lot : lots)
-        lot = double(random()) / (double(std::mt19937::max()) + 1);
-    return lots;
+    std::vector<double> numbers(count);
+    for (double& number : numbers)
+        number = double(random()) / (double(std::mt19937::max()) + 1);
+    return numbers;
 }
 
 // Few columns stand out. The mean of those that are read as one.
 double ColumnOffset(double from, double to)
 {
     static const std::vector<double> offsets = [] {
-        std::vector<double> lots = Lots(4096, 11);
-        for (double& lot : lots)
-            lot = kBrightestColumn * std::pow(lot, 12);
-        return lots;
+        std::vector<double> numbers = RandomNumbers(4096, 11);
+        for (double& number : numbers)
+            number = kBrightestColumn * std::pow(number, 12);
+        return numbers;
     }();
     const long first = std::lround(std::min(from, to)), last = std::max(first + 1, std::lround(std::max(from, to)));
     double sum = 0;
@@ -61,16 +61,16 @@ SensorFlaws::SensorFlaws(QSize picture, int channels, const QTransform& t, QSize
     rows = isTurned ? LinesOf(picture.height(), 1, t.dx(), t.m21(), sensor.width())
                     : LinesOf(picture.height(), 1, t.dy(), t.m22(), 0);
 
-    static const std::vector<double> lots = Lots(3 * kHotPixels, 12);
+    static const std::vector<double> numbers = RandomNumbers(3 * kHotPixels, 12);
     const QTransform toPicture = t.inverted();
     const double binned = std::abs(t.determinant()) * sensor.width() * sensor.height(); // pixels that are read as one
-    const auto middle = [](double lot, int pixels) { return (std::floor(lot * pixels) + 0.5) / pixels; };
-    for (size_t i = 0; i < lots.size(); i += 3) {
+    const auto middle = [](double number, int pixels) { return (std::floor(number * pixels) + 0.5) / pixels; };
+    for (size_t i = 0; i < numbers.size(); i += 3) {
         const QPointF at =
-            toPicture.map(QPointF(middle(lots[i], sensor.width()), middle(lots[i + 1], sensor.height())));
+            toPicture.map(QPointF(middle(numbers[i], sensor.width()), middle(numbers[i + 1], sensor.height())));
         const QPoint place(int(std::floor(at.x())), int(std::floor(at.y())));
         if (QRect(QPoint(), picture).contains(place))
-            hotPixels.push_back({place, kHottest * std::pow(lots[i + 2], 3) / binned});
+            hotPixels.push_back({place, kHottest * std::pow(numbers[i + 2], 3) / binned});
     }
 }
 

@@ -39,7 +39,7 @@ void MakeColorMatrix(double hue, double saturation, float (&matrix)[3][3])
 }
 
 template <class Sample>
-FOR_EACH_PROCESSOR void MixColors(const float (&colors)[3][3], Sample* __restrict row, int width, float white)
+WITH_AVX2_CLONE void MixColors(const float (&colors)[3][3], Sample* __restrict row, int width, float white)
 {
     for (int x = 0; x < width; ++x) {
         const float blue = row[3 * x], green = row[3 * x + 1], red = row[3 * x + 2];
