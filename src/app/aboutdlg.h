@@ -4,7 +4,7 @@
 
 #include <QDialog>
 
-// What program this is, and what it is made with.
+// The name and version of the program, and the libraries that it uses.
 class CAboutDlg : public QDialog {
     Q_OBJECT
 public:

@@ -50,7 +50,7 @@ int Print(FILE* where, const QString& text)
     return where == stdout ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
-// That on which the user sits, without the number of the screen.
+// The display without the number of its screen.
 QString DisplayName()
 {
     const QString x11 = qEnvironmentVariable("DISPLAY");

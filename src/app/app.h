@@ -23,7 +23,7 @@ public:
 
 private:
     std::optional<int> InitInstance(); // an exit code when there is nothing to run
-    bool IsFirstStart(); // else a running copy has taken the files, or the user gave up waiting for its end
+    bool IsFirstStart(); // false: a running instance has taken the files, or the user gave up waiting for its end
     bool LogIn();
     void CreateMainFrame();
     void ExitInstance();
@@ -32,7 +32,7 @@ private:
     QApplication m_application;
     const QString m_module;
     const CommandLine m_commandLine;
-    QStringList m_forwardedFiles; // by later starts, before there is a window
+    QStringList m_forwardedFiles; // files from later starts, until there is a window
     bool m_isTerminated = false;  // from outside: nobody may be there to answer
 
     std::optional<Edition> m_edition;

@@ -3,7 +3,7 @@
 #include <QString>
 #include <QStringList>
 
-// What the program was started with.
+// The parsed command line.
 struct CommandLine {
     QStringList files; // absolute paths, and addresses as they are
     bool help = false;

@@ -18,21 +18,21 @@ public:
 
     void Show(int id);    // in front of its tabs
     void Pin(int id);     // shows it if it is still auto-hidden
-    void Uncover(int id); // brings the neighbour back that was in front before Show
+    void Uncover(int id); // brings the tab to the front again that Show has covered
 
     QWidgetList InFront() const;                // what is in them, from left to right
     bool IsCovered(const QWidget* field) const; // its pane is behind the tab of another one
 
-    // Those that have nothing to show of the window in front go, and come back with one of which they have.
+    // Hides the panes that don't support the window in front, and shows them again with a window that they support.
     void Follow(WindowKind front);
-    void ComeBack(); // all of them, as the user wants them: for storing the layout
+    void ComeBack(); // shows all panes as the user has arranged them, to store the layout
 
 private:
     static bool IsInFront(const QDockWidget* dock);
     struct Pane {
         CDockablePaneEx* dock;
         WindowKinds windows;
-        bool isAway = false; // until then
+        bool isAway = false; // hidden by Follow
         bool wasInFront = false;
         QDockWidget* covered = nullptr;
     };

@@ -7,7 +7,7 @@
 #include <QNetworkReply>
 
 namespace {
-// What the address calls the file, as a name that can't lead out of its folder.
+// The file name in the address, made safe so that it can't lead out of the folder.
 QString FileNameOf(const QUrl& address)
 {
     QString name = RemoveInvalidFileNameChars(address.fileName(QUrl::FullyDecoded)).trimmed();

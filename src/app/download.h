@@ -10,8 +10,8 @@
 
 class QNetworkReply;
 
-// Fetches one file from the web into a folder, under the name that its address gives it. What is too big or doesn't
-// arrive any more is given up.
+// Fetches one file from the web into a folder, under the name that its address gives it. Gives up when the file is too
+// large, or when no more data arrives.
 class Download : public QObject {
     Q_OBJECT
 public:

@@ -47,7 +47,7 @@ QLabel* ShowFullScreenHint(QWidget* window)
     return hint;
 }
 
-// Where it was may lie beyond the edge of a smaller screen.
+// Moves a window onto the screen: its stored position may be outside a smaller one.
 void MoveOntoScreen(QWidget& window)
 {
     const QScreen* there = QGuiApplication::screenAt(window.geometry().center());
@@ -187,8 +187,8 @@ void CMainFrame::OpenFromOutside(const QStringList& files)
     OpenFilesFromOutside();
 }
 
-// Another program knows nothing of a dialog that is open here. It is about the picture behind it, which a new one would
-// cover: the user would take that for the one that he changes or saves.
+// Opens files from other programs once no dialog is open. A dialog is about the picture behind it: a new window in
+// front would be taken for the picture that is being changed or saved.
 void CMainFrame::OpenFilesFromOutside()
 {
     if (QApplication::activeModalWidget()) return;
@@ -229,7 +229,7 @@ void CMainFrame::SetStatusProgress(int field, const QString& text, int percent)
     m_fields->SetText(field, text, percent);
 }
 
-// Many things change at once; the window looks at them together, after the event that changed them.
+// Posts one update for all changes of the current event.
 void CMainFrame::UpdateCommandUi()
 {
     if (std::exchange(m_updateAsked, true)) return;
@@ -292,7 +292,7 @@ void CMainFrame::RestoreDefaultLayout()
     resizeDocks({camera}, {width}, Qt::Horizontal);
 }
 
-// The folders came to the front with the browser, and let what was there come back when it has gone.
+// The folders pane came to the front with the browser: when the browser closes, the pane that it covered comes back.
 void CMainFrame::UncoverPane()
 {
     const auto isBrowser = [](const ChildWindow* window) { return window->Kind() == WindowKind::Browser; };

@@ -51,7 +51,7 @@ public:
     void ShowAtStart();
     void ComeToFront();
     void OpenFromOutside(const QStringList& files); // such as those that another program hands over
-    void KeepState(); // at the end: the arrangement is stored, and what is being typed counts
+    void KeepState();                               // at exit: stores the layout, and commits what is being typed
 
 protected:
     bool event(QEvent* event) override;
@@ -82,9 +82,9 @@ private:
     StatusFields* m_fields;
     DockPanes m_panes;
     QByteArray m_defaultLayout;
-    bool m_hasPlace = false; // from the last time on this screen
+    bool m_hasPlace = false; // its position on this screen was stored
     bool m_updateAsked = false;
-    QStringList m_filesFromOutside; // they wait for a dialog to close
+    QStringList m_filesFromOutside; // files that open once no dialog is open
     QTimer m_trimTimer;             // runs after a window has closed
     QPointer<QLabel> m_fullScreenHint;
 };

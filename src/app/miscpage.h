@@ -9,7 +9,7 @@ class QCheckBox;
 class QComboBox;
 class QFormLayout;
 
-// What has no page of its own: the program's appearance, measuring aids and the camera pane.
+// Preferences without a page of their own: the program's appearance, measuring aids and the camera pane.
 class CMiscPage : public CPreferencePage {
     Q_OBJECT
 public:

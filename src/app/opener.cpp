@@ -17,7 +17,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-// What was fetched from the web has no place of its own yet: it is a new image with the name it had there.
+// A file from the web was only stored temporarily: it opens as a new image with its name.
 NewImage ToShow(OpenedImage opened, const QString& path, bool web)
 {
     NewImage image{std::move(opened.image), std::move(opened.info)};
@@ -169,7 +169,7 @@ void Opener::ShowNext()
     m_requests.empty() ? End() : m_showTimer.start();
 }
 
-// Work that is under way for them may end later: nobody waits for it.
+// Abandons requests. Running jobs may end later; their results are ignored.
 void Opener::Drop(const std::vector<RequestPtr>& requests)
 {
     for (const RequestPtr& request : requests) {

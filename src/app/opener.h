@@ -13,8 +13,8 @@ class CProgressDlg;
 class RecentFiles;
 class Shell;
 
-// Opens files and addresses in windows. Files are read side by side, but their windows appear in the order asked for.
-// The window's thread never touches the disk for it, so Cancel also gets away from a drive that doesn't answer.
+// Opens files and addresses in windows. Files are read in parallel, but their windows appear in the order of the
+// requests. The window's thread never accesses the disk for this, so Cancel also works when a drive doesn't answer.
 class Opener : public QObject {
     Q_OBJECT
 public:
@@ -47,8 +47,8 @@ private:
     const CommandTable& m_commands;
     RecentFiles& m_recent;
     std::vector<RequestPtr> m_new;     // asked for since the last turn of the event loop
-    std::deque<RequestPtr> m_requests; // in the order asked for; those too
-    size_t m_begun = 0;                // since there was nothing to do
+    std::deque<RequestPtr> m_requests; // all requests, in their order
+    size_t m_begun = 0;                // requests since the queue was last empty
     QTimer m_showTimer;
     QHash<QString, QString> m_realPaths; // of the files that were opened
     std::vector<Failure> m_failures;

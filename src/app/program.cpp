@@ -139,7 +139,8 @@ void Program::FinishFiles()
     ::FinishFiles(*m_runs, *m_camera);
 }
 
-// A file on a drive that no longer answers would keep the program, and nobody may be there to cancel its saving.
+// Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be
+// there to cancel.
 static void CancelWaits()
 {
     for (QWidget* window : QApplication::topLevelWidgets())

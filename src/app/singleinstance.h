@@ -6,8 +6,8 @@
 #include <QStringList>
 #include <functional>
 
-// Keeps the program to one running copy for each user: a second start hands its files to the first and ends. From the
-// moment the application quits, the first takes none any more; it may have a lot to save then.
+// Allows one running instance for each user: a second start hands its files to the first and ends. Once the application
+// quits, the first instance no longer accepts files; it may still have a lot to save.
 class SingleInstance : public QObject {
     Q_OBJECT
 public:
@@ -15,9 +15,9 @@ public:
     // display: on another one, nobody would see them.
     SingleInstance(const QString& folder, const QString& name, const QString& display);
 
-    // True: this is the first start, and it hears of later ones. False: the running copy has taken the files. Throws
-    // a Failure when there is one that doesn't answer, or on another display. As long as one is about to end, wait()
-    // is called again and again.
+    // True: this is the first instance, which is told of later starts. False: the running instance has taken the files.
+    // Throws a Failure when there is one that doesn't answer, or that is on another display. While a previous instance
+    // is ending, wait() is called repeatedly.
     bool Start(const QStringList& files, const std::function<void()>& wait, int timeout = 10000);
 
 signals:

@@ -9,7 +9,7 @@ class QTreeWidget;
 class QVBoxLayout;
 class RecentFiles;
 
-// What the main window shows while no image is open: what one can begin with.
+// The page that the main window shows while no image is open, with the ways to begin.
 class CStartPage : public QWidget {
     Q_OBJECT
 public:

@@ -28,8 +28,8 @@ private:
     QSocketNotifier m_notifier{QSocketNotifier::Read};
 };
 
-// The user logs out: asks what to save and finishes the files before the session goes on, since the desktop soon ends
-// under what comes later. Session: QSessionManager.
+// At a logout: asks what to save, and finishes the files before the session goes on, since the desktop soon ends all
+// programs. Session: QSessionManager.
 template <class Session> void OnSessionEnds(Session& session, QWidget& frame, const std::function<void()>& finishFiles)
 {
     if (!session.allowsInteraction()) return; // it may only want to know how to start the program again

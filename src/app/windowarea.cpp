@@ -7,7 +7,7 @@
 #include <QTabBar>
 
 namespace {
-// What QMdiArea wants around a child window. Asks the child before it closes, and tells when it has closed.
+// The QMdiSubWindow around a child window. Asks the child before closing, and signals when it has closed.
 class Holder : public QMdiSubWindow {
 public:
     Holder(ChildWindow* child, std::function<void()> closed) : m_closed(std::move(closed))

@@ -18,7 +18,7 @@ public:
     void Add(ChildWindow* window, bool activate);
     void Activate(ChildWindow* window);
     bool Close(ChildWindow* window);    // false: it refused
-    void CloseNow(ChildWindow* window); // without asking it
+    void CloseNow(ChildWindow* window); // without asking whether to save
     void ActivateNext(int step);        // 1 or -1, in the order of the tabs
     ChildWindow* Active() const { return m_active; }
     QList<ChildWindow*> Windows() const;        // in opening order, or as the user has moved the tabs

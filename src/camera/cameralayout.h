@@ -3,7 +3,7 @@
 #include "base/services.h"
 #include "platform/sarnix/camera.h"
 
-// What decides whether a group of the pane is there.
+// Capabilities of a camera that decide whether a group of the pane is shown.
 enum class Capability {
     Color,
     Cool,
@@ -37,8 +37,8 @@ enum class Capability {
 enum class FormatType { None, BitDepth, WithHdr, List };
 enum class ConversionGains { None, Two, WithHdr, WithMiddle };
 
-// What the pane is arranged by. It outlives the camera, and the program, so that nothing jumps when a camera closes or
-// the same one opens again.
+// The properties of a camera by which the pane is arranged. They are kept when the camera closes, and for the next
+// start, so that the pane doesn't change when the same camera opens again.
 struct CameraLayout {
     CameraDeviceType type = CameraDeviceType::Standard;
     FormatType formatType = FormatType::BitDepth;

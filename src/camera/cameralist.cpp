@@ -8,7 +8,8 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-// A camera that runs is closed by the user alone: a click on another one must not end its recording.
+// Whether a click may open the device: only the user closes a running camera, since a click on another one must not end
+// its recording.
 static bool CanChoose(const LiveCamera& camera, const CameraDevice& device)
 {
     return !camera.IsOpen() || camera.Device().id == device.id;

@@ -235,7 +235,7 @@ void CCameraPane::OnGroupsChanged(Group& group)
     ShowAreas();
 }
 
-// Tells the camera what goes by the groups that are open.
+// Tells the camera which metering rectangles to show, and whether to measure the focus, by the groups that are open.
 void CCameraPane::ShowAreas()
 {
     std::set<CameraArea> areas;

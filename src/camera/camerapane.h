@@ -53,7 +53,7 @@ private:
     const CommandTable& m_commands;
     const CameraPanelTable& m_panels;
     CameraLayout m_layout; // of the open camera or, without one, of the last
-    QObject* m_wheel;      // keeps it from changing settings
+    QObject* m_wheel;      // an event filter that keeps the wheel from changing settings
     QVBoxLayout* m_boxes;
     std::map<const PanelRow*, Group> m_groups; // all that were ever shown
     std::vector<Group*> m_shown;               // from the top

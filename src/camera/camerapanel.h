@@ -22,18 +22,18 @@ public:
     // A camera was opened, or was open when the group appeared: read everything. A panel that needs no camera is also
     // called when there is none.
     virtual void UpdateFromCamera() = 0;
-    // That camera is about to close, or the group goes: let go of its parts, and of taps.
+    // The camera is about to close, or the group is being removed: release its interfaces and taps.
     virtual void DetachCamera() {}
 
-    // These come between the two.
-    virtual void OnOptionChanged(CameraOptionCode) {} // by whomever
+    // Called between UpdateFromCamera and DetachCamera.
+    virtual void OnOptionChanged(CameraOptionCode) {} // whoever has changed it
     virtual void OnRangesChanged() {}
     virtual void OnStateChanged(bool /*set*/, uint32_t /*CameraStateBits*/) {}
     virtual void OnCameraEvent(const CameraEvent&) {}
     virtual void EnableControls(bool /*reset*/) { UpdateFromCamera(); } // many settings were loaded at once
 
-    // These come at any time.
-    virtual void OnGroupsChanged() {} // its group was collapsed or expanded; what is costly rests meanwhile
+    // Called at any time.
+    virtual void OnGroupsChanged() {} // its group was collapsed or expanded: suspend costly work while it isn't visible
     virtual void OnPreferencesChanged() {}
 
     bool IsExpanded() const { return m_expanded; }
@@ -41,7 +41,8 @@ public:
 protected:
     Shell& GetShell() const { return m_shell; }
     LiveCamera& Camera() const { return m_camera; }
-    // What would end the work in progress; its tip says so, unless this camera lacks it anyway.
+    // Locks a control that would disturb the work in progress; its tip says so, unless the camera lacks the feature
+    // anyway.
     static void Lock(QWidget& control, bool locked, bool isAvailable = true);
 
 private:
@@ -83,7 +84,7 @@ public:
     const PanelRow* Find(CameraPaneGroupId group, const CameraLayout& layout) const;
 
 signals:
-    void Changed(); // emitted by whoever knows that a row fits now, or no longer
+    void Changed(); // emit it when a row begins or ceases to fit
 
 private:
     std::deque<PanelRow> m_rows;

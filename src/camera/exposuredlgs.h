@@ -12,7 +12,7 @@ class QHBoxLayout;
 
 struct EntryLimits {
     OptionValue minimum, maximum, current;
-    bool zeroAllowed = false; // also outside the range: it stands for "not set"
+    bool zeroAllowed = false; // 0 is valid even outside the range, and means "not set"
 };
 
 Failure ExposureRangeError(OptionValue minimum, OptionValue maximum);
@@ -21,7 +21,7 @@ Failure ExposureRangeError(OptionValue minimum, OptionValue maximum);
 // Failure is thrown.
 double TypedExposureTime(CNumEdit* seconds, CNumEdit* milliseconds, CNumEdit* microseconds);
 
-// Fields above a line that tells the range. What OK refuses stays as it was typed.
+// Fields above a line that shows the range. If OK refuses a value, it stays as it was typed.
 class CValueEntryDlg : public QDialog {
 public:
     OptionValue Result() const { return m_result; }

@@ -57,14 +57,14 @@ enum class CameraPaneGroupId {
 
 struct CameraPaneGroup {
     CameraPaneGroupId id;
-    const char* key;   // by which the edition file hides the group; null: it can't
+    const char* key;   // the group's name in the edition file, which can hide it; null: it can't be hidden
     const char* title; // "ids_" key
     const char* icon;
     bool (*fits)(const CameraLayout&) = nullptr; // null: every camera of the types that list it
 };
 std::span<const CameraPaneGroup> CameraPaneGroups(); // by their ids
 const CameraPaneGroup& GroupOf(CameraPaneGroupId id);
-QString GroupTitle(const char* key); // that text without what a menu shows around it
+QString GroupTitle(const char* key); // the title without the & and dots of menu texts
 
 // The groups for such a camera, from the top.
 std::vector<CameraPaneGroupId> BuildGroups(const CameraLayout& layout, bool astronomy);

@@ -31,17 +31,17 @@ protected:
     QComboBox* AddList(CameraOptionCode option, const QString& name,
                        std::function<QString(const OptionChoice&)> text = {});
     void AddWidget(CameraOptionCode option, QWidget* widget, std::function<void()> show);
-    // Beside the button before, where there is one.
+    // Placed beside the previous button, if there is one.
     QPushButton* AddButton(const QString& text, std::function<void()> run);
     QLabel* AddNote(const QString& text);
     void PutDefault(CameraOptionCode option);
-    virtual void PutDefaults(); // of all that was added with AddValue
+    virtual void PutDefaults(); // sets all options that were added with AddValue to their defaults
 
     // Locks what can't be changed now. Called after each change of the camera.
     virtual void UpdateEnabled() {}
     void SetEditable(CameraOptionCode option, bool editable);
     void SetLocked(CameraOptionCode option, bool locked); // see Lock
-    void SetShown(CameraOptionCode option, bool shown);   // for Arrange: what a family of cameras never has
+    void SetShown(CameraOptionCode option, bool shown);   // for Arrange: hides what a family of cameras never has
     void ShowValues();
     QBoxLayout* Layout() { return m_layout; }
 
@@ -50,7 +50,7 @@ private:
         CameraOptionCode option;
         QWidget* widget;
         std::function<void()> show;
-        CValueRow* value = nullptr; // the widget, when it is one
+        CValueRow* value = nullptr; // the widget, if it is a CValueRow
     };
     std::vector<Control> m_controls;
     QBoxLayout* m_layout;

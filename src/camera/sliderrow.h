@@ -15,7 +15,7 @@ public:
 
 protected:
     CSliderRow(LiveCamera& camera, CameraOptionCode option, QWidget* parent = nullptr);
-    QGridLayout* LayOut(const QWidgetList& texts); // once; they get a column each
+    QGridLayout* LayOut(const QWidgetList& texts); // call it once; each text gets a column
 
     virtual void ShowTexts() = 0;
     virtual void ShowPosition() = 0; // the slider's signals are blocked meanwhile

@@ -5,7 +5,7 @@
 class QLabel;
 class QPushButton;
 
-// What the numbers of a setting stand for. It decides how they read.
+// The unit of a setting, which decides how its numbers are formatted.
 enum class Unit {
     Number,
     Times,             // hundredths: "1.50"
@@ -26,7 +26,7 @@ public:
     void SetUnit(Unit unit) { m_unit = unit; }
     void SetFormat(std::function<QString(OptionValue)> format) { m_format = std::move(format); } // in place of a unit
     void SetLinear(bool linear) { m_isLinear = linear; }      // a time has one position for each value that it can take
-    void SetHighest(OptionValue value) { m_highest = value; } // where the camera would go further
+    void SetHighest(OptionValue value) { m_highest = value; } // limits the slider below the camera's maximum
     void SetFallback(const OptionRange& range);               // shown, with its default, for a camera that has none
     void ShowAsButton(std::function<void()> ask);             // a click on the value asks for another one
 
@@ -44,5 +44,5 @@ private:
     OptionValue m_highest = INT64_MAX;
     bool m_isLinear = false;
     QLabel *m_name, *m_value;
-    QPushButton* m_button = nullptr; // in its place
+    QPushButton* m_button = nullptr; // shown instead of m_value
 };

@@ -18,7 +18,7 @@ namespace {
 constexpr CommandId kEditNosepiece{CommandOwner::App, 31631};
 constexpr int kFirstOpenMs = 1000; // the program's window comes before any message about the port
 
-// What an open port goes by; names and calibrations may change under it.
+// The settings of the serial line. Names and calibrations can change without opening the port again.
 auto LineOf(const NosepieceConfig& config)
 {
     return std::tuple(config.port, config.vendor, config.electric, config.objectives.size());

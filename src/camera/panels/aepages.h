@@ -34,7 +34,7 @@ private:
     QGridLayout* m_grid;
 };
 
-// Which of time and gain it changes.
+// Whether auto exposure changes the time, the gain or both.
 class CAePolicyPage : public CAePage {
 public:
     CAePolicyPage(LiveCamera& camera, Profile& profile);
@@ -45,7 +45,7 @@ private:
     QButtonGroup* m_policies;
 };
 
-// How far it may go.
+// The limits of auto exposure.
 class CAeRangePage : public CAePage {
 public:
     CAeRangePage(LiveCamera& camera, Profile& profile);
@@ -59,7 +59,7 @@ private:
     CNumEdit *m_time, *m_gain, *m_threshold;
 };
 
-// Whether it goes by the brightest pixels.
+// Whether auto exposure measures only the brightest pixels.
 class CAePeakPage : public CAePage {
 public:
     CAePeakPage(LiveCamera& camera, Profile& profile);
@@ -71,7 +71,7 @@ private:
     CNumEdit* m_percent;
 };
 
-// How fast it reacts.
+// How fast auto exposure reacts.
 class CAeDampPage : public CAePage {
 public:
     CAeDampPage(LiveCamera& camera, Profile& profile);
@@ -81,7 +81,7 @@ private:
     CNumEdit *m_time, *m_gain;
 };
 
-// What it does when all is white.
+// What auto exposure does when the picture is saturated.
 class CAeOverPage : public CAePage {
 public:
     CAeOverPage(LiveCamera& camera, Profile& profile);

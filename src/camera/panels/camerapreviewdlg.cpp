@@ -77,7 +77,7 @@ QComboBox* CCameraPreviewDlg::AddList(const char* objectName, const QString& nam
     return list;
 }
 
-// What the buttons do, they do to the live picture, whatever window is in front.
+// Runs a command on the live picture, whatever window is in front.
 void CCameraPreviewDlg::RunOnLivePicture(const Command& command)
 {
     if (CVideoFrame* window = CurrentVideoFrame(GetShell())) Run(command, {GetShell(), window, window->View()});
@@ -181,7 +181,7 @@ void CCameraPreviewDlg::OnOptionChanged(CameraOptionCode option)
     if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) FillCaptureFormats();
 }
 
-// What is being taken keeps its size and format.
+// Locks size and format while a still or a recording is being taken.
 void CCameraPreviewDlg::UpdateEnabled()
 {
     const CameraModelInfo& model = Camera().Model();

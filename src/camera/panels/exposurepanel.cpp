@@ -136,7 +136,7 @@ void CCameraExposureBaseDlg::PutDefaults()
     if (FamilyOf(m_type) == Family::Network || m_type == CameraDeviceType::His) PutDefault(AutoExposure);
 }
 
-// What the camera finds by itself is shown, but not set.
+// Values that the camera controls automatically are shown, but disabled.
 void CCameraExposureBaseDlg::UpdateEnabled()
 {
     enum { TimeOnly = 0, Both = 1, GainOnly = 2 };

@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-// What the panels of focus, zoom and lens are made of. Their actions run inside Guarded.
+// Common controls of the panels for focus, zoom and lens. Their actions run inside Guarded.
 
 // A step button. Held down, it repeats after the delay, at the rate of the keyboard.
 class CRepeatButton : public QToolButton {

@@ -65,7 +65,7 @@ void CCameraHSBDlg::UpdateEnabled()
                                                [this](auto option) { return Camera().Range(option).has_value(); }));
 }
 
-// What is subtracted from each colour. The levels count in the camera's bit depth.
+// The black balance: a level that is subtracted from each colour, in the camera's bit depth.
 class CCameraAbbBaseDlg : public COptionsPanel {
 public:
     CCameraAbbBaseDlg(Shell& shell, LiveCamera& camera, bool color);

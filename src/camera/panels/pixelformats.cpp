@@ -55,7 +55,7 @@ QString OwnFormatText(PixelFormatCode format)
     return info.hdr ? u"%1 (%2)"_s.arg(BitsText(info.pixelBits), name) : name;
 }
 
-// What is being recorded keeps its format.
+// Locks the format during a recording.
 class CFormatPanel : public COptionsPanel {
 protected:
     CFormatPanel(Shell& shell, LiveCamera& camera, CameraOptionCode option)

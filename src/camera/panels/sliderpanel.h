@@ -4,7 +4,7 @@
 
 class QLabel;
 
-// What stands over the left end, the middle and the right end of a slider.
+// The texts over the left end, the middle and the right end of a slider.
 struct SliderCaptions {
     QString left, middle, right;
 };

@@ -18,7 +18,7 @@ struct Part {
     int first, last, from = first;
 };
 
-// What records were given as they grew; the older ones lack it.
+// Fields that were added to the records over time, and that older ones lack.
 enum Lacks { Nothing, Flags, FlagsAndLimits };
 
 struct Layout {

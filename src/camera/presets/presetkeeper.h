@@ -7,8 +7,8 @@
 class LiveCamera;
 class ProgramPaths;
 
-// Who keeps the presets of the open camera: the camera itself, or the program in a file. The operations throw a
-// Failure.
+// Access to the presets of the open camera, which either the camera itself keeps or the program in a file. The
+// operations throw a Failure.
 class PresetKeeper {
 public:
     static constexpr int kFactorySettings = -1;

@@ -157,7 +157,7 @@ void CIoControlPage::EnableLineControls()
     enable({UserValue}, !isInput && mode == kUserMode);
 }
 
-// What is enabled applies to the line as it is set.
+// Stores the values of the enabled controls in the camera, for the line on show.
 void CIoControlPage::Apply()
 {
     for (const IoSetting setting : kOfLine)

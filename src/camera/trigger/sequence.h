@@ -31,13 +31,13 @@ struct LiveSequence {
     int64_t launchTime = 0; // seconds since 1970; 0: none
 };
 
-// What becomes of each triggered frame.
+// Where each triggered frame goes.
 enum class TriggerOutputMode { VideoWindow, NewWindow, Disk };
 
 namespace TriggerOptions {
 inline constexpr IntSetting kOutputMode{"Auto", "seqmode", 0, 0, 2};     // read it with GetTriggerOutputMode
-inline constexpr BoolSetting kSeqNew{"Settings", "TriggerSeqNew"};       // a new window is on offer
-inline constexpr BoolSetting kSeqLaunch{"Settings", "TriggerSeqLaunch"}; // a launch time is
+inline constexpr BoolSetting kSeqNew{"Settings", "TriggerSeqNew"};       // offers new windows for frames
+inline constexpr BoolSetting kSeqLaunch{"Settings", "TriggerSeqLaunch"}; // offers a launch time
 inline constexpr BoolSetting kTriggerMix{"Settings", "TriggerMix"};      // software triggers beside external ones
 inline constexpr BoolSetting kSeqEnable{"Sequence", "SeqEnable"};        // running numbers begin with kSeqStart
 inline constexpr IntSetting kSeqStart{"Sequence", "SeqStart", 1, 0};
@@ -45,7 +45,7 @@ inline constexpr IntSetting kSeqStart{"Sequence", "SeqStart", 1, 0};
 
 TriggerOutputMode GetTriggerOutputMode(const Profile& profile);
 
-// As settings keep them. What isn't such a blob gives no sequences; one that is cut short, those up to the cut.
+// The format in the settings. A damaged blob gives no sequences; one that is cut short gives those before the cut.
 QByteArray BuildSequenceBlob(const std::vector<SequenceRecord>& records);
 std::vector<SequenceRecord> ParseSequenceBlob(const QByteArray& blob);
 

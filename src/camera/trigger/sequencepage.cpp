@@ -180,7 +180,7 @@ void CSequencePage::LoadSequenceIntoList(const SequenceRecord& record)
     emit Modified();
 }
 
-// What the chosen type doesn't use is grey.
+// Disables the columns that the chosen type doesn't use.
 void CSequencePage::ShowSteps()
 {
     const int count = int(m_steps.size());

@@ -24,7 +24,7 @@ public:
     void OnVideoMode();
     void OnTriggerMode();
 
-    // What the fields say. None for a time that is missing or out of range; other mistakes throw a Failure.
+    // The values in the fields. None for a time that is missing or out of range; other mistakes throw a Failure.
     std::optional<TriggerValues> CheckedValues();
 
 private:

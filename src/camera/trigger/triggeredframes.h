@@ -13,7 +13,8 @@ public:
                     ScaleBlobWriter writeScale);
     ~TriggeredFrames() override;
 
-    // Frames that are taken from now on count, up to the limit (0: none). Those that are under way don't.
+    // Counts the frames that are taken from now on, up to the limit (0: none), but not those that were already being
+    // taken.
     void Begin(bool save, int limit);
     void End();
     void RestartNumbers();  // of the files

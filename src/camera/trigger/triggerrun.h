@@ -9,7 +9,7 @@
 enum class LiveTriggerMode { Video, Software, External }; // as the camera's option TriggerMode
 enum class TriggerRunState { Idle, Single, Loop, Record, Multiple };
 
-// What triggered frames are taken with, where no step of a sequence says otherwise.
+// The values for triggered frames, where no step of a sequence sets others.
 struct TriggerValues {
     OptionValue exposureTime = 0; // microseconds; 0: as it is
     int gain = 0;                 // 0: as it is
@@ -38,7 +38,7 @@ public:
 
     // Each change of the mode ends a run.
     void SetVideoMode();
-    void SetTriggerMode();                    // the one that the source stands for
+    void SetTriggerMode();                    // software or external, depending on the chosen source
     std::vector<const char*> Sources() const; // "ids_" keys
     int Source() const;
     void SelectSource(int index);
@@ -47,7 +47,7 @@ public:
     LiveSequence& Sequence() { return m_sequence; }
     bool HasSequence() const { return m_sequence.type != SequenceType::Off && !m_sequence.current.steps.empty(); }
     bool Runs(SequenceType type) const { return HasSequence() && m_sequence.type == type; }
-    void ScheduleLaunch(); // LaunchDue follows at the sequence's launch time, if that is still to come
+    void ScheduleLaunch(); // emits LaunchDue at the sequence's launch time, if that is in the future
 
     // Nothing happens unless it is idle and software runs are allowed. Record needs a recording that runs.
     void Start(TriggerRunState state, const TriggerValues& values, int count = 1);
@@ -56,12 +56,12 @@ public:
     // For external triggers, which may come at any time.
     void PutValues(const TriggerValues& values);
     void Arm(const TriggerValues& values, int count);
-    void ApplyTriggerCount(int count); // frames for each of them
+    void ApplyTriggerCount(int count); // frames for each external trigger
 
 signals:
     void Changed(); // mode, state or counter
     void Waiting(const FrameWait& wait);
-    void CaptureWanted(uint32_t frameNumber);     // that frame is to get a window of its own
+    void CaptureWanted(uint32_t frameNumber);     // open a new window with that frame
     void Saved(int count, const QString& folder); // all files of a run
     void LaunchDue();
 

@@ -8,7 +8,7 @@ class LiveCamera;
 class QWidget;
 class Shell;
 
-// How the trigger panel hears of what the sheet has applied.
+// Callbacks from the sheet to the trigger panel.
 struct TriggerSheetHooks {
     std::function<void(int steps)> sequenceApplied{}; // at each Apply or OK of the sequencer page
     std::function<void()> triggerMixChanged{};        // TriggerOptions::kTriggerMix has its new value

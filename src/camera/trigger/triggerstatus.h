@@ -7,8 +7,8 @@
 class CommandTable;
 class Shell;
 
-// What a triggered run shows outside its panel: the count, the progress and what was saved in the status bar, and
-// frames in new windows.
+// Shows a triggered run outside its panel: the count, the progress and what was saved in the status bar, and frames in
+// new windows.
 class TriggerStatus : public QObject {
 public:
     TriggerStatus(Shell& shell, LiveCamera& camera, const CommandTable& commands, TriggerRun& run);

@@ -122,7 +122,7 @@ void Recording::WriteFrames()
     if (m_writer) m_writer->Flush();
 }
 
-// What fails ends the recording, but the next step is done all the same: it saves what there is.
+// A step that fails ends the recording, but the next step still runs: it saves what there is.
 void Recording::Try(const std::function<void()>& step)
 {
     const auto fail = [this](const Failure& failure) {
@@ -141,7 +141,7 @@ void Recording::Try(const std::function<void()>& step)
     }
 }
 
-// Gives the number of frames that are in the file. Without any it goes again, as nothing could play it.
+// Gives the number of frames in the file. A file without any is deleted, since nothing could play it.
 int Recording::WriteFile()
 {
     Try([this] { WriteFrames(); });

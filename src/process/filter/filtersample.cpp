@@ -102,7 +102,7 @@ void CFilterSample::mouseMoveEvent(QMouseEvent* event)
     if (event->buttons() & Qt::LeftButton) ScrollTo(m_grabbed - event->pos());
 }
 
-// Its page was left, and shows anew when it comes back.
+// Frees the sample when its page is left; it is made again when the page comes back.
 void CFilterSample::hideEvent(QHideEvent* event)
 {
     if (event->spontaneous()) return;
