@@ -189,7 +189,7 @@ void ExpectAlike(std::string_view command, const PackedDib& image, const Outcome
     EXPECT_TRUE(result.isDone || !result.why.empty() || fillsRange) << "no reason is given";
 }
 
-void ExpectSame(const Picture& picture, const Picture& expected)
+void ExpectSame(const ImageToSave& picture, const ImageToSave& expected)
 {
     EXPECT_TRUE(SameImage(picture.image, expected.image));
     EXPECT_EQ(picture.scale, expected.scale);
@@ -230,7 +230,7 @@ protected:
             SCOPED_TRACE(first ? first->text : "as it was opened");
             ChooseSheetFilter(index);
             Open(Scene(kKinds[kind]));
-            const Picture opened = Shown();
+            const ImageToSave opened = Shown();
             if (first) Do(*first);
             test();
             Still().History().GoTo(0);
@@ -267,7 +267,7 @@ protected:
         place.Frame().CloseWindow(place.Front().window);
     }
     StillImage& Still() { return *place.Front().view->Still(); }
-    Picture Shown() { return Picture(*place.Front().view); }
+    ImageToSave Shown() { return ImageToSave(*place.Front().view); }
 
     Outcome Do(const Command& command)
     {
@@ -321,12 +321,12 @@ TEST_P(EveryPicture, ComesBackByUndoAndFromItsFile)
     int files = 0;
     ForEachPicture([&] {
         ImageHistory& history = Still().History();
-        const Picture before = Shown();
+        const ImageToSave before = Shown();
         for (const Command* command : commands) {
             SCOPED_TRACE(command->text);
             const int step = history.Current();
             if (!Do(*command).isDone) continue;
-            const Picture saved = Shown();
+            const ImageToSave saved = Shown();
             const QString path = place.Path(++files % 2 ? u"saved.tif"_s : u"saved.png"_s);
             SaveImageFile(path, saved.image, saved.info, {});
             const OpenedImage opened = OpenImageForDisplay(path);

@@ -75,7 +75,7 @@ TEST_F(MeasureTest, WhatIsDrawnStaysWithTheImage)
     ASSERT_EQ(DocOf(view).GetObjectCount(), 1);
     EXPECT_TRUE(view.Still()->IsModified());
 
-    const Picture saved(view);
+    const ImageToSave saved(view);
     EXPECT_FALSE(saved.info.onlyScale);
     CScopeView& again = Open({.image = saved.image, .info = saved.info, .unsaved = false});
     EXPECT_FALSE(again.Still()->IsModified());
@@ -87,8 +87,8 @@ TEST_F(MeasureTest, WhatIsDrawnStaysWithTheImage)
 
 TEST_F(MeasureTest, AnUnmeasuredImageKeepsItsScale)
 {
-    EXPECT_TRUE(Picture(Open({.image = Gray(20, 20)})).info.measurementBlob.isEmpty());
-    const Picture saved(Open({.image = Gray(20, 20), .scale = 300}));
+    EXPECT_TRUE(ImageToSave(Open({.image = Gray(20, 20)})).info.measurementBlob.isEmpty());
+    const ImageToSave saved(Open({.image = Gray(20, 20), .scale = 300}));
     EXPECT_TRUE(saved.info.onlyScale);
     EXPECT_EQ(Open({.image = saved.image, .info = saved.info}).Still()->Scale(), 300);
 }
@@ -98,11 +98,11 @@ TEST_F(MeasureTest, DamagedMeasurementsAreSaidAndKept)
     const QByteArray damaged(200, 'x');
     CScopeView& view = Open({.image = Gray(200, 100), .info = {.measurementBlob = damaged}, .unsaved = false});
     EXPECT_EQ(shell.failures, QStringList(u"ids_measurementsdamaged"_s));
-    EXPECT_EQ(Picture(view).info.measurementBlob, damaged) << "another program may read them";
+    EXPECT_EQ(ImageToSave(view).info.measurementBlob, damaged) << "another program may read them";
     Start(DrawRectangle);
     Click(view, {20, 20});
     Click(view, {50, 50});
-    EXPECT_EQ(Picture(view).info.measurementBlob, WriteBlob(DocOf(view)));
+    EXPECT_EQ(ImageToSave(view).info.measurementBlob, WriteBlob(DocOf(view)));
 }
 
 // A rectangle around a bright spot is still there after the image was turned, and back when that is undone.
@@ -198,7 +198,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
         SCOPED_TRACE(int(way));
         profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));
-        TakePicture(shell, view, [&](const Picture& picture) {
+        TakePicture(shell, view, [&](const ImageToSave& picture) {
             EXPECT_EQ(picture.scale, 2000);
             CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});
             EXPECT_EQ(taken.Still()->Scale(), 2000);
@@ -215,13 +215,13 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::Drawn));
     const WithDialogs<CExportOptionsDlg> cancels([](QDialog& dialog) { dialog.reject(); });
     PackedDib kept;
-    TakePicture(shell, view, [&](const Picture& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const ImageToSave& picture) { kept = picture.image; });
     EXPECT_TRUE(SameImage(kept, Gray(160, 100))) << "Cancel leaves out the measurements, not the capture";
 
     PackedDib& deep = static_cast<LargeStills&>(view.Source()).still = PackedDib(200, 160, 16);
     std::fill_n(deep.EditBits(), deep.Stride() * 160, uint8_t(1));
     profile.Set(CExportOptionsDlg::kShowDlg, false);
-    TakePicture(shell, view, [&](const Picture& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const ImageToSave& picture) { kept = picture.image; });
     EXPECT_TRUE(SameImage(kept, DibCopyRect(deep, {0, 0, 160, 100}))) << "nothing is drawn into deep data";
 }
 

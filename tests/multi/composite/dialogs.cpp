@@ -385,7 +385,7 @@ TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
     for (const QRgb expected : {qRgb(90, 90, 90), qRgb(0, 90, 0)}) {
         SCOPED_TRACE(expected);
         EXPECT_TRUE(QTest::qWaitFor([&] { return ColorIn(video) == expected; }));
-        TakePicture(shell, video, [&](const Picture& picture) {
+        TakePicture(shell, video, [&](const ImageToSave& picture) {
             const PixelValue pixel = PixelAt(picture.image, 1, 1);
             EXPECT_EQ(qRgb(pixel.red, pixel.green, pixel.blue), expected);
             EXPECT_TRUE(IsCompositeSourceImage(picture.image));
