@@ -21,7 +21,7 @@ QString glossan_name(const QString& language); // what a language calls itself
 
 // The text of an "ids_" key, with the arguments in its places. Any thread. An unknown key gives an empty text and a
 // warning in the log. The first argument that is a whole number chooses the plural form: "ids_key.one" has the text for
-// numbers that the rules of the language call "one", and "ids_key" that for all without a form of their own.
+// numbers that the rules of the language call "one", and the key itself that for all without a form of their own.
 QString glossan_string(const char* key, const QStringList& arguments = {});
 bool glossan_has(const char* key);
 
