@@ -84,7 +84,7 @@ TEST_F(Definitions, AreThereAgainAtTheNextStart)
     EXPECT_EQ(again.Get().objectTypes[0].name, u"Zelle \U0001F52C");
     DefinitionSet set = again.Get();
     EXPECT_EQ(set.calculations.size(), 3u);
-    EXPECT_EQ(set.layout.size(), 29u);
+    EXPECT_EQ(set.layout.size(), ListColumn::BuiltInCount + 2u);
     ASSERT_EQ(set.AllRowTypes().size(), 3u);
     EXPECT_EQ(set.AllRowTypes()[1].name, u"Minimum");
 
@@ -269,7 +269,7 @@ TEST_F(Definitions, GoWithWhatTheyReferTo)
     DefinitionSet set = all;
     set.columns.erase(set.columns.begin());
     set.Normalize();
-    ASSERT_EQ(set.layout.size(), 28u);
+    ASSERT_EQ(set.layout.size(), ListColumn::BuiltInCount + 1u);
     EXPECT_EQ(set.layout[3].width, 200);
     EXPECT_FALSE(set.layout[4].visible);
     EXPECT_EQ(set.layout[5].column.guid, all.columns[1].guid);
@@ -333,7 +333,7 @@ TEST_F(Definitions, LayOutTheList)
         const auto layout = ApplyMeasureListLayout(stored, columns);
         ASSERT_EQ(layout.has_value(), row.third >= 0);
         if (!layout) continue;
-        EXPECT_EQ(layout->size(), 29u);
+        EXPECT_EQ(layout->size(), ListColumn::BuiltInCount + 2u);
         EXPECT_EQ((*layout)[2].column.number, row.third);
         const int widths[] = {96, 16, 512, 512};
         for (size_t i = 0; i < std::size(widths); ++i)
