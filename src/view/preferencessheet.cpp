@@ -19,6 +19,7 @@ CPreferencesSheet::CPreferencesSheet(Shell& shell, const CommandTable& table, QW
 {
     setWindowTitle(glossan_string(sheet));
     m_pages->tabBar()->hide();
+    m_pages->setFocusPolicy(Qt::NoFocus); // the Tab key would end at the hidden tabs
     AddPages(table, sheet, first);
     QListWidget* list = MakePageList();
     auto* row = new QHBoxLayout;

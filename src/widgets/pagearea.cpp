@@ -7,6 +7,7 @@
 CPageArea::CPageArea(QWidget* page)
 {
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::ClickFocus); // the Tab key goes from one control to the next
     setWidgetResizable(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidget(page);

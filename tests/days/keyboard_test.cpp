@@ -6,6 +6,7 @@
 #include "measure/panes/measurementpane.h"
 #include "view/frames/scopeframe.h"
 
+#include <QComboBox>
 #include <QMenuBar>
 #include <QSlider>
 #include <QTest>
@@ -144,4 +145,15 @@ TEST_F(KeyboardDay, FullScreenKeepsTheMenus)
     EXPECT_TRUE(Frame().isFullScreen());
     ChooseFromMenu({u"View"_s, u"Full Screen"_s});
     EXPECT_FALSE(Frame().isFullScreen());
+}
+
+TEST_F(KeyboardDay, TheTabKeyGoesRoundThePreferences)
+{
+    InDialog([] { Strike(Qt::Key_Comma, Qt::ControlModifier); },
+             [](QDialog& preferences) {
+                 const QWidget& pages = *preferences.focusWidget();
+                 GoTo(After<QComboBox>(preferences, u"File Type"_s));
+                 GoTo(pages);
+                 preferences.reject();
+             });
 }
