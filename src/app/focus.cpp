@@ -20,5 +20,6 @@ void GiveFocusTo(QWidget& part)
     if (!field || !TakesTab(*field)) field = part.focusProxy();
     for (QWidget* next = part.nextInFocusChain(); !field && next != &part; next = next->nextInFocusChain())
         if (part.isAncestorOf(next) && TakesTab(*next)) field = next;
+    part.activateWindow(); // a pane may float
     if (field) GiveFocus(*field, Qt::ShortcutFocusReason);
 }

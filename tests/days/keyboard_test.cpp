@@ -7,6 +7,7 @@
 #include "view/frames/scopeframe.h"
 
 #include <QComboBox>
+#include <QDockWidget>
 #include <QMenuBar>
 #include <QSlider>
 #include <QTest>
@@ -156,4 +157,14 @@ TEST_F(KeyboardDay, TheTabKeyGoesRoundThePreferences)
                  GoTo(pages);
                  preferences.reject();
              });
+}
+
+TEST_F(KeyboardDay, FloatingPanesAreOnTheWay)
+{
+    const auto& camera = *Frame().findChild<CCameraPane*>();
+    static_cast<QDockWidget*>(camera.parentWidget())->setFloating(true);
+    for (int round = 0; round < 2; ++round) {
+        GoToPane(camera);
+        GoToPane(*Frame().centralWidget());
+    }
 }
