@@ -4,8 +4,10 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenuBar>
@@ -80,6 +82,15 @@ void CommitFocusedField()
     field->clearFocus();
     if (field) (field->isVisible() ? field.get() : field->parentWidget())->setFocus(); // a grid closes its editor
 }
+
+// Space plays a video, but without a mouse it also presses buttons, opens lists and ticks their rows.
+bool IsForField(const QKeyEvent& key)
+{
+    const QWidget* field = QApplication::focusWidget();
+    return key.key() == Qt::Key_Space &&
+           (qobject_cast<const QAbstractButton*>(field) || qobject_cast<const QComboBox*>(field) ||
+            qobject_cast<const QAbstractItemView*>(field));
+}
 } // namespace
 
 CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target)
@@ -94,15 +105,18 @@ CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& 
     qApp->installEventFilter(this); // floating panes are windows of their own
 }
 
-// Save is disabled until something has changed, and the number that is being typed may be that change.
 bool CommandBars::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save) &&
-        !QApplication::activeModalWidget()) {
+    if (event->type() != QEvent::ShortcutOverride) return false;
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    // Save is disabled until something has changed, and the number that is being typed may be that change.
+    if (key.matches(QKeySequence::Save) && !QApplication::activeModalWidget()) {
         CommitFocusedField();
         Update();
     }
-    return false;
+    if (!IsForField(key)) return false;
+    event->accept();
+    return true;
 }
 
 QAction* CommandBars::MakeAction(const Command& command)

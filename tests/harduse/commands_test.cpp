@@ -318,7 +318,7 @@ std::set<const QWidget*> TabStops()
 
 } // namespace
 
-TEST_P(EveryWindow, LetsTheTabKeyReachEveryControl)
+TEST_P(EveryWindow, LetsTheKeysReachEveryControl)
 {
     const auto [astronomy, front] = GetParam();
     Workplace place(astronomy, kFronts[front].with);
@@ -339,6 +339,11 @@ TEST_P(EveryWindow, LetsTheTabKeyReachEveryControl)
                 << qPrintable(pane->windowTitle()) << ": " << control->metaObject()->className() << " "
                 << qPrintable(control->objectName() + control->property("text").toString());
     }
+
+    const auto* group = place.Frame().findChild<CPanelGroup*>();
+    group->findChild<QAbstractButton*>()->setFocus();
+    Strike(Qt::Key_Space);
+    EXPECT_FALSE(group->IsOpen());
 }
 
 const auto kNameOfFront = [](const auto& row) {
