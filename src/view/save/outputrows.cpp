@@ -38,6 +38,7 @@ OutputRows::OutputRows(Shell& shell, const QStringList& types)
     m_nameFormat->addItems(NameFormats());
     m_type->addItems(types);
     m_sample->setWordWrap(true);
+    m_sample->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name can't widen the dialog
     m_sample->setTextInteractionFlags(Qt::TextSelectableByMouse);
 
     for (QComboBox* box : {m_subfolder, m_nameFormat, m_type})

@@ -55,6 +55,17 @@ TEST(QuickSavePage, ShowsAndStoresWhereImagesGo)
     EXPECT_NE(next.GetSaveFolder(u"Auto"_s, false), folder) << "a time-lapse has a folder of its own";
 }
 
+TEST(QuickSavePage, IsNotWidenedByALongFolderName)
+{
+    FakeShell shell;
+    CQuickSavePage page(shell);
+    const auto* sample = page.findChild<QLabel*>(u"sample"_s);
+    const int width = sample->parentWidget()->minimumSizeHint().width();
+    page.findChild<CPathEdit*>()->SetPath(shell.Folder() + u'/' + QString(200, u'n'));
+    EXPECT_TRUE(sample->text().contains(u"nnn"_s));
+    EXPECT_EQ(sample->parentWidget()->minimumSizeHint().width(), width) << "OK would lie beyond the screen";
+}
+
 TEST(AutoastroPage, KeepsNumbersThatDontApply)
 {
     FakeShell shell(true);
