@@ -17,6 +17,21 @@ const bool kHasSmallScreen =
     !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") ||
     qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + SourcePath("tests/harduse/smallscreen.json").toUtf8());
 
+// Of most desktops. Without one, Qt has a smaller font.
+class DesktopFont {
+public:
+    DesktopFont()
+    {
+        QFont font = m_before;
+        font.setPointSize(10);
+        QApplication::setFont(font);
+    }
+    ~DesktopFont() { QApplication::setFont(m_before); }
+
+private:
+    const QFont m_before = QApplication::font();
+};
+
 void LayOut()
 {
     for (int nested = 0; nested < 5; ++nested)
@@ -32,7 +47,9 @@ bool FitsOnScreen(const QWidget& dialog)
 
 QStringList FaultsOf(const QWidget& window)
 {
-    if (qobject_cast<const QMenu*>(&window) || qobject_cast<const QFileDialog*>(&window)) return {};
+    if (qobject_cast<const QMenu*>(&window) || qobject_cast<const QFileDialog*>(&window) ||
+        window.inherits("QPageSetupDialog"))
+        return {}; // Qt's own
     QStringList faults = CutTexts(window);
     if (qobject_cast<const QDialog*>(&window) && !FitsOnScreen(window))
         faults << u"%1 × %2 pixels are too large"_s.arg(window.width()).arg(window.height());
@@ -47,6 +64,7 @@ TEST_P(LongTexts, AreWholeOnASmallScreen)
 {
     const auto [astronomy, front] = GetParam();
     const MadeUpLanguage language;
+    const DesktopFont font;
     const DialogTitleRoom room;
     Workplace place(astronomy, kFronts[front].with);
     ASSERT_EQ(place.Frame().screen()->size(), QSize(853, 533)) << "1280 × 800 at 150 %";

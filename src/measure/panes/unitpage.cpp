@@ -137,8 +137,8 @@ private:
 
     void InitList()
     {
-        m_list->header()->setSectionResizeMode(QHeaderView::Stretch);
-        m_list->setMinimumWidth(fontMetrics().averageCharWidth() * 85);
+        m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // equal ones would widen the sheet
+        m_list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
         connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CUnitPage::UpdateDelete);
         connect(m_list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
             if (column == kCurrent) ChooseCurrent(m_list->indexOfTopLevelItem(item));

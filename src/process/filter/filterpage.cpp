@@ -137,7 +137,7 @@ CFilterPage::Groups CFilterPage::MakeGroups(const QString& filters, const QStrin
     const Groups groups{AddGroup(*left, filters), AddGroup(*left, options, 1)};
     // Room for the most options that a filter has, so that the sheet keeps its size.
     groups.options.addStrut(fontMetrics().averageCharWidth() * 40);
-    groups.options.parentWidget()->setMinimumHeight(fontMetrics().height() * 11);
+    groups.options.parentWidget()->setMinimumHeight(fontMetrics().height() * 10);
     m_sample = new CFilterSample(m_services.jobs);
     m_sample->setObjectName(u"sample"_s);
     AddGroup(*page, u"Sample"_s).addWidget(m_sample);

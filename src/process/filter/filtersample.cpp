@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr QSize kSampleSize(280, 360);
+constexpr QSize kSampleSize(280, 340);
 constexpr int kReach = 100; // the farthest that any filter looks: ten passes of opening with the largest circle
 constexpr int kSpare = 100; // computed around the sample, for a drag to show at once
 
