@@ -27,13 +27,14 @@ CMetadataPage::CMetadataPage(Services& services)
     for (const char* key : {"ids_fits", "ids_exif", "ids_en", "ids_value", "ids_desc"})
         titles << glossan_string(key);
     m_list->setObjectName(u"metadata"_s);
+    m_list->header()->setStretchLastSection(false); // it would be cut where the others leave too little
     m_list->setHeaderLabels(titles);
     m_list->setRootIsDecorated(false);
     m_list->setAlternatingRowColors(true);
-    m_list->setColumnHidden(kFits, !m_store.astronomy);
     FillFieldList();
-    for (const int column : {kFits, kExif, kEnabled})
+    for (const int column : {kFits, kExif, kEnabled, kDescription})
         m_list->resizeColumnToContents(column);
+    m_list->setColumnHidden(kFits, !m_store.astronomy); // after its width, which would take room again
     m_list->setColumnWidth(kValue, fontMetrics().averageCharWidth() * 22);
 
     auto* layout = new QVBoxLayout(this);

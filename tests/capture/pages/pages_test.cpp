@@ -12,6 +12,7 @@
 #include "widgets/numedit.h"
 
 #include <QComboBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QMessageBox>
 #include <QShortcut>
@@ -64,6 +65,21 @@ TEST(QuickSavePage, IsNotWidenedByALongFolderName)
     page.findChild<CPathEdit*>()->SetPath(shell.Folder() + u'/' + QString(200, u'n'));
     EXPECT_TRUE(sample->text().contains(u"nnn"_s));
     EXPECT_EQ(sample->parentWidget()->minimumSizeHint().width(), width) << "OK would lie beyond the screen";
+}
+
+TEST(MetadataPage, ShowsWholeDescriptions)
+{
+    for (const bool astronomy : {false, true}) {
+        FakeShell shell(astronomy);
+        CMetadataPage page(shell.GetServices());
+        const QAbstractItemView* list = page.findChild<QTreeWidget*>();
+        const QHeaderView& header = *page.findChild<QTreeWidget*>()->header();
+        const int last = header.count() - 1;
+        page.resize(300, 300);
+        page.show();
+        EXPECT_GE(header.sectionSize(last), list->sizeHintForColumn(last));
+        EXPECT_EQ(header.sectionPosition(1) > 0, astronomy) << "the FITS keywords stand before";
+    }
 }
 
 TEST(AutoastroPage, KeepsNumbersThatDontApply)
