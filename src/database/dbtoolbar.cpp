@@ -25,7 +25,7 @@ QComboBox* MakeFindCombo(int width)
 {
     auto* combo = new QComboBox;
     combo->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    combo->setMinimumWidth(width / 2);
+    combo->setMinimumWidth(80); // the names of the built-in columns
     combo->setMaximumWidth(width);
     return combo;
 }
