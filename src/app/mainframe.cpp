@@ -12,6 +12,7 @@
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
 #include "widgets/icons.h"
+#include "widgets/opendialogs.h"
 
 #include <QClipboard>
 #include <QCloseEvent>
@@ -181,28 +182,15 @@ void CMainFrame::ComeToFront()
     activateWindow();
 }
 
-void CMainFrame::OpenFromOutside(const QStringList& files)
-{
-    m_filesFromOutside += files;
-    OpenFilesFromOutside();
-}
-
 // Opens files from other programs once no dialog is open. A dialog is about the picture behind it: a new window in
 // front would be taken for the picture that is being changed or saved.
-void CMainFrame::OpenFilesFromOutside()
+void CMainFrame::OpenFromOutside(const QStringList& files)
 {
-    if (QApplication::activeModalWidget()) return;
-    for (const QString& file : std::exchange(m_filesFromOutside, {}))
-        OpenPath(file);
-}
-
-bool CMainFrame::event(QEvent* event)
-{
-    // The last dialog has closed. What it was for comes first, and may bring the next one.
-    if (event->type() == QEvent::WindowUnblocked)
-        QMetaObject::invokeMethod(
-            this, [this] { Guarded([this] { OpenFilesFromOutside(); }); }, Qt::QueuedConnection);
-    return QMainWindow::event(event);
+    WhenNoDialogIsOpen(this, [this, files] {
+        for (const QString& file : files)
+            OpenPath(file);
+        return true;
+    });
 }
 
 // Not as Qt does it, which also goes where nothing is to be seen: behind other windows and panes.

@@ -54,7 +54,6 @@ public:
     void KeepState();                               // at exit: stores the layout, and commits what is being typed
 
 protected:
-    bool event(QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -69,7 +68,6 @@ private:
     WindowKind KindInFront() const;
     void UpdateUi();
     void ShowTabMenu(ChildWindow* window, QPoint global);
-    void OpenFilesFromOutside();
 
     Services& m_services;
     Naming& m_naming;
@@ -84,7 +82,6 @@ private:
     QByteArray m_defaultLayout;
     bool m_hasPlace = false; // its position on this screen was stored
     bool m_updateAsked = false;
-    QStringList m_filesFromOutside; // files that open once no dialog is open
-    QTimer m_trimTimer;             // runs after a window has closed
+    QTimer m_trimTimer; // runs after a window has closed
     QPointer<QLabel> m_fullScreenHint;
 };

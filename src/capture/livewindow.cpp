@@ -9,8 +9,8 @@
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/opendialogs.h"
 
-#include <QApplication>
 #include <QTimer>
 
 namespace {
@@ -110,14 +110,12 @@ void LiveWindow::ShowLoss()
 // file that is being saved.
 void LiveWindow::CloseWindow()
 {
-    constexpr int kRetryMs = 200;
-    if (!m_frame || m_lost || m_camera.IsOpen() || m_camera.IsOpening()) return;
-    const bool busy = QApplication::activeModalWidget() || QApplication::activePopupWidget();
-    if (busy || !m_frame->CanClose()) {
-        QTimer::singleShot(kRetryMs, this, &LiveWindow::CloseWindow);
-        return;
-    }
-    m_shell.CloseWindow(std::exchange(m_frame, nullptr));
+    WhenNoDialogIsOpen(this, [this] {
+        if (!m_frame || m_lost || m_camera.IsOpen() || m_camera.IsOpening()) return true;
+        if (!m_frame->CanClose()) return false;
+        m_shell.CloseWindow(std::exchange(m_frame, nullptr));
+        return true;
+    });
 }
 
 void LiveWindow::UpdateLiveStatusText()

@@ -2,9 +2,7 @@
 
 #include "measure/calibration/calibrate.h"
 #include "view/scopeview.h"
-
-#include <QApplication>
-#include <QTimer>
+#include "widgets/opendialogs.h"
 
 CCountToolDlg::CCountToolDlg(QWidget* parent) : QDialog(parent)
 {
@@ -23,15 +21,9 @@ void CCountToolDlg::done(int result)
 {
     if (std::exchange(m_closed, true)) return;
     QDialog::done(result);
-    DeleteWhenFree();
-}
-
-// The image may close while a dialog or a popup that this one has opened is still running.
-void CCountToolDlg::DeleteWhenFree()
-{
-    constexpr int kPollInterval = 100; // ms
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
-        QTimer::singleShot(kPollInterval, this, &CCountToolDlg::DeleteWhenFree);
-    else
+    // The image may close while a dialog or a popup that this one has opened is still running.
+    WhenNoDialogIsOpen(this, [this] {
         deleteLater();
+        return true;
+    });
 }

@@ -14,6 +14,5 @@ public:
     void done(int result) override;
 
 private:
-    void DeleteWhenFree();
     bool m_closed = false;
 };

@@ -3,6 +3,7 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "widgets/opendialogs.h"
 #include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
@@ -79,6 +80,25 @@ TEST_F(Dialogs, AnExistingFileIsOnlyReplacedWithConsent)
         EXPECT_EQ(ChooseSavePath(dialog), taken);
         EXPECT_EQ(questions, 2) << ofDesktop;
     }
+}
+
+TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
+{
+    constexpr int kAWhile = 300; // ms
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    QMenu menu;
+    int tries = 0;
+    WhenNoDialogIsOpen(&menu, [&] { return ++tries == 2; });
+    QTest::qWait(kAWhile);
+    menu.popup({});
+    dialog.close();
+    QTest::qWait(kAWhile);
+    EXPECT_EQ(tries, 0);
+    menu.close();
+    QTest::qWait(2 * kAWhile);
+    EXPECT_EQ(tries, 2);
 }
 
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)

@@ -7,8 +7,8 @@
 #include "view/save/captureoptions.h"
 #include "view/save/save.h"
 #include "widgets/messages.h"
+#include "widgets/opendialogs.h"
 
-#include <QApplication>
 #include <QPainter>
 
 namespace {
@@ -147,12 +147,12 @@ void SessionFrame::EndSession()
 // The window must not go while a dialog or a menu may be at work on it, nor while its result is being saved.
 void SessionFrame::StopWhenIdle()
 {
-    constexpr int kRetryMs = 200;
     EndSession();
-    if (m_offering || QApplication::activeModalWidget() || QApplication::activePopupWidget())
-        QTimer::singleShot(kRetryMs, this, &SessionFrame::StopWhenIdle);
-    else
-        Guarded([this] { Stop(); });
+    WhenNoDialogIsOpen(this, [this] {
+        if (m_offering) return false;
+        Stop();
+        return true;
+    });
 }
 
 void SessionFrame::Stop()

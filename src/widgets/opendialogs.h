@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QObject>
+#include <functional>
+
+// Runs the action, inside Guarded, as soon as no modal dialog and no menu is open: it may close or cover what they work
+// on. An action that returns false isn't ready yet and is tried again.
+void WhenNoDialogIsOpen(QObject* context, const std::function<bool()>& action);
