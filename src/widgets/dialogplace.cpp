@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QHeaderView>
@@ -51,6 +52,17 @@ static void ShowWholeColumns(QFileDialog& dialog)
     dialog.resize(dialog.sizeHint().expandedTo({dialog.fontMetrics().height() * 50, 0}));
 }
 
+// The line of all types of images would make the dialog wider than the screen.
+static void BoundFileTypes(QFileDialog& dialog)
+{
+    auto* types = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s); // none in the desktop's own dialog
+    if (!types) return;
+    types->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    const auto showTip = [types] { types->setToolTip(WrapTip(types->currentText())); };
+    QObject::connect(types, &QComboBox::currentTextChanged, types, showTip);
+    showTip();
+}
+
 // Columns that share a list would get narrower than their titles.
 static void ShowWholeTitles(const QHeaderView& header)
 {
@@ -74,8 +86,9 @@ bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
 {
     auto* files = event->type() == QEvent::Show ? qobject_cast<QFileDialog*>(watched) : nullptr;
     if (files) ShowWholeColumns(*files);
-    const auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
+    auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
     if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
+    if (auto* polished = qobject_cast<QFileDialog*>(dialog)) BoundFileTypes(*polished);
     for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
         ShowWholeTitles(*header);
     for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())

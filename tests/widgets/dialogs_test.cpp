@@ -3,9 +3,11 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "widgets/dialogplace.h"
 #include "widgets/opendialogs.h"
 #include "widgets/progressdlg.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QMenu>
@@ -80,6 +82,20 @@ TEST_F(Dialogs, AnExistingFileIsOnlyReplacedWithConsent)
         EXPECT_EQ(ChooseSavePath(dialog), taken);
         EXPECT_EQ(questions, 2) << ofDesktop;
     }
+}
+
+TEST_F(Dialogs, ALongLineOfFileTypesDoesNotWidenTheDialog)
+{
+    const DialogTitleRoom room;
+    const QString all = u"Images (%1)"_s.arg(QStringList(100, u"*.png"_s).join(u' ')), one = u"PNG (*.png)"_s;
+    QFileDialog dialog;
+    dialog.setNameFilters({all, one});
+    dialog.show();
+    EXPECT_LT(dialog.width(), dialog.fontMetrics().horizontalAdvance(all) / 2);
+    auto* types = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s);
+    EXPECT_EQ(types->toolTip().remove(u'\n'), all);
+    types->setCurrentIndex(1);
+    EXPECT_EQ(types->toolTip(), one);
 }
 
 TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
