@@ -50,7 +50,7 @@ protected:
     CListCtrlCy& LogList() { return *Frame().ActiveWindow()->findChild<CListCtrlCy*>(); }
     void WaitForLog(qsizetype rows)
     {
-        WaitUntil("the log's rows", [&] { return LogList().topLevelItemCount() >= rows; });
+        WaitFor("the log's rows", [&] { return LogList().topLevelItemCount() >= rows; });
     }
 
     // "user: what", oldest first.

@@ -25,9 +25,9 @@ protected:
         Pick(Panel(u"Hardware Binning"_s), u"Number"_s, u"4"_s);
         Pick(Panel(u"Hardware Binning"_s), u"Method"_s, u"Mean"_s);
         Press(Panel(u"Bit Depth"_s), u"16 bits"_s);
-        WaitUntil("binned frames", [&] { return Shown().Width() == 768 && Shown().BitCount() == 16; });
+        WaitFor("binned frames", [&] { return Shown().Width() == 768 && Shown().BitCount() == 16; });
         Camera().ApplyLiveRoi(kRegion);
-        WaitUntil("the region", [&] { return Shown().Width() == kRegion.width(); });
+        WaitFor("the region", [&] { return Shown().Width() == kRegion.width(); });
     }
     PackedDib Shown() { return Live().Source().Copy(); }
     int ShownLevel(const QRect& area) { return MeanOf(Shown(), area).green; }
@@ -38,7 +38,7 @@ protected:
         Press(cooling, u"On"_s);
         Type(cooling, u"Target Temperature(°C)"_s, u"5"_s); // above the dew point: mist would dim a slow run
         Press(cooling, u"Apply"_s);
-        WaitUntil("the cooler", [&] { return Camera().Get(CameraOptionCode::SensorTemperature) < 220; });
+        WaitFor("the cooler", [&] { return Camera().Get(CameraOptionCode::SensorTemperature) < 220; });
     }
 
     void RunSequence(const QByteArray& plan)
@@ -57,7 +57,7 @@ protected:
                      Press(options, u"OK"_s);
                  });
         Press(capture, u"Sequence"_s);
-        WaitUntil("word of the files", [&] { return Frame().GetNotice().file.startsWith(File()); });
+        WaitFor("word of the files", [&] { return Frame().GetNotice().file.startsWith(File()); });
         Press(capture, u"Video Mode"_s);
     }
 
@@ -71,7 +71,7 @@ protected:
             Press(preferences, u"OK"_s);
         });
         Choose(u"Start Recording"_s);
-        WaitUntil("the recording", [&] { return Frame().GetNotice().file.endsWith(u".ser") && !Camera().State(); });
+        WaitFor("the recording", [&] { return Frame().GetNotice().file.endsWith(u".ser") && !Camera().State(); });
     }
 };
 
@@ -90,7 +90,7 @@ TEST_F(AstronomyDay, FromCoolingToStacks)
     Press(darks, u"Enable"_s);
 
     Press(Panel(u"Filter Wheel"_s), u"2"_s);
-    WaitUntil("the filter", [&] { return Camera().Query<IFilterWheel>()->Slot() == 1; });
+    WaitFor("the filter", [&] { return Camera().Query<IFilterWheel>()->Slot() == 1; });
     QLineEdit& target = *Frame().findChild<CTargetBox*>()->lineEdit();
     target.selectAll();
     QTest::keyClicks(&target, u"M42"_s);
@@ -137,7 +137,7 @@ TEST_F(AstronomyDay, FromCoolingToStacks)
     QWidget& stacking = Panel(u"Live Stacking"_s);
     Type(stacking, u"Number"_s, u"4"_s);
     Press(stacking, u"Enable"_s);
-    WaitUntil("four frames in one", [&] { return ShownLevel(kDisc) > 3.5 * single; });
+    WaitFor("four frames in one", [&] { return ShownLevel(kDisc) > 3.5 * single; });
     Opened([&] { Choose(u"Capture Image"_s); });
     Press(stacking, u"Enable"_s);
     const SavedPicture live = SaveAs(u"live stack.fit"_s);

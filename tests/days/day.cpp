@@ -24,13 +24,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int kStepTimeout = 100'000;
 const QString kPluggedIn = u"plugged-in"_s;
-
-[[noreturn]] void GiveUp(const QString& why)
-{
-    throw std::runtime_error(why.toStdString());
-}
 
 QString Plain(QString text)
 {
@@ -52,11 +46,6 @@ QWidgetList ShownDialogs()
 }
 
 } // namespace
-
-void WaitUntil(const char* what, const std::function<bool()>& done)
-{
-    if (!QTest::qWaitFor(done, kStepTimeout)) GiveUp(u"waited in vain for "_s + QString::fromUtf8(what));
-}
 
 QAbstractButton& ButtonIn(const QWidget& parent, const QString& text)
 {
@@ -95,7 +84,7 @@ QWidget& ControlAfter(const QWidget& parent, const QString& label, const QMetaOb
 void Press(const QWidget& parent, const QString& button)
 {
     ProcessPostedEvents(); // shows what was just added
-    WaitUntil(qPrintable(button), [&] { return ButtonIn(parent, button).isEnabled(); });
+    WaitFor(qPrintable(button), [&] { return ButtonIn(parent, button).isEnabled(); });
     ButtonIn(parent, button).click();
 }
 
@@ -156,7 +145,7 @@ void InDialog(const std::function<void()>& action, const DialogWork& work)
     });
     watch.start(1);
     action();
-    WaitUntil("a dialog", [&] { return isDone; });
+    WaitFor("a dialog", [&] { return isDone; });
     if (failure) std::rethrow_exception(failure);
 }
 
@@ -235,18 +224,6 @@ void Day::OnMessage(QMessageBox& box)
     answer->click();
 }
 
-CScopeView& Day::Front()
-{
-    if (!Frame().ActiveWindow() || !Frame().ActiveWindow()->View()) GiveUp(u"no image is in front"_s);
-    return *Frame().ActiveWindow()->View();
-}
-
-CScopeView& Day::Live()
-{
-    if (!CurrentVideoFrame(Frame())) GiveUp(u"no live window"_s);
-    return *CurrentVideoFrame(Frame())->View();
-}
-
 void Day::ShowLive()
 {
     Frame().Activate(CurrentVideoFrame(Frame()));
@@ -254,20 +231,11 @@ void Day::ShowLive()
 
 void Day::Choose(const QString& command, const char* menu)
 {
-    const auto target = [&] {
-        ChildWindow* front = Frame().ActiveWindow();
-        return Target{Frame(), front, front ? front->View() : nullptr};
-    };
-    const auto& rows = window->Commands().Commands();
-    auto found = rows.end();
-    WaitUntil(qPrintable(command), [&] {
-        found = std::ranges::find_if(rows, [&, now = target()](const Command& row) {
-            return row.run && (!menu || row.OrderIn(menu)) && IsEnabled(row, now) &&
-                   Plain(row.label ? row.label(now) : glossan_string(row.text)) == command;
-        });
-        return found != rows.end();
+    const Command& found = EnabledCommand(qPrintable(command), [&](const Command& row) {
+        return row.run && (!menu || row.OrderIn(menu)) &&
+               Plain(row.label ? row.label(Front()) : glossan_string(row.text)) == command;
     });
-    if (!::Run(*found, target())) GiveUp(command + u" failed: "_s + window->failures.join(u' '));
+    if (!::Run(found, Front())) GiveUp(command + u" failed: "_s + window->failures.join(u' '));
 }
 
 void Day::Choose(const QString& command, const DialogWork& work)
@@ -281,15 +249,15 @@ CScopeView& Day::Opened(const std::function<void()>& action)
     const QObject listener;
     QObject::connect(&Frame().Events(), &ShellEvents::WindowOpened, &listener, [&](ChildWindow* it) { opened = it; });
     action();
-    WaitUntil("a new window", [&] { return opened != nullptr; });
+    WaitFor("a new window", [&] { return opened != nullptr; });
     Frame().Activate(opened);
-    return Front();
+    return FrontView();
 }
 
 void Day::OpenCamera(const QString& name)
 {
     Press(*Frame().findChild<CCameraPane*>(), name);
-    WaitUntil("the camera", [&] { return Camera().IsOpen() && Camera().Device().name == name; });
+    WaitFor("the camera", [&] { return Camera().IsOpen() && Camera().Device().name == name; });
     WaitForFrames(1);
 }
 
@@ -297,26 +265,7 @@ void Day::PlugIn(std::shared_ptr<ISarnixCamera> camera)
 {
     m_pluggedIn = std::move(camera);
     Camera().Open({kPluggedIn, m_pluggedIn->Model().name});
-    WaitUntil("the camera", [&] { return Camera().IsOpen() && Camera().Device().id == kPluggedIn; });
-}
-
-QWidget& Day::Panel(const QString& title)
-{
-    for (CPanelGroup* group : Frame().findChild<CCameraPane*>()->findChildren<CPanelGroup*>()) {
-        auto* heading = group->findChild<QAbstractButton*>(QString(), Qt::FindDirectChildrenOnly);
-        if (group->isHidden() || heading->text() != title) continue;
-        if (!group->IsOpen()) heading->click();
-        for (QWidget* child : group->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-            if (child != heading) return *child;
-    }
-    GiveUp(u"no panel "_s + title);
-}
-
-void Day::WaitForFrames(int count)
-{
-    const QObject listener;
-    QObject::connect(&Camera(), &LiveCamera::FrameReady, &listener, [&] { --count; });
-    WaitUntil("frames", [&] { return count <= 0 && !Live().Source().Size().isEmpty(); });
+    WaitFor("the camera", [&] { return Camera().IsOpen() && Camera().Device().id == kPluggedIn; });
 }
 
 double Day::Calibrate()
@@ -335,11 +284,8 @@ double Day::Calibrate()
 void Day::DrawLine(const QRect& line)
 {
     Choose(u"Horizontal"_s, "measure.line");
-    for (const QPoint end : {line.topLeft(), line.topRight()}) {
-        const QPoint at = Front().Map().ToClient(end + QPointF(0.4, 0.4)).toPoint();
-        QTest::mouseMove(Front().viewport(), at);
-        QTest::mouseClick(Front().viewport(), Qt::LeftButton, {}, at);
-    }
+    for (const QPoint end : {line.topLeft(), line.topRight()})
+        ClickImage(end + QPointF(0.4, 0.4));
 }
 
 QStringList Day::Files(const QString& pattern) const
@@ -355,7 +301,7 @@ SavedPicture Day::SaveAs(const QString& name)
 {
     const WithDialogs<CSaveDlg> options([](CSaveDlg& dialog) { dialog.accept(); });
     Choose(u"Save As"_s, EnterFile(File(name)));
-    WaitUntil(qPrintable(name), [&] { return QFile::exists(File(name)); });
+    WaitFor(qPrintable(name), [&] { return QFile::exists(File(name)); });
     return SavedPicture(File(name));
 }
 

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "app/mainwindow.h"
 #include "image/convert.h"
 #include "modal.h"
-#include "view/scopeview.h"
+#include "programuser.h"
 
 #include <QMessageBox>
 #include <deque>
@@ -11,8 +10,6 @@
 // A day of work is one test that uses the whole program as its user does: commands by their words in the menus,
 // controls by their labels. Texts are given without the & and without the dots or the colon at their end. A step that
 // can't be done throws, which ends the day there.
-
-void WaitUntil(const char* what, const std::function<bool()>& done);
 
 // The button with this text or name, and the first control of this kind after a label. Both must be shown.
 QAbstractButton& ButtonIn(const QWidget& parent, const QString& text);
@@ -45,17 +42,13 @@ struct SavedPicture {
 PixelValue MeanOf(const PackedDib& image, const QRect& area); // in the image's own range
 
 // Starts with empty settings. A failure or a message that the day doesn't expect fails it.
-class Day : public testing::Test {
+class Day : public testing::Test, protected ProgramUser {
 protected:
     explicit Day(bool astronomy = false);
     void TearDown() override;
 
     void Quit();
     void Start(bool withAccounts = false); // with them, the login comes first
-    CMainFrame& Frame() { return *window->frame; }
-    LiveCamera& Camera() { return window->program->Camera(); }
-    CScopeView& Front();
-    CScopeView& Live();
 
     // Runs the command for the window in front, once it is enabled. menu: its name in the table, where a text is in
     // several.
@@ -66,8 +59,6 @@ protected:
 
     void OpenCamera(const QString& name);               // from the list in the pane
     void PlugIn(std::shared_ptr<ISarnixCamera> camera); // and open it: one of the test's own
-    QWidget& Panel(const QString& title);               // of the camera pane, opened
-    void WaitForFrames(int count);                      // that the live window shows
     void ShowLive();
 
     double Calibrate();               // the live picture, as "50X"; gives the pixels in a metre
@@ -79,7 +70,6 @@ protected:
     CScopeView& Open(const QString& path);
 
     QTemporaryDir home; // of the settings and the user's data
-    std::unique_ptr<MainWindow> window;
 
 private:
     void OnMessage(QMessageBox& box);

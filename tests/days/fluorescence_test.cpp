@@ -32,7 +32,7 @@ protected:
     }
     void WaitForPicture(int bits, int milliseconds)
     {
-        WaitUntil("a frame with these settings", [&] {
+        WaitFor("a frame with these settings", [&] {
             CaptureInfo capture;
             const PackedDib frame = Live().Source().Copy(&capture);
             return frame.Width() == 768 && (ColorMax(frame) > 255) == (bits > 8) &&
@@ -64,7 +64,7 @@ protected:
     {
         Choose(u"Color Composite"_s, [&](QDialog& dialog) {
             CScopeView& result = Opened([&] { work(dialog); });
-            WaitUntil("the last channel", [&] { // the brightest; the result follows a moment later
+            WaitFor("the last channel", [&] { // the brightest; the result follows a moment later
                 const PixelValue disc = MeanOf(result.Source().Copy(), kDisc);
                 return disc.red > 1.25 * disc.green;
             });

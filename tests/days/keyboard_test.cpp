@@ -97,7 +97,7 @@ TEST_F(KeyboardDay, NeedsNoMouse)
     GoToPane(camera);
     GoTo(ButtonIn(camera, u"Simulated microscope, turning focus"_s));
     Strike(Qt::Key_Space);
-    WaitUntil("the camera", [&] { return Camera().IsOpen(); });
+    WaitFor("the camera", [&] { return Camera().IsOpen(); });
     WaitForFrames(1);
 
     GoToPane(camera);
@@ -110,21 +110,21 @@ TEST_F(KeyboardDay, NeedsNoMouse)
     EXPECT_LT(Camera().Get(CameraOptionCode::ExposureTime), time);
 
     Strike(Qt::Key_F2);
-    WaitUntil("the picture", [&] { return Front().Kind() == ViewKind::Still; });
+    WaitFor("the picture", [&] { return FrontView().Kind() == ViewKind::Still; });
     const auto& results = *Frame().findChild<CMeasurementPane*>();
     ChooseFromMenu({u"View"_s, u"Toolbars and Panes"_s, u"Results"_s});
     EXPECT_TRUE(results.isAncestorOf(QApplication::focusWidget()));
 
-    GoToPane(Front());
+    GoToPane(FrontView());
     ChooseFromMenu({u"Measurements"_s, u"Line"_s, u"Horizontal"_s});
     constexpr int kLength = 40;
     Strike(Qt::Key_Space);
     Strike(Qt::Key_Right, Qt::AltModifier, kLength);
     Strike(Qt::Key_Space);
-    const CMeasureDoc& measured = Front().FindLayer<MeasureLayer>()->Document();
+    const CMeasureDoc& measured = FrontView().FindLayer<MeasureLayer>()->Document();
     ASSERT_EQ(measured.GetObjectCount(), 1);
     const std::vector<QPoint>& ends = measured.Layers().at(0)->GetObjects().front()->Points();
-    EXPECT_NEAR((ends.back() - ends.front()).x() * Front().Map().scale, kLength, 2);
+    EXPECT_NEAR((ends.back() - ends.front()).x() * FrontView().Map().scale, kLength, 2);
 
     GoToPane(results);
     StrikeUntil(Qt::Key_Tab, Qt::ShiftModifier, ButtonIn(results, u"Save as a CSV table"_s));
@@ -134,7 +134,7 @@ TEST_F(KeyboardDay, NeedsNoMouse)
                  Write(File(u"results.csv"_s));
                  Strike(Qt::Key_Return);
              });
-    WaitUntil("the table", [&] { return QFile::exists(File(u"results.csv"_s)); });
+    WaitFor("the table", [&] { return QFile::exists(File(u"results.csv"_s)); });
 
     WillAnswer(QMessageBox::Discard);
     Quit();

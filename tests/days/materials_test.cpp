@@ -45,7 +45,7 @@ protected:
     {
         Pick(Panel(u"Capture and Resolution"_s), u"Live"_s, u"960"_s);
         Pick(Panel(u"Digital Binning"_s), u"Number"_s, u"2"_s);
-        WaitUntil("small frames", [&] { return Live().Source().Copy().Width() == 480; });
+        WaitFor("small frames", [&] { return Live().Source().Copy().Width() == 480; });
     }
 
     // Goes from one corner of the specimen to the other.
@@ -55,11 +55,11 @@ protected:
         PlugIn(stage);
         stage->Show(specimen, {});
         ShowLive();
-        WaitUntil("its frame", [&] { return Live().Source().Copy().Width() == HandStage::kFrame.width(); });
+        WaitFor("its frame", [&] { return Live().Source().Copy().Width() == HandStage::kFrame.width(); });
         Opened([&] { Choose(u"Stitch"_s); });
         auto& stitching = dynamic_cast<CStitchFrame&>(*Frame().ActiveWindow());
         const auto moveTo = [&](QPoint at, const std::function<bool()>& isPlaced) {
-            WaitUntil("the frame's place", [&] {
+            WaitFor("the frame's place", [&] {
                 stage->Show(specimen, at); // again and again: a busy session drops frames
                 return isPlaced();
             });
@@ -95,9 +95,9 @@ TEST_F(MaterialsDay, EveryResultKeepsItsLengths)
     ChooseSmallFrames();
 
     Opened([&] { Choose(u"EDF"_s); });
-    EXPECT_EQ(Front().CalibrationName(), u"50X"_s);
+    EXPECT_EQ(FrontView().CalibrationName(), u"50X"_s);
     WaitForFrames(10);
-    WaitUntil("a fused picture", [&] { return !Front().Source().Copy().IsNull(); });
+    WaitFor("a fused picture", [&] { return !FrontView().Source().Copy().IsNull(); });
     Choose(u"Stop Live EDF"_s);
     const SavedPicture fused = SaveAs(u"fused.tif"_s);
     EXPECT_EQ(fused.image.Width(), 480);
@@ -141,5 +141,5 @@ TEST_F(MaterialsDay, EveryResultKeepsItsLengths)
     ASSERT_EQ(measured.Layers().at(0)->GetObjects().size(), 1u);
     const auto& ends = measured.Layers().at(0)->GetObjects().front()->Points();
     EXPECT_NEAR(QLineF(ends.front(), ends.back()).length() / measured.Scene().scale, 200 / scale, 1e-9);
-    EXPECT_EQ(Front().CalibrationName(), u"50X"_s);
+    EXPECT_EQ(FrontView().CalibrationName(), u"50X"_s);
 }

@@ -36,7 +36,7 @@ protected:
     {
         Pick(Panel(u"Capture and Resolution"_s), u"Live"_s, u"1280"_s);
         Pick(Panel(u"Digital Binning"_s), u"Number"_s, u"2"_s);
-        WaitUntil("small frames", [&] { return Live().Source().Copy().Width() == kFrame.width(); });
+        WaitFor("small frames", [&] { return Live().Source().Copy().Width() == kFrame.width(); });
     }
 
     // Of the live picture; the automatic exposure changes neither.
@@ -55,7 +55,7 @@ protected:
     {
         const double yellowish = BlueToRed();
         Press(Panel(u"White Balance"_s), u"Once"_s);
-        WaitUntil("a whiter picture", [&] { return BlueToRed() > 1.05 * yellowish; });
+        WaitFor("a whiter picture", [&] { return BlueToRed() > 1.05 * yellowish; });
     }
 
     void FlattenField()
@@ -64,7 +64,7 @@ protected:
         Press(Panel(u"Flat Field Correction"_s), u"Capture"_s);
         Press(Panel(u"Flat Field Correction"_s), u"Enable"_s);
         WaitForFrames(3); // until the sample is back
-        WaitUntil("brighter corners", [&] { return CornerToCentre() > 1.05 * shaded; });
+        WaitFor("brighter corners", [&] { return CornerToCentre() > 1.05 * shaded; });
     }
 
     // Gives the rows of the exported list.
@@ -76,8 +76,8 @@ protected:
                          Type(method, u"Category"_s, u"Nuclei"_s);
                          Press(method, u"OK"_s);
                      });
-            const CountLayer& layer = *Front().FindLayer<CountLayer>();
-            WaitUntil("the count", [&] { return layer.Result().segmentation && !layer.IsBusy(); });
+            const CountLayer& layer = *FrontView().FindLayer<CountLayer>();
+            WaitFor("the count", [&] { return layer.Result().segmentation && !layer.IsBusy(); });
             count.reject();
         });
         const auto& pane = *Frame().findChild<CCountResultPane*>();
@@ -134,7 +134,7 @@ protected:
 
     void WaitForRecords(int count)
     {
-        WaitUntil("the records", [&] {
+        WaitFor("the records", [&] {
             const CDbFrame* records = CurrentDbFrame(Frame());
             return records && !records->HasPostedWork() && records->List().topLevelItemCount() == count;
         });
@@ -162,7 +162,7 @@ protected:
         Choose(u"Browse"_s);
         Frame().findChild<CFoldersPane*>()->SelectFolder(File());
         ChildWindow& browser = *Frame().ActiveWindow();
-        WaitUntil("the picture", [&] { return browser.AllImages().size() == 1; });
+        WaitFor("the picture", [&] { return browser.AllImages().size() == 1; });
         browser.Edit(EditAction::SelectAll);
     }
 

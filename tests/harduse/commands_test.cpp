@@ -8,8 +8,6 @@
 #include "database/dbframe.h"
 #include "modal.h"
 #include "view/clipboard.h"
-#include "view/stillimage.h"
-#include "widgets/progressdlg.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -64,17 +62,10 @@ void SaveOverSample(QFileDialog& dialog, Workplace& place)
     EXPECT_EQ(std::exchange(place.warnings, {}).size(), 1);
 }
 
-void DiscardChanges(QDialog& dialog)
-{
-    const auto* buttons = dialog.findChild<QDialogButtonBox*>();
-    QPushButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
-    discard ? discard->click() : dialog.reject();
-}
-
-// Tries commands one after the other, each with the same windows before it.
-class CommandWalk {
+// Tries commands, and idly what is in their dialogs.
+class IdleUser {
 public:
-    CommandWalk(Workplace& place, const InFront& front) : m_place(place), m_front(front)
+    IdleUser(Workplace& place, const InFront& front) : m_place(place), m_walk(place, front)
     {
         place.onDialog = [this](QDialog& dialog) {
             ++m_dialogs;
@@ -91,7 +82,7 @@ public:
             if (open) dialog.reject();
         };
     }
-    ~CommandWalk()
+    ~IdleUser()
     {
         m_place.onDialog = [](QDialog& dialog) { dialog.reject(); };
     }
@@ -99,31 +90,20 @@ public:
     void Try(const Command& command)
     {
         SCOPED_TRACE(command.text);
-        Restore();
+        m_walk.ShowFront();
         const bool isAnswered = m_place.HasArchive() && std::string_view(command.text) == "ids_menudbconnect";
         if (isAnswered || !IsEnabled(command, m_place.Front())) return;
+        m_windows = m_place.Frame().Windows().size();
+        m_dialogs = 0;
         if (command.fill)
             TryMenu(command);
         else
-            TryCommand(command);
+            m_walk.Run(command, [this, text = command.label ? command.label(m_place.Front())
+                                                            : glossan_string(command.text)] { ExpectDone(text); });
         EXPECT_FALSE(MarkupName::WasRead());
     }
 
 private:
-    void TryCommand(const Command& command)
-    {
-        const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
-        const bool wasChecked = isChecked();
-        const QString text = command.label ? command.label(m_place.Front()) : glossan_string(command.text);
-        Try(text, [&] { Run(command, m_place.Front()); });
-        const LiveCamera& camera = m_place.Camera();
-        const auto records = [&] { return (camera.State() & Recording) != 0; };
-        if (records()) WaitFor("a frame", [&] { return camera.RecordingStatus().frames > 0; }); // none is a failure
-        if (IsEnabled(command, m_place.Front()) && (isChecked() != wasChecked || records()))
-            Run(command, m_place.Front());
-        WaitFor("the end of the recording", std::not_fn(records));
-    }
-
     void TryMenu(const Command& command)
     {
         QMenu menu;
@@ -131,55 +111,29 @@ private:
         menu.popup({});
         PointAtEverything(menu);
         menu.close();
-        for (QAction* action : menu.actions())
-            if (action->isEnabled() && PromisesDialog(action->text())) Try(action->text(), [=] { action->trigger(); });
+        for (QAction* action : menu.actions()) {
+            if (!action->isEnabled() || !PromisesDialog(action->text())) continue;
+            action->trigger();
+            m_walk.AwaitFiles();
+            ExpectDone(action->text());
+        }
     }
 
-    void Try(const QString& text, const std::function<void()>& run)
+    void ExpectDone(const QString& text)
     {
-        m_dialogs = 0;
-        run();
-        ProcessPostedEvents();
-        WaitFor("the files that it opens", [&] { return !m_place.Frame().findChild<CProgressDlg*>(); });
-        const bool opensWindow = m_place.Frame().Windows().size() > m_windows.size(); // a live session
-        EXPECT_TRUE(m_dialogs > 0 || opensWindow || !PromisesDialog(text)) << "no dialog: " << qPrintable(text);
+        const bool opensWindow = m_place.Frame().Windows().size() > m_windows; // a live session
+        EXPECT_TRUE(std::exchange(m_dialogs, 0) > 0 || opensWindow || !PromisesDialog(text))
+            << "no dialog: " << qPrintable(text);
         for (const QWidget* window : QApplication::topLevelWidgets())
             EXPECT_FALSE(window->isVisible() && window->inherits("QDialog"))
                 << "still open: " << qPrintable(window->windowTitle());
         EXPECT_EQ(std::exchange(m_place.warnings, {}).join(u'\n').toStdString(), "");
     }
 
-    StillImage::Version VersionInFront()
-    {
-        const CScopeView* view = m_place.Front().view;
-        return view && view->Kind() == ViewKind::Still ? view->Still()->CurrentVersion() : StillImage::Version();
-    }
-
-    void Restore()
-    {
-        CMainFrame& frame = m_place.Frame();
-        frame.show();
-        if (m_isShown && m_windows == frame.Windows() && m_active == frame.ActiveWindow() &&
-            m_version == VersionInFront())
-            return;
-        const auto before = std::exchange(m_place.onDialog, DiscardChanges);
-        EXPECT_TRUE(frame.CloseWindows(frame.Windows()));
-        ProcessPostedEvents();
-        m_front.show(m_place);
-        m_place.onDialog = before;
-        m_isShown = true;
-        m_windows = frame.Windows();
-        m_active = frame.ActiveWindow();
-        m_version = VersionInFront();
-    }
-
     Workplace& m_place;
-    const InFront& m_front;
+    CommandWalk m_walk;
     int m_dialogs = 0;
-    bool m_isShown = false;
-    QList<ChildWindow*> m_windows;
-    ChildWindow* m_active = nullptr;
-    StillImage::Version m_version;
+    qsizetype m_windows = 0; // before the command
 };
 
 const char* EditionName(bool astronomy)
@@ -199,10 +153,10 @@ TEST_P(EveryCommand, OpensItsDialogAndClosesItAgain)
     Workplace place(astronomy, kFronts[front].with);
     place.Frame().GetNaming().renameQuickSave = true; // or it has no dialog
     QApplication::clipboard()->setMimeData(MimeOfImage({.image = Workplace::Picture(0)}));
-    CommandWalk walk(place, kFronts[front]);
+    IdleUser user(place, kFronts[front]);
     const std::vector<Command>& commands = place.Commands().Commands();
     for (size_t index = share; index < commands.size(); index += kShares)
-        walk.Try(commands[index]);
+        user.Try(commands[index]);
 }
 
 const auto kNameOfWalk = [](const auto& row) {

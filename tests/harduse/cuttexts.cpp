@@ -2,12 +2,16 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDockWidget>
+#include <QFileDialog>
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QScrollArea>
 #include <QStyleOption>
 #include <QTabBar>
@@ -102,11 +106,30 @@ QString CutTextOf(const QWidget& widget, const QWidget& window)
     return {};
 }
 
+void LayOut()
+{
+    for (int nested = 0; nested < 5; ++nested)
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+}
+
+bool FitsOnScreen(const QWidget& dialog)
+{
+    const int titleBar = dialog.fontMetrics().height() + 10;
+    const QSize room = dialog.screen()->availableSize() - QSize(2, titleBar);
+    return dialog.width() <= room.width() && dialog.height() <= room.height();
+}
+
 } // namespace
 
 QStringList CutTexts(const QWidget& window)
 {
+    if (qobject_cast<const QMenu*>(&window) || qobject_cast<const QFileDialog*>(&window) ||
+        window.inherits("QPageSetupDialog"))
+        return {}; // Qt's own
+    LayOut();
     QStringList cut;
+    if (qobject_cast<const QDialog*>(&window) && !FitsOnScreen(window))
+        cut << u"%1 × %2 pixels are too large"_s.arg(window.width()).arg(window.height());
     for (const QWidget* widget : window.findChildren<QWidget*>()) {
         if (!widget->isVisible() || widget->window() != window.window() || IsBehindTab(*widget)) continue;
         if (const QString text = CutTextOf(*widget, window);

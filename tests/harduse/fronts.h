@@ -2,6 +2,7 @@
 
 #include "database/dbframe.h"
 #include "harduse/workplace.h"
+#include "view/stillimage.h"
 
 // What is in front while everything that the program offers is tried.
 struct InFront {
@@ -56,3 +57,26 @@ inline constexpr InFront kFronts[] = {
     {"Log", [](Workplace& place) { place.OpenLog(); }, Workplace::With::Accounts},
 };
 inline constexpr size_t kFrontsOfBoth = size_t(std::ranges::count(kFronts, Workplace::With::Nothing, &InFront::with));
+
+// Runs commands one after the other, each with the same windows before it. What one switches on is switched off again.
+class CommandWalk {
+public:
+    CommandWalk(Workplace& place, const InFront& front) : m_place(place), m_front(front) {}
+    void ShowFront();
+    void Run(
+        const Command& command, const std::function<void()>& look = [] {}); // look: before that
+    void AwaitFiles();                                                      // that have been opened
+
+private:
+    struct Shown {
+        QList<ChildWindow*> windows;
+        ChildWindow* active;
+        StillImage::Version version; // of the picture in front
+        bool operator==(const Shown&) const = default;
+    };
+    Shown Now();
+
+    Workplace& m_place;
+    const InFront& m_front;
+    std::optional<Shown> m_shown;
+};

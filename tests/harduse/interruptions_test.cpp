@@ -385,12 +385,12 @@ const Work kWorks[] = {
          user.Camera().SetFormat(CaptureFormat::Raw);
          user.Choose(CaptureCommands::kCaptureImage);
      }},
-    {"FlatField", On::Camera, [](BusyUser& user) { user.Click(user.Panel("ids_ffc"), u"capture"_s); }},
+    {"FlatField", On::Camera, [](BusyUser& user) { user.Click(user.Panel(glossan_string("ids_ffc")), u"capture"_s); }},
     {"LiveEdf", On::Camera, StartLiveEdf, 1},
     {"LiveStitching", On::Camera, StartLiveStitching, 1},
     {"LiveStacking", On::Telescope,
      [](BusyUser& user) {
-         user.Click(user.Panel("ids_livestack"), u"Enable"_s);
+         user.Click(user.Panel(glossan_string("ids_livestack")), u"Enable"_s);
          user.WaitForFrames(2);
      }},
 

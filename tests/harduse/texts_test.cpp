@@ -1,18 +1,26 @@
+#include "harduse/cuttexts.h"
 #include "harduse/madeup.h"
 #include "harduse/tour.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "sourcepath.h"
+#include "widgets/dialogplace.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QDir>
 #include <QMenu>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QTabBar>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+// The application reads it when it starts.
+const bool kHasSmallScreen =
+    !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") ||
+    qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + SourcePath("tests/harduse/smallscreen.json").toUtf8());
 
 void CollectFrom(const QAbstractItemModel& model, const QModelIndex& parent, QSet<QString>& texts)
 {
@@ -106,8 +114,23 @@ QStringList EnglishIn(const QSet<QString>& texts)
     return english;
 }
 
-// Translators find every text in lang/en: those with a key are written there by hand, the words of the dialogs by this
-// test. Each row adds its own to the list.
+// Of most desktops. Without one, Qt has a smaller font.
+class DesktopFont {
+public:
+    DesktopFont()
+    {
+        QFont font = m_before;
+        font.setPointSize(10);
+        QApplication::setFont(font);
+    }
+    ~DesktopFont() { QApplication::setFont(m_before); }
+
+private:
+    const QFont m_before = QApplication::font();
+};
+
+// Looks at every window in a language with longer words and on a small screen. Translators find every text in lang/en:
+// those with a key are written there by hand, the words of the dialogs by this test. Each row adds its own to the list.
 class EveryText : public testing::TestWithParam<std::tuple<bool, size_t>> {
 protected:
     void TearDown() override
@@ -121,27 +144,43 @@ protected:
         else
             EXPECT_TRUE(listed == renewed) << "lang/en/dialogs.txt is out of date: tools/renew-texts renews it";
         EXPECT_EQ(EnglishIn(m_seen).join(u'\n').toStdString(), "");
+        EXPECT_EQ(QStringList(m_cut.values()).join(u'\n').toStdString(), "");
     }
 
+    void Read(const QWidget& window) { m_seen += TextsIn(window); }
+    void Measure(const QWidget& window)
+    {
+        for (const QString& text : CutTexts(window))
+            m_cut << u"%1 \"%2\": %3"_s.arg(QLatin1String(window.metaObject()->className()), window.windowTitle(),
+                                            text);
+    }
+
+private:
     MadeUpLanguage m_language; // before the program
-    QSet<QString> m_seen;
-    const std::function<void(QWidget&)> m_look = [this](const QWidget& window) { m_seen += TextsIn(window); };
+    const DesktopFont m_font;
+    DialogTitleRoom m_titleRoom;
+    QSet<QString> m_seen, m_cut;
 };
 
 constexpr size_t kCameras = std::size(kFronts); // the row for the panels of all cameras
 
 } // namespace
 
-TEST_P(EveryText, IsListedAndTranslated)
+TEST_P(EveryText, IsListedTranslatedAndWhole)
 {
     const auto [astronomy, front] = GetParam();
     if (front != kCameras) {
         Workplace place(astronomy, kFronts[front].with);
-        return TourWindows(place, kFronts[front], m_look);
+        ASSERT_EQ(place.Frame().screen()->size(), QSize(853, 533)) << "1280 × 800 at 150 %";
+        place.Frame().resize(place.Frame().screen()->size());
+        return TourWindows(place, kFronts[front], [this](const QWidget& window) {
+            Read(window);
+            Measure(window);
+        });
     }
     for (const CameraDevice& camera : SimulatedCameras(astronomy)) {
         Workplace place(astronomy);
-        TourCamera(place, camera.id, m_look);
+        TourCamera(place, camera.id, [this](const QWidget& window) { Read(window); });
     }
 }
 

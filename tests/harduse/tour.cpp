@@ -3,7 +3,6 @@
 #include "camera/panelgroup.h"
 #include "harduse/idlehands.h"
 #include "modal.h"
-#include "widgets/progressdlg.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -30,7 +29,7 @@ QList<QPointer<QTabWidget>> TabsOrNone(const QWidget& dialog)
 class Tour : public QObject {
 public:
     Tour(Workplace& place, const InFront& front, const std::function<void(QWidget&)>& look)
-        : m_place(place), m_front(front), m_look(look)
+        : m_place(place), m_walk(place, front), m_look(look)
     {
         m_place.onDialog = [this](QDialog& dialog) { Visit(dialog); };
         qApp->installEventFilter(this);
@@ -43,53 +42,31 @@ public:
     void LookAtPanes();
     void Run()
     {
-        Restore();
+        m_walk.ShowFront();
         LookAtPanes();
         for (QAction* menu : m_place.Frame().menuBar()->actions())
             Open(*menu->menu());
         for (const Command& command : m_place.Commands().Commands()) {
-            Restore();
+            m_walk.ShowFront();
             if (!IsEnabled(command, m_place.Front())) continue;
-            command.fill ? Open(command) : Start(command);
+            command.fill ? Open(command) : m_walk.Run(command);
             ProcessPostedEvents();
         }
     }
 
 private:
-    void Restore();
     void Open(QMenu& menu);
     void Open(const Command& command);
-    void Start(const Command& command);
     void Visit(QDialog& dialog);
     void UseEverything(QWidget& window);
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     Workplace& m_place;
-    const InFront& m_front;
+    CommandWalk m_walk;
     const std::function<void(QWidget&)>& m_look;
-    bool m_isShown = false;
     bool m_isInDialog = false;
-    QList<ChildWindow*> m_windows;
     std::set<QString> m_used; // the dialogs whose buttons were tried
 };
-
-void Tour::Restore()
-{
-    CMainFrame& frame = m_place.Frame();
-    frame.show();
-    if (m_isShown && m_windows == frame.Windows()) return;
-    const auto before = std::exchange(m_place.onDialog, [this](QDialog& dialog) {
-        auto* buttons = dialog.findChild<QDialogButtonBox*>();
-        QAbstractButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
-        discard ? discard->click() : dialog.reject();
-    });
-    frame.CloseWindows(frame.Windows());
-    ProcessPostedEvents();
-    m_front.show(m_place);
-    m_place.onDialog = before;
-    m_isShown = true;
-    m_windows = frame.Windows();
-}
 
 void Tour::LookAtPanes()
 {
@@ -121,16 +98,6 @@ void Tour::Open(const Command& command)
     m_look(menu);
     for (QAction* action : menu.actions())
         if (action->isEnabled() && action->text().endsWith("..."_L1)) action->trigger();
-}
-
-void Tour::Start(const Command& command)
-{
-    const auto isChecked = [&] { return command.checked && command.checked(m_place.Front()); };
-    const bool wasChecked = isChecked();
-    ::Run(command, m_place.Front());
-    ProcessPostedEvents();
-    WaitFor("the files that it opens", [&] { return !m_place.Frame().findChild<CProgressDlg*>(); });
-    if (IsEnabled(command, m_place.Front()) && isChecked() != wasChecked) ::Run(command, m_place.Front());
 }
 
 void Tour::Visit(QDialog& dialog)

@@ -1,7 +1,5 @@
 #include "harduse/workplace.h"
 
-#include "camera/panelgroup.h"
-#include "capture/live/videoframe.h"
 #include "database/dbframe.h"
 #include "database/dblistctrl.h"
 #include "files/browser/folderspane.h"
@@ -20,7 +18,6 @@
 #include <QListView>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QTest>
 #include <QTreeWidget>
 #include <QWizard>
 
@@ -29,11 +26,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QSize kPictureSize(240, 180);
-
-[[noreturn]] void Abandon(const QString& why)
-{
-    throw std::runtime_error(why.toStdString());
-}
 
 TrelmHandle OpenSmall(const QString& id)
 {
@@ -57,11 +49,6 @@ QAbstractButton* ConfirmingButton(const QDialog& dialog)
 
 } // namespace
 
-void WaitFor(const char* what, const std::function<bool()>& done)
-{
-    if (!QTest::qWaitFor(done, 100'000)) Abandon(u"waited in vain for "_s + QString::fromUtf8(what));
-}
-
 Workplace::Workplace(bool astronomy, With with)
     : m_astronomy(astronomy), m_archive(with == With::Database ? std::make_unique<PictureArchive>() : nullptr)
 {
@@ -77,7 +64,7 @@ Workplace::Workplace(bool astronomy, With with)
         if (dialog.isModal()) Confirm(dialog);
     };
     qApp->installEventFilter(this);
-    m_window = std::make_unique<MainWindow>(m_home.path(), astronomy, OpenSmall, with == With::Accounts);
+    window = std::make_unique<MainWindow>(m_home.path(), astronomy, OpenSmall, with == With::Accounts);
     InstallFailureMessages(&Frame());
     InstallStockFiles();
     Frame().resize(900, 600);
@@ -96,7 +83,7 @@ Workplace::~Workplace()
 void Workplace::Exit()
 {
     onDialog = [](QDialog& dialog) { dialog.reject(); }; // a last message, such as of a recording that got no frame
-    m_window.reset();
+    window.reset();
 }
 
 void Workplace::MakeSamples()
@@ -140,57 +127,28 @@ PackedDib Workplace::Picture(int number)
     return image;
 }
 
-Target Workplace::Front()
-{
-    ChildWindow* window = Frame().ActiveWindow();
-    return {Frame(), window, window ? window->View() : nullptr};
-}
-
 void Workplace::Choose(const char* text)
 {
-    const auto& rows = Commands().Commands(); // several windows have one of this name
-    auto found = rows.end();
-    WaitFor(text, [&] {
-        found = std::ranges::find_if(
-            rows, [&](const Command& row) { return std::string_view(text) == row.text && IsEnabled(row, Front()); });
-        return found != rows.end();
-    });
-    Run(*found, Front());
+    Run(EnabledCommand(text, [text](const Command& row) { return std::string_view(text) == row.text; }), Front());
 }
 
 void Workplace::Choose(CommandId id)
 {
-    const Command& command = *Commands().Find(id);
-    if (!IsEnabled(command, Front())) WaitFor(command.text, [&] { return IsEnabled(command, Front()); });
-    Run(command, Front());
+    Run(EnabledCommand(Commands().Find(id)->text, [id](const Command& row) { return row.id == id; }), Front());
 }
 
 void Workplace::Click(const QWidget& parent, const QString& button)
 {
     for (QAbstractButton* each : parent.findChildren<QAbstractButton*>())
         if (each->isEnabled() && (each->objectName() == button || each->text() == button)) return each->click();
-    Abandon(u"no button "_s + button);
-}
-
-QWidget& Workplace::Panel(const char* title)
-{
-    for (CPanelGroup* group : Frame().findChildren<CPanelGroup*>()) {
-        if (group->isHidden() || group->findChild<QAbstractButton*>()->text() != glossan_string(title)) continue;
-        group->SetOpen(true);
-        return *group;
-    }
-    Abandon(u"no panel "_s + QLatin1String(title));
+    GiveUp(u"no button "_s + button);
 }
 
 void Workplace::DrawLine()
 {
     Choose({CommandOwner::View, 31017});
-    const CScopeView& view = *Front().view;
-    for (const QPointF& point : {QPointF(10, 10), QPointF(60, 40)}) {
-        const QPoint at = view.Map().ToClient(point).toPoint();
-        QTest::mouseMove(view.viewport(), at);
-        QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, at);
-    }
+    for (const QPointF& point : {QPointF(10, 10), QPointF(60, 40)})
+        ClickImage(point);
 }
 
 void Workplace::OpenPicture(int number)
@@ -243,7 +201,7 @@ void Workplace::OpenDatabase()
 {
     ConnectDatabase();
     CDbFrame* records = CurrentDbFrame(Frame());
-    if (!records) Abandon(u"no connection: "_s + warnings.join(u' '));
+    if (!records) GiveUp(u"no connection: "_s + warnings.join(u' '));
     for (const auto& [field, days] : {std::pair(u"from"_s, -2), {u"to"_s, 2}}) // midnight must not hide them
         records->findChild<QDateTimeEdit*>(field)->setDate(QDate::currentDate().addDays(days));
     WaitFor("the records", [&] { return !records->HasPostedWork() && records->List().topLevelItemCount() > 0; });
@@ -256,13 +214,6 @@ void Workplace::OpenLog()
 {
     Choose("ids_menusyslog");
     WaitFor("the log", [&] { return Front().window->findChild<QTreeWidget*>()->topLevelItemCount() > 0; });
-}
-
-void Workplace::WaitForFrames(int count)
-{
-    const QObject listener;
-    connect(&Camera(), &LiveCamera::FrameReady, &listener, [&] { --count; });
-    WaitFor("frames", [&] { return count <= 0; });
 }
 
 void Workplace::Unplug()

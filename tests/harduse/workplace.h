@@ -1,15 +1,14 @@
 #pragma once
 
-#include "app/mainwindow.h"
 #include "harduse/picturearchive.h"
-#include "view/scopeview.h"
+#include "programuser.h"
 
 #include <QFileDialog>
 #include <QUrl>
 
 // The whole program for a user who has a home folder of his own, with a few pictures and videos in it. Failures are
-// message boxes, as they are for him, and no other program is started. A step that can't be done throws.
-class Workplace : public QObject {
+// message boxes, as they are for him, and no other program is started.
+class Workplace : public QObject, public ProgramUser {
     Q_OBJECT
 public:
     static constexpr int kPictures = 3;
@@ -17,21 +16,15 @@ public:
 
     explicit Workplace(bool astronomy, With with = With::Nothing);
     ~Workplace() override;
-    void Terminate() { m_window->program->Terminate(); }
+    void Terminate() { window->program->Terminate(); }
     void Exit(); // what follows the last window
 
     bool IsAstronomy() const { return m_astronomy; }
-    CMainFrame& Frame() { return *m_window->frame; }
-    LiveCamera& Camera() { return m_window->program->Camera(); }
-    Services& GetServices() { return m_window->GetServices(); }
-    Calibration& GetCalibration() { return m_window->program->GetCalibration(); }
-    const CommandTable& Commands() const { return m_window->Commands(); }
-    Target Front();
+    Calibration& GetCalibration() { return window->program->GetCalibration(); }
 
     void Choose(const char* text); // the command with this "ids_" key, once it is enabled
     void Choose(CommandId id);
     void Click(const QWidget& parent, const QString& button); // by its object name or its text
-    QWidget& Panel(const char* title);                        // of the camera pane, by its "ids_" key; opened
     void DrawLine();                                          // in the window in front
 
     // Each brings its window to the front.
@@ -45,7 +38,6 @@ public:
     void OpenDatabase(); // also waits for its records, selects the first, and points at the file in it
     void OpenLog();
 
-    void WaitForFrames(int count);
     void Unplug(); // returns when the program has noticed
     bool HasArchive() const { return m_archive != nullptr; }
     PictureArchive& Archive() { return *m_archive; }
@@ -78,7 +70,4 @@ private:
     QList<std::pair<const char*, QByteArray>> m_environment; // as it was
     const QString m_startFolder = QDir::currentPath();
     int m_saved = 0;
-    std::unique_ptr<MainWindow> m_window;
 };
-
-void WaitFor(const char* what, const std::function<bool()>& done);
