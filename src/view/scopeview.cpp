@@ -111,6 +111,13 @@ void CScopeView::SetActive(bool active)
     if (!active) AbortActions();
     if (!active) m_source->ReleaseMemory();
     NotifyLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
+    if (!active) m_mouseInside = false;
+    const auto findPointer = [this] { // which may rest where the view comes to the front
+        if (!m_mouseInside) m_mouse.client = viewport()->mapFromGlobal(QCursor::pos());
+        m_mouseInside = viewport()->rect().contains(m_mouse.client.toPoint());
+        NotifyPointer();
+    };
+    if (active) QMetaObject::invokeMethod(this, findPointer, Qt::QueuedConnection); // once it has its place
 }
 
 void CScopeView::UpdateImageLayout(SourceChange change)
@@ -123,7 +130,7 @@ void CScopeView::UpdateImageLayout(SourceChange change)
     if (change == SourceChange::Pixels) {
         m_centreBeforeResize.reset();
         viewport()->update();
-        NotifyPointer(); // another value below it
+        if (m_mouseInside) NotifyPointer(); // another value below it; else another view may be telling of its own
     }
     NotifyLayers([change](ViewLayer& layer) { layer.OnSourceChanged(change); });
 }

@@ -106,6 +106,8 @@ TEST_F(Compare, PanesShareZoomPositionAndPointer)
     QTest::mouseMove(panes[1]->viewport(), at);
     EXPECT_TRUE(QTest::qWaitFor([&] { return panes[0]->viewport()->grab().toImage().pixel(at) != before.pixel(at); }))
         << "the other pane marks the place";
+    emit views[0]->Source().Changed(SourceChange::Pixels);
+    EXPECT_NE(panes[0]->viewport()->grab().toImage().pixel(at), before.pixel(at)) << "also while it shows video";
 }
 
 TEST_F(Compare, FourPanesFitAlikeAtEverySize)

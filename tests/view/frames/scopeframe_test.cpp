@@ -99,6 +99,22 @@ TEST(ScopeFrame, ReadsPixelsInTheirOwnRange)
     EXPECT_EQ(FormatPixelReadout(*view, {0, 0}), QStringLiteral("0, 0   R 0  G 99  B 0"));
 }
 
+TEST(ScopeFrame, ThePixelBelowARestingPointerIsRead)
+{
+    FakeShell shell;
+    CScopeView& video = *shell.OpenImageWindow({.image = Gray(12, 1000)});
+    shell.Window()->show();
+    const auto reads = [&](const char* value) {
+        return QTest::qWaitFor([&] { return shell.status[StatusIds::Pixel].endsWith(QLatin1String(value)); });
+    };
+    QTest::mouseMove(video.viewport(), video.GetImageRect().center().toPoint());
+    ASSERT_TRUE(reads("Gray 1000"));
+    shell.OpenImageWindow({.image = Gray(12, 4000)});
+    EXPECT_TRUE(reads("Gray 4000"));
+    emit video.Source().Changed(SourceChange::Pixels);
+    EXPECT_TRUE(reads("Gray 4000")) << "a frame in the background";
+}
+
 TEST(ScopeFrame, PanesFollowTheWindowInFront)
 {
     FakeShell shell;
