@@ -64,27 +64,35 @@ QCheckBox* COptionsPanel::AddSwitch(CameraOptionCode option, const QString& name
     return box;
 }
 
-QWidget* COptionsPanel::AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
-                                  Qt::Orientation direction)
+QButtonGroup* COptionsPanel::AddChoice(CameraOptionCode option, const Choices& values, Qt::Orientation direction)
+{
+    const auto show = [=, this](QButtonGroup& group) {
+        group.setExclusive(false); // none is checked for a value that has no name, or where there is none
+        for (QAbstractButton* button : group.buttons())
+            button->setChecked(Camera().Range(option) && group.id(button) == Camera().Get(option));
+        group.setExclusive(true);
+    };
+    return AddChoice(
+        option, values, direction, [=, this](int value) { Camera().Put(option, value); }, show);
+}
+
+QButtonGroup* COptionsPanel::AddChoice(CameraOptionCode option, const Choices& ids, Qt::Orientation direction,
+                                       std::function<void(int id)> put, std::function<void(QButtonGroup&)> show)
 {
     auto* box = new QWidget;
     auto* group = new QButtonGroup(box);
     auto* layout = new QBoxLayout(direction == Qt::Horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, box);
     layout->setContentsMargins({});
-    for (const auto& [value, name] : values) {
+    for (const auto& [id, name] : ids) {
         auto* button = new QRadioButton(name);
-        group->addButton(button, value);
+        group->addButton(button, id);
         layout->addWidget(button);
     }
-    connect(group, &QButtonGroup::idClicked, this,
-            [=, this](int value) { Guarded([&] { Camera().Put(option, value); }); });
-    AddWidget(option, box, [=, this] {
-        group->setExclusive(false); // none is checked for a value that has no name, or where there is none
-        for (QAbstractButton* button : group->buttons())
-            button->setChecked(Camera().Range(option) && group->id(button) == Camera().Get(option));
-        group->setExclusive(true);
+    connect(group, &QButtonGroup::idClicked, this, [put = std::move(put)](int id) { Guarded([&] { put(id); }); });
+    AddWidget(option, box, [group, show = std::move(show)] {
+        if (show) show(*group);
     });
-    return box;
+    return group;
 }
 
 QComboBox* COptionsPanel::AddList(CameraOptionCode option, const QString& name,

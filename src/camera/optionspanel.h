@@ -4,6 +4,7 @@
 #include "camera/valuerow.h"
 
 class QBoxLayout;
+class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QLabel;
@@ -24,9 +25,12 @@ protected:
     CValueRow* AddValue(CameraOptionCode option, const QString& name, Unit unit = Unit::Number);
     // With a function, a click calls that instead of setting the option.
     QCheckBox* AddSwitch(CameraOptionCode option, const QString& name, std::function<void(bool on)> put = {});
-    // One of several values, by its name. Its buttons are in a QButtonGroup that belongs to the widget.
-    QWidget* AddChoice(CameraOptionCode option, const std::vector<std::pair<int, QString>>& values,
-                       Qt::Orientation direction = Qt::Horizontal);
+    // One of several values, by its name: a row or a column of radio buttons. Where their ids aren't the values of the
+    // option, put is given the id of the one that was clicked, and show or UpdateEnabled checks the camera's.
+    using Choices = std::vector<std::pair<int, QString>>;
+    QButtonGroup* AddChoice(CameraOptionCode option, const Choices& values, Qt::Orientation direction = Qt::Horizontal);
+    QButtonGroup* AddChoice(CameraOptionCode option, const Choices& ids, Qt::Orientation direction,
+                            std::function<void(int id)> put, std::function<void(QButtonGroup&)> show);
     // One of the values in the camera's list. Without a function for their texts, they have the camera's names.
     QComboBox* AddList(CameraOptionCode option, const QString& name,
                        std::function<QString(const OptionChoice&)> text = {});

@@ -25,9 +25,9 @@ private:
 
 CCameraLsDlg::CCameraLsDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    const QWidget* choice = AddChoice(
+    const QButtonGroup* choice = AddChoice(
         LightSource, {{FiftyHertz, u"AC (50 Hz)"_s}, {SixtyHertz, u"AC (60 Hz)"_s}, {Direct, u"DC"_s}}, Qt::Vertical);
-    connect(choice->findChild<QButtonGroup*>(), &QButtonGroup::idClicked, this, &CCameraLsDlg::OnChosen);
+    connect(choice, &QButtonGroup::idClicked, this, &CCameraLsDlg::OnChosen);
     m_note = AddNote(
         u"The anti-flicker function can remove side-effects that caused by the power-frequency of illumination used "
         "during imaging, including the flicker-bar exhibited by rolling shutter sensor, and blinking issue for global "

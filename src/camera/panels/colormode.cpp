@@ -2,9 +2,7 @@
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 
-#include <QBoxLayout>
 #include <QButtonGroup>
-#include <QRadioButton>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -22,24 +20,18 @@ protected:
 
 private:
     enum Mode { kColor, kGray, kNegative };
-    QButtonGroup* m_modes = new QButtonGroup(this);
+    QButtonGroup* m_modes;
     bool m_hasNegative = false;
 };
 
 CCameraModeDlg::CCameraModeDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    auto* row = new QHBoxLayout;
-    for (int mode = kColor; const QString& name : {u"Color"_s, u"Gray"_s, u"Negative"_s}) {
-        m_modes->addButton(new QRadioButton(name), mode);
-        row->addWidget(m_modes->button(mode++));
-    }
-    Layout()->addLayout(row);
-    connect(m_modes, &QButtonGroup::idClicked, this, [this](int mode) {
-        Guarded([&] {
-            Camera().Put(Gray, mode == kGray);
-            if (m_hasNegative) Camera().Put(Negative, mode == kNegative);
-        });
-    });
+    const auto put = [this](int mode) {
+        Camera().Put(Gray, mode == kGray);
+        if (m_hasNegative) Camera().Put(Negative, mode == kNegative);
+    };
+    m_modes = AddChoice(Gray, {{kColor, u"Color"_s}, {kGray, u"Gray"_s}, {kNegative, u"Negative"_s}}, Qt::Horizontal,
+                        put, {});
     glossan_dialog(this, "IDD_CAMERAMODE");
 }
 

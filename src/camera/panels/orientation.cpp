@@ -43,10 +43,10 @@ void CCameraFlipDlg::UpdateEnabled()
 
 CCameraRotateDlg::CCameraRotateDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)
 {
-    std::vector<std::pair<int, QString>> angles;
+    Choices angles;
     for (int angle = 0; angle < 360; angle += 90)
         angles.emplace_back(angle, QString::number(angle) + glossan_string("ids_anglesym1"));
-    m_angles = AddChoice(CameraOptionCode::Rotation, angles)->findChild<QButtonGroup*>();
+    m_angles = AddChoice(CameraOptionCode::Rotation, angles);
     glossan_dialog(this, "IDD_CAMERAROTATE");
 }
 

@@ -5,7 +5,6 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QComboBox>
-#include <QRadioButton>
 
 using enum PixelFormatCode;
 using CameraOptionCode::BitDepth, CameraOptionCode::PixelFormat;
@@ -64,48 +63,25 @@ protected:
     }
     void UpdateEnabled() override { SetLocked(m_option, Camera().IsSizeLocked()); }
 
-    // Buttons whose values are only known from the camera, and may differ from one camera to the next.
-    QButtonGroup* AddButtons(const QStringList& names, std::function<OptionValue(int id)> value,
-                             std::function<void()> show);
-
 private:
     const CameraOptionCode m_option;
 };
-
-QButtonGroup* CFormatPanel::AddButtons(const QStringList& names, std::function<OptionValue(int id)> value,
-                                       std::function<void()> show)
-{
-    auto* box = new QWidget;
-    auto* group = new QButtonGroup(box);
-    auto* layout = new QBoxLayout(names.size() > 2 ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight, box);
-    layout->setContentsMargins({});
-    for (const QString& name : names) {
-        group->addButton(new QRadioButton(name), layout->count());
-        layout->addWidget(group->buttons().back());
-    }
-    connect(group, &QButtonGroup::idClicked, this,
-            [this, value = std::move(value)](int id) { Guarded([&] { Camera().Put(m_option, value(id)); }); });
-    AddWidget(m_option, box, std::move(show));
-    return group;
-}
 
 enum Button { Low, High, Hdr };
 
 class CCameraBitDepthDlg : public CFormatPanel {
 public:
     CCameraBitDepthDlg(Shell& shell, LiveCamera& camera);
-
-private:
-    QButtonGroup* m_buttons;
 };
 
 CCameraBitDepthDlg::CCameraBitDepthDlg(Shell& shell, LiveCamera& camera) : CFormatPanel(shell, camera, BitDepth)
 {
-    m_buttons = AddButtons(
-        {BitsText(8), BitsText(16)}, [this](int id) { return id == Low ? 8 : Camera().Range(BitDepth)->max; },
-        [this] {
-            m_buttons->button(High)->setText(HighDepthLabel(Camera().Model()));
-            m_buttons->button(Camera().Get(BitDepth) > 8 ? High : Low)->setChecked(true);
+    AddChoice(
+        BitDepth, {{Low, BitsText(8)}, {High, BitsText(16)}}, Qt::Horizontal,
+        [this](int id) { Camera().Put(BitDepth, id == Low ? 8 : Camera().Range(BitDepth)->max); },
+        [this](QButtonGroup& buttons) {
+            buttons.button(High)->setText(HighDepthLabel(Camera().Model()));
+            buttons.button(Camera().Get(BitDepth) > 8 ? High : Low)->setChecked(true);
         });
     glossan_dialog(this, "IDD_CAMERABITDEPTH");
 }
@@ -117,16 +93,16 @@ public:
 
 private:
     PixelFormatCode FormatOf(int id) const;
-    void ShowFormat();
-    QButtonGroup* m_buttons;
+    void ShowFormat(QButtonGroup& buttons);
 };
 
 CCameraPixelFormat3Dlg::CCameraPixelFormat3Dlg(Shell& shell, LiveCamera& camera)
     : CFormatPanel(shell, camera, PixelFormat)
 {
-    m_buttons = AddButtons(
-        {BitsText(8), BitsText(16), u"HDR"_s}, [this](int id) { return OptionValue(FormatOf(id)); },
-        [this] { ShowFormat(); });
+    AddChoice(
+        PixelFormat, {{Low, BitsText(8)}, {High, BitsText(16)}, {Hdr, u"HDR"_s}}, Qt::Vertical,
+        [this](int id) { Camera().Put(PixelFormat, OptionValue(FormatOf(id))); },
+        [this](QButtonGroup& buttons) { ShowFormat(buttons); });
     glossan_dialog(this, kPixelFormatName);
 }
 
@@ -135,12 +111,12 @@ PixelFormatCode CCameraPixelFormat3Dlg::FormatOf(int id) const
     return id == Low ? Raw8 : id == High ? HighFormat(Camera().Model()) : Camera().Model().ownFormats.front();
 }
 
-void CCameraPixelFormat3Dlg::ShowFormat()
+void CCameraPixelFormat3Dlg::ShowFormat(QButtonGroup& buttons)
 {
     const auto format = PixelFormatCode(Camera().Get(PixelFormat));
-    m_buttons->button(High)->setText(HighDepthLabel(Camera().Model()));
-    m_buttons->button(Hdr)->setText(OwnFormatText(FormatOf(Hdr)));
-    m_buttons->button(format == Raw8 ? Low : InfoOf(format).hdr ? Hdr : High)->setChecked(true);
+    buttons.button(High)->setText(HighDepthLabel(Camera().Model()));
+    buttons.button(Hdr)->setText(OwnFormatText(FormatOf(Hdr)));
+    buttons.button(format == Raw8 ? Low : InfoOf(format).hdr ? Hdr : High)->setChecked(true);
 }
 
 // All that the camera takes at its present resolution.
