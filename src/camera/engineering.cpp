@@ -113,8 +113,7 @@ CAdOffsetDlg::CAdOffsetDlg(Shell& shell, LiveCamera& camera)
 void CAdOffsetDlg::Apply()
 {
     constexpr auto kOption = CameraOptionCode::AdOffset;
-    if (m_offset->text().trimmed().isEmpty())
-        return m_camera.Put(kOption, m_camera.Range(kOption).value_or(OptionRange()).defaultValue);
+    if (m_offset->IsEmpty()) return m_camera.Put(kOption, m_camera.Range(kOption).value_or(OptionRange()).defaultValue);
     const int offset = int(m_offset->Commit());
     m_camera.Put(kOption, offset);
     m_profile.Set(kAdOffset, offset);

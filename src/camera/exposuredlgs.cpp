@@ -26,18 +26,13 @@ const QString kTimeTitle = u"Exposure Time"_s, kMs = u"ms"_s;
     throw failure;
 }
 
-bool IsEmpty(const CNumEdit* field)
-{
-    return field->text().trimmed().isEmpty();
-}
-
 enum class Digits { Whole, Decimal };
 
 // As it was typed, in whatever range; 0 for an empty field.
 double Typed(CNumEdit* field, Digits digits, const char* invalid = "ids_exptimeinvalid")
 {
     double number = 0;
-    if (IsEmpty(field)) return number;
+    if (field->IsEmpty()) return number;
     if (!TextToNumber(field->text(), &number) || (digits == Digits::Whole && number != std::floor(number)))
         Refuse(field, Failure(invalid));
     return number;
@@ -132,7 +127,7 @@ CExposureTimeDlg::CExposureTimeDlg(const EntryLimits& limits, QWidget* parent)
 
 OptionValue CExposureTimeDlg::Parse()
 {
-    if (IsEmpty(m_time) && !m_limits.zeroAllowed) Refuse(m_time, Failure("ids_exptimeempty"));
+    if (m_time->IsEmpty() && !m_limits.zeroAllowed) Refuse(m_time, Failure("ids_exptimeempty"));
     return CheckedTime(std::round(Typed(m_time, Digits::Decimal) * 1000), m_time);
 }
 
@@ -181,7 +176,7 @@ CExposureTimeSamDlg::CExposureTimeSamDlg(const EntryLimits& limits, QWidget* par
 
 OptionValue CExposureTimeSamDlg::Parse()
 {
-    if (IsEmpty(m_time)) Refuse(m_time, Failure("ids_exptimeempty"));
+    if (m_time->IsEmpty()) Refuse(m_time, Failure("ids_exptimeempty"));
     return CheckedTime(Truncated(Typed(m_time, Digits::Decimal) * 1000), m_time);
 }
 

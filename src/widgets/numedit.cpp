@@ -1,8 +1,8 @@
 #include "widgets/numedit.h"
 
+#include "base/failure.h"
 #include "base/text.h"
 #include "widgets/decimalkey.h"
-#include "widgets/messages.h"
 
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
@@ -194,10 +194,6 @@ void CNumEdit::OnTextEdited(const QString& text)
     } else if (m_policy == Policy::Undo && validity != Validity::Valid && validity != Validity::Unfinished) {
         SetValue(std::max(m_minimum, std::min(m_announced, m_maximum)));
         selectAll();
-        const bool isNumber = validity == Validity::OutOfRange;
-        if (m_verbose)
-            ShowMessage(this, isNumber ? u"Given value is out of range.\n"_s : u"Characters must be a number.\n"_s,
-                        MessageKind::Error);
         return;
     }
     if (IsValid() == Validity::Valid) {
@@ -267,7 +263,7 @@ void CommitNumbers(QWidget* parent)
 {
     for (CNumEdit* edit : parent->findChildren<CNumEdit*>()) {
         const QLineEdit* line = edit->findChild<QLineEdit*>(); // a placeholder says what an empty field stands for
-        if (line->text().trimmed().isEmpty() && !line->placeholderText().isEmpty()) continue;
+        if (edit->IsEmpty() && !line->placeholderText().isEmpty()) continue;
         if (edit->isEnabled() && !edit->isHidden() && edit->window() == parent->window()) edit->Commit();
     }
 }

@@ -31,7 +31,6 @@ public:
     double GetDelta() const { return m_step; }
     void ShowSpinButtons(bool show); // at first shown
     void SetSuffix(const QString& unit);
-    void SetVerbose(bool verbose) { m_verbose = verbose; } // an undone keystroke is explained in a message
     // The keys of Commit's failures, at first "ids_intminmax" for whole numbers, "ids_outofrange" for others. These two
     // are given the bounds.
     void SetFailureKeys(const char* outOfRange, const char* notANumber);
@@ -40,6 +39,7 @@ public:
     double GetValue() const;     // what is typed, brought into the range; for no number, the value from before
     int GetInt() const { return qRound(GetValue()); }
     void SetText(const QString& text); // a number formatted by the caller, or nothing
+    bool IsEmpty() const { return text().trimmed().isEmpty(); }
     void ChangeAmount(int steps);
 
     Validity IsValid() const { return IsValid(text()); }
@@ -72,7 +72,6 @@ private:
     bool m_whole = false;
     Policy m_policy;
     double m_step = 1;
-    bool m_verbose = false;
     double m_committed = 0; // the value before the typing began
     double m_announced = 0;
     const char* m_outOfRangeKey = "ids_outofrange";

@@ -103,7 +103,7 @@ void CAePage::Validate()
 {
     for (CNumEdit* field : findChildren<CNumEdit*>()) {
         if (!field->isEnabled()) continue;
-        if (field->text().trimmed().isEmpty()) field->SetText(u"0"_s);
+        if (field->IsEmpty()) field->SetText(u"0"_s);
         field->Commit();
     }
 }

@@ -159,7 +159,7 @@ void CCameraCoolDlg::ApplyTarget()
     constexpr double kRounding = 1 + 1e-9; // 14 °F are -10 °C, not a hair less
     m_dirty = false;
     m_apply->setEnabled(false);
-    if (m_target->text().trimmed().isEmpty()) return;
+    if (m_target->IsEmpty()) return;
     const double typed = m_target->Commit();
     const double tenths = std::trunc((IsCelsius() ? typed : (typed - 32) / 1.8) * 10 * kRounding);
     const OptionRange range = Camera().Range(CoolingTarget).value_or(OptionRange{-500, 400});

@@ -34,5 +34,5 @@ void AllowEmpty(CNumEdit* field, int maxLength, const QString& whenEmpty)
 
 std::optional<double> CommitUnlessEmpty(CNumEdit* field)
 {
-    return field->text().trimmed().isEmpty() ? std::nullopt : std::optional(field->Commit());
+    return field->IsEmpty() ? std::nullopt : std::optional(field->Commit());
 }

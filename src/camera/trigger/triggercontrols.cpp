@@ -39,11 +39,6 @@ bool IsValid(const CNumEdit* field)
     return field->IsValid() == CNumEdit::Validity::Valid;
 }
 
-bool IsEmpty(const CNumEdit* field)
-{
-    return field->text().trimmed().isEmpty();
-}
-
 bool Holds(const std::optional<OptionRange>& range, double value)
 {
     return range && value >= double(range->min) && value <= double(range->max);
@@ -173,7 +168,8 @@ bool CTriggerControls::AppliesAtOnce() const
 
 void CTriggerControls::ApplyTriggerCount()
 {
-    if (m_run.Mode() == LiveTriggerMode::External && !IsEmpty(m_count)) m_run.ApplyTriggerCount(int(m_count->Commit()));
+    if (m_run.Mode() == LiveTriggerMode::External && !m_count->IsEmpty())
+        m_run.ApplyTriggerCount(int(m_count->Commit()));
 }
 
 void CTriggerControls::ShowGain(bool shown)
@@ -217,7 +213,7 @@ OptionValue CTriggerControls::ParseTriggerExposure()
     const double time = TypedExposureTime(m_seconds, m_milliseconds, m_microseconds);
     const auto range = m_camera.Range(Option::TriggerExposureTime);
     if (Holds(range, time)) return OptionValue(time);
-    if (!range || time == 0 || IsEmpty(m_seconds) || IsEmpty(m_milliseconds) || IsEmpty(m_microseconds)) return 0;
+    if (!range || time == 0 || m_seconds->IsEmpty() || m_milliseconds->IsEmpty() || m_microseconds->IsEmpty()) return 0;
     QMessageBox box(QMessageBox::Information, QApplication::applicationDisplayName(),
                     FailureText(ExposureRangeError(range->min, range->max)), QMessageBox::Ok | QMessageBox::Cancel,
                     this);

@@ -72,7 +72,7 @@ CScalebarlenDlg::CScalebarlenDlg(QWidget* parent, const UnitTable& units, double
 
 void CScalebarlenDlg::OnInputChanged()
 {
-    m_ok->setEnabled(!m_length->text().trimmed().isEmpty());
+    m_ok->setEnabled(!m_length->IsEmpty());
 }
 
 void CScalebarlenDlg::accept()
