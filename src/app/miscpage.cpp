@@ -27,19 +27,11 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-QStringList Texts(std::initializer_list<const char*> keys)
-{
-    QStringList texts;
-    for (const char* key : keys)
-        texts += glossan_string(key);
-    return texts;
-}
-} // namespace
-
 CMiscPage::CMiscPage(Shell& shell, Measuring* measuring)
-    : m_shell(shell), m_profile(shell.GetServices().profile), m_external(new CPathEdit(CPathEdit::Kind::OpenFile))
+    : m_shell(shell), m_profile(shell.GetServices().profile), m_settings(m_profile),
+      m_external(new CPathEdit(CPathEdit::Kind::OpenFile))
 {
+    connect(&m_settings, &SettingControls::Modified, this, &CMiscPage::Modified);
     auto* left = new QVBoxLayout;
     left->addWidget(MakeGeneralGroup());
     if (measuring) {
@@ -67,9 +59,10 @@ QWidget* CMiscPage::MakeGeneralGroup()
         m_profile.Set(ShellSettings::kVisualStyle, style);
         ApplyVisualStyle(VisualStyle(style));
     };
-    AddList(form, u"&Visual style:"_s, Texts({"ids_assystem", "ids_stylelight", "ids_styledark"}),
-            m_profile.Get(ShellSettings::kVisualStyle), setStyle)
-        ->setObjectName(u"style"_s);
+    QComboBox* styles = m_settings.MakeList(TextsOf({"ids_assystem", "ids_stylelight", "ids_styledark"}),
+                                            m_profile.Get(ShellSettings::kVisualStyle), setStyle);
+    styles->setObjectName(u"style"_s);
+    form.addRow(u"&Visual style:"_s, styles);
 
     m_external->SetPath(m_profile.Get(ViewSettings::kExternalProgram));
     m_external->setToolTip(u"Images are opened with it by External Application"_s);
@@ -78,9 +71,9 @@ QWidget* CMiscPage::MakeGeneralGroup()
 
     Naming& naming = m_shell.GetNaming();
     if (m_shell.GetServices().Astronomy()) // else the Quick Save page has this box
-        AddCheck(form, u"Ask for the &name at each quick save"_s, naming.renameQuickSave,
-                 [&naming](bool ask) { naming.renameQuickSave = ask; });
-    AddCheck(form, u"Show the s&plash window at the start"_s, ShellSettings::kSplashWnd);
+        form.addRow(m_settings.MakeCheck(u"Ask for the &name at each quick save"_s, naming.renameQuickSave,
+                                         [&naming](bool ask) { naming.renameQuickSave = ask; }));
+    form.addRow(m_settings.MakeCheck(u"Show the s&plash window at the start"_s, ShellSettings::kSplashWnd));
     return group;
 }
 
@@ -91,10 +84,11 @@ void CMiscPage::AddLanguage(QFormLayout& form)
     QStringList names{glossan_string("ids_assystem")};
     for (const QString& language : languages)
         names += glossan_name(language);
-    AddList(form, u"&Language:"_s, names, int(languages.indexOf(m_profile.Get(ShellSettings::kLanguageName))) + 1,
-            [this, languages](int index) {
-                m_profile.Set(ShellSettings::kLanguageName, languages.value(index - 1, u"auto"_s));
-            });
+    const auto setLanguage = [this, languages](int index) {
+        m_profile.Set(ShellSettings::kLanguageName, languages.value(index - 1, u"auto"_s));
+    };
+    const int current = int(languages.indexOf(m_profile.Get(ShellSettings::kLanguageName))) + 1;
+    form.addRow(u"&Language:"_s, m_settings.MakeList(names, current, setLanguage));
     form.addRow(new QLabel(u"Another language appears with the next start."_s));
 }
 
@@ -102,11 +96,13 @@ QWidget* CMiscPage::MakeMeasuringGroup(Measuring& measuring)
 {
     auto* group = new QGroupBox(u"Measuring"_s);
     auto& form = *new QFormLayout(group);
-    AddList(form, u"C&ursor:"_s, Texts({"ids_cursorcross", "ids_cursorthin", "ids_cursordot", "ids_none"}),
-            measuring.ExchangeCursorSetting(), [&measuring](int cursor) { measuring.ExchangeCursorSetting(cursor); })
-        ->setObjectName(u"Cursor"_s);
-    AddCheck(form, u"Show the &measurement pane automatically"_s, kAutoMeasurePane);
-    AddCheck(form, u"As&k for the label size when exporting"_s, CExportOptionsDlg::kShowDlg);
+    QComboBox* cursors = m_settings.MakeList(
+        TextsOf({"ids_cursorcross", "ids_cursorthin", "ids_cursordot", "ids_none"}), measuring.ExchangeCursorSetting(),
+        [&measuring](int cursor) { measuring.ExchangeCursorSetting(cursor); });
+    cursors->setObjectName(u"Cursor"_s);
+    form.addRow(u"C&ursor:"_s, cursors);
+    form.addRow(m_settings.MakeCheck(u"Show the &measurement pane automatically"_s, kAutoMeasurePane));
+    form.addRow(m_settings.MakeCheck(u"As&k for the label size when exporting"_s, CExportOptionsDlg::kShowDlg));
     return group;
 }
 
@@ -114,9 +110,10 @@ QWidget* CMiscPage::MakeBrowserGroup()
 {
     auto* group = new QGroupBox(u"Browser"_s);
     auto& form = *new QFormLayout(group);
-    AddCheck(form, u"&Remember the folder"_s, BrowseSettings::kSaveCurrentDirectory);
-    AddCheck(form, u"A &double click on a folder opens the browser"_s, BrowseSettings::kDblclickFolders);
-    AddCheck(form, u"Show the &folders pane with the browser"_s, BrowseSettings::kAutoFoldersPane);
+    form.addRow(m_settings.MakeCheck(u"&Remember the folder"_s, BrowseSettings::kSaveCurrentDirectory));
+    form.addRow(
+        m_settings.MakeCheck(u"A &double click on a folder opens the browser"_s, BrowseSettings::kDblclickFolders));
+    form.addRow(m_settings.MakeCheck(u"Show the &folders pane with the browser"_s, BrowseSettings::kAutoFoldersPane));
     return group;
 }
 
@@ -124,12 +121,17 @@ QWidget* CMiscPage::MakeGrayGroup()
 {
     auto* group = new QGroupBox(glossan_string("ids_toolbargray"));
     auto& form = *new QFormLayout(group);
-    AddCheck(form, glossan_string("ids_mean"), true, [](bool) {})->setEnabled(false); // always shown
-    for (const auto& [text, flag] : {std::pair("ids_sum", GraySum), std::pair("ids_starddev", GrayDeviation)})
-        AddCheck(form, glossan_string(text), m_profile.Get(kGrayLabelSetting) & flag, [this, bit = flag](bool on) {
+    auto* mean = new QCheckBox(glossan_string("ids_mean"));
+    mean->setChecked(true); // always shown
+    mean->setEnabled(false);
+    form.addRow(mean);
+    for (const auto& [text, flag] : {std::pair("ids_sum", GraySum), std::pair("ids_starddev", GrayDeviation)}) {
+        const auto store = [this, bit = flag](bool on) {
             const int others = m_profile.Get(kGrayLabelSetting) & ~bit;
             m_profile.Set(kGrayLabelSetting, on ? others | bit : others);
-        });
+        };
+        form.addRow(m_settings.MakeCheck(glossan_string(text), m_profile.Get(kGrayLabelSetting) & flag, store));
+    }
     return group;
 }
 
@@ -137,18 +139,20 @@ QWidget* CMiscPage::MakeCameraGroup()
 {
     auto* group = new QGroupBox(u"Camera"_s);
     auto& form = *new QFormLayout;
-    AddList(form, u"&Gain:"_s, Texts({"ids_gainpercent", "ids_gainmultiple", "ids_gaindecibel"}),
-            PaneSettings::kGainShow);
-    AddList(form, u"&Temperature:"_s, Texts({"ids_ufahrenheit", "ids_ucelsius"}),
-            m_profile.Get(CaptureSettings::kCentigrade),
-            [this](int celsius) { m_profile.Set(CaptureSettings::kCentigrade, celsius != 0); })
-        ->setObjectName(u"Centigrade"_s);
-    AddList(form, u"Video &interpolation:"_s,
-            Texts({"ids_default", "ids_scalenearest", "ids_scalelinear", "ids_scalecubic", "ids_scalearea",
-                   "ids_scalelanczos"}),
-            CaptureSettings::kVideoInterp);
-    AddList(form, u"&Quick save button:"_s, Texts({"ids_none", "ids_insteadofrecord", "ids_insteadofsnap"}),
-            QuickSaveButtonSetting(m_shell.GetServices().edition));
+    QComboBox* temperatures =
+        m_settings.MakeList(TextsOf({"ids_ufahrenheit", "ids_ucelsius"}), m_profile.Get(CaptureSettings::kCentigrade),
+                            [this](int celsius) { m_profile.Set(CaptureSettings::kCentigrade, celsius != 0); });
+    temperatures->setObjectName(u"Centigrade"_s);
+    form.addRow(u"&Gain:"_s, m_settings.MakeList(TextsOf({"ids_gainpercent", "ids_gainmultiple", "ids_gaindecibel"}),
+                                                 PaneSettings::kGainShow));
+    form.addRow(u"&Temperature:"_s, temperatures);
+    form.addRow(u"Video &interpolation:"_s,
+                m_settings.MakeList(TextsOf({"ids_default", "ids_scalenearest", "ids_scalelinear", "ids_scalecubic",
+                                             "ids_scalearea", "ids_scalelanczos"}),
+                                    CaptureSettings::kVideoInterp));
+    form.addRow(u"&Quick save button:"_s,
+                m_settings.MakeList(TextsOf({"ids_none", "ids_insteadofrecord", "ids_insteadofsnap"}),
+                                    QuickSaveButtonSetting(m_shell.GetServices().edition)));
 
     auto* label = new QLabel(u"Groups of the &camera pane:"_s);
     label->setBuddy(MakePaneGroupList());
@@ -167,56 +171,12 @@ QWidget* CMiscPage::MakePaneGroupList()
         auto* item = new QListWidgetItem(GroupTitle(row.title), list);
         item->setCheckState(IsCameraPaneGroupEnabled(m_shell.GetServices(), row) ? Qt::Checked : Qt::Unchecked);
         if (!CanHideCameraPaneGroup(row)) item->setFlags(Qt::NoItemFlags);
-        Track([item] { return item->checkState() == Qt::Checked; },
-              [this, &row](int enabled) { EnableCameraPaneGroup(m_profile, row, enabled); });
+        m_settings.Track(
+            list, [item] { return item->checkState() == Qt::Checked; },
+            [this, &row](int enabled) { EnableCameraPaneGroup(m_profile, row, enabled); });
     }
     connect(list, &QListWidget::itemChanged, this, &CMiscPage::Modified);
     return list;
-}
-
-QCheckBox* CMiscPage::AddCheck(QFormLayout& form, const QString& text, bool value, std::function<void(bool)> store)
-{
-    auto* box = new QCheckBox(text);
-    box->setChecked(value);
-    connect(box, &QCheckBox::toggled, this, &CMiscPage::Modified);
-    form.addRow(box);
-    Track([box] { return box->isChecked(); }, std::move(store));
-    return box;
-}
-
-QCheckBox* CMiscPage::AddCheck(QFormLayout& form, const QString& text, const BoolSetting& setting)
-{
-    QCheckBox* box = AddCheck(form, text, m_profile.Get(setting), [=, this](bool on) { m_profile.Set(setting, on); });
-    box->setObjectName(QLatin1String(setting.name));
-    return box;
-}
-
-QComboBox* CMiscPage::AddList(QFormLayout& form, const QString& label, const QStringList& items, int index,
-                              std::function<void(int)> store)
-{
-    auto* list = new QComboBox;
-    list->addItems(items);
-    list->setCurrentIndex(index);
-    connect(list, &QComboBox::currentIndexChanged, this, &CMiscPage::Modified);
-    form.addRow(label, list);
-    Track([list] { return list->currentIndex(); }, std::move(store));
-    return list;
-}
-
-QComboBox* CMiscPage::AddList(QFormLayout& form, const QString& label, const QStringList& items,
-                              const IntSetting& setting)
-{
-    QComboBox* list = AddList(form, label, items, m_profile.Get(setting) - setting.min,
-                              [=, this](int index) { m_profile.Set(setting, setting.min + index); });
-    list->setObjectName(QLatin1String(setting.name));
-    return list;
-}
-
-void CMiscPage::Track(std::function<int()> value, std::function<void(int)> store)
-{
-    m_stores.push_back([stored = value(), value, store = std::move(store)]() mutable {
-        if (std::exchange(stored, value()) != value()) store(stored);
-    });
 }
 
 void CMiscPage::Apply()
@@ -228,6 +188,5 @@ void CMiscPage::Apply()
         throw Failure("ids_notaprogram", {program});
     }
     m_profile.Set(ViewSettings::kExternalProgram, program);
-    for (auto& store : m_stores)
-        store();
+    m_settings.StoreChanges();
 }

@@ -2,8 +2,8 @@
 
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
-#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QPainter>
@@ -37,23 +37,22 @@ QIcon ShapeIcon(ManualMarkShape shape, const QWidget& widget)
 } // namespace
 
 CCountManualAddDlg::CCountManualAddDlg(QWidget* parent, Profile& profile, const QColor& defaultColor)
-    : QDialog(parent), m_profile(profile), m_defaultColor(defaultColor), m_name(new QLineEdit),
-      m_color(new CColorButton), m_size(new QComboBox), m_shape(new QComboBox)
+    : QDialog(parent), m_defaultColor(defaultColor), m_name(new QLineEdit), m_color(new CColorButton)
 {
     setWindowTitle(u"Add"_s);
     m_color->SetAutomatic(defaultColor);
     m_color->SetColorPalette(CountColorPopupColors());
-    for (const char* key :
-         {"ids_smallest", "ids_smaller", "ids_small", "ids_medium", "ids_large", "ids_larger", "ids_largest"})
-        m_size->addItem(glossan_string(key));
-    m_size->setCurrentIndex(profile.Get(kSize) - 1);
+    auto* settings = new SettingControls(profile, this);
+    m_size = settings->MakeList(
+        TextsOf({"ids_smallest", "ids_smaller", "ids_small", "ids_medium", "ids_large", "ids_larger", "ids_largest"}),
+        kSize);
     // Only the figures are seen; their names are for screen readers.
+    m_shape = settings->MakeList(QStringList(kShape.max + 1), kShape);
     for (int index = 0;
          const char* name : {"Square", "Circle", "Triangle0", "Triangle1", "Triangle2", "Triangle3", "Diamond"}) {
-        m_shape->addItem(ShapeIcon(ManualMarkShape(index), *this), {});
+        m_shape->setItemIcon(index, ShapeIcon(ManualMarkShape(index), *this));
         m_shape->setItemData(index++, QLatin1String(name), Qt::AccessibleTextRole);
     }
-    m_shape->setCurrentIndex(profile.Get(kShape));
 
     auto* form = new QFormLayout(this);
     form->addRow(u"&Type:"_s, m_name);
@@ -68,13 +67,6 @@ CountManualClass CCountManualAddDlg::Class() const
 {
     return {m_name->text(), m_color->Color().value_or(m_defaultColor).rgb(), uint8_t(m_size->currentIndex() + 1),
             ManualMarkShape(m_shape->currentIndex())};
-}
-
-void CCountManualAddDlg::accept()
-{
-    m_profile.Set(kSize, Class().size);
-    m_profile.Set(kShape, int(Class().shape));
-    QDialog::accept();
 }
 
 CManualCountExportDlg::CManualCountExportDlg(QWidget* parent, Profile& profile, int imageHeight)

@@ -16,10 +16,8 @@ class CCountManualAddDlg : public QDialog {
 public:
     CCountManualAddDlg(QWidget* parent, Profile& profile, const QColor& defaultColor);
     CountManualClass Class() const;
-    void accept() override;
 
 private:
-    Profile& m_profile;
     const QColor m_defaultColor;
     QLineEdit* m_name;
     CColorButton* m_color;

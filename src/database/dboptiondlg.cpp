@@ -4,8 +4,8 @@
 #include "database/core/settings.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
-#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -25,49 +25,44 @@ QWidget* MakeOptionGroup(const QString& title, const QString& label, QWidget* fi
 }
 } // namespace
 
-CDbOptionDlg::CDbOptionDlg(QWidget* parent, Profile& profile)
-    : QDialog(parent), m_profile(profile), m_sqlMode(new QRadioButton(u"&SQL mode, use the SQL LIKE syntax"_s)),
-      m_decimals(new QComboBox), m_dateFormat(new QComboBox)
+CDbOptionDlg::CDbOptionDlg(QWidget* parent, Profile& profile) : QDialog(parent)
 {
     setWindowTitle(u"Options"_s);
-    m_sqlMode->setObjectName(u"sqlMode"_s);
-    m_decimals->setObjectName(u"decimals"_s);
-    m_dateFormat->setObjectName(u"dateFormat"_s);
-    for (int decimals = 0; decimals <= kDbDecimals.max; ++decimals)
-        m_decimals->addItem(QString::number(decimals));
-    m_decimals->setCurrentIndex(profile.Get(kDbDecimals));
+    auto* settings = new SettingControls(profile, this);
+    QStringList counts, patterns;
+    for (int count = 0; count <= kDbDecimals.max; ++count)
+        counts << QString::number(count);
     for (int format = 0; format < kListedDateFormats; ++format)
-        m_dateFormat->addItem(DbFormats{.dbDateFormat = format}.DatePattern().toUpper());
-    m_dateFormat->setCurrentIndex(std::min(profile.Get(kDbDateFormat), kListedDateFormats - 1));
+        patterns << DbFormats{.dbDateFormat = format}.DatePattern().toUpper();
+    QComboBox* decimals = settings->MakeList(counts, kDbDecimals);
+    QComboBox* dateFormat = settings->MakeList(patterns, std::min(profile.Get(kDbDateFormat), kListedDateFormats - 1),
+                                               [&profile](int format) { profile.Set(kDbDateFormat, format); });
+    decimals->setObjectName(u"decimals"_s);
+    dateFormat->setObjectName(u"dateFormat"_s);
 
     auto* rows = new QVBoxLayout(this);
-    rows->addWidget(MakeSearchGroup());
-    rows->addWidget(MakeOptionGroup(u"Floating point number"_s, u"&Decimal places:"_s, m_decimals));
-    rows->addWidget(MakeOptionGroup(u"Date"_s, u"&Format:"_s, m_dateFormat));
+    rows->addWidget(MakeSearchGroup(*settings));
+    rows->addWidget(MakeOptionGroup(u"Floating point number"_s, u"&Decimal places:"_s, decimals));
+    rows->addWidget(MakeOptionGroup(u"Date"_s, u"&Format:"_s, dateFormat));
     rows->addWidget(MakeOkCancel(this));
     rows->setSizeConstraint(QLayout::SetFixedSize);
     glossan_dialog(this, "IDD_DBOPTION");
 }
 
-QWidget* CDbOptionDlg::MakeSearchGroup()
+QWidget* CDbOptionDlg::MakeSearchGroup(SettingControls& settings)
 {
     auto* group = new QGroupBox(u"Text Search Mode"_s);
     auto* normalMode = new QRadioButton(u"&Normal mode, use * as the wildcard"_s);
+    auto* sqlMode = new QRadioButton(u"&SQL mode, use the SQL LIKE syntax"_s);
+    sqlMode->setObjectName(u"sqlMode"_s);
     auto* syntax = new QLabel(glossan_string("ids_sqllike"));
     syntax->setIndent(style()->pixelMetric(QStyle::PM_ExclusiveIndicatorWidth) +
                       style()->pixelMetric(QStyle::PM_RadioButtonLabelSpacing));
     auto* rows = new QVBoxLayout(group);
     rows->addWidget(normalMode);
-    rows->addWidget(m_sqlMode);
+    rows->addWidget(sqlMode);
     rows->addWidget(syntax);
-    (m_profile.Get(kDbSqlSearch) ? m_sqlMode : normalMode)->setChecked(true);
+    normalMode->setChecked(true);
+    settings.Bind(sqlMode, kDbSqlSearch);
     return group;
-}
-
-void CDbOptionDlg::accept()
-{
-    m_profile.Set(kDbDateFormat, m_dateFormat->currentIndex());
-    m_profile.Set(kDbDecimals, m_decimals->currentIndex());
-    m_profile.Set(kDbSqlSearch, m_sqlMode->isChecked());
-    QDialog::accept();
 }

@@ -9,7 +9,7 @@
 #include "view/shownfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
-#include "widgets/settingbox.h"
+#include "widgets/settingcontrols.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -33,40 +33,38 @@ QFormLayout* AddGroup(QFormLayout& page, const QString& title)
     return new QFormLayout(group);
 }
 
-QRadioButton* AddChoice(QFormLayout& group, const QString& text, const char* name, bool chosen)
+QRadioButton* AddChoice(QFormLayout& group, const QString& text, const char* name)
 {
     auto* button = new QRadioButton(text);
     button->setObjectName(QLatin1String(name));
     group.addRow(button);
-    button->setChecked(chosen);
     return button;
 }
 
 // Images or a video, and when the pictures are taken.
 class CAutoStep1Page : public QWizardPage {
 public:
-    explicit CAutoStep1Page(Services& services) : m_profile(services.profile)
+    explicit CAutoStep1Page(Services& services) : m_settings(services.profile)
     {
         auto* form = new QFormLayout(this);
         QFormLayout* type = AddGroup(*form, u"File Type"_s);
-        AddChoice(*type, u"I&mage"_s, "image", !m_profile.Get(kVideo));
-        m_video = AddChoice(*type, u"&AVI"_s, "avi", m_profile.Get(kVideo));
-        m_schedule = new ScheduleRows(AddGroup(*form, u"Mode"_s), services);
+        AddChoice(*type, u"I&mage"_s, "image")->setChecked(true);
+        m_video = AddChoice(*type, u"&AVI"_s, "avi");
+        m_settings.Bind(m_video, kVideo);
+        AddScheduleRows(AddGroup(*form, u"Mode"_s), m_settings, services);
     }
 
     int nextId() const override { return m_video->isChecked() ? CAutoSheet::kVideoPage : CAutoSheet::kImagesPage; }
 
     bool validatePage() override
     {
-        m_profile.Set(kVideo, m_video->isChecked());
-        m_schedule->Store();
+        m_settings.Store();
         return true;
     }
 
 private:
-    Profile& m_profile;
+    SettingControls m_settings;
     QRadioButton* m_video;
-    ScheduleRows* m_schedule;
 };
 
 // The folder and the names of the images.
@@ -101,23 +99,24 @@ private:
 
     Shell& m_shell;
     std::optional<ShotVideo>& m_result;
-    QRadioButton* m_compressed;
-    CNumEdit* m_quality;
+    SettingControls m_settings;
+    CNumEdit* m_quality; // enabled for a compressed one
     CNumEdit* m_rate;
     CPathEdit* m_file;
 };
 
-CAutoStep3Page::CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result) : m_shell(shell), m_result(result)
+CAutoStep3Page::CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result)
+    : m_shell(shell), m_result(result), m_settings(shell.GetServices().profile),
+      m_quality(m_settings.MakeNumber(kQuality)),
+      m_rate(m_settings.MakeNumber(kRate, glossan_dlgtext("IDD_AUTO", u"(FPS)"_s)))
 {
-    const Profile& profile = shell.GetServices().profile;
     auto* form = new QFormLayout(this);
     QFormLayout* compression = AddGroup(*form, u"Compression"_s);
-    AddChoice(*compression, u"N&one"_s, "none", !profile.Get(kCompressed));
-    m_compressed = AddChoice(*compression, u"&MJPG"_s, "compressed", profile.Get(kCompressed));
-    m_quality = MakeSettingBox(profile, kQuality);
-    m_quality->setEnabled(m_compressed->isChecked());
+    AddChoice(*compression, u"N&one"_s, "none")->setChecked(true);
+    QRadioButton* compressed = AddChoice(*compression, u"&MJPG"_s, "compressed");
+    m_settings.Bind(compressed, kCompressed);
+    m_quality->setEnabled(compressed->isChecked());
     compression->addRow(u"&Quality (25-100):"_s, m_quality);
-    m_rate = MakeSettingBox(profile, kRate, glossan_dlgtext("IDD_AUTO", u"(FPS)"_s));
     form->addRow(u"Frame &Rate:"_s, m_rate);
     m_file = new CPathEdit(CPathEdit::Kind::SaveFile);
     m_file->setObjectName(u"file"_s);
@@ -126,7 +125,7 @@ CAutoStep3Page::CAutoStep3Page(Shell& shell, std::optional<ShotVideo>& result) :
     form->addRow(u"&AVI File:"_s, m_file);
     for (CNumEdit* number : {m_quality, m_rate})
         number->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
-    connect(m_compressed, &QRadioButton::toggled, m_quality, &QWidget::setEnabled);
+    connect(compressed, &QRadioButton::toggled, m_quality, &QWidget::setEnabled);
 }
 
 // As it is typed, with the folder and the extension that it may leave out.
@@ -150,14 +149,9 @@ bool CAutoStep3Page::validatePage()
         if (!AskYesNo(this, glossan_string("ids_savedlgreplace", {path}))) return false;
         if (!QFile::remove(path)) throw Failure("ids_savefilefail2", {path});
     }
-    Profile& profile = m_shell.GetServices().profile;
+    m_settings.Store();
     m_result = ShotVideo{.path = path, .framesPerSecond = m_rate->GetInt()};
-    profile.Set(kRate, m_rate->GetInt());
-    profile.Set(kCompressed, m_compressed->isChecked());
-    if (m_compressed->isChecked()) {
-        m_result->quality = m_quality->GetInt();
-        profile.Set(kQuality, m_quality->GetInt());
-    }
+    if (m_quality->isEnabled()) m_result->quality = m_quality->GetInt();
     return true;
 }
 

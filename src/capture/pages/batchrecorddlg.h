@@ -1,9 +1,8 @@
 #pragma once
 
-#include "base/profile.h"
 #include "view/commands.h"
+#include "widgets/settingcontrols.h"
 
-class CNumEdit;
 class QLabel;
 class RecordLimitRows;
 struct Naming;
@@ -24,10 +23,8 @@ private:
     RecordSettings Limited() const;
     void ShowWarning();
 
-    Profile& m_profile;
+    SettingControls m_settings;
     Naming* const m_naming;
-    CNumEdit* m_number;
-    CNumEdit* m_pause;
     RecordLimitRows* m_limits = nullptr;
     QLabel* m_endless = nullptr;
 };

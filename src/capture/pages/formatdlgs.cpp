@@ -6,7 +6,7 @@
 #include "view/save/rawheaderedit.h"
 #include "view/save/saveoptions.h"
 #include "widgets/dialogs.h"
-#include "widgets/settingbox.h"
+#include "widgets/settingcontrols.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -120,18 +120,13 @@ void trelm_record_options(QWidget* parent, Profile& profile)
 {
     QDialog dialog(parent);
     dialog.setWindowTitle(u"MP4"_s);
-    auto* codec = new QComboBox;
-    codec->addItems({u"H.264"_s, u"H.265"_s}); // by Mp4Codec
-    codec->setCurrentIndex(profile.Get(kMp4Codec));
-    CNumEdit* bitrate = MakeSettingBox(profile, kMp4Bitrate, u"%"_s);
+    SettingControls settings(profile, &dialog);
     auto* form = new QFormLayout(&dialog);
-    form->addRow(u"&Codec:"_s, codec);
-    form->addRow(u"&Bitrate (10-400):"_s, bitrate);
+    form->addRow(u"&Codec:"_s, settings.MakeList({u"H.264"_s, u"H.265"_s}, kMp4Codec)); // by Mp4Codec
+    form->addRow(u"&Bitrate (10-400):"_s, settings.MakeNumber(kMp4Bitrate, u"%"_s));
     form->addRow(MakeTip(u"A higher bitrate keeps finer detail in a larger file. H.265 needs less space than H.264, "
                          "but a faster computer, and not every player knows it."_s));
     form->addRow(MakeOkCancel(&dialog));
     glossan_dialog(&dialog, "IDD_RECORDOPTIONS");
-    if (dialog.exec() != QDialog::Accepted) return;
-    profile.Set(kMp4Codec, codec->currentIndex());
-    profile.Set(kMp4Bitrate, bitrate->GetInt());
+    dialog.exec();
 }

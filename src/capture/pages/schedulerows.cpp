@@ -1,6 +1,6 @@
 #include "capture/pages/schedulerows.h"
 
-#include "widgets/settingbox.h"
+#include "widgets/settingcontrols.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -39,46 +39,26 @@ TimeLapseSettings ReadTimeLapseSettings(const Services& services)
             .shots = profile.Get(keys.limited) ? profile.Get(keys.shots) : 0};
 }
 
-ScheduleRows::ScheduleRows(QFormLayout* form, Services& services)
-    : QObject(form->parentWidget()), m_services(services), m_everyFrame(new QRadioButton(u"&Capture every frame"_s)),
-      m_interval(MakeSettingBox(services.profile, KeysOf(services).interval)),
-      m_limited(new QCheckBox(u"Total &Images"_s)), m_shots(MakeSettingBox(services.profile, KeysOf(services).shots))
+void AddScheduleRows(QFormLayout* form, SettingControls& settings, const Services& services)
 {
-    auto* everyInterval = new QRadioButton(u"Time s&lot(second)"_s);
+    const Keys& keys = KeysOf(services);
+    auto *everyFrame = new QRadioButton(u"&Capture every frame"_s),
+         *everyInterval = new QRadioButton(u"Time s&lot(second)"_s);
+    QCheckBox* limited = settings.MakeCheck(u"Total &Images"_s, keys.limited);
+    CNumEdit *interval = settings.MakeNumber(keys.interval), *shots = settings.MakeNumber(keys.shots);
+    everyFrame->setObjectName(u"everyFrame"_s);
     everyInterval->setObjectName(u"everyInterval"_s);
-    m_everyFrame->setObjectName(u"everyFrame"_s);
-    m_limited->setObjectName(u"limited"_s);
-    form->addRow(m_everyFrame);
-    form->addRow(everyInterval, m_interval);
-    form->addRow(m_limited, m_shots);
+    limited->setObjectName(u"limited"_s);
+    form->addRow(everyFrame);
+    form->addRow(everyInterval, interval);
+    form->addRow(limited, shots);
 
-    const TimeLapseSettings settings = ReadTimeLapseSettings(services);
-    (settings.everyFrame ? m_everyFrame : everyInterval)->setChecked(true);
-    m_limited->setChecked(settings.shots > 0);
-    EnableNumbers();
-
-    connect(m_everyFrame, &QRadioButton::toggled, this, &ScheduleRows::Changed);
-    connect(m_limited, &QCheckBox::toggled, this, &ScheduleRows::Changed);
-    for (CNumEdit* number : {m_interval, m_shots}) {
-        connect(number, &CNumEdit::ValueChanged, this, &ScheduleRows::Changed);
-        connect(number, &CNumEdit::TextEdited, this, &ScheduleRows::Changed);
+    everyInterval->setChecked(true);
+    settings.Bind(everyFrame, keys.everyFrame);
+    interval->setEnabled(everyInterval->isChecked());
+    shots->setEnabled(limited->isChecked());
+    QObject::connect(everyInterval, &QRadioButton::toggled, interval, &QWidget::setEnabled);
+    QObject::connect(limited, &QCheckBox::toggled, shots, &QWidget::setEnabled);
+    for (CNumEdit* number : {interval, shots})
         if (services.Astronomy()) number->SetFailureKeys("ids_outofrange", "ids_integerinvalid");
-    }
-    connect(this, &ScheduleRows::Changed, this, &ScheduleRows::EnableNumbers);
-}
-
-void ScheduleRows::EnableNumbers()
-{
-    m_interval->setEnabled(!m_everyFrame->isChecked());
-    m_shots->setEnabled(m_limited->isChecked());
-}
-
-void ScheduleRows::Store() const
-{
-    Profile& profile = m_services.profile;
-    const Keys& keys = KeysOf(m_services);
-    profile.Set(keys.everyFrame, m_everyFrame->isChecked());
-    profile.Set(keys.limited, m_limited->isChecked());
-    if (!m_everyFrame->isChecked()) profile.Set(keys.interval, m_interval->GetInt());
-    if (m_limited->isChecked()) profile.Set(keys.shots, m_shots->GetInt());
 }

@@ -53,22 +53,22 @@ void CQuickSavePage::Apply()
     naming.Store();
 }
 
-CAutoastroPage::CAutoastroPage(Shell& shell, bool raw)
+CAutoastroPage::CAutoastroPage(Shell& shell, bool raw) : m_settings(shell.GetServices().profile)
 {
     auto* form = new QFormLayout(this);
     m_names = new CSequenceOption(shell, raw, u"Autoastro"_s);
     form->addRow(m_names);
     auto* mode = new QGroupBox(u"Mode"_s);
-    m_schedule = new ScheduleRows(new QFormLayout(mode), shell.GetServices());
+    AddScheduleRows(new QFormLayout(mode), m_settings, shell.GetServices());
     form->addRow(mode);
     glossan_dialog(this, "IDD_AUTO");
 
     connect(m_names, &CSequenceOption::Changed, this, &CAutoastroPage::Modified);
-    connect(m_schedule, &ScheduleRows::Changed, this, &CAutoastroPage::Modified);
+    connect(&m_settings, &SettingControls::Modified, this, &CAutoastroPage::Modified);
 }
 
 void CAutoastroPage::Apply()
 {
     m_names->Commit();
-    m_schedule->Store();
+    m_settings.Store();
 }

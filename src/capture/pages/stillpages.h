@@ -1,11 +1,11 @@
 #pragma once
 
 #include "view/commands.h"
+#include "widgets/settingcontrols.h"
 
 class CSequenceOption;
 class QCheckBox;
 class QComboBox;
-class ScheduleRows;
 
 // Where Quick Save puts its pictures, and as what. Microscope edition.
 class CQuickSavePage : public CPreferencePage {
@@ -32,5 +32,5 @@ public:
 
 private:
     CSequenceOption* m_names;
-    ScheduleRows* m_schedule;
+    SettingControls m_settings;
 };

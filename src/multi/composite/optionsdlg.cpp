@@ -2,9 +2,9 @@
 
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
 #include <QBoxLayout>
-#include <QCheckBox>
 #include <QDialogButtonBox>
 
 using namespace Qt::StringLiterals;
@@ -39,15 +39,10 @@ bool IsOn(const Services& services, CompositeOption option)
 CDialogCompositeOption::CDialogCompositeOption(QWidget* parent, Services& services) : QDialog(parent)
 {
     setWindowTitle(u"Options"_s);
+    auto* settings = new SettingControls(services.profile, this);
     auto* column = new QVBoxLayout(this);
-    for (const OptionRow& row : kOptions) {
-        const BoolSetting setting = SettingOf(services, row.option);
-        auto* box = new QCheckBox(QLatin1String(row.text));
-        box->setObjectName(QLatin1String(row.name));
-        box->setChecked(services.profile.Get(setting));
-        connect(this, &QDialog::accepted, box, [=, &services] { services.profile.Set(setting, box->isChecked()); });
-        column->addWidget(box);
-    }
+    for (const OptionRow& row : kOptions)
+        column->addWidget(settings->MakeCheck(QLatin1String(row.text), SettingOf(services, row.option)));
     column->addWidget(MakeOkCancel(this));
     glossan_dialog(this, "IDD_COMPOSITE_OPTION");
 }

@@ -3,8 +3,6 @@
 #include "multi/session/settings.h"
 #include "platform/glossan/glossan.h"
 
-#include <QCheckBox>
-#include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
 
@@ -12,14 +10,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QStringList Texts(std::initializer_list<const char*> keys)
-{
-    QStringList texts;
-    for (const char* key : keys)
-        texts << glossan_string(key);
-    return texts;
-}
-
+// Both groups have settings of the same names.
 QString NameOf(const auto& setting)
 {
     return QLatin1String(setting.section) + u'/' + QLatin1String(setting.name);
@@ -27,8 +18,9 @@ QString NameOf(const auto& setting)
 
 } // namespace
 
-CLiveSessionPage::CLiveSessionPage(const Services& services) : m_profile(services.profile)
+CLiveSessionPage::CLiveSessionPage(const Services& services) : m_profile(services.profile), m_settings(services.profile)
 {
+    connect(&m_settings, &SettingControls::Modified, this, &CPreferencePage::Modified);
     auto* layout = new QVBoxLayout(this);
     if (!services.Astronomy()) AddEdfGroup();
     AddStitchGroup(!services.Astronomy());
@@ -40,10 +32,10 @@ void CLiveSessionPage::AddEdfGroup()
 {
     using namespace LiveEdfSettings;
     QFormLayout& form = *AddGroup(u"Live depth of field"_s);
-    AddChoice(form, u"&Method:"_s, Texts({"ids_edfc", "ids_edfw", "ids_edff"}), kMethod, m_profile.Get(kMethod));
+    AddChoice(form, u"&Method:"_s, TextsOf({"ids_edfc", "ids_edfw", "ids_edff"}), kMethod, m_profile.Get(kMethod));
     AddChoice(form, u"Camera &picture:"_s,
-              Texts({"ids_insetbottomleft", "ids_insetbottomright", "ids_insettopleft", "ids_insettopright"}), kCorner,
-              Corner(m_profile), 1);
+              TextsOf({"ids_insetbottomleft", "ids_insetbottomright", "ids_insettopleft", "ids_insettopright"}),
+              kCorner, Corner(m_profile), 1);
     QStringList sizes;
     for (const int percent : kInsetPercents)
         sizes << u"%1%"_s.arg(percent);
@@ -57,9 +49,9 @@ void CLiveSessionPage::AddStitchGroup(bool hasCalibrations)
     using namespace LiveStitchSettings;
     QFormLayout& form = *AddGroup(u"Live stitching"_s);
     const QStringList grades =
-        Texts({"ids_gradelower", "ids_gradelow", "ids_grademedium", "ids_gradehigh", "ids_gradehigher"});
-    AddChoice(form, u"&Background:"_s, Texts({"ids_canvaschequer", "ids_canvaswhite", "ids_canvasblack"}), kBackground,
-              m_profile.Get(kBackground));
+        TextsOf({"ids_gradelower", "ids_gradelow", "ids_grademedium", "ids_gradehigh", "ids_gradehigher"});
+    AddChoice(form, u"&Background:"_s, TextsOf({"ids_canvaschequer", "ids_canvaswhite", "ids_canvasblack"}),
+              kBackground, m_profile.Get(kBackground));
     AddChoice(form, u"P&recision:"_s, grades, kPrecision, m_profile.Get(kPrecision));
     AddChoice(form, u"Match &threshold:"_s, grades, kThreshold, m_profile.Get(kThreshold));
     AddSwitch(form, u"Keep the &frame in the middle of the window"_s, kKeepCentred);
@@ -78,27 +70,20 @@ QFormLayout* CLiveSessionPage::AddGroup(const QString& title)
 void CLiveSessionPage::AddChoice(QFormLayout& form, const QString& label, const QStringList& items,
                                  const IntSetting& setting, int value, int firstValue)
 {
-    auto* box = new QComboBox;
-    box->setObjectName(NameOf(setting));
-    box->addItems(items);
-    box->setCurrentIndex(value - firstValue);
-    form.addRow(label, box);
-    connect(box, &QComboBox::currentIndexChanged, this, &CPreferencePage::Modified);
-    m_stores.push_back([=, this] { m_profile.Set(setting, box->currentIndex() + firstValue); });
+    QComboBox* list = m_settings.MakeList(items, value - firstValue,
+                                          [=, this](int index) { m_profile.Set(setting, index + firstValue); });
+    list->setObjectName(NameOf(setting));
+    form.addRow(label, list);
 }
 
 void CLiveSessionPage::AddSwitch(QFormLayout& form, const QString& text, const BoolSetting& setting)
 {
-    auto* box = new QCheckBox(text);
+    QCheckBox* box = m_settings.MakeCheck(text, setting);
     box->setObjectName(NameOf(setting));
-    box->setChecked(m_profile.Get(setting));
     form.addRow(box);
-    connect(box, &QCheckBox::toggled, this, &CPreferencePage::Modified);
-    m_stores.push_back([=, this] { m_profile.Set(setting, box->isChecked()); });
 }
 
 void CLiveSessionPage::Apply()
 {
-    for (const auto& store : m_stores)
-        store();
+    m_settings.Store();
 }

@@ -2,6 +2,7 @@
 
 #include "base/services.h"
 #include "view/commands.h"
+#include "widgets/settingcontrols.h"
 
 class QFormLayout;
 
@@ -21,5 +22,5 @@ private:
     void AddSwitch(QFormLayout& form, const QString& text, const BoolSetting& setting);
 
     Profile& m_profile;
-    std::vector<std::function<void()>> m_stores;
+    SettingControls m_settings;
 };

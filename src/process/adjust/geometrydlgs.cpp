@@ -14,7 +14,7 @@
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
-#include "widgets/numedit.h"
+#include "widgets/settingcontrols.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -28,17 +28,6 @@ namespace {
 
 constexpr IntSetting kQuality{"pddll/Rotate", "Quality", 0, 0, 1};
 constexpr IntSetting kMethod{"pddll/ImageScale", "Method", 0, 0, 4}; // 0: automatic
-
-// Its choice is stored when the dialog is accepted.
-QComboBox* MakeMethodBox(QDialog& dialog, Profile& profile, const IntSetting& setting, const QStringList& methods)
-{
-    auto* box = new QComboBox;
-    box->addItems(methods);
-    box->setCurrentIndex(profile.Get(setting));
-    QObject::connect(&dialog, &QDialog::accepted, box,
-                     [&profile, &setting, box] { profile.Set(setting, box->currentIndex()); });
-    return box;
-}
 
 class CRotateDlg : public QDialog {
 public:
@@ -66,8 +55,8 @@ public:
         auto* form = new QFormLayout(this);
         form->addRow(u"&Angle:"_s, m_angle);
         form->addRow(u"Click a direction:"_s, directions);
-        form->addRow(u"&Quality:"_s, MakeMethodBox(*this, profile, kQuality,
-                                                   {glossan_string("ids_bilinear"), glossan_string("ids_bicubic")}));
+        auto* settings = new SettingControls(profile, this);
+        form->addRow(u"&Quality:"_s, settings->MakeList(TextsOf({"ids_bilinear", "ids_bicubic"}), kQuality));
         form->addRow(buttons);
         form->setSizeConstraint(QLayout::SetFixedSize);
         glossan_dialog(this, "IDD_ROTATE");
@@ -90,10 +79,12 @@ public:
         setWindowTitle(u"Image Size"_s);
         m_constrain->setObjectName(u"constrain"_s);
         m_constrain->setChecked(true);
-        QComboBox* methods = MakeMethodBox(*this, profile, kMethod,
-                                           {u"%1 (%2)"_s.arg(glossan_string("ids_auto"), glossan_string("ids_default")),
-                                            glossan_string("ids_bilinear"), glossan_string("ids_bicubic"),
-                                            glossan_string("ids_interparea"), glossan_string("ids_interplanczos")});
+        auto* settings = new SettingControls(profile, this);
+        QComboBox* methods =
+            settings->MakeList({u"%1 (%2)"_s.arg(glossan_string("ids_auto"), glossan_string("ids_default")),
+                                glossan_string("ids_bilinear"), glossan_string("ids_bicubic"),
+                                glossan_string("ids_interparea"), glossan_string("ids_interplanczos")},
+                               kMethod);
         QPushButton* reset = m_buttons->addButton(u"Reset"_s, QDialogButtonBox::ResetRole);
         reset->setObjectName(u"reset"_s);
         reset->setAutoDefault(false);

@@ -3,6 +3,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -32,7 +33,7 @@ CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, int imag
 }
 
 CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, const Sizes& sizes)
-    : QDialog(parent), m_profile(profile), m_sizes(sizes), m_zoom(new QSlider(Qt::Horizontal)), m_weight(new QComboBox)
+    : QDialog(parent), m_sizes(sizes), m_zoom(new QSlider(Qt::Horizontal))
 {
     setWindowTitle(u"Export Options"_s);
     auto* size = new QLabel;
@@ -42,9 +43,11 @@ CExportOptionsDlg::CExportOptionsDlg(QWidget* parent, Profile& profile, const Si
     m_zoom->setTickInterval(25);
     m_zoom->setTickPosition(QSlider::TicksBelow);
     m_zoom->setValue(profile.Get(sizes.zoom));
-    for (const char* key : {"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"})
-        m_weight->addItem(glossan_string(key));
-    m_weight->setCurrentIndex(profile.Get(sizes.weight));
+    auto* settings = new SettingControls(profile, this);
+    settings->Track(
+        m_zoom, [this] { return m_zoom->value(); }, [this, &profile](int zoom) { profile.Set(m_sizes.zoom, zoom); });
+    m_weight = settings->MakeList(TextsOf({"ids_fontweightnormal", "ids_fontweightbold", "ids_fontweightheavy"}),
+                                  sizes.weight);
 
     auto* zoom = new QHBoxLayout;
     zoom->addWidget(new QLabel(u"25%"_s));
@@ -75,13 +78,6 @@ int CExportOptionsDlg::Size() const
 QFont::Weight CExportOptionsDlg::Weight() const
 {
     return kLabelWeights[m_weight->currentIndex()];
-}
-
-void CExportOptionsDlg::accept()
-{
-    m_profile.Set(m_sizes.zoom, m_zoom->value());
-    m_profile.Set(m_sizes.weight, m_weight->currentIndex());
-    QDialog::accept();
 }
 
 ExportOptions StoredExportOptions(const Profile& profile, int imageHeight)

@@ -20,7 +20,6 @@ public:
     CExportOptionsDlg(QWidget* parent, Profile& profile, int imageHeight);
     int Size() const;
     QFont::Weight Weight() const;
-    void accept() override;
 
 protected:
     struct Sizes {
@@ -31,7 +30,6 @@ protected:
     CExportOptionsDlg(QWidget* parent, Profile& profile, const Sizes& sizes);
 
 private:
-    Profile& m_profile;
     const Sizes m_sizes;
     QSlider* m_zoom;
     QComboBox* m_weight;
