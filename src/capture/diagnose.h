@@ -6,9 +6,9 @@ class CommandTable;
 class LiveCamera;
 class QWidget;
 
-// What somebody who helps with a camera needs to know: the computer, the cameras that are found, and how the open one
-// runs. Lines of "name: value".
+// Diagnostics for the support of cameras: the computer, the cameras that are found, and how the open one runs. Lines of
+// "name: value".
 QString DiagnosisText(const LiveCamera& camera);
 
-void trelm_diagnose(const LiveCamera& camera, QWidget* parent); // shows that, to be copied
+void trelm_diagnose(const LiveCamera& camera, QWidget* parent); // shows that text in a dialog that can copy it
 void RegisterDiagnose(CommandTable& table, LiveCamera& camera);

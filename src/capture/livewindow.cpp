@@ -101,7 +101,7 @@ void LiveWindow::ShowLoss()
     if (!m_frame) return;
     m_frame->setWindowTitle(glossan_string("ids_videolost", {m_name}));
     emit m_frame->TitleChanged();
-    m_frame->UpdateSign();
+    m_frame->UpdateIndicators();
     for (const int field : {kFrameRateField, kTemperatureField})
         m_shell.SetStatusText(field, {});
 }
@@ -121,7 +121,7 @@ void LiveWindow::CloseWindow()
 void LiveWindow::UpdateLiveStatusText()
 {
     if (!m_frame || !m_camera.IsOpen()) return;
-    m_frame->UpdateSign();
+    m_frame->UpdateIndicators();
     m_frame->ShowFrameRate();
 }
 

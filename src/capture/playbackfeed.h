@@ -15,10 +15,10 @@ public:
     PlaybackFeed(std::shared_ptr<VideoFile> file, std::shared_ptr<TapList> taps, std::function<void()> ready);
     ~PlaybackFeed();
 
-    // What comes next: a frame without image is the end of the video. Nothing while it isn't decoded yet.
+    // The next frame; without an image, it is the end of the video. Empty while the frame isn't decoded yet.
     std::optional<VideoFrame> Next(); // throws the Failure that ended the video, once
-    void Drop();                      // Next is done with
-    void Seek(int64_t time);          // goes on with the frame that is seen at this time
+    void Drop();                      // removes the frame that Next has returned
+    void Seek(int64_t time);          // Next goes on with the frame that is shown at this time
 
 private:
     void Run();

@@ -54,7 +54,7 @@ public:
     bool HasText() const { return m_hasText; } // as in VideoFrame
 
 private:
-    // As far as the file tells: other videos count as the full resolution.
+    // Videos whose file doesn't tell the sensor ratio count as the full resolution.
     LiveGeometry Geometry() const { return {.sensor = Size() * m_sensorRatio, .video = Size()}; }
 
     const Services& m_services;

@@ -3,9 +3,9 @@
 #include "capture/live/livecamera.h"
 #include "capture/record/savequeue.h"
 
-// How the pictures that are taken by themselves are saved, by the camera's capture format and the preferences.
+// How automatic captures are saved, by the camera's capture format and the preferences.
 
-// A picture of the kind that the shots will be, to see what they need of a file format.
+// A picture with the pixel format of the shots, to find the file types that can hold them.
 PackedDib SampleShot(const LiveCamera& camera);
 
 ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const LiveCamera& camera);

@@ -13,7 +13,7 @@ namespace {
 
 class KeepOpenLayer : public ViewLayer {
 public:
-    KeepOpenLayer() : ViewLayer(LayerOrder::Signs) {}
+    KeepOpenLayer() : ViewLayer(LayerOrder::Indicators) {}
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     bool MayClose() override { return false; }
 };

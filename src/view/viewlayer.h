@@ -14,7 +14,7 @@ class QKeyEvent;
 class QPainter;
 
 // The order in which layers paint; the mouse asks them from the last to the first.
-enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Signs };
+enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Indicators };
 
 // How layers are burnt into a picture that is saved or exported.
 struct ExportOptions {

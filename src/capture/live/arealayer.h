@@ -4,8 +4,7 @@
 #include "view/rectgrip.h"
 #include "view/viewlayer.h"
 
-// The camera's metering rectangles, drawn over the live picture. The mouse drags them, and the
-// camera follows at once.
+// Draws the camera's metering areas over the live picture. The mouse drags them, and the camera follows at once.
 class AreaLayer : public ViewLayer {
 public:
     AreaLayer(const CScopeView& view, LiveCamera& camera);

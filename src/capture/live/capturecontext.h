@@ -24,10 +24,10 @@ struct CaptureContext {
     CMetadataStore metadata;
     CameraDeviceType type = CameraDeviceType::Standard;
 
-    // With which a picture was taken. still: the resolution of a separate still; empty for that of the frames.
+    // The geometry with which a picture was taken. still: the resolution of a separate still; empty for a frame.
     LiveGeometry GeometryOf(const PackedDib& image, QSize still = {}) const;
-    CaptureInfo Describe(const CameraFrame& frame, const LiveGeometry& geometry) const; // as the user's switches allow
+    CaptureInfo Describe(const CameraFrame& frame, const LiveGeometry& geometry) const; // what the user has enabled
 };
 
-// What the user has entered about captures; nothing of a camera yet.
+// The context without a camera: only the metadata that the user has entered.
 CaptureContext MakeCaptureContext(const Services& services);

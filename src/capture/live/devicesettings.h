@@ -3,10 +3,10 @@
 #include "base/profile.h"
 #include "platform/sarnix/camera.h"
 
-// Devices bring names of their own, and a slash in one would lead into another section.
+// The name of a device as a key of the settings, where a slash would begin another section.
 QString ToSettingName(QString deviceName);
 
-// What a USB camera can't keep itself: the size of its pictures, and what the program does to them.
+// The settings that a USB camera doesn't store itself: its resolution, and those of the program's own processing.
 void KeepDeviceSettings(Profile& profile, const QString& id, const ISarnixCamera& camera);
 QString KeptDeviceSettings(const Profile& profile, const QString& id);
 void PutDeviceSettings(ISarnixCamera& camera, const QString& kept); // before its start; on any thread

@@ -7,21 +7,21 @@
 
 class Shell;
 
-// In the status bar while the live picture is in front: how far a long exposure is.
+// The field of the status bar with the progress of a long exposure, while the live window is active.
 inline constexpr int kExposureField = 31263;
 
-// What the next frame is waited for with.
+// How long the next frame takes.
 struct FrameWait {
     int64_t microseconds = 0;
-    int factor = 1;       // the frame is made of so many exposures of that length
-    bool isDelay = false; // of a step of a sequence; else the exposure
+    int factor = 1;       // the number of exposures of that length that one frame is made of
+    bool isDelay = false; // the delay before a step of a trigger sequence, not an exposure
 
-    bool IsLong() const; // enough to be shown
+    bool IsLong() const; // enough to show its progress
     int Percent(int64_t elapsed) const;
     QString Text(int64_t elapsed) const; // such as "Exposure: 40%; 1:00.0 / 2:30.0"; empty unless it is long
 };
 
-int ExposureFactor(const LiveCamera& camera); // at least 1
+int ExposureFactor(const LiveCamera& camera); // the camera's FrameWait::factor, at least 1
 
 // Follows the exposures of the live camera, from one frame to the next.
 class ExposureProgress : public QObject {
@@ -36,7 +36,7 @@ private:
     Shell& m_shell;
     LiveCamera& m_camera;
     QTimer m_clock;
-    QElapsedTimer m_since; // the last frame
+    QElapsedTimer m_since; // since the last frame
     uint32_t m_frame = 0;  // its number
-    QString m_text;        // that is shown
+    QString m_text;        // the text that is shown
 };

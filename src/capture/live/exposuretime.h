@@ -2,6 +2,5 @@
 
 #include <QString>
 
-// Exposure times, in microseconds, for all that show one besides the camera's panels.
-
-QString FormatExposureTime(int64_t time); // "2s500ms"
+// An exposure time in microseconds as text, such as "2s500ms". The camera's panels have a format of their own.
+QString FormatExposureTime(int64_t time);

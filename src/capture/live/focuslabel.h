@@ -2,12 +2,12 @@
 
 #include "capture/live/livecamera.h"
 
-// What a part of a picture tells about its focus, from a grid of places in it.
+// Brightness and sharpness of a part of a picture, sampled on a grid.
 struct FocusStatistics {
-    uint32_t lum = 0;       // the mean luminance, of 255; 0: nothing to go by
-    uint64_t sharpness = 0; // the squared differences between neighbours, added up
+    uint32_t lum = 0;       // the mean luminance, up to 255; 0: there is no picture
+    uint64_t sharpness = 0; // the sum of the squared differences between neighbouring pixels
 };
 FocusStatistics MeasureFocus(const PackedDib& image, const QRect& area);
 
-// For the focus rectangle: "Focus: Focused, FV = 812, Lum = 120", without what isn't known.
+// The label of the focus area, such as "Focus: Focused, FV = 812, Lum = 120". Unknown values are left out.
 QString FormatFocusAreaLabel(const LiveCamera& camera, const FocusStatistics& statistics);

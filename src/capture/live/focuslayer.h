@@ -6,8 +6,8 @@
 
 class LiveCamera;
 
-// What a camera that focuses by itself shows over the live picture: how far it is with that, and for three seconds the
-// cell of its focus grid that was clicked. The click is left to the other layers and the view as well.
+// Shows the state of the camera's autofocus over the live picture and, for three seconds, the cell of its focus grid
+// that was clicked. The other layers and the view get the click, too.
 class FocusLayer : public ViewLayer {
 public:
     FocusLayer(const CScopeView& view, LiveCamera& camera);
@@ -24,7 +24,8 @@ private:
     QTimer m_highlight;
 };
 
-QString FocusValueText(const LiveCamera& camera); // empty: there is nothing to tell
+QString FocusValueText(const LiveCamera& camera); // empty when there is none
 
-// Cells count row by row; what is left over at the right and the bottom belongs to the last ones. -1: there is no grid.
+// The index of the cell at a point, row by row; -1 without a grid. Where the picture can't be divided evenly, the last
+// column and row are larger.
 int LiveGridCellFromPoint(QPoint point, QSize picture, QSize grid);

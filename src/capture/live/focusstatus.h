@@ -2,7 +2,7 @@
 
 #include "platform/glossan/glossan.h"
 
-// What the focus value of a lens that reports itself says; empty for a value that says nothing.
+// The focus value of a lens that reports its state, as text; empty for an unknown value.
 inline QString FocusStatusText(int status)
 {
     constexpr const char* kKeys[] = {"ids_affocused", "ids_afdefocus", "ids_tooclose", "ids_toofar", "ids_affocusing"};

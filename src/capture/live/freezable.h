@@ -1,6 +1,6 @@
 #pragma once
 
-// A window that takes the Freeze command itself, in place of the live picture.
+// A window that handles the Freeze command itself. Otherwise the command freezes the live picture.
 class Freezable {
 public:
     virtual void Freeze(bool on) = 0;

@@ -21,14 +21,14 @@ struct LiveGeometry {
     int Bin() const { return hwBin * digitalBin; }
     QSize GetLiveImageSize() const; // the size of the live picture
     double ScaleOfSensor() const;   // pixels of the live picture for one of the sensor, in each direction
-    double SensorRatio() const;     // the other way round; both are 0 when unknown
+    double SensorRatio() const;     // pixels of the sensor for one of the live picture; both are 0 when unknown
 
     // Between the live picture and the pixels of the video frame, both ways and exactly.
     QRect ToVideo(const QRect& shown) const;
     QRect MapCameraRect(const QRect& video) const;
 
-    LiveGeometry OfStill(QSize resolution) const; // a still shows the whole sensor, binned and turned as the frames are
-    QTransform TransformTo(const LiveGeometry& other) const; // where the points of this picture lie in the other
+    LiveGeometry OfStill(QSize resolution) const; // of a still: the whole sensor, binned and turned like the frames
+    QTransform TransformTo(const LiveGeometry& other) const; // maps points of this picture to the other
 
     bool operator==(const LiveGeometry&) const = default;
 

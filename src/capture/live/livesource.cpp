@@ -12,11 +12,11 @@ LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
     });
     connect(&camera, &LiveCamera::Opened, this, [this] { m_otherCamera = true; });
     // The next frame may be minutes away, and a frozen picture has none.
-    connect(&camera, &LiveCamera::MetadataChanged, this, &LiveSource::DescribeAnew);
+    connect(&camera, &LiveCamera::MetadataChanged, this, &LiveSource::UpdateMetadata);
 }
 
 // With what the user has entered since. The rest is as it was when the picture came.
-void LiveSource::DescribeAnew()
+void LiveSource::UpdateMetadata()
 {
     if (!m_camera.IsOpen() || m_otherCamera) return;
     const CaptureInfo before = std::exchange(m_shown.capture, m_camera.Context().Describe(m_frame, m_shown.geometry));

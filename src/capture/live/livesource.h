@@ -18,31 +18,31 @@ public:
     PackedDib Copy(CaptureInfo* info = nullptr) const override;
     bool TakeStill(const StillCallback& handOver) override;
 
-    // Where a part of the picture lies in the next one. After a change of the region or the like, that is elsewhere.
+    // Where a part of the shown picture lies in the next one: elsewhere after a change of the region or the like.
     QRect InNextPicture(const QRect& shown) const;
 
-    // Holds the picture while the camera, and a recording, go on; until the camera sends pictures of another kind.
+    // Holds the shown picture, while the camera and a recording go on. A change of the geometry ends that.
     void Freeze(bool on);
     bool IsFrozen() const { return m_frozen; }
     DisplayImage& Display() { return m_display; }
 
-    // Gives a new frame without what is only drawn into the video: captures are made of that.
+    // Returns a frame without the marks that only the video gets. Captures are made from it.
     using Unmarked = std::function<PackedDib(const CameraFrame&)>;
     void SetUnmarked(Unmarked unmarked) { m_unmark = std::move(unmarked); }
 
 private:
     void OnFrameReady();
-    void DescribeAnew();
+    void UpdateMetadata();
     void NotifyNewGeometry(const LiveGeometry& before, bool otherCamera);
 
     LiveCamera& m_camera;
     StillTaker m_stills;
-    LiveImage m_shown;   // its geometry follows the camera's only with the frames
-    CameraFrame m_frame; // what the camera told of it, without the image
+    LiveImage m_shown;   // with the geometry that this frame was taken with
+    CameraFrame m_frame; // the shown frame as the camera sent it, without the image
     Unmarked m_unmark;
     PackedDib m_unmarked; // of the shown frame
     DisplayImage m_display;
     unsigned m_shownFrames = 0;
     bool m_frozen = false;
-    bool m_otherCamera = false; // since the picture that is shown
+    bool m_otherCamera = false; // another camera was opened since the shown frame
 };

@@ -50,12 +50,12 @@ struct MarkerText {
     bool operator==(const MarkerText&) const = default;
 };
 
-// As they are kept in the user's settings.
+// They are kept in the user's settings.
 MarkerGeometry marker_get_geo(const Profile& profile);
 void marker_set_geo(Profile& profile, const MarkerGeometry& marker);
 MarkerText marker_get_txt(const Profile& profile);
 void marker_set_txt(Profile& profile, const MarkerText& text);
 
-// Whether captured pictures get marker and watermark. The text they always get.
+// Whether captures get marker and watermark as well as the text, which they always get.
 bool marker_get_captureafter(const Profile& profile);
 void marker_set_captureafter(Profile& profile, bool on);

@@ -5,8 +5,8 @@
 
 class LiveCamera;
 
-// The rectangle on the live picture that is to become the camera's region of interest. It begins as the whole picture,
-// and again whenever that lies otherwise on the sensor.
+// The rectangle on the live picture that is to become the camera's region of interest. Each change of the geometry
+// resets it to the whole picture.
 class RoiLayer : public ViewLayer {
     Q_OBJECT
 public:

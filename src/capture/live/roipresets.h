@@ -12,7 +12,7 @@ struct RoiPreset {
 };
 using RoiPresets = std::vector<RoiPreset>;
 
-// What a list of regions was made for. Each has a list of its own.
+// The model, resolution and binning that a list of regions belongs to. Each combination has its own list.
 struct RoiMode {
     QString model;
     int resolution = 0;
@@ -25,8 +25,8 @@ struct RoiMode {
 
 inline constexpr int kMinRoiSize = 32;
 
-// The bytes of a ".roi" file, and of a list in the settings. Parsing drops the regions that don't fit; it throws a
-// Failure for damaged data and for that of another model or resolution.
+// The bytes of a ".roi" file, and of a list in the settings. Parsing drops invalid regions; it throws a
+// Failure for damaged data and for another model or resolution.
 QByteArray SerializeRoiPresets(const RoiPresets& presets, const RoiMode& mode);
 RoiPresets ParseRoiPresets(const QByteArray& blob, const RoiMode& mode);
 

@@ -22,7 +22,7 @@ bool IsFrame(const StillRequest& wanted, const PackedDib& shown)
     return wanted.format == CaptureFormat::Rgb24 || IsDeep(shown);
 }
 
-void CutToRoi(LiveImage& picture, const QRect& roi)
+void CropToRoi(LiveImage& picture, const QRect& roi)
 {
     if (roi.isNull()) return;
     const LiveGeometry whole = picture.geometry;
@@ -69,7 +69,7 @@ void StillTaker::OnStill(const CameraFrame& still)
         const QSize resolution = m_request.size < 0 ? QSize() : m_camera.Model().stills[size_t(m_request.size)];
         LiveImage picture = DescribeLiveImage(m_camera.Context(), still, resolution);
         picture.capture.raw = m_request.format == CaptureFormat::Raw;
-        if (!picture.capture.raw) CutToRoi(picture, m_camera.DefaultStillRoi(m_request.size));
+        if (!picture.capture.raw) CropToRoi(picture, m_camera.DefaultStillRoi(m_request.size));
         receiver(picture);
     });
 }

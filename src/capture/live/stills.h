@@ -10,14 +10,15 @@ struct LiveImage {
 };
 LiveImage DescribeLiveImage(const CaptureContext& context, const CameraFrame& frame, QSize still = {});
 
-// Gets the picture that the user keeps: the frame on the screen, or a separate still where he has chosen another format
+// Gets the picture for a capture: the frame on the screen, or a separate still when the user has chosen another format
 // or size.
 class StillTaker : public QObject {
 public:
     using Receiver = std::function<void(const LiveImage&)>;
     explicit StillTaker(LiveCamera& camera);
 
-    // Of a frozen picture no other is taken. Throws a Failure while a still is under way, and for RAW when frozen.
+    // A frozen picture is captured as it is shown. Throws a Failure while another still is taken, and for RAW when
+    // frozen.
     void GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver);
 
 private:
@@ -25,10 +26,10 @@ private:
 
     LiveCamera& m_camera;
     StillRequest m_request;
-    Receiver m_receiver; // while its still is under way
+    Receiver m_receiver; // of the still that is being taken; empty without one
 };
 
-// Whether the user could have all bits, and has chosen 8.
+// Whether the user has chosen 8 bits although the camera offers more.
 bool SavesEightBits(const LiveCamera& camera);
 
 // Whether a picture can be taken now, in the chosen format and size.

@@ -2,7 +2,7 @@
 
 #include "capture/live/arealayer.h"
 #include "capture/live/focuslayer.h"
-#include "capture/live/livesign.h"
+#include "capture/live/liveindicators.h"
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/roilayer.h"
@@ -12,8 +12,8 @@
 CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     : CScopeFrame(WindowKind::Live, shell, new CScopeView(ViewKind::Live, std::make_unique<LiveSource>(camera)),
                   parent),
-      m_camera(camera), m_sign(View()->AddLayer<LiveSign>(camera, Live())), m_video(camera.Geometry().video),
-      m_exposure(shell, camera)
+      m_camera(camera), m_indicators(View()->AddLayer<LiveIndicators>(camera, Live())),
+      m_video(camera.Geometry().video), m_exposure(shell, camera)
 {
     View()->AddLayer<FocusLayer>(*View(), camera);
     View()->AddLayer<RoiLayer>(*View(), camera); // below the small rectangles, which lie in it
@@ -57,9 +57,9 @@ void CVideoFrame::ShowCameraName()
     emit TitleChanged();
 }
 
-void CVideoFrame::UpdateSign()
+void CVideoFrame::UpdateIndicators()
 {
-    emit m_sign->Repaint();
+    emit m_indicators->Repaint();
 }
 
 CVideoFrame* CurrentVideoFrame(Shell& shell)

@@ -13,7 +13,7 @@ public:
     CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
     LiveSource& Live();
     void ShowCameraName(); // in the title
-    void UpdateSign();
+    void UpdateIndicators();
     void ShowFrameRate();                    // in the status bar
     void SetSeriesText(const QString& text); // such as "3/10"; it stands before the frame rate
 
@@ -21,8 +21,8 @@ private:
     void ResetLiveView();
 
     LiveCamera& m_camera;
-    ViewLayer* m_sign;
-    QSize m_video; // of the resolution that is shown
+    ViewLayer* m_indicators;
+    QSize m_video; // the size of the shown resolution
     ExposureProgress m_exposure;
     QString m_series;
 };

@@ -20,6 +20,6 @@ struct Spline {
     std::vector<Point> points;
     std::vector<double> knots;
 
-    QPainterPath Path() const; // empty when degree, points and knots don't go together
+    QPainterPath Path() const; // empty when the numbers of points and knots don't match the degree
     QPointF At(size_t span, double t) const;
 };

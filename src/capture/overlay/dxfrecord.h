@@ -8,7 +8,7 @@ struct DxfRecord {
     struct Group {
         int code;
         QByteArray value;
-        double Number() const; // 0 for what isn't a finite one
+        double Number() const; // 0 unless the value is a finite number
     };
     QByteArray type;
     std::vector<Group> groups;

@@ -13,7 +13,7 @@ class QFormLayout;
 class QLabel;
 struct Services;
 
-// What both pages of the overlay sheet are made of. Each control writes into its field of the page's record at once;
+// The base of both pages of the overlay sheet. Each control writes into its field of the page's record at once;
 // Apply stores the record.
 class CMarkerPage : public CPreferencePage {
 protected:

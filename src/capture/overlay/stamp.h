@@ -5,8 +5,8 @@
 #include <QImage>
 #include <vector>
 
-// Something that is painted once and laid over many pictures. It keeps only the pixels that aren't transparent, so a
-// cross costs a frame no more than its lines.
+// An overlay that is painted once and blended into many pictures. It keeps only the pixels that aren't transparent, so
+// a cross costs a frame no more than its lines.
 class Stamp {
 public:
     Stamp() = default;

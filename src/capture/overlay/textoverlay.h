@@ -25,7 +25,7 @@ QString OverlayDateText(DateFormat format, const QDateTime& time);
 // thousandths of white.
 double ClarityFactor(const PackedDib& image);
 
-// What stands in the corner of one picture. Empty texts are left out.
+// The text in the corner of one picture. Empty texts are left out.
 struct CornerText {
     MarkerText style;
     QRect area; // of the picture

@@ -107,7 +107,7 @@ void VideoOverlay::Painter::DrawText(const Scene& scene, PackedDib& image, doubl
 }
 
 VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera* camera)
-    : ViewLayer(LayerOrder::Signs), m_shell(shell), m_view(view), m_camera(camera)
+    : ViewLayer(LayerOrder::Indicators), m_shell(shell), m_view(view), m_camera(camera)
 {
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &VideoOverlay::OnOverlayChanged);
     connect(&shell.GetRulerUnit(), &RulerUnit::Changed, this, &VideoOverlay::UpdateLiveScaleBar);

@@ -15,15 +15,15 @@ class Shell;
 class VideoOverlay : public ViewLayer {
 public:
     VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera);
-    // taps: those of a played video, which run on the window's thread. refresh shows its frame anew. hasText: it was
-    // recorded with a text, on which no other is laid.
+    // taps: those of a played video, which run on the window's thread. refresh shows its frame anew. hasText: the video
+    // was recorded with a text, so it gets no other.
     VideoOverlay(Shell& shell, CScopeView& view, TapList& taps, std::function<void()> refresh,
                  std::function<bool()> hasText);
     ~VideoOverlay() override;
 
     void trelm_set_water(std::shared_ptr<const WatermarkSource> source); // null removes it
     bool trelm_water_can() const { return m_watermark.source != nullptr; }
-    QPoint trelm_water_move(QPoint by); // both give where it is then
+    QPoint trelm_water_move(QPoint by); // both return the new position
     int trelm_water_rotate(int by);     // thousandths of a degree
     QString PositionText() const;       // of marker and watermark
 
@@ -43,7 +43,7 @@ private:
         ScaleUnit unit;
         double tick = 0; // of the rulers, in pixels of the sensor
         QString clarityLabel;
-        std::vector<std::pair<QSize, QRect>> stillParts; // what is kept of the stills of a size
+        std::vector<std::pair<QSize, QRect>> stillParts; // by size, the part to which stills are cropped
 
         bool HasMarks() const { return marker.kind != MarkerKind::None || watermark.source; }
     };

@@ -13,7 +13,7 @@ struct WatermarkSource {
 
 bool IsDrawingPath(const QString& path);
 
-// transparency: percent, for bitmaps of 24 bits; with 0 the colour of the top left pixel is left out. Both throw a
+// transparency: percent, for bitmaps of 24 bits; with 0 the colour of the top left pixel is transparent. Both throw a
 // Failure for what can't be used.
 WatermarkSource ReadWatermark(const QString& path, int transparency);
 QImage PrepareWatermarkBitmap(const QByteArray& file, int transparency);
@@ -28,6 +28,6 @@ struct Watermark {
     bool operator==(const Watermark&) const = default;
 };
 
-// Paints it over a picture of that size. With a scale, in pixels per metre, a drawing has its true size; else it is
-// fitted in.
+// Paints the watermark over a picture of that size. With a scale, in pixels per metre, a drawing has its true size;
+// without one it is fitted into the picture.
 void PaintWatermark(QPainter& painter, const Watermark& watermark, QSize size, double scale);

@@ -7,7 +7,7 @@ class CPathEdit;
 class Profile;
 class VideoOverlay;
 
-// Chooses the watermark of the running camera. It stays open for a picture that can't be used. A drawing that can't be
+// Chooses the watermark of the running camera. OK keeps it open when the picture can't be used. A drawing that can't be
 // read leaves the watermark as it was.
 class CWatermarkDlg : public QDialog {
     Q_OBJECT

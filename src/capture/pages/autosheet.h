@@ -18,7 +18,7 @@ public:
     bool validateCurrentPage() override;
 
     CSequenceOption& Names() const { return *m_names; }               // of the images
-    const std::optional<ShotVideo>& Video() const { return m_video; } // after Finish, when it is to be one
+    const std::optional<ShotVideo>& Video() const { return m_video; } // after Finish; empty for a time-lapse of images
 
 private:
     CSequenceOption* m_names;

@@ -11,8 +11,8 @@ struct RecordSettings;
 inline constexpr IntSetting kBatchNumber{"BatchRecord", "Number", 10, 2, 10000};
 inline constexpr IntSetting kBatchPause{"BatchRecord", "Inteval", 10, 0, 36000}; // in seconds
 
-// How many recordings a batch has, and the pause between them. With the naming also how long each may be, which other
-// pages of the preferences would set at the same time.
+// The number of recordings in a batch and the pause between them. With the naming, also the limits of each recording;
+// in the preferences, another page has these.
 class CBatchRecordDlg : public CPreferencePage {
     Q_OBJECT
 public:

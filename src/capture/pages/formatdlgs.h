@@ -7,8 +7,7 @@ class Profile;
 class QComboBox;
 class QFormLayout;
 
-// How samples of more than 8 bits lie in the files that the program writes itself. OK stores the choice for all files
-// of the format to come.
+// Byte order and padding of samples with more than 8 bits in a file format. OK stores the choice for all files to come.
 class CSampleLayoutDlg : public QDialog {
     Q_OBJECT
 protected:

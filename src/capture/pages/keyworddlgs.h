@@ -7,12 +7,12 @@
 class QComboBox;
 class QLineEdit;
 
-// What the value of a metadata field or keyword has to be, unless it is empty.
+// The type that the value of a metadata field or keyword must have, unless it is empty.
 enum class ValueKind { Text, Real, Int, Latitude, Longitude };
 ValueKind KindOf(const TMetadataField& field);
 ValueKind KindOf(const TFitsKeyword& keyword);
 
-// Edits one value. It is kept as it is typed, but for blanks at its ends.
+// Edits one value. Only blanks at the ends of what is typed are removed.
 class CEditDlg : public QDialog {
     Q_OBJECT
 public:

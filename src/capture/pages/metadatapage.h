@@ -7,8 +7,8 @@ class QTreeWidget;
 class QTreeWidgetItem;
 
 // Which metadata captured pictures get, and the values that the user enters. The astronomy edition lists the user's own
-// FITS keywords behind the built-in fields, and last a row that adds one. Changes hold at once; Apply keeps them
-// beyond this run.
+// FITS keywords behind the built-in fields, and last a row that adds one. Changes take effect at once; Apply
+// stores them for the next start.
 class CMetadataPage : public CPreferencePage {
     Q_OBJECT
 public:

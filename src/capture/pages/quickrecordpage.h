@@ -8,7 +8,7 @@ class QCheckBox;
 // Recordings of the microscope edition start at once, without asking for their settings.
 inline constexpr BoolSetting kQuickRecord{"Record", "QuickRecord"};
 
-// The preferences for that.
+// The page of the preferences for quick recordings.
 class CQuickRecordPage : public CPreferencePage {
     Q_OBJECT
 public:

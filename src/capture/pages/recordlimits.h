@@ -8,7 +8,7 @@ class CNumEdit;
 struct IntSetting;
 struct RecordSettings;
 
-// Rows of a dialog: after how long, and after how many frames, each recording ends by itself.
+// The rows of a dialog for the limits of each recording: its time and its number of frames.
 class RecordLimitRows : public QObject {
     Q_OBJECT
 public:

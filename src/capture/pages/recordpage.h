@@ -9,7 +9,7 @@ class RecordLimitRows;
 class CRecordPage : public CPreferencePage {
     Q_OBJECT
 public:
-    // What can be seen besides the sample. All else keeps its value.
+    // The rows that are shown, besides the sample path. The settings of the others keep their values.
     enum Rows {
         Directory = 1,
         Names = 2,

@@ -7,7 +7,7 @@ class CSequenceOption;
 class QCheckBox;
 class QComboBox;
 
-// Where Quick Save puts its pictures, and as what. Microscope edition.
+// Folder, names and file type of Quick Save. Microscope edition.
 class CQuickSavePage : public CPreferencePage {
     Q_OBJECT
 public:
@@ -21,8 +21,7 @@ private:
     QCheckBox* m_rename;
 };
 
-// Where the automatic capture of the astronomy edition puts its pictures, and when it takes them. It starts from this
-// without asking.
+// Folder, names and schedule of the astronomy edition's automatic capture, which starts with them without asking.
 class CAutoastroPage : public CPreferencePage {
     Q_OBJECT
 public:

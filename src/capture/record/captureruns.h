@@ -3,7 +3,7 @@
 #include "capture/record/batchrecord.h"
 #include "capture/record/timelapse.h"
 
-// The captures that run by themselves. The program owns them; they go before the camera.
+// The captures that run by themselves. The program owns them and destroys them before the camera.
 struct CaptureRuns {
     CaptureRuns(Services& services, Naming& naming, LiveCamera& camera)
         : batch(services.jobs, naming, camera), timelapse(services, camera, queue)
@@ -13,7 +13,7 @@ struct CaptureRuns {
     // Pictures that wait for the disk, in image files and in the video of a time-lapse.
     int GetSaveQueueCounts() const { return queue.Waiting() + timelapse.WaitingForVideo(); }
 
-    SaveQueue queue; // triggered frames use it too. It goes last, and saves what waits
+    SaveQueue queue; // shared with triggered frames. Destroyed last: it saves the pictures that wait
     BatchRecord batch;
     Timelapse timelapse;
 };

@@ -12,7 +12,7 @@
 #include <thread>
 
 // Makes the attachment by which a saved picture keeps its scale, in pixels per metre, and the calibration's name.
-// Measuring knows its format. Called on the queue's threads.
+// The folder `measure` defines the format. Called on the queue's threads.
 using ScaleBlobWriter = std::function<QByteArray(double scale, const QString& calibrationName)>;
 
 // The progress of a series.
@@ -20,7 +20,7 @@ struct ShotCounts {
     int waiting = 0; // those that are being written too
     int saved = 0;
     int failedInRow = 0; // up to now
-    QString folder{};    // of the last one that was saved: each may have another, by its date or target
+    QString folder{};    // of the last saved picture: its date or target may change it
 };
 
 // What the pictures of one series have in common. Made on the window's thread; from the first shot on it belongs to the
@@ -54,7 +54,7 @@ struct SaveQueueItem {
     QString target{}; // may name the sub-folder
     CaptureOptions options{};
     std::optional<CMetadataStore> metadata{}; // of this moment: the user may change it during a series
-    std::optional<ShotFileType> fileType{};   // in place of the series' own, once the capture format has changed
+    std::optional<ShotFileType> fileType{};   // replaces the series' own after a change of the capture format
 };
 
 // Whether one more picture may wait for the disk: any number while memory is plentiful, else a few.

@@ -4,19 +4,19 @@
 #include "capture/record/savequeue.h"
 #include "platform/trelm/recording.h"
 
-// What applies to the shots at this moment. The window's thread replaces it whole.
+// How shots are described and saved at this moment. The window's thread replaces it whole.
 struct ShotContext {
     CaptureContext capture;
     CaptureOptions options{};
-    CaptureFormat stills = CaptureFormat::Rgb24; // any other: the shots are stills of their own, not frames
+    CaptureFormat stills = CaptureFormat::Rgb24; // any other: the shots are separate stills, not frames
     std::optional<ShotFileType> fileType{};      // empty: that of the series
-    QRect crop{};                                // null: the whole picture. RAW data are never cut
+    QRect crop{};                                // null: the whole picture. RAW data are never cropped
 };
 
 struct ShotProgress {
     int waiting = 0; // for the disk
     int saved = 0;
-    int64_t bytes = 0;   // of the file that all go into; 0: there is none
+    int64_t bytes = 0;   // of the video file; 0 when each shot has a file of its own
     bool failed = false; // nothing more can be saved
 };
 
@@ -51,7 +51,7 @@ private:
 struct ShotVideo {
     QString path;
     int framesPerSecond = 5;
-    std::optional<int> quality; // of the pictures, in percent; without it they aren't compressed
+    std::optional<int> quality; // of the compression, in percent; empty: uncompressed
     double sensorRatio = 0;     // as in RecordOptions
     bool hasText = false;       // likewise
 };

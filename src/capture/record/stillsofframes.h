@@ -2,16 +2,17 @@
 
 #include "capture/live/livecamera.h"
 
-// The frames of the live camera in the format of the user's captures, where that isn't their own.
+// Brings each live frame's still along when the user's capture format differs from that of the frames.
 class StillsOfFrames {
 public:
     explicit StillsOfFrames(LiveCamera& camera) : m_camera(camera) {}
     ~StillsOfFrames() { Choose(CaptureFormat::Rgb24); }
 
-    // Window's thread. RGB24 is what the frames have. False when the camera takes stills only one by one.
+    // Window's thread. RGB24 is the format of the frames: there are no stills then. False when the camera takes stills
+    // only one by one.
     bool Choose(CaptureFormat format);
 
-    // Camera's thread. Nothing for a frame that was under way when the format was chosen.
+    // Camera's thread. Empty for a frame that was taken before the format was chosen.
     std::optional<CameraFrame> Of(const CameraFrame& frame, CaptureFormat format) const;
 
 private:

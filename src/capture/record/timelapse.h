@@ -20,10 +20,10 @@ class ShotTaker {
 public:
     ShotTaker(ShotTarget& target, const TimeLapseSettings& settings) : m_target(target), m_settings(settings) {}
 
-    // Takes it when it is time for one: as its still, where stills are wanted.
+    // Takes the frame when a shot is due; with another capture format, the frame's still.
     void TimeLapseStep(const CameraFrame& frame, const StillsOfFrames* stills = nullptr);
-    void Take(const CameraFrame& picture); // in any case
-    void SetContext(ShotContext context);  // for the shots to come; needed before the first
+    void Take(const CameraFrame& picture); // whatever the schedule
+    void SetContext(ShotContext context);  // of the shots to come; needed before the first
 
     struct Counts {
         int taken = 0;
@@ -95,18 +95,17 @@ private:
     bool m_running = false;
     const ImageSource* m_played = nullptr; // while it runs on one
 
-    CaptureFormat m_format = CaptureFormat::Rgb24; // the user's choice, as far as it has been followed
+    CaptureFormat m_format = CaptureFormat::Rgb24; // the capture format of the shots; it follows the user's choice
     std::function<ShotFileType()> m_askFileType;
     std::optional<ShotFileType> m_fileType; // empty until the format changes
 
-    // For shots that are stills in place of frames. Every frame comes with its still, if the camera can do that; else
-    // they are taken one by one. The timer also runs while they aren't, so that a change of the format keeps the
-    // schedule.
+    // For shots that are stills, not frames. They come along with the frames if the camera can do that, else they are
+    // taken one by one. The timer also runs while shots are frames, so that a change of the format keeps the schedule.
     StillRequest m_still;
     StillsOfFrames m_stillsOfFrames{m_camera};
     QTimer m_intervalTimer;
-    bool m_due = false;       // one should be taken as soon as the camera can
-    bool m_requested = false; // one is being taken for us
+    bool m_due = false;       // a still is to be taken as soon as the camera can
+    bool m_requested = false; // the camera takes a still for this time-lapse
 
     std::unique_ptr<ShotTarget> m_target;
     std::unique_ptr<ShotTaker> m_taker;

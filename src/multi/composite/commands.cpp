@@ -24,7 +24,7 @@ constexpr TextSetting kDyeName{"Settings", "DyeName"};
 class DyeTint : public ViewLayer {
 public:
     DyeTint(CScopeView& view, LiveCamera& camera, QRgb color)
-        : ViewLayer(LayerOrder::Signs),
+        : ViewLayer(LayerOrder::Indicators),
           m_tap(AddVideoTap(view, camera, [color](CameraFrame& frame) { TintFrame(frame, color); }))
     {
     }

@@ -11,7 +11,7 @@ namespace {
 
 class CompositeMark : public ViewLayer {
 public:
-    explicit CompositeMark(CScopeView& view) : ViewLayer(LayerOrder::Signs), m_view(view) {}
+    explicit CompositeMark(CScopeView& view) : ViewLayer(LayerOrder::Indicators), m_view(view) {}
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     bool MayEdit() const override { return false; }
     bool MayClose() override

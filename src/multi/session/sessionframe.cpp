@@ -22,7 +22,7 @@ ImageInfo ResultInfo(const LiveCamera& camera)
 // A session's view has no measurements, which tell this of other images.
 class CalibrationNameLayer : public ViewLayer {
 public:
-    explicit CalibrationNameLayer(QString name) : ViewLayer(LayerOrder::Signs), m_name(std::move(name)) {}
+    explicit CalibrationNameLayer(QString name) : ViewLayer(LayerOrder::Indicators), m_name(std::move(name)) {}
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     QString CalibrationName() const override { return m_name; }
 

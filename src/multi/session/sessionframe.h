@@ -65,7 +65,7 @@ private:
 // The layer of a session's window that shows the camera; it asks before the window closes.
 class SessionLayer : public ViewLayer {
 public:
-    explicit SessionLayer(SessionFrame& frame) : ViewLayer(LayerOrder::Signs), m_frame(frame) {}
+    explicit SessionLayer(SessionFrame& frame) : ViewLayer(LayerOrder::Indicators), m_frame(frame) {}
     bool MayClose() override { return m_frame.MayDiscard(); }
 
 protected:

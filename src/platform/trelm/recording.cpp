@@ -27,7 +27,7 @@ bool Recording::Add(const CameraFrame& frame)
     const auto bytes = int64_t(image.Bytes().size());
 
     std::lock_guard lock(m_mutex);
-    if (!m_open || IsOfBefore(size)) return false;
+    if (!m_open || IsStaleFrame(size)) return false;
     if (m_taken == 0) {
         m_size = size;
         m_firstStamp = frame.timestamp;
@@ -56,11 +56,11 @@ bool Recording::Add(const CameraFrame& frame)
 
 // Under the lock. Frames that were under way when the camera got another size, right before the recording, aren't part
 // of it. There are only a few: a camera that goes on with such a size is recorded as it is.
-bool Recording::IsOfBefore(QSize frame)
+bool Recording::IsStaleFrame(QSize frame)
 {
-    constexpr int kMostUnderWay = 4;
+    constexpr int kMaxStaleFrames = 4;
     const QSize expected = m_params.options.size;
-    return m_taken == 0 && !expected.isEmpty() && frame != expected && ++m_ofBefore <= kMostUnderWay;
+    return m_taken == 0 && !expected.isEmpty() && frame != expected && ++m_staleFrames <= kMaxStaleFrames;
 }
 
 // Under the lock. The first reason counts: others follow from it.

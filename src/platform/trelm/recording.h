@@ -31,7 +31,7 @@ public:
     RecordStatus Status() const;
 
 private:
-    bool IsOfBefore(QSize frame);
+    bool IsStaleFrame(QSize frame);
     void Run();
     int WriteFile();
     void WriteFrames();
@@ -53,7 +53,7 @@ private:
     bool m_open = true; // takes frames
     bool m_stopped = false;
     bool m_done = false;
-    int m_taken = 0, m_ofBefore = 0;
+    int m_taken = 0, m_staleFrames = 0;
     QSize m_size; // of the frames
     uint64_t m_firstStamp = 0;
     RecordParams m_params; // complete with the first frame

@@ -172,7 +172,7 @@ TEST(ScopeFrame, TheHistoryTellsOfStepsThatAreGone)
 TEST(ScopeFrame, OnlyStepsThatLeaveItsPixelsAloneAreUndoneOnALockedPicture)
 {
     struct Lock : ViewLayer {
-        Lock() : ViewLayer(LayerOrder::Signs) {}
+        Lock() : ViewLayer(LayerOrder::Indicators) {}
         void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
         bool MayEdit() const override { return false; }
     };

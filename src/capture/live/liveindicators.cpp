@@ -1,4 +1,4 @@
-#include "capture/live/livesign.h"
+#include "capture/live/liveindicators.h"
 
 #include "capture/live/exposureprogress.h"
 #include "capture/live/livesource.h"
@@ -16,7 +16,7 @@ static bool IsSilent(const LiveCamera& camera)
     return camera.Silence() > kUsual + 2 * exposure;
 }
 
-void LiveSign::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
+void LiveIndicators::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
 {
     if (saved) return;
     std::optional<RecordStatus> record;
