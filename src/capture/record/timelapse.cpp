@@ -231,8 +231,7 @@ void Timelapse::Poll()
 {
     const ShotProgress progress = m_target->GetProgress();
     if (m_running && (m_taker->IsDone() || progress.failed)) return StopTimeLapse();
-    if (!m_running && progress.waiting == 0) return Finish();
-    UpdateContext(); // changes of the preferences aren't signalled
+    if (!m_running && progress.waiting == 0) Finish();
 }
 
 void Timelapse::Finish()
