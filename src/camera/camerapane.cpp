@@ -6,6 +6,7 @@
 #include "camera/servicemenu.h"
 #include "camera/settings.h"
 #include "capture/commandids.h"
+#include "capture/live/meteringareas.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
@@ -111,9 +112,14 @@ void CCameraPane::ConnectCamera()
 {
     connect(&m_camera, &LiveCamera::Opened, this, &CCameraPane::SetCamera);
     connect(&m_camera, &LiveCamera::Closed, this, &CCameraPane::SetCamera);
-    connect(&m_camera, &LiveCamera::StateChanged, this, &CCameraPane::OnStateChanged);
+    connect(&m_camera, &LiveCamera::Closing, this, &CCameraPane::DetachAll);
+    connect(&m_camera, &LiveCamera::StateChanged, this, [this](bool set, uint32_t bits) {
+        NotifyPanels([=](CCameraBaseDlg& panel) { panel.OnStateChanged(set, bits); });
+    });
     connect(&m_camera, &LiveCamera::EventReceived, this, &CCameraPane::OnCameraEvent);
     connect(&m_camera, &LiveCamera::RangesChanged, this, [this] { NotifyPanels(&CCameraBaseDlg::OnRangesChanged); });
+    connect(&m_camera, &LiveCamera::GeometryChanged, this,
+            [this] { NotifyPanels(&CCameraBaseDlg::OnGeometryChanged); });
     connect(&m_camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
         NotifyPanels([option](CCameraBaseDlg& panel) { panel.OnOptionChanged(option); });
         ShowAreas();
@@ -163,8 +169,7 @@ void CCameraPane::SetCamera()
     constexpr int kDelayMs = 300;
     if (m_camera.IsOpening()) // the panels stay enabled for the next one, unless it keeps the user waiting
         return QTimer::singleShot(kDelayMs, this, [this] { RebuildTaskGroups(false); });
-    for (Group* group : m_shown)
-        Detach(*group);
+    DetachAll();
     RebuildTaskGroups(UpdateCapabilityCache());
 }
 
@@ -227,6 +232,12 @@ void CCameraPane::Detach(Group& group)
     if (std::exchange(group.isBound, false)) Guarded([&] { group.panel->DetachCamera(); });
 }
 
+void CCameraPane::DetachAll()
+{
+    for (Group* group : m_shown)
+        Detach(*group);
+}
+
 void CCameraPane::OnGroupsChanged(Group& group)
 {
     const bool isExpanded = !group.box->isHidden() && group.box->IsOpen();
@@ -249,7 +260,7 @@ void CCameraPane::ShowAreas()
     }
     m_camera.SetFocusGroup(focus);
     for (const CameraArea area : kCameraAreas)
-        m_camera.ShowArea(area, areas.contains(area));
+        m_camera.Areas().ShowArea(area, areas.contains(area));
 }
 
 void CCameraPane::NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify)
@@ -263,14 +274,6 @@ void CCameraPane::EnablePanels(bool reset)
 {
     NotifyPanels([reset](CCameraBaseDlg& panel) { panel.EnableControls(reset); });
     ShowAreas();
-}
-
-void CCameraPane::OnStateChanged(bool set, uint32_t bits)
-{
-    NotifyPanels([=](CCameraBaseDlg& panel) { panel.OnStateChanged(set, bits); });
-    if (bits & CameraClosing)
-        for (Group* group : m_shown)
-            Detach(*group);
 }
 
 void CCameraPane::OnCameraEvent(const CameraEvent& event)

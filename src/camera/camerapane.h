@@ -39,11 +39,11 @@ private:
     void RestoreGroupStates(Group& group, bool reset);
     void Bind(Group& group);
     void Detach(Group& group);
+    void DetachAll();
     void OnGroupsChanged(Group& group);
     void ShowAreas();
     void NotifyPanels(const std::function<void(CCameraBaseDlg&)>& notify);
     void EnablePanels(bool reset);
-    void OnStateChanged(bool set, uint32_t bits);
     void OnCameraEvent(const CameraEvent& event);
     void RunOnLiveWindow(CommandId command);
     void ApplyPreferencesToCameraPanels();

@@ -28,6 +28,7 @@ public:
     // Called between UpdateFromCamera and DetachCamera.
     virtual void OnOptionChanged(CameraOptionCode) {} // whoever has changed it
     virtual void OnRangesChanged() {}
+    virtual void OnGeometryChanged() {}
     virtual void OnStateChanged(bool /*set*/, uint32_t /*CameraStateBits*/) {}
     virtual void OnCameraEvent(const CameraEvent&) {}
     virtual void EnableControls(bool /*reset*/) { UpdateFromCamera(); } // many settings were loaded at once

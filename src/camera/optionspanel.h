@@ -19,6 +19,7 @@ public:
     void UpdateFromCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
     void OnRangesChanged() override { ShowValues(); }
+    void OnGeometryChanged() override { UpdateEnabled(); }
     void OnStateChanged(bool, uint32_t) override { UpdateEnabled(); }
 
 protected:

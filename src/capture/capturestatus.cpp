@@ -1,6 +1,7 @@
 #include "capture/capturestatus.h"
 
 #include "base/audit.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/save.h"
@@ -21,7 +22,7 @@ CaptureStatus::CaptureStatus(Shell& shell, LiveCamera& camera, CaptureRuns& runs
     connect(&camera, &LiveCamera::StateChanged, this, update);
     connect(&runs.batch, &BatchRecord::Changed, this, update);
     connect(&shell.GetFrontView(), &FrontView::Changed, this, update, Qt::QueuedConnection);
-    connect(&camera, &LiveCamera::RecordEnded, this, &CaptureStatus::OnRecordEnded);
+    connect(&camera.Recorder(), &LiveRecorder::Ended, this, &CaptureStatus::OnRecordEnded);
     connect(&runs.timelapse, &Timelapse::Started, this, update);
     connect(&runs.timelapse, &Timelapse::Finished, this, &CaptureStatus::OnTimeLapseFinished);
     connect(&runs.timelapse, &QObject::destroyed, this, [this] { delete this; });
@@ -65,11 +66,11 @@ CaptureStatus::Status CaptureStatus::TimeLapseStatus()
 CaptureStatus::Status CaptureStatus::RecordingStatus()
 {
     const bool recording = m_camera.State() & Recording;
-    const RecordStatus status = m_camera.RecordingStatus();
+    const RecordStatus status = m_camera.Recorder().Status();
     const int64_t space = m_space.Of(QFileInfo(status.path).path());
     const BatchRecord& batch = m_runs.batch;
     const BatchPosition position{batch.Done() + recording, batch.Number()};
-    return {recording ? RecordingText(status, m_camera.RecordingTarget(), space, position)
+    return {recording ? RecordingText(status, m_camera.Recorder().Target(), space, position)
                       : PauseText(position, batch.PauseElapsed(), batch.Pause(), space),
             status.path};
 }

@@ -2,6 +2,8 @@
 
 #include "base/text.h"
 #include "capture/live/exposuretime.h"
+#include "capture/live/livecamera.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
 #include "platform/glossan/sizetext.h"
@@ -74,7 +76,7 @@ QString CameraLines(const LiveCamera& camera)
 QString StreamLines(const LiveCamera& camera)
 {
     const CameraFrame frame = camera.GrabFrame().value_or(CameraFrame());
-    const RecordStatus record = camera.RecordingStatus();
+    const RecordStatus record = camera.Recorder().Status();
     const auto ofRecording = [&](int frames) { return record.path.isEmpty() ? QString() : QString::number(frames); };
     return DiagnosisLines(
         {{"Exposure time", frame.exposureTime > 0 ? FormatExposureTime(frame.exposureTime) : QString()},

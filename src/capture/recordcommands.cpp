@@ -1,6 +1,7 @@
 #include "capture/register.h"
 
 #include "capture/commandids.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "capture/pages/batchrecorddlg.h"
 #include "capture/pages/pagedialog.h"
@@ -55,7 +56,7 @@ bool CanStartRecord(const LiveCamera& camera)
 bool CanBroadcast(const LiveCamera& camera)
 {
     const CameraModelInfo& model = camera.Model();
-    return CanStartRecord(camera) && !camera.IsBatchRecording() && !model.Has(CameraFlag::Video) &&
+    return CanStartRecord(camera) && !camera.Recorder().IsBatch() && !model.Has(CameraFlag::Video) &&
            KindOf(model.type) != CameraKind::Network;
 }
 
@@ -66,10 +67,10 @@ bool CanStartBatchRecord(const LiveCamera& camera)
 
 void ToggleRecord(Shell& shell, LiveCamera& camera, BatchRecord& batch, bool quick)
 {
-    if (camera.State() & Recording) return camera.StopRecord();
+    if (camera.State() & Recording) return camera.Recorder().Stop();
     if (batch.IsRunning()) return batch.SkipPause();
     const auto file = NextRecording(shell, quick);
-    if (file) camera.Record(file->path, file->limitTime, file->limitFrame);
+    if (file) camera.Recorder().Start(file->path, {file->limitTime, file->limitFrame});
 }
 
 void ToggleBatchRecord(Shell& shell, BatchRecord& batch)

@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 
 #include "capture/commandids.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/source.h"
 #include "capture/live/videoframe.h"
 #include "capture/pages/autosheet.h"
@@ -260,9 +261,9 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         live.OnSetLiveResolution(resolution);
         live.Put(DigitalBin, bin);
         Show(camera->Frame());
-        live.Record(path, 0, 0);
+        live.Recorder().Start(path, {});
         Show(camera->Frame());
-        live.StopRecord();
+        live.Recorder().Stop();
         ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }, 30'000)); // its end is written first
 
         CScopeView& played = Opened([&] { window.frame->OpenPath(path); });

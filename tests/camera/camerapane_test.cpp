@@ -2,6 +2,7 @@
 #include "camera/panecamera.h"
 #include "camera/settings.h"
 #include "capture/commandids.h"
+#include "capture/live/meteringareas.h"
 #include "capture/live/videoframe.h"
 
 #include <QScrollBar>
@@ -71,8 +72,8 @@ TEST_F(PaneFixture, PanelsHearOfTheirGroupAndOfTheCamera)
     live.OnResolutionChanged(true);
     Click("Flip");
     live.Close();
-    EXPECT_EQ(heard.join(u','), u"camera,200,expanded,loaded,collapsed,-40,detach"_s);
-    EXPECT_EQ(heardAlone.join(u','), u"none,detach,camera,200,loaded,-40,detach,none"_s);
+    EXPECT_EQ(heard.join(u','), u"camera,200,expanded,loaded,collapsed,detach"_s);
+    EXPECT_EQ(heardAlone.join(u','), u"none,detach,camera,200,loaded,detach,none"_s);
     pane.reset();
 }
 
@@ -185,16 +186,16 @@ TEST_F(PaneFixture, MarksTheAreasByWhichTheCameraGoes)
                         {AutoExposure, {{0, 1, 0}, 1}},
                         {WhiteBalanceTemperature, {{2000, 15'000, 6503}, 6503}}};
     Open();
-    EXPECT_FALSE(live.IsAreaShown(CameraArea::AutoExposure)) << "its group is closed";
+    EXPECT_FALSE(live.Areas().IsAreaShown(CameraArea::AutoExposure)) << "its group is closed";
     Click("Exposure and Gain");
-    EXPECT_TRUE(live.IsAreaShown(CameraArea::AutoExposure));
-    EXPECT_FALSE(live.IsAreaShown(CameraArea::WhiteBalance));
+    EXPECT_TRUE(live.Areas().IsAreaShown(CameraArea::AutoExposure));
+    EXPECT_FALSE(live.Areas().IsAreaShown(CameraArea::WhiteBalance));
     Click("Auto Exposure");
-    EXPECT_FALSE(live.IsAreaShown(CameraArea::AutoExposure));
+    EXPECT_FALSE(live.Areas().IsAreaShown(CameraArea::AutoExposure));
     Click("White Balance");
-    EXPECT_TRUE(live.IsAreaShown(CameraArea::WhiteBalance));
+    EXPECT_TRUE(live.Areas().IsAreaShown(CameraArea::WhiteBalance));
     Click("White Balance");
-    EXPECT_FALSE(live.IsAreaShown(CameraArea::WhiteBalance));
+    EXPECT_FALSE(live.Areas().IsAreaShown(CameraArea::WhiteBalance));
 }
 
 TEST_F(PaneFixture, KeepsWhatIsOpenAndWhatIsHidden)

@@ -4,6 +4,7 @@
 #include "base/audit.h"
 #include "capture/commandids.h"
 #include "capture/diagnose.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "capture/register.h"
 #include "files/formats/imagefile.h"
@@ -206,7 +207,7 @@ TEST(LiveWindow, TheNoticeFieldNamesTheCameraWhenThereIsNoNews)
     };
     EXPECT_TRUE(shows(u"a"_s));
     EXPECT_TRUE(QuickSave(program.shell, *program.Window()->View()));
-    program.live->BroadcastCameraState(false, VideoSizeChanged); // renews the field
+    emit program.live->StateChanged(false, TakingStill); // renews the field
     EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Quick Save: "_s + program.shell.GetNotice().file);
     EXPECT_TRUE(QFile::exists(program.shell.GetNotice().file));
     program.shell.GetNotice().expiry.start(0);
@@ -271,7 +272,7 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
     program.shell.GetNaming().record.limitFrame = 3;
     record();
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; })) << "by its limit";
-    EXPECT_EQ(program.live->RecordingStatus().frames, 3);
+    EXPECT_EQ(program.live->Recorder().Status().frames, 3);
 
     program.shell.GetNaming().record.limitFrameOn = false;
     record();
@@ -297,7 +298,7 @@ TEST(LiveWindow, TellsWhatIsLostOfARecording)
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordmissing"_s));
     EXPECT_FALSE(notice().startsWith(u"Saved"_s)) << qPrintable(notice());
 
-    emit program.live->RecordEnded({.path = u"/a/b.mp4"_s, .taken = 90, .frames = 88, .dropped = 5});
+    emit program.live->Recorder().Ended({.path = u"/a/b.mp4"_s, .taken = 90, .frames = 88, .dropped = 5});
     program.live->BroadcastCameraState(true, Recording); // the next one of a series
     EXPECT_EQ(notice(), u"Saved as b.mp4 in /a, but 7 frames were lost"_s);
     program.live->BroadcastCameraState(false, Recording);

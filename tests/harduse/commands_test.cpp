@@ -5,6 +5,7 @@
 
 #include "camera/camerapane.h"
 #include "camera/panelgroup.h"
+#include "capture/live/liverecorder.h"
 #include "database/dbframe.h"
 #include "modal.h"
 #include "view/clipboard.h"

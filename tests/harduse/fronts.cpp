@@ -53,7 +53,7 @@ void CommandWalk::Run(const Command& command, const std::function<void()>& look)
     ::Run(command, m_place.Front());
     AwaitFiles();
     look();
-    if (records()) WaitFor("a frame", [&] { return camera.RecordingStatus().frames > 0; }); // none is a failure
+    if (records()) WaitFor("a frame", [&] { return camera.Recorder().Status().frames > 0; }); // none is a failure
     if (IsEnabled(command, m_place.Front()) && (isChecked() != wasChecked || records()))
         ::Run(command, m_place.Front());
     WaitFor("the end of the recording", std::not_fn(records));

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/commandids.h"
+#include "capture/live/liverecorder.h"
 #include "capture/playbackframe.h"
 #include "count/autodlg.h"
 #include "count/manualdlg.h"
@@ -186,7 +187,7 @@ void ComposeLive(BusyUser& user)
 void Record(BusyUser& user, CommandId command)
 {
     user.Choose(command);
-    WaitFor("recorded frames", [&] { return user.Camera().RecordingStatus().frames > 1; });
+    WaitFor("recorded frames", [&] { return user.Camera().Recorder().Status().frames > 1; });
 }
 
 void StartTimeLapse(BusyUser& user, bool video)

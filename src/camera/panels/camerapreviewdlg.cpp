@@ -104,9 +104,9 @@ void CCameraPreviewDlg::OnPreferencesChanged()
     UpdateEnabled();
 }
 
-void CCameraPreviewDlg::OnStateChanged(bool, uint32_t bits)
+void CCameraPreviewDlg::OnGeometryChanged()
 {
-    if (bits & (VideoSizeChanged | ReadoutChanged)) FillLiveList();
+    FillLiveList();
     UpdateEnabled();
 }
 

@@ -14,7 +14,8 @@ public:
     void UpdateFromCamera() override;
     void DetachCamera() override;
     void OnOptionChanged(CameraOptionCode option) override;
-    void OnStateChanged(bool set, uint32_t bits) override;
+    void OnGeometryChanged() override;
+    void OnStateChanged(bool, uint32_t) override { UpdateEnabled(); }
     void EnableControls(bool reset) override;
     void OnPreferencesChanged() override;
 

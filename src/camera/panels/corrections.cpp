@@ -65,7 +65,7 @@ public:
     void UpdateFromCamera() override { ShowState(); }
     void EnableControls(bool reset) override;
     void OnOptionChanged(CameraOptionCode option) override;
-    void OnStateChanged(bool, uint32_t bits) override;
+    void OnGeometryChanged() override { UpdateFromCamera(); }
     void OnCameraEvent(const CameraEvent& event) override;
 
 protected:
@@ -178,11 +178,6 @@ void CCameraCorrectionDlg::EnableControls(bool reset)
 void CCameraCorrectionDlg::OnOptionChanged(CameraOptionCode option)
 {
     if (option == CameraOptionCode::PixelFormat || option == CameraOptionCode::BitDepth) UpdateFromCamera();
-}
-
-void CCameraCorrectionDlg::OnStateChanged(bool, uint32_t bits)
-{
-    if (bits & (VideoSizeChanged | FormatDialogClosed)) UpdateFromCamera();
 }
 
 // Of another correction, the state is only shown: its capture may have ended ours, and may want the shutter closed.

@@ -111,7 +111,6 @@ public:
     void UpdateFromCamera() override;
     void DetachCamera() override;
     void EnableControls(bool) override { Poll(); }
-    void OnStateChanged(bool set, uint32_t bits) override;
 
 private:
     void AddLensRows(QVBoxLayout& rows);
@@ -156,6 +155,9 @@ CCameraEflDlg::CCameraEflDlg(Shell& shell, LiveCamera& camera) : CCameraBaseDlg(
     AddLensRows(*rows);
     AddModeRows(*rows);
     m_poll.callOnTimeout(this, &CCameraEflDlg::Poll);
+    connect(&camera, &LiveCamera::ReadoutChanged, this, [this] {
+        if (IsSdk() && m_initialised) Guarded([this] { SetLensAfMode(LensAfMode::Manual); });
+    });
     glossan_dialog(this, kLensName);
 }
 
@@ -229,11 +231,6 @@ void CCameraEflDlg::DetachCamera()
     Settings().Set(kNear, QString::number(m_near->GetInt()));
     Settings().Set(kFar, QString::number(m_far->GetInt()));
     Settings().Set(kWorkingDistance, m_limited->isChecked());
-}
-
-void CCameraEflDlg::OnStateChanged(bool, uint32_t bits)
-{
-    if ((bits & ReadoutChanged) && IsSdk() && m_initialised) SetLensAfMode(LensAfMode::Manual);
 }
 
 void CCameraEflDlg::Poll()

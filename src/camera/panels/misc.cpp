@@ -15,10 +15,7 @@ class CCameraMiscUvcNetDlg : public COptionsPanel {
 public:
     CCameraMiscUvcNetDlg(Shell& shell, LiveCamera& camera);
     void Arrange(const CameraLayout& layout) override { SetShown(Negative, layout.type != CameraDeviceType::Fbs); }
-    void OnStateChanged(bool, uint32_t bits) override
-    {
-        if (bits & (VideoSizeChanged | SourceDialogClosed)) ShowValues();
-    }
+    void OnGeometryChanged() override { ShowValues(); }
 };
 
 CCameraMiscUvcNetDlg::CCameraMiscUvcNetDlg(Shell& shell, LiveCamera& camera) : COptionsPanel(shell, camera)

@@ -123,7 +123,7 @@ void CCameraPixelFormat3Dlg::ShowFormat(QButtonGroup& buttons)
 class CCameraPixelFormatDlg : public CFormatPanel {
 public:
     CCameraPixelFormatDlg(Shell& shell, LiveCamera& camera);
-    void OnStateChanged(bool set, uint32_t bits) override;
+    void OnGeometryChanged() override;
 
 private:
     void FillFormatList();
@@ -139,9 +139,9 @@ CCameraPixelFormatDlg::CCameraPixelFormatDlg(Shell& shell, LiveCamera& camera)
     glossan_dialog(this, kPixelFormatName);
 }
 
-void CCameraPixelFormatDlg::OnStateChanged(bool, uint32_t bits)
+void CCameraPixelFormatDlg::OnGeometryChanged()
 {
-    if ((bits & VideoSizeChanged) && Camera().Model().Has(CameraFlag::ChangingFormats)) FillFormatList();
+    if (Camera().Model().Has(CameraFlag::ChangingFormats)) FillFormatList();
     UpdateEnabled();
 }
 

@@ -2,6 +2,7 @@
 #include "camera/optionspanel.h"
 #include "camera/panels/choicelist.h"
 #include "camera/panels/register.h"
+#include "capture/live/liverecorder.h"
 #include "measure/objects/look.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
@@ -64,7 +65,7 @@ void CCameraPseudoDlg::AddColor(CameraOptionCode option, const QString& name, ui
 void CCameraPseudoDlg::UpdateEnabled()
 {
     const int map = int(Camera().Get(PseudoColorMap));
-    SetLocked(PseudoColorMap, Camera().Model().monochrome && Camera().NeedsOneFormat());
+    SetLocked(PseudoColorMap, Camera().Model().monochrome && Camera().Recorder().NeedsOneFormat());
     for (const CameraOptionCode color : {PseudoColorStart, PseudoColorEnd})
         SetEditable(color, map == ColorGradient::kTwoColors);
     m_strip->SetGradient({map, ColorOf(PseudoColorStart), ColorOf(PseudoColorEnd)});

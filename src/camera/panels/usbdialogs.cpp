@@ -80,7 +80,6 @@ void ShowSourceDialog(Shell& shell, LiveCamera& camera)
     glossan_dialog(&dialog, "IDD_USBPROPERTIES");
     QObject::connect(&camera, &LiveCamera::Closed, &dialog, &QDialog::reject);
     dialog.exec();
-    camera.BroadcastCameraState(false, SourceDialogClosed);
 }
 
 void ShowFormatDialog(Shell& shell, LiveCamera& camera)
@@ -106,7 +105,6 @@ void ShowFormatDialog(Shell& shell, LiveCamera& camera)
         camera.Put(VideoCodec, codecs->currentData().toLongLong());
         camera.OnSetLiveResolution(sizes->currentIndex());
     }
-    camera.BroadcastCameraState(false, FormatDialogClosed);
 }
 
 bool CanShowSourceDialog(const LiveCamera& camera)

@@ -68,9 +68,8 @@ CSt4Dlg::CSt4Dlg(QWidget* parent, Profile& profile, LiveCamera& camera)
     auto* timer = new QTimer(this);
     timer->callOnTimeout(this, &CSt4Dlg::EnableDirections);
     timer->start(kPollInterval);
-    connect(&camera, &LiveCamera::StateChanged, this, [this](bool, uint32_t bits) {
-        if (bits & CameraClosing) Guarded([this] { OnStop(); }); // once it is closed, nothing reaches the mount
-    });
+    // Once the camera is closed, nothing reaches the mount.
+    connect(&camera, &LiveCamera::Closing, this, [this] { Guarded([this] { OnStop(); }); });
     connect(&camera, &LiveCamera::Closed, this, &QDialog::reject);
 }
 

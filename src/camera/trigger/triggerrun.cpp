@@ -1,5 +1,6 @@
 #include "camera/trigger/triggerrun.h"
 
+#include "capture/live/liverecorder.h"
 #include "platform/sarnix/iolines.h"
 
 using enum TriggerRunState;
@@ -30,7 +31,11 @@ TriggerRun::TriggerRun(Services& services, Naming& naming, LiveCamera& camera, S
     : m_services(services), m_camera(camera), m_frames(services, naming, camera, queue, std::move(writeScale))
 {
     connect(&camera, &LiveCamera::Opened, this, [this] { Guarded([this] { OnOpened(); }); });
-    connect(&camera, &LiveCamera::StateChanged, this, &TriggerRun::OnStateChanged);
+    connect(&camera, &LiveCamera::Closing, this, &TriggerRun::OnClosing);
+    connect(&camera, &LiveCamera::VideoSizeChanged, this, &TriggerRun::Stop);
+    connect(&camera, &LiveCamera::StateChanged, this, [this](bool set, uint32_t bits) {
+        if (m_state == Record && !set && (bits & Recording)) Stop();
+    });
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
         if (IsIdle()) Guarded([this] { Listen(); }); // RAW is always saved
     });
@@ -74,18 +79,14 @@ void TriggerRun::OnOpened()
     SetMode(mode);
 }
 
-void TriggerRun::OnStateChanged(bool set, uint32_t bits)
+void TriggerRun::OnClosing()
 {
-    if (!m_available) return;
-    if (bits & CameraClosing) {
-        m_available = m_mix = false;
-        m_mode = LiveTriggerMode::Video;
-        m_launch.stop();
-        m_camera.Interface()->Trigger(0);
-        SetState(Idle);
-    } else if ((bits & VideoSizeChanged) || (m_state == Record && !set && (bits & Recording))) {
-        Stop();
-    }
+    if (!std::exchange(m_available, false)) return;
+    m_mix = false;
+    m_mode = LiveTriggerMode::Video;
+    m_launch.stop();
+    m_camera.Interface()->Trigger(0);
+    SetState(Idle);
 }
 
 // Modes
@@ -214,7 +215,7 @@ void TriggerRun::Stop()
 {
     if (IsIdle()) return;
     m_camera.Interface()->Trigger(0);
-    if (m_state == Record) m_camera.StopRecord();
+    if (m_state == Record) m_camera.Recorder().Stop();
     Guarded([this] { SetState(Idle); });
 }
 
@@ -225,7 +226,6 @@ void TriggerRun::SetState(TriggerRunState state)
     m_watchdog.stop();
     emit Waiting({});
     m_camera.BroadcastCameraState(!IsIdle(), TriggerRunning);
-    if (IsIdle()) m_camera.BroadcastCameraState(false, TriggerEnded);
     emit Changed();
     Listen();
 }

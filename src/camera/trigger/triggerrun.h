@@ -67,7 +67,7 @@ signals:
 
 private:
     void OnOpened();
-    void OnStateChanged(bool set, uint32_t bits);
+    void OnClosing();
     void SetMode(LiveTriggerMode mode);
     void ApplyTriggerModeToCamera();
     void SetState(TriggerRunState state);

@@ -1,6 +1,7 @@
 #include "capture/live/arealayer.h"
 
 #include "capture/live/focuslabel.h"
+#include "capture/live/meteringareas.h"
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 
@@ -38,18 +39,18 @@ QString LabelOf(const LiveCamera& camera, const Style& style, const QRectF& rect
 AreaLayer::AreaLayer(const CScopeView& view, LiveCamera& camera)
     : ViewLayer(LayerOrder::CameraRectangles), m_view(view), m_camera(camera)
 {
-    connect(&camera, &LiveCamera::AreasChanged, this, &AreaLayer::Repaint);
+    connect(&camera.Areas(), &MeteringAreas::Changed, this, &AreaLayer::Repaint);
 }
 
 // Just after a change of the size, the picture is still the one before.
 bool AreaLayer::IsShown(CameraArea area) const
 {
-    return m_camera.IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().GetLiveImageSize();
+    return m_camera.Areas().IsAreaShown(area) && m_view.Source().Size() == m_camera.Geometry().GetLiveImageSize();
 }
 
 QRectF AreaLayer::GetLiveOverlayRectInView(CameraArea area) const
 {
-    return m_view.Map().ToClient(m_camera.GetLiveOverlayRect(area));
+    return m_view.Map().ToClient(m_camera.Areas().GetLiveOverlayRect(area));
 }
 
 void AreaLayer::Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved)
@@ -57,7 +58,7 @@ void AreaLayer::Paint(QPainter& painter, const ViewMap&, const ExportOptions* sa
     if (saved) return;
     for (const Style& style : Styles()) {
         if (!IsShown(style.area)) continue;
-        const QRectF rect = m_camera.GetLiveOverlayRect(style.area);
+        const QRectF rect = m_camera.Areas().GetLiveOverlayRect(style.area);
         PaintMarkedRect(painter, GetLiveOverlayRectInView(style.area), LabelOf(m_camera, style, rect), style.color,
                         style.corner);
     }
@@ -70,7 +71,7 @@ std::optional<AreaLayer::Grab> AreaLayer::GrabAt(const LayerMouse& mouse) const
         if (!IsShown(style.area)) continue;
         const int grip = GripAt(GetLiveOverlayRectInView(style.area), mouse.client);
         if (grip && !(grip == GripAll && leavesInside))
-            return Grab{style.area, {grip, m_camera.GetLiveOverlayRect(style.area), mouse.image}};
+            return Grab{style.area, {grip, m_camera.Areas().GetLiveOverlayRect(style.area), mouse.image}};
     }
     return std::nullopt;
 }
@@ -89,7 +90,7 @@ bool AreaLayer::MouseMove(const LayerMouse& mouse)
     const double minimum = 32.0 / m_camera.Geometry().Bin(); // cameras measure nothing in less
     if (rect.width() >= std::min(minimum, drag.start.width()) &&
         rect.height() >= std::min(minimum, drag.start.height()))
-        m_camera.SetArea(m_grab->area, rect);
+        m_camera.Areas().SetArea(m_grab->area, rect);
     return true;
 }
 
@@ -108,6 +109,6 @@ std::optional<QCursor> AreaLayer::Cursor(const LayerMouse& mouse)
 
 void AreaLayer::Abort()
 {
-    if (m_grab) m_camera.SetArea(m_grab->area, m_grab->drag.start);
+    if (m_grab) m_camera.Areas().SetArea(m_grab->area, m_grab->drag.start);
     m_grab.reset();
 }

@@ -1,11 +1,11 @@
 #include "capture/live/livecamera.h"
 
 #include "capture/live/devicesettings.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
-#include "capture/live/markers.h"
+#include "capture/live/meteringareas.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
-#include "capture/live/videosettings.h"
 #include "platform/sarnix/framebuffers.h"
 
 using namespace Qt::StringLiterals;
@@ -43,7 +43,8 @@ public:
                     [channel](CameraFrame still) {
                         channel->Post([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
                     },
-                .recordEnded = [channel] { channel->Post([](LiveCamera& camera) { camera.OnRecordEnded(); }); }};
+                .recordEnded =
+                    [channel] { channel->Post([](LiveCamera& camera) { camera.m_recorder->OnRecordEnded(); }); }};
     }
 
 private:
@@ -66,7 +67,9 @@ static void PutFrameBuffers(ISarnixCamera& camera, FrameBuffers buffers)
     if (auto* part = camera.Query<IFrameBuffers>()) part->put_Buffers(buffers);
 }
 
-LiveCamera::LiveCamera(Services& services, CameraOpener opener) : m_services(services), m_opener(std::move(opener))
+LiveCamera::LiveCamera(Services& services, CameraOpener opener)
+    : m_services(services), m_opener(std::move(opener)), m_recorder(std::make_unique<LiveRecorder>(services, *this)),
+      m_areas(std::make_unique<MeteringAreas>(*this))
 {
     if (m_opener) return;
     Guarded([&] {
@@ -97,7 +100,7 @@ void LiveCamera::Open(const CameraDevice& device)
 {
     if ((IsOpen() || m_opening) && device.id == m_device.id) return;
     const bool replaces = IsOpen();
-    if (replaces) BroadcastCameraState(false, CameraClosing);
+    if (replaces) emit Closing();
     Release();
     m_device = device;
     m_opening = true;
@@ -108,7 +111,7 @@ void LiveCamera::Open(const CameraDevice& device)
 void LiveCamera::Close()
 {
     if (!IsOpen() && !m_opening) return;
-    if (IsOpen()) BroadcastCameraState(false, CameraClosing);
+    if (IsOpen()) emit Closing();
     Release();
     m_device = {};
     m_opening = false;
@@ -148,7 +151,7 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
     }
     if (channel != m_channel) return Stop(handle, false);
 
-    m_handle = handle;
+    m_handle = m_recorder->m_stream = handle;
     m_camera = trelm_get_interface(handle);
     m_opening = false;
     const LiveGeometry started = ReadLiveGeometry(*m_camera); // the first frames are under way
@@ -157,7 +160,6 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
     m_geometries = {m_geometry, started};
     m_stillSize = Model().stills.empty() ? -1 : 0;
     RefreshCaptureFormats();
-    UpdateCameraRoiOverlays();
     Guarded([this] { ApplyStartSettings(); });
     emit Opened();
     emit FrameReady(); // one may have come before anybody could take it
@@ -188,6 +190,7 @@ void LiveCamera::Release()
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
     if (m_camera) KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
     if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
+    m_recorder->m_stream.reset();
     m_camera.reset();
     m_geometry = {};
     m_selection = {};
@@ -211,7 +214,7 @@ void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
             m_busy = false;
             m_closing.reset();
             OpenPending();
-            if (recording) NotifyRecordEnded(result.Take());
+            if (recording) m_recorder->Finish(result.Take());
         });
 }
 
@@ -280,6 +283,16 @@ void LiveCamera::OnResolutionChanged(bool reset)
     emit SettingsLoaded(reset);
 }
 
+void LiveCamera::WhiteBalanceOnce()
+{
+    if (m_camera) m_camera->WhiteBalanceOnce();
+}
+
+void LiveCamera::BlackBalanceOnce()
+{
+    if (m_camera) m_camera->BlackBalanceOnce();
+}
+
 int LiveCamera::GetFocusValue() const
 {
     const bool isMeasured = m_focusGroup == FocusGroup::Expanded && KindOf(Model().type) != CameraKind::Sdk;
@@ -295,58 +308,7 @@ void LiveCamera::LogTemperature()
 void LiveCamera::BroadcastCameraState(bool set, CameraStateBits bits)
 {
     const uint32_t changed = set ? m_state | bits : m_state & ~bits;
-    constexpr uint32_t kNotices =
-        VideoSizeChanged | SourceDialogClosed | CameraClosing | TriggerEnded | FormatDialogClosed | ReadoutChanged;
-    if (std::exchange(m_state, changed) != changed || (bits & kNotices)) emit StateChanged(set, bits);
-}
-
-void LiveCamera::Record(const QString& path, int secondsLimit, int framesLimit)
-{
-    if (!m_handle) return;
-    RecordOptions options = ReadRecordOptions(m_services.profile);
-    if (!m_services.Astronomy()) options.sensorRatio = m_geometry.SensorRatio(); // the other has no calibrations
-    options.hasText = marker_get_txt(m_services.profile).IsShown();
-    options.size = m_geometry.GetLiveImageSize();
-    trelm_record_astro(m_handle, path, secondsLimit, framesLimit, options);
-    m_recordTarget = {secondsLimit, framesLimit};
-    BroadcastCameraState(true, Recording);
-}
-
-void LiveCamera::StopRecord()
-{
-    if (!(m_state & Recording)) return;
-    const auto stop = [handle = m_handle](Progress&) {
-        trelm_stop_record(handle); // the last frames are still to be written
-        return true;
-    };
-    m_services.jobs.Run(this, stop, [this](JobResult<bool> result) {
-        OnRecordEnded();
-        result.Take();
-    });
-}
-
-RecordStatus LiveCamera::RecordingStatus() const
-{
-    return m_handle ? trelm_get_record(m_handle) : RecordStatus();
-}
-
-bool LiveCamera::NeedsOneFormat() const
-{
-    return (m_state & Recording) && RecordingStatus().path.endsWith(QStringLiteral(".ser"), Qt::CaseInsensitive);
-}
-
-void LiveCamera::OnRecordEnded()
-{
-    const RecordStatus status = RecordingStatus();
-    if (!(m_state & Recording) || status.running) return; // notified twice, or the next one runs already
-    BroadcastCameraState(false, Recording);
-    NotifyRecordEnded(status);
-}
-
-void LiveCamera::NotifyRecordEnded(const RecordStatus& status)
-{
-    emit RecordEnded(status);
-    ReportRecordEnd(status);
+    if (std::exchange(m_state, changed) != changed) emit StateChanged(set, bits);
 }
 
 void LiveCamera::OnCameraEvent(const CameraEvent& event)

@@ -20,17 +20,9 @@ enum CameraStateBits : uint32_t {
     LiveStitching = 0x400,
     LiveDepthOfField = 0x800,
     TriggerRunning = 0x2000,
-
-    // Notices: they are only ever broadcast as cleared.
-    VideoSizeChanged = 0x2,
-    SourceDialogClosed = 0x20,
-    CameraClosing = 0x40, // it is still there
-    TriggerEnded = 0x80,
-    FormatDialogClosed = 0x100,
-    ReadoutChanged = 0x1000, // the resolution or the hardware binning
 };
 
-// What the sensor's thermometer read.
+// A reading of the sensor's thermometer.
 struct TemperatureSample {
     QDateTime time;
     int tenths; // of a degree Celsius
@@ -39,16 +31,10 @@ using CameraTemperatureLog = std::vector<TemperatureSample>;
 
 enum class FocusGroup { Missing, Collapsed, Expanded };
 
-// When a recording ends by itself.
-struct RecordTarget {
-    int seconds = 0; // 0: no limit
-    int frames = 0;
-};
+class LiveRecorder;
+class MeteringAreas;
 
-inline constexpr CameraArea kCameraAreas[] = {CameraArea::AutoExposure, CameraArea::WhiteBalance,
-                                              CameraArea::BlackBalance, CameraArea::Focus};
-
-// Gives the stream of a camera by its id, not yet started.
+// Opens the stream of the camera with that id, without starting it.
 using CameraOpener = std::function<TrelmHandle(const QString& id)>;
 
 // The one live camera of the program. It describes the open camera and signals every change; its users query it and
@@ -62,34 +48,34 @@ public:
 
     std::vector<CameraDevice> Devices() const;
 
-    // Opening takes a moment and ends with Opened, or with a message and Closed. Another camera is closed before.
+    // Opening takes a moment and ends with Opened, or with a message and Closed. An open camera is closed first.
     void Open(const CameraDevice& device);
     void Close();
     bool IsOpen() const { return m_handle != nullptr; }
     bool IsOpening() const { return m_opening; }
-    bool IsStopping() const { return m_closing != nullptr; } // the camera before, and its recording
+    bool IsStopping() const { return m_closing != nullptr; } // the previous camera, or its recording
     const CameraDevice& Device() const { return m_device; }  // also while it opens
-    const CameraModelInfo& Model() const;                    // of no camera: empty
+    const CameraModelInfo& Model() const;                    // empty without a camera
 
     ISarnixCamera* Interface() const { return m_camera.get(); } // null when closed
 
-    // One of its optional interfaces; null when it has none, or is closed. Valid until it closes.
+    // An optional interface of the camera; null when the camera lacks it or is closed. Valid until Closed.
     template <class Part> Part* Query() const { return m_camera ? m_camera->Query<Part>() : nullptr; }
 
     std::optional<OptionRange> Range(CameraOptionCode option) const;
     std::vector<OptionChoice> List(CameraOptionCode option) const;
-    OptionValue Get(CameraOptionCode option) const; // 0 for what the camera doesn't have
-    // What the camera refuses at once throws a Failure; what its device refuses later is reported then.
+    OptionValue Get(CameraOptionCode option) const; // 0 when the camera lacks the option
+    // Throws a Failure when the camera refuses the value at once. What its device refuses later is reported then.
     void Put(CameraOptionCode option, OptionValue value);
-    void SetManualExposure(OptionValue time, int gain, bool automatic); // time and gain only without the automatic
-    // To be called after many settings were changed at once, as by a preset. reset: the resolution too may differ.
+    void SetManualExposure(OptionValue time, int gain, bool automatic); // automatic: time and gain are ignored
+    // To be called after many settings were changed at once, as by a preset. reset: the resolution may differ, too.
     void OnResolutionChanged(bool reset);
     int Resolution() const;
     void OnSetLiveResolution(int index);
-    void ApplyLiveRoi(const QRect& shown); // in the live picture; null: the whole frame
-    void SetLiveRoi(const QRect& video);   // in pixels of the resolution; likewise
-    RoiMode CurrentRoiMode() const;        // whose presets fit now
-    QRect DefaultStillRoi(int size) const; // the part of such a still that the user wants; null: all
+    void ApplyLiveRoi(const QRect& shown); // in pixels of the live picture; null: the whole frame
+    void SetLiveRoi(const QRect& video);   // in pixels of the video frame; likewise
+    RoiMode CurrentRoiMode() const;        // that the ROI presets have to belong to
+    QRect DefaultStillRoi(int size) const; // that such stills are cropped to; null: they aren't
     void WhiteBalanceOnce();
     void BlackBalanceOnce();
 
@@ -98,23 +84,14 @@ public:
     bool IsFocusGroupCollapsed() const { return m_focusGroup == FocusGroup::Collapsed; }
     int GetFocusValue() const;
 
-    void LogTemperature();                                                        // of the sensor, now
+    void LogTemperature(); // adds the sensor's temperature to the log
     const CameraTemperatureLog& TemperatureLog() const { return m_temperatures; } // since the camera was opened
 
-    // The camera's metering rectangles, in pixels of the live picture. They are drawn there while the
-    // panel that they belong to is open; kept for the next camera. One that falls outside the ROI is reset to its
-    // centre.
-    bool HasArea(CameraArea area) const;
-    QRectF GetLiveOverlayRect(CameraArea area) const;
-    void SetArea(CameraArea area, const QRectF& shown);
-    void ShowArea(CameraArea area, bool on);
-    bool IsAreaShown(CameraArea area) const;
-
     const LiveGeometry& Geometry() const { return m_geometry; }
-    bool IsSizeLocked() const; // work goes on that needs frames of one size: what changes the size must wait
-    bool IsTurnLocked() const; // a live session goes on, whose frames must lie as the first did, too
+    bool IsSizeLocked() const; // the work in progress needs frames of one size, so nothing may change it
+    bool IsTurnLocked() const; // a live session runs, whose frames mustn't be turned or flipped either
 
-    // What is selected in the live picture; null: nothing. Triggered frames are cut to it.
+    // The selected part of the live picture; null: none. Triggered frames are cropped to it.
     const QRect& Selection() const { return m_selection; }
     void SetSelection(const QRect& shown);
 
@@ -126,16 +103,15 @@ public:
     double FrameRate() const;
     double Silence() const; // seconds since the last frame, or since the start
 
-    // The newest frame and what is known about how it was taken.
-    std::optional<CameraFrame> TakeFrame();
-    std::optional<CameraFrame> GrabFrame() const;
-    CaptureContext Context() const;
+    std::optional<CameraFrame> TakeFrame();       // the newest frame, once
+    std::optional<CameraFrame> GrabFrame() const; // the last frame, as often as wanted
+    CaptureContext Context() const;               // which describes frames and stills
 
-    // What a still is to be, as the user has chosen it. The format is kept for the next camera, if that can take it.
+    // The user's choice for stills. The format is kept for the next camera, if that supports it.
     CaptureFormat GetCaptureFormat() const { return m_format; }
-    std::vector<CaptureFormat> Formats() const; // that the camera can take now
+    std::vector<CaptureFormat> Formats() const; // those that the camera supports now
     void SetFormat(CaptureFormat format);
-    int StillSize() const; // index into the model's stills; -1: as the frames
+    int StillSize() const; // index into the model's stills; -1: the size of the frames
     bool HasStillResolution() const { return StillSize() >= 0; }
     void SetStillSize(int index);
 
@@ -143,36 +119,30 @@ public:
     bool CanTakeStill(const StillRequest& request) const;
     void SnapStill(const StillRequest& request);
 
-    // RecordEnded signals the end of a recording, whatever its cause.
-    void Record(const QString& path, int secondsLimit, int framesLimit); // 0: no limit
-    void StopRecord();
-    RecordStatus RecordingStatus() const;
-    bool NeedsOneFormat() const; // an SER file is recorded: other colours or another depth would end it
-    const RecordTarget& RecordingTarget() const { return m_recordTarget; }
-    bool IsBatchRecording() const { return m_batchRecording; } // in the pauses too
-    void SetBatchRecording(bool on) { m_batchRecording = on; }
-
-    // Taps stay from one camera to the next, and played videos pass them too.
+    // These three stay from one camera to the next. Played videos pass the taps, too.
+    LiveRecorder& Recorder() const { return *m_recorder; }
+    MeteringAreas& Areas() const { return *m_areas; }
     const std::shared_ptr<TapList>& Taps() const { return m_taps; }
 
 signals:
     void DevicesChanged();
     void Opened();
-    void Closed(); // when another one follows, IsOpening is true
+    void Closing(); // the camera still takes commands
+    void Closed();  // when another one follows, IsOpening is true
     void OptionChanged(CameraOptionCode option);
     void RangesChanged();
     void SettingsLoaded(bool reset);              // by OnResolutionChanged
-    void EventReceived(const CameraEvent& event); // every one, after the signal of its own
+    void EventReceived(const CameraEvent& event); // every event, after its own signal
     void GeometryChanged();
+    void VideoSizeChanged(); // follows GeometryChanged when the live picture has another size
+    void ReadoutChanged();   // likewise, for another resolution or binning of the sensor
     void CalibrationChanged();
     void SelectionChanged();
-    void MetadataChanged(); // the target, the frame type or a field; emitted by whoever sets them
+    void MetadataChanged(); // of captures: target, frame type or a field. Emitted by whoever changes them
     void StateChanged(bool set, uint32_t bits);
-    void AreasChanged();                       // one of them, or which are shown
     void StillChoiceChanged();                 // format or size
     void FrameReady();                         // a new frame can be taken
     void StillTaken(const CameraFrame& still); // without an image when the camera gave none
-    void RecordEnded(const RecordStatus& status);
 
 private:
     class EventChannel;
@@ -182,21 +152,18 @@ private:
     void Stop(const TrelmHandle& handle, bool recording);
     void OnCameraEvent(const CameraEvent& event);
     void OnStill(const CameraFrame& still);
-    void OnRecordEnded();
-    void NotifyRecordEnded(const RecordStatus& status);
     void ApplyStartSettings();
     void ResetHiddenAeOptions();
     void ApplyDefaultRoi();
     void SetupLiveSizes();
     void RefreshCaptureFormats();
-    void UpdateCameraRoiOverlays();
 
     Services& m_services;
     CameraOpener m_opener;
     std::shared_ptr<void> m_watch; // hot-plug notifications
     TrelmHandle m_handle;
-    TrelmHandle m_closing;        // the camera before, while it is stopped
-    bool m_closingRecord = false; // a recording ends with it
+    TrelmHandle m_closing;        // the previous camera, while it is being stopped
+    bool m_closingRecord = false; // the previous camera was recording
     std::shared_ptr<ISarnixCamera> m_camera;
     std::shared_ptr<EventChannel> m_channel; // carries the open camera's events
     std::shared_ptr<Progress> m_openJob;
@@ -204,16 +171,15 @@ private:
     LiveGeometry m_geometry;
     std::vector<LiveGeometry> m_geometries; // the present one and a few before it
     LiveCalibration m_calibration;
+    const std::unique_ptr<LiveRecorder> m_recorder;
+    const std::unique_ptr<MeteringAreas> m_areas;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     QRect m_selection;
-    RecordTarget m_recordTarget;
-    bool m_batchRecording = false;
     CameraTemperatureLog m_temperatures;
     FocusGroup m_focusGroup = FocusGroup::Missing;
     CaptureFormat m_format = CaptureFormat::Rgb24;
     int m_stillSize = -1;
     uint32_t m_state = 0;
-    uint32_t m_shownAreas = 0; // a bit for each CameraArea
     bool m_opening = false;
     bool m_busy = false; // a job opens or stops a camera
 };

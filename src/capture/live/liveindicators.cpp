@@ -1,6 +1,7 @@
 #include "capture/live/liveindicators.h"
 
 #include "capture/live/exposureprogress.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livesource.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
@@ -20,7 +21,7 @@ void LiveIndicators::Paint(QPainter& painter, const ViewMap&, const ExportOption
 {
     if (saved) return;
     std::optional<RecordStatus> record;
-    if (m_camera.State() & Recording) record = m_camera.RecordingStatus();
+    if (m_camera.State() & Recording) record = m_camera.Recorder().Status();
     const bool recording = record && !record->saving;
     QStringList words;
     if (recording) words << TimeText(int(record->seconds));

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "capture/live/livecamera.h"
+#include "capture/live/liverecorder.h"
 
 // The status bar's texts for the live camera: frame rate, sensor temperature and, in the notice field, the progress of
 // a recording or a time-lapse.
 inline constexpr int kLiveSizeField = 147;
 inline constexpr int kFrameRateField = 173;
 inline constexpr int kTemperatureField = 31260;
-inline constexpr int kPositionField = 31261; // in a played video; of the overlays on a live one
+inline constexpr int kPositionField = 31261; // in a played video; over live video, that of marker and watermark
 inline constexpr int kStatusPeriodMs = 1234;
 
 QString RateText(double framesPerSecond, uint32_t frame); // and the number of the last frame
@@ -25,7 +25,7 @@ QString RecordingText(const RecordStatus& status, const RecordTarget& goal, int6
                       const BatchPosition& batch = {});
 QString PauseText(const BatchPosition& done, int seconds, int pause, int64_t free); // between two recordings
 
-// Tells the user why a recording isn't what he asked for.
+// Shows the error that ended a recording, if there was one.
 void ReportRecordEnd(const RecordStatus& status);
 
 QString TimeLapseText(int taken, int shots, int missed); // shots 0: without a limit

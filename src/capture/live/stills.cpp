@@ -1,5 +1,6 @@
 #include "capture/live/stills.h"
 
+#include "capture/live/liverecorder.h"
 #include "image/convert.h"
 #include "image/dib.h"
 
@@ -85,6 +86,7 @@ bool CanCaptureImage(const LiveCamera& camera)
 {
     if (!camera.IsOpen() || (camera.State() & TakingStill)) return false;
     const StillRequest wanted = ChosenStill(camera);
-    const bool needsEveryFrame = (camera.State() & (Recording | Broadcasting | TimeLapse)) || camera.IsBatchRecording();
+    const bool needsEveryFrame =
+        (camera.State() & (Recording | Broadcasting | TimeLapse)) || camera.Recorder().IsBatch();
     return !(needsEveryFrame && camera.HasStillResolution()) && camera.CanTakeStill(wanted);
 }

@@ -1,5 +1,6 @@
 #include "capture/record/batchrecord.h"
 
+#include "capture/live/livecamera.h"
 #include "files/formats/naming.h"
 
 #include <QDir>
@@ -9,7 +10,7 @@ BatchRecord::BatchRecord(JobRunner& jobs, Naming& naming, LiveCamera& camera)
 {
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, &BatchRecord::RecordNext);
-    connect(&camera, &LiveCamera::RecordEnded, this, &BatchRecord::OnRecordEnded);
+    connect(&camera.Recorder(), &LiveRecorder::Ended, this, &BatchRecord::OnRecordEnded);
     connect(&camera, &LiveCamera::Closed, this, &BatchRecord::End);
 }
 
@@ -19,7 +20,7 @@ void BatchRecord::Start(int number, int pause)
     m_number = number;
     m_pause = pause;
     m_done = 0;
-    m_camera.SetBatchRecording(true);
+    m_camera.Recorder().SetBatch(true);
     Record();
 }
 
@@ -37,7 +38,7 @@ void BatchRecord::Record()
 {
     try {
         const auto file = m_naming.MakeRecordFilePath({});
-        m_camera.Record(file->path, file->limitTime, file->limitFrame);
+        m_camera.Recorder().Start(file->path, {file->limitTime, file->limitFrame});
         emit Changed();
     } catch (...) {
         End(); // the next one couldn't start either
@@ -55,7 +56,7 @@ void BatchRecord::SkipPause()
 void BatchRecord::Stop()
 {
     End();
-    m_camera.StopRecord();
+    m_camera.Recorder().Stop();
 }
 
 void BatchRecord::End()
@@ -64,7 +65,7 @@ void BatchRecord::End()
     m_next.stop();
     if (m_makingFolder) m_makingFolder->Cancel();
     m_number = 0;
-    m_camera.SetBatchRecording(false);
+    m_camera.Recorder().SetBatch(false);
     emit Changed();
 }
 

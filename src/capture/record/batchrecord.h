@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/jobs.h"
-#include "capture/live/livecamera.h"
+#include "capture/live/liverecorder.h"
 
 #include <QTimer>
 
@@ -15,8 +15,8 @@ public:
 
     // The first recording starts at once. Throws a Failure when it can't.
     void Start(int number, int pause); // in seconds
-    void SkipPause();                  // with the next one, before the pause is over
-    void Stop();                       // ends a recording, too
+    void SkipPause();                  // starts the next recording now
+    void Stop();                       // also the recording that runs
 
     bool IsRunning() const { return m_number > 0; }
     int Number() const { return m_number; }

@@ -42,9 +42,8 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
     connect(&camera, &LiveCamera::CalibrationChanged, this, &SessionFrame::TakeCalibration);
     connect(&camera, &LiveCamera::FrameReady, View()->viewport(), qOverload<>(&QWidget::update));
     connect(&camera, &LiveCamera::Closed, this, &SessionFrame::StopWhenIdle);
-    connect(&camera, &LiveCamera::StateChanged, this, [this](bool, uint32_t bits) {
-        if (bits & CameraClosing) EndSession(); // while its auto exposure can still be switched on again
-    });
+    // Its auto exposure can still be switched on again.
+    connect(&camera, &LiveCamera::Closing, this, &SessionFrame::EndSession);
     connect(&camera, &LiveCamera::GeometryChanged, this, &SessionFrame::OnGeometryChanged);
     connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
         if (window != this) return;

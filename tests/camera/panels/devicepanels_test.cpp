@@ -229,7 +229,7 @@ TEST_F(DevicePanels, ALensIsCalibratedWhenItsCameraOpens)
     EXPECT_FALSE(Named("once").isEnabled());
     lens.mode = LensAfMode::Auto;
     EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Auto")->isChecked(); }, 40'000));
-    live.BroadcastCameraState(false, ReadoutChanged);
+    emit live.ReadoutChanged();
     EXPECT_EQ(lens.mode, LensAfMode::Manual);
 }
 

@@ -1,4 +1,5 @@
 #include "camera/panecamera.h"
+#include "capture/live/liverecorder.h"
 #include "modal.h"
 #include "platform/sarnix/corrections.h"
 #include "widgets/histogramgraph.h"
@@ -191,10 +192,10 @@ TEST_F(PixelPanels, TheColorTableStaysWhileAnSerFileOfGreyFramesIsRecorded)
     const QComboBox& table = Beside<QComboBox>("Color Table:");
     const QTemporaryDir folder;
     for (const auto& [name, isFree] : {std::pair("a.ser", false), {"a.avi", true}}) {
-        live.Record(folder.filePath(QLatin1String(name)), 0, 0);
+        live.Recorder().Start(folder.filePath(QLatin1String(name)), {});
         EXPECT_EQ(table.isEnabled(), isFree) << name;
         camera->Send(Even(1), 0);
-        live.StopRecord();
+        live.Recorder().Stop();
         EXPECT_TRUE(QTest::qWaitFor([&] { return live.State() == 0 && table.isEnabled(); }));
     }
 }

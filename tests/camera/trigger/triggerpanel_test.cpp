@@ -1,6 +1,7 @@
 #include "camera/panecamera.h"
 #include "camera/trigger/register.h"
 #include "camera/trigger/triggerrun.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/videoframe.h"
 #include "files/formats/imagefile.h"
@@ -377,8 +378,8 @@ TEST_F(TriggerPanel, ARecordingTriggersUntilItEnds)
     RunToItsEnd("single");                     // a video frame of another size may still be under way
     Find<QAbstractButton>("Record")->click();
     ASSERT_EQ(run.State(), State::Record);
-    EXPECT_TRUE(WaitFor([&] { return live.RecordingStatus().frames >= 3; }));
-    live.StopRecord();
+    EXPECT_TRUE(WaitFor([&] { return live.Recorder().Status().frames >= 3; }));
+    live.Recorder().Stop();
     EXPECT_TRUE(WaitFor([&] { return run.IsIdle(); }));
 }
 

@@ -310,9 +310,7 @@ TEST_F(TriggerSheet, NoGuidePulseOutlastsItsDialog)
     EXPECT_FALSE(port.IsIdle());
     bool isIdleAtClosing = false;
     const QObject listener;
-    QObject::connect(&live, &LiveCamera::StateChanged, &listener, [&](bool, uint32_t bits) {
-        if (bits & CameraClosing) isIdleAtClosing = port.IsIdle();
-    });
+    QObject::connect(&live, &LiveCamera::Closing, &listener, [&] { isIdleAtClosing = port.IsIdle(); });
     live.Close();
     EXPECT_TRUE(isIdleAtClosing);
     ProcessPostedEvents();

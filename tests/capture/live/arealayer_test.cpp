@@ -1,5 +1,6 @@
 #include "capture/live/arealayer.h"
 
+#include "capture/live/meteringareas.h"
 #include "capture/measuringcamera.h"
 
 using enum CameraOptionCode;
@@ -37,10 +38,10 @@ TEST(CameraAreas, LieWhereTheCameraMeasures)
     MeasuringProgram program;
     program.camera->area = {100, 50, 200, 100};
     program.live.Put(Rotation, 90);
-    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(450, 100, 100, 200));
+    EXPECT_EQ(program.live.Areas().GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(450, 100, 100, 200));
     program.live.Put(Rotation, 0);
     program.live.Put(FlipHorizontal, 1);
-    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(700, 50, 200, 100));
+    EXPECT_EQ(program.live.Areas().GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(700, 50, 200, 100));
 }
 
 // The mouse drags in the zoomed, turned and binned picture; the camera hears of its own pixels.
@@ -49,7 +50,7 @@ TEST(CameraAreas, FollowTheMouse)
     MeasuringProgram program;
     program.live.Put(Rotation, 90);
     program.live.Put(DigitalBin, 2);
-    program.live.ShowArea(CameraArea::AutoExposure, true);
+    program.live.Areas().ShowArea(CameraArea::AutoExposure, true);
     CScopeView& view = *program.ShowWindow()->View();
     view.SetZoomRatio({1, 2});
 
@@ -60,9 +61,9 @@ TEST(CameraAreas, FollowTheMouse)
         QApplication::sendEvent(view.viewport(), &move);
         QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, to);
     };
-    ASSERT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(120, 200, 60, 100));
+    ASSERT_EQ(program.live.Areas().GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(120, 200, 60, 100));
     drag(client(150, 250), client(190, 230));
-    EXPECT_EQ(program.live.GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(160, 180, 60, 100));
+    EXPECT_EQ(program.live.Areas().GetLiveOverlayRect(CameraArea::AutoExposure), QRectF(160, 180, 60, 100));
     EXPECT_EQ(program.camera->area, QRect(360, 160, 200, 120));
     drag(client(220, 230), client(240, 230)); // its right edge is the camera's upper one
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160));
@@ -74,7 +75,7 @@ TEST(CameraAreas, FollowTheMouse)
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160)) << "inside, the mouse measures";
     view.SetMode(MouseMode::Pan);
 
-    program.live.ShowArea(CameraArea::AutoExposure, false);
+    program.live.Areas().ShowArea(CameraArea::AutoExposure, false);
     drag(client(200, 230), client(150, 230));
     EXPECT_EQ(program.camera->area, QRect(360, 120, 200, 160)) << "hidden";
 }

@@ -1,6 +1,7 @@
 #include "capture/record/batchrecord.h"
 
 #include "capture/commandids.h"
+#include "capture/live/liverecorder.h"
 #include "capture/livefixture.h"
 #include "capture/pages/formatdlgs.h"
 #include "capture/pages/pagedialog.h"
@@ -92,7 +93,7 @@ TEST(BatchRecord, TheUserMayGoOnAndEnd)
 {
     BatchProgram program;
     program.Start(4, 60);
-    EXPECT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
+    EXPECT_TRUE(program.SendUntil([&] { return program.live->Recorder().Status().frames > 0; }));
     EXPECT_TRUE(program.Run(CaptureCommands::kRecord));
     EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"/01:00"_s); }));
     EXPECT_TRUE(program.Status().startsWith(u"Batch recording: 1/4; Time=00:"_s)) << qPrintable(program.Status());
@@ -175,7 +176,7 @@ TEST(Record, AsksFirstUnlessItIsQuick)
     });
     const auto recordOne = [&](CommandId id) {
         program.Run(id);
-        ASSERT_TRUE(program.SendUntil([&] { return program.live->RecordingStatus().frames > 0; }));
+        ASSERT_TRUE(program.SendUntil([&] { return program.live->Recorder().Status().frames > 0; }));
         program.Run(CaptureCommands::kRecord);
         ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
     };
@@ -201,10 +202,10 @@ TEST(Record, AnMp4FileGrowsWithTheChosenBitrate)
         trelm_record_options(nullptr, program.shell.GetServices().profile);
         PackedDib noise(64, 48, 8);
         std::generate_n(noise.EditBits(), 64 * 48, std::minstd_rand());
-        program.live->Record(program.shell.Folder() + u"/noise.mp4"_s, 0, 1);
+        program.live->Recorder().Start(program.shell.Folder() + u"/noise.mp4"_s, {.frames = 1});
         program.camera->Send(noise, 1);
         EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }, 40'000));
-        return program.live->RecordingStatus().bytes;
+        return program.live->Recorder().Status().bytes;
     };
     EXPECT_GT(sizeAt(400), sizeAt(25) + 500);
 }
@@ -227,7 +228,7 @@ TEST(Record, LaysOutSerSamplesAsChosen)
         PackedDib image(64, 48, 12);
         std::fill_n(reinterpret_cast<uint16_t*>(image.EditBits()), 64 * 48, uint16_t(0x0abc));
         QFile file(program.shell.Folder() + u"/deep.ser"_s);
-        program.live->Record(file.fileName(), 0, 1);
+        program.live->Recorder().Start(file.fileName(), {.frames = 1});
         program.camera->Send(image, 1);
         ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
 

@@ -1,4 +1,4 @@
-// What the camera reads of its sensor, and the rectangles in it.
+// What the camera reads of its sensor, and how the live picture lies on that.
 #include "capture/live/livecamera.h"
 
 int LiveCamera::Resolution() const
@@ -72,44 +72,6 @@ void LiveCamera::ApplyDefaultRoi()
     if (const QRect roi = LoadDefaultRoi(m_services.profile, CurrentRoiMode()); !roi.isNull()) m_camera->put_Roi(roi);
 }
 
-void LiveCamera::WhiteBalanceOnce()
-{
-    if (m_camera) m_camera->WhiteBalanceOnce();
-}
-
-void LiveCamera::BlackBalanceOnce()
-{
-    if (m_camera) m_camera->BlackBalanceOnce();
-}
-
-bool LiveCamera::HasArea(CameraArea area) const
-{
-    return m_camera && m_camera->HasArea(area);
-}
-
-QRectF LiveCamera::GetLiveOverlayRect(CameraArea area) const
-{
-    return HasArea(area) ? m_geometry.MapCameraRect(m_camera->get_Area(area)) : QRectF();
-}
-
-void LiveCamera::SetArea(CameraArea area, const QRectF& shown)
-{
-    if (!HasArea(area)) return;
-    m_camera->put_Area(area, m_geometry.ToVideo(shown.toAlignedRect()));
-    emit AreasChanged();
-}
-
-void LiveCamera::ShowArea(CameraArea area, bool on)
-{
-    const uint32_t bit = 1u << unsigned(area), shown = on ? m_shownAreas | bit : m_shownAreas & ~bit;
-    if (std::exchange(m_shownAreas, shown) != shown) emit AreasChanged();
-}
-
-bool LiveCamera::IsAreaShown(CameraArea area) const
-{
-    return HasArea(area) && (m_shownAreas >> unsigned(area) & 1);
-}
-
 void LiveCamera::SetupLiveSizes()
 {
     const LiveGeometry geometry = ReadLiveGeometry(*m_camera);
@@ -118,40 +80,9 @@ void LiveCamera::SetupLiveSizes()
     const LiveGeometry before = std::exchange(m_geometry, geometry);
     m_geometries.insert(m_geometries.begin(), geometry);
     if (m_geometries.size() > kRemembered) m_geometries.pop_back();
-    UpdateCameraRoiOverlays();
     emit GeometryChanged();
-    emit AreasChanged();
-    if (geometry.GetLiveImageSize() != before.GetLiveImageSize()) BroadcastCameraState(false, VideoSizeChanged);
-    if (geometry.video != before.video || geometry.hwBin != before.hwBin) BroadcastCameraState(false, ReadoutChanged);
-}
-
-// The middle of what is read: the less there is, the more of it.
-static QRect MiddleOf(const QRect& read)
-{
-    const int shorter = std::min(read.width(), read.height());
-    const double margin = shorter < 64 ? 0.1 : shorter < 128 ? 0.2 : shorter < 256 ? 0.3 : 0.4;
-    const int across = int(margin * read.width()), down = int(margin * read.height());
-    return read.adjusted(across, down, -across, -down);
-}
-
-// What these cameras report below this size is no area to measure in.
-static QSize LeastArea(CameraDeviceType type)
-{
-    using enum CameraDeviceType;
-    if (type == Fbs || type == His) return {48, 32};
-    return type == Sam ? QSize(32, 32) : QSize(1, 1);
-}
-
-void LiveCamera::UpdateCameraRoiOverlays()
-{
-    const QRect read = m_geometry.RoiOn() ? m_geometry.roi : QRect(QPoint(), m_geometry.video);
-    const QSize least = LeastArea(Model().type);
-    for (const CameraArea area : kCameraAreas) {
-        if (!HasArea(area)) continue;
-        const QRect set = m_camera->get_Area(area);
-        const bool isUsable = set.width() >= least.width() && set.height() >= least.height() && read.contains(set);
-        if (!isUsable) m_camera->put_Area(area, MiddleOf(read));
-    }
+    if (geometry.GetLiveImageSize() != before.GetLiveImageSize()) emit VideoSizeChanged();
+    if (geometry.video != before.video || geometry.hwBin != before.hwBin) emit ReadoutChanged();
 }
 
 void LiveCamera::UpdateLiveCalibration(const LiveCalibration& calibration)

@@ -1,0 +1,56 @@
+#include "capture/live/liverecorder.h"
+
+#include "capture/live/livecamera.h"
+#include "capture/live/livestatus.h"
+#include "capture/live/markers.h"
+#include "capture/live/videosettings.h"
+
+void LiveRecorder::Start(const QString& path, const RecordTarget& target)
+{
+    if (!m_stream) return;
+    const LiveGeometry& geometry = m_camera.Geometry();
+    RecordOptions options = ReadRecordOptions(m_services.profile);
+    if (!m_services.Astronomy()) options.sensorRatio = geometry.SensorRatio(); // astronomy has no calibrations
+    options.hasText = marker_get_txt(m_services.profile).IsShown();
+    options.size = geometry.GetLiveImageSize();
+    trelm_record_astro(m_stream, path, target.seconds, target.frames, options);
+    m_target = target;
+    m_camera.BroadcastCameraState(true, Recording);
+}
+
+void LiveRecorder::Stop()
+{
+    if (!(m_camera.State() & Recording)) return;
+    const auto stop = [stream = m_stream](Progress&) {
+        trelm_stop_record(stream); // the last frames are still to be written
+        return true;
+    };
+    m_services.jobs.Run(this, stop, [this](JobResult<bool> result) {
+        OnRecordEnded();
+        result.Take();
+    });
+}
+
+RecordStatus LiveRecorder::Status() const
+{
+    return m_stream ? trelm_get_record(m_stream) : RecordStatus();
+}
+
+bool LiveRecorder::NeedsOneFormat() const
+{
+    return (m_camera.State() & Recording) && Status().path.endsWith(QStringLiteral(".ser"), Qt::CaseInsensitive);
+}
+
+void LiveRecorder::OnRecordEnded()
+{
+    const RecordStatus status = Status();
+    if (!(m_camera.State() & Recording) || status.running) return; // notified twice, or the next one runs already
+    m_camera.BroadcastCameraState(false, Recording);
+    Finish(status);
+}
+
+void LiveRecorder::Finish(const RecordStatus& status)
+{
+    emit Ended(status);
+    ReportRecordEnd(status);
+}
