@@ -5,7 +5,6 @@
 
 #include "camera/camerapane.h"
 #include "camera/panelgroup.h"
-#include "capture/live/liverecorder.h"
 #include "database/dbframe.h"
 #include "modal.h"
 #include "view/clipboard.h"

@@ -1,5 +1,6 @@
 #include "harduse/fronts.h"
 
+#include "capture/live/liverecorder.h"
 #include "modal.h"
 #include "widgets/progressdlg.h"
 

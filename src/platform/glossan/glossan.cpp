@@ -82,7 +82,9 @@ Language ReadLanguage(const QString& folder, const QString& name)
 {
     Language language{name};
     const QDir files(folder + u'/' + name);
-    for (const QString& file : files.entryList({u"*.txt"_s}, QDir::Files, QDir::Name))
+    QStringList names = files.entryList({u"*.txt"_s}, QDir::Files, QDir::Name);
+    std::ranges::stable_partition(names, [](const QString& file) { return file == "dialogs.txt"_L1; });
+    for (const QString& file : names) // the later ones override the plain list of words
         ReadFile(files.filePath(file), language.sections);
     UErrorCode error = U_ZERO_ERROR;
     language.plurals.reset(icu::PluralRules::forLocale(icu::Locale(name.toLatin1()), error));
