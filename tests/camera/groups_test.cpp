@@ -48,7 +48,7 @@ TEST(CameraGroups, EachHasASimulatedCameraAndLayoutsAreKept)
         SaveLayout(shell.GetServices().profile, layout);
         EXPECT_EQ(LoadLayout(shell.GetServices()), layout) << device.id.toStdString();
     }
-    EXPECT_EQ(reached.size(), 47U);
+    EXPECT_EQ(reached.size(), CameraPaneGroups().size());
     for (const auto id : reached)
         EXPECT_EQ(GroupOf(id).id, id);
 }
