@@ -74,6 +74,7 @@ constexpr int kBold = 700;
 constexpr const char* kPrefixes[] = {"",   "Pt", "A",  "L",  "R",  "E",  "Py", "P",  "V", "C",
                                      "Ar", "An", "Tc", "Cv", "Pd", "Ch", "Ph", "Fr", "L", "P",
                                      "P",  "A",  "Cv", "Py", "L",  "P",  "V",  "Nc", "Nc"};
+static_assert(std::size(kPrefixes) == std::tuple_size_v<decltype(MeasureDefaults::namePrefixes)>);
 
 // The factory sizes of labels and texts follow the font of the menus.
 int MenuFontPoints()

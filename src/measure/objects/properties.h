@@ -41,7 +41,7 @@ enum class PropertyEditor {
     Dialog, // opened by a click
 };
 
-using LookTypes = uint32_t; // a bit for each
+using LookTypes = uint64_t; // a bit for each
 constexpr LookTypes Types(std::initializer_list<LookType> types)
 {
     LookTypes bits = 0;
