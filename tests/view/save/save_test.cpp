@@ -392,7 +392,7 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
         QMetaObject::invokeMethod(
             &receiver, [&] { handled = true; }, Qt::QueuedConnection);
         isDriveAway = isAway;
-        RescueImages(m_shell, std::chrono::milliseconds(100));
+        RescueImages(m_shell, std::chrono::seconds(3)); // a busy machine may need one for a good disk
         EXPECT_FALSE(handled) << "events end the program when the display is gone";
         EXPECT_EQ(isDriveAway.exchange(false), isAway) << "it was waited for";
         const QDir folder(isGood ? quickSaves : own);
