@@ -113,8 +113,7 @@ TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
     QTest::qWait(kAWhile);
     EXPECT_EQ(tries, 0);
     menu.close();
-    QTest::qWait(2 * kAWhile);
-    EXPECT_EQ(tries, 2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tries == 2; }));
 }
 
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
