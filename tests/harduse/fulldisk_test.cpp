@@ -41,9 +41,10 @@ QMap<QString, QByteArray> Contents(const Workplace& place)
     QMap<QString, QByteArray> contents;
     for (const QString& path : place.Files({})) {
         const bool mayBeLost = path.contains("/cache/"_L1) || path.endsWith("/QtProject.conf"_L1);
-        // They come and go with each use of a database. What was committed is in its own file.
-        const bool isJournal = path.endsWith("-shm"_L1) || path.endsWith("-wal"_L1);
-        if (!mayBeLost && !isJournal) contents.insert(path, ReadWholeFile(path));
+        // The database of the accounts and its journals: the log is written a moment after each command, and SQLite
+        // moves it from one file to the other when it likes.
+        const bool isLog = path.endsWith(".db"_L1) || path.endsWith("-shm"_L1) || path.endsWith("-wal"_L1);
+        if (!mayBeLost && !isLog) contents.insert(path, ReadWholeFile(path));
     }
     return contents;
 }
