@@ -92,5 +92,5 @@ void SettingControls::Store()
 void SettingControls::StoreChanges()
 {
     for (Row& row : m_rows)
-        if (std::exchange(row.stored, row.value()) != row.stored) row.store(row.stored);
+        if (const int value = row.value(); std::exchange(row.stored, value) != value) row.store(value);
 }
