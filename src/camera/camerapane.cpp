@@ -137,7 +137,10 @@ QSize CCameraPane::minimumSizeHint() const
 
 bool CCameraPane::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
+    if (watched == widget() && event->type() == QEvent::LayoutRequest) {
+        const int width = widget()->minimumSizeHint().width();
+        if (std::exchange(m_neededWidth, width) != width) updateGeometry(); // not for each new number in the panels
+    }
     return QScrollArea::eventFilter(watched, event);
 }
 

@@ -56,6 +56,7 @@ private:
     QObject* m_wheel;      // an event filter that keeps the wheel from changing settings
     QVBoxLayout* m_boxes;
     std::map<const PanelRow*, Group> m_groups; // all that were ever shown
+    int m_neededWidth = 0;                     // by the panels
     std::vector<Group*> m_shown;               // from the top
     bool m_startsRecording = false;            // for the camera's button; the user may be asked for a name meanwhile
 };
