@@ -5,6 +5,7 @@
 #include "view/settings.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -58,8 +59,7 @@ CGridPage::CGridPage(Shell& shell)
     const Profile& profile = shell.GetServices().profile;
     m_color->SetAutomatic(FromSetting(ViewSettings::kGridColor.defaultValue));
     m_color->SetColor(FromSetting(profile.Get(ViewSettings::kGridColor)));
-    for (const char* key : {"ids_linestylesolid", "ids_linestyledash", "ids_linestyledot", "ids_linestyledashdot"})
-        m_style->addItem(glossan_string(key));
+    m_style->addItems(TextsOf({"ids_linestylesolid", "ids_linestyledash", "ids_linestyledot", "ids_linestyledashdot"}));
     m_style->setCurrentIndex(profile.Get(ViewSettings::kGridStyle));
     for (int width : {0, 2, 3}) // 0 is one pixel as well
         m_width->addItem(glossan_string("ids_pixelwidth", {QString::number(std::max(1, width))}), width);

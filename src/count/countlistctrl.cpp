@@ -3,6 +3,7 @@
 #include "count/category.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
 #include <QHeaderView>
 #include <QMenu>
@@ -12,14 +13,6 @@
 namespace {
 
 constexpr int kCheckColumn = 0, kNameColumn = 1;
-
-QStringList Translated(std::initializer_list<const char*> keys)
-{
-    QStringList texts;
-    for (const char* key : keys)
-        texts << glossan_string(key);
-    return texts;
-}
 
 } // namespace
 
@@ -54,7 +47,7 @@ private:
     CCountListCtrl& m_list;
 };
 
-CCountListCtrl::CCountListCtrl(std::initializer_list<const char*> titles) : CListCtrlCy(Translated(titles))
+CCountListCtrl::CCountListCtrl(std::initializer_list<const char*> titles) : CListCtrlCy(TextsOf(titles))
 {
     setItemDelegate(new Delegate(*this));
     setSelectionMode(SingleSelection);

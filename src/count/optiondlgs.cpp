@@ -5,6 +5,7 @@
 #include "count/countpreset.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/settingcontrols.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -32,8 +33,7 @@ QComboBox* MakeChoice(const char* name, std::initializer_list<const char*> keys,
 {
     auto* combo = new QComboBox;
     combo->setObjectName(QLatin1String(name));
-    for (const char* key : keys)
-        combo->addItem(glossan_string(key));
+    combo->addItems(TextsOf(keys));
     combo->setCurrentIndex(current);
     return combo;
 }
