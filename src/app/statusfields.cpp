@@ -7,16 +7,17 @@
 #include <numeric>
 
 namespace {
-int Sum(const std::vector<int>& widths)
+int Sum(std::span<const int> widths)
 {
     return std::accumulate(widths.begin(), widths.end(), 0);
 }
 
 // Widths that fit into the room. needed: for the present texts; reserved: no less than that.
-std::vector<int> ShareWidth(std::vector<int> needed, const std::vector<int>& reserved, int room)
+std::vector<int> ShareWidth(std::span<const int> wanted, std::span<const int> reserved, int room)
 {
+    std::vector<int> needed(wanted.begin(), wanted.end());
     const int spare = room - Sum(needed), reserve = Sum(reserved) - Sum(needed);
-    if (spare >= reserve) return reserved;
+    if (spare >= reserve) return {reserved.begin(), reserved.end()};
     if (spare >= 0) {
         for (size_t i = 0; i < needed.size(); ++i)
             needed[i] += (reserved[i] - needed[i]) * spare / reserve;
@@ -78,11 +79,13 @@ StatusFields::StatusFields(const CommandTable& table, Shell& shell)
         m_fields.push_back({&row, label});
     }
     std::ranges::stable_partition(m_fields, [](const Field& field) { return field.row->isPrompt; });
+    m_secondLine = m_fields.size();
 }
 
 void StatusFields::Update(const Target& target)
 {
     const WindowKind kind = target.window ? target.window->Kind() : WindowKind::None;
+    if (std::exchange(m_kind, kind) != kind) m_secondLine = m_fields.size();
     for (const Field& field : m_fields) {
         const bool shown = field.row->windows.Has(kind);
         if (shown && field.row->text) field.label->setText(field.row->text(target));
@@ -103,7 +106,12 @@ void StatusFields::SetText(int id, const QString& text, int percent)
         }
 }
 
-// Prompts stand at the left, the others at the right.
+void StatusFields::resizeEvent(QResizeEvent* event)
+{
+    if (event->oldSize().width() != width()) m_secondLine = m_fields.size();
+    Arrange();
+}
+
 void StatusFields::Arrange()
 {
     std::vector<int> needed, reserved;
@@ -112,15 +120,33 @@ void StatusFields::Arrange()
         needed.push_back(shown ? label->WidthFor(label->text()) : 0);
         reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
     }
-    for (size_t i = 0; i < m_fields.size(); ++i)
-        if (const int lack = Sum(needed) - width(); m_fields[i].row->yields && lack > 0)
-            reserved[i] = needed[i] -= std::min(lack, needed[i]);
+    const int lines = Lines();
+    BreakLine(needed);
+    if (Lines() != lines) updateGeometry();
+    ArrangeLine(0, std::span(needed).first(m_secondLine), std::span(reserved).first(m_secondLine));
+    ArrangeLine(m_secondLine, std::span(needed).subspan(m_secondLine), std::span(reserved).subspan(m_secondLine));
+}
+
+// Fields stay in their line while both lines have room, so that they don't jump when texts change.
+void StatusFields::BreakLine(std::span<const int> needed)
+{
+    const auto fits = [&](std::span<const int> line) { return Sum(line) <= width(); };
+    if (fits(needed.first(m_secondLine)) && fits(needed.subspan(m_secondLine))) return;
+    for (m_secondLine = needed.size(); m_secondLine > 1 && !fits(needed.first(m_secondLine));)
+        --m_secondLine;
+}
+
+// Prompts stand at the left, the others at the right.
+void StatusFields::ArrangeLine(size_t first, std::span<const int> needed, std::span<const int> reserved)
+{
     const std::vector<int> widths = ShareWidth(needed, reserved, width());
+    const int height = this->height() / Lines(), top = first == 0 ? 0 : height;
     int x = 0, gap = width() - Sum(widths);
-    for (size_t i = 0; const auto& [row, label] : m_fields) {
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const auto& [row, label] = m_fields[first + i];
         if (!row->isPrompt) x += std::exchange(gap, 0);
-        label->setGeometry(QStyle::visualRect(layoutDirection(), rect(), {x, 0, widths[i], height()}));
+        label->setGeometry(QStyle::visualRect(layoutDirection(), rect(), {x, top, widths[i], height}));
         label->setToolTip(label->IsElided() ? label->text() : QString());
-        x += widths[i++];
+        x += widths[i];
     }
 }

@@ -3,6 +3,7 @@
 #include "view/commands.h"
 
 #include <QLabel>
+#include <span>
 
 // A text in the status bar; behind it, where something is under way, how far that is. One that has no room is elided,
 // and whole in the tooltip.
@@ -32,23 +33,28 @@ private:
 
 // The fields of the status bar, made from the command table. Each is there while one of its kinds of window is in
 // front. They share the width that there is and never widen the window: first they give up the room reserved for their
-// sample texts, then those that yield are elided, then the longest.
+// sample texts, then they take a second line, then the longest are elided.
 class StatusFields : public QWidget {
 public:
     StatusFields(const CommandTable& table, Shell& shell);
     void Update(const Target& target);
     void SetText(int id, const QString& text, int percent = 0);
-    QSize minimumSizeHint() const override { return {0, fontMetrics().height()}; }
+    QSize minimumSizeHint() const override { return {0, Lines() * fontMetrics().height()}; }
 
 protected:
-    void resizeEvent(QResizeEvent*) override { Arrange(); }
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     struct Field {
         const StatusField* row;
         CStatusLabel* label;
     };
+    int Lines() const { return m_secondLine < m_fields.size() ? 2 : 1; }
     void Arrange();
+    void BreakLine(std::span<const int> needed);
+    void ArrangeLine(size_t first, std::span<const int> needed, std::span<const int> reserved);
 
     std::vector<Field> m_fields; // from left to right
+    size_t m_secondLine = 0;     // the field that it begins with; their number: there is one line
+    WindowKind m_kind = WindowKind::None;
 };

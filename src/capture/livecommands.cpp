@@ -111,7 +111,6 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
     table.Add(StatusField{.id = kPositionField,
                           .windows = {WindowKind::Live, WindowKind::Playback},
                           .sampleText = "",
-                          .text = [&camera](const Target& target) { return PositionText(target, camera); },
-                          .yields = true});
+                          .text = [&camera](const Target& target) { return PositionText(target, camera); }});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

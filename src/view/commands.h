@@ -100,7 +100,6 @@ struct StatusField {
     std::function<void(Shell&)> doubleClick = nullptr;
     bool isPrompt = false;                               // stands at the left, in the room that the others leave
     std::function<QColor(const Target&)> lamp = nullptr; // a dot before the text; none for an invalid colour
-    bool yields = false;                                 // elided before the others are
 };
 
 // A pane that docks at the main window's edges. Made once, hidden or shown by the user.

@@ -194,19 +194,39 @@ TEST_F(MainFrame, ClosedImagesGiveTheirMemoryBack)
 }
 #endif
 
-TEST_F(MainFrame, WhatYieldsIsElidedBeforeLongerFields)
+TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
 {
     CommandTable table(false);
-    for (int id : {1, 2})
-        table.Add(StatusField{.id = id, .windows = WindowKinds::Any(), .sampleText = "", .yields = id == 1});
+    for (int id : {1, 2, 3})
+        table.Add(StatusField{.id = id, .windows = WindowKinds::Any(), .sampleText = ""});
     StatusFields fields(table, m_frame);
     const auto labels = fields.findChildren<CStatusLabel*>();
-    fields.SetText(1, u"0, 0, 0"_s);
-    fields.SetText(2, u"Click the first corner."_s);
-    fields.resize(labels[1]->WidthFor(labels[1]->text()) + 10, 20);
+    const auto inSecondLine = [&] {
+        QList<int> ids;
+        for (int i = 0; i < labels.size(); ++i)
+            if (labels[i]->y() > 0) ids << i + 1;
+        return ids;
+    };
+    fields.SetText(1, u"Click the first corner."_s);
+    fields.SetText(2, u"0, 0, 0"_s);
+    fields.resize(labels[0]->WidthFor(labels[0]->text()) + labels[1]->WidthFor(labels[1]->text()), 20);
     fields.Update({m_frame});
-    EXPECT_TRUE(labels[0]->IsElided());
-    EXPECT_FALSE(labels[1]->IsElided());
+    fields.show();
+    EXPECT_EQ(inSecondLine(), QList<int>());
+    const int oneLine = fields.minimumSizeHint().height();
+
+    fields.SetText(3, u"100 %"_s);
+    EXPECT_EQ(inSecondLine(), QList<int>({3}));
+    EXPECT_EQ(fields.minimumSizeHint().height(), 2 * oneLine);
+    fields.SetText(2, u"1000, 1000, 1000"_s);
+    EXPECT_EQ(inSecondLine(), QList<int>({2, 3}));
+    for (const CStatusLabel* label : labels)
+        EXPECT_FALSE(label->IsElided());
+    fields.SetText(2, {});
+    EXPECT_EQ(inSecondLine(), QList<int>({2, 3})) << "no field jumps while the lines have room";
+
+    fields.resize(2 * fields.width(), fields.height());
+    EXPECT_EQ(fields.minimumSizeHint().height(), oneLine);
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)

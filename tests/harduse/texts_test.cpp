@@ -1,6 +1,8 @@
+#include "app/statusfields.h"
 #include "harduse/cuttexts.h"
 #include "harduse/madeup.h"
 #include "harduse/tour.h"
+#include "modal.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "sourcepath.h"
 #include "widgets/dialogplace.h"
@@ -182,6 +184,20 @@ TEST_P(EveryText, IsListedTranslatedAndWhole)
         Workplace place(astronomy);
         TourCamera(place, camera.id, [this](const QWidget& window) { Read(window); });
     }
+}
+
+TEST(StatusBar, HasRoomForLongWordsWhileLiveVideoIsMeasured)
+{
+    const MadeUpLanguage language;
+    const DesktopFont font;
+    Workplace place(false);
+    place.Frame().resize(place.Frame().screen()->size());
+    place.OpenCamera();
+    place.Choose({CommandOwner::View, 31017}); // a line
+    place.ClickImage({10, 10});
+    ProcessPostedEvents();
+    for (const CStatusLabel* label : place.Frame().findChildren<CStatusLabel*>())
+        EXPECT_FALSE(label->isVisible() && label->IsElided()) << qPrintable(label->text());
 }
 
 const auto kNameOfRow = [](const auto& row) {
