@@ -1,9 +1,13 @@
 #include "app/focus.h"
 
 #include <QScrollArea>
+#include <QTabBar>
 
 bool TakesTab(const QWidget& field)
 {
+    // Qt puts the tabs of panes that need none outside the window instead of hiding them.
+    if (qobject_cast<const QTabBar*>(&field) && !field.parentWidget()->rect().intersects(field.geometry()))
+        return false;
     return field.isVisible() && field.isEnabled() && !field.focusProxy() && (field.focusPolicy() & Qt::TabFocus);
 }
 

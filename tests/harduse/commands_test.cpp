@@ -265,7 +265,10 @@ std::set<const QWidget*> TabStops()
     std::set<const QWidget*> stops;
     for (int strokes = 0; strokes < kOnceAround; ++strokes) {
         Strike(Qt::Key_Tab);
-        stops.insert(QApplication::focusWidget());
+        const QWidget* focus = QApplication::focusWidget();
+        stops.insert(focus);
+        EXPECT_TRUE(focus->window()->rect().intersects({focus->mapTo(focus->window(), QPoint()), focus->size()}))
+            << "not seen: " << focus->metaObject()->className();
     }
     return stops;
 }
