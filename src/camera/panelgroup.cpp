@@ -2,6 +2,7 @@
 
 #include "widgets/icons.h"
 
+#include <QAccessibleWidget>
 #include <QPainter>
 #include <QStyleOptionFocusRect>
 #include <QVBoxLayout>
@@ -66,10 +67,54 @@ private:
     int Space() const { return fontMetrics().height() / 3; }
     QRect VisualRect(const QRect& logical) const { return QStyle::visualRect(layoutDirection(), rect(), logical); }
 };
+
+// For screen readers. Qt would call it a check box: "Flip, not checked" is something else than a closed group.
+class SpokenHeading : public QAccessibleWidget {
+public:
+    explicit SpokenHeading(QAbstractButton& heading)
+        : QAccessibleWidget(&heading, QAccessible::Button), m_heading(heading)
+    {
+    }
+
+    QString text(QAccessible::Text type) const override
+    {
+        return type == QAccessible::Name ? m_heading.text() : QAccessibleWidget::text(type);
+    }
+
+    QAccessible::State state() const override
+    {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.expandable = true;
+        state.expanded = m_heading.isChecked();
+        state.collapsed = !state.expanded;
+        return state;
+    }
+
+    QStringList actionNames() const override { return QStringList(pressAction()) + QAccessibleWidget::actionNames(); }
+    void doAction(const QString& action) override
+    {
+        action == pressAction() ? m_heading.click() : QAccessibleWidget::doAction(action);
+    }
+
+private:
+    QAbstractButton& m_heading;
+};
+
+QAccessibleInterface* SpeakHeading(const QString&, QObject* object)
+{
+    auto* heading = dynamic_cast<Heading*>(object);
+    return heading ? new SpokenHeading(*heading) : nullptr;
+}
+
+QAbstractButton* MakeHeading(const QString& title, const QIcon& icon)
+{
+    QAccessible::installFactory(SpeakHeading);
+    return new Heading(title, icon);
+}
 } // namespace
 
 CPanelGroup::CPanelGroup(const QString& title, const QIcon& icon, QWidget* parent)
-    : QWidget(parent), m_heading(new Heading(title, icon)), m_layout(new QVBoxLayout(this))
+    : QWidget(parent), m_heading(MakeHeading(title, icon)), m_layout(new QVBoxLayout(this))
 {
     m_layout->setContentsMargins({});
     m_layout->setSpacing(0);

@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QRegularExpression>
 #include <QTabWidget>
+#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
@@ -58,13 +59,15 @@ QString CaptionInGrid(const QGridLayout& grid, int index)
 }
 
 // In a column only what stands directly above belongs to an item.
-QString CaptionInBox(const QBoxLayout& box, int index)
+QString CaptionInLine(const QLayout& line, int index)
 {
-    const bool isRow = box.direction() == QBoxLayout::LeftToRight || box.direction() == QBoxLayout::RightToLeft;
+    const auto* box = qobject_cast<const QBoxLayout*>(&line);
+    const bool isColumn =
+        box && (box->direction() == QBoxLayout::TopToBottom || box->direction() == QBoxLayout::BottomToTop);
     QString caption;
     while (index-- > 0 && caption.isEmpty()) {
-        caption = CaptionOf(box.itemAt(index));
-        if (!isRow) break;
+        caption = CaptionOf(line.itemAt(index));
+        if (isColumn) break;
     }
     return caption;
 }
@@ -79,10 +82,10 @@ QString CaptionInForm(const QFormLayout& form, int index)
 
 QString CaptionBefore(const QLayout& layout, int index)
 {
+    if (qobject_cast<const QToolBar*>(layout.parentWidget())) return {}; // what stands there is another command
     if (const auto* grid = qobject_cast<const QGridLayout*>(&layout)) return CaptionInGrid(*grid, index);
     if (const auto* form = qobject_cast<const QFormLayout*>(&layout)) return CaptionInForm(*form, index);
-    const auto* box = qobject_cast<const QBoxLayout*>(&layout);
-    return box ? CaptionInBox(*box, index) : QString();
+    return CaptionInLine(layout, index);
 }
 
 // The layout that holds the widget itself, among this one and those within it.

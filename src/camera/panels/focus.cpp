@@ -347,6 +347,7 @@ CCameraMotorDlg::CCameraMotorDlg(Shell& shell, LiveCamera& camera) : CCameraBase
         grid->addWidget(new CRepeatButton(CRepeatButton::Minus, text, [this, step] { m_slider->Step(step); }), row, 2);
         ++row;
     }
+    m_slider->setAccessibleName(glossan_string("ids_focus"));
     m_slider->setInvertedAppearance(true);
     m_slider->setInvertedControls(true);
     grid->addWidget(m_slider, 0, 3, 3, 1, Qt::AlignHCenter);
