@@ -229,7 +229,8 @@ void CMainFrame::UpdateUi()
 {
     m_updateAsked = false;
     ChildWindow* window = m_area->Active();
-    setWindowTitle(window ? window->windowTitle() : QString()); // the program's name is added by Qt
+    // Qt adds the program's name to that of a window, and would also show it alone, but not to screen readers.
+    setWindowTitle(window ? window->windowTitle() : QGuiApplication::applicationDisplayName());
     setWindowModified(window && window->isWindowModified());
     m_bars->Update();
     m_fields->Update({*this, window, window ? window->View() : nullptr});

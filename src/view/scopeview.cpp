@@ -5,6 +5,7 @@
 #include "view/keypointer.h"
 #include "view/stillimage.h"
 
+#include <QAccessibleWidget>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -13,6 +14,15 @@
 #include <ranges>
 
 // Layers, layout and painting. Mouse and keys are in scopeviewinput.cpp.
+
+namespace {
+// Qt takes the view for a part of the layout, and screen readers say nothing when such a part gets the focus.
+QAccessibleInterface* SpokenView(const QString& type, QObject* object)
+{
+    if (type != QLatin1String(CScopeView::staticMetaObject.className())) return nullptr;
+    return new QAccessibleWidget(static_cast<CScopeView*>(object), QAccessible::Graphic);
+}
+} // namespace
 
 CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidget* parent)
     : QAbstractScrollArea(parent), m_kind(kind), m_source(std::move(source)),
@@ -23,6 +33,7 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     new KeyPointer(*this);
+    QAccessible::installFactory(SpokenView);
     connect(m_source.get(), &ImageSource::Changed, this, &CScopeView::UpdateImageLayout);
     connect(m_source.get(), &ImageSource::Moved, this, &CScopeView::OnImageMoved);
     if (m_still) m_still->History().SetLock([this] { return !CanEditImage(); });

@@ -449,7 +449,7 @@ TEST_F(MainFrame, StatesFollowTheWindowInFront)
     EXPECT_TRUE(m_frame.CloseWindow(m_frame.ActiveWindow()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !saveAs->isEnabled(); }));
     EXPECT_FALSE(m_frame.ActiveWindow());
-    EXPECT_FALSE(m_frame.windowTitle().contains(u"a.png"_s));
+    EXPECT_EQ(m_frame.windowTitle(), QGuiApplication::applicationDisplayName()) << "else screen readers have no name";
 }
 
 TEST_F(MainFrame, AMenuOffersWhatADialogHasLeftFree)
