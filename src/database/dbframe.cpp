@@ -70,7 +70,7 @@ void CDbFrame::ConnectList()
     connect(m_list, &CDbListCtrl::WidthDragged, this, [this](int column, int share) {
         Post(Work::Change, [=, this] { m_session.Run(this, [=](CDb& db) { DbSaveColumnWidth(db, column, share); }); });
     });
-    connect(m_list, &CDbListCtrl::CellDoubleClicked, this, [this](int recordId, int column) {
+    connect(m_list, &CDbListCtrl::CellOpened, this, [this](int recordId, int column) {
         const bool isFile = m_list->Columns()[column].kind == KindFile;
         Post(Work::Change, [=, this, record = *m_list->FindRecord(recordId)] {
             isFile ? OpenStoredFile(*this, record, column) : OpenRecordImages(*this, record);

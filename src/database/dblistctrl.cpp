@@ -227,14 +227,38 @@ void CDbListCtrl::mouseMoveEvent(QMouseEvent* event)
 void CDbListCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QModelIndex cell = indexAt(event->pos());
-    if (event->button() == Qt::LeftButton && cell.isValid() && !m_editor)
-        emit CellDoubleClicked(m_records[cell.row()].id, ColumnAt(cell.column()));
+    if (event->button() == Qt::LeftButton && !m_editor) OpenCell(cell);
+}
+
+void CDbListCtrl::OpenCell(const QModelIndex& cell)
+{
+    if (cell.isValid()) emit CellOpened(m_records[cell.row()].id, ColumnAt(cell.column()));
 }
 
 void CDbListCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
     const QModelIndex cell = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()) : currentIndex();
     if (cell.isValid()) emit CellMenuRequested(m_records[cell.row()].id, ColumnAt(cell.column()), event->globalPos());
+}
+
+// Enter opens as a double click does. Space edits as a click does, and F2 as in other lists while no camera takes it.
+void CDbListCtrl::keyPressEvent(QKeyEvent* event)
+{
+    const QModelIndex cell = currentIndex();
+    const int key = event->key();
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) return OpenCell(cell);
+    const bool edits = key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier);
+    if (edits && cell.isValid()) BeginEdit(cell.row(), cell.column());
+    if (!m_editor) CListCtrlCy::keyPressEvent(event);
+}
+
+// Qt would scroll sideways, and leave the keys in the first column.
+QModelIndex CDbListCtrl::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveLeft && action != MoveRight) return CListCtrlCy::moveCursor(action, modifiers);
+    const int step = (action == MoveRight) != isRightToLeft() ? 1 : -1;
+    const int place = header()->visualIndex(currentIndex().column()) + step;
+    return currentIndex().siblingAtColumn(header()->logicalIndex(std::clamp(place, 0, columnCount() - 1)));
 }
 
 // ---- Editing in place
@@ -249,7 +273,9 @@ void CDbListCtrl::BeginEdit(int row, int listColumn)
     m_editor =
         MakeCellEditor(config, IsTypedKind(config.kind) ? GetDbEditText(config.kind, value) : value, u"yyyy-MM-dd"_s);
     m_editedCell = model()->index(row, listColumn);
+    selectionModel()->setCurrentIndex(m_editedCell, QItemSelectionModel::NoUpdate); // the keys go on from there
     m_valueBefore = GetEditorValue(*m_editor, config.kind);
+    m_editor->setAccessibleName(config.caption);
     m_editor->setParent(viewport());
     m_editor->setAttribute(Qt::WA_NoMousePropagation);
     m_editor->installEventFilter(this);

@@ -29,7 +29,7 @@ public:
 signals:
     // entered: as GetEditorValue gives it. known: the value that the cell has shown.
     void CellEdited(int recordId, int column, const QVariant& entered, const QVariant& known);
-    void CellDoubleClicked(int recordId, int column);
+    void CellOpened(int recordId, int column); // by a double click or Enter
     void CellMenuRequested(int recordId, int column, QPoint global);
     void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns
     void HeaderClicked(int column);
@@ -45,10 +45,13 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     int ColumnAt(int listColumn) const { return FindColumnByListIndex(m_columns, listColumn); }
+    void OpenCell(const QModelIndex& cell);
     int UsableWidth() const;
     void ApplyColumnWidths();
     bool OnHeaderEvent(QEvent& event);

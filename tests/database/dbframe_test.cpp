@@ -8,6 +8,7 @@
 #include <QListWidget>
 #include <QRadioButton>
 #include <QScopeGuard>
+#include <QSignalSpy>
 
 using namespace Qt::StringLiterals;
 
@@ -138,6 +139,37 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
     const QVariantList stored = DbReadRecords(Other(), {1}).at(0).values;
     EXPECT_EQ(QVariantList({stored[3], stored[4], stored[9]}),
               QVariantList({QString(longText + u"?!"_s), 0, u"green"_s}));
+}
+
+TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
+{
+    Create({{.id = u"Note"_s}, {.id = u"Stain"_s}});
+    AddRecords({{{u"a"_s}, {u"red"_s}}, {{u"b"_s}, {u"red"_s}}});
+    const auto strike = [&](std::initializer_list<Qt::Key> keys) {
+        for (const Qt::Key key : keys)
+            QTest::keyClick(&List(), key);
+    };
+    ClickCell(0, 0);
+    strike({Qt::Key_Down, Qt::Key_Space});
+    EXPECT_FALSE(List().Editor()) << "the number of a record can't be edited";
+    strike({Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Space});
+    ASSERT_TRUE(List().Editor());
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    strike({Qt::Key_Up, Qt::Key_F2}); // it goes on from there
+    ASSERT_TRUE(List().Editor());
+    QTest::keyClicks(List().Editor(), u"?"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(Cells(3), u"a?|b!"_s);
+    EXPECT_EQ(Cells(4), u"red|red"_s);
+
+    QSignalSpy opened(&List(), &CDbListCtrl::CellOpened);
+    strike({Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return}); // there is no column beyond the last
+    ASSERT_EQ(opened.size(), 1);
+    EXPECT_EQ(opened[0], QVariantList({2, 4}));
+    EXPECT_EQ(TakeFailures(), QString());
 }
 
 TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)

@@ -223,7 +223,7 @@ TEST_F(PathologyDay, ThePictureIsFoundAgainWithItsMeasurements)
     CDbListCtrl& records = FindInDatabase();
     EXPECT_NEAR(ReportedLength(), length * 1e6, 0.006);
     const int record = records.SelectedRecords().at(0).id;
-    EXPECT_NEAR(LengthIn(Opened([&] { emit records.CellDoubleClicked(record, kImageColumn); })), length, 1e-9);
+    EXPECT_NEAR(LengthIn(Opened([&] { emit records.CellOpened(record, kImageColumn); })), length, 1e-9);
     EXPECT_TRUE(ImageFromDib(SaveAs(u"stored.tif"_s).image) == ImageFromDib(saved.image));
 }
 
