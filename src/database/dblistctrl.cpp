@@ -20,7 +20,7 @@ int RecordRowHeight(const QFontMetrics& metrics)
     return metrics.height() * 3 / 2; // room for the editors
 }
 
-// Grid lines, and a tip for a text that is cut off.
+// Grid lines, a frame where the keys are, and a tip for a text that is cut off.
 class RecordCellDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -38,6 +38,10 @@ public:
         const QRect cell = option.rect;
         painter->fillRect(cell.right(), cell.top(), 1, cell.height() - 1, line);
         painter->fillRect(cell.left(), cell.bottom(), cell.width(), 1, line);
+        if (!(option.state & QStyle::State_HasFocus)) return;
+        const bool isSelected = option.state & QStyle::State_Selected;
+        painter->setPen(option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter->drawRect(cell.adjusted(0, 0, -2, -2));
     }
 
     bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
