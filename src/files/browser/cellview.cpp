@@ -37,7 +37,7 @@ private:
 };
 } // namespace
 
-CellView::CellView(QAbstractItemModel& model, QWidget* parent) : QListView(parent)
+CellView::CellView(QAbstractItemModel& model, QWidget* parent) : QuietList(parent)
 {
     setItemDelegate(new CellDelegate(m_cell, this));
     setFrameShape(QFrame::NoFrame);

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "widgets/quietlist.h"
+
 #include <QListView>
 
 // What the browser and the strip of open images look like and how they are worked: cells in rows, each with a picture
 // (Qt::DecorationRole, a QImage in the display's own pixels) and a caption.
-class CellView : public QListView {
+class CellView : public QuietList<QListView> {
     Q_OBJECT
 public:
     // The model keeps it for each row, also across a reset: 0 while it isn't selected, else larger for those that were

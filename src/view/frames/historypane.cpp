@@ -8,7 +8,7 @@
 #include <QEvent>
 #include <QSignalBlocker>
 
-CHistoryPane::CHistoryPane(Shell& shell, QWidget* parent) : QListWidget(parent)
+CHistoryPane::CHistoryPane(Shell& shell, QWidget* parent) : QuietList(parent)
 {
     setFrameShape(QFrame::NoFrame);
     setUniformItemSizes(true);

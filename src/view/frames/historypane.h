@@ -1,6 +1,7 @@
 #pragma once
 
 #include "view/shell.h"
+#include "widgets/quietlist.h"
 
 #include <QListWidget>
 #include <QPointer>
@@ -9,7 +10,7 @@ class ImageHistory;
 
 // Lists the history of the image in front; choosing a step goes back or forward to it. Steps that are no longer kept
 // share a row above the others, which can't be chosen.
-class CHistoryPane : public QListWidget {
+class CHistoryPane : public QuietList<QListWidget> {
     Q_OBJECT
 public:
     static constexpr int kId = 550;
