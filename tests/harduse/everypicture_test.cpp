@@ -3,6 +3,7 @@
 #include "files/formats/imagefile.h"
 #include "image/composite.h"
 #include "image/convert.h"
+#include "image/filters/filters.h"
 #include "image/pixels.h"
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
@@ -143,16 +144,17 @@ struct SheetFilter {
 };
 std::vector<SheetFilter> SheetFilters()
 {
-    const struct {
-        const char* name;
-        std::vector<int> types;
-    } pages[] = {{"Enhance_Page", {0, 1, 2, 3, 4, 5, 7, 8}},
-                 {"Edge_Page", {0, 1, 2, 3, 5, 6}},
-                 {"Morphological_Page", {0, 1, 2, 3, 4, 5}}};
+    constexpr std::pair<FilterFamily, const char*> kPages[] = {{FilterFamily::Enhance, "Enhance_Page"},
+                                                               {FilterFamily::Edge, "Edge_Page"},
+                                                               {FilterFamily::Morphology, "Morphological_Page"}};
     std::vector<SheetFilter> filters;
-    for (int page = 0; page < int(std::size(pages)); ++page)
-        for (const int type : pages[page].types)
-            filters.push_back({page, pages[page].name, type});
+    for (int page = 0; const auto& [family, name] : kPages) {
+        for (int type = 0; const NamedFilter& filter : NamedFilters(family)) {
+            if (filter.run && filter.takesColor) filters.push_back({page, name, type});
+            ++type;
+        }
+        ++page;
+    }
     return filters;
 }
 
