@@ -64,7 +64,7 @@ public:
 
     CMeasureSelection& Selection() { return m_selection; }
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }
-    ShapeInfo GetSelectedShape() const; // of the first selected object; its kind is -1 when nothing is selected
+    ShapeInfo GetSelectedShape() const; // of the first selected object; its kind is None when nothing is selected
 
     Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
     void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
