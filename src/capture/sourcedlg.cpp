@@ -24,6 +24,7 @@ COpenBroadcastDlg::COpenBroadcastDlg(Profile& profile, QWidget* parent)
     m_name->setObjectName(u"name"_s);
     m_password->setObjectName(u"password"_s);
     m_address->setEditable(true);
+    m_address->setCompleter(nullptr); // it would turn an address into a longer one of the history
     m_address->addItems(profile.Get(kLastAddresses).split(u'\n', Qt::SkipEmptyParts));
     m_address->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     m_address->lineEdit()->setPlaceholderText(u"rtsp://192.168.1.20/live"_s);

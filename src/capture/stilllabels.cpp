@@ -1,6 +1,7 @@
 #include "capture/stilllabels.h"
 
 #include "capture/live/livecamera.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/settings.h"
 #include "capture/targetlist.h"
 #include "files/formats/capturedata.h"
@@ -23,20 +24,20 @@ constexpr struct {
 
 } // namespace
 
-CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QComboBox(parent), m_shell(shell)
+CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
+    : QComboBox(parent), m_shell(shell), m_camera(camera)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
+    setCompleter(nullptr); // it would make M31 of M3
     setMinimumContentsLength(14);
     lineEdit()->setMaxLength(kMaxTargetLength);
     setToolTip(glossan_string("ids_currenttarget"));
     Fill();
 
     // Each letter counts at once: a capture may be taken by its key while the name is still being typed.
-    connect(this, &QComboBox::editTextChanged, this, [this](const QString& text) {
-        m_shell.GetNaming().SetTarget(text == glossan_string("ids_na") ? QString() : text);
-    });
-    connect(this, &QComboBox::editTextChanged, &camera, &LiveCamera::MetadataChanged);
+    connect(this, &QComboBox::editTextChanged, this, &CTargetBox::TakeTarget);
+    connect(&camera, &LiveCamera::StateChanged, this, &CTargetBox::TakeTarget);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CTargetBox::Fill);
     connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
@@ -56,8 +57,21 @@ void CTargetBox::Fill()
     if (!isNone) setEditText(target);
 }
 
+// The files of a running series wait for the whole name: they would go into a folder for each letter.
+void CTargetBox::TakeTarget()
+{
+    const bool isSeries = (m_camera.State() & (TimeLapse | TriggerRunning)) || m_camera.Recorder().IsBatch();
+    if (isSeries && lineEdit()->isModified()) return;
+    Naming& naming = m_shell.GetNaming();
+    const QString before = naming.currentTarget, text = currentText();
+    naming.SetTarget(text == glossan_string("ids_na") ? QString() : text);
+    if (naming.currentTarget != before) emit m_camera.MetadataChanged();
+}
+
 void CTargetBox::OnTyped()
 {
+    lineEdit()->setModified(false);
+    TakeTarget();
     const QString target = m_shell.GetNaming().currentTarget;
     if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_na"));
     if (const QString written = QString::fromLatin1(FitsText(target)); written != target)

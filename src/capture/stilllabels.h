@@ -16,9 +16,11 @@ public:
 
 private:
     void Fill();
+    void TakeTarget();
     void OnTyped();
 
     Shell& m_shell;
+    LiveCamera& m_camera;
 };
 
 // The frame type: light, or one of the calibration frames.

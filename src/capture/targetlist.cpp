@@ -44,7 +44,10 @@ QStringList TargetNameList(const ProgramPaths& paths)
 void ApplyTargetList(Shell& shell, const QStringList& names)
 {
     const ProgramPaths& paths = shell.GetServices().paths;
-    if (names == TargetNameList(paths)) return;
+    const QStringList before = TargetNameList(paths);
+    if (names == before) return;
     SaveTargetFile(UserTargetFile(paths), names);
-    if (Naming& naming = shell.GetNaming(); !names.contains(naming.currentTarget)) naming.SetTarget({});
+    Naming& naming = shell.GetNaming();
+    const bool isRemoved = before.contains(naming.currentTarget) && !names.contains(naming.currentTarget);
+    if (isRemoved) naming.SetTarget({}); // one that was typed has never been there, and stays
 }

@@ -11,6 +11,7 @@
 
 #include <QMessageBox>
 #include <QSignalSpy>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -49,6 +50,23 @@ TEST(TargetPage, EditsACopyThatApplyBringsToTheToolbar)
     EXPECT_EQ(box.count(), 12);
     EXPECT_EQ(box.currentIndex(), 11) << "the moon is gone";
     EXPECT_EQ(shell.GetNaming().currentTarget, u"NA"_s);
+}
+
+TEST(TargetPage, LeavesTheTargetThatWasTyped)
+{
+    FakeShell shell(true);
+    ApplyTargetList(shell, {u"M 31"_s});
+    LiveCamera camera(shell.GetServices(), {});
+    CTargetBox box(shell, camera);
+    box.show();
+    box.lineEdit()->selectAll();
+    QTest::keyClicks(box.lineEdit(), u"M 3"_s);
+    QTest::keyClick(box.lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(shell.GetNaming().currentTarget, u"M 3"_s) << "not the one of the list that begins so";
+
+    ApplyTargetList(shell, {u"M 31"_s, u"M 33"_s});
+    emit shell.Events().PreferencesChanged();
+    EXPECT_EQ(box.currentText() + shell.GetNaming().currentTarget, u"M 3M 3"_s);
 }
 
 TEST(TargetPage, ImportsOnlyWholeFiles)

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "capture/commandids.h"
+#include "capture/live/liverecorder.h"
 #include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
 #include "capture/pages/stillpages.h"
@@ -344,6 +345,31 @@ TEST(Timelapse, ReadsTargetAndFrameTypeForEachShot)
     EXPECT_EQ(first.object + first.imageType, u"M 42Light"_s);
     EXPECT_EQ(second.object + second.imageType, u"alpha OriDark"_s);
     EXPECT_EQ(Naming(services).GetImageFolder(), program.Folder() + u"/α Ori"_s) << "as the next start reads it";
+}
+
+TEST(Timelapse, TakesANewTargetOnceItsNameIsWhole)
+{
+    TimelapseProgram program(true);
+    program.shell.GetNaming().autoastro.subfolderMode = 1; // by the target
+    CTargetBox target(program.shell, *program.live);
+    program.Start(true, 3);
+    target.lineEdit()->selectAll();
+    QTest::keyClicks(target.lineEdit(), u"M4"_s);
+    program.camera.SendFrame(1);
+    QTest::keyClicks(target.lineEdit(), u"2"_s);
+    program.camera.SendFrame(2);
+    QTest::keyClick(target.lineEdit(), Qt::Key_Return);
+    program.camera.SendFrame(3);
+    ASSERT_TRUE(program.Ends());
+    EXPECT_EQ(QDir(program.Folder()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList{u"M42"_s});
+    EXPECT_EQ(program.Files().size(), 2);
+
+    target.lineEdit()->selectAll();
+    QTest::keyClicks(target.lineEdit(), u"M5"_s);
+    EXPECT_EQ(program.shell.GetNaming().currentTarget, u"M5"_s) << "a capture by its key is named so";
+    program.live->Recorder().SetBatch(true);
+    QTest::keyClicks(target.lineEdit(), u"1"_s);
+    EXPECT_EQ(program.shell.GetNaming().currentTarget, u"M5"_s);
 }
 
 TEST(Timelapse, FollowsThePreferences)
