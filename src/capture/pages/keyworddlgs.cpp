@@ -1,5 +1,6 @@
 #include "capture/pages/keyworddlgs.h"
 
+#include "base/text.h"
 #include "files/formats/latlong.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
@@ -32,6 +33,13 @@ void CheckValue(const QString& text, ValueKind kind)
     if (kind == ValueKind::Real) valid = ParseReal(text).has_value();
     if (kind == ValueKind::Int) text.toLongLong(&valid);
     if (!valid) throw Failure("ids_inputv");
+}
+
+// As files have it: numbers with a point.
+QString ValueOf(const QLineEdit& edit, ValueKind kind)
+{
+    const QString typed = edit.text().trimmed();
+    return kind == ValueKind::Text ? typed : QString(typed).replace(DecimalSeparator(), u"."_s);
 }
 
 } // namespace
@@ -72,7 +80,7 @@ CEditDlg::CEditDlg(QWidget* parent, const QString& name, const QString& text, Va
 
 QString CEditDlg::Text() const
 {
-    return m_edit->text().trimmed();
+    return ValueOf(*m_edit, m_kind);
 }
 
 void CEditDlg::accept()
@@ -102,14 +110,15 @@ CFitsAddDlg::CFitsAddDlg(QWidget* parent, CMetadataStore& store)
 void CFitsAddDlg::AddKeyword()
 {
     static const QRegularExpression name(u"^[A-Za-z0-9]{1,8}$"_s);
-    const TFitsKeyword keyword{m_keyword->text().trimmed(), m_value->text().trimmed(),
-                               TFitsKeyword::Type(m_type->currentData().toInt())};
+    const TFitsKeyword keyword{m_keyword->text().trimmed(), {}, TFitsKeyword::Type(m_type->currentData().toInt())};
     m_keyword->setFocus();
     if (!name.match(keyword.keyword).hasMatch()) throw Failure("ids_inputv");
     CMetadataStore extended = m_store;
     if (!extended.AddFitsKeyword(keyword)) throw Failure("ids_fitssame");
     m_value->setFocus();
-    CheckValue(keyword.value, KindOf(extended.keywords.back())); // the standard may give it another type
+    TFitsKeyword& added = extended.keywords.back(); // the standard may give it another type
+    added.value = ValueOf(*m_value, KindOf(added));
+    CheckValue(added.value, KindOf(added));
     m_store = std::move(extended);
 }
 

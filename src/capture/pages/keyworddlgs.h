@@ -12,7 +12,8 @@ enum class ValueKind { Text, Real, Int, Latitude, Longitude };
 ValueKind KindOf(const TMetadataField& field);
 ValueKind KindOf(const TFitsKeyword& keyword);
 
-// Edits one value. Only blanks at the ends of what is typed are removed.
+// Edits one value. Blanks at the ends of what is typed are removed, and numbers may have the decimal sign of the user's
+// language.
 class CEditDlg : public QDialog {
     Q_OBJECT
 public:

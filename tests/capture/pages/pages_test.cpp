@@ -174,6 +174,35 @@ TEST(KeywordDialogs, RefuseWhatCantBeWritten)
     EXPECT_EQ(store.keywords[0].type, TFitsKeyword::Int);
 }
 
+TEST(KeywordDialogs, TakeTheDecimalSignOfTheLanguage)
+{
+    FakeShell shell(true);
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    const struct {
+        ValueKind kind;
+        const char *typed, *stored;
+    } values[] = {{ValueKind::Real, "12,5", "12.5"},
+                  {ValueKind::Real, "12.5", "12.5"},
+                  {ValueKind::Latitude, "48,137N", "48.137N"},
+                  {ValueKind::Text, "Mars, east", "Mars, east"}};
+    for (const auto& row : values) {
+        CEditDlg dialog(nullptr, {}, QLatin1String(row.typed), row.kind);
+        dialog.accept();
+        EXPECT_EQ(dialog.result(), QDialog::Accepted) << row.typed;
+        EXPECT_EQ(dialog.Text().toStdString(), row.stored);
+    }
+
+    CMetadataStore store(shell.GetServices());
+    CFitsAddDlg dialog(nullptr, store);
+    dialog.findChild<QLineEdit*>(u"keyword"_s)->setText(u"SEEING"_s);
+    dialog.findChild<QLineEdit*>(u"value"_s)->setText(u"1,8"_s);
+    dialog.findChild<QComboBox*>()->setCurrentIndex(1);
+    dialog.accept();
+    ASSERT_EQ(store.keywords.size(), 1u);
+    EXPECT_EQ(store.keywords[0].value, u"1.8"_s);
+}
+
 TEST(MetadataPage, EditsFieldsAndKeywords)
 {
     {
