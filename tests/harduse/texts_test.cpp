@@ -182,7 +182,10 @@ TEST_P(EveryText, IsListedTranslatedAndWhole)
     }
     for (const CameraDevice& camera : SimulatedCameras(astronomy)) {
         Workplace place(astronomy);
-        TourCamera(place, camera.id, [this](const QWidget& window) { Read(window); });
+        TourCamera(place, camera.id, [this](const QWidget& window) {
+            Read(window);
+            Measure(window);
+        });
     }
 }
 

@@ -1,3 +1,4 @@
+#include "camera/equalcolumns.h"
 #include "camera/panels/camerapreviewdlg.h"
 #include "camera/trigger/register.h"
 #include "camera/trigger/triggercontrols.h"
@@ -32,7 +33,7 @@ public:
 private:
     void UpdateEnabled() override;
     void OnRecord() override;
-    QRadioButton* AddMode(QBoxLayout& row, const QString& text, const std::function<void(CTriggerControls&)>& choose);
+    QRadioButton* AddMode(QLayout& row, const QString& text, const std::function<void(CTriggerControls&)>& choose);
     void ReadCamera();
 
     TriggerRun& m_run;
@@ -49,7 +50,7 @@ CCameraTriggerDlg::CCameraTriggerDlg(Shell& shell, LiveCamera& camera, const Com
 {
     auto* column = new QVBoxLayout;
     m_form->addRow(column);
-    auto* modes = new QHBoxLayout;
+    auto* modes = new EqualColumns;
     column->addLayout(modes);
     m_video = AddMode(*modes, u"Video Mode"_s, &CTriggerControls::OnVideoMode);
     m_trigger = AddMode(*modes, u"Trigger Mode"_s, &CTriggerControls::OnTriggerMode);
@@ -60,11 +61,10 @@ CCameraTriggerDlg::CCameraTriggerDlg(Shell& shell, LiveCamera& camera, const Com
     UpdateEnabled();
 }
 
-QRadioButton* CCameraTriggerDlg::AddMode(QBoxLayout& row, const QString& text,
+QRadioButton* CCameraTriggerDlg::AddMode(QLayout& row, const QString& text,
                                          const std::function<void(CTriggerControls&)>& choose)
 {
     auto* button = new QRadioButton(glossan_dlgtext(kName, text));
-    button->setMinimumWidth(1); // a long translation doesn't widen the pane
     row.addWidget(button);
     connect(button, &QRadioButton::clicked, this, [this, choose] {
         Guarded([&] { choose(*m_controls); });
