@@ -155,7 +155,12 @@ bool Tour::eventFilter(QObject* watched, QEvent* event)
             menu,
             [this, menu] {
                 m_look(*menu);
+                const QList<QAction*> all = menu->actions();
+                const QList<QPointer<QAction>> actions(all.begin(), all.end()); // the first may delete the others
                 menu->close();
+                if (!m_isInDialog) return; // Run goes through the commands of the main window
+                for (const QPointer<QAction>& action : actions)
+                    if (action && action->isEnabled() && action->text().endsWith("..."_L1)) action->trigger();
             },
             Qt::QueuedConnection);
     return false;

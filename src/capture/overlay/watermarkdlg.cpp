@@ -1,6 +1,7 @@
 #include "capture/overlay/watermarkdlg.h"
 
 #include "capture/overlay/videooverlay.h"
+#include "capture/pages/pagedialog.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
@@ -52,12 +53,12 @@ CWatermarkDlg::CWatermarkDlg(QWidget* parent, Profile& profile, VideoOverlay& ov
     form->addRow(u"&File:"_s, m_path);
     AddNumber(*form, u"&Transparency:"_s, m_transparency, std::min(profile.Get(kTransparency) & 0xff, kMaxTransparency),
               u"%"_s);
-    form->addRow(new QLabel(u"A watermark is a bitmap (BMP) of 24 or 32 bits or a drawing (DXF).\n"
-                            "Without a file it is removed.\n"
-                            "With transparency 0, the color of a bitmap's top left pixel is left out.\n"
-                            "Drawings have their true size where the video is calibrated.\n\n"
-                            "In the video, Ctrl with the arrow keys moves the watermark, Ctrl+Home and\n"
-                            "Ctrl+End rotate it. With Shift the steps are larger."_s));
+    form->addRow(MakeTip(u"A watermark is a bitmap (BMP) of 24 or 32 bits or a drawing (DXF).\n"
+                         "Without a file it is removed.\n"
+                         "With transparency 0, the color of a bitmap's top left pixel is left out.\n"
+                         "Drawings have their true size where the video is calibrated.\n\n"
+                         "In the video, Ctrl with the arrow keys moves the watermark, Ctrl+Home and "
+                         "Ctrl+End rotate it. With Shift the steps are larger."_s));
     form->addRow(MakeOkCancel(this));
     glossan_dialog(this, "IDD_WATERMARK");
 }
