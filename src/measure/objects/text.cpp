@@ -5,10 +5,13 @@
 #include "measure/objects/record.h"
 #include "measure/objects/shapepainter.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int kNormalWeight = 400, kBoldWeight = 700, kBoldFrom = 600;
 constexpr size_t kFaceUnits = 32;
+constexpr int kLargest = 1000;
 
 void WriteFont(ByteWriter& record, const TextLook& look)
 {
@@ -24,7 +27,6 @@ void WriteFont(ByteWriter& record, const TextLook& look)
 
 void ReadFont(ByteReader& record, bool wide, TextLook& look)
 {
-    constexpr int kLargest = 1000;
     look.size = int(std::clamp<int64_t>(std::abs(int64_t(record.Read<int32_t>())), 1, kLargest));
     record.Skip(12);
     look.bold = record.Read<int32_t>() >= kBoldFrom;
@@ -45,6 +47,16 @@ void Text::TrackPoint(QPoint to, Qt::KeyboardModifiers)
 std::vector<ObjectHandle> Text::GetHandles() const
 {
     return BoxHandles(m_points[0], m_points[1]);
+}
+
+// The letters belong to the image as the box does. Undoing a resize restores their size exactly.
+void Text::Transform(const QTransform& moved)
+{
+    const auto whole = [](double size) { return int(std::lround(std::clamp(size, 1.0, double(kLargest)))); };
+    if (whole(m_exactSize) != textLook.size) m_exactSize = textLook.size;
+    m_exactSize *= std::sqrt(std::abs(moved.determinant()));
+    textLook.size = whole(m_exactSize);
+    Mobj::Transform(moved);
 }
 
 bool Text::HitTest(QPointF at) const

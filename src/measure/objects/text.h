@@ -14,6 +14,7 @@ public:
 
     void TrackPoint(QPoint to, Qt::KeyboardModifiers keys) override;
     std::vector<ObjectHandle> GetHandles() const override;
+    void Transform(const QTransform& moved) override;
     bool HitTest(QPointF at) const override;
     void Draw(ShapePainter& painter) const override;
 
@@ -25,4 +26,5 @@ protected:
 
 private:
     QString m_text;
+    double m_exactSize = 0; // of the letters, while textLook has it in whole points
 };

@@ -84,6 +84,13 @@ TEST(Drawing, TextScalesWithTheImage)
     EXPECT_TRUE(QRect(10, 10, 140, 80).contains(ink));
     EXPECT_NEAR(ink.width() * 2, twice.width(), 3);
     EXPECT_NEAR(ink.height() * 2, twice.height(), 3);
+
+    const int size = text->textLook.size;
+    text->Transform(QTransform::fromScale(2, 2)); // as when the image is resized
+    EXPECT_NEAR(InkOf(Paint(*text)).width(), twice.width(), 3);
+    for (const double zoom : {0.5, 0.01, 100.0, 1.0})
+        text->Transform(QTransform::fromScale(zoom, zoom).rotate(90));
+    EXPECT_EQ(text->textLook.size, size);
 }
 
 TEST(Drawing, ScaleBarIsAsLongAsItSays)
