@@ -31,6 +31,7 @@ void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture,
                            .info = picture.info,
                            .scale = picture.scale,
                            .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
+                           .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
                            .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
 }
 

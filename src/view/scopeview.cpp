@@ -134,7 +134,7 @@ void CScopeView::SetActive(bool active)
 void CScopeView::UpdateImageLayout(SourceChange change)
 {
     if (change == SourceChange::Size) {
-        m_centreBeforeResize = m_map.ToImage(Centre());
+        m_centreBeforeResize = ShownCentre();
         SetSelection(std::nullopt);
         UpdateLayout();
     }
@@ -258,6 +258,12 @@ void CScopeView::ScrollTo(QPointF image)
     UpdateLayout(Anchor{Centre(), image});
 }
 
+void CScopeView::OpenAt(Zoom zoom, QPointF centre)
+{
+    m_opensAt = centre;
+    SetZoomRatio(zoom);
+}
+
 std::optional<QRect> CScopeView::SelectedPixels() const
 {
     if (!m_selection) return std::nullopt;
@@ -325,6 +331,7 @@ PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOpt
 void CScopeView::paintEvent(QPaintEvent* event)
 {
     if (m_screen != devicePixelRatioF()) UpdateLayout(); // the window went to another screen
+    m_opensAt.reset();
     Guarded([&] {
         // A neutral grey around the image: a tinted one would change how its colours look.
         const int windows = qGray(palette().color(QPalette::Window).rgb());
@@ -344,7 +351,7 @@ void CScopeView::paintEvent(QPaintEvent* event)
 
 void CScopeView::resizeEvent(QResizeEvent*)
 {
-    UpdateLayout();
+    UpdateLayout(m_opensAt ? std::optional(Anchor{Centre(), *m_opensAt}) : std::nullopt);
 }
 
 void CScopeView::scrollContentsBy(int, int)

@@ -66,7 +66,9 @@ public:
     void ZoomToFit();
     bool IsZoomFitting() const { return m_fit != Fit::None; }
     void ZoomToRect(const QRectF& image);
-    void ScrollTo(QPointF image); // brings an image point to the centre
+    void ScrollTo(QPointF image);           // brings an image point to the centre
+    void OpenAt(Zoom zoom, QPointF centre); // the same for a view that isn't shown yet, and gets its size only then
+    QPointF ShownCentre() const { return m_map.ToImage(Centre()); }
     const ViewMap& Map() const { return m_map; }
     std::optional<QPointF> ClientToImage(QPointF client) const; // none outside the image
     QRectF GetImageRect() const;                                // the displayed image in the widget's coordinates
@@ -145,6 +147,7 @@ private:
     double m_screen = 1;                         // display pixels for a unit of the widget
     std::optional<Anchor> m_anchor;              // of the last zoom
     std::optional<QPointF> m_centreBeforeResize; // the image point, until it is known where that went
+    std::optional<QPointF> m_opensAt;            // the centre, until the view is first seen
     bool m_layingOut = false;
 
     std::optional<QRectF> m_selection;

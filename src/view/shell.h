@@ -7,6 +7,7 @@
 #include "view/zoom.h"
 
 #include <QList>
+#include <QPointF>
 #include <QString>
 #include <QTimer>
 #include <optional>
@@ -73,6 +74,7 @@ struct NewImage {
     double scale = 0;
     bool unsaved = true; // closing asks whether to save it
     std::optional<Zoom> zoom;
+    std::optional<QPointF> centre; // the point that the view shows in its middle, at this zoom
     bool activate = true;
 };
 

@@ -377,5 +377,9 @@ TEST_F(Scale, EverySnapOpensAtAUsableZoom)
     EXPECT_GT(first, 0.3);
     EXPECT_EQ(Capture().CurrentZoom().Ratio(), first);
     Live().SetZoomRatio({2, 1});
-    EXPECT_EQ(Capture().CurrentZoom().Ratio(), 2) << "a zoom that the user chose is kept";
+    Live().ScrollTo({500, 400});
+    const QPointF centre = Live().ShownCentre();
+    CScopeView& snap = Capture();
+    EXPECT_EQ(snap.CurrentZoom().Ratio(), 2) << "a zoom that the user chose is kept";
+    EXPECT_LT((snap.ShownCentre() - centre).manhattanLength(), 1) << "and so is the place";
 }

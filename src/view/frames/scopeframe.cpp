@@ -108,5 +108,5 @@ void LoadImageIntoView(CScopeView& view, NewImage image)
         still.MarkUnsaved();
     else
         still.MarkSaved();
-    if (image.zoom) view.SetZoomRatio(*image.zoom);
+    if (image.zoom) view.OpenAt(*image.zoom, image.centre.value_or(QRectF(QPointF(), still.Size()).center()));
 }
