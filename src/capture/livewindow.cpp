@@ -50,6 +50,7 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
             [this](const CameraEvent& event) { m_lost |= event.kind == CameraEvent::Lost; });
     connect(&camera, &LiveCamera::StateChanged, this, &LiveWindow::UpdateLiveStatusText);
     connect(&camera, &LiveCamera::StateChanged, this, [this] { m_shell.UpdateCommandUi(); });
+    connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.batch, &BatchRecord::Changed, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.timelapse, &Timelapse::Started, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.timelapse, &Timelapse::Finished, this, [this] { m_shell.UpdateCommandUi(); });

@@ -248,6 +248,16 @@ TEST(LiveWindow, AnotherBitDepthRenewsTheStatusBar)
     EXPECT_GT(changed.size(), before);
 }
 
+// While a recording runs, only some sizes can be captured.
+TEST(LiveWindow, AnotherSizeOfStillsRenewsTheCommands)
+{
+    LiveProgram program;
+    program.Show(10);
+    const int before = program.shell.updates;
+    program.live->SetStillSize(1);
+    EXPECT_GT(program.shell.updates, before);
+}
+
 TEST(LiveWindow, RecordingsEndWithTheirReason)
 {
     LiveProgram program;
