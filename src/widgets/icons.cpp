@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QFile>
+#include <QHash>
 #include <QIconEngine>
 #include <QPainter>
 #include <QPalette>
@@ -86,10 +87,20 @@ private:
 };
 } // namespace
 
+// Where the windows are turned round, the way back points to the right.
+static QString Turned(const QString& name)
+{
+    static const QHash<QString, QString> kTurned{{u"go-previous"_s, u"go-next"_s},
+                                                 {u"go-next"_s, u"go-previous"_s},
+                                                 {u"go-first"_s, u"go-last"_s},
+                                                 {u"go-last"_s, u"go-first"_s}};
+    return QGuiApplication::isRightToLeft() ? kTurned.value(name, name) : name;
+}
+
 QIcon ProgramIcon(const char* name)
 {
     [[maybe_unused]] static QObject* chooser = new ThemeChooser; // belongs to the application
-    const QString file = QLatin1String(name);
+    const QString file = Turned(QLatin1String(name));
     if (const QByteArray own = OwnDrawing(file); !own.isEmpty())
         return QIcon(new OwnIcon(own, OwnDrawing(file + u"-16"_s)));
     return QIcon::fromTheme(file);

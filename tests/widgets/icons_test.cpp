@@ -18,6 +18,17 @@ int LightnessOf(const char* name)
 }
 } // namespace
 
+TEST(Icons, TurnWithTheWindows)
+{
+    const auto shown = [](const char* name) { return ProgramIcon(name).pixmap(22).toImage(); };
+    const QImage back = shown("go-previous"), left = shown("arrow-left");
+    QApplication::setLayoutDirection(Qt::RightToLeft);
+    const QImage forward = shown("go-next"), stillLeft = shown("arrow-left");
+    QApplication::setLayoutDirection(Qt::LeftToRight);
+    EXPECT_EQ(forward, back);
+    EXPECT_EQ(stillLeft, left);
+}
+
 TEST(Icons, FollowTheColoursOfTheWindows)
 {
     const QPalette before = QApplication::palette();

@@ -24,10 +24,10 @@ constexpr struct {
     GuideDirection direction;
     const char *name, *icon;
     int row, column;
-} kButtons[] = {{GuideDirection::Up, "Up", "go-up", 0, 1},
-                {GuideDirection::Down, "Down", "go-down", 2, 1},
-                {GuideDirection::Right, "Right", "go-next", 1, 2},
-                {GuideDirection::Left, "Left", "go-previous", 1, 0},
+} kButtons[] = {{GuideDirection::Up, "Up", "arrow-up", 0, 1},
+                {GuideDirection::Down, "Down", "arrow-down", 2, 1},
+                {GuideDirection::Right, "Right", "arrow-right", 1, 2},
+                {GuideDirection::Left, "Left", "arrow-left", 1, 0},
                 {GuideDirection::Stop, "Stop", "media-playback-stop", 0, 2}};
 
 void OnSt4Test(const Target& target, LiveCamera& camera)
@@ -46,6 +46,7 @@ CSt4Dlg::CSt4Dlg(QWidget* parent, Profile& profile, LiveCamera& camera)
     setObjectName(kSt4Dialog);
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(u"ST4"_s);
+    setLayoutDirection(Qt::LeftToRight); // in all languages: the buttons lie as the telescope moves
     m_duration->SetSuffix(u"ms"_s);
     m_duration->SetValue(profile.Get(kDuration));
     auto* grid = new QGridLayout(this);

@@ -19,10 +19,13 @@ static QString EscapeFormula(QString field)
     return isHarmless ? field : u"=\"%1\""_s.arg(field.replace(u'"', u"\"\""_s));
 }
 
+// Without the invisible marks for languages that are written from right to left: other programs would take a number
+// with one for a text.
 static QString CsvField(const QString& text)
 {
     static constexpr QStringView kNeedQuotes = u",\"\r\n";
-    QString field = EscapeFormula(text);
+    static const QRegularExpression kDirections(u"[\\x{61C}\\x{200E}\\x{200F}\\x{2066}-\\x{2069}]"_s);
+    QString field = EscapeFormula(QString(text).remove(kDirections));
     const bool needsQuotes = std::ranges::any_of(field, [](QChar each) { return kNeedQuotes.contains(each); });
     return needsQuotes ? u'"' + field.replace(u'"', u"\"\""_s) + u'"' : field;
 }

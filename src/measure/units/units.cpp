@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 
 #include <numbers>
 
@@ -58,7 +59,7 @@ QString UnitTable::FormatNumber(double value) const
 
 QString UnitTable::FormatPoint(double x, double y) const
 {
-    return u'(' + JoinNumbers({FormatNumber(x), FormatNumber(y)}) + u')';
+    return LeftToRight(u'(' + JoinNumbers({FormatNumber(x), FormatNumber(y)}) + u')');
 }
 
 QString UnitTable::FormatUnitValue(double metres, int unit) const

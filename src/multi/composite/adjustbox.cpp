@@ -56,11 +56,11 @@ QGroupBox* AdjustBox::MakeRegistration()
     const struct {
         const char *name, *icon;
         QPoint step; // none: back to zero
-    } buttons[] = {{"Up", "go-up", {0, 1}},
-                   {"Left", "go-previous", {-1, 0}},
+    } buttons[] = {{"Up", "arrow-up", {0, 1}},
+                   {"Left", "arrow-left", {-1, 0}},
                    {"0,0", nullptr, {}},
-                   {"Right", "go-next", {1, 0}},
-                   {"Down", "go-down", {0, -1}}};
+                   {"Right", "arrow-right", {1, 0}},
+                   {"Down", "arrow-down", {0, -1}}};
     auto* cross = new QGridLayout;
     cross->setSpacing(2);
     for (const auto& row : buttons) {
@@ -83,6 +83,7 @@ QGroupBox* AdjustBox::MakeRegistration()
     numbers->addWidget(m_x = MakeReadout(u"X:-000"_s));
     numbers->addWidget(m_y = MakeReadout(u"Y:-000"_s));
     auto* box = new QGroupBox(u"Registration"_s);
+    box->setLayoutDirection(Qt::LeftToRight); // in all languages: the buttons lie as the image moves
     auto* grid = new QGridLayout(box);
     grid->addLayout(cross, 0, 0, Qt::AlignCenter);
     grid->addLayout(numbers, 1, 0);

@@ -6,6 +6,7 @@
 #include <QDebug>
 #include <QDir>
 #include <QFile>
+#include <QGuiApplication>
 #include <QHash>
 #include <QLibraryInfo>
 #include <QLocale>
@@ -168,6 +169,7 @@ public:
         if (m_file.load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
             QCoreApplication::installTranslator(&m_file);
         QCoreApplication::installTranslator(this);
+        QGuiApplication::setLayoutDirection(QLocale(language).textDirection()); // Qt knows it for few languages
     }
     bool isEmpty() const override { return false; }
     QString translate(const char*, const char* text, const char*, int) const override

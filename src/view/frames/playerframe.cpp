@@ -11,6 +11,7 @@
 QSlider* CPlayerFrame::AddBar(int lastPosition, QWidget* place)
 {
     auto* bar = new QWidget;
+    bar->setLayoutDirection(Qt::LeftToRight); // as players have it in all languages
     auto* row = new QHBoxLayout(bar);
     row->setContentsMargins(4, 2, 4, 2);
     AddButton(bar, "media-skip-backward", "ids_firstframe", [this] { GoTo(0); });

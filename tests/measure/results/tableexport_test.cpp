@@ -74,10 +74,15 @@ TEST(CsvLine, HasNoFormulasForProgramsThatPartFieldsElsewhere)
         QString text;
         const char* field;
     } rows[] = {
-        {u"x;=1+1;y"_s, "x;'=1+1;y"},     {u"x\t@a"_s, "x\t'@a"},
-        {u"x,;+1"_s, "\"x,;'+1\""},       {u"x;\"-a\""_s, "\"x;\"\"'-a\"\"\""},
-        {u"two\n=1;"_s, "\"two\n'=1;\""}, {u"=1;=2"_s, "\"=\"\"=1;'=2\"\"\""},
-        {u"x; a=1 - 2"_s, "x; a=1 - 2"},  {u"-5"_s, "-5"},
+        {u"x;=1+1;y"_s, "x;'=1+1;y"},
+        {u"x\t@a"_s, "x\t'@a"},
+        {u"x,;+1"_s, "\"x,;'+1\""},
+        {u"x;\"-a\""_s, "\"x;\"\"'-a\"\"\""},
+        {u"two\n=1;"_s, "\"two\n'=1;\""},
+        {u"=1;=2"_s, "\"=\"\"=1;'=2\"\"\""},
+        {u"x; a=1 - 2"_s, "x; a=1 - 2"},
+        {u"-5"_s, "-5"},
+        {u"\u200E-5"_s, "-5"}, // as Hebrew has it
     };
     for (const auto& row : rows)
         EXPECT_EQ(CsvLine({u"1"_s, row.text}), "1," + QByteArray(row.field) + "\r\n");

@@ -3,11 +3,14 @@
 #include "base/bytes.h"
 #include "base/md5.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/sizetext.h"
 #include "sourcepath.h"
 #include "testprogram.h"
 
+#include <QGuiApplication>
 #include <QLocale>
 #include <QScopeGuard>
+#include <QTextLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -137,4 +140,21 @@ TEST_F(Units, ReadWhatIsUsableInAFile)
     damaged.back() = char(damaged.back() + 1);
     for (const QByteArray& bad : {damaged, file.chopped(1), QByteArray(), QByteArray("{")})
         EXPECT_EQ(FailureKeyOf([&] { LoadUnitFile(bad); }), "ids_errordata");
+}
+
+TEST_F(Units, KeepTheOrderOfAPointInWindowsThatAreTurnedRound)
+{
+    QGuiApplication::setLayoutDirection(Qt::RightToLeft);
+    const auto restore = qScopeGuard([] { QGuiApplication::setLayoutDirection(Qt::LeftToRight); });
+    QTextOption turned;
+    turned.setTextDirection(Qt::RightToLeft);
+    for (const QString& text : {UnitTable().FormatPoint(10, 20), SizeText({10, 20})}) {
+        QTextLayout layout(text);
+        layout.setTextOption(turned);
+        layout.beginLayout();
+        const QTextLine line = layout.createLine();
+        layout.endLayout();
+        const auto middleOf = [&](const QString& number) { return line.cursorToX(int(text.indexOf(number)) + 1); };
+        EXPECT_LT(middleOf(u"10"_s), middleOf(u"20"_s)) << qPrintable(text);
+    }
 }

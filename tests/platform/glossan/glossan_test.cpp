@@ -154,9 +154,11 @@ TEST_F(Glossan, MakesQtSpeakTheLanguage)
     Use("de");
     EXPECT_EQ(button("Cancel"), "Zurück") << "our own word comes first";
     EXPECT_EQ(button("Save"), "Speichern") << "what isn't translated is left to Qt";
-    Write("ar/all.txt", "ids_open = x\n");
-    Use("ar");
-    EXPECT_EQ(QGuiApplication::layoutDirection(), Qt::RightToLeft);
+    for (const char* language : {"ar", "ur"}) { // Qt has no texts in Urdu
+        Write(qPrintable(QLatin1String(language) + u"/all.txt"_s), "ids_open = x\n");
+        Use(language);
+        EXPECT_EQ(QGuiApplication::layoutDirection(), Qt::RightToLeft) << language;
+    }
     Use("en");
     EXPECT_EQ(QGuiApplication::layoutDirection(), Qt::LeftToRight);
     EXPECT_EQ(button("Cancel"), "Cancel");
