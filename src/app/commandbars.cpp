@@ -14,6 +14,7 @@
 #include <QPointer>
 #include <QToolBar>
 #include <QToolButton>
+#include <QWindow>
 
 namespace {
 // "Save (Ctrl+S)", unless there is a hint.
@@ -91,6 +92,16 @@ bool IsForField(const QKeyEvent& key)
            (qobject_cast<const QAbstractButton*>(field) || qobject_cast<const QComboBox*>(field) ||
             qobject_cast<const QAbstractItemView*>(field));
 }
+
+// Shift and F10 are the Menu key, which many keyboards lack. No shortcut: it also ends an object that is being drawn.
+bool OpenContextMenu(const QKeyEvent& key)
+{
+    QWindow* window = QGuiApplication::focusWindow();
+    if (key.keyCombination() != (Qt::SHIFT | Qt::Key_F10) || !window || QApplication::activePopupWidget()) return false;
+    QContextMenuEvent menuKey(QContextMenuEvent::Keyboard, {}, {});
+    QCoreApplication::sendEvent(window, &menuKey);
+    return true;
+}
 } // namespace
 
 CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& table, std::function<Target()> target)
@@ -107,6 +118,7 @@ CommandBars::CommandBars(QMainWindow& window, Shell& shell, const CommandTable& 
 
 bool CommandBars::eventFilter(QObject*, QEvent* event)
 {
+    if (event->type() == QEvent::KeyPress) return OpenContextMenu(static_cast<QKeyEvent&>(*event));
     if (event->type() != QEvent::ShortcutOverride) return false;
     const auto& key = static_cast<QKeyEvent&>(*event);
     // Save is disabled until something has changed, and the number that is being typed may be that change.

@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QSlider>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -167,4 +168,31 @@ TEST_F(KeyboardDay, FloatingPanesAreOnTheWay)
         GoToPane(camera);
         GoToPane(*Frame().centralWidget());
     }
+}
+
+TEST_F(KeyboardDay, ShiftAndF10AreTheMenuKey)
+{
+    OpenCamera(u"Simulated microscope camera"_s);
+    GoToPane(FrontView());
+    bool wasOpen = false;
+    QTimer user; // the menu waits for him
+    user.callOnTimeout([&wasOpen] {
+        QWidget* menu = QApplication::activePopupWidget();
+        wasOpen |= menu && menu->close();
+    });
+    user.start(10);
+    Strike(Qt::Key_F10, Qt::ShiftModifier);
+    WaitFor("the menu", [&wasOpen] { return wasOpen; });
+    user.stop();
+    Frame().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&Frame()));
+
+    ChooseFromMenu({u"Measurements"_s, u"Polygon"_s, u"Multipoint Connection"_s});
+    for (const Qt::Key way : {Qt::Key_Right, Qt::Key_Down, Qt::Key_Left}) {
+        Strike(Qt::Key_Space);
+        Strike(way, Qt::AltModifier, 5);
+    }
+    Strike(Qt::Key_F10, Qt::ShiftModifier);
+    Strike(Qt::Key_Escape); // would remove it if it weren't finished
+    EXPECT_EQ(FrontView().FindLayer<MeasureLayer>()->Document().GetObjectCount(), 1);
 }
