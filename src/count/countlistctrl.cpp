@@ -88,6 +88,15 @@ void CCountListCtrl::SetRows(std::vector<Row> rows)
     viewport()->update();
 }
 
+// Space does what a click does.
+void CCountListCtrl::keyPressEvent(QKeyEvent* event)
+{
+    const QModelIndex cell = currentIndex();
+    if (event->key() != Qt::Key_Space || cell.column() == kCheckColumn) return CListCtrlCy::keyPressEvent(event);
+    if (cell.column() == kNameColumn) edit(cell, AllEditTriggers, event);
+    ShowColorPopup(cell);
+}
+
 void CCountListCtrl::CommitNameEdit(int row, const QString& name)
 {
     if (!name.trimmed().isEmpty()) Guarded([&] { emit Renamed(row, name); });

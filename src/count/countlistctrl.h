@@ -29,6 +29,9 @@ signals:
     void Renamed(int row, const QString& name); // as typed, but not blank
     void ColorChosen(int row, int column, QRgb color);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     class Delegate;
     void CommitNameEdit(int row, const QString& name);

@@ -20,7 +20,7 @@ int RecordRowHeight(const QFontMetrics& metrics)
     return metrics.height() * 3 / 2; // room for the editors
 }
 
-// Grid lines, a frame where the keys are, and a tip for a text that is cut off.
+// Grid lines, and a tip for a text that is cut off.
 class RecordCellDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -38,10 +38,6 @@ public:
         const QRect cell = option.rect;
         painter->fillRect(cell.right(), cell.top(), 1, cell.height() - 1, line);
         painter->fillRect(cell.left(), cell.bottom(), cell.width(), 1, line);
-        if (!(option.state & QStyle::State_HasFocus)) return;
-        const bool isSelected = option.state & QStyle::State_Selected;
-        painter->setPen(option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
-        painter->drawRect(cell.adjusted(0, 0, -2, -2));
     }
 
     bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
@@ -254,15 +250,6 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
     const bool edits = key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier);
     if (edits && cell.isValid()) BeginEdit(cell.row(), cell.column());
     if (!m_editor) CListCtrlCy::keyPressEvent(event);
-}
-
-// Qt would scroll sideways, and leave the keys in the first column.
-QModelIndex CDbListCtrl::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
-{
-    if (action != MoveLeft && action != MoveRight) return CListCtrlCy::moveCursor(action, modifiers);
-    const int step = (action == MoveRight) != isRightToLeft() ? 1 : -1;
-    const int place = header()->visualIndex(currentIndex().column()) + step;
-    return currentIndex().siblingAtColumn(header()->logicalIndex(std::clamp(place, 0, columnCount() - 1)));
 }
 
 // ---- Editing in place

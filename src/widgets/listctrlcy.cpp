@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QPainter>
 
 CListCtrlCy::CListCtrlCy(const QStringList& columns, QWidget* parent) : QTreeWidget(parent)
 {
@@ -49,4 +50,23 @@ void CListCtrlCy::keyPressEvent(QKeyEvent* event)
 {
     if (!event->matches(QKeySequence::Copy)) return QTreeWidget::keyPressEvent(event);
     if (!selectedItems().isEmpty()) CopySelectedRows();
+}
+
+// Qt would scroll sideways, and leave the keys in the first column.
+QModelIndex CListCtrlCy::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveLeft && action != MoveRight) return QTreeWidget::moveCursor(action, modifiers);
+    const int step = (action == MoveRight) != isRightToLeft() ? 1 : -1;
+    const int place = header()->visualIndex(currentIndex().column()) + step;
+    return currentIndex().siblingAtColumn(header()->logicalIndex(std::clamp(place, 0, columnCount() - 1)));
+}
+
+// With a frame around the cell where the keys are.
+void CListCtrlCy::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
+{
+    QTreeWidget::drawRow(painter, option, index);
+    const QModelIndex cell = currentIndex();
+    if (!hasFocus() || cell.row() != index.row()) return;
+    painter->setPen(palette().color(selectionModel()->isSelected(cell) ? QPalette::HighlightedText : QPalette::Text));
+    painter->drawRect(visualRect(cell).adjusted(0, 0, -2, -2));
 }

@@ -2,7 +2,8 @@
 
 #include <QTreeWidget>
 
-// A list with columns whose rows can be copied as text with Ctrl+C, ready for a spreadsheet.
+// A list with columns. Its rows can be copied as text with Ctrl+C, ready for a spreadsheet, and the arrows go from cell
+// to cell.
 class CListCtrlCy : public QTreeWidget {
     Q_OBJECT
 public:
@@ -15,4 +16,6 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 };

@@ -335,6 +335,30 @@ TEST_F(CountingTest, OptionsFilterAndTheCheckBoxDisables)
     EXPECT_EQ(Areas(), Numbers());
 }
 
+TEST_F(CountingTest, CategoriesAreRenamedAndColoredByKeys)
+{
+    Add(u"OTSU Dark"_s).accept();
+    auto* categories = AutoDialog().findChild<CCountListCtrl*>();
+    categories->SelectRow(0);
+    QTest::keyClick(categories, Qt::Key_Right);
+    QTest::keyClick(categories, Qt::Key_Space);
+    auto* name = categories->viewport()->findChild<QLineEdit*>();
+    ASSERT_TRUE(name);
+    name->setText(u"nuclei"_s);
+    QTest::keyClick(name, Qt::Key_Return);
+    Wait();
+    EXPECT_EQ(categories->topLevelItem(0)->text(1), u"nuclei"_s);
+
+    bool wereOffered = false;
+    QTimer::singleShot(0, categories, [&wereOffered] {
+        QWidget* colors = QApplication::activePopupWidget();
+        wereOffered = colors && colors->close();
+    });
+    QTest::keyClick(categories, Qt::Key_Right);
+    QTest::keyClick(categories, Qt::Key_Space);
+    EXPECT_TRUE(wereOffered);
+}
+
 TEST_F(CountingTest, PresetsAreOfferedForTheirDepthAndImportsAreCut)
 {
     QList<Preset> many;
