@@ -640,3 +640,15 @@ TEST(SilentDrive, DoesNotKeepTheProgramFromEnding)
     drive.set_value();
     WaitFor("its end", [] { return !IsWorkLeft(); });
 }
+
+// Nor does a dialog of the desktop's own, whose event loop ends when it is closed.
+TEST(DesktopDialog, DoesNotKeepTheProgramFromEnding)
+{
+    Workplace user(false);
+    QDialog dialog;
+    dialog.setAttribute(Qt::WA_DontShowOnScreen); // as Qt marks one that the desktop shows instead
+    dialog.show();
+    user.Terminate();
+    EXPECT_FALSE(dialog.isVisible());
+    user.Exit();
+}
