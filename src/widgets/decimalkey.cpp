@@ -6,10 +6,14 @@
 #include <QKeyEvent>
 #include <QWidget>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 bool IsDecimalKey(const QKeyEvent& key)
 {
-    return key.modifiers().testFlag(Qt::KeypadModifier) && (key.key() == Qt::Key_Period || key.key() == Qt::Key_Comma);
+    const bool isPointOrComma = key.key() == Qt::Key_Period || key.key() == Qt::Key_Comma;
+    const bool hasOwnKey = DecimalSeparator() == "."_L1 || DecimalSeparator() == ","_L1; // not so in Arabic
+    return isPointOrComma && (key.modifiers().testFlag(Qt::KeypadModifier) || !hasOwnKey);
 }
 
 class DecimalKeyFilter : public QObject {

@@ -117,6 +117,7 @@ TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
         {QLocale::German, Qt::Key_Period, Qt::NoModifier, "1.5"}, // may be meant to part thousands
         {QLocale::English, Qt::Key_Period, Qt::KeypadModifier, "1.5"},
         {QLocale::English, Qt::Key_Comma, Qt::KeypadModifier, "1.5"},
+        {QLocale::Persian, Qt::Key_Period, Qt::NoModifier, "1٫5"}, // no key has this sign
     };
     for (const auto& row : rows) {
         QLocale::setDefault(row.language);

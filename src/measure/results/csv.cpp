@@ -19,13 +19,20 @@ static QString EscapeFormula(QString field)
     return isHarmless ? field : u"=\"%1\""_s.arg(field.replace(u'"', u"\"\""_s));
 }
 
-// Without the invisible marks for languages that are written from right to left: other programs would take a number
-// with one for a text.
+// Other programs take a number for a text when it has an invisible mark, as where text runs from right to left, or the
+// long minus sign of Swedish.
+static QString WithPlainSigns(QString field)
+{
+    static const QRegularExpression kDirections(u"[\\x{61C}\\x{200E}\\x{200F}\\x{2066}-\\x{2069}]"_s);
+    double number = 0;
+    field.remove(kDirections);
+    return TextToNumber(field, &number) ? field.replace(u'\u2212', u'-') : field;
+}
+
 static QString CsvField(const QString& text)
 {
     static constexpr QStringView kNeedQuotes = u",\"\r\n";
-    static const QRegularExpression kDirections(u"[\\x{61C}\\x{200E}\\x{200F}\\x{2066}-\\x{2069}]"_s);
-    QString field = EscapeFormula(QString(text).remove(kDirections));
+    QString field = EscapeFormula(WithPlainSigns(text));
     const bool needsQuotes = std::ranges::any_of(field, [](QChar each) { return kNeedQuotes.contains(each); });
     return needsQuotes ? u'"' + field.replace(u'"', u"\"\""_s) + u'"' : field;
 }

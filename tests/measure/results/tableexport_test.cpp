@@ -2,11 +2,14 @@
 
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/text.h"
 #include "measure/results/csv.h"
 #include "measure/results/csvlog.h"
 #include "resulttest.h"
 #include "smalldisk.h"
 
+#include <QLocale>
+#include <QScopeGuard>
 #include <zlib.h>
 
 using namespace Qt::StringLiterals;
@@ -74,18 +77,23 @@ TEST(CsvLine, HasNoFormulasForProgramsThatPartFieldsElsewhere)
         QString text;
         const char* field;
     } rows[] = {
-        {u"x;=1+1;y"_s, "x;'=1+1;y"},
-        {u"x\t@a"_s, "x\t'@a"},
-        {u"x,;+1"_s, "\"x,;'+1\""},
-        {u"x;\"-a\""_s, "\"x;\"\"'-a\"\"\""},
-        {u"two\n=1;"_s, "\"two\n'=1;\""},
-        {u"=1;=2"_s, "\"=\"\"=1;'=2\"\"\""},
-        {u"x; a=1 - 2"_s, "x; a=1 - 2"},
-        {u"-5"_s, "-5"},
-        {u"\u200E-5"_s, "-5"}, // as Hebrew has it
+        {u"x;=1+1;y"_s, "x;'=1+1;y"},     {u"x\t@a"_s, "x\t'@a"},
+        {u"x,;+1"_s, "\"x,;'+1\""},       {u"x;\"-a\""_s, "\"x;\"\"'-a\"\"\""},
+        {u"two\n=1;"_s, "\"two\n'=1;\""}, {u"=1;=2"_s, "\"=\"\"=1;'=2\"\"\""},
+        {u"x; a=1 - 2"_s, "x; a=1 - 2"},  {u"-5"_s, "-5"},
     };
     for (const auto& row : rows)
         EXPECT_EQ(CsvLine({u"1"_s, row.text}), "1," + QByteArray(row.field) + "\r\n");
+}
+
+TEST(CsvLine, HasNumbersThatOtherProgramsRead)
+{
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    for (const auto& [language, field] :
+         {std::pair(QLocale::Hebrew, "-1.5"), {QLocale::Swedish, "\"-1,5\""}, {QLocale::English, "-1.5"}}) {
+        QLocale::setDefault(language);
+        EXPECT_EQ(CsvLine({NumberToText(-1.5, 1)}), QByteArray(field) + "\r\n");
+    }
 }
 
 TEST_F(Tables, KeepTheirNumbersAndLeaveOutWhatIsBeingDrawn)
