@@ -227,6 +227,19 @@ MeasureMode TurnedMode(MeasureMode mode, const QTransform& moved)
     return mode;
 }
 
+// Undoing and redoing leaves rounding errors in a transform, which must not move what lies between two pixels.
+int RoundToPixel(double value)
+{
+    constexpr double kInexact = 1e-6;
+    return qRound(value + std::copysign(kInexact, value));
+}
+
+QPoint MapToPixel(const QTransform& moved, QPoint point)
+{
+    const QPointF place = moved.map(QPointF(point));
+    return {RoundToPixel(place.x()), RoundToPixel(place.y())};
+}
+
 // For a box, which can't lean: its centre moves, and it keeps its measures, upright or lying, whichever is nearer.
 QTransform KeptUpright(const QTransform& moved, QPointF center)
 {
@@ -234,7 +247,7 @@ QTransform KeptUpright(const QTransform& moved, QPointF center)
     const QTransform shape =
         std::abs(moved.m11()) >= std::abs(moved.m12()) ? QTransform(x, 0, 0, y, 0, 0) : QTransform(0, x, y, 0, 0, 0);
     const QPointF shift = moved.map(center) - shape.map(center);
-    return shape * QTransform::fromTranslate(qRound(shift.x()), qRound(shift.y()));
+    return shape * QTransform::fromTranslate(RoundToPixel(shift.x()), RoundToPixel(shift.y()));
 }
 
 } // namespace
@@ -248,7 +261,7 @@ void OffsetMoves::Apply(std::span<QPoint> offsets, const QTransform& moved)
         m_all.reset();
     }
     m_all *= turn;
-    std::ranges::transform(m_first, offsets.begin(), [this](QPoint offset) { return m_all.map(offset); });
+    std::ranges::transform(m_first, offsets.begin(), [this](QPoint offset) { return MapToPixel(m_all, offset); });
     m_result.assign(offsets.begin(), offsets.end());
 }
 
@@ -262,7 +275,7 @@ void Mobj::Transform(const QTransform& moved)
     const bool isBox = m_moves.mode == MeasureMode::Rectangle2 || m_moves.mode == MeasureMode::Ellipse2;
     if (isBox && IsOblique(all) && m_points.size() == 2)
         all = KeptUpright(all, QPointF(m_moves.points[0] + m_moves.points[1]) / 2);
-    std::ranges::transform(m_moves.points, m_points.begin(), [&](QPoint point) { return all.map(point); });
+    std::ranges::transform(m_moves.points, m_points.begin(), [&](QPoint point) { return MapToPixel(all, point); });
     ApplyConstraints(-1, {});
     m_moves.result = m_points;
     Refresh();

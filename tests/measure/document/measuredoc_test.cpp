@@ -1,4 +1,5 @@
 #include "documenttest.h"
+#include "measure/document/blob.h"
 
 using Move = CMeasureDoc::Move;
 
@@ -142,6 +143,20 @@ TEST(MeasureDoc, MovesLabelsWithTheImage)
         EXPECT_EQ(line.labelOffsets[0], row.label);
         EXPECT_EQ(group.labelOffset, row.groupLabel);
     }
+}
+
+TEST(MeasureDoc, RedoingAResizeGivesTheSameMeasurements)
+{
+    TestSheet sheet;
+    for (int x = 0; x < 100; x += 10)
+        sheet.Line({x, x}, {200 - x, 50}).labelOffsets[0] = {x, -x};
+    const auto half = QTransform::fromScale(0.5, 0.5), smaller = QTransform::fromScale(0.95, 0.95);
+    sheet.doc.OffsetObjects(half);
+    sheet.doc.OffsetObjects(smaller); // many points are halfway between two pixels now
+    const QByteArray before = WriteBlob(sheet.doc);
+    sheet.doc.OffsetObjects(smaller.inverted());
+    sheet.doc.OffsetObjects(smaller);
+    EXPECT_TRUE(WriteBlob(sheet.doc) == before);
 }
 
 TEST(MeasureDoc, WhatACropLeavesOutsideComesBackWithTheUndo)
