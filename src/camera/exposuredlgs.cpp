@@ -77,7 +77,10 @@ CValueEntryDlg::CValueEntryDlg(const EntryLimits& limits, QWidget* parent)
 CNumEdit* CValueEntryDlg::AddField(CNumEdit* field, const QString& unit)
 {
     m_fields->addWidget(field, 1);
-    if (!unit.isEmpty()) m_fields->addWidget(new QLabel(unit));
+    if (unit.isEmpty()) return field;
+    auto* label = new QLabel(unit);
+    label->setBuddy(field); // else screen readers would call the next field by it
+    m_fields->addWidget(label);
     return field;
 }
 

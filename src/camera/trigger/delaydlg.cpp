@@ -21,10 +21,12 @@ CDelayDlg::CDelayDlg(QWidget* parent)
     m_seconds->SetFailureKeys("ids_outofrange", "ids_inputv");
     AllowEmpty(m_seconds, kMaxFieldLength, u"0"_s);
     auto* grid = new QGridLayout(this);
-    grid->addWidget(m_seconds, 0, 0);
-    grid->addWidget(new QLabel(u"s"_s), 0, 1);
-    grid->addWidget(m_milliseconds, 0, 2);
-    grid->addWidget(new QLabel(u"ms"_s), 0, 3);
+    for (int column = 0; const auto& [field, unit] : {std::pair(m_seconds, u"s"_s), {m_milliseconds, u"ms"_s}}) {
+        auto* label = new QLabel(unit);
+        label->setBuddy(field); // else screen readers would call the next field by it
+        grid->addWidget(field, 0, column++);
+        grid->addWidget(label, 0, column++);
+    }
     grid->addWidget(MakeOkCancel(this), 1, 0, 1, 4);
     glossan_dialog(this, "IDD_DELAY");
     setWindowTitle(glossan_string("ids_delay"));

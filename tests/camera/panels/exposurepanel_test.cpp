@@ -2,8 +2,10 @@
 #include "camera/panels/aesheet.h"
 #include "camera/panels/panelsfixture.h"
 #include "modal.h"
+#include "widgets/controlnames.h"
 #include "widgets/numedit.h"
 
+#include <QAccessible>
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
@@ -163,9 +165,15 @@ TEST_F(ExposurePanel, WithoutAnAutomaticLittleCanBeSet)
 
 TEST_F(ExposurePanel, TypingReplacesTheNumberThatStandsThere)
 {
-    for (const auto& [current, expected] : {std::pair(10'000, 20'000), {250, 20}, {2'500'000, 20'500'000}}) {
+    const ControlNames names;
+    const struct {
+        OptionValue current, expected;
+        const char16_t* unit;
+    } rows[] = {{10'000, 20'000, u"ms"}, {250, 20, u"µs"}, {2'500'000, 20'500'000, u"s"}};
+    for (const auto& [current, expected, unit] : rows) {
         CExposureTimeSecDlg dialog({10, 3'600'000'000, current}, nullptr);
         dialog.show();
+        EXPECT_EQ(QAccessible::queryAccessibleInterface(dialog.focusWidget())->text(QAccessible::Name), unit);
         QTest::keyClicks(dialog.focusWidget(), u"20"_s);
         dialog.accept();
         EXPECT_EQ(dialog.Result(), expected);
