@@ -82,5 +82,5 @@ void RegisterCounting(CommandTable& table, Counting& counting)
                       .area = Qt::BottomDockWidgetArea,
                       .shownAtFirst = false,
                       .create = makePane,
-                      .windows = kStills});
+                      .windows = {WindowKind::Image, WindowKind::Ser}}); // a live session counts nothing
 }

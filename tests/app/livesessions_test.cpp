@@ -3,6 +3,7 @@
 #include "capture/commandids.h"
 #include "capture/live/livesource.h"
 #include "capture/live/videoframe.h"
+#include "count/resultpane.h"
 #include "measure/document/blob.h"
 #include "measure/units/calibration.h"
 #include "modal.h"
@@ -65,7 +66,9 @@ TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhil
     const double scale = Front().Source().Scale();
     LiveSource& live = CurrentVideoFrame(frame)->Live();
     live.Freeze(true);
+    frame.ShowPane(CCountResultPane::kId);
     ASSERT_TRUE(RunCommand(kStitch));
+    EXPECT_FALSE(frame.findChild<CCountResultPane*>()->isVisible()) << "an empty list would take the panorama's room";
     EXPECT_FALSE(live.IsFrozen()) << "the window would show an old picture at the place of the new one";
     auto* stitch = qobject_cast<CStitchFrame*>(frame.ActiveWindow());
     ASSERT_TRUE(stitch);
