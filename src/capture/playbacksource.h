@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/capturetime.h"
 #include "capture/live/capturecontext.h"
 #include "image/display.h"
 #include "platform/trelm/taps.h"
@@ -26,7 +27,11 @@ public:
     void ReleaseMemory() override { m_display.ReleaseMemory(); }
     PackedDib Copy(CaptureInfo* info) const override
     {
-        if (info) *info = MakeCaptureContext(m_services).Describe({}, Geometry());
+        if (info) {
+            CaptureContext context = MakeCaptureContext(m_services);
+            context.originalTime = m_taken.isValid() ? CaptureTimeOf(m_taken) : QString();
+            *info = context.Describe({}, Geometry());
+        }
         return m_image;
     }
 
@@ -35,6 +40,7 @@ public:
         m_decoded = frame.image;
         m_sensorRatio = frame.sensorRatio;
         m_hasText = frame.hasText;
+        m_taken = frame.taken;
         Refresh();
         emit FrameShown();
     }
@@ -61,6 +67,7 @@ private:
     LiveCalibration m_calibration;
     double m_sensorRatio = 1;
     bool m_hasText = false;
+    QDateTime m_taken; // as in VideoFrame
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     PackedDib m_decoded;
     PackedDib m_image;

@@ -1,5 +1,6 @@
 #include "capture/playbackframe.h"
 
+#include "base/capturetime.h"
 #include "capture/commandids.h"
 #include "capture/live/livestatus.h"
 #include "capture/playbacksource.h"
@@ -132,7 +133,9 @@ TEST_F(Playback, IsCapturedWithTheCalibrationInForce)
     ASSERT_TRUE(whole);
     EXPECT_EQ(SampleNumber(whole->Image()), 7);
     EXPECT_EQ(whole->Scale(), 2e6);
-    EXPECT_FALSE(whole->Info().capture.originalTime.isEmpty());
+    VideoFile file(shell.Folder() + QStringLiteral("/sample.MP4"));
+    const QDateTime began = file.Next()->taken;
+    EXPECT_EQ(whole->Info().capture.originalTime, CaptureTimeOf(began.addMSecs(7 * kFrameTime / 1000)));
 
     camera.UpdateLiveCalibration({});
     frame->View()->SetSelection(QRectF(2, 4, 10, 6));

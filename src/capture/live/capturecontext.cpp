@@ -79,7 +79,8 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     info.frameNumber = frame.number;
     info.mosaic = frame.mosaic;
     info.monochrome &= !frame.isTinted;
-    info.originalTime = info.digitisedTime = CaptureTimeOf(BeginOf(frame));
+    info.digitisedTime = CaptureTimeOf(BeginOf(frame));
+    info.originalTime = originalTime.value_or(info.digitisedTime);
     info.binning *= TotalBin(geometry);
     if (const double ratio = geometry.SensorRatio(); ratio > 0) {
         info.sensorRatio = ratio;

@@ -23,6 +23,7 @@ struct CaptureContext {
     CaptureInfo camera; // the fields that don't depend on the picture
     CMetadataStore metadata;
     CameraDeviceType type = CameraDeviceType::Standard;
+    std::optional<QString> originalTime{}; // of a played picture: empty where its file doesn't tell
 
     // The geometry with which a picture was taken. still: the resolution of a separate still; empty for a frame.
     LiveGeometry GeometryOf(const PackedDib& image, QSize still = {}) const;

@@ -155,6 +155,7 @@ void Timelapse::TakePlayed()
     CaptureContext context = MakeCaptureContext(m_services);
     context.geometries = {{.sensor = m_played->Size() * shown.sensorRatio, .video = m_played->Size()}};
     context.calibration = m_camera.GetCalibration();
+    context.originalTime = shown.originalTime;
     m_taker->SetContext({std::move(context), CaptureOptions::Read(m_services.profile)});
     m_taker->Take({.image = image});
 }

@@ -62,3 +62,6 @@ inline void SilenceLibrary()
 
 inline constexpr int64_t kMaxDuration = 1'000'000'000'000'000; // microseconds: any unit of a container can hold it
 inline constexpr AVRational kMicroseconds{1, 1'000'000};
+
+// What containers call the beginning of a recording. MP4 keeps whole seconds in the second.
+inline constexpr const char* kStartTags[]{"date", "creation_time"};

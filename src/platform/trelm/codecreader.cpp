@@ -76,20 +76,28 @@ int64_t CodecReader::Duration() const
     return std::max<int64_t>(duration, 0);
 }
 
-QString CodecReader::Comment() const
+QString CodecReader::Tag(const char* name) const
 {
-    const AVDictionaryEntry* comment = av_dict_get(m_container->metadata, "comment", nullptr, 0);
-    return comment ? QString::fromUtf8(comment->value) : QString();
+    const AVDictionaryEntry* tag = av_dict_get(m_container->metadata, name, nullptr, 0);
+    return tag ? QString::fromUtf8(tag->value) : QString();
 }
 
 double CodecReader::SensorRatio() const
 {
-    return ReadSensorRatioComment(Comment());
+    return ReadSensorRatioComment(Tag("comment"));
 }
 
 bool CodecReader::HasText() const
 {
-    return ReadTextComment(Comment());
+    return ReadTextComment(Tag("comment"));
+}
+
+QDateTime CodecReader::Start() const
+{
+    for (const char* name : kStartTags)
+        if (const QString text = Tag(name); text.contains(u'T')) // else it is only a day or a year
+            if (const QDateTime start = QDateTime::fromString(text, Qt::ISODateWithMs); start.isValid()) return start;
+    return {};
 }
 
 // Sends the codec the next packet. False when there is none left.

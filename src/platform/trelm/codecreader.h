@@ -3,6 +3,7 @@
 #include "platform/trelm/avtypes.h"
 #include "platform/trelm/imagemaker.h"
 
+#include <QDateTime>
 #include <QString>
 
 using Container = std::unique_ptr<AVFormatContext, FreeWith<avformat_close_input>>;
@@ -33,9 +34,10 @@ public:
     int64_t FrameTime() const { return m_frameTime; }
     double SensorRatio() const; // sensor pixels across one of the video's; 1 where the container doesn't tell
     bool HasText() const;       // as in RecordOptions
+    QDateTime Start() const;    // of the recording; invalid where the container doesn't tell
 
 private:
-    QString Comment() const; // of the container
+    QString Tag(const char* name) const; // of the container
     void OpenCodec();
     void ReadFrameTime();
     bool Feed();

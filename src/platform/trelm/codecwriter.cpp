@@ -84,6 +84,11 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
     if (const QString comment = RecordingComment(params.options.sensorRatio, params.options.hasText);
         !comment.isEmpty())
         Check(av_dict_set(&m_format->metadata, "comment", comment.toUtf8().constData(), 0));
+    if (!params.constantRate) { // else the video has another pace than its frames had
+        const QByteArray start = params.start.toUTC().toString(Qt::ISODateWithMs).toLatin1();
+        for (const char* tag : kStartTags)
+            Check(av_dict_set(&m_format->metadata, tag, start.constData(), 0));
+    }
     m_file.Reserve(kTrailerBytes);
     Check(av_set_options_string(m_format->priv_data, m_kind.muxerOptions, "=", ":"));
     Check(avformat_write_header(m_format.get(), nullptr));

@@ -38,10 +38,11 @@ private:
     bool SkipTo(int64_t time, const Progress& progress);
 
     std::deque<CodecReader::Decoded> m_ahead; // decoded while looking for the right one
+    const QDateTime m_start;
 };
 
 VideoFile::Decoder::Decoder(const QString& path)
-    : path(path), reader(OpenContainer(path), path, CodecReader::Kind::File)
+    : path(path), reader(OpenContainer(path), path, CodecReader::Kind::File), m_start(reader.Start().toLocalTime())
 {
     auto first = reader.Next();
     if (!first) throw Failure("ids_videodamaged", {path});
@@ -58,7 +59,8 @@ std::optional<VideoFrame> VideoFile::Decoder::Next()
         m_ahead.pop_front();
     }
     if (!decoded) return std::nullopt;
-    return VideoFrame{reader.ToImage(*decoded->picture), decoded->time, reader.SensorRatio(), reader.HasText()};
+    return VideoFrame{reader.ToImage(*decoded->picture), decoded->time, reader.SensorRatio(), reader.HasText(),
+                      m_start.addMSecs(decoded->time / 1000)};
 }
 
 // The library seeks to a key frame, but not always to one before the time: then from further back.

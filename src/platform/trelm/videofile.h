@@ -3,6 +3,7 @@
 #include "base/jobs.h"
 #include "base/packeddib.h"
 
+#include <QDateTime>
 #include <QString>
 #include <memory>
 
@@ -11,6 +12,7 @@ struct VideoFrame {
     int64_t time = 0;       // microseconds from the beginning of the video
     double sensorRatio = 1; // sensor pixels across one of the picture's, as the file tells
     bool hasText = false;   // likewise: date, scale bar or clarity factor are part of the picture
+    QDateTime taken{};      // likewise: when the camera took it; invalid where the file doesn't tell
 };
 
 // A video file of any usual kind, frame by frame. Damaged frames are skipped. Used by one thread at a time; all throw

@@ -183,10 +183,15 @@ TEST_F(Record, TellsWhatThePlayerHasToKnow)
                 for (int i = 0; i < 3; ++i)
                     recording.Add({.image = FlatPicture(24, {250, 20, 7}), .timestamp = uint64_t(i) * 33'333});
                 recording.Stop();
-                const auto frame = VideoFile(path).Next();
-                ASSERT_TRUE(frame);
+                VideoFile video(path);
+                const auto frame = video.Next(), second = video.Next();
+                ASSERT_TRUE(frame && second);
                 EXPECT_EQ(frame->sensorRatio, sensorRatio);
                 EXPECT_EQ(frame->hasText, hasText);
+                const QDateTime now = QDateTime::currentDateTime();
+                EXPECT_TRUE(frame->taken <= now && frame->taken > now.addSecs(-60))
+                    << frame->taken.toString().toStdString();
+                EXPECT_EQ(frame->taken.msecsTo(second->taken), 33);
             }
 }
 
