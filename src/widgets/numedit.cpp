@@ -86,8 +86,19 @@ void CNumEdit::SetSuffix(const QString& unit)
         layout->addWidget(m_suffix, 0, Qt::AlignRight);
     }
     m_suffix->setText(unit.trimmed());
+    MakeRoomForSuffix();
+}
+
+void CNumEdit::MakeRoomForSuffix()
+{
     lineEdit()->setTextMargins(0, 0, m_suffix->sizeHint().width() + 4, 0);
     updateGeometry();
+}
+
+bool CNumEdit::event(QEvent* event)
+{
+    if (event->type() == QEvent::Polish && m_suffix) MakeRoomForSuffix(); // it may have been translated meanwhile
+    return QAbstractSpinBox::event(event);
 }
 
 void CNumEdit::SetFailureKeys(const char* outOfRange, const char* notANumber)

@@ -58,6 +58,7 @@ signals:
 
 protected:
     StepEnabled stepEnabled() const override;
+    bool event(QEvent* event) override;
 
 private:
     bool Parse(const QString& text, double* value) const;
@@ -65,6 +66,7 @@ private:
     bool CanGrowIntoRange(const QString& text, double value) const;
     int DecimalsFor(double value) const;
     void OnTextEdited(const QString& text);
+    void MakeRoomForSuffix();
     void Announce(double value);
 
     double m_minimum, m_maximum;

@@ -3,6 +3,8 @@
 #include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
+#include <QLabel>
+#include <QLineEdit>
 #include <QLocale>
 #include <QScopeGuard>
 #include <QSlider>
@@ -127,6 +129,20 @@ TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
         QTest::keyClicks(&edit, u"5"_qs);
         EXPECT_EQ(edit.text().toStdString(), row.shown);
     }
+}
+
+TEST(NumEdit, HasRoomForATranslatedUnit)
+{
+    QWidget dialog;
+    auto* edit = new CNumEdit(0, 9999);
+    edit->SetSuffix(u"ms"_qs);
+    (new QVBoxLayout(&dialog))->addWidget(edit);
+    auto* unit = edit->findChild<QLabel*>();
+    unit->setText(u"milliseconds"_qs); // as translating the dialog does
+    dialog.show();
+    const QLineEdit* line = edit->findChild<QLineEdit*>();
+    EXPECT_GE(line->textMargins().right(), unit->sizeHint().width());
+    EXPECT_GT(line->width() - line->textMargins().right(), edit->fontMetrics().horizontalAdvance(u"9999"_qs));
 }
 
 TEST(NumEdit, DecimalsOnlyGrowAndTheSliderFollowsWithoutRounding)
