@@ -56,6 +56,7 @@ CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, 
 {
     setInputMethodHints(Qt::ImhFormattedNumbersOnly);
     LocalizeDecimalKey(this);
+    lineEdit()->setLayoutDirection(Qt::LeftToRight); // as numbers are written in all languages, with their unit behind
     SetValue(std::max(minimum, std::min(0.0, maximum)));
     connect(lineEdit(), &QLineEdit::textEdited, this, &CNumEdit::OnTextEdited);
     connect(this, &QAbstractSpinBox::editingFinished, this, [this] {

@@ -133,16 +133,20 @@ TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
 
 TEST(NumEdit, HasRoomForATranslatedUnit)
 {
-    QWidget dialog;
-    auto* edit = new CNumEdit(0, 9999);
-    edit->SetSuffix(u"ms"_qs);
-    (new QVBoxLayout(&dialog))->addWidget(edit);
-    auto* unit = edit->findChild<QLabel*>();
-    unit->setText(u"milliseconds"_qs); // as translating the dialog does
-    dialog.show();
-    const QLineEdit* line = edit->findChild<QLineEdit*>();
-    EXPECT_GE(line->textMargins().right(), unit->sizeHint().width());
-    EXPECT_GT(line->width() - line->textMargins().right(), edit->fontMetrics().horizontalAdvance(u"9999"_qs));
+    for (const Qt::LayoutDirection direction : {Qt::LeftToRight, Qt::RightToLeft}) {
+        QWidget dialog;
+        dialog.setLayoutDirection(direction);
+        auto* edit = new CNumEdit(0, 9999);
+        edit->SetSuffix(u"ms"_qs);
+        (new QVBoxLayout(&dialog))->addWidget(edit);
+        auto* unit = edit->findChild<QLabel*>();
+        unit->setText(u"milliseconds"_qs); // as translating the dialog does
+        dialog.show();
+        const QLineEdit* line = edit->findChild<QLineEdit*>();
+        const int roomForNumber = line->width() - line->textMargins().right();
+        EXPECT_GT(roomForNumber, edit->fontMetrics().horizontalAdvance(u"9999"_qs));
+        EXPECT_GE(unit->x(), roomForNumber) << direction;
+    }
 }
 
 TEST(NumEdit, DecimalsOnlyGrowAndTheSliderFollowsWithoutRounding)
