@@ -133,16 +133,16 @@ void SetExposure(CaptureInfo& capture, double seconds)
     }
 }
 
-std::optional<FitsValue> UserValue(const TMetadataField& field)
+std::optional<FitsValue> UserValue(MetadataKind kind, const QString& value)
 {
-    switch (field.kind) {
+    switch (kind) {
     case MetadataKind::Text:
-        return field.value;
+        return value;
     case MetadataKind::Real:
-        return NumberOf(field.value);
+        return NumberOf(value);
     default:
         double degrees = 0;
-        if (!ParseLatLong(field.value, &degrees, field.kind == MetadataKind::Latitude)) return std::nullopt;
+        if (!ParseLatLong(value, &degrees, kind == MetadataKind::Latitude)) return std::nullopt;
         return degrees;
     }
 }
@@ -235,8 +235,12 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
     for (const auto& row : kSoftware)
         add(row.field, metadata.software, row.comment);
 
-    for (const TMetadataField& field : metadata.fields)
-        if (*field.fitsKeyword && !field.value.isEmpty()) add(field.key, UserValue(field), "");
+    for (const TMetadataField& field : metadata.fields) {
+        if (field.Is(MetadataFieldInfo::Automatic)) continue;
+        const QString value =
+            capture.hasUserHeader ? capture.userHeader.value(QLatin1String(field.fitsKeyword)) : field.value;
+        if (!value.isEmpty()) add(field.key, UserValue(field.kind, value), "");
+    }
     for (const TFitsKeyword& keyword : metadata.keywords)
         if (const auto value = UserValue(keyword); value && keyword.enabled && !keyword.value.isEmpty())
             keywords.push_back({keyword.keyword, *value});
@@ -269,6 +273,12 @@ CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& val
             if (QString& text = capture.*time; text.contains(u'T') && !text.endsWith(u'Z')) text += MarkOfScale(scale);
     capture.timestamp = value(KeywordOf("timestamp")).toULongLong();
     if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
+
+    for (const MetadataFieldInfo& field : BuiltinMetadataFields())
+        if (!field.Is(MetadataFieldInfo::Automatic) && *field.fitsKeyword)
+            if (const QString text = value(field.fitsKeyword); !text.isEmpty())
+                capture.userHeader[QLatin1String(field.fitsKeyword)] = text;
+    capture.hasUserHeader = capture != CaptureInfo();
     return capture;
 }
 
@@ -278,6 +288,7 @@ bool IsKeptInCapture(const QString& keyword, const QString& value, const Capture
     const auto namesSoftware = [&](const auto& row) { return keyword == QLatin1String(KeywordOf(row.field)); };
     if (std::ranges::any_of(kSoftware, namesSoftware)) return true;
     if (keyword == QLatin1String(KeywordOf("datetimedig"))) return true; // each file has its own
+    if (keyword == QLatin1String(KeywordOf("comment"))) return true;     // all its cards are one text
     if (keyword == QLatin1String(KeywordOf("datetimeorg")) && value == capture.originalTime) return true;
     const std::vector<FitsKeyword> written = FitsKeywordsOf(capture, allFields);
     const auto card = std::ranges::find(written, keyword, &FitsKeyword::name);

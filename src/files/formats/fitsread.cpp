@@ -43,7 +43,9 @@ bool IsStructural(const FitsCard& card)
         QStringLiteral("^(SIMPLE|XTENSION|EXTEND|BITPIX|NAXIS\\d*|[PG]COUNT|BZERO|"
                        "BSCALE|BITDEPTH|USEDBITS|CHECKSUM|DATASUM|LONGSTRN|CONTINUE)$"));
     static const QRegularExpression libraryComments(
-        QStringLiteral("^ *(FITS \\(Flexible Image|and Astrophysics', vol|$)"));
+        QStringLiteral("^ *(FITS \\(Flexible Image|and Astrophysics', vol|This FITS file may contain long string|"
+                       "continued over multiple keywords|character at the end of each substring|"
+                       "on the next keyword which has the name CONTINUE|$)"));
     if (card.name.isEmpty() || card.name == QLatin1String("COMMENT")) return card.comment.contains(libraryComments);
     return card.name.contains(names) || (card.name == QLatin1String("COLORTYP") && card.value == QLatin1String("RGB"));
 }
@@ -92,6 +94,7 @@ private:
     void GoToPicture();
     bool IsWhole(const char* name);
     std::vector<FitsCard> Cards();
+    QString Comments();
     void CheckSize(const FitsPicture& picture);
 
     const QByteArray m_filled;
@@ -112,8 +115,19 @@ void FitsReader::GoToPicture()
     }
 }
 
+// All cards with comments as one text, which the writer breaks at the same places.
+QString FitsReader::Comments()
+{
+    constexpr int kCardText = 72;
+    QString text;
+    for (const FitsCard& card : Cards())
+        if (card.name == QLatin1String("COMMENT") && !IsStructural(card)) text += card.comment.leftJustified(kCardText);
+    return text.trimmed();
+}
+
 QString FitsReader::Keyword(const char* name)
 {
+    if (name == std::string_view("COMMENT")) return Comments();
     char* value = nullptr;
     int status = 0;
     fits_read_key_longstr(m_file.get(), name, &value, nullptr, &status);

@@ -282,6 +282,12 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
     EXPECT_TRUE(SameImage(opened.image, Pattern(16)));
     CaptureInfo known = capture; // as far as the header can hold it
     known.model = u"Camera E"_s;
+    known.hasUserHeader = true;
+    known.userHeader = {{u"OBSERVER"_s, u"Jurgen"_s},
+                        {u"NOTES"_s, notes},
+                        {u"COMMENT"_s, u"seen twice"_s},
+                        {u"LATITUDE"_s, u"-12.5"_s},
+                        {u"FOCALLEN"_s, u"1200.5"_s}};
     EXPECT_EQ(opened.info.capture, known);
 
     Write(Pattern(16), {}, capture);
@@ -489,7 +495,8 @@ TEST_F(Fits, TellsWhatItLeavesBehind)
         {"what a capture has", with("BZERO=32768 EXPTIME=1.5 OBJECT='M31' GAIN=100 XPIXSZ=2.9"), {}},
         {"in an extension", kEmptyPrimary + extension, {}},
         {"compressed", CompressedFile(), {}},
-        {"a filter", with("FILTER='Ha'"), {.metadata = true}},
+        {"what its user had entered", with("FILTER='Ha' FOCALLEN=1000"), {}},
+        {"a position", with("CRVAL1=10.5"), {.metadata = true}},
         {"a pattern", with("BAYERPAT='RGGB'"), {.metadata = true}},
         {"history", with("HISTORY=1"), {.metadata = true}},
         {"more than a capture holds", with("GAIN=1.5"), {.metadata = true}},
@@ -520,6 +527,30 @@ TEST_F(Fits, TellsWhatItLeavesBehind)
                .object = u"Barnard's Star"_s});
         EXPECT_FALSE(Read().info.losses.Any()) << "a capture of our own";
     }
+}
+
+TEST_F(Fits, KeepsWhatItsUserHadEntered)
+{
+    const CaptureInfo capture{.object = u"M 31"_s};
+    CMetadataStore then(Edition{.features = {.astronomy = true}});
+    const QString comment = u"thin clouds "_s.repeated(20).trimmed();
+    for (const auto& [field, value] : {std::pair("telescope", u"Newton"_s), {"focal", u"1000"_s}, {"comment", comment}})
+        then.SetMetadataValue(QLatin1String(field), value);
+    Write(Pattern(8), {.metadata = &then}, capture);
+    const OpenedImage opened = Read();
+    EXPECT_FALSE(opened.info.losses.Any()) << "else it can't be saved in its place";
+
+    CMetadataStore now(Edition{.features = {.astronomy = true}});
+    now.SetMetadataValue(u"telescope"_s, u"Refractor"_s);
+    now.SetMetadataValue(u"filter"_s, u"Ha"_s);
+    Write(opened.image, {.metadata = &now}, opened.info.capture);
+    EXPECT_EQ(Keyword("TELESCOP"), u"Newton"_s);
+    EXPECT_EQ(Keyword("FOCALLEN").toDouble(), 1000);
+    EXPECT_EQ(Keyword("FILTER"), u"none"_s);
+    EXPECT_EQ(Read().info.capture.userHeader[u"COMMENT"_s], comment);
+
+    Write(opened.image, {.metadata = &now}, capture);
+    EXPECT_EQ(Keyword("TELESCOP"), u"Refractor"_s) << "a new capture";
 }
 
 TEST_F(Fits, AFailureLeavesTheOldFile)
