@@ -3,6 +3,7 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
+#include <QButtonGroup>
 #include <QColorDialog>
 #include <QGridLayout>
 #include <QMenu>
@@ -44,6 +45,8 @@ void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<v
     auto* palette = new QWidget;
     auto* grid = new QGridLayout(palette);
     grid->setSpacing(0);
+    auto* arrows = new QButtonGroup(palette); // go in all four directions
+    arrows->setExclusive(false);
     const QList<QColor> colors = choice.palette.isEmpty() ? UsualColors() : choice.palette;
     for (int i = 0; i < colors.size(); ++i) {
         auto* button = new QToolButton;
@@ -56,9 +59,15 @@ void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<v
             chosen(color);
         });
         grid->addWidget(button, i / choice.columns, i % choice.columns);
+        arrows->addButton(button);
+        if (i == 0 || button->isDown()) palette->setFocusProxy(button);
     }
+    palette->setFocusPolicy(Qt::TabFocus); // the menu hands the keys on to it
     auto* entry = new QWidgetAction(&menu);
     entry->setDefaultWidget(palette);
+    QObject::connect(entry, &QAction::triggered, palette, [palette] { // by Enter
+        if (auto* button = qobject_cast<QToolButton*>(palette->window()->focusWidget())) button->click();
+    });
     menu.addAction(entry);
 
     const QColor initial = choice.current.value_or(choice.automatic.value_or(Qt::white));

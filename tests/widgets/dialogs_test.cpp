@@ -14,6 +14,7 @@
 #include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -205,4 +206,11 @@ TEST_F(Dialogs, ColorButtonOffersAutomaticAndUsualColors)
     EXPECT_EQ(entries(), withoutAutomatic + 1);
     EXPECT_EQ(button.Color(), std::nullopt);
     EXPECT_EQ(changes, 2);
+
+    button.menu()->popup({});
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return})
+        QTest::keyClick(button.menu()->windowHandle(), key);
+    EXPECT_FALSE(button.menu()->isVisible());
+    const auto* second = button.menu()->findChildren<QToolButton*>().value(11); // of the second row
+    EXPECT_EQ(button.Color(), QColor(second->toolTip()));
 }
