@@ -75,6 +75,7 @@ QSlider* AddHueSlider(QLayout& layout)
     slider->setObjectName(u"hue"_s);
     slider->setAccessibleName(glossan_string("ids_hue"));
     slider->setRange(0, CGradient::kHues - 1);
+    slider->setLayoutDirection(Qt::LeftToRight); // as the hues lie in all languages
     layout.addWidget(new CGradient);
     layout.addWidget(slider);
     return slider;

@@ -8,6 +8,7 @@
 #include "modal.h"
 #include "multi/composite/compositedlg.h"
 #include "multi/composite/dyelistdlg.h"
+#include "multi/composite/huecontrols.h"
 #include "multi/composite/selectcolordlg.h"
 #include "multi/composite/sourceorderdlg.h"
 #include "multi/listwindow.h"
@@ -25,6 +26,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QSlider>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 using enum CameraOptionCode;
@@ -462,4 +464,15 @@ TEST_F(Composite, AWavelengthOutOfRangeIsRefusedWhenItsFieldIsLeft)
     QTest::keyClick(emission, Qt::Key_Tab);
     EXPECT_TRUE(QTest::qWaitFor([&] { return emission->GetInt() == 520; }, 40'000));
     EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
+}
+
+TEST(HueSlider, LiesBelowItsColourInWindowsThatAreTurnedRound)
+{
+    const auto shown = [](Qt::LayoutDirection direction) {
+        QWidget dialog;
+        dialog.setLayoutDirection(direction);
+        AddHueSlider(*new QVBoxLayout(&dialog))->setValue(CGradient::kHues / 4);
+        return dialog.grab().toImage();
+    };
+    EXPECT_EQ(shown(Qt::RightToLeft), shown(Qt::LeftToRight)) << "the hues lie the same way";
 }
