@@ -648,7 +648,8 @@ TEST(DesktopDialog, DoesNotKeepTheProgramFromEnding)
     QDialog dialog;
     dialog.setAttribute(Qt::WA_DontShowOnScreen); // as Qt marks one that the desktop shows instead
     dialog.show();
-    user.Terminate();
+    QTimer::singleShot(0, &user, [&] { user.Terminate(); });
+    QApplication::exec();
     EXPECT_FALSE(dialog.isVisible());
     user.Exit();
 }
