@@ -90,7 +90,11 @@ bool DockPanes::IsInFront(const QDockWidget* dock)
 void DockPanes::Pin(int id)
 {
     const auto found = m_panes.find(id);
-    if (found != m_panes.end() && found->second.dock->IsAutoHidden()) Show(id);
+    if (found == m_panes.end()) return;
+    const CDockablePaneEx* dock = found->second.dock;
+    if (dock->IsAutoHidden()) return Show(id);
+    for (const auto& [other, pane] : m_panes)
+        if (pane.covered == dock) Uncover(other);
 }
 
 void DockPanes::Follow(WindowKind front)

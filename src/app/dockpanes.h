@@ -17,7 +17,7 @@ public:
     DockPanes(QMainWindow& window, Shell& shell, const CommandTable& commands);
 
     void Show(int id);    // in front of its tabs
-    void Pin(int id);     // shows it if it is still auto-hidden
+    void Pin(int id);     // shows it if it is still auto-hidden, or if Show has covered it
     void Uncover(int id); // brings the tab to the front again that Show has covered
 
     QWidgetList InFront() const;                // what is in them, from left to right

@@ -96,7 +96,7 @@ public:
     virtual QList<ChildWindow*> Windows() = 0; // in opening order
 
     virtual void ShowPane(int id) = 0;
-    virtual void PinPane(int /*id*/) {} // shows it only while it is auto-hidden: one that the user has closed stays so
+    virtual void PinPane(int /*id*/) {} // shows it if auto-hidden, or covered by ShowPane; if the user closed it, not
     virtual void SetStatusText(int field, const QString& text) = 0;
     virtual void SetStatusProgress(int field, const QString& text, int /*percent*/) { SetStatusText(field, text); }
     virtual void UpdateCommandUi() = 0; // states of commands and status fields may have changed

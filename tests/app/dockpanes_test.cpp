@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kCamera = 407, kLayers = 520, kProperties = 535, kList = 541;
+constexpr int kCamera = 407, kCounted = 489, kLayers = 520, kProperties = 535, kList = 541;
 
 struct Desk : MainWindow {
     explicit Desk(const QString& folder) : MainWindow(folder)
@@ -113,6 +113,26 @@ TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
     desk.Pane(kLayers).toggleViewAction()->trigger();
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
+}
+
+TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    desk.frame->ShowPane(kList);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    desk.frame->ShowPane(kCounted); // as counting does
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted) && !desk.IsInFront(kList); }));
+    desk.BeginLine();
+    desk.EndLine();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+
+    desk.Pane(kCounted).raise(); // as a click on its tab does
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted); }));
+    desk.BeginLine();
+    desk.EndLine();
+    desk.LetTimersRun();
+    EXPECT_TRUE(desk.IsInFront(kCounted));
 }
 
 TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
