@@ -90,8 +90,9 @@ QString FormatPixelReadout(const CScopeView& view, QPointF image)
     if (!picture) return {};
     const PixelValue pixel = PixelAt(picture, x, y);
     QStringList parts{QString::number(x), QString::number(y)};
-    if (!DibIsColor(picture)) return glossan_string("ids_pixelgray", parts << QString::number(pixel.green));
+    if (!DibIsColor(picture))
+        return LeftToRight(glossan_string("ids_pixelgray", parts << QString::number(pixel.green)));
     for (int value : {pixel.red, pixel.green, pixel.blue})
         parts << QString::number(value);
-    return glossan_string("ids_pixelcolor", parts);
+    return LeftToRight(glossan_string("ids_pixelcolor", parts));
 }
