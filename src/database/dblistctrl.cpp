@@ -315,11 +315,12 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     if (event.type() == QEvent::FocusOut && !QApplication::activePopupWidget()) EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
-    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
-    // The picker of an empty cell proposes the present: Enter accepts that, a click elsewhere doesn't.
     const int column = ColumnAt(m_editedCell.column());
-    if (IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid())
-        m_valueBefore.clear();
+    const bool isDate = IsDateKind(m_columns[column].kind);
+    const bool isTab = !isDate && (key == Qt::Key_Tab || key == Qt::Key_Backtab); // in a date it goes to the month
+    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape && !isTab) return false;
+    // The picker of an empty cell proposes the present: Enter accepts that, a click elsewhere doesn't.
+    if (isDate && !m_records[m_editedCell.row()].values.value(column).isValid()) m_valueBefore.clear();
     EndEdit(key != Qt::Key_Escape);
     return true;
 }

@@ -160,7 +160,8 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     strike({Qt::Key_Up, Qt::Key_F2}); // it goes on from there
     ASSERT_TRUE(List().Editor());
     QTest::keyClicks(List().Editor(), u"?"_s);
-    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    QTest::keyClick(List().Editor(), Qt::Key_Tab);
+    EXPECT_TRUE(List().hasFocus());
     Settle();
     EXPECT_EQ(Cells(3), u"a?|b!"_s);
     EXPECT_EQ(Cells(4), u"red|red"_s);
