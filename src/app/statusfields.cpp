@@ -85,14 +85,13 @@ StatusFields::StatusFields(const CommandTable& table, Shell& shell)
 void StatusFields::Update(const Target& target)
 {
     const WindowKind kind = target.window ? target.window->Kind() : WindowKind::None;
-    if (std::exchange(m_kind, kind) != kind) m_secondLine = m_fields.size();
     for (const Field& field : m_fields) {
         const bool shown = field.row->windows.Has(kind);
         if (shown && field.row->text) field.label->setText(field.row->text(target));
         if (shown && field.row->lamp) field.label->SetLamp(field.row->lamp(target));
         field.label->setVisible(shown);
     }
-    Arrange();
+    Arrange(std::exchange(m_kind, kind) != kind);
 }
 
 void StatusFields::SetText(int id, const QString& text, int percent)
@@ -108,11 +107,10 @@ void StatusFields::SetText(int id, const QString& text, int percent)
 
 void StatusFields::resizeEvent(QResizeEvent* event)
 {
-    if (event->oldSize().width() != width()) m_secondLine = m_fields.size();
-    Arrange();
+    Arrange(event->oldSize().width() != width());
 }
 
-void StatusFields::Arrange()
+void StatusFields::Arrange(bool anew)
 {
     std::vector<int> needed, reserved;
     for (const auto& [row, label] : m_fields) {
@@ -121,6 +119,7 @@ void StatusFields::Arrange()
         reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
     }
     const int lines = Lines();
+    if (anew) m_secondLine = m_fields.size();
     BreakLine(needed);
     if (Lines() != lines) updateGeometry();
     ArrangeLine(0, std::span(needed).first(m_secondLine), std::span(reserved).first(m_secondLine));

@@ -50,7 +50,7 @@ private:
         CStatusLabel* label;
     };
     int Lines() const { return m_secondLine < m_fields.size() ? 2 : 1; }
-    void Arrange();
+    void Arrange(bool anew = false); // anew: with one line if that does
     void BreakLine(std::span<const int> needed);
     void ArrangeLine(size_t first, std::span<const int> needed, std::span<const int> reserved);
 

@@ -29,6 +29,7 @@
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <QVBoxLayout>
 #include <fstream>
 #include <malloc.h>
 #include <set>
@@ -199,7 +200,11 @@ TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
     CommandTable table(false);
     for (int id : {1, 2, 3})
         table.Add(StatusField{.id = id, .windows = WindowKinds::Any(), .sampleText = ""});
+    QWidget bar;
+    QVBoxLayout layout(&bar);
+    layout.setContentsMargins({});
     StatusFields fields(table, m_frame);
+    layout.addWidget(&fields);
     const auto labels = fields.findChildren<CStatusLabel*>();
     const auto inSecondLine = [&] {
         QList<int> ids;
@@ -209,15 +214,15 @@ TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
     };
     fields.SetText(1, u"Click the first corner."_s);
     fields.SetText(2, u"0, 0, 0"_s);
-    fields.resize(labels[0]->WidthFor(labels[0]->text()) + labels[1]->WidthFor(labels[1]->text()), 20);
+    bar.resize(labels[0]->WidthFor(labels[0]->text()) + labels[1]->WidthFor(labels[1]->text()), 20);
     fields.Update({m_frame});
-    fields.show();
+    bar.show();
     EXPECT_EQ(inSecondLine(), QList<int>());
-    const int oneLine = fields.minimumSizeHint().height();
+    const int oneLine = layout.minimumSize().height();
 
     fields.SetText(3, u"100 %"_s);
     EXPECT_EQ(inSecondLine(), QList<int>({3}));
-    EXPECT_EQ(fields.minimumSizeHint().height(), 2 * oneLine);
+    EXPECT_EQ(layout.minimumSize().height(), 2 * oneLine);
     fields.SetText(2, u"1000, 1000, 1000"_s);
     EXPECT_EQ(inSecondLine(), QList<int>({2, 3}));
     for (const CStatusLabel* label : labels)
@@ -225,8 +230,8 @@ TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
     fields.SetText(2, {});
     EXPECT_EQ(inSecondLine(), QList<int>({2, 3})) << "no field jumps while the lines have room";
 
-    fields.resize(2 * fields.width(), fields.height());
-    EXPECT_EQ(fields.minimumSizeHint().height(), oneLine);
+    bar.resize(2 * bar.width(), bar.height());
+    EXPECT_EQ(layout.minimumSize().height(), oneLine) << "the second line's room is given back";
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)
