@@ -57,8 +57,11 @@ QModelIndex CListCtrlCy::moveCursor(CursorAction action, Qt::KeyboardModifiers m
 {
     if (action != MoveLeft && action != MoveRight) return QTreeWidget::moveCursor(action, modifiers);
     const int step = (action == MoveRight) != isRightToLeft() ? 1 : -1;
-    const int place = header()->visualIndex(currentIndex().column()) + step;
-    return currentIndex().siblingAtColumn(header()->logicalIndex(std::clamp(place, 0, columnCount() - 1)));
+    for (int place = header()->visualIndex(currentIndex().column()) + step; place >= 0 && place < columnCount();
+         place += step)
+        if (const int column = header()->logicalIndex(place); !isColumnHidden(column))
+            return currentIndex().siblingAtColumn(column);
+    return currentIndex();
 }
 
 // With a frame around the cell where the keys are.
