@@ -288,7 +288,6 @@ bool IsKeptInCapture(const QString& keyword, const QString& value, const Capture
     const auto namesSoftware = [&](const auto& row) { return keyword == QLatin1String(KeywordOf(row.field)); };
     if (std::ranges::any_of(kSoftware, namesSoftware)) return true;
     if (keyword == QLatin1String(KeywordOf("datetimedig"))) return true; // each file has its own
-    if (keyword == QLatin1String(KeywordOf("comment"))) return true;     // all its cards are one text
     if (keyword == QLatin1String(KeywordOf("datetimeorg")) && value == capture.originalTime) return true;
     const std::vector<FitsKeyword> written = FitsKeywordsOf(capture, allFields);
     const auto card = std::ranges::find(written, keyword, &FitsKeyword::name);

@@ -95,6 +95,7 @@ private:
     bool IsWhole(const char* name);
     std::vector<FitsCard> Cards();
     QString Comments();
+    bool KeepsCards(const CaptureInfo& capture);
     void CheckSize(const FitsPicture& picture);
 
     const QByteArray m_filled;
@@ -162,6 +163,18 @@ std::vector<FitsCard> FitsReader::Cards()
     return cards;
 }
 
+// Whether saving writes the cards of the current HDU again.
+bool FitsReader::KeepsCards(const CaptureInfo& capture)
+{
+    const bool keepsComments = IsKeptInCapture(QStringLiteral("COMMENT"), Comments(), capture);
+    return std::ranges::all_of(Cards(), [&](const FitsCard& card) {
+        if (IsStructural(card)) return true;
+        if (card.name == QLatin1String("COMMENT")) return keepsComments;
+        const bool goesOn = card.value.endsWith(u'&'); // in the next card
+        return IsKeptInCapture(card.name, goesOn ? Keyword(card.name.toLatin1()) : card.value, capture);
+    });
+}
+
 void FitsReader::FindLosses(const CaptureInfo& capture, ReadLosses& losses)
 {
     int picture = 0;
@@ -170,10 +183,7 @@ void FitsReader::FindLosses(const CaptureInfo& capture, ReadLosses& losses)
         int dimensions = 0;
         if (type == IMAGE_HDU) fits_get_img_dim(m_file.get(), &dimensions, &status);
         losses.morePages |= unit != picture && dimensions > 0;
-        losses.metadata =
-            losses.metadata || type != IMAGE_HDU || !std::ranges::all_of(Cards(), [&](const FitsCard& card) {
-                return IsStructural(card) || IsKeptInCapture(card.name, card.value, capture);
-            });
+        losses.metadata = losses.metadata || type != IMAGE_HDU || !KeepsCards(capture);
     }
     fits_clear_errmsg();
 }

@@ -494,6 +494,9 @@ TEST_F(Fits, TellsWhatItLeavesBehind)
     } rows[] = {
         {"what a capture has", with("BZERO=32768 EXPTIME=1.5 OBJECT='M31' GAIN=100 XPIXSZ=2.9"), {}},
         {"in an extension", kEmptyPrimary + extension, {}},
+        {"a comment before the picture",
+         Header("SIMPLE=T BITPIX=8 NAXIS=0 EXTEND=T COMMENT=1") + extension,
+         {.metadata = true}},
         {"compressed", CompressedFile(), {}},
         {"what its user had entered", with("FILTER='Ha' FOCALLEN=1000"), {}},
         {"a position", with("CRVAL1=10.5"), {.metadata = true}},
@@ -551,6 +554,18 @@ TEST_F(Fits, KeepsWhatItsUserHadEntered)
 
     Write(opened.image, {.metadata = &now}, capture);
     EXPECT_EQ(Keyword("TELESCOP"), u"Refractor"_s) << "a new capture";
+}
+
+TEST_F(Fits, EveryFieldOfTheUserIsKept)
+{
+    CMetadataStore metadata(Edition{.features = {.astronomy = true}});
+    for (const TMetadataField& field : metadata.fields) {
+        const bool isText = field.kind == MetadataKind::Text;
+        const QString value = isText ? u"the observer's own words "_s.repeated(4).trimmed() : u"47.369444"_s;
+        metadata.SetMetadataValue(QLatin1String(field.key), value);
+    }
+    Write(Pattern(8), {.metadata = &metadata});
+    EXPECT_FALSE(Read().info.losses.Any());
 }
 
 TEST_F(Fits, AFailureLeavesTheOldFile)
