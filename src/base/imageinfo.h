@@ -38,10 +38,9 @@ struct CaptureInfo {
     bool raw = false;                    // unprocessed sensor data
     std::optional<MosaicPattern> mosaic; // the colour filters of a raw picture
     double sensorRatio = 0;              // sensor pixels across one pixel of the picture; 0: unknown
-    // Of a picture from a FITS file: what its user had entered for the header, by keyword. Saving writes this again;
-    // for other pictures, it writes what the user enters now.
-    bool hasUserHeader = false;
-    QMap<QString, QString> userHeader{};
+    // Of a picture from a FITS file: the texts of its header, by keyword. Saving writes again what its user had entered
+    // there; for other pictures, it writes what the user enters now.
+    QMap<QString, QString> header{};
 
     double SensorRatio() const { return sensorRatio > 0 ? sensorRatio : std::max(1, binning); } // as far as is known
 

@@ -235,29 +235,34 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
     for (const auto& row : kSoftware)
         add(row.field, metadata.software, row.comment);
 
+    const auto entered = [&](const QString& keyword, const QString& now) {
+        return capture.header.isEmpty() ? now : capture.header.value(keyword.toUpper());
+    };
     for (const TMetadataField& field : metadata.fields) {
         if (field.Is(MetadataFieldInfo::Automatic)) continue;
-        const QString value =
-            capture.hasUserHeader ? capture.userHeader.value(QLatin1String(field.fitsKeyword)) : field.value;
+        const QString value = entered(QLatin1String(field.fitsKeyword), field.value);
         if (!value.isEmpty()) add(field.key, UserValue(field.kind, value), "");
     }
-    for (const TFitsKeyword& keyword : metadata.keywords)
+    for (TFitsKeyword keyword : metadata.keywords) {
+        keyword.value = entered(keyword.keyword, keyword.value);
         if (const auto value = UserValue(keyword); value && keyword.enabled && !keyword.value.isEmpty())
             keywords.push_back({keyword.keyword, *value});
+    }
     return keywords;
 }
 
 // Older versions of this program wrote the local time, and no time system.
-static bool HasLocalTimes(const std::function<QString(const char* keyword)>& value)
+static bool HasLocalTimes(const QMap<QString, QString>& header)
 {
-    return value(kTimeSystem).isEmpty() && std::ranges::any_of(kSoftware, [&](const auto& row) {
-               return value(KeywordOf(row.field)).startsWith(QLatin1String("Orvalen"));
-           });
+    return !header.contains(QLatin1String(kTimeSystem)) && std::ranges::any_of(kSoftware, [&](const auto& row) {
+        return header.value(QLatin1String(KeywordOf(row.field))).startsWith(QLatin1String("Orvalen"));
+    });
 }
 
-CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value)
+CaptureInfo CaptureOfFits(const QMap<QString, QString>& header)
 {
-    CaptureInfo capture;
+    const auto value = [&](const char* keyword) { return header.value(QLatin1String(keyword)); };
+    CaptureInfo capture{.header = header};
     for (const auto& row : kCaptured) {
         const char* keyword = KeywordOf(row.field);
         if (!*keyword) continue;
@@ -267,18 +272,12 @@ CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& val
     }
     for (const char* field : kExposureFields)
         SetExposure(capture, value(KeywordOf(field)).toDouble());
-    if (!HasLocalTimes(value))
+    if (!HasLocalTimes(header))
         for (const auto& [time, scale] : {std::pair(&CaptureInfo::originalTime, value(kTimeSystem)),
                                           std::pair(&CaptureInfo::digitisedTime, QString())}) // always in UTC
             if (QString& text = capture.*time; text.contains(u'T') && !text.endsWith(u'Z')) text += MarkOfScale(scale);
     capture.timestamp = value(KeywordOf("timestamp")).toULongLong();
     if (capture.timestamp != 0) capture.frameNumber = value(kSequence).toUInt();
-
-    for (const MetadataFieldInfo& field : BuiltinMetadataFields())
-        if (!field.Is(MetadataFieldInfo::Automatic) && *field.fitsKeyword)
-            if (const QString text = value(field.fitsKeyword); !text.isEmpty())
-                capture.userHeader[QLatin1String(field.fitsKeyword)] = text;
-    capture.hasUserHeader = capture != CaptureInfo();
     return capture;
 }
 

@@ -3,7 +3,6 @@
 #include "base/imageinfo.h"
 #include "files/formats/metadatastore.h"
 
-#include <functional>
 #include <variant>
 
 // The metadata of a capture, filtered by the user's settings.
@@ -33,8 +32,8 @@ struct FitsKeyword {
 // Everything that is known about a capture, and that the user wants written.
 std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetadataStore& metadata);
 
-// The reverse. value(keyword) gives the text of a keyword, empty when the file has none.
-CaptureInfo CaptureOfFits(const std::function<QString(const char* keyword)>& value);
+// The reverse. The header has the texts of the keywords.
+CaptureInfo CaptureOfFits(const QMap<QString, QString>& header);
 
 // Whether saving would write a card of a header again, with the same value, from the capture data that was read.
 bool IsKeptInCapture(const QString& keyword, const QString& value, const CaptureInfo& capture);

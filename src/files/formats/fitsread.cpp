@@ -76,6 +76,7 @@ public:
 
     FitsPicture Describe();
     QString Keyword(const char* name);
+    QMap<QString, QString> Header(); // the texts of all keywords but those that say how the samples are stored
 
     // Adds what the file holds besides the picture and its capture data. Afterwards nothing more can be read.
     void FindLosses(const CaptureInfo& capture, ReadLosses& losses);
@@ -95,7 +96,6 @@ private:
     bool IsWhole(const char* name);
     std::vector<FitsCard> Cards();
     QString Comments();
-    bool KeepsCards(const CaptureInfo& capture);
     void CheckSize(const FitsPicture& picture);
 
     const QByteArray m_filled;
@@ -128,7 +128,6 @@ QString FitsReader::Comments()
 
 QString FitsReader::Keyword(const char* name)
 {
-    if (name == std::string_view("COMMENT")) return Comments();
     char* value = nullptr;
     int status = 0;
     fits_read_key_longstr(m_file.get(), name, &value, nullptr, &status);
@@ -163,16 +162,17 @@ std::vector<FitsCard> FitsReader::Cards()
     return cards;
 }
 
-// Whether saving writes the cards of the current HDU again.
-bool FitsReader::KeepsCards(const CaptureInfo& capture)
+QMap<QString, QString> FitsReader::Header()
 {
-    const bool keepsComments = IsKeptInCapture(QStringLiteral("COMMENT"), Comments(), capture);
-    return std::ranges::all_of(Cards(), [&](const FitsCard& card) {
-        if (IsStructural(card)) return true;
-        if (card.name == QLatin1String("COMMENT")) return keepsComments;
+    QMap<QString, QString> header;
+    for (const FitsCard& card : Cards()) {
+        if (IsStructural(card) || header.contains(card.name)) continue;
         const bool goesOn = card.value.endsWith(u'&'); // in the next card
-        return IsKeptInCapture(card.name, goesOn ? Keyword(card.name.toLatin1()) : card.value, capture);
-    });
+        header[card.name] = card.name == QLatin1String("COMMENT") ? Comments()
+                            : goesOn                              ? Keyword(card.name.toLatin1())
+                                                                  : card.value;
+    }
+    return header;
 }
 
 void FitsReader::FindLosses(const CaptureInfo& capture, ReadLosses& losses)
@@ -183,7 +183,9 @@ void FitsReader::FindLosses(const CaptureInfo& capture, ReadLosses& losses)
         int dimensions = 0;
         if (type == IMAGE_HDU) fits_get_img_dim(m_file.get(), &dimensions, &status);
         losses.morePages |= unit != picture && dimensions > 0;
-        losses.metadata = losses.metadata || type != IMAGE_HDU || !KeepsCards(capture);
+        losses.metadata |= type != IMAGE_HDU;
+        for (const auto& [keyword, text] : Header().asKeyValueRange())
+            losses.metadata = losses.metadata || !IsKeptInCapture(keyword, text, capture);
     }
     fits_clear_errmsg();
 }
@@ -282,7 +284,7 @@ OpenedImage ReadUncompressed(std::span<const uint8_t> bytes, Progress* progress)
     const FitsPicture picture = file.Describe();
     OpenedImage opened = (picture.deep ? ReadSamples<uint16_t> : ReadSamples<uint8_t>)(file, picture, progress);
     ImageInfo& info = opened.info;
-    info.capture = CaptureOfFits([&](const char* keyword) { return file.Keyword(keyword); });
+    info.capture = CaptureOfFits(file.Header());
     info.hasCapture = info.capture != CaptureInfo();
     file.FindLosses(info.capture, info.losses);
     return opened;

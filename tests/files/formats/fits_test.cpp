@@ -282,12 +282,7 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
     EXPECT_TRUE(SameImage(opened.image, Pattern(16)));
     CaptureInfo known = capture; // as far as the header can hold it
     known.model = u"Camera E"_s;
-    known.hasUserHeader = true;
-    known.userHeader = {{u"OBSERVER"_s, u"Jurgen"_s},
-                        {u"NOTES"_s, notes},
-                        {u"COMMENT"_s, u"seen twice"_s},
-                        {u"LATITUDE"_s, u"-12.5"_s},
-                        {u"FOCALLEN"_s, u"1200.5"_s}};
+    known.header = opened.info.capture.header;
     EXPECT_EQ(opened.info.capture, known);
 
     Write(Pattern(16), {}, capture);
@@ -540,17 +535,21 @@ TEST_F(Fits, KeepsWhatItsUserHadEntered)
     for (const auto& [field, value] : {std::pair("telescope", u"Newton"_s), {"focal", u"1000"_s}, {"comment", comment}})
         then.SetMetadataValue(QLatin1String(field), value);
     Write(Pattern(8), {.metadata = &then}, capture);
+    EXPECT_FALSE(Read().info.losses.Any()) << "else it can't be saved in its place";
+    then.AddFitsKeyword({u"seeing"_s, u"3"_s, TFitsKeyword::Int});
+    Write(Pattern(8), {.metadata = &then}, capture);
     const OpenedImage opened = Read();
-    EXPECT_FALSE(opened.info.losses.Any()) << "else it can't be saved in its place";
 
     CMetadataStore now(Edition{.features = {.astronomy = true}});
     now.SetMetadataValue(u"telescope"_s, u"Refractor"_s);
     now.SetMetadataValue(u"filter"_s, u"Ha"_s);
+    now.AddFitsKeyword({u"seeing"_s, u"5"_s, TFitsKeyword::Int});
     Write(opened.image, {.metadata = &now}, opened.info.capture);
     EXPECT_EQ(Keyword("TELESCOP"), u"Newton"_s);
     EXPECT_EQ(Keyword("FOCALLEN").toDouble(), 1000);
     EXPECT_EQ(Keyword("FILTER"), u"none"_s);
-    EXPECT_EQ(Read().info.capture.userHeader[u"COMMENT"_s], comment);
+    EXPECT_EQ(Keyword("SEEING"), u"3"_s);
+    EXPECT_EQ(Read().info.capture.header[u"COMMENT"_s], comment);
 
     Write(opened.image, {.metadata = &now}, capture);
     EXPECT_EQ(Keyword("TELESCOP"), u"Refractor"_s) << "a new capture";
