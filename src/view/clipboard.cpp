@@ -9,6 +9,7 @@
 #include "view/stillimage.h"
 
 #include <QClipboard>
+#include <QDataStream>
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QUrl>
@@ -21,19 +22,20 @@ const QString kPicture = QStringLiteral("application/x-qt-image");       // Qt o
 
 QByteArray PackInfo(const NewImage& picture)
 {
-    ByteWriter writer;
-    writer.Write(picture.scale);
-    writer.Write(int32_t(picture.info.storedBits));
-    return writer.Bytes() + BuildExif(picture.info.capture, picture.image);
+    QByteArray bytes;
+    QDataStream(&bytes, QIODevice::WriteOnly) << picture.scale << picture.info.storedBits << picture.info.capture.header
+                                              << BuildExif(picture.info.capture, picture.image);
+    return bytes;
 }
 
 void UnpackInfo(const QByteArray& bytes, NewImage& picture)
 {
-    ByteReader reader(bytes);
-    picture.scale = reader.Read<double>();
-    picture.info.storedBits = reader.Read<int32_t>();
-    const ExifData exif = ParseExif(bytes.last(qsizetype(reader.Left())));
+    QMap<QString, QString> header;
+    QByteArray exifBytes;
+    QDataStream(bytes) >> picture.scale >> picture.info.storedBits >> header >> exifBytes;
+    const ExifData exif = ParseExif(exifBytes);
     picture.info.capture = exif.capture;
+    picture.info.capture.header = header;
     picture.info.hasCapture = exif.hasCapture;
 }
 

@@ -51,7 +51,10 @@ TEST(Clipboard, APartMeasuresAndSavesLikeTheWhole)
     FakeShell shell;
     PackedDib image(3, 1, 12);
     EditRows<uint16_t>(image)[0][1] = 1000;
-    const ImageInfo info{.capture = {.exposureNumerator = 1, .exposureDenominator = 50, .sensorRatio = 2},
+    const ImageInfo info{.capture = {.exposureNumerator = 1,
+                                     .exposureDenominator = 50,
+                                     .sensorRatio = 2,
+                                     .header = {{u"TELESCOP"_s, u"Newton"_s}}},
                          .hasCapture = true,
                          .storedBits = 16};
     CScopeView& view = *shell.OpenImageWindow({.image = image, .info = info, .scale = 1234567.8});
