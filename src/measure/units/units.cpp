@@ -59,7 +59,8 @@ QString UnitTable::FormatNumber(double value) const
 
 QString UnitTable::FormatPoint(double x, double y) const
 {
-    return LeftToRight(u'(' + JoinNumbers({FormatNumber(x), FormatNumber(y)}) + u')');
+    // Each number by itself, too: the digits of Arabic would pull the second one before the first.
+    return LeftToRight(u'(' + JoinNumbers({LeftToRight(FormatNumber(x)), LeftToRight(FormatNumber(y))}) + u')');
 }
 
 QString UnitTable::FormatUnitValue(double metres, int unit) const

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/md5.h"
+#include "base/text.h"
 #include "platform/glossan/glossan.h"
 #include "platform/glossan/sizetext.h"
 #include "sourcepath.h"
@@ -145,16 +146,24 @@ TEST_F(Units, ReadWhatIsUsableInAFile)
 TEST_F(Units, KeepTheOrderOfAPointInWindowsThatAreTurnedRound)
 {
     QGuiApplication::setLayoutDirection(Qt::RightToLeft);
-    const auto restore = qScopeGuard([] { QGuiApplication::setLayoutDirection(Qt::LeftToRight); });
+    const auto restore = qScopeGuard([old = QLocale()] {
+        QGuiApplication::setLayoutDirection(Qt::LeftToRight);
+        QLocale::setDefault(old);
+    });
     QTextOption turned;
     turned.setTextDirection(Qt::RightToLeft);
-    for (const QString& text : {UnitTable().FormatPoint(10, 20), SizeText({10, 20})}) {
+    const auto expectOrder = [&](const QString& text, const QString& first, const QString& second) {
         QTextLayout layout(text);
         layout.setTextOption(turned);
         layout.beginLayout();
         const QTextLine line = layout.createLine();
         layout.endLayout();
         const auto middleOf = [&](const QString& number) { return line.cursorToX(int(text.indexOf(number)) + 1); };
-        EXPECT_LT(middleOf(u"10"_s), middleOf(u"20"_s)) << qPrintable(text);
+        EXPECT_LT(middleOf(first), middleOf(second)) << qPrintable(text);
+    };
+    expectOrder(SizeText({10, 20}), u"10"_s, u"20"_s);
+    for (const QLocale::Language language : {QLocale::Hebrew, QLocale::Arabic}) { // Arabic has digits of its own
+        QLocale::setDefault(language);
+        expectOrder(UnitTable().FormatPoint(10, 20), NumberToText(10, 0), NumberToText(20, 0));
     }
 }
