@@ -12,25 +12,16 @@ int Sum(std::span<const int> widths)
     return std::accumulate(widths.begin(), widths.end(), 0);
 }
 
-// Widths that fit into the room. needed: for the present texts; reserved: no less than that.
-std::vector<int> ShareWidth(std::span<const int> wanted, std::span<const int> reserved, int room)
+// Widths that fit into the room. needed: for the present texts, of which only a single one may be longer than the room;
+// reserved: no less than that.
+std::vector<int> ShareWidth(std::span<const int> needed, std::span<const int> reserved, int room)
 {
-    std::vector<int> needed(wanted.begin(), wanted.end());
-    const int spare = room - Sum(needed), reserve = Sum(reserved) - Sum(needed);
-    if (spare >= reserve) return {reserved.begin(), reserved.end()};
-    if (spare >= 0) {
-        for (size_t i = 0; i < needed.size(); ++i)
-            needed[i] += (reserved[i] - needed[i]) * spare / reserve;
-        return needed;
-    }
-    std::vector<size_t> narrowestFirst(needed.size());
-    std::iota(narrowestFirst.begin(), narrowestFirst.end(), 0);
-    std::ranges::stable_sort(narrowestFirst, {}, [&needed](size_t i) { return needed[i]; });
-    for (int left = int(needed.size()); const size_t i : narrowestFirst) {
-        needed[i] = std::min(needed[i], room / left--);
-        room -= needed[i];
-    }
-    return needed;
+    const int reserve = std::max(Sum(reserved) - Sum(needed), 1);
+    const int spare = std::clamp(room - Sum(needed), 0, reserve);
+    std::vector<int> widths;
+    for (size_t i = 0; i < needed.size(); ++i)
+        widths.push_back(std::min(needed[i] + (reserved[i] - needed[i]) * spare / reserve, room));
+    return widths;
 }
 } // namespace
 
@@ -79,7 +70,7 @@ StatusFields::StatusFields(const CommandTable& table, Shell& shell)
         m_fields.push_back({&row, label});
     }
     std::ranges::stable_partition(m_fields, [](const Field& field) { return field.row->isPrompt; });
-    m_secondLine = m_fields.size();
+    m_lines = {0, m_fields.size()};
 }
 
 void StatusFields::Update(const Target& target)
@@ -118,31 +109,46 @@ void StatusFields::Arrange(bool anew)
         needed.push_back(shown ? label->WidthFor(label->text()) : 0);
         reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
     }
-    const int lines = Lines();
-    if (anew) m_secondLine = m_fields.size();
-    BreakLine(needed);
+    const size_t lines = Lines();
+    if (anew) m_lines = {0, m_fields.size()};
+    BreakLines(needed);
     if (Lines() != lines) updateGeometry();
-    ArrangeLine(0, std::span(needed).first(m_secondLine), std::span(reserved).first(m_secondLine));
-    ArrangeLine(m_secondLine, std::span(needed).subspan(m_secondLine), std::span(reserved).subspan(m_secondLine));
+    for (size_t line = 0; line < Lines(); ++line)
+        ArrangeLine(line, FieldsOf(line, needed), FieldsOf(line, reserved));
 }
 
-// Fields stay in their line while both lines have room, so that they don't jump when texts change.
-void StatusFields::BreakLine(std::span<const int> needed)
+std::span<const int> StatusFields::FieldsOf(size_t line, std::span<const int> widths) const
 {
-    const auto fits = [&](std::span<const int> line) { return Sum(line) <= width(); };
-    if (fits(needed.first(m_secondLine)) && fits(needed.subspan(m_secondLine))) return;
-    for (m_secondLine = needed.size(); m_secondLine > 1 && !fits(needed.first(m_secondLine));)
-        --m_secondLine;
+    return widths.subspan(m_lines[line], m_lines[line + 1] - m_lines[line]);
+}
+
+// Fields stay in their line while all lines have room, so that they don't jump when texts change.
+void StatusFields::BreakLines(std::span<const int> needed)
+{
+    bool fits = true;
+    for (size_t line = 0; line < Lines(); ++line)
+        fits &= Sum(FieldsOf(line, needed)) <= width();
+    if (fits) return;
+    m_lines = {0};
+    int used = 0;
+    for (size_t i = 0; i < needed.size(); ++i) {
+        if (used > 0 && needed[i] > 0 && used + needed[i] > width()) {
+            m_lines.push_back(i);
+            used = 0;
+        }
+        used += needed[i];
+    }
+    m_lines.push_back(needed.size());
 }
 
 // Prompts stand at the left, the others at the right.
-void StatusFields::ArrangeLine(size_t first, std::span<const int> needed, std::span<const int> reserved)
+void StatusFields::ArrangeLine(size_t line, std::span<const int> needed, std::span<const int> reserved)
 {
     const std::vector<int> widths = ShareWidth(needed, reserved, width());
-    const int height = this->height() / Lines(), top = first == 0 ? 0 : height;
+    const int height = this->height() / int(Lines()), top = int(line) * height;
     int x = 0, gap = width() - Sum(widths);
     for (size_t i = 0; i < widths.size(); ++i) {
-        const auto& [row, label] = m_fields[first + i];
+        const auto& [row, label] = m_fields[m_lines[line] + i];
         if (!row->isPrompt) x += std::exchange(gap, 0);
         label->setGeometry(QStyle::visualRect(layoutDirection(), rect(), {x, top, widths[i], height}));
         label->setToolTip(label->IsElided() ? label->text() : QString());

@@ -33,13 +33,13 @@ private:
 
 // The fields of the status bar, made from the command table. Each is there while one of its kinds of window is in
 // front. They share the width that there is and never widen the window: first they give up the room reserved for their
-// sample texts, then they take a second line, then the longest are elided.
+// sample texts, then they take more lines. Only what is longer than a line is elided.
 class StatusFields : public QWidget {
 public:
     StatusFields(const CommandTable& table, Shell& shell);
     void Update(const Target& target);
     void SetText(int id, const QString& text, int percent = 0);
-    QSize minimumSizeHint() const override { return {0, Lines() * fontMetrics().height()}; }
+    QSize minimumSizeHint() const override { return {0, int(Lines()) * (fontMetrics().height() + 2)}; }
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -49,12 +49,13 @@ private:
         const StatusField* row;
         CStatusLabel* label;
     };
-    int Lines() const { return m_secondLine < m_fields.size() ? 2 : 1; }
+    size_t Lines() const { return m_lines.size() - 1; }
     void Arrange(bool anew = false); // anew: with one line if that does
-    void BreakLine(std::span<const int> needed);
-    void ArrangeLine(size_t first, std::span<const int> needed, std::span<const int> reserved);
+    void BreakLines(std::span<const int> needed);
+    std::span<const int> FieldsOf(size_t line, std::span<const int> widths) const;
+    void ArrangeLine(size_t line, std::span<const int> needed, std::span<const int> reserved);
 
     std::vector<Field> m_fields; // from left to right
-    size_t m_secondLine = 0;     // the field that it begins with; their number: there is one line
+    std::vector<size_t> m_lines; // the field that each begins with, and the end
     WindowKind m_kind = WindowKind::None;
 };

@@ -143,10 +143,11 @@ TEST_F(MainFrame, StatusFieldsShareTheWidthAndNeverWidenTheWindow)
     m_frame.SetStatusText(kSaveNoticeField, text);
     EXPECT_TRUE(elided().isEmpty());
 
-    m_frame.SetStatusText(kSaveNoticeField, text + text);
+    const QString tooLong = text.repeated(4);
+    m_frame.SetStatusText(kSaveNoticeField, tooLong);
     ProcessPostedEvents();
     EXPECT_EQ(elided(), QList({field(kSaveNoticeField)}));
-    EXPECT_EQ(field(kSaveNoticeField)->toolTip(), text + text);
+    EXPECT_EQ(field(kSaveNoticeField)->toolTip(), tooLong);
     EXPECT_LT(field(StatusIds::Depth)->geometry().right(), field(StatusIds::Depth)->parentWidget()->width());
     EXPECT_EQ(minimum(), bare);
 }
@@ -195,7 +196,7 @@ TEST_F(MainFrame, ClosedImagesGiveTheirMemoryBack)
 }
 #endif
 
-TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
+TEST_F(MainFrame, StatusFieldsWithoutRoomTakeMoreLines)
 {
     CommandTable table(false);
     for (int id : {1, 2, 3})
@@ -229,8 +230,11 @@ TEST_F(MainFrame, StatusFieldsWithoutRoomTakeASecondLine)
         EXPECT_FALSE(label->IsElided());
     fields.SetText(2, {});
     EXPECT_EQ(inSecondLine(), QList<int>({2, 3})) << "no field jumps while the lines have room";
+    fields.SetText(2, u"1000, 1000, 1000"_s);
+    fields.SetText(3, u"100 % of the picture"_s);
+    EXPECT_EQ(layout.minimumSize().height(), 3 * oneLine);
 
-    bar.resize(2 * bar.width(), bar.height());
+    bar.resize(4 * bar.width(), bar.height());
     EXPECT_EQ(layout.minimumSize().height(), oneLine) << "the second line's room is given back";
 }
 

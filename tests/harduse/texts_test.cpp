@@ -1,10 +1,11 @@
 #include "app/statusfields.h"
+#include "capture/live/livestatus.h"
 #include "harduse/cuttexts.h"
 #include "harduse/madeup.h"
 #include "harduse/tour.h"
-#include "modal.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "sourcepath.h"
+#include "view/save/save.h"
 #include "widgets/dialogplace.h"
 
 #include <QAbstractItemView>
@@ -198,7 +199,9 @@ TEST(StatusBar, HasRoomForLongWordsWhileLiveVideoIsMeasured)
     place.OpenCamera();
     place.Choose({CommandOwner::View, 31017}); // a line
     place.ClickImage({10, 10});
-    ProcessPostedEvents();
+    const auto* rate = place.Frame().findChild<CStatusLabel*>(u"field%1"_s.arg(kFrameRateField));
+    WaitFor("the frame rate", [rate] { return !rate->text().isEmpty(); });
+    place.Frame().SetStatusText(kSaveNoticeField, u"Simulated microscope camera"_s); // instead of the test's long name
     for (const CStatusLabel* label : place.Frame().findChildren<CStatusLabel*>())
         EXPECT_FALSE(label->isVisible() && label->IsElided()) << qPrintable(label->text());
 }
