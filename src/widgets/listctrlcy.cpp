@@ -46,8 +46,10 @@ bool CListCtrlCy::CopySelectedRows() const
     return true;
 }
 
+// F2 does what a double click does.
 void CListCtrlCy::keyPressEvent(QKeyEvent* event)
 {
+    if (event->key() == Qt::Key_F2 && currentItem()) emit itemDoubleClicked(currentItem(), currentColumn());
     if (!event->matches(QKeySequence::Copy)) return QTreeWidget::keyPressEvent(event);
     if (!selectedItems().isEmpty()) CopySelectedRows();
 }

@@ -3,12 +3,12 @@
 #include "capture/pages/pagedialog.h"
 #include "files/formats/metadatadraft.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 
 #include <QHeaderView>
 #include <QLabel>
 #include <QShortcut>
-#include <QTreeWidget>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -21,16 +21,15 @@ QString InBrackets(const char* key)
 } // namespace
 
 CMetadataPage::CMetadataPage(Services& services)
-    : m_profile(services.profile), m_store(services), m_list(new QTreeWidget)
+    : m_profile(services.profile), m_store(services), m_list(new CListCtrlCy({}))
 {
     QStringList titles;
     for (const char* key : {"ids_fits", "ids_exif", "ids_en", "ids_value", "ids_desc"})
         titles << glossan_string(key);
     m_list->setObjectName(u"metadata"_s);
+    m_list->header()->setSectionResizeMode(QHeaderView::Interactive);
     m_list->header()->setStretchLastSection(false); // it would be cut where the others leave too little
     m_list->setHeaderLabels(titles);
-    m_list->setRootIsDecorated(false);
-    m_list->setAlternatingRowColors(true);
     FillFieldList();
     for (const int column : {kFits, kExif, kEnabled, kDescription})
         m_list->resizeColumnToContents(column);

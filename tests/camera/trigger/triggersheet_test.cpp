@@ -22,6 +22,7 @@
 #include <QMenu>
 #include <QRadioButton>
 #include <QTabWidget>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -175,7 +176,9 @@ TEST_F(TriggerSheet, AStepIsOfferedTheTimeOfTriggeredFrames)
     CSequencePage page(profile, live, sequence, {});
     const WithDialogs<CExposureTimeSecDlg> user([](CExposureTimeSecDlg& dialog) { dialog.accept(); });
     auto& list = *page.findChild<CListCtrlCy*>();
-    emit list.itemDoubleClicked(list.topLevelItem(0), 1);
+    list.SelectRow(0);
+    QTest::keyClick(&list, Qt::Key_Right);
+    QTest::keyClick(&list, Qt::Key_F2); // as a double click
     EXPECT_EQ(list.topLevelItem(0)->text(1), u"25ms"_s);
 }
 

@@ -228,7 +228,9 @@ TEST(MetadataPage, EditsFieldsAndKeywords)
     for (const QString& text : {u"[Add]"_s, u"[Add]"_s, u"TWO"_s, u"TELESCOP"_s, u"EXPTIME"_s})
         open(text);
     EXPECT_EQ(row(u"EXPTIME"_s)->text(CMetadataPage::kValue), u"[Auto]"_s);
-    row(u"GAIN"_s)->setCheckState(CMetadataPage::kEnabled, Qt::Unchecked);
+    list->setCurrentItem(row(u"GAIN"_s), CMetadataPage::kExif);
+    for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Space}) // to its check box
+        QTest::keyClick(list, key);
     for (const QString& text : {u"GAIN"_s, u"[Add]"_s, u"ONE"_s}) {
         list->setCurrentItem(row(text));
         emit list->findChild<QShortcut*>()->activated();
