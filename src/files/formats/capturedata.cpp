@@ -216,11 +216,16 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
     if (!capture.digitisedTime.isEmpty()) // the file is made now
         described.digitisedTime = QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss"));
     std::vector<FitsKeyword> keywords;
+    // What a file had stays there, also where new captures don't get it.
+    const auto isWanted = [&](bool enabled, const QString& keyword) {
+        return enabled || capture.header.contains(keyword.toUpper());
+    };
     const auto add = [&](const char* key, const std::optional<FitsValue>& value, const char* comment) {
         const TMetadataField& field = metadata.FindMetadataField(QLatin1String(key));
-        if (field.enabled && *field.fitsKeyword && value)
-            keywords.push_back({QLatin1String(field.fitsKeyword), *value, comment});
-        return field.enabled && value;
+        const QString keyword = QLatin1String(field.fitsKeyword);
+        const bool isWritten = value && !keyword.isEmpty() && isWanted(field.enabled, keyword);
+        if (isWritten) keywords.push_back({keyword, *value, comment});
+        return isWritten;
     };
     if (const double seconds = ExposureSeconds(capture); seconds > 0)
         for (const char* field : kExposureFields)
@@ -245,8 +250,8 @@ std::vector<FitsKeyword> FitsKeywordsOf(const CaptureInfo& capture, const CMetad
     }
     for (TFitsKeyword keyword : metadata.keywords) {
         keyword.value = entered(keyword.keyword, keyword.value);
-        if (const auto value = UserValue(keyword); value && keyword.enabled && !keyword.value.isEmpty())
-            keywords.push_back({keyword.keyword, *value});
+        const bool isWritten = isWanted(keyword.enabled, keyword.keyword) && !keyword.value.isEmpty();
+        if (const auto value = UserValue(keyword); value && isWritten) keywords.push_back({keyword.keyword, *value});
     }
     return keywords;
 }

@@ -544,6 +544,7 @@ TEST_F(Fits, KeepsWhatItsUserHadEntered)
     now.SetMetadataValue(u"telescope"_s, u"Refractor"_s);
     now.SetMetadataValue(u"filter"_s, u"Ha"_s);
     now.AddFitsKeyword({u"seeing"_s, u"5"_s, TFitsKeyword::Int});
+    std::ranges::find(now.fields, std::string_view("focal"), &TMetadataField::key)->enabled = false;
     Write(opened.image, {.metadata = &now}, opened.info.capture);
     EXPECT_EQ(Keyword("TELESCOP"), u"Newton"_s);
     EXPECT_EQ(Keyword("FOCALLEN").toDouble(), 1000);
@@ -563,8 +564,10 @@ TEST_F(Fits, EveryFieldOfTheUserIsKept)
         const QString value = isText ? u"the observer's own words "_s.repeated(4).trimmed() : u"47.369444"_s;
         metadata.SetMetadataValue(QLatin1String(field.key), value);
     }
-    Write(Pattern(8), {.metadata = &metadata});
-    EXPECT_FALSE(Read().info.losses.Any());
+    for (const auto compression : {FitsCompression::None, FitsCompression::Rice}) {
+        Write(Pattern(8), {.compression = compression, .metadata = &metadata});
+        EXPECT_FALSE(Read().info.losses.Any());
+    }
 }
 
 TEST_F(Fits, AFailureLeavesTheOldFile)
