@@ -147,15 +147,6 @@ static void CancelWaits()
         if (auto* dialog = qobject_cast<CProgressDlg*>(window)) dialog->reject();
 }
 
-// The desktop's own dialogs for files, colors and fonts have an event loop that exit() doesn't end.
-static void CloseDesktopDialogs()
-{
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (auto* dialog = qobject_cast<QDialog*>(window);
-            dialog && dialog->isVisible() && dialog->testAttribute(Qt::WA_DontShowOnScreen))
-            dialog->reject();
-}
-
 void Program::Terminate()
 {
     constexpr std::chrono::seconds kTimeToFinish(10);
@@ -165,7 +156,6 @@ void Program::Terminate()
     if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);
     QApplication::exit();
-    CloseDesktopDialogs();
 }
 
 void Program::LeaveWindow()

@@ -1,11 +1,15 @@
 #include "app/termination.h"
 
 #include <QApplication>
+#include <QDialog>
+#include <QLibrary>
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <ctime>
 #include <sys/eventfd.h>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kEndingSignals[] = {SIGTERM, SIGINT, SIGHUP};
@@ -55,6 +59,25 @@ struct ExitHook {
     std::function<void()> action;
 };
 thread_local ExitHook exitHook;
+
+// Where GTK shows the dialogs for files and colors, it sees first that the display is gone, and would end the program
+// without a call of exit().
+void HaveLostDisplayCallExit()
+{
+    using Handler = int (*)(void* display);
+    const auto setHandler =
+        reinterpret_cast<Handler (*)(Handler)>(QLibrary::resolve(u"X11"_s, 6, "XSetIOErrorHandler"));
+    if (setHandler) setHandler([](void*) -> int { std::exit(EXIT_FAILURE); });
+}
+
+// The desktop's own dialogs for files, colors and fonts have an event loop that QApplication::exit() doesn't end.
+void CloseDesktopDialogs()
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* dialog = qobject_cast<QDialog*>(window);
+            dialog && dialog->isVisible() && dialog->testAttribute(Qt::WA_DontShowOnScreen))
+            dialog->reject();
+}
 } // namespace
 
 TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits)
@@ -62,6 +85,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
 {
     qApp->installEventFilter(this);
     exitHook.action = std::move(exits);
+    HaveLostDisplayCallExit();
     SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
     if (EventFile() < 0) return;
     m_notifier.setSocket(EventFile());
@@ -71,6 +95,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
         if (eventfd_read(EventFile(), &count) != 0) return;
         unseenSince = 0;
         m_terminate();
+        CloseDesktopDialogs();
     });
     for (const int signal : kEndingSignals)
         SetHandler(signal, OnEndingSignal);
@@ -88,5 +113,6 @@ bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::Quit || watched != qApp || !m_window || !m_window->isVisible()) return false;
     m_terminate();
+    CloseDesktopDialogs();
     return true;
 }

@@ -1,8 +1,12 @@
 #include "app/termination.h"
 
+#include <QDialog>
+#include <QLibrary>
 #include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
 
 TEST(TerminationWatch, HearsWhenTheSessionEndsUnderTheWindow)
 {
@@ -32,6 +36,17 @@ TEST(TerminationWatch, TurnsSignalsIntoACall)
     }
 }
 
+TEST(TerminationWatch, EndsTheLoopOfADialogThatTheDesktopShows)
+{
+    QWidget window;
+    QDialog dialog;
+    dialog.setAttribute(Qt::WA_DontShowOnScreen); // as Qt marks one that the desktop shows instead
+    dialog.show();
+    const TerminationWatch watch(window, [&] { EXPECT_TRUE(dialog.isVisible()); }, {});
+    std::raise(SIGTERM);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog.isVisible(); }));
+}
+
 TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)
 {
     const auto end = [] {
@@ -39,6 +54,22 @@ TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)
         const TerminationWatch watch(
             window, [] {}, [] { std::_Exit(7); });
         std::exit(1); // as Qt does when the display is gone
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
+}
+
+TEST(TerminationWatch, HearsFromGtkThatTheDisplayIsGone)
+{
+    using Handler = int (*)(void*);
+    const auto end = [] {
+        const auto setHandler =
+            reinterpret_cast<Handler (*)(Handler)>(QLibrary::resolve(u"X11"_s, 6, "XSetIOErrorHandler"));
+        setHandler([](void*) -> int { std::_Exit(1); }); // as GTK does
+        QWidget window;
+        const TerminationWatch watch(
+            window, [] {}, [] { std::_Exit(7); });
+        setHandler(nullptr)(nullptr);
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");

@@ -640,16 +640,3 @@ TEST(SilentDrive, DoesNotKeepTheProgramFromEnding)
     drive.set_value();
     WaitFor("its end", [] { return !IsWorkLeft(); });
 }
-
-// Nor does a dialog of the desktop's own, whose event loop ends when it is closed.
-TEST(DesktopDialog, DoesNotKeepTheProgramFromEnding)
-{
-    Workplace user(false);
-    QDialog dialog;
-    dialog.setAttribute(Qt::WA_DontShowOnScreen); // as Qt marks one that the desktop shows instead
-    dialog.show();
-    QTimer::singleShot(0, &user, [&] { user.Terminate(); });
-    QApplication::exec();
-    EXPECT_FALSE(dialog.isVisible());
-    user.Exit();
-}
