@@ -10,6 +10,7 @@
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 #include <QToolTip>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -170,9 +171,15 @@ void CDbListCtrl::paintEvent(QPaintEvent* event)
     painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
 }
 
+// What was selected stays so: a page is also filled anew when its window gets another height.
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
     EndEdit(false);
+    std::set<int> selected;
+    for (const DbRecord& record : SelectedRecords())
+        selected.insert(record.id);
+    const QModelIndex cell = currentIndex();
+    const int current = cell.isValid() ? m_records[cell.row()].id : 0;
     clear();
     m_records = std::move(records);
     m_formats = formats;
@@ -181,7 +188,10 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
         QStringList cells;
         for (int column : visible)
             cells << GetDbCellText(m_columns[column], record.values.value(column), formats);
-        addTopLevelItem(new QTreeWidgetItem(cells));
+        auto* item = new QTreeWidgetItem(cells);
+        addTopLevelItem(item);
+        item->setSelected(selected.contains(record.id));
+        if (record.id == current) setCurrentItem(item, cell.column(), QItemSelectionModel::NoUpdate);
     }
 }
 

@@ -42,9 +42,13 @@ TEST_P(DbWindow, PagesAreAsLongAsTheList)
     Do(DeleteRecords); // all of the last page
     EXPECT_EQ(Frame().PageText(), u"Page: 2/2"_s);
     EXPECT_EQ(Frame().TotalText(), u"Total: %1"_s.arg(count - 1));
+    ClickCell(0, 0);
+    const int selected = List().SelectedRecords().at(0).id;
     m_shell.Window()->resize(1200, 700);
     Settle();
     EXPECT_EQ(List().topLevelItemCount(), count - 1);
+    ASSERT_EQ(List().SelectedRecords().size(), 1u);
+    EXPECT_EQ(List().SelectedRecords()[0].id, selected);
     EXPECT_EQ(TakeFailures(), QString());
 }
 
@@ -157,6 +161,8 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     QTest::keyClicks(List().Editor(), u"!"_s);
     QTest::keyClick(List().Editor(), Qt::Key_Return);
     Settle();
+    List().activateWindow(); // where the database was slow, the progress dialog had the keys
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
     strike({Qt::Key_Up, Qt::Key_F2}); // it goes on from there
     ASSERT_TRUE(List().Editor());
     QTest::keyClicks(List().Editor(), u"?"_s);
