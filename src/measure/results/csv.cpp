@@ -26,7 +26,7 @@ static QString WithPlainSigns(QString field)
     static const QRegularExpression kDirections(u"[\\x{61C}\\x{200E}\\x{200F}\\x{2066}-\\x{2069}]"_s);
     double number = 0;
     field.remove(kDirections);
-    return TextToNumber(field, &number) ? field.replace(u'\u2212', u'-') : field;
+    return field.contains(u'\u2212') && TextToNumber(field, &number) ? field.replace(u'\u2212', u'-') : field;
 }
 
 static QString CsvField(const QString& text)
