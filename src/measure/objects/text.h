@@ -26,5 +26,5 @@ protected:
 
 private:
     QString m_text;
-    double m_exactSize = 0; // of the letters, while textLook has it in whole points
+    double m_exactSize = 1; // of the letters, while textLook has it in whole points
 };

@@ -91,6 +91,11 @@ TEST(Drawing, TextScalesWithTheImage)
     for (const double zoom : {0.5, 0.01, 100.0, 1.0})
         text->Transform(QTransform::fromScale(zoom, zoom).rotate(90));
     EXPECT_EQ(text->textLook.size, size);
+
+    const auto smallest = desk.Draw<Text>(MeasureMode::Text, {{150, 90}, {10, 10}});
+    smallest->textLook.size = 1;
+    smallest->Transform(QTransform::fromScale(8, 8));
+    EXPECT_EQ(smallest->textLook.size, 8);
 }
 
 TEST(Drawing, ScaleBarIsAsLongAsItSays)
