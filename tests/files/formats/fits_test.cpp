@@ -512,6 +512,8 @@ TEST_F(Fits, TellsWhatItLeavesBehind)
         ReplaceFile(m_path, row.file);
         EXPECT_EQ(Read().info.losses, row.losses) << row.what;
     }
+    ReplaceFile(m_path, with("FILTER='Ha'"));
+    EXPECT_FALSE(Read().info.hasCapture) << "only FITS files can hold it";
 
     const CMetadataStore metadata(Edition{.features = {.astronomy = true}});
     for (const auto compression : {FitsCompression::None, FitsCompression::Rice}) {
