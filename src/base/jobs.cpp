@@ -8,18 +8,28 @@
 
 static std::atomic<int> workRunning = 0;
 static thread_local const Progress* leavableWork = nullptr; // what this thread runs
+// Set on the threads of a JobRunner: starts another one for the jobs that wait, and this one ends after its job.
+static thread_local std::function<void()> replaceThread;
+
+static int64_t CpuTime(clockid_t clock) // nanoseconds
+{
+    timespec time{};
+    clock_gettime(clock, &time);
+    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+}
 
 void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report)
 {
     constexpr std::chrono::milliseconds kPollInterval(20);
-    constexpr int kPollsAfterCancel = 50;
+    constexpr int kPollsPerSecond = 50;
+    constexpr int64_t kComputes = 10'000'000; // CPU time in a second; work that waits for a drive takes less
     struct Call {
         Progress progress;
         std::promise<void> end;
     };
     const auto call = std::make_shared<Call>();
     std::future<void> end = call->end.get_future();
-    std::thread([call, work = std::move(work)]() mutable {
+    std::thread worker([call, work = std::move(work)]() mutable {
         ++workRunning;
         leavableWork = &call->progress;
         std::exception_ptr error;
@@ -31,12 +41,20 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
         work = nullptr; // what it holds is freed before the caller goes on
         --workRunning;
         error ? call->end.set_exception(error) : call->end.set_value();
-    }).detach();
-    for (int polls = 0; end.wait_for(kPollInterval) != std::future_status::ready;) {
+    });
+    clockid_t cpuClock = CLOCK_MONOTONIC; // for work that has ended already
+    pthread_getcpuclockid(worker.native_handle(), &cpuClock);
+    worker.detach();
+    int64_t cpuTime = 0;
+    for (int polls = 1, afterCancel = 0; end.wait_for(kPollInterval) != std::future_status::ready; ++polls) {
+        if (replaceThread && polls % kPollsPerSecond == 0) {
+            const int64_t before = std::exchange(cpuTime, CpuTime(cpuClock));
+            if (cpuTime - before < kComputes) replaceThread(); // or silent drives could hold all of them
+        }
         if (report) report->Report(call->progress.Fraction(), 1);
         if (!cancel.IsCancelled()) continue;
         call->progress.Cancel();
-        if (++polls == kPollsAfterCancel) throw Cancelled();
+        if (++afterCancel == kPollsPerSecond) throw Cancelled();
     }
     end.get();
 }
@@ -67,15 +85,17 @@ JobRunner::~JobRunner()
 void JobRunner::Stop()
 {
     std::deque<Job> dropped; // what they hold is freed outside the lock
+    std::vector<std::jthread> threads;
     {
         std::lock_guard lock(m_mutex);
         dropped.swap(m_jobs);
+        threads.swap(m_threads);
         for (const auto& progress : m_running)
             progress->Cancel();
     }
-    for (std::jthread& thread : m_threads)
+    for (std::jthread& thread : threads)
         thread.request_stop();
-    m_threads.clear(); // waits
+    threads.clear(); // waits
 }
 
 void JobRunner::Add(Job job)
@@ -89,6 +109,13 @@ void JobRunner::Add(Job job)
 
 void JobRunner::Work(std::stop_token stop)
 {
+    bool isReplaced = false;
+    replaceThread = [&] {
+        std::lock_guard lock(m_mutex);
+        if (isReplaced || m_threads.empty()) return; // the runner has been stopped
+        m_threads.emplace_back(std::bind_front(&JobRunner::Work, this));
+        isReplaced = true;
+    };
     std::unique_lock lock(m_mutex);
     while (m_wake.wait(lock, stop, [this] { return !m_jobs.empty(); })) {
         Job job = std::move(m_jobs.front());
@@ -99,6 +126,12 @@ void JobRunner::Work(std::stop_token stop)
         job.run = nullptr; // what the job holds is freed here, not under the lock
         lock.lock();
         std::erase(m_running, job.progress);
+        if (!isReplaced) continue;
+        const auto self = std::ranges::find(m_threads, std::this_thread::get_id(), &std::jthread::get_id);
+        if (self == m_threads.end()) return; // Stop waits for it
+        self->detach();
+        m_threads.erase(self);
+        return;
     }
 }
 

@@ -185,3 +185,32 @@ TEST(Jobs, WorkThatIsHeldIsLeftAfterCancel)
     EXPECT_TRUE(Until([] { return !IsWorkLeft(); }));
     EXPECT_EQ(ValueOrLeave(work, progress), 7) << "what ends soon after it still counts";
 }
+
+TEST(Jobs, OneThatWaitsForASilentDriveHoldsUpNoOther)
+{
+    JobRunner jobs(1);
+    QObject receiver;
+    std::promise<void> drive;
+    std::atomic<bool> isComputing = true;
+    int ended = 0;
+    const auto count = [&](auto) { ++ended; };
+    const auto wait = [answer = drive.get_future().share()](Progress&) { return answer.wait(), 0; };
+    const auto compute = [&](Progress&) {
+        QElapsedTimer timer;
+        for (timer.start(); timer.elapsed() < 1500;)
+            ;
+        return isComputing = false;
+    };
+    for (int i = 0; i < 2; ++i)
+        jobs.Run(&receiver, Leavable(wait), count);
+    jobs.Run(&receiver, Leavable(compute), count);
+    jobs.Run(
+        &receiver, [&](Progress&) { return isComputing.load(); },
+        [&](JobResult<bool> result) {
+            ++ended;
+            EXPECT_FALSE(result.Take()) << "work that computes keeps its place";
+        });
+    EXPECT_TRUE(Until([&] { return ended == 2; }));
+    drive.set_value();
+    EXPECT_TRUE(Until([&] { return ended == 4; }));
+}
