@@ -2,6 +2,7 @@
 
 #include "base/answer.h"
 #include "files/browser/cellview.h"
+#include "files/browser/folderturn.h"
 #include "files/browser/settings.h"
 #include "image/convert.h"
 
@@ -48,7 +49,8 @@ void BrowseModel::StopLooking()
 template <class Work, class Then> void BrowseModel::Look(Work work, Then then)
 {
     StopLooking();
-    m_look = m_services.jobs.Run(this, Leavable(std::move(work)), [=, this, version = m_listVersion](auto result) {
+    const auto ask = AskFolder(m_folder, std::move(work));
+    m_look = m_services.jobs.Run(this, ask, [=, this, version = m_listVersion](auto result) {
         if (version != m_listVersion) return;
         m_look = nullptr;
         then(result.Take());

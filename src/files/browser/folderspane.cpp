@@ -1,6 +1,7 @@
 #include "files/browser/folderspane.h"
 
 #include "base/files.h"
+#include "files/browser/folderturn.h"
 #include "files/browser/settings.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
@@ -102,8 +103,8 @@ CFoldersPane::CFoldersPane(Shell& shell) : m_shell(shell), m_tree(new QTreeWidge
 template <class Work, class Then> void CFoldersPane::Look(Work work, Then then)
 {
     constexpr std::chrono::seconds kTimeout(20);
-    const auto progress = m_shell.GetServices().jobs.Run(this, Leavable([work](Progress&) { return work(); }),
-                                                         [then](auto result) { then(result.Take()); });
+    const auto progress =
+        m_shell.GetServices().jobs.Run(this, std::move(work), [then](auto result) { then(result.Take()); });
     QTimer::singleShot(kTimeout, this, [progress] { progress->Cancel(); });
 }
 
@@ -116,18 +117,17 @@ void CFoldersPane::ListSubfolders(QTreeWidgetItem* parent)
     while (top->parent())
         top = top->parent();
     const QString folder = FolderOf(parent);
-    Look([=] { return SubfoldersOf(folder, known); },
-         [=, this](const QStringList& names) {
-             QTreeWidgetItem* item = ItemOf(folder, top == m_tree->topLevelItem(0), false);
-             if (!item) return;
-             const QTreeWidgetItem* above = m_tree->currentItem();
-             while (above && above != item)
-                 above = above->parent();
-             const bool isInSight =
-                 m_tree->viewport()->rect().intersects(m_tree->visualItemRect(m_tree->currentItem()));
-             ShowSubfolders(*item, known, names);
-             if (above && isInSight) m_tree->scrollToItem(m_tree->currentItem()); // others came in before it
-         });
+    const auto list = [=](Progress&) { return SubfoldersOf(folder, known); };
+    Look(AskFolder(folder, list), [=, this](const QStringList& names) {
+        QTreeWidgetItem* item = ItemOf(folder, top == m_tree->topLevelItem(0), false);
+        if (!item) return;
+        const QTreeWidgetItem* above = m_tree->currentItem();
+        while (above && above != item)
+            above = above->parent();
+        const bool isInSight = m_tree->viewport()->rect().intersects(m_tree->visualItemRect(m_tree->currentItem()));
+        ShowSubfolders(*item, known, names);
+        if (above && isInSight) m_tree->scrollToItem(m_tree->currentItem()); // others came in before it
+    });
 }
 
 void CFoldersPane::Refresh()
@@ -214,7 +214,7 @@ QString CFoldersPane::GetCurrentFolder() const
 void CFoldersPane::SelectFolder(const QString& folder)
 {
     if (folder.isEmpty()) return;
-    Look([folder] { return QFileInfo(folder).isDir(); },
+    Look(AskFolder(folder, [folder](Progress&) { return QFileInfo(folder).isDir(); }),
          [=, this, choice = ++m_choices](bool isThere) {
              if (!isThere || choice != m_choices) return;
              const QString path = QDir::cleanPath(QDir(folder).absolutePath());
