@@ -52,6 +52,13 @@ const QMimeData* ClipboardData()
 {
     return QApplication::clipboard()->mimeData();
 }
+
+QStringList CopiedFiles()
+{
+    const QStringList files = FilesOfMime(ClipboardData());
+    if (files.isEmpty()) throw Failure("ids_browsenofiles");
+    return files;
+}
 } // namespace
 
 CBrowseView::CBrowseView(BrowseModel& model) : CellView(model), m_model(model)
@@ -187,7 +194,7 @@ std::vector<ChosenImage> CBrowseFrame::AllImages()
 
 bool CBrowseFrame::TakesEdit(EditAction action)
 {
-    if (action == EditAction::Paste) return !m_model.Folder().isEmpty() && !FilesOfMime(ClipboardData()).isEmpty();
+    if (action == EditAction::Paste) return !m_model.Folder().isEmpty(); // what there is to paste turns out then
     return action == EditAction::SelectAll || m_view->selectionModel()->hasSelection();
 }
 
@@ -231,19 +238,22 @@ void CBrowseFrame::PasteHere(const QStringList& paths, Qt::DropAction action)
 
 void CBrowseFrame::PasteFromClipboard()
 {
+    const QStringList files = CopiedFiles();
     const bool moves = AreCutFiles(*ClipboardData());
-    PasteHere(FilesOfMime(ClipboardData()), moves ? Qt::MoveAction : Qt::CopyAction);
+    PasteHere(files, moves ? Qt::MoveAction : Qt::CopyAction);
     if (moves) QApplication::clipboard()->clear();
 }
 
 bool CBrowseFrame::CanPasteShortcut() const
 {
-    return !m_model.Folder().isEmpty() && !FilesOfMime(ClipboardData()).isEmpty() && !AreCutFiles(*ClipboardData());
+    return !m_model.Folder().isEmpty() && !AreOwnCutFiles(ClipboardData());
 }
 
 void CBrowseFrame::PasteShortcutFromClipboard()
 {
-    PasteHere(FilesOfMime(ClipboardData()), Qt::LinkAction);
+    const QStringList files = CopiedFiles();
+    if (AreCutFiles(*ClipboardData())) throw Failure("ids_browsenofiles"); // they will be elsewhere
+    PasteHere(files, Qt::LinkAction);
 }
 
 QString CBrowseFrame::GetBrowseSelectionText() const

@@ -26,6 +26,10 @@ namespace fs = std::filesystem;
 // There are two ways to say that files were cut.
 const QString kCutFlagType = u"application/x-kde-cutselection"_s, kFileListType = u"x-special/gnome-copied-files"_s;
 
+struct FilesMime : QMimeData {
+    bool areCut = false;
+};
+
 struct Transfer {
     QString from, to;
     bool replaces = false; // the user has to agree to it
@@ -248,7 +252,8 @@ QMimeData* MimeOfFiles(const QStringList& paths, bool areCut)
         urls << QUrl::fromLocalFile(path);
         list += '\n' + urls.last().toEncoded();
     }
-    auto* data = new QMimeData;
+    auto* data = new FilesMime;
+    data->areCut = areCut;
     data->setUrls(urls);
     data->setData(kFileListType, list);
     data->setData(kCutFlagType, areCut ? "1" : "0");
@@ -266,4 +271,10 @@ QStringList FilesOfMime(const QMimeData* data)
 bool AreCutFiles(const QMimeData& data)
 {
     return data.data(kCutFlagType).startsWith('1') || data.data(kFileListType).startsWith("cut\n");
+}
+
+bool AreOwnCutFiles(const QMimeData* data)
+{
+    const auto* own = dynamic_cast<const FilesMime*>(data);
+    return own && own->areCut;
 }

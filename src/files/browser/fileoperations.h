@@ -18,3 +18,5 @@ void PasteFiles(Shell& shell, const QStringList& paths, const QString& folder, Q
 QMimeData* MimeOfFiles(const QStringList& paths, bool areCut = false);
 QStringList FilesOfMime(const QMimeData* data);
 bool AreCutFiles(const QMimeData& data);
+// Whether this program has cut them. Unlike the others it doesn't ask another program, which can take long.
+bool AreOwnCutFiles(const QMimeData* data);

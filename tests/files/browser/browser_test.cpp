@@ -4,6 +4,7 @@
 #include "files/browser/browseview.h"
 #include "files/browser/fileoperations.h"
 #include "files/browser/folderspane.h"
+#include "files/browser/folderturn.h"
 #include "files/browser/settings.h"
 #include "modal.h"
 #include "smalldisk.h"
@@ -16,6 +17,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTreeWidget>
@@ -354,7 +356,60 @@ TEST_F(BrowserWindow, CutAndPasteMovesAndCopiesCanBecomeShortcuts)
     frame->Edit(EditAction::Paste);
     WaitFor([&] { return NamesOf(model.Items()) == "a.png"; });
     EXPECT_FALSE(QFile::exists(PathOf("a.png")));
-    EXPECT_FALSE(frame->TakesEdit(EditAction::Paste));
+    EXPECT_EQ(FailureKeyOf([&] { frame->Edit(EditAction::Paste); }), "ids_browsenofiles") << "they are moved once";
+}
+
+// What another program has copied, which takes long to answer.
+class SlowMime : public QMimeData {
+public:
+    explicit SlowMime(int& questions) : m_questions(questions) {}
+    QStringList formats() const override { return ++m_questions, QMimeData::formats(); }
+    bool hasFormat(const QString& type) const override { return ++m_questions, QMimeData::hasFormat(type); }
+
+protected:
+    QVariant retrieveData(const QString& name, QMetaType type) const override
+    {
+        return ++m_questions, QMimeData::retrieveData(name, type);
+    }
+
+private:
+    int& m_questions;
+};
+
+TEST_F(BrowserWindow, OtherProgramsAreAskedForTheirFilesOnlyToPasteThem)
+{
+    Show();
+    int questions = 0;
+    auto* copied = new SlowMime(questions);
+    copied->setUrls({QUrl::fromLocalFile(AddFile("in/a.txt"))});
+    QApplication::clipboard()->setMimeData(copied);
+    questions = 0;
+    EXPECT_TRUE(frame->TakesEdit(EditAction::Paste));
+    EXPECT_TRUE(frame->CanPasteShortcut());
+    EXPECT_EQ(questions, 0);
+    frame->Edit(EditAction::Paste);
+    EXPECT_TRUE(QFile::exists(PathOf("a.txt")));
+}
+
+TEST(FolderTurn, AFolderThatDoesNotAnswerIsAskedOnce)
+{
+    JobRunner jobs(4);
+    QObject receiver;
+    std::promise<void> drive;
+    std::atomic<int> asked = 0;
+    const auto ask = [&, answer = drive.get_future().share()](Progress&) { return ++asked, answer.wait(), 0; };
+    int ended = 0;
+    const auto count = [&](auto) { ++ended; };
+    jobs.Run(&receiver, AskFolder(u"silent"_s, ask), count);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return asked == 1; }));
+    const auto again = jobs.Run(&receiver, AskFolder(u"silent"_s, ask), count);
+    jobs.Run(&receiver, AskFolder(u"good"_s, [](Progress&) { return 0; }), count);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 1; }));
+    again->Cancel();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 2; }));
+    EXPECT_EQ(asked, 1);
+    drive.set_value();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 3 && !IsWorkLeft(); }));
 }
 
 TEST_F(BrowsedFolder, PastingNeverOverwritesUnasked)
