@@ -1,10 +1,12 @@
 #include "measure/results/csvlog.h"
 
+#include "base/answer.h"
 #include "measure/results/csv.h"
 #include "measure/results/resultrows.h"
 #include "platform/glossan/glossan.h"
 
 #include <QFile>
+#include <cstring>
 
 // As long as it fails, nothing can be deleted or closed: the user has to know how to go on.
 static Failure NotLogged(const QString& path, const QString& reason)
@@ -36,11 +38,16 @@ QByteArray CsvLog::LinesOf(const CMeasureDoc& doc) const
     return lines;
 }
 
+// The window doesn't wait for a drive that has stopped answering.
 void CsvLog::CheckWritable() const
 {
-    QFile file(m_csvLogPath);
-    if (IsEnabled() && !file.open(QIODevice::WriteOnly | QIODevice::Append))
-        throw NotLogged(m_csvLogPath, file.errorString());
+    if (!IsEnabled()) return;
+    const auto open = [path = m_csvLogPath] {
+        QFile file(path);
+        return file.open(QIODevice::WriteOnly | QIODevice::Append) ? QString() : file.errorString();
+    };
+    const QString reason = AnswerOr(QString::fromLocal8Bit(std::strerror(ETIMEDOUT)), open);
+    if (!reason.isEmpty()) throw NotLogged(m_csvLogPath, reason);
 }
 
 QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& layer,
@@ -65,6 +72,7 @@ QByteArray CsvLog::CsvWriteObjectRows(const CMeasureDoc& doc, const CLayer& laye
 void CsvLog::Append(const QByteArray& lines) const
 {
     if (lines.isEmpty()) return;
+    CheckWritable();
     QFile file(m_csvLogPath);
     const bool isOpen = file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
     const qint64 before = isOpen ? file.size() : 0;

@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "heldfile.h"
 #include "measure/results/csv.h"
 #include "measure/results/csvlog.h"
 #include "resulttest.h"
@@ -158,6 +159,14 @@ TEST_F(Tables, LogWhatGoes)
         const SmallDisk disk(rlim_t(rows.size() + 12)); // which has room for one row and a half
         EXPECT_EQ(FailureKeyOf([&] { log.WriteCsvLog(bench.doc); }), "ids_savefilefail2");
     }
+    EXPECT_EQ(ReadWholeFile(path), rows);
+
+    {
+        const HeldFile drive(path);
+        EXPECT_EQ(FailureKeyOf([&] { log.WriteCsvLog(bench.doc); }), "ids_savefilefail2") << "it doesn't answer";
+    }
+    while (IsWorkLeft())
+        std::this_thread::yield();
     EXPECT_EQ(ReadWholeFile(path), rows);
 
     log.Start(bench.folder.path()); // can't be written
