@@ -1,10 +1,10 @@
 #include "camera/servicemenu.h"
 
-#include "base/files.h"
 #include "camera/addressdlgs.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/settingsfile.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 
@@ -52,14 +52,16 @@ QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
 void ExportToFile(LiveCamera& camera, QWidget* parent)
 {
     const QString path = AskSettingsPath(parent, QFileDialog::AcceptSave);
-    ExportCameraSettings(OpenCamera(camera), path);
+    SaveChosenFile(parent, path, ExportCameraSettings(OpenCamera(camera), path));
 }
 
 void ImportFromFile(LiveCamera& camera, QWidget* parent)
 {
     const QString path = AskSettingsPath(parent, QFileDialog::AcceptOpen);
+    constexpr int kMaxBytes = 1 << 20;
+    const QByteArray text = ReadChosenFile(parent, path, kMaxBytes);
     const auto showAll = qScopeGuard([&] { camera.OnResolutionChanged(false); }); // also what came before a failure
-    ImportCameraSettings(OpenCamera(camera), path);
+    ImportCameraSettings(OpenCamera(camera), path, text);
 }
 
 void ExportToMemory(LiveCamera& camera, std::optional<uint32_t> address)
@@ -102,7 +104,8 @@ void SetIpAddress(LiveCamera& camera, QWidget* parent)
 void ExportTemperatures(LiveCamera& camera, QWidget* parent)
 {
     const QByteArray lines = TemperatureLogCsv(camera.TemperatureLog());
-    if (const QString path = AskSavePath(parent, {u"Csv Files"_s, u"csv"_s}); !path.isEmpty()) ReplaceFile(path, lines);
+    if (const QString path = AskSavePath(parent, {u"Csv Files"_s, u"csv"_s}); !path.isEmpty())
+        SaveChosenFile(parent, path, lines);
 }
 
 void AddTestPatterns(QMenu& menu, LiveCamera& camera)

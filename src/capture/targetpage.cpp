@@ -3,6 +3,7 @@
 #include "capture/targetlist.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
@@ -78,13 +79,16 @@ void CTargetPage::Import()
 {
     const QString path = AskOpenPath(this, TargetFileType());
     if (path.isEmpty()) return;
-    m_names = LoadTargetFile(path);
+    const auto names = std::make_shared<QStringList>();
+    WorkOnFile(this, path, [=] { *names = LoadTargetFile(path); });
+    m_names = *names;
     OnEdited();
 }
 
 void CTargetPage::Export()
 {
-    if (const QString path = AskSavePath(this, TargetFileType()); !path.isEmpty()) SaveTargetFile(path, m_names);
+    if (const QString path = AskSavePath(this, TargetFileType()); !path.isEmpty())
+        WorkOnFile(this, path, [path, names = m_names] { SaveTargetFile(path, names); });
 }
 
 void CTargetPage::OnEdited(int selected)

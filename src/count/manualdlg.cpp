@@ -222,7 +222,7 @@ void CCountManualDlg::ExportToExcel()
     const QByteArray workbook = ManualCountsAsWorkbook(Classes());
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
-    SaveAndOpen(path, workbook);
+    SaveAndOpen(this, path, workbook);
     if (m_layer) m_layer->isExported = true;
 }
 

@@ -1,6 +1,5 @@
 #include "count/resultpane.h"
 
-#include "base/files.h"
 #include "count/autodlg.h"
 #include "count/countexport.h"
 #include "count/optiondlgs.h"
@@ -10,6 +9,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/progressdlg.h"
@@ -194,7 +194,7 @@ void CCountResultPane::OnExportExcel()
     };
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
-    SaveAndOpen(path,
+    SaveAndOpen(m_shell.Window(), path,
                 RunWithProgress(m_counting.services.jobs, m_shell.Window(), glossan_string("ids_exportexcel"), make));
 }
 
@@ -202,5 +202,6 @@ void CCountResultPane::OnExportCsv()
 {
     const CountTable table = m_list->Table();
     const QString path = AskExportPath(m_shell, CsvFile());
-    if (!path.isEmpty()) ReplaceFile(path, ExportCountResultsCsv(table, m_counting.services.profile.Get(kCsvUtf8)));
+    if (path.isEmpty()) return;
+    SaveChosenFile(m_shell.Window(), path, ExportCountResultsCsv(table, m_counting.services.profile.Get(kCsvUtf8)));
 }

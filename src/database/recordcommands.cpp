@@ -46,7 +46,10 @@ void CopyStoredFile(CDbFrame& frame, const FileCell& cell, const QString& path)
 {
     const DbBlob file = frame.Session().Run(&frame, [id = cell.fileId](CDb& db) { return DbReadBlob(db, id); });
     RunWithProgress(frame.GetShell().GetServices().jobs, &frame, glossan_string("ids_saving"),
-                    [&](Progress&) { ReplaceFile(path, file.data); });
+                    Leavable([path, file](Progress&) {
+                        ReplaceFile(path, file.data);
+                        return true;
+                    }));
 }
 
 void StoreFileInCell(CDbFrame& frame, const FileCell& cell, const DbBlob& file)

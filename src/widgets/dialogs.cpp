@@ -1,5 +1,6 @@
 #include "widgets/dialogs.h"
 
+#include "base/answer.h"
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
@@ -75,14 +76,22 @@ QString FileType::Filter() const
                                       glossan_string("ids_allfiles"));
 }
 
+// A file dialog looks at its folder on the window's thread: one that doesn't answer would freeze it.
+static QString AnsweringPlace(const QString& proposed)
+{
+    if (AnswerOr(false, [proposed] { return QFileInfo::exists(proposed), true; })) return proposed;
+    const QFileInfo place(proposed); // a path, or a folder
+    return place.suffix().isEmpty() ? QDir::homePath() : QDir::home().filePath(place.fileName());
+}
+
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
 {
-    return QFileDialog::getOpenFileName(parent, {}, folder, type.Filter());
+    return QFileDialog::getOpenFileName(parent, {}, AnsweringPlace(folder), type.Filter());
 }
 
 bool MayReplaceFile(QWidget* parent, const QString& path)
 {
-    return !QFileInfo::exists(path) ||
+    return !AnswerOr(true, [path] { return QFileInfo::exists(path); }) ||
            AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
 }
 
@@ -105,7 +114,7 @@ QString ChooseSavePath(QFileDialog& dialog)
 
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
 {
-    QFileDialog dialog(parent, {}, proposed, type.Filter());
+    QFileDialog dialog(parent, {}, AnsweringPlace(proposed), type.Filter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.extension);
     if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/chosenfile.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 
@@ -167,8 +168,9 @@ private:
         constexpr int64_t kMaxFileSize = 1 << 26;
         const QString path = AskOpenPath(this, m_manager.file->type);
         if (path.isEmpty()) return;
+        const QByteArray bytes = ReadChosenFile(this, path, kMaxFileSize);
         m_presets = ForFile(path, [&] {
-            const QList<Preset> imported = m_manager.file->parse(ReadWholeFile(path, kMaxFileSize));
+            const QList<Preset> imported = m_manager.file->parse(bytes);
             if (imported.isEmpty() && !m_manager.file->importsEmpty) throw Failure("ids_errfileformat");
             return m_manager.file->holdsOne ? m_presets + imported : imported;
         });
@@ -184,7 +186,7 @@ private:
         const QString path = AskSavePath(this, m_manager.file->type);
         if (path.isEmpty()) return;
         const PresetFile& file = *m_manager.file;
-        ReplaceFile(path, file.serialize(file.holdsOne ? m_presets.mid(m_list->CurrentRow(), 1) : m_presets));
+        SaveChosenFile(this, path, file.serialize(file.holdsOne ? m_presets.mid(m_list->CurrentRow(), 1) : m_presets));
     }
 
     PresetStore& m_store;

@@ -69,9 +69,9 @@ FileTrial PresetsInCameras(const QDir&)
 FileTrial CameraSettingsFiles(const QDir& folder)
 {
     const auto camera = CameraWithPresets();
-    const auto write = [&](const QString& path) { ExportCameraSettings(*camera, path); };
+    const auto write = [&](const QString& path) { ReplaceFile(path, ExportCameraSettings(*camera, path)); };
     return {{WrittenBy(folder, u"a.ini"_s, write), WrittenBy(folder, u"a.json"_s, write)},
-            [camera](const QString& path, const QByteArray&) { ImportCameraSettings(*camera, path); }};
+            [camera](const QString& path, const QByteArray& text) { ImportCameraSettings(*camera, path, text); }};
 }
 
 auto CorrectionFiles(Correction correction)

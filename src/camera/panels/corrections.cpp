@@ -3,6 +3,7 @@
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/referenceframe.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -238,12 +239,9 @@ void CCameraCorrectionDlg::Export()
     const QString model = Camera().Model().name;
     const QString path = reference ? AskSavePath(this, TypeOfFiles()) : QString();
     if (path.isEmpty()) return;
-    CProgressDlg progress(this, glossan_string("ids_saving"));
-    progress.ForbidCancel();
     try {
-        progress.Run(GetShell().GetServices().jobs, [=, correction = m_kind.correction](Progress&) {
-            WriteReference(path, *reference, correction, model);
-        });
+        WorkOnFile(this, path,
+                   [=, correction = m_kind.correction] { WriteReference(path, *reference, correction, model); });
     } catch (const Failure& failure) {
         throw Failure("ids_dfcexportfail", {}, FailureText(failure));
     }

@@ -1,6 +1,5 @@
 #include "camera/trigger/sequencepage.h"
 
-#include "base/files.h"
 #include "camera/exposuredlgs.h"
 #include "camera/trigger/delaydlg.h"
 #include "camera/trigger/pagefields.h"
@@ -8,6 +7,7 @@
 #include "capture/live/livecamera.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/iolines.h"
+#include "widgets/chosenfile.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
@@ -315,14 +315,16 @@ void CSequencePage::ExportSequenceText()
 {
     const SequenceRecord record = CollectSteps(false);
     const QString path = AskSavePath(this, SequenceFile().type);
-    if (!path.isEmpty()) ReplaceFile(path, SequenceToText(record));
+    if (!path.isEmpty()) SaveChosenFile(this, path, SequenceToText(record));
 }
 
 void CSequencePage::ImportSequence()
 {
     constexpr int64_t kMaxFileSize = 1 << 16;
     const QString path = AskOpenPath(this, SequenceFile().type);
-    if (path.isEmpty() || !m_camera.IsOpen()) return;
-    m_sequence.current = ParseSequenceText(ReadWholeFile(path, kMaxFileSize));
+    if (path.isEmpty()) return;
+    const QByteArray text = ReadChosenFile(this, path, kMaxFileSize);
+    if (!m_camera.IsOpen()) return;
+    m_sequence.current = ParseSequenceText(text);
     LoadSequenceIntoList(m_sequence.current);
 }

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "measure/calibration/unitcombo.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
@@ -116,7 +117,7 @@ void CMagDlg::OnExport()
     if (path.isEmpty()) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;
-    ReplaceFile(path, SaveCalibrationTable(table));
+    SaveChosenFile(this, path, SaveCalibrationTable(table));
 }
 
 void CMagDlg::OnImport()
@@ -125,7 +126,8 @@ void CMagDlg::OnImport()
     const QString path = QFileDialog::getOpenFileName(this, {}, {}, FileFilter());
     if (path.isEmpty()) return;
     constexpr int64_t kLargest = 1 << 20;
-    m_table.Replace(ForFile(path, [&path] { return LoadCalibrationTable(ReadWholeFile(path, kLargest)); }).entries);
+    const QByteArray bytes = ReadChosenFile(this, path, kLargest);
+    m_table.Replace(ForFile(path, [&bytes] { return LoadCalibrationTable(bytes); }).entries);
     FillList();
 }
 

@@ -1,12 +1,12 @@
 #include "measure/panes/exportcommands.h"
 
-#include "base/files.h"
 #include "base/text.h"
 #include "measure/results/csv.h"
 #include "measure/results/sheet.h"
 #include "measure/results/tableexport.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/chosenfile.h"
 #include "widgets/desktop.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
@@ -53,7 +53,7 @@ void ExportCurrentLayerToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& 
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return ExportRowSetsToExcel(CurrentRows(doc, measuring)); });
     const QString path = AskExportPath(shell, ExcelFile());
-    if (!path.isEmpty()) SaveAndOpen(path, table);
+    if (!path.isEmpty()) SaveAndOpen(shell.Window(), path, table);
 }
 
 void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
@@ -63,7 +63,7 @@ void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& me
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return MakeCsvTable(AllRows(doc, measuring), withBom); });
     const QString path = AskExportPath(shell, CsvFile());
-    if (!path.isEmpty()) ReplaceFile(path, table);
+    if (!path.isEmpty()) SaveChosenFile(shell.Window(), path, table);
 }
 
 // Writes the page outside the program's temporary folder, which is deleted at exit: the browser may still show the
@@ -104,7 +104,7 @@ void CopyList(Shell&, const std::vector<QString>& numbers)
 void SaveListAsCsv(Shell& shell, const std::vector<QString>& numbers)
 {
     const QString path = AskExportPath(shell, CsvFile());
-    if (!path.isEmpty()) ReplaceFile(path, AsCsv(numbers));
+    if (!path.isEmpty()) SaveChosenFile(shell.Window(), path, AsCsv(numbers));
 }
 
 void SaveListAsExcel(Shell& shell, const std::vector<QString>& numbers)
@@ -118,7 +118,7 @@ void SaveListAsExcel(Shell& shell, const std::vector<QString>& numbers)
         sheet.AddNumber(number);
         sheet.NextRow();
     }
-    SaveAndOpen(path, sheet.Finish());
+    SaveAndOpen(shell.Window(), path, sheet.Finish());
 }
 
 constexpr ListExportRow kListExports[] = {
@@ -150,9 +150,9 @@ FileType ExcelFile()
     return {glossan_string("ids_excelfiles"), u"xlsx"_s};
 }
 
-void SaveAndOpen(const QString& path, const QByteArray& table)
+void SaveAndOpen(QWidget* parent, const QString& path, const QByteArray& table)
 {
-    ReplaceFile(path, table);
+    SaveChosenFile(parent, path, table);
     OpenWithDesktop(path, "ids_noexcel");
 }
 

@@ -16,7 +16,7 @@ void AwaitScripts(QWidget* parent, const CMeasureDoc& doc, Measuring& measuring,
 FileType CsvFile();
 FileType ExcelFile();
 // Writes the file and opens it with the desktop's program. The file stays, whether or not there is such a program.
-void SaveAndOpen(const QString& path, const QByteArray& table);
+void SaveAndOpen(QWidget* parent, const QString& path, const QByteArray& table);
 
 QString ImageFolder(Shell& shell);                                       // of the image in front; empty: it has no file
 QString ExportPath(const ChildWindow* window, const QString& extension); // beside the image, by its name

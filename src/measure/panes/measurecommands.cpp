@@ -13,6 +13,7 @@
 #include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/chosenfile.h"
 #include "widgets/messages.h"
 
 #include <QMenu>
@@ -331,13 +332,15 @@ void Import(const Target& target)
     if (HasObjects(target) && !AskYesNo(parent, glossan_string("ids_importmeasurements"))) return;
     const QString path = AskOpenPath(parent, MsmFile(), ImageFolder(target.shell));
     if (path.isEmpty()) return;
-    ForFile(path, [&] { LayerOf(target)->Import(ReadWholeFile(path)); });
+    const QPointer<CScopeView> open(target.view);
+    const QByteArray bytes = ReadChosenFile(parent, path);
+    if (open) ForFile(path, [&] { LayerOf(target)->Import(bytes); });
 }
 
 void ExportMsmFile(const Target& target)
 {
     const QString path = AskExportPath(target.shell, MsmFile());
-    if (!path.isEmpty()) ReplaceFile(path, WriteBlob(DocOf(target)));
+    if (!path.isEmpty()) SaveChosenFile(target.shell.Window(), path, WriteBlob(DocOf(target)));
 }
 
 void AddFileCommands(CommandTable& table)

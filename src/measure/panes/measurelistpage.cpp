@@ -4,6 +4,7 @@
 #include "measure/panes/customtypedlgs.h"
 #include "measure/panes/luamandlg.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 
 #include <QCheckBox>
@@ -139,14 +140,16 @@ void CMeasureListPage::Export()
     if (path.isEmpty()) return;
     DefinitionSet set = m_definitions.Get();
     set.layout = m_layout;
-    ExportMeasureTable(set, path);
+    WorkOnFile(this, path, [=] { ExportMeasureTable(set, path); });
 }
 
 void CMeasureListPage::Import()
 {
     const QString path = AskOpenPath(this, {glossan_string("ids_measuretablefiles"), u"jmt"_s});
     if (path.isEmpty()) return;
-    m_definitions.Set(ImportMeasureTable(m_definitions.Get(), path));
+    const auto set = std::make_shared<DefinitionSet>(m_definitions.Get());
+    WorkOnFile(this, path, [=] { *set = ImportMeasureTable(*set, path); });
+    m_definitions.Set(*set);
     m_layout = m_definitions.Get().layout;
     FillColumnList(-1);
     ShowStatistics();

@@ -100,17 +100,15 @@ void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values)
                 camera.put_Option(option, value);
 }
 
-void ExportCameraSettings(const ISarnixCamera& camera, const QString& path)
+QByteArray ExportCameraSettings(const ISarnixCamera& camera, const QString& path)
 {
     SettingsFile file{camera.Model().name, ReadOptionValues(camera), {}};
     file.digest = DigestOf(file);
-    ReplaceFile(path, path.endsWith(".json"_L1, Qt::CaseInsensitive) ? ToJson(file) : ToIni(file));
+    return path.endsWith(".json"_L1, Qt::CaseInsensitive) ? ToJson(file) : ToIni(file);
 }
 
-void ImportCameraSettings(ISarnixCamera& camera, const QString& path)
+void ImportCameraSettings(ISarnixCamera& camera, const QString& path, const QByteArray& text)
 {
-    constexpr int kMaxBytes = 1 << 20;
-    const QByteArray text = ReadWholeFile(path, kMaxBytes);
     const SettingsFile file = ForFile(path, [&] { return text.startsWith('{') ? FromJson(text) : FromIni(text); });
     if (file.digest != DigestOf(file)) throw Failure("ids_errordata", {path});
     if (file.model != camera.Model().name) throw Failure("ids_othermodel", {path, file.model});

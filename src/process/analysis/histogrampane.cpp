@@ -1,12 +1,12 @@
 #include "process/analysis/histogrampane.h"
 
-#include "base/files.h"
 #include "capture/live/livecamera.h"
 #include "measure/panes/exportcommands.h"
 #include "platform/glossan/glossan.h"
 #include "process/analysis/histogramtap.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/histogramctrl.h"
 #include "widgets/icons.h"
@@ -231,5 +231,5 @@ void CHistogramPane::Export()
 {
     const QByteArray text = HistogramText(m_control->Current()); // as it is now: a camera goes on meanwhile
     const QString path = AskExportPath(m_shell, {glossan_string("ids_histogramfiles"), u"txt"_s});
-    if (!path.isEmpty()) ReplaceFile(path, text);
+    if (!path.isEmpty()) SaveChosenFile(m_shell.Window(), path, text);
 }

@@ -1,7 +1,6 @@
 #include "process/analysis/profiledlg.h"
 
 #include "base/answer.h"
-#include "base/files.h"
 #include "files/formats/naming.h"
 #include "image/pixels.h"
 #include "measure/panes/exportcommands.h"
@@ -13,6 +12,7 @@
 #include "view/shell.h"
 #include "view/shownfile.h"
 #include "view/videoview.h"
+#include "widgets/chosenfile.h"
 #include "widgets/dialogplace.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
@@ -252,14 +252,14 @@ void CProfileDlg::SavePicture()
     const QString path = AskPicturePath(this, proposed);
     if (path.isEmpty()) return;
     CheckNotShown(m_shell, path);
-    Quandril_Save(path, picture, {}, {});
+    WorkOnFile(this, path, [=] { Quandril_Save(path, picture, {}, {}); });
 }
 
 // The exports take the profile before they ask: a moving picture goes on meanwhile.
 void CProfileDlg::ExportToExcel()
 {
     const GraphData profile = m_graph->GetData();
-    if (const QString path = AskPath(ExcelFile()); !path.isEmpty()) SaveAndOpen(path, ProfileAsSheet(profile));
+    if (const QString path = AskPath(ExcelFile()); !path.isEmpty()) SaveAndOpen(this, path, ProfileAsSheet(profile));
 }
 
 void CProfileDlg::ExportText()
@@ -267,7 +267,8 @@ void CProfileDlg::ExportText()
     const GraphData profile = m_graph->GetData();
     ProfileColumns columns;
     if (!IsGrayProfile(profile.samples) && CChannelDlg(this, columns).exec() != Accepted) return;
-    if (const QString path = AskPath(TextFile()); !path.isEmpty()) ReplaceFile(path, ProfileAsText(profile, columns));
+    if (const QString path = AskPath(TextFile()); !path.isEmpty())
+        SaveChosenFile(this, path, ProfileAsText(profile, columns));
 }
 
 void CProfileDlg::ToggleRecording()
