@@ -26,10 +26,11 @@ public:
         const QRect caption = m_cell.isCaptionBeside ? inner.adjusted(m_cell.box + m_cell.margin, 0, 0, 0)
                                                      : inner.adjusted(0, m_cell.box, 0, 0);
         painter->setPen(option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+        // The names of a series differ at their end.
         painter->drawText(caption,
                           Qt::AlignVCenter | Qt::TextSingleLine |
                               (m_cell.isCaptionBeside ? Qt::AlignLeft : Qt::AlignHCenter),
-                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideMiddle, caption.width()));
+                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideLeft, caption.width()));
     }
 
 private:

@@ -8,6 +8,7 @@
 #include "view/stillimage.h"
 
 #include <QMessageBox>
+#include <QStandardItemModel>
 
 using namespace Qt::StringLiterals;
 
@@ -39,6 +40,19 @@ protected:
     CThumbnailFrame* strip;
     CScopeView* last;
 };
+
+TEST(CellView, CapturesOfADayCanBeToldApartByTheirNames)
+{
+    QStandardItemModel model;
+    for (const QString& name : {u"20261228_093112.tif"_s, u"20261228_140512.tif"_s})
+        model.appendRow(new QStandardItem(name));
+    CellView view(model);
+    view.SetCell({.size = {120, 130}, .margin = 4, .box = 100});
+    view.resize(400, 200);
+    const auto paintedCell = [&](int row) { return view.grab(view.visualRect(model.index(row, 0))).toImage(); };
+    ASSERT_GT(view.fontMetrics().horizontalAdvance(model.item(0)->text()), 112);
+    EXPECT_NE(paintedCell(0), paintedCell(1));
+}
 
 TEST_F(OpenImageStrip, FollowsTheWindows)
 {
