@@ -60,14 +60,18 @@ public:
     }
 };
 
-// The recording in front, or else the folder of the newest ones: today's may not exist yet.
+// The recording in front, or else the folder of the newest ones. As long as that isn't there, the one in which it will
+// be: the dialog would take the last part of the path for a file's name.
 QString ProposedVideo(Shell& shell)
 {
     const ChildWindow* front = shell.ActiveWindow();
     if (front && WindowKinds{WindowKind::Ser, WindowKind::Playback}.Has(front->Kind())) return front->Path();
-    Naming& naming = shell.GetNaming();
-    const QString today = naming.GetRecordFolder(false);
-    return AnswerOr(false, [today] { return QFileInfo(today).isDir(); }) ? today : naming.recordFolder;
+    return AnswerOr(QString(), [newest = shell.GetNaming().GetRecordFolder(false)] {
+        QString folder = newest;
+        while (!QFileInfo(folder).isDir())
+            folder = QFileInfo(folder).path();
+        return folder;
+    });
 }
 
 void OnImageStacking(const Target& target)

@@ -106,8 +106,7 @@ TEST(Stacking, ProposesTheRecordingInFrontOrTheFolderOfTheNewestOnes)
     FakeShell shell(true);
     CommandTable table(true);
     RegisterImageStacking(table);
-    QDir recordings(shell.Folder() + u"/recordings"_s);
-    ASSERT_TRUE(recordings.mkpath(u"."_s));
+    const QDir recordings(shell.Folder() + u"/recordings"_s);
     shell.GetServices().profile.WriteProfileString(u"Record"_s, u"Path"_s, recordings.path());
     const auto proposed = [&] {
         QString path;
@@ -118,6 +117,8 @@ TEST(Stacking, ProposesTheRecordingInFrontOrTheFolderOfTheNewestOnes)
         ::Run(*table.Find({CommandOwner::MainFrame, 30253}), {shell, shell.ActiveWindow()});
         return path;
     };
+    EXPECT_EQ(proposed(), shell.Folder()) << "nothing was ever recorded";
+    ASSERT_TRUE(recordings.mkpath(u"."_s));
     EXPECT_EQ(proposed(), recordings.path()) << "nothing was recorded since the program started, nor today";
     const QString today = shell.GetNaming().GetRecordFolder();
     EXPECT_NE(today, recordings.path());
