@@ -281,10 +281,15 @@ void CDbFrame::OnDbColumnOrder(const std::vector<int>& visibleColumns)
 void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known)
 {
     Post(Work::Change, [=, this] {
-        const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-        ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
-            return WriteCellValue(db, recordId, column, value, replaced);
-        });
+        try {
+            const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
+            ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
+                return WriteCellValue(db, recordId, column, value, replaced);
+            });
+        } catch (const Failure& failure) {
+            ReportFailure(failure);
+            m_list->Refuse(recordId, column, entered);
+        }
     });
 }
 

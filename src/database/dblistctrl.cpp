@@ -174,7 +174,9 @@ void CDbListCtrl::paintEvent(QPaintEvent* event)
 // What was selected stays so: a page is also filled anew when its window gets another height.
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
+    const auto refused = m_refused;
     EndEdit(false);
+    m_refused = refused;
     std::set<int> selected;
     for (const DbRecord& record : SelectedRecords())
         selected.insert(record.id);
@@ -193,6 +195,8 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
         item->setSelected(selected.contains(record.id));
         if (record.id == current) setCurrentItem(item, cell.column(), QItemSelectionModel::NoUpdate);
     }
+    OpenRefused();
+    if (m_editor && hasFocus()) m_editor->setFocus();
 }
 
 void CDbListCtrl::ShowValue(int recordId, int column, const QVariant& value)
@@ -267,22 +271,47 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 void CDbListCtrl::BeginEdit(int row, int listColumn)
 {
     EndEdit(true);
+    if (m_editor) return m_editor->setFocus();
     const int column = ColumnAt(listColumn);
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
-    const ColumnConfig& config = m_columns[column];
+    const ColumnKind kind = m_columns[column].kind;
     const QVariant value = m_records[row].values.value(column);
-    m_editor =
-        MakeCellEditor(config, IsTypedKind(config.kind) ? GetDbEditText(config.kind, value) : value, u"yyyy-MM-dd"_s);
+    m_refused.reset(); // one that isn't on this page
+    OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
+    m_valueBefore = GetEditorValue(*m_editor, kind);
+    m_editor->setFocus();
+}
+
+void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
+{
+    const ColumnConfig& config = m_columns[ColumnAt(listColumn)];
+    m_editor = MakeCellEditor(config, value, u"yyyy-MM-dd"_s);
     m_editedCell = model()->index(row, listColumn);
     selectionModel()->setCurrentIndex(m_editedCell, QItemSelectionModel::NoUpdate); // the keys go on from there
-    m_valueBefore = GetEditorValue(*m_editor, config.kind);
     m_editor->setAccessibleName(config.caption);
     m_editor->setParent(viewport());
     m_editor->setAttribute(Qt::WA_NoMousePropagation);
     m_editor->installEventFilter(this);
     PlaceEditor();
     m_editor->show();
-    m_editor->setFocus();
+}
+
+void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
+{
+    EndEdit(true);
+    m_refused = {recordId, m_columns[column].id, entered};
+    OpenRefused();
+    if (m_editor) m_editor->setFocus();
+}
+
+void CDbListCtrl::OpenRefused()
+{
+    if (!m_refused) return;
+    const auto record = std::ranges::find(m_records, m_refused->recordId, &DbRecord::id);
+    const int column = FindColumnById(m_columns, m_refused->columnId);
+    if (record == m_records.end() || column < 0 || !m_columns[column].visible) return;
+    OpenEditor(int(record - m_records.begin()), m_columns[column].order, m_refused->entered);
+    m_valueBefore.clear();
 }
 
 // Over its cell; a date needs all of its digits seen, however narrow the column is.
@@ -305,11 +334,13 @@ void CDbListCtrl::scrollContentsBy(int dx, int dy)
 
 void CDbListCtrl::EndEdit(bool commit)
 {
-    QWidget* editor = std::exchange(m_editor, nullptr);
-    if (!editor) return;
+    if (!m_editor) return;
     const int column = ColumnAt(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
-    const QVariant entered = GetEditorValue(*editor, kind);
+    const QVariant entered = GetEditorValue(*m_editor, kind);
+    if (commit && m_refused && entered == m_refused->entered) return;
+    m_refused.reset();
+    QWidget* editor = std::exchange(m_editor, nullptr);
     if (editor->hasFocus()) setFocus();
     editor->hide();
     editor->deleteLater();
@@ -331,6 +362,7 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape && !isTab) return false;
     // The picker of an empty cell proposes the present: Enter accepts that, a click elsewhere doesn't.
     if (isDate && !m_records[m_editedCell.row()].values.value(column).isValid()) m_valueBefore.clear();
+    m_refused.reset();
     EndEdit(key != Qt::Key_Escape);
     return true;
 }

@@ -23,8 +23,11 @@ public:
     std::vector<DbRecord> SelectedRecords() const;                   // from top to bottom
 
     void BeginEdit(int row, int listColumn);
-    void EndEdit(bool commit);
+    void EndEdit(bool commit);                   // keeps a refused value open that is still unchanged
     QWidget* Editor() const { return m_editor; } // null while no cell is edited
+    // The value can't be stored: the cell opens again with it. There it stays, also when the page is filled anew, until
+    // the user changes it, sends it once more by Enter or gives it up by Esc.
+    void Refuse(int recordId, int column, const QVariant& entered);
 
 signals:
     // entered: as GetEditorValue gives it. known: the value that the cell has shown.
@@ -57,6 +60,8 @@ private:
     void OnHeaderEndTrack();
     void OnHeaderEndDrag();
     bool OnEditorEvent(QEvent& event);
+    void OpenEditor(int row, int listColumn, const QVariant& value);
+    void OpenRefused();
     void PlaceEditor();
 
     ColumnList m_columns;
@@ -71,4 +76,11 @@ private:
     QWidget* m_editor = nullptr;
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
+
+    struct Refused {
+        int recordId;
+        QString columnId;
+        QVariant entered;
+    };
+    std::optional<Refused> m_refused; // no other cell is edited meanwhile
 };

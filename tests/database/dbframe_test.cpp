@@ -145,6 +145,44 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
               QVariantList({QString(longText + u"?!"_s), 0, u"green"_s}));
 }
 
+TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
+{
+    Create({{.kind = KindSmallInt, .id = u"N"_s}, {.id = u"Note"_s}});
+    AddRecords({{{1}, {u"a"_s}}, {{2}, {u"b"_s}}});
+    const auto typed = [&] {
+        const auto* editor = qobject_cast<QLineEdit*>(List().Editor());
+        return editor ? editor->text() : u"nothing"_s;
+    };
+    EditCell(0, 3, u"7x"_s);
+    EXPECT_EQ(typed(), u"7x"_s);
+    EXPECT_TRUE(List().Editor()->hasFocus());
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    FieldOf<QComboBox>(Frame(), u"findText"_s).setFocus();
+    Settle();
+    Do(Refresh);
+    ClickCell(1, 4);
+    EXPECT_EQ(typed(), u"7x"_s);
+    EXPECT_EQ(TakeFailures(), QString()) << "nobody has sent it again";
+
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Backspace);
+    ClickCell(1, 4); // which sends what was corrected
+    EXPECT_EQ(typed(), u"b"_s);
+    EXPECT_EQ(Cells(3), u"7|2"_s);
+
+    EditCell(1, 3, u"8x"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Escape);
+    Do(Refresh);
+    EXPECT_EQ(typed(), u"nothing"_s);
+    EditCell(1, 3, u"9x"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    EXPECT_TRUE(m_shell.CloseWindow(&Frame()));
+    EXPECT_EQ(TakeFailures(), QString());
+    EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[3], 2);
+}
+
 TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
 {
     Create({{.id = u"Note"_s}, {.id = u"Stain"_s}});
