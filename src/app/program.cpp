@@ -37,6 +37,7 @@
 #include "process/analysis/register.h"
 #include "process/filter/register.h"
 #include "process/register.h"
+#include "users/accounts.h"
 #include "users/register.h"
 #include "view/frames/register.h"
 #include "view/register.h"
@@ -56,7 +57,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
     DropMetadataDraft(services.profile);
     Load();
-    RegisterRows();
+    RegisterRows(accounts);
     if (accounts) RegisterAccounts(m_commands, *accounts);
     m_frame = std::make_unique<CMainFrame>(m_services, m_naming, m_commands);
     AttachLiveWindow(*m_frame, *m_camera, *m_runs);
@@ -68,7 +69,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
 
 Program::~Program() = default;
 
-void Program::RegisterRows()
+void Program::RegisterRows(const Accounts* accounts)
 {
     RegisterMenus(m_commands);
     RegisterViewCommands(m_commands);
@@ -115,7 +116,8 @@ void Program::RegisterRows()
 
     RegisterThumbnailStrip(m_commands, m_services.Astronomy(), RegisterBrowser(m_commands, m_services.Astronomy()));
     RegisterMosaic(m_commands);
-    if (!m_services.Astronomy()) m_database = std::make_unique<ImageDatabase>(m_services, m_commands);
+    const QString userId = accounts ? accounts->UserId() : QString();
+    if (!m_services.Astronomy()) m_database = std::make_unique<ImageDatabase>(m_services, m_commands, userId);
 }
 
 void Program::Load()

@@ -42,7 +42,7 @@ public:
 
 private:
     void Load(); // the user's own files
-    void RegisterRows();
+    void RegisterRows(const Accounts* accounts);
 
     const PlainTexts m_plainTexts;
     const ControlNames m_controlNames;

@@ -42,6 +42,12 @@ void ExplainRefusal(const Failure& failure)
 }
 } // namespace
 
+DbSession::DbSession(Services& services, const QString& userId)
+    : m_services(services), m_profile(services.profile, userId)
+{
+    if (!userId.isEmpty()) SaveDbPassword(services.profile, {}, this); // all users had the same one once
+}
+
 void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
 {
     if (m_busy) throw Failure("ids_dbbusy");
@@ -120,7 +126,7 @@ void DbSession::Connect(QWidget* parent, const DbSettings& settings)
 // What was typed stays until it leads to a connection.
 bool DbSession::ConnectByDialog(QWidget* parent)
 {
-    CDbConnectDlg dialog(parent, m_services.profile);
+    CDbConnectDlg dialog(parent, m_profile);
     const auto connect = [&] {
         const DbSettings settings = dialog.ReadControls();
         SaveSettings(settings);
@@ -133,8 +139,8 @@ bool DbSession::ConnectByDialog(QWidget* parent)
 
 void DbSession::SaveSettings(const DbSettings& settings)
 {
-    SaveDbSettings(m_services.profile, settings);
-    SaveDbPassword(m_services.profile, settings.password, this);
+    SaveDbSettings(m_profile, settings);
+    SaveDbPassword(m_profile, settings.password, this);
 }
 
 void DbSession::OnDbConnect(QWidget* parent)
@@ -179,9 +185,9 @@ void DbSession::EndSoon()
 // Opens no window, unless the user had to answer the dialog: he would wait for it.
 void DbSession::OnDbConnectMessage(QWidget* parent)
 {
-    const DbSettings settings = LoadDbSettings(m_services.profile);
-    if (!m_services.profile.Get(kDbAutoConnect) || !settings.IsComplete()) return;
-    LoadDbPassword(m_services.profile, parent, [this, parent, settings](const std::optional<QString>& password) {
+    const DbSettings settings = LoadDbSettings(m_profile);
+    if (!m_services.profile.Get(m_profile.Own(kDbAutoConnect)) || !settings.IsComplete()) return;
+    LoadDbPassword(m_profile, parent, [this, parent, settings](const std::optional<QString>& password) {
         if (m_db || m_busy) return; // the user was quicker than the keyring
         try {
             if (password)

@@ -11,9 +11,10 @@
 class DbSession : public QObject {
     Q_OBJECT
 public:
-    explicit DbSession(Services& services) : m_services(services) {}
+    explicit DbSession(Services& services, const QString& userId = {}); // empty: the program has no accounts
 
     Services& GetServices() const { return m_services; }
+    const DbProfile& GetProfile() const { return m_profile; }
     const std::shared_ptr<CDb>& CurrentDb() const { return m_db; } // null: not connected
     bool IsOpen() const { return m_db && m_db->IsOpen(); }         // false also after the server has gone
 
@@ -80,6 +81,7 @@ private:
     void SaveSettings(const DbSettings& settings);
 
     Services& m_services;
+    const DbProfile m_profile;
     std::shared_ptr<CDb> m_db;
     int m_cancelTimeoutMs = 4000, m_idleTimeoutMs = 60'000;
     QElapsedTimer m_lastUse;

@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-CDbStep1Page::CDbStep1Page(Profile& profile) : m_source(new COdbcSourceImpl(profile, COdbcSourceImpl::Purpose::Create))
+CDbStep1Page::CDbStep1Page(const DbProfile& profile)
+    : m_source(new COdbcSourceImpl(profile, COdbcSourceImpl::Purpose::Create))
 {
     setTitle(glossan_string("ids_dbstep1"));
     auto* rows = new QVBoxLayout(this);
@@ -107,7 +108,7 @@ void CDbStep2Page::MoveColumn(int step)
     ShowColumns(row + step);
 }
 
-CDbSheet::CDbSheet(QWidget* parent, Profile& profile)
+CDbSheet::CDbSheet(QWidget* parent, const DbProfile& profile)
     : QWizard(parent), m_step1(new CDbStep1Page(profile)), m_step2(new CDbStep2Page)
 {
     setWindowTitle(glossan_string("ids_db"));

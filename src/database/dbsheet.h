@@ -12,7 +12,7 @@ class COdbcSourceImpl;
 class CDbStep1Page : public QWizardPage {
     Q_OBJECT
 public:
-    explicit CDbStep1Page(Profile& profile);
+    explicit CDbStep1Page(const DbProfile& profile);
     const DbSettings& Settings() const { return m_settings; } // once it has been left
     bool isComplete() const override;
     bool validatePage() override;
@@ -47,7 +47,7 @@ private:
 class CDbSheet : public QWizard {
     Q_OBJECT
 public:
-    CDbSheet(QWidget* parent, Profile& profile);
+    CDbSheet(QWidget* parent, const DbProfile& profile);
     const DbSettings& Settings() const { return m_step1->Settings(); }
     const ColumnList& Columns() const { return m_step2->Columns(); }
 

@@ -31,7 +31,8 @@ CDbFrame& DatabaseWindow(const Target& target)
 }
 } // namespace
 
-ImageDatabase::ImageDatabase(Services& services, CommandTable& table) : m_session(services), m_table(table)
+ImageDatabase::ImageDatabase(Services& services, CommandTable& table, const QString& userId)
+    : m_session(services, userId), m_table(table)
 {
     RegisterDatabaseMenu();
     RegisterWindowRows();
@@ -143,7 +144,7 @@ void ImageDatabase::ShowWindow(Shell& shell)
 
 void ImageDatabase::OnDbNew(Shell& shell)
 {
-    CDbSheet sheet(shell.Window(), shell.GetServices().profile);
+    CDbSheet sheet(shell.Window(), m_session.GetProfile());
     const auto create = [&] { m_session.OnDbNew(shell.Window(), sheet.Settings(), sheet.Columns()); };
     while (sheet.exec() == QDialog::Accepted && !Guarded(create))
         sheet.restart(); // a mistyped password doesn't cost the columns

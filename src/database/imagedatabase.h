@@ -14,8 +14,9 @@ class Shell;
 class ImageDatabase : public QObject {
     Q_OBJECT
 public:
-    ImageDatabase(Services& services, CommandTable& table); // adds its rows
-    void Attach(Shell& shell);                              // the window follows the connection from then on
+    // Adds its rows. userId: as DbSession has it.
+    ImageDatabase(Services& services, CommandTable& table, const QString& userId = {});
+    void Attach(Shell& shell); // the window follows the connection from then on
     DbSession& Session() { return m_session; }
 
 private:

@@ -12,7 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-COdbcSourceImpl::COdbcSourceImpl(Profile& profile, Purpose purpose, QWidget* parent)
+COdbcSourceImpl::COdbcSourceImpl(const DbProfile& profile, Purpose purpose, QWidget* parent)
     : QWidget(parent), m_profile(profile), m_driver(new QComboBox),
       m_autoConnect(new QCheckBox(u"Connect automatically when the Application startup"_s))
 {
@@ -49,7 +49,7 @@ void COdbcSourceImpl::LoadSettings()
     m_server->setText(settings.server);
     m_user->setText(settings.user);
     m_database->setText(settings.database.isEmpty() ? u"DIMAGE"_s : settings.database);
-    m_autoConnect->setChecked(m_profile.Get(kDbAutoConnect));
+    m_autoConnect->setChecked(m_profile.common.Get(m_profile.Own(kDbAutoConnect)));
     LoadDbPassword(m_profile, this, [this](const std::optional<QString>& password) {
         if (m_password->isModified()) return;
         if (password)
@@ -67,12 +67,12 @@ bool COdbcSourceImpl::Validate() const
 
 DbSettings COdbcSourceImpl::ReadControls()
 {
-    m_profile.Set(kDbAutoConnect, m_autoConnect->isChecked());
+    m_profile.common.Set(m_profile.Own(kDbAutoConnect), m_autoConnect->isChecked());
     return {m_driver->currentText(), m_server->text().trimmed(), m_user->text().trimmed(), m_password->text(),
             m_database->text().trimmed()};
 }
 
-CDbConnectDlg::CDbConnectDlg(QWidget* parent, Profile& profile)
+CDbConnectDlg::CDbConnectDlg(QWidget* parent, const DbProfile& profile)
     : QDialog(parent), m_source(new COdbcSourceImpl(profile, COdbcSourceImpl::Purpose::Connect, this))
 {
     setWindowTitle(u"Connect to database"_s);

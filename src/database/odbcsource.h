@@ -14,7 +14,7 @@ class COdbcSourceImpl : public QWidget {
     Q_OBJECT
 public:
     enum class Purpose { Connect, Create }; // Create: with the rule for names
-    COdbcSourceImpl(Profile& profile, Purpose purpose, QWidget* parent = nullptr);
+    COdbcSourceImpl(const DbProfile& profile, Purpose purpose, QWidget* parent = nullptr);
 
     bool Validate() const;     // whether OK or Next is enabled
     DbSettings ReadControls(); // stores the choice to connect at start-up; the rest is stored by whoever connects
@@ -25,7 +25,7 @@ signals:
 private:
     void LoadSettings();
 
-    Profile& m_profile;
+    const DbProfile m_profile;
     QComboBox* m_driver;
     QLineEdit *m_server, *m_user, *m_password, *m_database;
     QCheckBox* m_autoConnect;
@@ -34,7 +34,7 @@ private:
 class CDbConnectDlg : public QDialog {
     Q_OBJECT
 public:
-    CDbConnectDlg(QWidget* parent, Profile& profile);
+    CDbConnectDlg(QWidget* parent, const DbProfile& profile);
     DbSettings ReadControls() { return m_source->ReadControls(); }
 
 private:

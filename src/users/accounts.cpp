@@ -5,6 +5,8 @@
 #include "users/passwords.h"
 #include "users/userdb.h"
 
+#include <QUuid>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -74,9 +76,11 @@ void Accounts::Login(const QString& name, const QString& password)
     if (password.isEmpty() || PasswordDigest(password).compare(digest, Qt::CaseInsensitive) != 0)
         throw Failure("ids_badpwd");
 
+    const QString id = IdOf(user.name);
     // Not through the queue: where the log can't be written, nobody gets in.
     InsertLogRow(m_db, {user.name, "ids_login", user.name});
     m_user = user;
+    m_userId = id;
     m_isLoggedIn = true;
     SetAuditWriter([this, user](const char* key, const QString& parameter, bool isFile) {
         m_queue.Add({user.name, key, parameter, isFile});
@@ -90,6 +94,14 @@ bool Accounts::LogoutAtExit()
         m_queue.Add({m_user.name, "ids_logout", m_user.name});
     }
     return m_queue.Flush();
+}
+
+QString Accounts::IdOf(const QString& name)
+{
+    const QString newId = QUuid::createUuid().toString(QUuid::Id128);
+    m_db.Execute("INSERT OR IGNORE INTO UserId(Name, Id) VALUES(?, ?);", {name, newId});
+    SqliteStatement query = m_db.Query("SELECT Id FROM UserId WHERE Name = ?;", {name});
+    return query.Next() ? query.Text(0) : newId;
 }
 
 QString Accounts::RoleOf(const QString& name)

@@ -41,8 +41,9 @@ public:
     // Logs out once all pending rows of the log are written. False: they couldn't be written yet, and another call
     // tries again.
     bool LogoutAtExit();
-    const TUserEntry& User() const { return m_user; } // with the role that was last asked for
-    TUserEntry CurrentUser();                         // read anew from the database; none once the user was deleted
+    const TUserEntry& User() const { return m_user; }  // with the role that was last asked for
+    const QString& UserId() const { return m_userId; } // no other user gets it, not even a later one of the same name
+    TUserEntry CurrentUser();                          // read anew from the database; none once the user was deleted
     void RequireAdministrator();
 
     std::vector<TUserEntry> Users();
@@ -61,10 +62,12 @@ signals:
 
 private:
     QString RoleOf(const QString& name);
+    QString IdOf(const QString& name);
 
     SqliteConnection m_db;
     LogQueue m_queue;
     PasswordPolicy m_policy;
     TUserEntry m_user;
+    QString m_userId;
     bool m_isLoggedIn = false;
 };

@@ -44,6 +44,11 @@ SqliteConnection OpenUserDb(const SqliteFile& file)
              "CREATE TABLE IF NOT EXISTS User(Name TEXT PRIMARY KEY,Role TEXT NOT NULL,Password TEXT NOT NULL);",
              "CREATE TABLE IF NOT EXISTS Log(Id INTEGER PRIMARY KEY AUTOINCREMENT, CreateBy TEXT NOT NULL, "
              "CreateDate DATETIME DEFAULT CURRENT_TIMESTAMP,Log TEXT NULL, Para TEXT NULL);",
+             // By it, what the settings keep for a user is found again. The login makes it; who is added under the name
+             // of a deleted user begins without.
+             "CREATE TABLE IF NOT EXISTS UserId(Name TEXT PRIMARY KEY, Id TEXT NOT NULL);",
+             "CREATE TRIGGER IF NOT EXISTS NewUser AFTER INSERT ON User "
+             "BEGIN DELETE FROM UserId WHERE Name = NEW.Name; END;",
          })
         db.Execute(sql);
     return db;

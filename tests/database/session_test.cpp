@@ -265,3 +265,21 @@ TEST(DbConnectDlg, StartsFromTheSettingsAndNeedsAServerAndAName)
         EXPECT_EQ(ConnectOk(dialog).isEnabled(), row.enabled) << row.server << row.database;
     }
 }
+
+TEST(DbProfile, APasswordIsOnlyForTheServerThatItWasGivenFor)
+{
+    TestServices test;
+    const DbProfile ann(test.profile, u"1"_s), bob(test.profile, u"2"_s);
+    const DbSettings lab{u"MariaDB Unicode"_s, u"lab:1"_s, u"root"_s, {}, u"Cells"_s};
+    DbSettings elsewhere = lab;
+    elsewhere.server = u"lab:2"_s;
+    SaveDbSettings(ann, lab);
+    SaveDbSettings(bob, lab);
+    EXPECT_TRUE(IsSavedServer(ann));
+    SaveDbSettings(bob, elsewhere);
+    EXPECT_FALSE(IsSavedServer(ann));
+    EXPECT_TRUE(IsSavedServer(bob));
+
+    SaveDbSettings(test.profile, lab); // without accounts
+    EXPECT_TRUE(IsSavedServer(test.profile));
+}

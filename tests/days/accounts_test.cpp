@@ -1,6 +1,7 @@
 #include "days/day.h"
 
 #include "base/files.h"
+#include "database/odbcsource.h"
 #include "users/connection.h"
 #include "view/save/save.h"
 #include "widgets/listctrlcy.h"
@@ -47,6 +48,19 @@ protected:
         });
     }
 
+    void AddOperator(const QString& name, const QString& password)
+    {
+        ManageUsers([&](QDialog& users) {
+            InDialog([&] { Press(users, u"Add"_s); },
+                     [&](QDialog& user) {
+                         Type(user, u"User"_s, name);
+                         TypeNewPassword(user, password);
+                         Pick(user, u"Role"_s, u"Operator"_s);
+                         Press(user, u"OK"_s);
+                     });
+        });
+    }
+
     CListCtrlCy& LogList() { return *Frame().ActiveWindow()->findChild<CListCtrlCy*>(); }
     void WaitForLog(qsizetype rows)
     {
@@ -72,19 +86,41 @@ protected:
 
 } // namespace
 
+TEST_F(AccountsDay, TheNextUserFindsTheImageDatabaseButNotTheLoginThereOfTheOneBefore)
+{
+    const QString nobody = u"127.0.0.1:1"_s; // answers there
+    QStringList shown;
+    const auto connect = [&] {
+        shown.clear();
+        const WithDialogs<CDbConnectDlg> dialogs([&](QDialog& dialog) {
+            auto& automatic = ButtonIn(dialog, u"Connect automatically when the program starts"_s);
+            const QString server = After<QLineEdit>(dialog, u"Server"_s).text();
+            shown << server << After<QLineEdit>(dialog, u"User"_s).text() << QString::number(automatic.isChecked());
+            if (server == nobody) return dialog.reject();
+            Type(dialog, u"Server"_s, nobody);
+            Type(dialog, u"User"_s, u"root"_s);
+            automatic.setChecked(true);
+            dialog.accept();
+        });
+        Choose(u"Connect"_s);
+    };
+    LogIn(u"admin"_s, u"first secret"_s);
+    AddOperator(u"bob"_s, u"other secret"_s);
+    connect();
+    EXPECT_EQ(std::exchange(window->failures, {}), QStringList{u"ids_dberror"_s});
+    LogIn(u"bob"_s, u"other secret"_s);
+    connect();
+    EXPECT_EQ(shown, QStringList({nobody, {}, u"0"_s}));
+    LogIn(u"admin"_s, u"first secret"_s);
+    connect();
+    EXPECT_EQ(shown, QStringList({nobody, u"root"_s, u"1"_s}));
+}
+
 TEST_F(AccountsDay, TheLogTellsWhoDidWhatAndABackupBringsItBack)
 {
     const QString camera = u"Simulated USB camera"_s, picture = File(u"slide.png"_s), backup = File(u"users.bak"_s);
     LogIn(u"admin"_s, u"first secret"_s);
-    ManageUsers([](QDialog& users) {
-        InDialog([&] { Press(users, u"Add"_s); },
-                 [](QDialog& user) {
-                     Type(user, u"User"_s, u"bob"_s);
-                     TypeNewPassword(user, u"other secret"_s);
-                     Pick(user, u"Role"_s, u"Operator"_s);
-                     Press(user, u"OK"_s);
-                 });
-    });
+    AddOperator(u"bob"_s, u"other secret"_s);
 
     LogIn(u"bob"_s, u"other secret"_s);
     for (const int forAdministrators : {31692, 31694}) // System Log, Restore

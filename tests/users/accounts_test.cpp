@@ -133,6 +133,23 @@ TEST(Accounts, ARoleThatWasNotChangedDoesNotReplaceANewOne)
     EXPECT_EQ(lab.Roles(), "admin=A|bob=S");
 }
 
+TEST(Accounts, WhatBelongsToAUserIsNeverGivenToAnotherOne)
+{
+    Lab lab;
+    const auto idOf = [&](const QString& name) {
+        Accounts login(lab.file, {});
+        login.Login(name, name);
+        return login.UserId();
+    };
+    const QString bob = idOf(u"bob"_s);
+    EXPECT_FALSE(bob.isEmpty());
+    EXPECT_EQ(idOf(u"bob"_s), bob);
+    EXPECT_NE(idOf(u"admin"_s), bob);
+    lab.accounts->DeleteUser({u"bob"_s, u"O"_s});
+    lab.accounts->AddUser({u"bob"_s, u"O"_s}, u"bob"_s);
+    EXPECT_NE(idOf(u"bob"_s), bob) << "this is somebody else";
+}
+
 TEST(PasswordPolicy, NeedsEveryClassAndListsAllRules)
 {
     const FakeShell texts;

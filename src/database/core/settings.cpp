@@ -41,17 +41,29 @@ QStringList EnumOdbcDrivers()
     return UsableDrivers(InstalledOdbcDrivers());
 }
 
-DbSettings LoadDbSettings(const Profile& profile)
+DbSettings LoadDbSettings(const DbProfile& profile)
 {
-    return {profile.Get(kDbSource), profile.Get(kDbHost), profile.Get(kDbUser), {}, profile.Get(kDbName)};
+    const Profile& common = profile.common;
+    return {common.Get(kDbSource), common.Get(kDbHost), common.Get(profile.Own(kDbUser)), {}, common.Get(kDbName)};
 }
 
-void SaveDbSettings(Profile& profile, const DbSettings& settings)
+void SaveDbSettings(const DbProfile& profile, const DbSettings& settings)
 {
-    profile.Set(kDbSource, settings.driver);
-    profile.Set(kDbHost, settings.server);
-    profile.Set(kDbUser, settings.user);
-    profile.Set(kDbName, settings.database);
+    Profile& common = profile.common;
+    common.Set(kDbSource, settings.driver);
+    common.Set(kDbHost, settings.server);
+    common.Set(kDbName, settings.database);
+    common.Set(profile.Own(kDbUser), settings.user);
+    common.Set(profile.Own(kDbSource), settings.driver);
+    common.Set(profile.Own(kDbHost), settings.server);
+}
+
+bool IsSavedServer(const DbProfile& profile)
+{
+    const auto isCommon = [&](const TextSetting& setting) {
+        return profile.common.Get(profile.Own(setting)) == profile.common.Get(setting);
+    };
+    return isCommon(kDbSource) && isCommon(kDbHost);
 }
 
 QString BuildConnectionString(const DbSettings& settings, WithDatabase withDatabase)

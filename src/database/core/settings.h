@@ -8,6 +8,24 @@ constexpr BoolSetting kDbSqlSearch{"Db", "Search"}; // a find text is a LIKE pat
 constexpr IntSetting kDbDateFormat{"Db", "DateFormat", 0, 0, 8};
 constexpr IntSetting kDbDecimals{"Db", "Decimal", 2, 0, 6};
 
+// The settings with the stored connection. Driver, server and database are common to all; the login there belongs to
+// the program's user, if it has accounts.
+struct DbProfile {
+    DbProfile(Profile& profile, const QString& userId = {})
+        : common(profile), ownSection(userId.isEmpty() ? "Db" : "Db-" + userId.toLatin1())
+    {
+    }
+    // The user's own value of a setting: valid as long as this object.
+    template <class Setting> Setting Own(Setting setting) const
+    {
+        setting.section = ownSection.constData();
+        return setting;
+    }
+
+    Profile& common;
+    QByteArray ownSection;
+};
+
 // Where a database is, and who logs in.
 struct DbSettings {
     QString driver;
@@ -25,8 +43,9 @@ QStringList UsableDrivers(QStringList drivers);
 QStringList EnumOdbcDrivers();
 
 // The profile never holds the password. Without a stored database, its name is empty.
-DbSettings LoadDbSettings(const Profile& profile);
-void SaveDbSettings(Profile& profile, const DbSettings& settings);
+DbSettings LoadDbSettings(const DbProfile& profile);
+void SaveDbSettings(const DbProfile& profile, const DbSettings& settings);
+bool IsSavedServer(const DbProfile& profile); // another user may have saved another one since the user's own login
 
 // Holds the password: never to be shown or logged. Without the database it is for making that.
 enum class WithDatabase { No, Yes };
