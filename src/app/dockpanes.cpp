@@ -62,6 +62,12 @@ void DockPanes::Uncover(int id)
     if (covered && !covered->isHidden() && IsInFront(pane.dock)) covered->raise();
 }
 
+void DockPanes::SetCovered(int id, int covered)
+{
+    const auto found = m_panes.find(id), behind = m_panes.find(covered); // not in every edition
+    if (found != m_panes.end() && behind != m_panes.end()) found->second.covered = behind->second.dock;
+}
+
 QWidgetList DockPanes::InFront() const
 {
     QWidgetList panes;

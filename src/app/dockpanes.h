@@ -16,9 +16,10 @@ class DockPanes {
 public:
     DockPanes(QMainWindow& window, Shell& shell, const CommandTable& commands);
 
-    void Show(int id);    // in front of its tabs
-    void Pin(int id);     // shows it if it is still auto-hidden, or if Show has covered it
-    void Uncover(int id); // brings the tab to the front again that Show has covered
+    void Show(int id);                    // in front of its tabs
+    void Pin(int id);                     // shows it if it is still auto-hidden, or if Show has covered it
+    void Uncover(int id);                 // brings the tab to the front again that Show has covered
+    void SetCovered(int id, int covered); // as if Show(id) had covered that one
 
     QWidgetList InFront() const;                // what is in them, from left to right
     bool IsCovered(const QWidget* field) const; // its pane is behind the tab of another one

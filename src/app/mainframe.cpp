@@ -7,7 +7,9 @@
 #include "app/startpage.h"
 #include "app/windowarea.h"
 #include "camera/camerapane.h"
+#include "count/resultpane.h"
 #include "files/browser/folderspane.h"
+#include "measure/panes/measurementpane.h"
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
@@ -257,6 +259,8 @@ void CMainFrame::RestoreLayout()
     // In this order. For a window that is already marked as maximized, Qt 6.4 keeps the layout and puts it in again at
     // each resize, also in the middle of applying it: with tabbed panes it then reads freed memory.
     RestorePanes(profile.GetProfileBinary(kUi, u"Layout"_s));
+    // Nothing is counted yet: if that pane is in front, it gives way to new measurements.
+    m_panes.SetCovered(CCountResultPane::kId, CMeasurementPane::kId);
     m_hasPlace = restoreGeometry(profile.GetProfileBinary(kUi, u"Geometry"_s)); // not one of a much larger screen
 }
 

@@ -135,6 +135,24 @@ TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
     EXPECT_TRUE(desk.IsInFront(kCounted));
 }
 
+TEST(DockPanes, TheResultsComeToTheFrontForANewOneAlsoWhenSomethingWasCountedBeforeTheStart)
+{
+    const QTemporaryDir folder;
+    {
+        const Desk desk(folder.path());
+        desk.frame->ShowPane(kList);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+        desk.frame->ShowPane(kCounted);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted); }));
+        ASSERT_TRUE(desk.frame->close());
+    }
+    const Desk next(folder.path());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kCounted); }));
+    next.BeginLine();
+    next.EndLine();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList); }));
+}
+
 TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
 {
     const QTemporaryDir folder;
