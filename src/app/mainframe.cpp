@@ -50,14 +50,18 @@ QLabel* ShowFullScreenHint(QWidget* window)
     return hint;
 }
 
-// Moves a window onto the screen: its stored position may be outside a smaller one.
-void MoveOntoScreen(QWidget& window)
+// Moves a window onto the screen, below which it leaves room for a title, and makes it smaller where it doesn't fit:
+// its stored place may be that of a larger screen.
+void MoveOntoScreen(QWidget& window, int titleHeight = 0)
 {
-    const QScreen* there = QGuiApplication::screenAt(window.geometry().center());
-    const QRect room = (there ? there : QGuiApplication::primaryScreen())->availableGeometry();
-    const QPoint last = room.bottomRight() - QPoint(window.width(), window.height());
-    window.move(std::max(room.left(), std::min(window.x(), last.x())),
-                std::max(room.top(), std::min(window.y(), last.y())));
+    QRect place = window.geometry();
+    const QScreen* there = QGuiApplication::screenAt(place.center());
+    const QRect room =
+        (there ? there : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, titleHeight, 0, 0);
+    place.setSize(place.size().boundedTo(room.size()));
+    place.moveTo(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()),
+                 std::clamp(place.top(), room.top(), room.bottom() + 1 - place.height()));
+    if (place != window.geometry()) window.setGeometry(place);
 }
 } // namespace
 
@@ -306,6 +310,7 @@ void CMainFrame::ShowAtStart()
     for (QWidget* each : floating)
         each->hide();
     const bool fillsScreen = !m_hasPlace && screen()->availableSize().height() < kSmallScreenHeight;
+    if (m_hasPlace && !isMaximized()) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     fillsScreen ? showMaximized() : show();
     for (QWidget* each : floating) {
         MoveOntoScreen(*each);

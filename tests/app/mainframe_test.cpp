@@ -516,6 +516,22 @@ TEST_F(MainFrame, FillsASmallScreenAlsoWhenItsPlaceWasOnALargeOne)
     EXPECT_TRUE(here.frame->isMaximized());
 }
 
+TEST_F(MainFrame, ComesBackWholeOntoASmallerScreen)
+{
+    const QRect screen = m_frame.screen()->availableGeometry();
+    for (const QRect& place : {QRect(400, 300, 700, 600), QRect(100, 100, 1000, 780)}) {
+        const QTemporaryDir folder;
+        {
+            const MainWindow elsewhere(folder.path());
+            elsewhere.frame->show();
+            elsewhere.frame->setGeometry(place);
+        }
+        const MainWindow here(folder.path());
+        here.frame->ShowAtStart();
+        EXPECT_TRUE(screen.contains(here.frame->geometry())) << place.x();
+    }
+}
+
 TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
 {
     const QTemporaryDir folder;
