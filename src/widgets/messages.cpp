@@ -60,6 +60,7 @@ MessageKind KindOf(const Failure& failure)
         {"ids_hdrfail", MessageKind::Error},
         {"ids_imagesizenotsame", MessageKind::Information},
         {"ids_integerinvalid", MessageKind::Information},
+        {"ids_nametolong", MessageKind::Information},
         {"ids_only1layer", MessageKind::Error},
         {"ids_outofrange", MessageKind::Information},
         {"ids_removecurrent", MessageKind::Error},

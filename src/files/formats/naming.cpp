@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <QTextBoundaryFinder>
 
 namespace {
 constexpr TextSetting kImageExtension{"titleext", "ext", "tif", "png"};
@@ -75,6 +76,11 @@ QString EnsureFolder(const QString& folder)
     return folder;
 }
 
+qsizetype BytesOf(const QString& name)
+{
+    return QFile::encodeName(name).size();
+}
+
 QString Joined(const QString& folder, const QString& name)
 {
     return name.isEmpty() ? folder : QDir(folder).filePath(name);
@@ -100,7 +106,8 @@ QString WithNumber(const QString& path, int number, NumberText text)
     if (number == 0) return path;
     const QFileInfo file(path);
     const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
-    return Joined(file.path(), file.completeBaseName() + text(number) + extension);
+    const QString end = text(number) + extension;
+    return Joined(file.path(), ShortenedName(file.completeBaseName(), kMaxNameBytes - BytesOf(end)) + end);
 }
 
 // The first number from the given one on with which there is no such file.
@@ -154,7 +161,7 @@ void Naming::SetTarget(const QString& name)
     m_services.profile.Set(kCurrentTarget, currentTarget);
 }
 
-QString Naming::GetSaveFolder(const QString& section, bool create)
+QString Naming::GetSaveFolder(const QString& section, bool create) const
 {
     QString folder = m_services.profile.GetProfileString(section, QStringLiteral("Path")).trimmed();
     if (folder.isEmpty()) {
@@ -176,7 +183,7 @@ QString Naming::AppendOutputSubfolder(const QString& path, int mode, QDate date)
     static constexpr const char* kParts[] = {"", "t", "d", "n", "td", "tn", "dt", "nt"};
     if (mode < 0 || mode >= int(std::size(kParts))) return path;
     // Targets come from lists that others may have written: one can't lead out of the folder.
-    QString target = RemoveInvalidFileNameChars(currentTarget).trimmed();
+    QString target = ShortenedName(RemoveInvalidFileNameChars(currentTarget).trimmed(), kMaxNameBytes);
     if (target == kNoTarget || target == u"." || target == u"..") target.clear();
     QString result = path;
     for (const char* part = kParts[mode]; *part; ++part)
@@ -220,7 +227,8 @@ Naming::MakeRecordFilePath(const std::function<std::optional<QString>(QString)>&
 {
     static const QString extensions[] = {QStringLiteral("ser"), QStringLiteral("avi"), QStringLiteral("mp4")};
     const QString& extension = extensions[record.ext];
-    const QString folder = GetRecordFolder(), title = RemoveInvalidFileNameChars(record.title);
+    const QString folder = GetRecordFolder();
+    const QString title = ShortenedName(RemoveInvalidFileNameChars(record.title), kMaxTitleBytes);
     std::optional<QString> name =
         record.format == kNumbered
             ? NextNumberName(folder, title.isEmpty() ? title : title + u'-', extension, record.counter)
@@ -241,7 +249,8 @@ QString Naming::BuildAutoSavePath(const StillName& name)
     folder = EnsureFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
                                     : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
 
-    const QString title = RemoveInvalidFileNameChars(name.title.value_or(automatic.title));
+    const QString title =
+        ShortenedName(RemoveInvalidFileNameChars(name.title.value_or(automatic.title)), kMaxTitleBytes);
     const QString& chosen = name.raw ? automatic.rawExtension : automatic.imageExtension;
     const QString& extension = name.extension.isEmpty() ? chosen : name.extension;
     QString file = title;
@@ -270,6 +279,26 @@ bool IsValidFileName(const QString& text)
 QString RemoveInvalidFileNameChars(QString text)
 {
     return text.removeIf([](QChar c) { return kForbidden.contains(c); });
+}
+
+bool IsNameTooLong(const QString& name, qsizetype maxBytes)
+{
+    return BytesOf(name) > maxBytes;
+}
+
+QString ShortenedName(const QString& name, qsizetype maxBytes)
+{
+    QTextBoundaryFinder end(QTextBoundaryFinder::Grapheme, name); // an accent stays with its letter
+    end.toEnd();
+    while (IsNameTooLong(name.first(end.position()), maxBytes))
+        if (end.toPreviousBoundary() <= 0) return {};
+    return name.first(end.position());
+}
+
+const char* FileNameProblem(const QString& text, qsizetype maxBytes)
+{
+    if (!IsValidFileName(text)) return "ids_filenr";
+    return IsNameTooLong(text, maxBytes) ? "ids_nametolong" : nullptr;
 }
 
 QString FreePath(const QString& path)

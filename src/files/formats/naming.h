@@ -58,7 +58,7 @@ struct Naming {
 
     // The base folder of an output section ("Auto", "Autoastro", "QuickSave", "Record"): the user's choice, else the
     // product's folder in Documents.
-    QString GetSaveFolder(const QString& section, bool create);
+    QString GetSaveFolder(const QString& section, bool create) const;
     QString AppendDateFolder(const QString& path, int mode, // by dateFolderMode
                              QDate date = QDate::currentDate()) const;
     QString AppendOutputSubfolder(const QString& path, int mode, // by subfolderMode
@@ -108,7 +108,17 @@ private:
 bool IsValidFileName(const QString& text); // none of < > : " / \ | ? *
 QString RemoveInvalidFileNameChars(QString text);
 
-// A path that doesn't exist yet: the given one, or with (1), (2) ... before the extension.
+// Disks take names of 255 bytes, which are 85 Chinese characters. ReplaceFile adds 7 of them while it writes. After a
+// title come the time or a number, another number when that name is taken, and the type.
+inline constexpr qsizetype kMaxNameBytes = 248, kMaxTitleBytes = 200;
+bool IsNameTooLong(const QString& name, qsizetype maxBytes = kMaxNameBytes);
+QString ShortenedName(const QString& name, qsizetype maxBytes); // its beginning, when it is too long
+
+// Why a name that the user has typed can't be taken: the key of the text that says so, or null. For all of a file's
+// name but its type.
+const char* FileNameProblem(const QString& text, qsizetype maxBytes = kMaxNameBytes - 16);
+
+// A path that doesn't exist yet: the given one, or with (1), (2) ... before the extension. A long name loses its end.
 QString FreePath(const QString& path);
 
 // Reserves a name for a file that is written later, by creating an empty file. False when the file exists already.

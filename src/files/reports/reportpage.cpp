@@ -30,9 +30,10 @@ public:
 
     void accept() override
     {
-        if (IsValidFileName(Name())) return CNameDlg::accept();
+        const char* problem = FileNameProblem(Name());
+        if (!problem) return CNameDlg::accept();
         findChild<QLineEdit*>()->setFocus();
-        ShowMessage(this, glossan_string("ids_filenr"));
+        ShowMessage(this, glossan_string(problem));
     }
 };
 

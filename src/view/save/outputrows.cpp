@@ -46,7 +46,7 @@ OutputRows::OutputRows(Shell& shell, const QStringList& types)
     connect(m_folderEdit, &CPathEdit::Changed, this, &OutputRows::Changed);
     connect(m_prefix, &QLineEdit::textChanged, this, &OutputRows::Changed);
     connect(m_prefix, &QLineEdit::textEdited, this, [this] {
-        if (!IsValidFileName(Title())) ReportFailure(Failure("ids_filenr"));
+        if (const char* problem = TitleProblem()) ReportFailure(Failure(problem));
     });
     connect(this, &OutputRows::Changed, this, &OutputRows::UpdateSample);
 }
@@ -61,6 +61,11 @@ QString OutputRows::Title() const
     return m_prefix->text().trimmed();
 }
 
+const char* OutputRows::TitleProblem() const
+{
+    return FileNameProblem(Title(), kMaxTitleBytes);
+}
+
 bool OutputRows::IsNumbered() const
 {
     return m_nameFormat->currentIndex() == kNumberedNames;
@@ -68,7 +73,7 @@ bool OutputRows::IsNumbered() const
 
 void OutputRows::UpdateSample()
 {
-    if (!IsValidFileName(Title())) return m_sample->setText(glossan_string("ids_filenr"));
+    if (const char* problem = TitleProblem()) return m_sample->setText(glossan_string(problem));
     const int mode = m_subfolder->currentData().toInt();
     m_sample->setText(m_shell.GetNaming().AppendOutputSubfolder(m_folderEdit->Path(), mode) + u'/' + SampleFile());
     if (isVisible()) m_sample->setMinimumHeight(m_sample->heightForWidth(m_sample->width())); // the dialog grows
@@ -79,6 +84,6 @@ QString OutputRows::ValidateFolderEdit()
     m_folderEdit->setFocus();
     const QString folder = MakeOutputFolder(m_shell, m_folderEdit->Path());
     m_prefix->setFocus();
-    if (!IsValidFileName(Title())) throw Failure("ids_filenr");
+    if (const char* problem = TitleProblem()) throw Failure(problem);
     return folder;
 }

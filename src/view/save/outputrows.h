@@ -25,6 +25,7 @@ protected:
     void UpdateSample();
 
     QString Title() const;
+    const char* TitleProblem() const; // see FileNameProblem
     bool IsNumbered() const;
     QString
     ValidateFolderEdit(); // makes the folder and checks the prefix; throws a Failure, with the focus on the field

@@ -39,7 +39,8 @@ bool CRecordRenameDlg::AskAgain() const
 
 void CRecordRenameDlg::accept()
 {
-    if (IsValidFileName(Name())) return QDialog::accept();
+    const char* problem = FileNameProblem(Name());
+    if (!problem) return QDialog::accept();
     m_name->setFocus();
-    ShowMessage(this, glossan_string("ids_filenr"));
+    ShowMessage(this, glossan_string(problem));
 }

@@ -1,5 +1,6 @@
 #include "view/save/savedlg.h"
 #include "base/answer.h"
+#include "files/formats/naming.h"
 #include "view/save/browsedfolder.h"
 
 #include "platform/glossan/glossan.h"
@@ -62,7 +63,10 @@ QString StartFolder(const Profile& profile, const QString& path)
 // Whether the picture of a view may get this path. The user has been asked already about a file that is there.
 bool MayTake(Shell& shell, const CScopeView& view, const QString& path)
 {
-    return Guarded([&] { CheckNotShown(shell, path, shell.WindowOf(&view)); });
+    return Guarded([&] {
+        if (IsNameTooLong(QFileInfo(path).fileName())) throw Failure("ids_nametolong");
+        CheckNotShown(shell, path, shell.WindowOf(&view));
+    });
 }
 
 bool MayReplace(Shell& shell, const CScopeView& view, const QString& path)

@@ -194,6 +194,32 @@ TEST(Naming, FreePathPutsTheNumberBeforeTheExtension)
     EXPECT_EQ(program.Below(FreePath(program.Folder() + u"/new.tif"_qs)), u"new.tif"_qs);
 }
 
+TEST(Naming, LongNamesKeepTheirBeginning)
+{
+    Program program(false);
+    Naming naming(program.services);
+    for (const QString& letter : {u"a"_qs, u"\u0436"_qs, u"\u6A19"_qs, u"\U0001F52C"_qs, u"o\u0301"_qs}) {
+        SCOPED_TRACE(qPrintable(letter));
+        const int count = int(255 / letter.toUtf8().size());
+        QStringList paths{program.Folder() + u'/' + letter.repeated(count)};
+        ASSERT_TRUE(ReserveFile(paths.first())) << "the longest that the disk takes";
+        paths += FreePath(paths.first());
+        naming.record = {.title = letter.repeated(300), .format = 5, .subfolderMode = 0};
+        paths += naming.MakeRecordFilePath({})->path;
+        for (const int format : {5, 6}) {
+            naming.automatic = {.imageExtension = u"tiff"_qs, .title = letter.repeated(300), .nameFormat = format};
+            paths << naming.BuildAutoSavePath({.number = 1}) << naming.BuildAutoSavePath({.number = 1});
+        }
+        for (const QString& path : paths.mid(1)) {
+            ReplaceFile(path, "");
+            const QString name = QFileInfo(path).fileName();
+            EXPECT_GT(name.count(letter), count / 2);
+            EXPECT_EQ(name.count(letter[0]), name.count(letter)) << "no half letter";
+        }
+        EXPECT_EQ(QSet<QString>(paths.begin(), paths.end()).size(), paths.size());
+    }
+}
+
 TEST(Naming, ForbiddenCharacters)
 {
     for (const char c : std::string("<>:\"/\\|?*"))
