@@ -1,10 +1,12 @@
 #include "base/files.h"
 
 #include "base/givenup.h"
+#include "base/jobs.h"
 #include "base/memory.h"
 #include "base/parallel.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <cerrno>
@@ -52,30 +54,59 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, 
     return count;
 }
 
-// A disk that runs full first accepts a part, and reports the error only at the next write.
-bool WriteAll(QIODevice& file, const QByteArray& bytes)
+[[noreturn]] void ThrowNotSaved(const QSaveFile& file, const QString& reason)
 {
-    for (qint64 done = 0; done < bytes.size();) {
-        const qint64 count = file.write(bytes.constData() + done, bytes.size() - done);
-        if (count <= 0) return false;
-        done += count;
-    }
-    return true;
+    throw Failure("ids_savefilefail2", {file.fileName()}, reason);
 }
 
-// Replaces the old file. QSaveFile::commit doesn't report when the rest of its buffer finds no room, nor when a network
-// drive, which has accepted everything, can't store it. Such a drive may block for long: if the user has given up by
-// then, the file may have been replaced by a newer one.
-void Commit(QSaveFile& file)
+// A disk that runs full first accepts a part, and reports the error only at the next write.
+void WriteAll(QSaveFile& file, QByteArrayView bytes)
 {
-    QString error;
+    while (!bytes.isEmpty()) {
+        const qint64 count = file.write(bytes.data(), bytes.size());
+        if (count <= 0) ThrowNotSaved(file, file.errorString());
+        bytes = bytes.sliced(count);
+    }
+}
+
+// Waits until the disk has all that was written. QSaveFile::commit doesn't report when the rest of its buffer finds no
+// room, nor when a network drive, which has accepted everything, can't store it.
+void Sync(QSaveFile& file)
+{
     if (!file.flush() && !file.flush()) // only the second one knows why a part of the buffer was left
-        error = file.errorString();
-    else if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
-        error = QString::fromLocal8Bit(std::strerror(errno));
-    else if (ThrowIfGivenUp(); !file.commit())
-        error = file.errorString();
-    if (!error.isEmpty()) throw Failure("ids_savefilefail2", {file.fileName()}, error);
+        ThrowNotSaved(file, file.errorString());
+    if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
+        ThrowNotSaved(file, QString::fromLocal8Bit(std::strerror(errno)));
+}
+
+// Each part is as long as the disk takes in a moment.
+void WriteInParts(QSaveFile& file, QByteArrayView bytes, Progress& progress)
+{
+    constexpr qint64 kSmallest = 1 << 20, kLargest = 1 << 24, kPartMs = 500;
+    const double total = double(bytes.size());
+    progress.Report(0, total);
+    for (qint64 size = kSmallest; !bytes.isEmpty();) {
+        progress.ThrowIfCancelled();
+        QElapsedTimer time;
+        time.start();
+        size = std::min(size, qint64(bytes.size()));
+        WriteAll(file, bytes.first(size));
+        Sync(file);
+        bytes = bytes.sliced(size);
+        progress.Report(total - double(bytes.size()), total);
+        size = std::clamp(size * kPartMs / std::max<qint64>(1, time.elapsed()), kSmallest, kLargest);
+    }
+    progress.ThrowIfCancelled();
+}
+
+void Replace(const QString& path, const std::function<void(QSaveFile& file)>& write)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly)) ThrowNotSaved(file, file.errorString());
+    write(file);
+    Sync(file);
+    ThrowIfGivenUp(); // the disk may have blocked for long: by now, somebody may have written a newer file
+    if (!file.commit()) ThrowNotSaved(file, file.errorString());
 }
 
 } // namespace
@@ -112,20 +143,14 @@ FileBlock::FileBlock(const QString& path, int64_t maxBytes)
     }));
 }
 
-void ReplaceFile(const QString& path, const QByteArray& bytes)
+void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progress)
 {
-    ReplaceFileInParts(path, [&bytes](const WritePart& write) { write(bytes); });
+    Replace(path, [&](QSaveFile& file) { progress ? WriteInParts(file, bytes, *progress) : WriteAll(file, bytes); });
 }
 
 void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content)
 {
-    QSaveFile file(path);
-    const auto check = [&](bool isDone) {
-        if (!isDone) throw Failure("ids_savefilefail2", {path}, file.errorString());
-    };
-    check(file.open(QIODevice::WriteOnly));
-    content([&](const QByteArray& bytes) { check(WriteAll(file, bytes)); });
-    Commit(file);
+    Replace(path, [&](QSaveFile& file) { content([&file](const QByteArray& bytes) { WriteAll(file, bytes); }); });
 }
 
 void MakeFolder(const QString& path, const char* failureKey)

@@ -7,6 +7,7 @@
 #include <QString>
 #include <functional>
 
+class Progress;
 class QFile;
 
 // Opens a file that comes from outside. Throws a Failure if it can't be read, and for pipes and devices: they have no
@@ -30,8 +31,9 @@ private:
 };
 
 // Replaces a file atomically: writes a new one beside it and renames that once it is complete on the disk. After a
-// failure, the old file is still there.
-void ReplaceFile(const QString& path, const QByteArray& bytes);
+// failure, the old file is still there. With a progress, the disk has to keep each part before the next one is written:
+// so it is seen to work, however slow it is.
+void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progress = nullptr);
 // The same for content that is too long for the memory: content calls write for each part.
 using WritePart = std::function<void(const QByteArray& bytes)>;
 void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content);

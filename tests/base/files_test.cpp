@@ -17,11 +17,13 @@
 namespace {
 int syncError = 0;                       // what the disk says when it has to keep what it took
 std::atomic<bool> isDiskStalled = false; // the first who has something kept there waits
+std::function<void()> onSync;
 } // namespace
 
 extern "C" int fsync(int file)
 {
     if (isDiskStalled.exchange(false)) isDiskStalled.wait(false);
+    if (onSync) onSync();
     if (syncError == 0) return int(syscall(SYS_fsync, file));
     errno = syncError;
     return -1;
@@ -63,6 +65,30 @@ TEST(Files, ACancelledSaveReplacesNothingLater)
         std::this_thread::yield();
     isDiskStalled = false;
     EXPECT_EQ(ReadWholeFile(path), "newer");
+}
+
+TEST(Files, AProgressTellsWhatTheDiskHas)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.bin"_qs);
+    QByteArray bytes((5 << 20) + 1, Qt::Uninitialized);
+    for (qsizetype i = 0; i < bytes.size(); ++i)
+        bytes[i] = char(i * 2654435761u >> 24);
+    Progress progress;
+    std::vector<double> parts;
+    onSync = [&] { parts.push_back(progress.Fraction()); };
+    ReplaceFile(path, bytes, &progress);
+    EXPECT_TRUE(ReadWholeFile(path) == bytes);
+    ASSERT_GE(parts.size(), 3u);
+    EXPECT_EQ(parts[0], 0);
+    EXPECT_GT(parts[1], 0) << "before the whole is written";
+    EXPECT_LT(parts[1], 1);
+    EXPECT_EQ(progress.Fraction(), 1);
+
+    onSync = [&] { progress.Cancel(); };
+    EXPECT_THROW(ReplaceFile(path, "new", &progress), Cancelled);
+    onSync = {};
+    EXPECT_TRUE(ReadWholeFile(path) == bytes);
 }
 
 // What is written passes a buffer of 16 KiB.

@@ -23,4 +23,4 @@ struct FitsOptions {
 
 // Writes a file atomically. Pictures with a palette are written as colour.
 void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureInfo& capture, const FitsOptions& options,
-                    const Progress* progress = nullptr);
+                    Progress* progress = nullptr);

@@ -155,7 +155,7 @@ template <class Sample> void WriteFitsRows(FitsWriter& file, const PackedDib& im
 } // namespace
 
 void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureInfo& capture, const FitsOptions& options,
-                    const Progress* progress)
+                    Progress* progress)
 {
     ForFile(path, [&] {
         if (image.IsNull()) throw Failure("ids_unsupportformat");
@@ -174,9 +174,6 @@ void WriteFitsImage(const QString& path, const PackedDib& image, const CaptureIn
         const bool tooSmall = options.compression == FitsCompression::Hcompress && std::min(sides[0], sides[1]) < 4;
         const QByteArray content =
             PackFits(file.Finish(), tooSmall ? FitsCompression::Rice : options.compression, progress);
-        ReplaceFileInParts(path, [&](const WritePart& write) {
-            write(content);
-            if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
-        });
+        ReplaceFile(path, content, progress);
     });
 }

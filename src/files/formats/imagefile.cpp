@@ -172,7 +172,7 @@ OpenedImage OpenImageForDisplay(const QString& path, Progress* progress)
 }
 
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
-                   const Progress* progress, const CMetadataStore* metadata)
+                   Progress* progress, const CMetadataStore* metadata)
 {
     const CaptureInfo& capture = info.capture;
     if (IsRaw(path)) return WriteRawFile(path, image, capture, options, progress);

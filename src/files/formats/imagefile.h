@@ -19,7 +19,7 @@ OpenedImage OpenImageForDisplay(const QString& path, Progress* progress = nullpt
 // Writes every kind of picture file that the program can write. The old file stays until the new one is whole. The
 // metadata says what stands in the header of a FITS file; without it only what the format needs.
 void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
-                   const Progress* progress = nullptr, const CMetadataStore* metadata = nullptr);
+                   Progress* progress = nullptr, const CMetadataStore* metadata = nullptr);
 
 // A bitmap stream (".tft"): a bitmap, a JPEG inside one, or a compressed one.
 PackedDib LoadDibFile(const QString& path);

@@ -128,7 +128,7 @@ void StoreRawFileOptions(Profile& profile, const SaveOptions& options)
 }
 
 void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo& capture, const SaveOptions& options,
-                  const Progress* progress)
+                  Progress* progress)
 {
     ForFile(path, [&] {
         const bool deep = image.Kind() == PixelKind::Gray16;
@@ -139,9 +139,6 @@ void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo
             AddRows<uint16_t>(file, image, options.zeroPadding ? 16 - image.BitCount() : 0, options.bigEndian);
         else
             AddRows<uint8_t>(file, image, 0, false);
-        ReplaceFileInParts(path, [&](const WritePart& write) {
-            write(file.Bytes());
-            if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
-        });
+        ReplaceFile(path, file.Bytes(), progress);
     });
 }

@@ -28,4 +28,4 @@ void StoreRawFileOptions(Profile& profile, const SaveOptions& options);
 
 // Writes a grey picture. Its rows stand as the program holds them, the bottom one first.
 void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo& capture, const SaveOptions& options,
-                  const Progress* progress = nullptr);
+                  Progress* progress = nullptr);

@@ -222,12 +222,9 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
 }
 
 void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
-                   const Progress* progress)
+                   Progress* progress)
 {
     const QByteArray file =
         ForFile(path, [&] { return Quandril_SaveMemory(Quandril_GetExtFmt(path), image, info, options); });
-    ReplaceFileInParts(path, [&](const WritePart& write) {
-        write(file);
-        if (progress) progress->ThrowIfCancelled(); // the disk may have taken long
-    });
+    ReplaceFile(path, file, progress);
 }

@@ -93,5 +93,5 @@ bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& option
 // Writes the file in the format of its extension, atomically. What the format can't hold is converted:
 // deep samples to 8 bits where it has no more. When it is cancelled in time, the old file stays.
 void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
-                   const Progress* progress = nullptr);
+                   Progress* progress = nullptr);
 QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageInfo& info, const SaveOptions& options);
