@@ -6,6 +6,7 @@
 #include "view/save/batchsavedlg.h"
 #include "view/save/outputnames.h"
 #include "view/save/renamedlg.h"
+#include "view/save/rescuefolders.h"
 #include "view/save/savedlg.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
@@ -82,17 +83,22 @@ QString ProposedPath(const CScopeView& view, bool astronomy)
     return QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName());
 }
 
-// The next automatic name, in a format that holds all of the picture.
-SavePlace AutomaticPlace(Shell& shell, const ImageToSave& picture, Naming::StillName name)
+// Gives an automatic name the type of a format that holds all of the picture, and returns the options of that.
+SaveOptions ChooseType(Shell& shell, const ImageToSave& picture, Naming::StillName& name)
 {
     const bool astronomy = shell.GetServices().Astronomy();
-    Naming& naming = shell.GetNaming();
+    const AutoNamingSettings& automatic = shell.GetNaming().automatic;
     name.raw = picture.info.capture.raw;
-    name.extension = LosslessExtension(name.raw ? naming.automatic.rawExtension : naming.automatic.imageExtension,
-                                       picture.image, picture.info, astronomy);
-    const QString path = naming.BuildAutoSavePath(name);
-    const FormatInfo* format = WritableFormatOf(path, astronomy, name.raw);
-    return {path, AutomaticSaveOptions(shell.GetServices().profile, format ? format->id : kCompleteFormat), true};
+    name.extension = LosslessExtension(name.raw ? automatic.rawExtension : automatic.imageExtension, picture.image,
+                                       picture.info, astronomy);
+    const FormatInfo* format = WritableFormatOf(u'.' + name.extension, astronomy, name.raw);
+    return AutomaticSaveOptions(shell.GetServices().profile, format ? format->id : kCompleteFormat);
+}
+
+SavePlace AutomaticPlace(Shell& shell, const ImageToSave& picture, Naming::StillName name)
+{
+    const SaveOptions options = ChooseType(shell, picture, name);
+    return {shell.GetNaming().BuildAutoSavePath(name), options, true};
 }
 
 // The name as the user wants it; empty for Cancel.
@@ -173,17 +179,22 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
     }
 }
 
-// False when that can't be, as on a disk that is full, read-only or doesn't answer.
-bool RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chrono::milliseconds timeout)
+// Of an image that is rescued. A long name loses its end.
+QString RescuedTitle(const StillImage& image)
 {
-    const auto canWrite = [folder] { return QDir().mkpath(folder) && QFileInfo(folder).isWritable(); };
-    return AnswerOr(false, canWrite) && Guarded([&] {
-               const QString name = QFileInfo(view.Still()->Title()).completeBaseName();
-               const ImageToSave picture(view);
-               const SavePlace place = AutomaticPlace(
-                   shell, picture, {.folder = folder, .title = glossan_string("ids_rescued", {name}) + u' '});
-               SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, place);
-           });
+    const auto title = [](const QString& name) { return glossan_string("ids_rescued", {name}) + u' '; };
+    const qsizetype added = QFile::encodeName(title({})).size();
+    return title(ShortenedName(QFileInfo(image.Title()).completeBaseName(), kMaxTitleBytes - added));
+}
+
+// Throws Cancelled when the disk does nothing for so long.
+void RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chrono::milliseconds timeout)
+{
+    const ImageToSave picture(view);
+    Naming::StillName name{.folder = folder, .title = RescuedTitle(*view.Still())};
+    const SaveOptions options = ChooseType(shell, picture, name);
+    const auto findPath = [naming = shell.GetNaming(), name]() mutable { return naming.BuildAutoSavePath(name); };
+    SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, {{}, options, true, findPath});
 }
 
 } // namespace
@@ -300,20 +311,26 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
 {
     emit shell.Events().RescueBegins();
-    QStringList failed;
-    for (CScopeView* view : shell.OpenViewList()) {
-        if (!shell.WindowOf(view) || !NeedsSaving(*view)) continue;
+    QList<CScopeView*> unsaved = shell.OpenViewList();
+    unsaved.removeIf([](const CScopeView* view) { return !NeedsSaving(*view); });
+    if (unsaved.isEmpty()) return;
+
+    const QString home = QDir::homePath(); // it may be on a drive that is gone, where the quick saves are looked for
+    const QString quickSaves = AnswerOr(
+        home, [naming = shell.GetNaming()] { return naming.GetSaveFolder(QStringLiteral("QuickSave"), false); });
+    const auto placesOf = [&](const CScopeView* view) {
         const QString own = view->Still()->Path();
-        // These may lie on different disks.
-        QStringList folders{shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false), QDir::homePath()};
-        if (!own.isEmpty()) folders.insert(1, QFileInfo(own).path());
-        std::ranges::stable_sort(folders, {}, [&](const QString& folder) { return failed.contains(folder); });
-        const auto fails = [&](const QString& folder) {
-            if (RescueInto(shell, *view, folder, timeout)) return false;
-            failed << folder;
-            return true;
-        };
-        if (std::ranges::all_of(folders, fails)) ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
+        QStringList folders{quickSaves, own.isEmpty() ? home : QFileInfo(own).path(), home};
+        folders.removeDuplicates();
+        return folders;
+    };
+    QStringList all;
+    for (const CScopeView* view : unsaved)
+        all += placesOf(view);
+    RescueFolders folders(all, timeout);
+    for (CScopeView* view : unsaved) {
+        const auto save = [&](const QString& folder) { RescueInto(shell, *view, folder, timeout); };
+        if (!folders.Save(placesOf(view), save)) ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
     }
 }
 

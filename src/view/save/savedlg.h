@@ -5,6 +5,7 @@
 #include "view/save/saveoptions.h"
 
 #include <QDialog>
+#include <functional>
 #include <optional>
 
 class CRawHeaderEdit;
@@ -20,7 +21,8 @@ class Shell;
 struct SavePlace {
     QString path;
     SaveOptions options;
-    bool isNew = false; // its name is automatic: it never replaces a file
+    bool isNew = false;                     // its name is automatic: it never replaces a file
+    std::function<QString()> findPath = {}; // gives the path on the worker, for a disk that may not answer
 };
 
 // Asks for the file, then for the options of its format. Starts with the name and folder of the path, which may be a

@@ -66,17 +66,21 @@ void BurnCaptureOverlays(Profile& profile, ImageToSave& picture, const CScopeVie
                       {picture.image.Width(), picture.image.Height()});
 }
 
-// Waits for the work without processing events, and abandons it when it makes no progress for so long.
+// Waits for the work without processing events, and abandons it when its disk does nothing for so long. While it only
+// computes, its progress is unknown.
 template <class Work> auto RunUnlessStuck(Work work, Progress& progress, std::chrono::milliseconds timeout)
 {
     const std::jthread watch([&progress, timeout](const std::stop_token& stop) {
         std::mutex mutex;
         std::unique_lock lock(mutex);
         std::condition_variable_any wake;
-        std::optional<double> done;
-        while (done != progress.Fraction()) {
-            done = progress.Fraction();
-            if (wake.wait_for(lock, stop, timeout, [&stop] { return stop.stop_requested(); })) return;
+        constexpr int kLooks = 20;
+        double before = -1;
+        for (int looks = 0; looks < kLooks;) {
+            if (wake.wait_for(lock, stop, timeout / kLooks, [&stop] { return stop.stop_requested(); })) return;
+            const double done = progress.Fraction();
+            looks = done < 0 || done != before ? 0 : looks + 1;
+            before = done;
         }
         progress.Cancel();
     });
@@ -157,10 +161,15 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const ImageToSave& picture, S
     Services& services = m_shell.GetServices();
     const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {
+            progress.Report(-1, 1); // until it is compressed
             SaveImageFile(path, picture.image, picture.info, place.options, &progress, &metadata);
         };
-        if (!place.isNew) write(place.path);
-        const QString path = place.isNew ? WriteNewFile(place.path, write) : place.path;
+        progress.Report(0, 1);
+        QString path = place.findPath ? place.findPath() : place.path;
+        if (place.isNew)
+            path = WriteNewFile(path, write);
+        else
+            write(path);
         return std::pair(path, FileStamp::Of(path));
     }); // other pictures may have a better disk
     FileStamp file;

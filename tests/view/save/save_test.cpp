@@ -12,6 +12,7 @@
 #include "view/fakeshell.h"
 #include "view/save/batchsavedlg.h"
 #include "view/save/renamedlg.h"
+#include "view/save/rescuefolders.h"
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
@@ -26,15 +27,22 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <latch>
+#include <random>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+#include <zlib.h>
 
 using namespace Qt::StringLiterals;
 
 static std::atomic<bool> isDriveAway = false;    // whoever looks for a file on it waits
 static std::atomic<bool> isFolderCached = false; // only who opens one waits
+
+static std::atomic<bool> isDiskSlow = false; // it takes half a second for a megabyte
+static std::atomic<useconds_t> compressingTakes = 0;
 
 static const char* WaitForDrive(const char* path)
 {
@@ -59,6 +67,20 @@ int access(const char* path, int mode) noexcept
 int statx(int folder, const char* path, int flags, unsigned mask, struct statx* result) noexcept
 {
     return int(syscall(SYS_statx, folder, isFolderCached ? path : WaitForDrive(path), flags, mask, result));
+}
+int fsync(int file)
+{
+    static std::atomic<off_t> kept = 0; // of the file that grows
+    struct stat now {};
+    if (isDiskSlow && fstat(file, &now) == 0)
+        usleep(useconds_t(std::max<off_t>(0, now.st_size - kept.exchange(now.st_size)) / 2));
+    return int(syscall(SYS_fsync, file));
+}
+int deflate(z_streamp stream, int flush)
+{
+    static const auto compress = reinterpret_cast<decltype(&deflate)>(dlsym(RTLD_NEXT, "deflate"));
+    usleep(compressingTakes.exchange(0));
+    return compress(stream, flush);
 }
 
 namespace {
@@ -425,6 +447,74 @@ TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
     EXPECT_EQ(m_shell.failures, QStringList());
 }
 
+TEST_F(Saving, ADiskThatIsOnlySlowIsNotGivenUp)
+{
+    PackedDib noise(1300, 1300, 24); // five megabytes
+    std::ranges::generate(std::span(noise.EditBits(), size_t(noise.Stride() * noise.Height())), std::minstd_rand());
+    const CScopeView& view = *m_shell.OpenImageWindow({.image = noise});
+    m_shell.GetNaming().automatic.imageExtension = u"png"_s;
+    compressingTakes = 2'500'000;
+    isDiskSlow = true;
+    RescueImages(m_shell, std::chrono::seconds(2));
+    isDiskSlow = false;
+    EXPECT_EQ(compressingTakes, 0u);
+    EXPECT_EQ(QFileInfo(view.Still()->Path()).path(), m_shell.Folder());
+    EXPECT_TRUE(IsOnDisk(view, view.Still()->Path()));
+}
+
+TEST_F(Saving, ARescueWaitsForAHomeFolderThatWakesUp)
+{
+    const QByteArray home = qgetenv("HOME");
+    const auto restore = qScopeGuard([&home] { qputenv("HOME", home); });
+    const QString file = PathOf(u"file"_s), drive = PathOf(u"drive"_s);
+    ReplaceFile(file, "");
+    MakeFolder(drive);
+    m_shell.GetServices().profile.WriteProfileString(u"QuickSave"_s, u"Path"_s, file);
+    qputenv("HOME", QFile::encodeName(drive));
+    const CScopeView& view = Open({});
+    isDriveAway = true;
+    const std::jthread wakes([] {
+        std::this_thread::sleep_for(std::chrono::seconds(3));
+        isDriveAway = false;
+    });
+    RescueImages(m_shell);
+    EXPECT_EQ(QFileInfo(view.Still()->Path()).path(), drive);
+    EXPECT_EQ(m_shell.failures, QStringList());
+}
+
+TEST_F(Saving, ImagesWithLongNamesAreRescued)
+{
+    for (const QString& letter : {u"a"_s, u"\u0436"_s, u"\u6A19"_s}) {
+        const QString name = letter.repeated(240 / letter.toUtf8().size());
+        const CScopeView& view = Open(name + u".png"_s);
+        RescueImages(m_shell);
+        EXPECT_TRUE(view.Still()->Title().startsWith(name.first(name.size() / 2)));
+        EXPECT_TRUE(view.Still()->Title().contains(u" (recovered) "_s)) << qPrintable(view.Still()->Title());
+        EXPECT_TRUE(IsOnDisk(view, view.Still()->Path()));
+    }
+}
+
+TEST(RescueFolders, ADiskThatStoppedIsNotTriedAgainAndAFullOneAtLast)
+{
+    const QTemporaryDir folder;
+    const QString full = folder.path(), stopped = folder.filePath(u"stopped"_s), good = folder.filePath(u"good"_s);
+    const FakeShell shell; // takes the failures
+    const QStringList all{full, stopped, good};
+    RescueFolders folders(all, std::chrono::seconds(20));
+    QStringList tried;
+    bool isGood = true;
+    const auto save = [&](const QString& one) {
+        tried << one;
+        if (one == stopped) throw Cancelled();
+        if (one == full || !isGood) throw Failure("ids_savefilefail2");
+    };
+    EXPECT_TRUE(folders.Save(all, save));
+    EXPECT_EQ(std::exchange(tried, {}), all);
+    isGood = false;
+    EXPECT_FALSE(folders.Save(all, save));
+    EXPECT_EQ(tried, QStringList({good, full}));
+}
+
 TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
 {
     Naming& naming = m_shell.GetNaming();
@@ -450,13 +540,16 @@ TEST_F(Saving, QuickSaveNeverOverwritesAndLosesNothing)
         name->setText(u"a/b"_s);
         dialog.accept();
         EXPECT_TRUE(dialog.isVisible()) << "a name can't lead to another folder";
+        name->setText(QString(80, u'\u6A19'));
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible()) << "the disk wouldn't take it";
         name->setText(u"Cell0001"_s);
         dialog.accept();
     });
     CScopeView& third = Open({});
     ASSERT_TRUE(QuickSave(m_shell, third));
     EXPECT_EQ(third.Still()->Title(), u"Cell0001(1).jpg"_s);
-    EXPECT_EQ(hints, QStringList(glossan_string("ids_filenr")));
+    EXPECT_EQ(hints, QStringList({glossan_string("ids_filenr"), glossan_string("ids_nametolong")}));
 }
 
 TEST_F(Saving, EveryWayIsLoggedOnce)
