@@ -217,6 +217,8 @@ TEST(Naming, LongNamesKeepTheirBeginning)
             EXPECT_EQ(name.count(letter[0]), name.count(letter)) << "no half letter";
         }
         EXPECT_EQ(QSet<QString>(paths.begin(), paths.end()).size(), paths.size());
+        naming.currentTarget = letter.repeated(100);
+        MakeFolder(naming.AppendOutputSubfolder(program.Folder(), 1));
     }
 }
 
