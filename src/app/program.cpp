@@ -90,6 +90,7 @@ void Program::RegisterRows(const Accounts* accounts)
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);
     RegisterTriggerPanel(*m_cameraPanels, *m_trigger);
+    RegisterTriggerLoss(m_commands, *m_trigger);
     RegisterUsbDialogCommands(m_commands, *m_camera);
     RegisterRoiPanel(*m_cameraPanels);
     RegisterPresetPanel(*m_cameraPanels);

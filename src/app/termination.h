@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QSocketNotifier>
 #include <QWidget>
 #include <functional>
@@ -29,10 +30,12 @@ private:
 };
 
 // At a logout: asks what to save, and finishes the files before the session goes on, since the desktop soon ends all
-// programs. Session: QSessionManager.
-template <class Session> void OnSessionEnds(Session& session, QWidget& frame, const std::function<void()>& finishFiles)
+// programs. Session: QSessionManager; Frame: CMainFrame.
+template <class Session, class Frame>
+void OnSessionEnds(Session& session, Frame& frame, const std::function<void()>& finishFiles)
 {
     if (!session.allowsInteraction()) return; // it may only want to know how to start the program again
+    const QScopedValueRollback ending(frame.isSessionEnding, true);
     if (!frame.close()) return session.cancel();
     finishFiles();
     session.release();

@@ -1,5 +1,6 @@
 #include "camera/cameralist.h"
 
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 
@@ -15,11 +16,19 @@ static bool CanChoose(const LiveCamera& camera, const CameraDevice& device)
     return !camera.IsOpen() || camera.Device().id == device.id;
 }
 
-void FillCameraMenu(QMenu& menu, LiveCamera& camera)
+// The window of a camera that was lost may still have measurements.
+static void OpenCamera(Shell& shell, LiveCamera& camera, const CameraDevice& device)
+{
+    const bool isChosen = camera.IsOpen() || camera.IsOpening();
+    if (isChosen || MayEndLivePicture(shell, ViewEnd::Restarted)) camera.Open(device);
+}
+
+void FillCameraMenu(QMenu& menu, Shell& shell, LiveCamera& camera)
 {
     for (const CameraDevice& device : camera.Devices()) {
-        QAction* action = menu.addAction(QString(device.name).replace(u'&', QLatin1String("&&")), &camera,
-                                         [&camera, device] { Guarded([&] { camera.Open(device); }); });
+        QAction* action =
+            menu.addAction(QString(device.name).replace(u'&', QLatin1String("&&")), &camera,
+                           [&shell, &camera, device] { Guarded([&] { OpenCamera(shell, camera, device); }); });
         action->setCheckable(true);
         action->setChecked(camera.IsOpen() && camera.Device().id == device.id);
         action->setEnabled(CanChoose(camera, device));
@@ -27,8 +36,8 @@ void FillCameraMenu(QMenu& menu, LiveCamera& camera)
     if (menu.isEmpty()) menu.addAction(glossan_string("ids_nodevice"))->setEnabled(false);
 }
 
-CCameraList::CCameraList(LiveCamera& camera, QWidget* parent)
-    : QWidget(parent), m_camera(camera), m_none(new QLabel(glossan_string("ids_nodevice"))),
+CCameraList::CCameraList(Shell& shell, LiveCamera& camera, QWidget* parent)
+    : QWidget(parent), m_shell(shell), m_camera(camera), m_none(new QLabel(glossan_string("ids_nodevice"))),
       m_layout(new QVBoxLayout(this))
 {
     m_layout->setSpacing(0);
@@ -68,7 +77,7 @@ CCameraList::Row CCameraList::MakeRow(const CameraDevice& device)
     open->setCheckable(true);
     open->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     connect(open, &QToolButton::clicked, this, [this, device] {
-        Guarded([&] { m_camera.Open(device); });
+        Guarded([&] { OpenCamera(m_shell, m_camera, device); });
         MarkOpen();
     });
 
@@ -76,7 +85,11 @@ CCameraList::Row CCameraList::MakeRow(const CameraDevice& device)
     close->setObjectName(QStringLiteral("close"));
     close->setIcon(ProgramIcon("media-eject"));
     close->setToolTip(glossan_string("ids_closecamera"));
-    connect(close, &QToolButton::clicked, this, [this] { Guarded([&] { m_camera.Close(); }); });
+    connect(close, &QToolButton::clicked, this, [this] {
+        Guarded([&] {
+            if (m_camera.IsOpening() || MayEndLivePicture(m_shell, ViewEnd::Closed)) m_camera.Close();
+        });
+    });
 
     auto* layout = new QHBoxLayout(widget);
     layout->setContentsMargins({});

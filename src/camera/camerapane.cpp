@@ -77,7 +77,7 @@ void RegisterCameraPane(CommandTable& table, LiveCamera& camera, const CameraPan
                       .menu = "capture",
                       .order = 10,
                       .icon = "camera-web",
-                      .fill = [&](QMenu& menu, const Target&) { FillCameraMenu(menu, camera); }});
+                      .fill = [&](QMenu& menu, const Target& target) { FillCameraMenu(menu, target.shell, camera); }});
 }
 
 CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& commands, const CameraPanelTable& panels,
@@ -96,7 +96,7 @@ CCameraPane::CCameraPane(Shell& shell, LiveCamera& camera, const CommandTable& c
     layout->setSpacing(fontMetrics().height() / 4);
 
     auto* cameras = new CPanelGroup(glossan_string("ids_cameralist"), ProgramIcon("camera-web"));
-    cameras->SetContent(new CCameraList(camera));
+    cameras->SetContent(new CCameraList(shell, camera));
     cameras->SetOpen(true);
     layout->addWidget(cameras);
     layout->addLayout(m_boxes);

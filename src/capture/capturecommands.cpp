@@ -19,12 +19,9 @@
 namespace {
 
 // What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
-void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
+bool SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
 {
-    if (picture.info.capture.raw) {
-        SavePictureAs(shell, view, picture);
-        return;
-    }
+    if (picture.info.capture.raw) return SavePictureAs(shell, view, picture);
     // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
     const bool keepsZoom = !view.IsZoomFitting() && !isSeparateStill;
     shell.OpenImageWindow({.image = picture.image,
@@ -33,6 +30,7 @@ void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture,
                            .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
                            .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
                            .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
+    return true;
 }
 
 // Of the whole video picture, or of what is selected in it.
@@ -42,7 +40,7 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
     CScopeView& view = *CapturedView(target);
     const bool isSeparateStill = view.Kind() == ViewKind::Live && camera.HasStillResolution();
     TakePicture(shell, view, [&shell, &view, isSeparateStill](const ImageToSave& picture) {
-        SnapFromPreview(shell, view, picture, isSeparateStill);
+        return SnapFromPreview(shell, view, picture, isSeparateStill);
     });
 }
 

@@ -113,7 +113,8 @@ void LiveWindow::CloseWindow()
 {
     WhenNoDialogIsOpen(this, [this] {
         if (!m_frame || m_lost || m_camera.IsOpen() || m_camera.IsOpening()) return true;
-        if (!m_frame->CanClose()) return false;
+        if (!m_frame->View()->MayClose()) return false;
+        m_frame->LetGo();
         m_shell.CloseWindow(std::exchange(m_frame, nullptr));
         return true;
     });

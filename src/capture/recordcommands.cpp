@@ -12,6 +12,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/save/outputnames.h"
 #include "view/save/renamedlg.h"
+#include "view/scopeview.h"
 #include "view/shell.h"
 
 namespace {
@@ -86,6 +87,14 @@ void ToggleBatchRecord(Shell& shell, BatchRecord& batch)
     batch.Start(profile.Get(kBatchNumber), profile.Get(kBatchPause));
 }
 
+// One that was stopped, and only writes its last frames, loses nothing.
+QString RecordingLoss(const LiveCamera& camera, const BatchRecord& batch)
+{
+    if (batch.IsRunning()) return glossan_string("ids_endsbatchrecord");
+    const bool isRecording = (camera.State() & Recording) && !camera.Recorder().Status().saving;
+    return isRecording ? glossan_string("ids_endsrecording") : QString();
+}
+
 void RegisterRecordPages(CommandTable& table)
 {
     table.Add(
@@ -136,6 +145,9 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
                 return glossan_string(asks ? "ids_menustartbatchrecord" : "ids_menubatchrecordatonce");
             },
         .icon = "media-playlist-repeat"});
+    table.Add(LayerRow{{WindowKind::Live}, [&](Shell&, CScopeView& view) {
+                           view.AddLayer<WorkLayer>([&] { return RecordingLoss(camera, batch); });
+                       }});
     table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
     table.Add(StatusField{kTemperatureField, {WindowKind::Live}, ""});
     RegisterRecordPages(table);

@@ -1,4 +1,5 @@
 #include "capture/live/livecamera.h"
+#include "capture/live/videoframe.h"
 #include "capture/register.h"
 #include "capture/sourcedlg.h"
 #include "files/formats/naming.h"
@@ -44,7 +45,7 @@ private:
 void OpenBroadcast(Shell& shell, LiveCamera& camera)
 {
     COpenBroadcastDlg dialog(shell.GetServices().profile, shell.Window());
-    if (dialog.exec() != QDialog::Accepted) return;
+    if (dialog.exec() != QDialog::Accepted || !MayEndLivePicture(shell, ViewEnd::Restarted)) return;
     const QString name = PublicAddress(dialog.Address());
     camera.Open({QString::fromLatin1(dialog.Address().toEncoded()), name});
     if (camera.IsOpening()) new ConnectingDlg(shell.Window(), camera, name);
@@ -61,7 +62,7 @@ void OpenVideoSource(Shell& shell, LiveCamera& camera)
                                      glossan_string("ids_videos") + u" (*."_s + extensions.join(u" *."_s) + u')');
     if (path.isEmpty()) return;
     profile.Set(kVideoFolder, QFileInfo(path).path());
-    camera.Open({path, path});
+    if (MayEndLivePicture(shell, ViewEnd::Restarted)) camera.Open({path, path});
 }
 
 } // namespace

@@ -56,6 +56,20 @@ CAutoastroPage* MakeAutoastroPage(Shell& shell, const LiveCamera& camera)
     return page;
 }
 
+// Closing the window of the camera, or of the video that is played, ends it.
+void AddLoss(CommandTable& table, const Timelapse& timelapse)
+{
+    table.Add(LayerRow{{WindowKind::Live, WindowKind::Playback}, [&timelapse](Shell& shell, CScopeView& view) {
+                           const ImageSource* played = view.Kind() == ViewKind::Playback ? &view.Source() : nullptr;
+                           const char* loss =
+                               shell.GetServices().Astronomy() ? "ids_endsacapture" : "ids_endstimelapse";
+                           view.AddLayer<WorkLayer>([&timelapse, played, loss] {
+                               const bool ends = timelapse.IsRunning() && timelapse.Played() == played;
+                               return ends ? glossan_string(loss) : QString();
+                           });
+                       }});
+}
+
 const char* Label(const Target& target, bool running)
 {
     if (target.shell.GetServices().Astronomy()) return running ? "ids_stopacapture" : "ids_startacapture";
@@ -82,6 +96,7 @@ void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureR
         .checked = isRunning,
         .label = [isRunning](const Target& target) { return glossan_string(Label(target, isRunning(target))); },
         .icon = "chronometer"});
+    AddLoss(table, runs.timelapse);
     table.Add(PreferenceRow{"ids_autocapture", 120,
                             [&camera](Shell& shell) { return MakeAutoastroPage(shell, camera); }, Editions::Astronomy});
 }

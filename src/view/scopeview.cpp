@@ -109,6 +109,20 @@ bool CScopeView::MayClose()
     return std::ranges::all_of(m_layers, [](const auto& layer) { return layer->MayClose(); });
 }
 
+QStringList CScopeView::LossesBy(ViewEnd end) const
+{
+    QStringList losses;
+    for (const auto& layer : m_layers)
+        if (const QString loss = layer->LossBy(end); !loss.isEmpty()) losses << loss;
+    return losses;
+}
+
+void CScopeView::NotifyPictureTaken(const ImageInfo& picture) const
+{
+    for (const auto& layer : m_layers)
+        layer->OnPictureTaken(picture);
+}
+
 void CScopeView::AbortActions()
 {
     NotifyLayers([](ViewLayer& layer) { layer.Abort(); });

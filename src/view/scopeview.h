@@ -56,6 +56,8 @@ public:
     void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}, QSize picture = {}) const;
     QString CalibrationName() const; // as the first layer that knows it has it
     bool MayClose();                 // asks every layer
+    QStringList LossesBy(ViewEnd end) const;
+    void NotifyPictureTaken(const ImageInfo& picture) const;
     void AbortActions();
     void SetActive(bool active); // its window came to the front or left it
 

@@ -109,6 +109,8 @@ public:
     RulerUnit& GetRulerUnit() { return m_rulerUnit; }
     StatusNotice& GetNotice() { return m_notice; }
 
+    bool isSessionEnding = false; // the desktop waits for the windows to close
+
 private:
     ShellEvents m_events;
     FrontView m_frontView;

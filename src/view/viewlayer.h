@@ -7,6 +7,7 @@
 #include <QFont>
 #include <QObject>
 #include <QTransform>
+#include <functional>
 #include <optional>
 
 class CScopeView;
@@ -22,6 +23,13 @@ struct ExportOptions {
     std::optional<int> labelSize;             // in points; none: by the picture's height and the user's settings
     std::optional<QFont::Weight> labelWeight; // none: by the user's settings
     int thinnestLine = 1;                     // of measurements, in pixels
+};
+
+// Ways in which what a view shows comes to its end.
+enum class ViewEnd {
+    Closed,
+    ClosedByLogout,
+    Restarted, // a live picture that goes on with another camera or size
 };
 
 struct LayerMouse {
@@ -75,9 +83,27 @@ public:
     virtual bool MayEdit() const { return true; }
     virtual bool MayClose() { return true; } // may ask the user
 
+    // Says what the user would lose, for the one question whether to do it all the same; empty: nothing.
+    virtual QString LossBy(ViewEnd) const { return {}; }
+
+    // A picture of the view, with all that the layers gave it, has a file or a window of its own now.
+    virtual void OnPictureTaken(const ImageInfo&) {}
+
 signals:
     void Repaint(); // something of this layer looks different now
 
 private:
     LayerOrder m_order;
+};
+
+// Stands for work that ends with the view, such as a recording. At a logout it ends unasked.
+class WorkLayer : public ViewLayer {
+public:
+    // loss: as LossBy; empty while nothing runs.
+    explicit WorkLayer(std::function<QString()> loss) : ViewLayer(LayerOrder::Grid), m_loss(std::move(loss)) {}
+    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
+    QString LossBy(ViewEnd end) const override { return end == ViewEnd::ClosedByLogout ? QString() : m_loss(); }
+
+private:
+    const std::function<QString()> m_loss;
 };

@@ -198,6 +198,21 @@ bool AskYesNo(QWidget* parent, const QString& question, DefaultAnswer answer)
     return box.exec() == QMessageBox::Yes;
 }
 
+bool AskWhile(QWidget* parent, const std::function<QString()>& question)
+{
+    constexpr std::chrono::milliseconds kPollInterval(200);
+    Box box(parent, QMessageBox::Question, question(), QMessageBox::Yes | QMessageBox::No);
+    box.setDefaultButton(QMessageBox::No);
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        const QString text = question();
+        if (text.isEmpty()) return box.reject();
+        if (text != box.text()) box.setText(text);
+    });
+    watch.start(kPollInterval);
+    return box.exec() == QMessageBox::Yes;
+}
+
 SaveAnswer AskToSave(QWidget* parent, const QString& question)
 {
     Box box(parent, QMessageBox::Question, question, QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);

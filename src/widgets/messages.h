@@ -4,12 +4,16 @@
 
 #include <QString>
 #include <QWidget>
+#include <functional>
 
 // The one way to tell the user something, and to ask. Titles are the program's name.
 enum class MessageKind { Information, Warning, Error };
 void ShowMessage(QWidget* parent, const QString& text, MessageKind kind = MessageKind::Information);
 enum class DefaultAnswer { Yes, No };
 bool AskYesNo(QWidget* parent, const QString& question, DefaultAnswer answer = DefaultAnswer::Yes);
+
+// Asks about something that goes on meanwhile: the message follows the question, and closes with No once that is empty.
+bool AskWhile(QWidget* parent, const std::function<QString()>& question);
 
 enum class SaveAnswer { Save, Discard, Cancel };
 SaveAnswer AskToSave(QWidget* parent, const QString& question);

@@ -1,7 +1,9 @@
 #include "harduse/workplace.h"
 
+#include "app/termination.h"
 #include "base/audit.h"
 #include "base/files.h"
+#include "camera/cameralist.h"
 #include "camera/trigger/triggerrun.h"
 #include "capture/commandids.h"
 #include "capture/live/liverecorder.h"
@@ -15,6 +17,7 @@
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/ser.h"
+#include "measure/panes/measurelayer.h"
 #include "modal.h"
 #include "multi/composite/compositedlg.h"
 #include "multi/session/stitchframe.h"
@@ -31,6 +34,7 @@
 #include <QComboBox>
 #include <QListWidget>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
@@ -601,6 +605,84 @@ INSTANTIATE_TEST_SUITE_P(, Interrupted,
                              return kWorks[std::get<0>(row.param)].name + std::string("By") +
                                     kInterruptionNames[int(std::get<1>(row.param))];
                          });
+
+// One click beside the right place mustn't end a night's work. A logout ends it unasked.
+TEST(Runs, EndOnlyWhenTheUserAgrees)
+{
+    for (const Work& work : kWorks) {
+        constexpr std::string_view kRuns[] = {"TimeLapseOfPlayback", "Recording",      "BatchRecording",
+                                              "TimeLapseImages",     "TimeLapseVideo", "TriggeredSeries"};
+        if (std::ranges::find(kRuns, work.name) == std::end(kRuns)) continue;
+        SCOPED_TRACE(work.name);
+        BusyUser user(work.on);
+        if (work.on == On::Camera) user.OpenCamera();
+        work.start(user);
+        QStringList questions;
+        user.onDialog = [&questions](QDialog& dialog) {
+            if (const auto* box = qobject_cast<QMessageBox*>(&dialog)) questions << box->text();
+            dialog.reject();
+        };
+        EXPECT_FALSE(user.Frame().CloseWindow(user.Front().window));
+        EXPECT_FALSE(user.Frame().close());
+        EXPECT_FALSE(user.Frame().CloseWindows(user.Frame().Windows()));
+        if (work.on == On::Camera) user.Click(*user.Frame().findChild<CCameraList*>(), u"close"_s);
+        EXPECT_EQ(user.Camera().IsOpen(), work.on == On::Camera);
+        EXPECT_EQ(questions.size(), work.on == On::Camera ? 4 : 3) << qPrintable(questions.join(u'\n'));
+        for (const QString& question : std::exchange(questions, {}))
+            EXPECT_EQ(question.count(u'\n'), 1) << "one loss and the question: " << qPrintable(question);
+
+        struct Session {
+            bool allowsInteraction() const { return true; }
+            void release() { isReleased = true; }
+            void cancel() {}
+            bool isReleased = false;
+        } session;
+        OnSessionEnds(session, user.Frame(), [] {});
+        EXPECT_TRUE(session.isReleased);
+        EXPECT_EQ(questions, QStringList());
+    }
+}
+
+// Nothing keeps what is measured in a live picture once that is gone or has another size.
+TEST(LiveMeasurements, GoOnlyWhenTheUserAgrees)
+{
+    BusyUser user(On::Camera);
+    user.OpenCamera();
+    user.DrawLine();
+    const CMeasureDoc& measured = *CurrentMeasureDoc(user.Frame());
+    const QSize size = user.Camera().Geometry().video;
+    int questions = 0;
+    const auto confirm = std::exchange(user.onDialog, [&questions](QDialog& dialog) {
+        ++questions;
+        dialog.reject();
+    });
+    const auto close = [&user] { return user.Frame().CloseWindow(user.Front().window); };
+    const auto chooseSize = [&user] {
+        auto* sizes = user.Panel(u"Capture and Resolution"_s).findChild<QComboBox*>(u"live"_s);
+        const int before = sizes->currentIndex();
+        sizes->setCurrentIndex(before == 0);
+        emit sizes->activated(before == 0);
+        return sizes->currentIndex() != before;
+    };
+    EXPECT_FALSE(close());
+    user.Click(*user.Frame().findChild<CCameraList*>(), u"close"_s);
+    EXPECT_FALSE(chooseSize());
+    EXPECT_EQ(questions, 3);
+    EXPECT_TRUE(user.Camera().IsOpen());
+    EXPECT_EQ(user.Camera().Geometry().video, size);
+    EXPECT_EQ(measured.GetObjectCount(), 1);
+
+    user.onDialog = confirm;
+    EXPECT_TRUE(chooseSize());
+    WaitFor("the other size", [&] { return measured.GetObjectCount() == 0; });
+    user.DrawLine();
+    user.Choose("ids_menuexport");
+    user.onDialog = [](QDialog& dialog) {
+        ADD_FAILURE() << "they are in a file";
+        dialog.reject();
+    };
+    EXPECT_TRUE(close());
+}
 
 // A request that gets no answer would keep the program, and the user's session with it, for hours.
 TEST(SilentServer, DoesNotKeepTheProgramFromEnding)

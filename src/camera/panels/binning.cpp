@@ -1,6 +1,7 @@
 #include "camera/optionspanel.h"
 #include "camera/panels/choicelist.h"
 #include "camera/panels/register.h"
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 
 using enum CameraOptionCode;
@@ -80,7 +81,13 @@ CCameraHardwareBinDlg::CCameraHardwareBinDlg(Shell& shell, LiveCamera& camera)
 
 void CCameraHardwareBinDlg::AddCameraList(CameraOptionCode option, const QString& name, QString (*text)(QString))
 {
-    auto* list = new CChoiceList(name, {}, [=, this](int value) { Camera().Put(option, value); });
+    auto* list = new CChoiceList(name, {}, [=, this](int value) {
+        const bool isNewSize = option == HardwareBin && value != Camera().Get(option);
+        if (!isNewSize || (MayEndLivePicture(GetShell(), ViewEnd::Restarted) && !Camera().IsSizeLocked()))
+            Camera().Put(option, value);
+        else
+            ShowValues();
+    });
     AddWidget(option, list, [=, this] {
         CChoiceList::Items items;
         for (const OptionChoice& choice : Camera().List(option))

@@ -52,7 +52,7 @@ CCameraPreviewDlg::CCameraPreviewDlg(Shell& shell, LiveCamera& camera, const Com
     buttons->addWidget(m_record);
     m_form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
     m_form->addRow(buttons);
-    m_resolutions = AddList("live", u"Live:"_s, [this](int index) { Camera().OnSetLiveResolution(index); });
+    m_resolutions = AddList("live", u"Live:"_s, [this](int index) { OnLiveResolutionSelected(index); });
     m_stills = AddList("snap", u"Snap:"_s, [this](int index) { OnStillResolutionSelected(index); });
     m_formats = AddList("format", u"Format:"_s, [this](int format) { Camera().SetFormat(CaptureFormat(format)); });
     connect(&camera, &LiveCamera::StillChoiceChanged, this, [this] {
@@ -160,6 +160,15 @@ void CCameraPreviewDlg::FillStillList()
                      ? Camera().Resolution()
                      : int(std::ranges::find(model.stills, Camera().Geometry().video) - model.stills.begin());
     FillSizes(*m_stills, model.stills, chosen, IsSdk(model));
+}
+
+void CCameraPreviewDlg::OnLiveResolutionSelected(int index)
+{
+    const bool isNew = index != Camera().Resolution();
+    if (isNew && MayEndLivePicture(GetShell(), ViewEnd::Restarted) && !Camera().IsSizeLocked())
+        return Camera().OnSetLiveResolution(index);
+    const CameraModelInfo& model = Camera().Model();
+    FillSizes(*m_resolutions, model.resolutions, Camera().Resolution(), IsSdk(model));
 }
 
 void CCameraPreviewDlg::OnStillResolutionSelected(int index)

@@ -35,6 +35,7 @@ private:
     void FillLiveList();
     void FillStillList();
     bool OffersLiveSizes() const;
+    void OnLiveResolutionSelected(int index);
     void OnStillResolutionSelected(int index);
     void FillCaptureFormats();
     void ShowRecording(bool isRecording); // on the button that starts and stops it

@@ -2,6 +2,7 @@
 
 #include "camera/optionspanel.h"
 #include "camera/panels/register.h"
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "view/commands.h"
 #include "widgets/dialogs.h"
@@ -101,10 +102,11 @@ void ShowFormatDialog(Shell& shell, LiveCamera& camera)
     form->addRow(MakeOkCancel(&dialog));
     glossan_dialog(&dialog, "IDD_USBFORMAT");
     QObject::connect(&camera, &LiveCamera::Closed, &dialog, &QDialog::reject);
-    if (dialog.exec() == QDialog::Accepted && !camera.IsSizeLocked()) {
-        camera.Put(VideoCodec, codecs->currentData().toLongLong());
-        camera.OnSetLiveResolution(sizes->currentIndex());
-    }
+    if (dialog.exec() != QDialog::Accepted) return;
+    const bool isNewSize = sizes->currentIndex() != camera.Resolution();
+    if ((isNewSize && !MayEndLivePicture(shell, ViewEnd::Restarted)) || camera.IsSizeLocked()) return;
+    camera.Put(VideoCodec, codecs->currentData().toLongLong());
+    camera.OnSetLiveResolution(sizes->currentIndex());
 }
 
 bool CanShowSourceDialog(const LiveCamera& camera)

@@ -4,6 +4,7 @@
 #include "camera/trigger/triggercontrols.h"
 #include "camera/trigger/triggerstatus.h"
 #include "platform/glossan/glossan.h"
+#include "view/scopeview.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -162,4 +163,12 @@ void RegisterTriggerPanel(CameraPanelTable& table, TriggerRun& run)
                .fits = [](const CameraLayout& layout) { return HasTrigger(layout.type); },
                .area = exposure.area,
                .needs = PanelNeeds::CameraOrVideo});
+}
+
+void RegisterTriggerLoss(CommandTable& table, const TriggerRun& run)
+{
+    table.Add(LayerRow{{WindowKind::Live}, [&run](Shell&, CScopeView& view) {
+                           view.AddLayer<WorkLayer>(
+                               [&run] { return run.IsCapturing() ? glossan_string("ids_endstriggered") : QString(); });
+                       }});
 }

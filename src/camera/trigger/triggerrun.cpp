@@ -236,11 +236,16 @@ bool TriggerRun::WritesFiles() const
            m_camera.GetCaptureFormat() == CaptureFormat::Raw;
 }
 
+bool TriggerRun::IsCapturing() const
+{
+    if (!IsIdle()) return m_state == Single || m_state == Multiple;
+    return m_mode == LiveTriggerMode::External && WritesFiles() && m_services.profile.Get(kSaveExternal);
+}
+
 void TriggerRun::Listen()
 {
     if (IsIdle() && m_mode != LiveTriggerMode::External) return m_frames.End();
-    const bool isKept = IsIdle() ? m_services.profile.Get(kSaveExternal) : m_state == Single || m_state == Multiple;
-    m_frames.Begin(isKept && WritesFiles(), IsIdle() ? 0 : m_count);
+    m_frames.Begin(IsCapturing() && WritesFiles(), IsIdle() ? 0 : m_count);
 }
 
 // Whether the camera needs a command for each frame.

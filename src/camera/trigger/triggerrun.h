@@ -32,6 +32,7 @@ public:
     LiveTriggerMode Mode() const { return m_mode; }
     TriggerRunState State() const { return m_state; }
     bool IsIdle() const { return m_state == TriggerRunState::Idle; }
+    bool IsCapturing() const; // or will at the next external trigger; a loop only shows its frames
     bool AllowsSoftwareRuns() const { return m_mode == LiveTriggerMode::Software || m_mix; }
     int Counter() const { return m_counter; } // frames so far
     int Count() const { return m_count; }     // that a counted run is to have

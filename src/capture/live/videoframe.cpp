@@ -8,6 +8,7 @@
 #include "capture/live/roilayer.h"
 #include "capture/live/settings.h"
 #include "platform/glossan/glossan.h"
+#include "view/losses.h"
 
 CVideoFrame::CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent)
     : CScopeFrame(WindowKind::Live, shell, new CScopeView(ViewKind::Live, std::make_unique<LiveSource>(camera)),
@@ -32,6 +33,11 @@ void CVideoFrame::ResetLiveView()
 {
     View()->SetSelection(std::nullopt);
     if (std::exchange(m_video, m_camera.Geometry().video) != m_camera.Geometry().video) View()->ZoomToFit();
+}
+
+bool CVideoFrame::CanClose()
+{
+    return m_isLetGo ? View()->MayClose() : CScopeFrame::CanClose();
 }
 
 LiveSource& CVideoFrame::Live()
@@ -67,6 +73,12 @@ CVideoFrame* CurrentVideoFrame(Shell& shell)
     for (ChildWindow* window : shell.Windows())
         if (window->Kind() == WindowKind::Live) return static_cast<CVideoFrame*>(window);
     return nullptr;
+}
+
+bool MayEndLivePicture(Shell& shell, ViewEnd end)
+{
+    CVideoFrame* frame = CurrentVideoFrame(shell);
+    return !frame || MayLose(shell, {frame->View()}, end);
 }
 
 void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display)

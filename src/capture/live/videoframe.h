@@ -11,6 +11,8 @@ class CVideoFrame : public CScopeFrame {
     Q_OBJECT
 public:
     CVideoFrame(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
+    bool CanClose() override;
+    void LetGo() { m_isLetGo = true; } // its camera was closed, which the user was asked about before
     LiveSource& Live();
     void ShowCameraName(); // in the title
     void UpdateIndicators();
@@ -25,10 +27,15 @@ private:
     QSize m_video; // the size of the shown resolution
     ExposureProgress m_exposure;
     QString m_series;
+    bool m_isLetGo = false;
 };
 
 // The window of the live picture among those of the program; null while no camera is open.
 CVideoFrame* CurrentVideoFrame(Shell& shell);
+
+// Before a command of the user closes the camera, opens another one or changes its size: asks when something would be
+// lost with the live picture.
+bool MayEndLivePicture(Shell& shell, ViewEnd end);
 
 // Scales the video of a view as the preferences say, now and after each change of them.
 void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display);

@@ -64,6 +64,7 @@ public:
                           // still wait for the disk
 
     bool IsRunning() const { return m_running; }
+    const ImageSource* Played() const { return m_played; } // the video whose shots it takes; null: the camera's
     bool CanStart() const { return !m_running && !(m_target && m_target->IsVideo()); }
     bool IsBusy() const { return m_target != nullptr; }         // runs, or saves its last shots
     int WaitingForVideo() const;                                // shots that are still to be written into it

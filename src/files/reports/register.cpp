@@ -4,6 +4,7 @@
 #include "files/formats/naming.h"
 #include "files/reports/reportimages.h"
 #include "files/reports/reportpage.h"
+#include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
@@ -79,6 +80,7 @@ QString TemplateFor(Shell& shell, const ReportTemplates& templates, const QStrin
 void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
 {
     Shell& shell = target.shell;
+    const QPointer<CScopeView> view = target.view;
     const ReportTemplates templates(shell.GetServices());
     const std::vector<ChosenImage> images = ImagesToReport(target);
     const QString path = TemplateFor(shell, templates, templates.PathForReport(name), int(images.size()));
@@ -96,6 +98,7 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     };
     const QString report =
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), Leavable(fill));
+    if (MeasureLayer* layer = view ? view->FindLayer<MeasureLayer>() : nullptr) layer->Document().MarkExported();
     ShowSavedNotice(shell, report);
     OpenInOffice(report);
 }

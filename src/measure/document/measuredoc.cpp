@@ -8,7 +8,10 @@
 #include <QScopedValueRollback>
 #include <unordered_set>
 
-CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QObject(parent), m_scene{settings} {}
+CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QObject(parent), m_scene{settings}
+{
+    connect(this, &CMeasureDoc::Modified, this, [this] { m_isExported = false; });
+}
 
 CMeasureDoc::~CMeasureDoc() = default;
 

@@ -60,6 +60,11 @@ public:
     void ClearLayers();
     void ClearObjects();
     int GetObjectCount() const;
+
+    // Whether a table, a report or a picture has all objects as they are now. Of use where no image keeps them.
+    bool IsExported() const { return m_isExported; }
+    void MarkExported() { m_isExported = true; }
+
     bool Contains(const Mobj& object) const; // for pointers to objects that may have been deleted
 
     CMeasureSelection& Selection() { return m_selection; }
@@ -126,5 +131,6 @@ private:
     Mobj* m_toolObject = nullptr;
     const Mobj* m_newObject = nullptr; // that is being drawn, until it joins its custom object
     bool m_drawsCustomObjects = false;
+    bool m_isExported = true;
     QFont m_labelFont;
 };

@@ -46,24 +46,32 @@ QByteArray MakeTable(Shell& shell, const CMeasureDoc& doc, Measuring& measuring,
     return make();
 }
 
-void ExportCurrentLayerToExcel(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+void ExportCurrentLayerToExcel(Shell& shell, CMeasureDoc& doc, Measuring& measuring)
 {
     if (!doc.CurrentLayer() || doc.CurrentLayer()->GetObjects().empty()) return;
     // First: the image may close behind the dialog.
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return ExportRowSetsToExcel(CurrentRows(doc, measuring)); });
+    const QPointer<CMeasureDoc> open(&doc);
     const QString path = AskExportPath(shell, ExcelFile());
-    if (!path.isEmpty()) SaveAndOpen(shell.Window(), path, table);
+    if (path.isEmpty()) return;
+    SaveAndOpen(shell.Window(), path, table, [&open] {
+        const CLayer* layer = open ? open->CurrentLayer() : nullptr;
+        if (layer && std::ssize(layer->GetObjects()) == open->GetObjectCount()) open->MarkExported();
+    });
 }
 
-void ExportMeasurementsToCsv(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+void ExportMeasurementsToCsv(Shell& shell, CMeasureDoc& doc, Measuring& measuring)
 {
     if (std::ranges::none_of(AllRows(doc, measuring), &ResultRowSet::Count)) return;
     const bool withBom = shell.GetServices().profile.Get(kCsvUtf8);
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return MakeCsvTable(AllRows(doc, measuring), withBom); });
+    const QPointer<CMeasureDoc> open(&doc);
     const QString path = AskExportPath(shell, CsvFile());
-    if (!path.isEmpty()) SaveChosenFile(shell.Window(), path, table);
+    if (path.isEmpty()) return;
+    SaveChosenFile(shell.Window(), path, table);
+    if (open) open->MarkExported();
 }
 
 // Writes the page outside the program's temporary folder, which is deleted at exit: the browser may still show the
@@ -77,7 +85,8 @@ QString WritePage(const QString& product, const QByteArray& html)
     return page.fileName();
 }
 
-void ShowMeasurementsAsHtml(Shell& shell, const CMeasureDoc& doc, Measuring& measuring)
+// This only shows them: the page lies where the desktop cleans up.
+void ShowMeasurementsAsHtml(Shell& shell, CMeasureDoc& doc, Measuring& measuring)
 {
     const QByteArray html = MakeTable(shell, doc, measuring, [&] { return MakeHtmlTable(AllRows(doc, measuring)); });
     OpenWithDesktop(WritePage(shell.GetServices().edition.branding.app, html));
@@ -150,9 +159,10 @@ FileType ExcelFile()
     return {glossan_string("ids_excelfiles"), u"xlsx"_s};
 }
 
-void SaveAndOpen(QWidget* parent, const QString& path, const QByteArray& table)
+void SaveAndOpen(QWidget* parent, const QString& path, const QByteArray& table, const std::function<void()>& saved)
 {
     SaveChosenFile(parent, path, table);
+    saved();
     OpenWithDesktop(path, "ids_noexcel");
 }
 

@@ -15,8 +15,10 @@ void AwaitScripts(QWidget* parent, const CMeasureDoc& doc, Measuring& measuring,
 
 FileType CsvFile();
 FileType ExcelFile();
-// Writes the file and opens it with the desktop's program. The file stays, whether or not there is such a program.
-void SaveAndOpen(QWidget* parent, const QString& path, const QByteArray& table);
+// Writes the file and opens it with the desktop's program. The file stays, whether or not there is such a program:
+// saved is called before it is sought.
+void SaveAndOpen(
+    QWidget* parent, const QString& path, const QByteArray& table, const std::function<void()>& saved = [] {});
 
 QString ImageFolder(Shell& shell);                                       // of the image in front; empty: it has no file
 QString ExportPath(const ChildWindow* window, const QString& extension); // beside the image, by its name
@@ -26,7 +28,7 @@ QString AskExportPath(Shell& shell, const FileType& type);               // prop
 struct ExportRow {
     const char* icon;
     const char* text; // "ids_" key
-    void (*run)(Shell& shell, const CMeasureDoc& doc, Measuring& measuring);
+    void (*run)(Shell& shell, CMeasureDoc& doc, Measuring& measuring);
 };
 std::span<const ExportRow> ExportRows();
 

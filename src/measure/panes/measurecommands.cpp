@@ -340,7 +340,10 @@ void Import(const Target& target)
 void ExportMsmFile(const Target& target)
 {
     const QString path = AskExportPath(target.shell, MsmFile());
-    if (!path.isEmpty()) SaveChosenFile(target.shell.Window(), path, WriteBlob(DocOf(target)));
+    if (path.isEmpty()) return;
+    const QPointer<CMeasureDoc> open(&DocOf(target));
+    SaveChosenFile(target.shell.Window(), path, WriteBlob(*open));
+    if (open) open->MarkExported();
 }
 
 void AddFileCommands(CommandTable& table)

@@ -8,6 +8,7 @@
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
+#include "view/imagelist.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
 #include "view/shell.h"
@@ -110,6 +111,19 @@ bool MeasureLayer::MayClose()
                log.CheckWritable();
                AwaitScripts(m_shell.Window(), m_doc, m_measuring, [&] { log.LinesOf(m_doc); });
            });
+}
+
+// Where they aren't saved with the image, as those of a live picture.
+QString MeasureLayer::LossBy(ViewEnd) const
+{
+    if (DocumentOf(m_view) || m_doc.GetObjectCount() == 0 || m_doc.IsExported() || m_measuring.Log().IsEnabled())
+        return {};
+    return glossan_string("ids_measurementsnotkept", {NameOf(m_view).remove(QLatin1String("[*]"))});
+}
+
+void MeasureLayer::OnPictureTaken(const ImageInfo& picture)
+{
+    if (std::exchange(m_isInPicture, false) || !picture.onlyScale) m_doc.MarkExported();
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
@@ -301,6 +315,7 @@ void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
 
 void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
+    if (saved) m_isInPicture = true;
     std::optional<CustomValues::Deferring> deferring;
     if (!saved) deferring.emplace(m_measuring.GetCustomValues());
     const bool isWorking = !saved && (m_isPressed || m_doc.ToolObject());

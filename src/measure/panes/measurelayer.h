@@ -42,6 +42,8 @@ public:
     void OnViewChanged() override;
     void Abort() override;
     bool MayClose() override;
+    QString LossBy(ViewEnd end) const override;
+    void OnPictureTaken(const ImageInfo& picture) override;
 
 private:
     void OnDocumentChanged(const MeasureChange& change);
@@ -76,6 +78,7 @@ private:
     ToolActionView m_actionView;
     ToolMouse m_mouse;           // as last seen
     bool m_isPressed = false;    // its left button, on this image
+    bool m_isInPicture = false;  // drawn into the one that is being taken
     bool m_isUnreadable = false; // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves

@@ -62,7 +62,7 @@ bool CScopeFrame::NeedsSaving() const
 
 bool CScopeFrame::CanClose()
 {
-    return m_view->MayClose() && (!NeedsSaving() || ConfirmClose(m_shell, {m_view}));
+    return m_view->MayClose() && ConfirmClose(m_shell, {m_view});
 }
 
 void CScopeFrame::OnActivated(bool active)

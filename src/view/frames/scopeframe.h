@@ -15,7 +15,7 @@ public:
     CScopeView* View() override { return m_view; }
     QString Path() const override;
     bool NeedsSaving() const override;
-    bool CanClose() override; // asks the layers, then whether to save
+    bool CanClose() override; // asks the layers, then about losses and whether to save
     void OnActivated(bool active) override;
 
     void ShowRulers(bool shown);

@@ -3,6 +3,7 @@
 #include "base/answer.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
+#include "view/losses.h"
 #include "view/save/batchsavedlg.h"
 #include "view/save/outputnames.h"
 #include "view/save/renamedlg.h"
@@ -118,7 +119,7 @@ QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
 bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const ImageToSave&)> save)
 {
     const auto saved = std::make_shared<bool>(false);
-    const auto keep = [saved, save = std::move(save)](const ImageToSave& picture) { *saved = save(picture); };
+    const auto keep = [saved, save = std::move(save)](const ImageToSave& picture) { return *saved = save(picture); };
     Guarded([&] { TakePicture(shell, view, keep); });
     return *saved;
 }
@@ -336,6 +337,7 @@ void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
 
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views)
 {
+    if (!MayLose(shell, views, shell.isSessionEnding ? ViewEnd::ClosedByLogout : ViewEnd::Closed)) return false;
     QList<CScopeView*> unsaved = views;
     unsaved.removeIf([](const CScopeView* view) { return !NeedsSaving(*view); });
     if (unsaved.isEmpty()) return true;

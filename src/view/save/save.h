@@ -31,8 +31,8 @@ void ShowSavedNotice(Shell& shell, const QString& path);
 void OpenNoticeFolder(Shell& shell);
 void OpenFolder(const QString& folder);
 
-// Before windows close: asks once about everything unsaved among them and saves what the user wants kept. False: they
-// stay open.
+// Before windows close: asks once about all that would be lost with them, then once about everything unsaved among
+// them, and saves what the user wants kept. False: they stay open.
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 
 // The program is being ended, as at a logout, and nobody may be there to be asked: new files beside the quick saves

@@ -14,6 +14,7 @@
 #include "view/videoview.h"
 
 #include <QFileInfo>
+#include <QPointer>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -114,8 +115,12 @@ ImageToSave::ImageToSave(PackedDib picture, const CaptureInfo& capture, double p
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep)
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<bool(const ImageToSave&)>& keepPicture)
 {
+    const auto keep = [&view, keepPicture](const ImageToSave& picture) {
+        const QPointer<const CScopeView> source(&view);
+        if (keepPicture(picture) && source) source->NotifyPictureTaken(picture.info);
+    };
     if (!IsVideo(view)) return keep(ImageToSave(view));
     const auto finish = [&shell, &view, keep](const PackedDib& image, const CaptureInfo& capture, const ViewMap& map) {
         ImageToSave picture(image, capture, view.Source().Scale() * map.scale);

@@ -87,7 +87,8 @@ TEST(VideoOverlay, CapturesGetTheMarksOnlyWhenWanted)
                                                         [&](CameraFrame& frame) { shot = frame.image; });
         EXPECT_EQ(ImageFromDib(program.Video()).pixel(500, 300), kRed);
         program.frame->Live().Freeze(true);
-        TakePicture(program.shell, *program.frame->View(), [&](const ImageToSave& taken) { captured = taken.image; });
+        TakePicture(program.shell, *program.frame->View(),
+                    [&](const ImageToSave& taken) { return bool(captured = taken.image); });
         for (const PackedDib& picture : {shot, captured, program.Still({1000, 600})})
             EXPECT_EQ(ImageFromDib(picture).pixel(500, 300), wanted ? kRed : kBlack);
     }

@@ -198,6 +198,9 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     for (const auto way : {CapturedMeasurements::Drawn, CapturedMeasurements::Attached, CapturedMeasurements::None}) {
         SCOPED_TRACE(int(way));
         profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));
+        DocOf(view).NotifyChanged(FirstOf(view));
+        TakePicture(shell, view, [](const ImageToSave&) { return false; });
+        EXPECT_FALSE(DocOf(view).IsExported()) << "the user has cancelled it";
         TakePicture(shell, view, [&](const ImageToSave& picture) {
             EXPECT_EQ(picture.scale, 2000);
             CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});
@@ -208,20 +211,22 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
             }
             const QColor inside = ImageFromDib(picture.image).pixelColor(95, 55), gray(100, 100, 100);
             EXPECT_EQ(inside, way == CapturedMeasurements::Drawn ? QColor(255, 0, 0) : gray);
+            return true;
         });
+        EXPECT_EQ(DocOf(view).IsExported(), way != CapturedMeasurements::None);
     }
 
     profile.Set(CExportOptionsDlg::kShowDlg, true);
     profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::Drawn));
     const WithDialogs<CExportOptionsDlg> cancels([](QDialog& dialog) { dialog.reject(); });
     PackedDib kept;
-    TakePicture(shell, view, [&](const ImageToSave& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const ImageToSave& picture) { return bool(kept = picture.image); });
     EXPECT_TRUE(SameImage(kept, Gray(160, 100))) << "Cancel leaves out the measurements, not the capture";
 
     PackedDib& deep = static_cast<LargeStills&>(view.Source()).still = PackedDib(200, 160, 16);
     std::fill_n(deep.EditBits(), deep.Stride() * 160, uint8_t(1));
     profile.Set(CExportOptionsDlg::kShowDlg, false);
-    TakePicture(shell, view, [&](const ImageToSave& picture) { kept = picture.image; });
+    TakePicture(shell, view, [&](const ImageToSave& picture) { return bool(kept = picture.image); });
     EXPECT_TRUE(SameImage(kept, DibCopyRect(deep, {0, 0, 160, 100}))) << "nothing is drawn into deep data";
 }
 

@@ -391,6 +391,7 @@ TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
             const PixelValue pixel = PixelAt(picture.image, 1, 1);
             EXPECT_EQ(qRgb(pixel.red, pixel.green, pixel.blue), expected);
             EXPECT_TRUE(IsCompositeSourceImage(picture.image));
+            return true;
         });
         const auto green = ChooseColor("Green");
         EXPECT_TRUE(RunCommand(kDyeing));

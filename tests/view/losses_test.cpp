@@ -1,0 +1,44 @@
+#include "view/losses.h"
+
+#include "modal.h"
+#include "view/fakeshell.h"
+
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+// One question for all that closing would end. It follows what goes on, and goes with the last reason to ask.
+TEST(Losses, AreAskedAboutOnceAndOnlyWhileThereAreAny)
+{
+    FakeShell shell;
+    QStringList running{u"a runs"_s, u"b runs"_s};
+    QList<CScopeView*> views;
+    for (const int index : {0, 1}) {
+        views << shell.OpenImageWindow({.image = PackedDib(4, 4, 24), .unsaved = false});
+        views.last()->AddLayer<WorkLayer>([&running, index] { return running[index]; });
+    }
+    const auto close = [&](ViewEnd end) { return MayLose(shell, views, end); };
+
+    QStringList questions;
+    auto answer = QMessageBox::Yes;
+    {
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+            questions << box.text();
+            EXPECT_EQ(box.defaultButton(), box.button(QMessageBox::No));
+            box.button(answer)->click();
+        });
+        EXPECT_TRUE(close(ViewEnd::Closed));
+        answer = QMessageBox::No;
+        EXPECT_FALSE(close(ViewEnd::Closed));
+        EXPECT_EQ(questions, QStringList(2, u"a runs\nb runs\nClose all the same?"_s));
+        EXPECT_TRUE(close(ViewEnd::ClosedByLogout));
+    }
+    questions.clear();
+    const WithDialogs<QMessageBox> watcher([&](QMessageBox& box) {
+        if (!questions.contains(box.text())) questions << box.text();
+        running[box.text().startsWith(u'a') ? 0 : 1].clear(); // they end one after the other
+    });
+    EXPECT_FALSE(close(ViewEnd::Closed)) << "nobody has said yes";
+    EXPECT_EQ(questions.value(1), u"b runs\nClose all the same?"_s);
+    EXPECT_TRUE(close(ViewEnd::Closed));
+}
