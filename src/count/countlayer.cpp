@@ -254,11 +254,19 @@ void CountLayer::SetSplitMode(bool on)
 void CountLayer::AddSplit(const QLine& line)
 {
     const auto add = [this, line] {
+        m_splitsAreExported = false;
         ChangeSession([&](auto& session, Progress& progress) { session.dulex_segm_split_add(line, progress); });
     };
     const auto undo = [this] { ChangeSession(&SegmentationSession::dulex_segm_split_undo); };
     add();
     m_view.Still()->History().PushHistoryStep(glossan_string("ids_objsplit"), {undo, add});
+}
+
+// All else of a count can be had again at once.
+QString CountLayer::LossBy(ViewEnd) const
+{
+    if (m_splitsAreExported || !HasSession() || !m_session->HasSplits()) return {};
+    return glossan_string("ids_splitsnotexported", {m_view.Still()->Title()});
 }
 
 bool CountLayer::MousePress(const LayerMouse& mouse)

@@ -39,6 +39,7 @@ public:
 
     bool IsSplitMode() const { return m_splitMode; }
     void SetSplitMode(bool on); // a line drawn on the image splits the objects that it crosses
+    void MarkExported() { m_splitsAreExported = true; }
     bool IsCountRoi() const { return m_countRoi; }
     void SetCountRoi(bool on); // only the selection is counted
 
@@ -53,6 +54,7 @@ public:
     void OnActivated(bool active) override { emit Activated(active); }
     void Abort() override;
     bool MayEdit() const override { return !HasSession(); }
+    QString LossBy(ViewEnd end) const override;
 
 signals:
     void ResultChanged(); // the result or the image's scale
@@ -87,5 +89,6 @@ private:
     std::shared_ptr<Progress> m_job, m_previewJob;
     std::vector<int> m_highlightedObjects; // ascending
     bool m_splitMode = false, m_countRoi = false;
-    std::optional<QLineF> m_split; // the line that is being drawn
+    bool m_splitsAreExported = true; // as they are now
+    std::optional<QLineF> m_split;   // the line that is being drawn
 };

@@ -222,8 +222,9 @@ void CCountManualDlg::ExportToExcel()
     const QByteArray workbook = ManualCountsAsWorkbook(Classes());
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
-    SaveAndOpen(this, path, workbook);
-    if (m_layer) m_layer->isExported = true;
+    SaveAndOpen(this, path, workbook, [this] {
+        if (m_layer) m_layer->isExported = true;
+    });
 }
 
 void CCountManualDlg::ExportToClipboard()

@@ -4,7 +4,6 @@
 #include "platform/glossan/glossan.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
-#include "widgets/messages.h"
 
 // Above the camera's rectangles, which would take the clicks inside them.
 ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::Calibration), m_view(view) {}
@@ -50,11 +49,11 @@ void ManualCountLayer::EraseMark(QPointF client)
     }
 }
 
-// Asks before marks are lost: nobody wants to repeat hundreds of clicks.
-bool ManualCountLayer::MayClose()
+// Nobody wants to repeat hundreds of clicks.
+QString ManualCountLayer::LossBy(ViewEnd end) const
 {
-    if (isExported || !m_view.Still() || TotalMarks(classes) == 0) return true;
-    return AskYesNo(m_view.window(), glossan_string("ids_marksnotsaved", {m_view.Still()->Title()}), DefaultAnswer::No);
+    if (end == ViewEnd::Restarted || isExported || !m_view.Still() || TotalMarks(classes) == 0) return {};
+    return glossan_string("ids_marksnotsaved", {m_view.Still()->Title()});
 }
 
 std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)

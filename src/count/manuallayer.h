@@ -30,7 +30,7 @@ public:
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }
-    bool MayClose() override;
+    QString LossBy(ViewEnd end) const override;
 
 signals:
     void MarksChanged();

@@ -173,6 +173,32 @@ TEST_F(CountingTest, SplitsAndTheCountAreStepsOfTheHistory)
     EXPECT_EQ(Areas().size(), 4u);
 }
 
+TEST_F(CountingTest, SplitsAreNotDroppedUnasked)
+{
+    const WithDialogs<QMessageBox> no([](QMessageBox& box) { box.button(QMessageBox::No)->click(); });
+    const auto split = [this](int x) {
+        QTest::mousePress(view->viewport(), Qt::LeftButton, {}, At({x, 5}));
+        QTest::mouseRelease(view->viewport(), Qt::LeftButton, {}, At({x, 35}));
+    };
+    const auto mayClose = [this] { return shell.ActiveWindow()->CanClose(); };
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_objsplit")->trigger();
+    EXPECT_TRUE(mayClose()) << "all of that is found again at once";
+    split(30);
+    Wait();
+    EXPECT_FALSE(mayClose());
+    {
+        const auto choose = ChooseFile(shell.Folder() + u"/splits.csv"_s);
+        PaneAction("ids_exportcsv")->trigger();
+    }
+    EXPECT_TRUE(mayClose());
+    split(20);
+    EXPECT_FALSE(mayClose());
+    view->Still()->History().GoTo(1);
+    EXPECT_TRUE(mayClose()) << "they are undone";
+    Wait();
+}
+
 TEST_F(CountingTest, EndingFreesTheImageAndCanBeUndone)
 {
     Add(u"OTSU Dark"_s).accept();
@@ -499,13 +525,13 @@ TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
     const WithDialogs<QMessageBox> no([](QMessageBox& box) { box.button(QMessageBox::No)->click(); });
     Start(kManual);
     AddClass();
-    EXPECT_TRUE(view->MayClose());
+    EXPECT_TRUE(shell.ActiveWindow()->CanClose());
     Click({90, 50});
-    EXPECT_FALSE(view->MayClose());
+    EXPECT_FALSE(shell.ActiveWindow()->CanClose());
     MenuItem(*ManualDialog(), "export", u"Export to Clipboard"_s)->trigger();
-    EXPECT_TRUE(view->MayClose());
+    EXPECT_TRUE(shell.ActiveWindow()->CanClose());
     Click({60, 50});
-    EXPECT_FALSE(view->MayClose());
+    EXPECT_FALSE(shell.ActiveWindow()->CanClose());
 }
 
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)

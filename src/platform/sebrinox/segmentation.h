@@ -121,6 +121,7 @@ public:
     bool dulex_segm_roi(const QRect& region, Progress& progress);     // null: the whole image. True: it has changed
     void dulex_segm_split_add(const QLine& line, Progress& progress); // parts the objects that it crosses
     void dulex_segm_split_undo(Progress& progress);                   // the last one
+    bool HasSplits() const { return !m_splits.empty(); }
 
     const SharedSegmentation& dulex_segm_result() const { return m_result; }                              // never null
     SharedSegmentation dulex_segm_render(const SegmentationCategory& category, Progress& progress) const; // a preview
