@@ -39,7 +39,11 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
     if (m_still) m_still->History().SetLock([this] { return !CanEditImage(); });
 }
 
-CScopeView::~CScopeView() = default;
+// A layer that ends may still tell of changes, and who hears of them looks through the layers.
+CScopeView::~CScopeView()
+{
+    const auto ending = std::exchange(m_layers, {});
+}
 
 bool CScopeView::CanEditImage() const
 {
