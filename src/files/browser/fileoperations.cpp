@@ -85,7 +85,7 @@ public:
                         glossan_string(m_text, {QFileInfo(path).fileName()}), m_buttons, m_shell.Window());
         box.setDefaultButton(QMessageBox::No);
         const int answer = box.exec();
-        if (answer == QMessageBox::Cancel) throw Cancelled();
+        if (answer == QMessageBox::Cancel || !box.clickedButton()) throw Cancelled(); // none: the program ends
         const bool replaces = answer == QMessageBox::Yes || answer == QMessageBox::YesToAll;
         if (answer == QMessageBox::YesToAll || answer == QMessageBox::NoToAll) m_answerForAll = replaces;
         return replaces;

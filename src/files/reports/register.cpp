@@ -73,7 +73,7 @@ QString TemplateFor(Shell& shell, const ReportTemplates& templates, const QStrin
         other.isEmpty() ? nullptr
                         : box.addButton(glossan_string("ids_reportuse", {QString(other).replace(u'&', u"&&"_s)}),
                                         QMessageBox::ActionRole);
-    if (box.exec() == QMessageBox::Cancel) throw Cancelled();
+    if (box.exec() == QMessageBox::Cancel || !box.clickedButton()) throw Cancelled(); // none: the program ends
     return useOther && box.clickedButton() == useOther ? templates.PathOf(other) : path;
 }
 
