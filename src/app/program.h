@@ -4,6 +4,7 @@
 #include "capture/live/livecamera.h"
 #include "files/formats/naming.h"
 #include "view/commands.h"
+#include "widgets/closedwindows.h"
 #include "widgets/controlnames.h"
 #include "widgets/plaintexts.h"
 
@@ -46,6 +47,7 @@ private:
 
     const PlainTexts m_plainTexts;
     const ControlNames m_controlNames;
+    ClosedWindows m_closedWindows;
     Services& m_services;
     Naming m_naming;
     std::unique_ptr<Calibration> m_calibration;

@@ -11,6 +11,7 @@
 #include "view/shell.h"
 #include "widgets/opendialogs.h"
 
+#include <QPointer>
 #include <QTimer>
 
 namespace {
@@ -33,7 +34,7 @@ private:
 
     Shell& m_shell;
     LiveCamera& m_camera;
-    CVideoFrame* m_frame = nullptr;
+    QPointer<CVideoFrame> m_frame;
     QTimer m_clock, m_thermometer;
     QString m_name;                     // of the camera that was opened last
     std::unique_ptr<StayAwake> m_awake; // while one is open
@@ -54,6 +55,11 @@ LiveWindow::LiveWindow(Shell& shell, LiveCamera& camera, CaptureRuns& runs)
     connect(&runs.batch, &BatchRecord::Changed, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.timelapse, &Timelapse::Started, this, [this] { m_shell.UpdateCommandUi(); });
     connect(&runs.timelapse, &Timelapse::Finished, this, [this] { m_shell.UpdateCommandUi(); });
+    connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
+        if (window != m_frame) return;
+        m_frame = nullptr;
+        m_camera.Close();
+    });
     connect(&m_clock, &QTimer::timeout, this, &LiveWindow::UpdateLiveStatusText);
     connect(&m_thermometer, &QTimer::timeout, &camera, &LiveCamera::LogTemperature);
     connect(&m_thermometer, &QTimer::timeout, this, &LiveWindow::UpdateTemperatureIndicator);
@@ -78,11 +84,6 @@ void LiveWindow::OnOpened()
         return m_shell.Activate(m_frame);
     }
     m_frame = new CVideoFrame(m_shell, m_camera);
-    connect(m_frame, &QObject::destroyed, &m_camera, [this](QObject* window) {
-        if (window != m_frame) return;
-        m_frame = nullptr;
-        m_camera.Close();
-    });
     m_shell.CreateChildFrame(m_frame);
 }
 

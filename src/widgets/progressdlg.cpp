@@ -6,6 +6,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QProgressBar>
+#include <QScopeGuard>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -14,6 +15,7 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int kShowDelayMs = 400;
 constexpr int kRefreshMs = 50;
+int waits = 0; // one may begin inside another
 } // namespace
 
 CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr<Progress> progress)
@@ -75,10 +77,17 @@ void CProgressDlg::reject()
 // Sleeps until the next event; the refresh timer bounds how long a condition that posts none goes unseen.
 void CProgressDlg::WaitUntil(const std::function<bool()>& done)
 {
+    ++waits;
+    const QScopeGuard end([] { --waits; });
     while (!done()) {
         const auto input = isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents;
         QCoreApplication::processEvents(input | QEventLoop::WaitForMoreEvents);
     }
+}
+
+bool CProgressDlg::IsWaiting()
+{
+    return waits > 0;
 }
 
 void CProgressDlg::RunJob(JobRunner& jobs, std::function<void(Progress&)> work)

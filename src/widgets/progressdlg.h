@@ -26,6 +26,7 @@ public:
 
     // Returns once done() is true. Windows go on painting meanwhile; mouse and keys reach only this dialog.
     void WaitUntil(const std::function<bool()>& done);
+    static bool IsWaiting(); // somewhere on the stack
 
     // Runs work(progress) as a job and waits for it. Gives its value, or throws what it threw: Cancelled after Cancel.
     template <class Work> auto Run(JobRunner& jobs, Work work)
