@@ -1,4 +1,4 @@
-#include "harduse/workplace.h"
+#include "harduse/fronts.h"
 
 #include "app/termination.h"
 #include "base/audit.h"
@@ -29,9 +29,12 @@
 #include "view/imagechooser.h"
 #include "view/save/batchsavedlg.h"
 #include "widgets/dialogs.h"
+#include "widgets/numedit.h"
 #include "widgets/progressdlg.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
@@ -150,6 +153,13 @@ void ShowProfile(BusyUser& user)
     user.DrawLine();
     user.Choose("ids_lineprofile");
     user.Shown<CProfileDlg>();
+}
+
+void DrawBesideProfile(BusyUser& user)
+{
+    ShowProfile(user);
+    user.Choose({CommandOwner::View, 31017});
+    user.ClickImage({30, 10});
 }
 
 void RecordProfile(BusyUser& user)
@@ -344,6 +354,25 @@ void ExportLog(BusyUser& user)
     user.Front().window->findChild<QAction*>(u"ids_export"_s)->trigger();
 }
 
+void ResizePicture(BusyUser& user)
+{
+    user.onDialog = [confirm = user.onDialog](QDialog& dialog) {
+        if (auto* width = dialog.findChild<CNumEdit*>(u"width"_s)) width->stepBy(-100);
+        confirm(dialog);
+    };
+    user.Choose("ids_pdimagescale");
+}
+
+// That of the file: the other is still to be saved.
+void CloseByStrip(BusyUser& user)
+{
+    user.OpenFile(user.Sample(0));
+    user.Choose("ids_menuthumbnail");
+    auto* cells = user.Front().window->findChild<QAbstractItemView*>();
+    cells->setCurrentIndex(cells->model()->index(cells->model()->rowCount() - 1, 0));
+    user.Front().window->Edit(EditAction::Delete);
+}
+
 struct Work {
     const char* name;
     On on;
@@ -351,6 +380,7 @@ struct Work {
     int results = 0;            // pictures that it has made and that must be offered for saving
     int files = 0;              // that it must have written by itself
     bool savesPictures = false; // which nobody is asked about then
+    bool asks = false;          // it is interrupted below its dialog, and the user answers that after it
 };
 
 const Work kWorks[] = {
@@ -359,6 +389,7 @@ const Work kWorks[] = {
     {"CalibrateLive", On::Camera, Calibrate},
     {"Nosepieces", On::Camera, [](BusyUser& user) { user.Choose("ids_menunosepieces"); }},
     {"Profile", On::Picture, ShowProfile},
+    {"ProfileWhileDrawing", On::Picture, DrawBesideProfile},
     {"RecordedProfile", On::Camera, RecordProfile},
     {"AutoCount", On::Picture, CountAutomatically},
     {"ManualCount", On::Picture, CountByHand},
@@ -370,6 +401,26 @@ const Work kWorks[] = {
          user.Choose("ids_menust4");
          user.Click(user.Shown<QDialog>(), u"Up"_s);
      }},
+
+    // Modal dialogs, and questions
+    {.name = "ImageSize", .on = On::Picture, .start = ResizePicture, .asks = true},
+    {.name = "Rotating",
+     .on = On::Picture,
+     .start = [](BusyUser& user) { user.Choose("ids_rotatearbitrary"); },
+     .asks = true},
+    {.name = "Watermark",
+     .on = On::Camera,
+     .start = [](BusyUser& user) { user.Choose("ids_menuvideowatermark"); },
+     .asks = true},
+    {.name = "DeletingFiles",
+     .on = On::Picture,
+     .start =
+         [](BusyUser& user) {
+             user.OpenBrowser();
+             user.Front().window->Edit(EditAction::Delete);
+         },
+     .asks = true},
+    {.name = "ClosingImagesOfStrip", .on = On::Picture, .start = CloseByStrip, .asks = true},
 
     // What goes on by itself
     {"Playback", On::Picture, [](BusyUser& user) { user.OpenFile(user.Video("avi")); }},
@@ -516,7 +567,19 @@ protected:
             if (user.Waits()) Interrupt();
         });
         watch.start(1);
+        if (work.asks) AnswerAfterwards();
         work.start(user);
+    }
+
+    void AnswerAfterwards()
+    {
+        user.onDialog = [this, confirm = user.onDialog](QDialog& dialog) {
+            Interrupt();
+            if (interruption != Interruption::Terminate) // a moment later: what has closed is deleted by then
+                QTimer::singleShot(0, &dialog, [&dialog, confirm] {
+                    if (dialog.isVisible()) confirm(dialog);
+                });
+        };
     }
 
     void Interrupt()
@@ -683,6 +746,91 @@ TEST(LiveMeasurements, GoOnlyWhenTheUserAgrees)
     };
     EXPECT_TRUE(close());
 }
+
+namespace {
+
+enum class Answer { Confirm, Cancel };
+constexpr size_t kShares = 4; // the commands are dealt out to several tests
+
+// At a logout all windows close below the dialog that is open, and the user may still answer it.
+class ClosedUnderADialog : public testing::TestWithParam<std::tuple<size_t, Answer, size_t>> {
+protected:
+    ClosedUnderADialog()
+    {
+        QApplication::setQuitOnLastWindowClosed(false); // one of the commands closes the main window
+        user.onDialog = [this](QDialog& dialog) {
+            if (std::exchange(m_isClosed, true)) return Discard(dialog);
+            ++dialogs;
+            const QPointer open(&dialog);
+            user.Frame().CloseWindows(user.Frame().Windows());
+            if (!open) return;
+            QTimer::singleShot(0, &dialog, [this, &dialog] {
+                if (!dialog.isVisible()) return;
+                std::get<Answer>(GetParam()) == Answer::Confirm ? user.Confirm(dialog) : dialog.reject();
+            });
+        };
+    }
+
+    ~ClosedUnderADialog() override { QApplication::setQuitOnLastWindowClosed(true); }
+
+    void Try(const Command& command)
+    {
+        SCOPED_TRACE(command.text);
+        m_isClosed = true;
+        for (int number = 0; number < Workplace::kPictures; ++number) // Delete takes them away
+            SaveImageFile(user.Sample(number), Workplace::Picture(number), {}, {});
+        m_walk.ShowFront();
+        const bool dropsAll = std::string_view(command.text) == "ids_menudbdrop"; // the others need the database
+        if (!command.run || dropsAll || !IsEnabled(command, user.Front())) return;
+        m_isClosed = false;
+        ::Run(command, user.Front());
+        m_walk.AwaitFiles();
+    }
+
+    const InFront& front = kFronts[std::get<0>(GetParam())];
+    Workplace user{false, front.with};
+    int dialogs = 0;
+
+private:
+    static void Discard(QDialog& dialog)
+    {
+        const auto* buttons = dialog.findChild<QDialogButtonBox*>();
+        QPushButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
+        discard ? discard->click() : dialog.reject();
+    }
+
+    CommandWalk m_walk{user, front};
+    bool m_isClosed = false;
+};
+
+} // namespace
+
+TEST_P(ClosedUnderADialog, OfACommand)
+{
+    QTimer::singleShot(0, &user, [this] {
+        const std::vector<Command>& commands = user.Commands().Commands();
+        try {
+            for (size_t index = std::get<2>(GetParam()); index < commands.size(); index += kShares)
+                Try(commands[index]);
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << error.what();
+        }
+        QApplication::exit();
+    });
+    QApplication::exec();
+    EXPECT_GT(dialogs, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, ClosedUnderADialog,
+                         testing::Combine(testing::Range<size_t>(0, std::size(kFronts)),
+                                          testing::Values(Answer::Confirm, Answer::Cancel),
+                                          testing::Range<size_t>(0, kShares)),
+                         [](const auto& row) {
+                             const bool confirms = std::get<1>(row.param) == Answer::Confirm;
+                             return kFronts[std::get<0>(row.param)].name +
+                                    std::string(confirms ? "Confirm" : "Cancel") +
+                                    std::to_string(std::get<2>(row.param));
+                         });
 
 // A request that gets no answer would keep the program, and the user's session with it, for hours.
 TEST(SilentServer, DoesNotKeepTheProgramFromEnding)
