@@ -213,6 +213,17 @@ bool AskWhile(QWidget* parent, const std::function<QString()>& question)
     return box.exec() == QMessageBox::Yes;
 }
 
+bool AskForFirst(QWidget* parent, const QString& question, const QString& first, const QString& second)
+{
+    Box box(parent, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+    box.setDefaultButton(QMessageBox::Yes);
+    box.button(QMessageBox::Yes)->setText(first);
+    box.button(QMessageBox::No)->setText(second);
+    const int answer = box.exec();
+    if (answer != QMessageBox::Yes && answer != QMessageBox::No) throw Cancelled(); // also where the program ends
+    return answer == QMessageBox::Yes;
+}
+
 SaveAnswer AskToSave(QWidget* parent, const QString& question)
 {
     Box box(parent, QMessageBox::Question, question, QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);

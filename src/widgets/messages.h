@@ -15,6 +15,9 @@ bool AskYesNo(QWidget* parent, const QString& question, DefaultAnswer answer = D
 // Asks about something that goes on meanwhile: the message follows the question, and closes with No once that is empty.
 bool AskWhile(QWidget* parent, const std::function<QString()>& question);
 
+// Whether the user wants the first of two ways, which their buttons name. Throws Cancelled for neither.
+bool AskForFirst(QWidget* parent, const QString& question, const QString& first, const QString& second);
+
 enum class SaveAnswer { Save, Discard, Cancel };
 SaveAnswer AskToSave(QWidget* parent, const QString& question);
 

@@ -18,6 +18,8 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -169,6 +171,48 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
         EXPECT_EQ(program.shell.failures, QStringList(u"ids_nostill"_s));
         EXPECT_EQ(program.live->State(), 0u);
+    }
+}
+
+// The live stack is in the frames, not in what the camera takes apart from them: the user decides.
+TEST(Stills, TakeTheStackOrASingleExposure)
+{
+    using enum QMessageBox::StandardButton;
+    const struct {
+        const char* what;
+        CaptureFormat format;
+        int size;
+        QMessageBox::StandardButton answer; // NoButton: nobody asks
+        bool takesShown, asksCamera;
+    } rows[] = {
+        {"the stack", CaptureFormat::Raw, -1, Yes, true, false},
+        {"sensor data", CaptureFormat::Raw, -1, No, false, true},
+        {"neither", CaptureFormat::Raw, -1, Cancel, false, false},
+        {"the stack in place of a larger still", CaptureFormat::Rgb48, 1, Yes, true, false},
+        {"a format that holds it", CaptureFormat::Rgb48, -1, NoButton, true, false},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        StillProgram program;
+        program.camera->model.stills = {{64, 48}, {128, 96}};
+        program.Show();
+        program.live->SetFormat(row.format);
+        program.live->SetStillSize(row.size);
+        program.live->BroadcastCameraState(true, LiveStacking);
+        auto asked = NoButton;
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+            EXPECT_EQ(box.defaultButton(), box.button(Yes));
+            EXPECT_TRUE(box.defaultButton()->text().contains(u"RGB48"_s));
+            asked = row.answer;
+            box.button(row.answer)->click();
+        });
+        program.Capture();
+        EXPECT_EQ(asked, row.answer);
+        EXPECT_EQ(program.Captured() != nullptr, row.takesShown);
+        EXPECT_EQ(program.camera->asked.size(), size_t(row.asksCamera));
+        if (row.takesShown) {
+            EXPECT_EQ(program.Captured()->Image().BitCount(), 48);
+        }
     }
 }
 

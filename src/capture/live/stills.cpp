@@ -3,6 +3,13 @@
 #include "capture/live/liverecorder.h"
 #include "image/convert.h"
 #include "image/dib.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
+
+#include <QApplication>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -21,6 +28,14 @@ bool IsFrame(const StillRequest& wanted, const PackedDib& shown)
 {
     if (wanted.size >= 0 || wanted.format == CaptureFormat::Raw) return false;
     return wanted.format == CaptureFormat::Rgb24 || IsDeep(shown);
+}
+
+// The live stack takes the place of the frames and of stills like them, not of sensor data or another size.
+bool MissesStack(const LiveCamera& camera, const StillRequest& wanted)
+{
+    if (!(camera.State() & LiveStacking)) return false;
+    return wanted.format == CaptureFormat::Raw ||
+           (wanted.size >= 0 && camera.Model().stills[size_t(wanted.size)] != camera.Geometry().video);
 }
 
 void CropToRoi(LiveImage& picture, const QRect& roi)
@@ -46,12 +61,24 @@ StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
     connect(&camera, &LiveCamera::Closed, this, [this] { m_receiver = nullptr; });
 }
 
+bool StillTaker::PrefersStack(const PackedDib& stack)
+{
+    const QString format = IsDeep(stack) && !SavesEightBits(m_camera) ? u"RGB48"_s : u"RGB24"_s;
+    const QPointer self(this); // its window may close beside the question
+    const bool isPreferred = AskForFirst(QApplication::activeWindow(), glossan_string("ids_singleexposure"),
+                                         glossan_string("ids_takestack", {format}), glossan_string("ids_takesingle"));
+    if (!self) throw Cancelled();
+    return isPreferred;
+}
+
 void StillTaker::GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver)
 {
     if (!m_camera.IsOpen()) return receiver(shown); // it was lost, and this is its last picture
     const StillRequest chosen = ChosenStill(m_camera);
-    if (isFrozen && chosen.format == CaptureFormat::Raw) throw Failure("ids_frozenraw");
-    if (isFrozen || IsFrame(chosen, shown.image)) {
+    bool takesShown = isFrozen ? chosen.format != CaptureFormat::Raw : IsFrame(chosen, shown.image);
+    if (!takesShown && MissesStack(m_camera, chosen)) takesShown = PrefersStack(shown.image);
+    if (isFrozen && !takesShown) throw Failure("ids_frozenraw");
+    if (takesShown) {
         if (SavesEightBits(m_camera)) shown.image = WithEightBits(shown.image);
         return receiver(shown);
     }

@@ -18,10 +18,11 @@ public:
     explicit StillTaker(LiveCamera& camera);
 
     // A frozen picture is captured as it is shown. Throws a Failure while another still is taken, and for RAW when
-    // frozen.
+    // frozen. Where the still couldn't be the live stack, the user is asked which of them to take.
     void GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver);
 
 private:
+    bool PrefersStack(const PackedDib& stack);
     void OnStill(const CameraFrame& still);
 
     LiveCamera& m_camera;
