@@ -4,6 +4,13 @@
 #include "capture/live/livestatus.h"
 #include "capture/live/markers.h"
 #include "capture/live/videosettings.h"
+#include "platform/sarnix/framestills.h"
+
+// The only kind of recording that can hold the sensor's data.
+static bool IsSer(const QString& path)
+{
+    return path.endsWith(QStringLiteral(".ser"), Qt::CaseInsensitive);
+}
 
 void LiveRecorder::Start(const QString& path, const RecordTarget& target)
 {
@@ -13,6 +20,8 @@ void LiveRecorder::Start(const QString& path, const RecordTarget& target)
     if (!m_services.Astronomy()) options.sensorRatio = geometry.SensorRatio(); // astronomy has no calibrations
     options.hasText = marker_get_txt(m_services.profile).IsShown();
     options.size = geometry.GetLiveImageSize();
+    options.raw = IsSer(path) && m_camera.GetCaptureFormat() == CaptureFormat::Raw && m_camera.Query<IFrameStills>();
+    options.isForData = m_services.Astronomy();
     trelm_record_astro(m_stream, path, target.seconds, target.frames, options);
     m_target = target;
     m_camera.BroadcastCameraState(true, Recording);
@@ -38,7 +47,7 @@ RecordStatus LiveRecorder::Status() const
 
 bool LiveRecorder::NeedsOneFormat() const
 {
-    return (m_camera.State() & Recording) && Status().path.endsWith(QStringLiteral(".ser"), Qt::CaseInsensitive);
+    return (m_camera.State() & Recording) && IsSer(Status().path);
 }
 
 void LiveRecorder::OnRecordEnded()

@@ -42,6 +42,11 @@ int ScaleOfQuality(int percent)
     return std::clamp(int(std::lround(14 * coarseness)), 1, 31);
 }
 
+double FrameRateOf(const RecordParams& params)
+{
+    return params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25;
+}
+
 class CodecWriter : public VideoWriter {
 public:
     CodecWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params, VideoKind kind);
@@ -80,7 +85,7 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
 {
     SilenceLibrary();
     OpenFormat();
-    OpenCodec(first.image, params.frameRate > 0 ? std::max(params.frameRate, 0.01) : 25, params.constantRate);
+    OpenCodec(first.image, FrameRateOf(params), params.constantRate);
     if (const QString comment = RecordingComment(params.options.sensorRatio, params.options.hasText);
         !comment.isEmpty())
         Check(av_dict_set(&m_format->metadata, "comment", comment.toUtf8().constData(), 0));
@@ -267,7 +272,11 @@ std::unique_ptr<VideoWriter> MakeMp4Writer(RecordFile& file, const CameraFrame& 
 
 std::unique_ptr<VideoWriter> MakeAviWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
 {
-    VideoKind kind = params.quality == 0 ? kPlainAvi : kAvi;
-    if (params.quality > 0) kind.quality = ScaleOfQuality(*params.quality);
+    constexpr double kDiskRate = 100e6; // bytes a second that most disks can take
+    const double plainRate = 3.0 * first.image.Width() * first.image.Height() * FrameRateOf(params);
+    std::optional<int> quality = params.quality;
+    if (!quality && params.options.isForData) quality = plainRate <= kDiskRate ? 0 : 100;
+    VideoKind kind = quality == 0 ? kPlainAvi : kAvi;
+    if (quality > 0) kind.quality = ScaleOfQuality(*quality);
     return std::make_unique<CodecWriter>(file, first, params, kind);
 }

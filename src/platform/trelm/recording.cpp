@@ -54,6 +54,12 @@ bool Recording::Add(const CameraFrame& frame)
     return true;
 }
 
+bool Recording::TakesFrames() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_open;
+}
+
 // Under the lock. Frames that were under way when the camera got another size, right before the recording, aren't part
 // of it. There are only a few: a camera that goes on with such a size is recorded as it is.
 bool Recording::IsStaleFrame(QSize frame)

@@ -25,6 +25,8 @@ public:
     Recording(const QString& path, const RecordParams& params, const RecordLimits& limits, std::function<void()> ended);
     ~Recording(); // stops
 
+    bool IsRaw() const { return m_params.options.raw; }
+    bool TakesFrames() const;
     bool Add(const CameraFrame& frame);  // never waits for the disk; false: not taken
     void End(const char* why = nullptr); // takes no more frames, writes those that wait. Returns at once
     void Stop();                         // likewise, but returns when the file is closed and ended doesn't run

@@ -22,6 +22,8 @@ struct RecordOptions {
     double sensorRatio = 0; // sensor pixels across one of the recording's; 0: unknown
     bool hasText = false;   // in its pictures, such as the date
     QSize size{};           // of its pictures, as far as it is known
+    bool raw = false;       // the sensor's data in place of the frames, from a camera with IFrameStills
+    bool isForData = false; // its pixels are measured and stacked: AVI files lose as little as they can
 };
 
 // Limits of 0: none. What goes wrong with the file ends the recording and is told by its error.

@@ -7,7 +7,7 @@
 #include <QtEndian>
 
 namespace {
-constexpr int kMono = 0, kBgr = 101;
+constexpr int kMono = 0, kFirstBayer = 8, kFirstComplementary = 16, kBgr = 101; // kinds of colours
 constexpr int64_t kHeaderBytes = 178, kFrameCountAt = 38;
 constexpr size_t kChunk = 1 << 18; // small enough to stay in the cache between copying and writing
 
@@ -16,6 +16,14 @@ int64_t TicksOf(const QDateTime& time)
 {
     const int64_t days = QDate(1, 1, 1).daysTo(time.date());
     return (days * 24 * 3600 * 1000 + time.time().msecsSinceStartOfDay()) * 10'000;
+}
+
+int ColorsOf(const CameraFrame& frame)
+{
+    if (frame.image.BitCount() >= 24) return kBgr;
+    if (!frame.mosaic) return kMono;
+    const int pattern = int(*frame.mosaic), complementary = int(MosaicPattern::Cyym);
+    return pattern < complementary ? kFirstBayer + pattern : kFirstComplementary + pattern - complementary;
 }
 
 std::span<const uint8_t> BytesOf(const auto& values)
@@ -27,7 +35,7 @@ std::span<const uint8_t> BytesOf(const auto& values)
 class SerWriter : public VideoWriter {
 public:
     SerWriter(RecordFile& file, const CameraFrame& first, const RecordParams& params)
-        : m_file(file), m_firstStamp(first.timestamp), m_bitCount(first.image.BitCount())
+        : m_file(file), m_firstStamp(first.timestamp), m_bitCount(first.image.BitCount()), m_colors(ColorsOf(first))
     {
         const PackedDib& image = first.image;
         const bool color = image.Kind() == PixelKind::Bgr24 || image.Kind() == PixelKind::Bgr48;
@@ -43,8 +51,7 @@ public:
         header.Append(BytesOf(std::string_view("LUCAM-RECORDER"))); // the mark of the format
         // The number after the colours is 0 for samples that begin with their low byte, as astronomers' programs take
         // it. The format's description has it the other way round, and so has ffmpeg.
-        for (const int32_t value :
-             {0, color ? kBgr : kMono, int(m_bigEndian), image.Width(), image.Height(), depth + m_shift, 0})
+        for (const int32_t value : {0, m_colors, int(m_bigEndian), image.Width(), image.Height(), depth + m_shift, 0})
             header.Write(value);
         // Observer, instrument and telescope. There is no field for a comment.
         for (const QString& text : {QString(), params.camera, SensorRatioComment(params.options.sensorRatio)})
@@ -58,7 +65,7 @@ public:
     void Write(const CameraFrame& frame) override
     {
         const PackedDib& image = frame.image;
-        if (image.BitCount() != m_bitCount) throw Failure("ids_recorddepth");
+        if (image.BitCount() != m_bitCount || ColorsOf(frame) != m_colors) throw Failure("ids_recorddepth");
         m_frameBytes = int64_t(m_rowBytes) * image.Height();
         m_file.Reserve(m_frameBytes + int64_t(m_stamps.size() + 1) * 8);
         m_chunk.clear();
@@ -103,7 +110,7 @@ private:
 
     RecordFile& m_file;
     const uint64_t m_firstStamp;
-    const int m_bitCount;
+    const int m_bitCount, m_colors;
     int64_t m_start = 0;
     bool m_bigEndian = false;
     int m_shift = 0;

@@ -1,6 +1,7 @@
 #include "platform/trelm/trelm.h"
 
 #include "base/failure.h"
+#include "platform/sarnix/framestills.h"
 #include "platform/trelm/librarypart.h"
 #include "platform/trelm/recording.h"
 #include "platform/trelm/taps.h"
@@ -65,6 +66,7 @@ private:
     void OnFrame(CameraFrame frame);
     void OnStill(CameraFrame still);
     void OnEvent(const CameraEvent& event);
+    void SendRaw(const std::shared_ptr<Recording>& recording);
 
     std::shared_ptr<Recording> m_recording; // the running or the last one; guarded as well
     std::mutex m_control;                   // one thread at a time starts and stops
@@ -104,7 +106,7 @@ void TrelmSource::OnFrame(CameraFrame frame)
     lock.unlock();
     if (isStill) OnStill(frame);
     taps->Run(frame, TapPicture::Live);
-    if (const auto recording = CurrentRecording()) recording->Add(frame);
+    if (const auto recording = CurrentRecording(); recording && !recording->IsRaw()) recording->Add(frame);
 
     lock.lock();
     clock.Tick();
@@ -158,8 +160,21 @@ void TrelmSource::Record(const QString& path, const RecordLimits& limits, const 
         std::lock_guard lock(mutex);
         params.frameRate = clock.Rate();
     }
-    std::lock_guard lock(mutex); // so that its end, which may come at once, finds it
-    m_recording = std::make_shared<Recording>(path, params, limits, m_callbacks.recordEnded);
+    std::unique_lock lock(mutex); // so that its end, which may come at once, finds it
+    const auto recording = m_recording = std::make_shared<Recording>(path, params, limits, m_callbacks.recordEnded);
+    lock.unlock();
+    if (options.raw) SendRaw(recording);
+}
+
+// Gives a recording what the sensor has read for each frame, for as long as it takes any.
+void TrelmSource::SendRaw(const std::shared_ptr<Recording>& recording)
+{
+    auto* stills = camera->Query<IFrameStills>();
+    stills->SendFrameStills(recording.get(), CaptureFormat::Raw, [taps = taps, recording, stills](CameraFrame still) {
+        if (!recording->TakesFrames()) return stills->SendFrameStills(recording.get(), CaptureFormat::Raw, {});
+        taps->Run(still, TapPicture::RawStill);
+        recording->Add(still);
+    });
 }
 
 TrelmHandle trelm_device(std::shared_ptr<ISarnixCamera> camera)

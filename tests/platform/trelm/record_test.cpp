@@ -1,5 +1,7 @@
+#include "base/files.h"
 #include "files/formats/ser.h"
 #include "platform/glossan/glossan.h"
+#include "platform/sarnix/framestills.h"
 #include "platform/trelm/recording.h"
 #include "platform/trelm/videofile.h"
 #include "scriptedcamera.h"
@@ -12,6 +14,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QtEndian>
 #include <future>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -47,6 +50,25 @@ PackedDib FlatPicture(int bitCount, std::array<int, 3> rgb)
         }
     return image;
 }
+
+// Also gives what its sensor has read for each frame.
+class RawCamera : public ScriptedCamera, public CameraPart, public IFrameStills {
+public:
+    std::vector<CameraPart*> Parts() override { return {this}; }
+    void SendFrameStills(const void* user, CaptureFormat format, Receiver receiver) override
+    {
+        EXPECT_EQ(format, CaptureFormat::Raw);
+        receivers[user] = std::move(receiver);
+        if (!receivers[user]) receivers.erase(user);
+    }
+    void SendBoth(const CameraFrame& raw, const PackedDib& frame)
+    {
+        for (const auto& [user, receive] : std::map(receivers))
+            receive(raw);
+        Send(frame, raw.timestamp);
+    }
+    std::map<const void*, Receiver> receivers;
+};
 
 QByteArray Output(const QString& program, const QStringList& arguments)
 {
@@ -171,6 +193,27 @@ TEST_F(Record, UncompressedAviKeepsThePictures)
     }
 }
 
+// Uncompressed as long as disks keep up with that.
+TEST_F(Record, AviForMeasuringLosesLittle)
+{
+    for (const auto& [frameRate, lost] : {std::pair(30., 0), {30'000., 4}}) {
+        SCOPED_TRACE(frameRate);
+        const QString path = Path(QString::number(frameRate) + u".avi"_s);
+        Recording recording(path, {.frameRate = frameRate, .options = {.isForData = true}}, {}, {});
+        PackedDib detail = FlatPicture(8, {90, 90, 90});
+        for (int64_t i = 0; i < detail.Stride() * kHeight; ++i)
+            detail.EditBits()[i] = uint8_t(100 + i * 7919 % 31);
+        recording.Add({.image = detail});
+        recording.Stop();
+        const QByteArray pixels = Output(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-i"_s, path, u"-f"_s, u"rawvideo"_s,
+                                                       u"-pix_fmt"_s, u"gray"_s, u"-"_s});
+        ASSERT_EQ(pixels.size(), kWidth * kHeight);
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 0; x < kWidth; ++x)
+                ASSERT_NEAR(uint8_t(pixels[y * kWidth + x]), detail.Row(y)[x], lost) << x << ' ' << y;
+    }
+}
+
 TEST_F(Record, TellsWhatThePlayerHasToKnow)
 {
     for (const QString& type : {u".avi"_s, u".mp4"_s})
@@ -219,6 +262,48 @@ TEST_F(Record, SerKeepsEveryBit)
         EXPECT_LT(std::abs(reader.Header().time.secsTo(QDateTime::currentDateTime())), 60);
         for (int i = 0; i < 5; ++i)
             EXPECT_TRUE(SameImage(reader.ReadFrame(i), sent[size_t(i)])) << i;
+    }
+}
+
+// As other programs read it: the sensor's numbers, one for each pixel, and where its colour filters are.
+TEST_F(Record, RawSerHoldsWhatTheSensorRead)
+{
+    const struct {
+        const char* what;
+        int bitCount;
+        std::optional<MosaicPattern> mosaic;
+        int colors;
+    } rows[] = {{"grey", 16, {}, 0},
+                {"color", 12, MosaicPattern::Rggb, 8},
+                {"flipped", 8, MosaicPattern::Bggr, 11},
+                {"complementary", 16, MosaicPattern::Myyc, 19}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        const auto rawCamera = std::make_shared<RawCamera>();
+        const TrelmHandle stream = trelm_device(rawCamera);
+        trelm_start(stream, {});
+        const QString path = Path(QLatin1String(row.what) + u".ser"_s);
+        trelm_record_astro(stream, path, 0, 3, {.raw = true});
+        for (int i = 0; i < 5; ++i)
+            rawCamera->SendBoth({.image = FlatPicture(row.bitCount, {50 + i, 50 + i, 50 + i}),
+                                 .timestamp = uint64_t(i) * 40'000,
+                                 .mosaic = row.mosaic},
+                                FlatPicture(24, {255, 255, 255}));
+        EXPECT_TRUE(rawCamera->receivers.empty()) << "the camera goes on making them";
+        trelm_stop_record(stream);
+        EXPECT_EQ(trelm_get_record(stream).error, QString());
+
+        const SerHeader header = SerReader(path).Header();
+        EXPECT_EQ(std::tuple(header.colorId, header.depth, header.frameCount), std::tuple(row.colors, row.bitCount, 3));
+        const QByteArray samples = ReadWholeFile(path).mid(178);
+        const int bytes = row.bitCount > 8 ? 2 : 1, last = 2 * kWidth * kHeight * bytes;
+        const int sample = bytes == 1 ? uint8_t(samples[last]) : qFromLittleEndian<uint16_t>(samples.data() + last);
+        EXPECT_EQ(sample, 52 << (row.bitCount - 8));
+
+        trelm_record_astro(stream, Path(QLatin1String(row.what) + u" frames.ser"_s), 0, 0);
+        rawCamera->SendBoth({.image = FlatPicture(8, {1, 1, 1})}, FlatPicture(24, {255, 255, 255}));
+        trelm_stop_record(stream);
+        EXPECT_EQ(SerReader(Path(QLatin1String(row.what) + u" frames.ser"_s)).Header().channels, 3);
     }
 }
 

@@ -1,5 +1,7 @@
 #include "platform/sarnix/simulated/framemaker.h"
 
+#include "base/processor.h"
+#include "image/pixels.h"
 #include "platform/sarnix/referenceframe.h"
 #include "platform/sarnix/simulated/blackbalance.h"
 #include "platform/sarnix/simulated/effects.h"
@@ -103,15 +105,50 @@ Shot FrameMaker::MakeShot(const CameraSettings& settings, CaptureFormat format) 
 }
 
 // Keeps one colour in each pixel, in the pattern RGGB.
-template <class Sample> static void ApplyBayerFilter(const PackedDib& colors, PackedDib& mosaic)
+template <class Sample> static PackedDib ApplyBayerFilter(const PackedDib& colors, int depth)
 {
-    uint8_t* bits = mosaic.EditBits();
-    for (int y = 0; y < mosaic.Height(); ++y) {
-        const auto* from = reinterpret_cast<const Sample*>(colors.Row(y));
-        auto* to = reinterpret_cast<Sample*>(bits + (mosaic.Height() - 1 - y) * mosaic.Stride());
-        for (int x = 0; x < mosaic.Width(); ++x)
-            to[x] = from[3 * x + 2 - y % 2 - x % 2];
-    }
+    PackedDib mosaic(colors.Width(), colors.Height(), depth);
+    const int width = colors.Width(), down = colors.BitCount() / 3 - depth;
+    const auto from = ReadRows<Sample>(colors);
+    const auto to = EditRows<Sample>(mosaic);
+    ForEachBand(colors.Height(), colors.Stride(), [&](int64_t first, int64_t last) {
+        for (int64_t y = first; y < last; ++y) {
+            const Sample* colorsOfRow = from[y] + 1 - y % 2; // green and red, or blue and green
+            Sample* row = to[y];
+            for (int x = 0; x < width; ++x)
+                row[x] = Sample(colorsOfRow[3 * x + 1 - x % 2] >> down);
+        }
+    });
+    return mosaic;
+}
+
+static PackedDib SensorData(const PackedDib& read, int depth)
+{
+    if (read.BitCount() < 24) return read;
+    return read.BitCount() == 24 ? ApplyBayerFilter<uint8_t>(read, depth) : ApplyBayerFilter<uint16_t>(read, depth);
+}
+
+template <class Sample>
+WITH_AVX2_CLONE static void BalanceRow(const float (&gains)[3], float black, float white, Sample* __restrict row,
+                                       int width)
+{
+    for (int x = 0; x < width; ++x)
+        for (int c = 0; c < 3; ++c) {
+            const float value = (row[3 * x + c] - black) * gains[c] + black + 0.5f;
+            row[3 * x + c] = Sample(int(std::min(std::max(value, 0.0f), white)));
+        }
+}
+
+// The white balance of a picture that was read without it. The black level stays.
+template <class Sample> static void Balance(PackedDib& image, const ColorOfLight& balance, double blackLevel)
+{
+    const float white = float(SampleMax(image.BitCount())), black = float(blackLevel) * white;
+    const float gains[3]{float(balance[0]), float(balance[1]), float(balance[2])};
+    const auto rows = EditRows<Sample>(image);
+    ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
+        for (int64_t y = first; y < last; ++y)
+            BalanceRow(gains, black, white, &rows[y][0], image.Width());
+    });
 }
 
 PackedDib FrameMaker::ReadSensor(const CameraSettings& settings, const QTransform& toSensor, bool isFrame)
@@ -134,7 +171,7 @@ PackedDib FrameMaker::ReadSensor(const CameraSettings& settings, const QTransfor
     return image;
 }
 
-PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const StillRequest& still)
+PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const StillRequest& still, PackedDib* raw)
 {
     const bool isFrame = still.size < 0; // or as large as one
     const QSize resolution =
@@ -147,22 +184,25 @@ PackedDib FrameMaker::Take(const CameraSettings& settings, double seconds, const
     }
     m_part = PartOf(read);
     m_shot = MakeShot(settings, still.format);
+    const ColorOfLight balance = m_shot.balance;
+    if (raw) m_shot.balance = {1, 1, 1};
     ApplyEffects(m_shot, settings);
     PackedDib image = ReadSensor(
         settings, PictureToSensor(m_part.size(), resolution, read.topLeft(), m_view.scale / m_pixel, m_orientation),
         isFrame && still.format == CaptureFormat::Rgb24);
-    if (still.format != CaptureFormat::Raw) {
-        const QRect dark = SeenPartOf(settings.MeasuredArea(CameraArea::BlackBalance));
-        m_black = MeanColor(image, dark.translated(-m_part.topLeft()));
-        SubtractBlack(image, settings);
-        m_tone.Apply(image, settings);
-        ApplyEffects(image, settings, EffectStage::Developed);
-        return image;
+    if (still.format == CaptureFormat::Raw) return SensorData(image, settings[BitDepth]);
+    if (raw) {
+        *raw = SensorData(image, settings[BitDepth]);
+        m_shot.balance = balance;
+        if (image.BitCount() >= 24 && balance != ColorOfLight{1, 1, 1})
+            (image.BitCount() == 24 ? Balance<uint8_t> : Balance<uint16_t>)(image, balance, m_shot.black);
     }
-    if (m_model.info.monochrome) return image;
-    PackedDib mosaic(image.Width(), image.Height(), image.BitCount() / 3);
-    image.BitCount() == 24 ? ApplyBayerFilter<uint8_t>(image, mosaic) : ApplyBayerFilter<uint16_t>(image, mosaic);
-    return mosaic;
+    const QRect dark = SeenPartOf(settings.MeasuredArea(CameraArea::BlackBalance));
+    m_black = MeanColor(image, dark.translated(-m_part.topLeft()));
+    SubtractBlack(image, settings);
+    m_tone.Apply(image, settings);
+    ApplyEffects(image, settings, EffectStage::Developed);
+    return image;
 }
 
 // All that is seen, for an area that isn't.

@@ -8,8 +8,9 @@ public:
     explicit FrameMaker(const SimulatedModel& model);
 
     // seconds: since the camera was opened. The scene moves with them. A still is taken as the frames are, but for what
-    // it asks for.
-    PackedDib Take(const CameraSettings& settings, double seconds, const StillRequest& still = {});
+    // it asks for. raw: gets what the sensor has read for this picture.
+    PackedDib Take(const CameraSettings& settings, double seconds, const StillRequest& still = {},
+                   PackedDib* raw = nullptr);
 
     // Of the last picture, before its tone is changed: how bright it is on the whole, in parts of white, and the colour
     // of its brightest places, which is that of the lamp. Both within the areas that are set for that.

@@ -112,7 +112,9 @@ private:
     void Settle(const CameraSettings& before);
     void TakePictures(Lock& lock, Clock::time_point now);
     void Balance(const ColorOfLight& lamp, Clock::time_point now);
-    CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {});
+    CameraFrame Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still = {},
+                     PackedDib* raw = nullptr);
+    std::optional<MosaicPattern> Mosaic() const;
     void SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
                    const FrameStills& stills);
     void SendStill(const CameraSink& sink, const CameraSettings& settings, const StillRequest& still, bool isDropped);
@@ -481,28 +483,38 @@ void SimulatedCamera::Balance(const ColorOfLight& lamp, Clock::time_point now)
     m_nextBalance = now + std::chrono::milliseconds(m_settings[WhiteBalancePeriod]);
 }
 
-CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still)
+CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_point now, const StillRequest& still,
+                                  PackedDib* raw)
 {
-    const bool isMosaic = still.format == CaptureFormat::Raw && !m_model.info.monochrome;
     const double seconds = m_drifts ? Seconds(now - m_opened) : 0;
-    return {.image = still.size < 0 ? m_maker.Take(settings, seconds, still)
+    return {.image = still.size < 0 ? m_maker.Take(settings, seconds, still, raw)
                                     : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
             .number = m_number,
             .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
             .exposureTime = settings[ExposureTime],
             .gain = int(settings[Gain]),
-            .mosaic = isMosaic ? std::optional(MosaicPattern::Rggb) : std::nullopt};
+            .mosaic = still.format == CaptureFormat::Raw ? Mosaic() : std::nullopt};
+}
+
+std::optional<MosaicPattern> SimulatedCamera::Mosaic() const
+{
+    return m_model.info.monochrome ? std::nullopt : std::optional(MosaicPattern::Rggb);
 }
 
 void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& settings, Clock::time_point now,
                                 const FrameStills& stills)
 {
     ++m_number;
-    CameraFrame frame = Take(settings, now);
+    const auto isRaw = [](const auto& user) { return user.second.first == CaptureFormat::Raw; };
+    PackedDib sensorData;
+    CameraFrame frame = Take(settings, now, {}, std::ranges::any_of(stills, isRaw) ? &sensorData : nullptr);
     const std::pair shown(QSize(frame.image.Width(), frame.image.Height()), settings.region);
     if (std::exchange(m_shown, shown) != shown && m_number > 1) sink.event({CameraEvent::SizeChanged});
-    for (const auto& [user, still] : stills)
-        still.second(Take(settings, now, {still.first}));
+    CameraFrame raw = frame;
+    raw.image = std::move(sensorData);
+    raw.mosaic = Mosaic();
+    for (const auto& user : stills)
+        user.second.second(isRaw(user) ? raw : Take(settings, now, {user.second.first}));
     sink.frame(std::move(frame));
 }
 

@@ -265,6 +265,17 @@ TEST(FrameMaker, ARawStillIsAMosaicOfTheFrame)
                 for (int c = 0; c < 3; ++c)
                     ASSERT_NEAR(Mean(colors, {x, y, 16, 16}, c), Mean(frame, {x, y, 16, 16}, c), 0.02)
                         << x << ' ' << y << ' ' << c;
+
+        // Both can come out of one exposure.
+        settings.Put(WhiteBalanceTemperature, 4000);
+        ASSERT_GT(std::ranges::max(settings.BalanceGains()), 1.2);
+        PackedDib sensorData;
+        const PackedDib alone = maker.Take(settings, 0), beside = maker.Take(settings, 0, {}, &sensorData);
+        ASSERT_EQ(sensorData.BitCount(), row.rawBits);
+        EXPECT_NEAR(Mean(sensorData), Mean(raw), 0.002);
+        EXPECT_EQ(beside.BitCount(), alone.BitCount());
+        for (int c = 0; c < 3; ++c)
+            EXPECT_NEAR(Mean(beside, c), Mean(alone, c), 0.003) << c;
     }
     const PackedDib gray = FrameMaker(kTelescope).Take(Settings(kTelescope, {{BitDepth, 16}}), 0, {CaptureFormat::Raw});
     EXPECT_EQ(gray.BitCount(), 16);
