@@ -98,6 +98,7 @@ PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales)
 CScopeView* OpenResult(Shell& shell, SourceImage result)
 {
     NewImage opened{.image = std::move(result.image), .scale = result.scale};
+    opened.info.capture = result.capture;
     opened.info.capture.sensorRatio = result.sensorRatio;
     opened.info.hasCapture = true;
     opened.info.storedBits = result.storedBits;

@@ -36,7 +36,8 @@ PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales); // each
 // An image as it is combined with others: with the bits that a window shows of it.
 struct SourceImage : PixelScale {
     PackedDib image;
-    int storedBits = 0; // as in ImageInfo
+    int storedBits = 0;    // as in ImageInfo
+    CaptureInfo capture{}; // of a result, what is known about it besides its scale
 };
 SourceImage LoadSource(const ChosenImage& chosen, const Progress& progress); // on a worker; throws a Failure
 

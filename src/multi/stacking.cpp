@@ -1,6 +1,7 @@
 #include "multi/stacking.h"
 
 #include "base/answer.h"
+#include "base/capturetime.h"
 #include "base/memory.h"
 #include "base/parallel.h"
 #include "files/formats/naming.h"
@@ -29,6 +30,7 @@ constexpr int kAssumedFrames = 100; // of a video that doesn't tell its length
 struct Frames {
     int64_t count;                    // 0: not known
     std::function<VideoFrame()> next; // without an image after the last one
+    CaptureInfo capture{};
 };
 
 Frames FramesOfVideo(const QString& path)
@@ -47,9 +49,11 @@ Frames FramesOfSer(const QString& path)
     const auto ser = std::make_shared<SerReader>(path);
     const int count = ser->Header().frameCount;
     const double sensorRatio = ser->Header().sensorRatio;
-    return {count, [=, index = 0]() mutable {
+    return {count,
+            [=, index = 0]() mutable {
                 return VideoFrame{index < count ? ser->ReadFrame(index++) : PackedDib(), 0, sensorRatio};
-            }};
+            },
+            CaptureOfSer(ser->Header())};
 }
 
 class CStackingDlg : public CProgressDlg {
@@ -161,18 +165,20 @@ SourceImage StackVideo(const QString& path, Progress& progress)
     const double expected = frames.count > 0 ? double(frames.count) : kAssumedFrames;
     FrameStack stack;
     PixelScale pixelScale;
+    CaptureInfo capture = frames.capture;
     VideoFrame frame;
     for (double done = 0; (frame = frames.next()).image;) {
         progress.ThrowIfCancelled();
         stack.Add(frame.image);
         pixelScale.sensorRatio = frame.sensorRatio;
+        if (capture.originalTime.isEmpty() && frame.taken.isValid()) capture.originalTime = CaptureTimeOf(frame.taken);
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
     PackedDib result = stack.CreateResultImage();
     ImageInfo info;
     FitDisplayDepth(result, info);
-    return {pixelScale, std::move(result), info.storedBits};
+    return {pixelScale, std::move(result), info.storedBits, capture};
 }
 
 void RegisterImageStacking(CommandTable& table)

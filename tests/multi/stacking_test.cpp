@@ -1,5 +1,6 @@
 #include "multi/stacking.h"
 
+#include "base/capturetime.h"
 #include "modal.h"
 #include "multi/register.h"
 #include "platform/sebrinox/scene.h"
@@ -61,7 +62,8 @@ TEST(Stacking, AFaintDeepRecordingKeepsItsLevels)
         };
         const QString path = folder.filePath(u"%1.ser"_s.arg(bitCount));
         RecordFile file(path);
-        const auto writer = MakeSerWriter(file, frameOf(0), {});
+        const QDateTime start = QDateTime::currentDateTime();
+        const auto writer = MakeSerWriter(file, frameOf(0), {.camera = u"Sky"_s, .start = start});
         for (const int left : {0, 4, 9})
             writer->Write(frameOf(left));
         writer->Finish();
@@ -70,6 +72,8 @@ TEST(Stacking, AFaintDeepRecordingKeepsItsLevels)
         Progress progress;
         const SourceImage stacked = StackVideo(path, progress);
         EXPECT_EQ(std::pair(stacked.image.Kind(), stacked.storedBits), std::pair(PixelKindOf(bitCount), 16));
+        EXPECT_EQ(stacked.capture.model, u"Sky"_s);
+        EXPECT_EQ(stacked.capture.originalTime, CaptureTimeOf(start));
         const cv::Mat difference = SceneOfDib(stacked.image, kBrightest) - scene({0, 0, 160, 100});
         EXPECT_LT(cv::norm(difference, cv::NORM_INF), 3.0 / kBrightest);
     }

@@ -1,6 +1,7 @@
 #include "files/formats/ser.h"
 
 #include "base/bytes.h"
+#include "base/capturetime.h"
 #include "base/files.h"
 #include "base/recordingcomment.h"
 #include "files/formats/storeddepth.h"
@@ -96,6 +97,17 @@ double FrameRate(QFile& file, const SerHeader& header)
     return double(header.frameCount - 1) * kTicksASecond / double(last - first);
 }
 } // namespace
+
+CaptureInfo CaptureOfSer(const SerHeader& header)
+{
+    CaptureInfo capture;
+    capture.observer = header.observer;
+    capture.model = header.instrument;
+    capture.description = header.telescope;
+    capture.sensorRatio = header.sensorRatio;
+    if (header.time.isValid()) capture.originalTime = CaptureTimeOf(header.time);
+    return capture;
+}
 
 SerReader::SerReader(const QString& path) : m_file(path)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/imageinfo.h"
 #include "base/packeddib.h"
 
 #include <QDateTime>
@@ -24,6 +25,8 @@ struct SerHeader {
     bool bayer = false;
     double frameRate = 0; // frames a second, by the time stamps behind the frames; 0 when there are none
 };
+
+CaptureInfo CaptureOfSer(const SerHeader& header); // as a picture made of its frames tells it
 
 // Reads single frames. Any thread may ask; one frame is read at a time.
 class SerReader {

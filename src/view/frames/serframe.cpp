@@ -23,12 +23,8 @@ ImageInfo InfoOf(const SerHeader& header)
 {
     ImageInfo info;
     info.hasCapture = true;
-    info.capture.observer = header.observer;
-    info.capture.model = header.instrument;
-    info.capture.description = header.telescope;
-    info.capture.sensorRatio = header.sensorRatio;
+    info.capture = CaptureOfSer(header);
     if (header.depth == 16) info.storedBits = 16; // though the frames may be shown with fewer
-    info.capture.originalTime = CaptureTimeText(header.time);
     return info;
 }
 
