@@ -43,8 +43,13 @@ public:
                     [channel](CameraFrame still) {
                         channel->Post([still = std::move(still)](LiveCamera& camera) { camera.OnStill(still); });
                     },
+                // Also of a camera that is closed, whose file takes longer.
                 .recordEnded =
-                    [channel] { channel->Post([](LiveCamera& camera) { camera.m_recorder->OnRecordEnded(); }); }};
+                    [recorder = QPointer(m_camera->m_recorder.get()), &jobs = m_jobs](const RecordStatus& status) {
+                        jobs.Post([recorder, status] {
+                            if (recorder) recorder->OnRecordEnded(status);
+                        });
+                    }};
     }
 
 private:
@@ -84,9 +89,8 @@ LiveCamera::LiveCamera(Services& services, CameraOpener opener)
 LiveCamera::~LiveCamera()
 {
     Release();
-    if (!m_closing) return;
-    trelm_stop(m_closing); // waits where the job is at it already
-    if (m_closingRecord) ReportRecordEnd(trelm_get_record(m_closing));
+    if (m_closing) trelm_stop(m_closing); // waits where the job is at it already
+    m_recorder->AwaitFiles();
 }
 
 std::vector<CameraDevice> LiveCamera::Devices() const
@@ -149,7 +153,7 @@ void LiveCamera::OnStarted(const std::shared_ptr<EventChannel>& channel, JobResu
         Close();
         throw;
     }
-    if (channel != m_channel) return Stop(handle, false);
+    if (channel != m_channel) return Stop(handle);
 
     m_handle = m_recorder->m_stream = handle;
     m_camera = trelm_get_interface(handle);
@@ -189,8 +193,8 @@ void LiveCamera::Release()
     m_channel.reset();
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
     if (m_camera) KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
-    if (m_handle) Stop(std::exchange(m_handle, nullptr), m_state & Recording);
-    m_recorder->m_stream.reset();
+    m_recorder->OnCameraCloses();
+    if (m_handle) Stop(std::exchange(m_handle, nullptr));
     m_camera.reset();
     m_geometry = {};
     m_selection = {};
@@ -198,23 +202,21 @@ void LiveCamera::Release()
     m_state = 0;
 }
 
-void LiveCamera::Stop(const TrelmHandle& handle, bool recording)
+void LiveCamera::Stop(const TrelmHandle& handle)
 {
     m_busy = true;
     m_closing = handle;
-    m_closingRecord = recording;
     m_services.jobs.Run(
         this,
         [held = handle](Progress&) mutable {
             const TrelmHandle stopped = std::move(held); // let go before the result: the window's thread deletes it
             trelm_stop(stopped);
-            return trelm_get_record(stopped);
+            return true;
         },
-        [this, recording](JobResult<RecordStatus> result) {
+        [this](JobResult<bool>) {
             m_busy = false;
             m_closing.reset();
             OpenPending();
-            if (recording) m_recorder->Finish(result.Take());
         });
 }
 

@@ -53,7 +53,7 @@ public:
     void Close();
     bool IsOpen() const { return m_handle != nullptr; }
     bool IsOpening() const { return m_opening; }
-    bool IsStopping() const { return m_closing != nullptr; } // the previous camera, or its recording
+    bool IsStopping() const { return m_closing != nullptr; } // the previous camera
     const CameraDevice& Device() const { return m_device; }  // also while it opens
     const CameraModelInfo& Model() const;                    // empty without a camera
 
@@ -149,7 +149,7 @@ private:
     void OpenPending();
     void OnStarted(const std::shared_ptr<EventChannel>& channel, JobResult<TrelmHandle> result);
     void Release();
-    void Stop(const TrelmHandle& handle, bool recording);
+    void Stop(const TrelmHandle& handle);
     void OnCameraEvent(const CameraEvent& event);
     void OnStill(const CameraFrame& still);
     void ApplyStartSettings();
@@ -162,8 +162,7 @@ private:
     CameraOpener m_opener;
     std::shared_ptr<void> m_watch; // hot-plug notifications
     TrelmHandle m_handle;
-    TrelmHandle m_closing;        // the previous camera, while it is being stopped
-    bool m_closingRecord = false; // the previous camera was recording
+    TrelmHandle m_closing; // the previous camera, while it is being stopped
     std::shared_ptr<ISarnixCamera> m_camera;
     std::shared_ptr<EventChannel> m_channel; // carries the open camera's events
     std::shared_ptr<Progress> m_openJob;

@@ -5,6 +5,7 @@
 #include "capture/live/markers.h"
 #include "capture/live/videosettings.h"
 #include "platform/sarnix/framestills.h"
+#include "platform/trelm/recording.h"
 
 // The only kind of recording that can hold the sensor's data.
 static bool IsSer(const QString& path)
@@ -29,15 +30,14 @@ void LiveRecorder::Start(const QString& path, const RecordTarget& target)
 
 void LiveRecorder::Stop()
 {
-    if (!(m_camera.State() & Recording)) return;
-    const auto stop = [stream = m_stream](Progress&) {
-        trelm_stop_record(stream); // the last frames are still to be written
-        return true;
-    };
-    m_services.jobs.Run(this, stop, [this](JobResult<bool> result) {
-        OnRecordEnded();
-        result.Take();
-    });
+    if (m_camera.State() & Recording) trelm_stop_record(m_stream);
+}
+
+// The disk may need long for the last frames, or never answer again: the camera doesn't wait for it.
+void LiveRecorder::OnCameraCloses()
+{
+    if (m_camera.State() & Recording) m_unfinished.push_back(trelm_stop_record(m_stream));
+    m_stream.reset();
 }
 
 RecordStatus LiveRecorder::Status() const
@@ -50,16 +50,18 @@ bool LiveRecorder::NeedsOneFormat() const
     return (m_camera.State() & Recording) && IsSer(Status().path);
 }
 
-void LiveRecorder::OnRecordEnded()
+void LiveRecorder::AwaitFiles()
 {
-    const RecordStatus status = Status();
-    if (!(m_camera.State() & Recording) || status.running) return; // notified twice, or the next one runs already
-    m_camera.BroadcastCameraState(false, Recording);
-    Finish(status);
+    for (const auto& recording : std::exchange(m_unfinished, {})) {
+        recording->Stop();
+        ReportRecordEnd(recording->Status());
+    }
 }
 
-void LiveRecorder::Finish(const RecordStatus& status)
+void LiveRecorder::OnRecordEnded(const RecordStatus& status)
 {
+    std::erase_if(m_unfinished, [](const auto& recording) { return !recording->Status().running; });
+    if (!Status().running) m_camera.BroadcastCameraState(false, Recording);
     emit Ended(status);
     ReportRecordEnd(status);
 }

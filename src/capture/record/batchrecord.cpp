@@ -38,7 +38,8 @@ void BatchRecord::Record()
 {
     try {
         const auto file = m_naming.MakeRecordFilePath({});
-        m_camera.Recorder().Start(file->path, {file->limitTime, file->limitFrame});
+        m_path = file->path;
+        m_camera.Recorder().Start(m_path, {file->limitTime, file->limitFrame});
         emit Changed();
     } catch (...) {
         End(); // the next one couldn't start either
@@ -72,7 +73,7 @@ void BatchRecord::End()
 // One that the user stops counts as well: the next one follows.
 void BatchRecord::OnRecordEnded(const RecordStatus& status)
 {
-    if (!IsRunning()) return;
+    if (!IsRunning() || status.path != m_path) return; // that of a camera before may have taken longer
     ++m_done;
     if (m_done >= m_number || !status.error.isEmpty()) return End();
     m_next.start(std::chrono::seconds(m_pause));

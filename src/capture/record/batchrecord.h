@@ -38,6 +38,7 @@ private:
     LiveCamera& m_camera;
     int m_number = 0; // 0: none runs
     int m_done = 0;
+    QString m_path; // of its latest recording
     int m_pause = 0;
     QTimer m_next;
     std::shared_ptr<Progress> m_makingFolder;

@@ -5,7 +5,7 @@
 #include <sys/resource.h>
 
 Recording::Recording(const QString& path, const RecordParams& params, const RecordLimits& limits,
-                     std::function<void()> ended)
+                     std::function<void(const RecordStatus&)> ended)
     : m_limits(limits), m_ended(std::move(ended)), m_makeWriter(FindVideoWriter(path)), m_path(path), m_params(params)
 {
     m_status.running = true;
@@ -175,7 +175,7 @@ void Recording::Run()
     m_status.bytes = frames > 0 ? m_file->Size() : 0;
     if (!m_stopped && m_ended) {
         lock.unlock();
-        m_ended();
+        m_ended(Status());
         lock.lock();
     }
     m_done = true;

@@ -22,7 +22,8 @@ public:
     // Throws a Failure when there is no such kind of video. The file is made on the recording's thread, so that the
     // caller never waits for the disk: one that can't be made ends the recording. ended is called there, too, when the
     // recording ends without Stop.
-    Recording(const QString& path, const RecordParams& params, const RecordLimits& limits, std::function<void()> ended);
+    Recording(const QString& path, const RecordParams& params, const RecordLimits& limits,
+              std::function<void(const RecordStatus&)> ended);
     ~Recording(); // stops
 
     bool IsRaw() const { return m_params.options.raw; }
@@ -42,7 +43,7 @@ private:
     void Close(const Failure* why = nullptr);
 
     const RecordLimits m_limits;
-    const std::function<void()> m_ended;
+    const std::function<void(const RecordStatus&)> m_ended;
     const MakeVideoWriter m_makeWriter;
     const QString m_path;
     std::optional<RecordFile> m_file; // of the recording's thread, like the writer

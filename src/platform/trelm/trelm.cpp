@@ -96,7 +96,7 @@ void TrelmSource::Stop()
     std::lock_guard control(m_control);
     camera->Stop();
     m_running = false;
-    if (const auto recording = CurrentRecording()) recording->Stop();
+    if (const auto recording = CurrentRecording()) recording->End();
 }
 
 void TrelmSource::OnFrame(CameraFrame frame)
@@ -242,9 +242,11 @@ void trelm_record_astro(const TrelmHandle& handle, const QString& path, int seco
     handle->Record(path, {secondsLimit, framesLimit}, options);
 }
 
-void trelm_stop_record(const TrelmHandle& handle)
+std::shared_ptr<Recording> trelm_stop_record(const TrelmHandle& handle)
 {
-    if (const auto recording = handle->CurrentRecording()) recording->Stop();
+    auto recording = handle->CurrentRecording();
+    if (recording) recording->End();
+    return recording;
 }
 
 RecordStatus trelm_get_record(const TrelmHandle& handle)

@@ -8,6 +8,9 @@
 #include <memory>
 #include <vector>
 
+class Recording;
+struct RecordStatus;
+
 // The live stream: from an open camera to the screen, to stills and to recordings.
 
 // The cameras that there are now: the attached ones, and where there is none, the two usual simulated ones. On
@@ -34,10 +37,11 @@ struct TrelmCallbacks {
     std::function<void()> frameReady; // the slot was empty and holds a frame now
     std::function<void(const CameraEvent&)> event;
     std::function<void(CameraFrame)> still; // that trelm_grab_still has asked for; without an image when it failed
-    std::function<void()> recordEnded;      // by its limit, a full disk or a lost camera: trelm_get_record says which
+    std::function<void(const RecordStatus&)> recordEnded; // whatever the cause: the file is closed
 };
 void trelm_start(const TrelmHandle& handle, TrelmCallbacks callbacks); // throws a Failure
-void trelm_stop(const TrelmHandle& handle); // ends a recording too; no callback runs when it returns
+// Ends a recording, too. No callback runs when it returns, but recordEnded is still to come when there was one.
+void trelm_stop(const TrelmHandle& handle);
 std::optional<CameraFrame> trelm_take(const TrelmHandle& handle); // the newest frame, once
 std::optional<CameraFrame> trelm_grab(const TrelmHandle& handle); // the last frame, as often as wanted
 
@@ -66,5 +70,8 @@ struct RecordStatus {
     int64_t bytes = 0;
     QString error; // the text to show when it isn't what was asked for; empty otherwise
 };
-void trelm_stop_record(const TrelmHandle& handle); // returns when the file is closed
+
+// Returns at once; recordEnded follows when the file is closed. Whoever keeps the result may let the stream go before
+// that, and its camera. Else that waits for the disk.
+std::shared_ptr<Recording> trelm_stop_record(const TrelmHandle& handle);
 RecordStatus trelm_get_record(const TrelmHandle& handle);

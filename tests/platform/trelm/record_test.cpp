@@ -100,11 +100,17 @@ protected:
     void SetUp() override
     {
         glossan_init(SourcePath("lang"), u"en"_s);
-        trelm_start(handle, {.recordEnded = [this] { ended.set_value(trelm_get_record(handle)); }});
+        trelm_start(handle, {.recordEnded = [this](const RecordStatus& status) { ended.set_value(status); }});
     }
     QString Path(const QString& name) const { return folder.filePath(name); }
 
-    // The state in which a recording has ended by itself.
+    RecordStatus Stop()
+    {
+        trelm_stop_record(handle);
+        return Ended();
+    }
+
+    // The state in which a recording has ended.
     RecordStatus Ended()
     {
         auto status = ended.get_future();
@@ -141,8 +147,7 @@ TEST_F(Record, PlaysInAnotherProgram)
             camera->Send(FlatPicture(row.bitCount, gray ? std::array{level, level, level} : colors[i % 4]),
                          5'000'000 + uint64_t(times.back() * 1e6));
         }
-        trelm_stop_record(handle);
-        const RecordStatus status = trelm_get_record(handle);
+        const RecordStatus status = Stop();
         EXPECT_FALSE(status.running);
         EXPECT_EQ(status.error, QString());
         EXPECT_EQ(status.frames, 20);
@@ -254,7 +259,7 @@ TEST_F(Record, SerKeepsEveryBit)
             sent.push_back(image);
             camera->Send(image, 1000 + uint64_t(i) * 40'000);
         }
-        trelm_stop_record(handle);
+        Stop();
         SerReader reader(path);
         ASSERT_EQ(reader.Header().frameCount, 5);
         EXPECT_NEAR(reader.Header().frameRate, 25, 1e-6);
@@ -352,9 +357,9 @@ TEST_F(Record, BeginsWithTheSizeThatWasJustChosen)
         trelm_record_astro(handle, Path(QLatin1String(what) + u".ser"_s), 0, 0, {.size = {kWidth, kHeight}});
         for (int i = 0; i < before + after; ++i)
             camera->Send(i < before ? PackedDib(8, 8, 24) : FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
-        trelm_stop_record(handle);
-        EXPECT_EQ(trelm_get_record(handle).frames, frames);
-        EXPECT_EQ(trelm_get_record(handle).error, QString());
+        const RecordStatus status = Stop();
+        EXPECT_EQ(status.frames, frames);
+        EXPECT_EQ(status.error, QString());
     }
 }
 
@@ -441,9 +446,9 @@ TEST_F(Record, TellsWhenItsFileIsGone)
             camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
         ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(Path(name)); }));
         ASSERT_TRUE(QDir(Path(u"gone"_s)).removeRecursively());
-        trelm_stop_record(handle);
-        EXPECT_EQ(trelm_get_record(handle).error, glossan_string("ids_recordgone"));
-        EXPECT_EQ(trelm_get_record(handle).frames, 0);
+        const RecordStatus status = Stop();
+        EXPECT_EQ(status.error, glossan_string("ids_recordgone"));
+        EXPECT_EQ(status.frames, 0);
     }
 }
 
@@ -467,8 +472,8 @@ TEST_F(Record, RefusesWhatItCannotDo)
     EXPECT_EQ(begin(Path(u"new.mp4"_s)), "nothing failed");
     EXPECT_EQ(begin(Path(u"second.mp4"_s)), "ids_recordbusy");
     trelm_stop(handle);
+    EXPECT_EQ(Ended().error, glossan_string("ids_recordempty"));
     EXPECT_FALSE(QFile::exists(Path(u"new.mp4"_s))) << "it would be empty";
-    EXPECT_EQ(trelm_get_record(handle).error, glossan_string("ids_recordempty"));
     EXPECT_EQ(begin(Path(u"third.mp4"_s)), "ids_recordbusy");
 }
 
@@ -519,7 +524,7 @@ TEST_F(Record, CanBePlayedBeforeItIsClosed)
         const QString copy = Path(u"copy-"_s + name);
         ASSERT_TRUE(QFile::copy(Path(name), copy));
         EXPECT_GE(Probe(copy, u"nb_read_frames"_s).toInt(), written - 11) << "all but the last second";
-        trelm_stop_record(handle);
+        Stop();
 
         if (!name.endsWith(u".mp4"_s)) continue;
         QFile whole(Path(name)), running(copy); // it also may be killed when the index is there and the head is old
