@@ -5,6 +5,7 @@
 #include "image/convert.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -78,10 +79,8 @@ bool CanQueueCapture(int64_t availableMemory, int waiting)
 }
 
 SaveQueue::SaveQueue(std::function<int64_t()> availableMemory, int workers)
-    : m_availableMemory(std::move(availableMemory))
+    : m_availableMemory(std::move(availableMemory)), m_workersOfFolder(workers > 0 ? workers : DefaultWorkerCount())
 {
-    for (int i = workers > 0 ? workers : DefaultWorkerCount(); i > 0; --i)
-        m_workers.emplace_back([this] { SaveWorkerThread(); });
 }
 
 SaveQueue::~SaveQueue()
@@ -105,6 +104,7 @@ bool SaveQueue::EnqueueCapture(SaveQueueItem shot)
         ++m_waiting;
         ++shot.series->counts.waiting;
         m_shots.push_back(std::move(shot));
+        AddWorker();
     }
     m_changed.notify_one();
     return true;
@@ -124,14 +124,10 @@ int SaveQueue::Waiting() const
 
 void SaveQueue::SaveWorkerThread()
 {
-    for (;;) {
-        std::unique_lock order(m_order);
-        const auto shot = Next();
-        if (!shot) return;
+    while (const auto shot = Next()) {
         QString saved;
         try {
-            const QString path = ReserveName(*shot);
-            order.unlock();
+            const QString path = GiveName(*shot);
             SaveQueuedCapture(*shot, path);
             saved = path;
             AddTimestampLine(*shot, path);
@@ -147,14 +143,50 @@ void SaveQueue::SaveWorkerThread()
     }
 }
 
+// Under the lock: some may be at another folder, whose disk never lets them go.
+void SaveQueue::AddWorker()
+{
+    const auto lacksWorkers = [this](const SaveQueueItem& shot) {
+        const int elsewhere = m_busy - FolderOf(shot).workers;
+        return int(m_workers.size()) - elsewhere < m_workersOfFolder;
+    };
+    if (!m_closing && std::ranges::any_of(m_shots, lacksWorkers))
+        m_workers.emplace_back([this] { SaveWorkerThread(); });
+}
+
+// Under the lock: the first shot that a worker can begin with.
+std::deque<SaveQueueItem>::iterator SaveQueue::FirstFree()
+{
+    return std::ranges::find_if(m_shots, [this](const SaveQueueItem& shot) {
+        return !FolderOf(shot).isNaming && FolderOf(shot).workers < m_workersOfFolder;
+    });
+}
+
 std::optional<SaveQueueItem> SaveQueue::Next()
 {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return !m_shots.empty() || m_closing; });
+    m_changed.wait(lock, [this] { return FirstFree() != m_shots.end() || (m_shots.empty() && m_closing); });
     if (m_shots.empty()) return std::nullopt;
-    SaveQueueItem shot = std::move(m_shots.front());
-    m_shots.pop_front();
+    const auto first = FirstFree();
+    SaveQueueItem shot = std::move(*first);
+    m_shots.erase(first);
+    ++m_busy;
+    ++FolderOf(shot).workers;
+    FolderOf(shot).isNaming = true;
+    AddWorker();
     return shot;
+}
+
+QString SaveQueue::GiveName(const SaveQueueItem& shot)
+{
+    const auto letNextOne = qScopeGuard([&] {
+        {
+            std::lock_guard lock(m_mutex);
+            FolderOf(shot).isNaming = false;
+        }
+        m_changed.notify_all();
+    });
+    return ReserveName(shot);
 }
 
 void SaveQueue::Report(const Failure& failure)
@@ -172,6 +204,8 @@ void SaveQueue::Report(const Failure& failure)
 void SaveQueue::Finish(const SaveQueueItem& shot, const QString& saved)
 {
     std::lock_guard lock(m_mutex);
+    --m_busy;
+    --FolderOf(shot).workers;
     --m_waiting;
     ShotCounts& counts = shot.series->counts;
     --counts.waiting;

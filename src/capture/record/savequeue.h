@@ -8,6 +8,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -60,11 +61,11 @@ struct SaveQueueItem {
 // Whether one more picture may wait for the disk: any number while memory is plentiful, else a few.
 bool CanQueueCapture(int64_t availableMemory, int waiting);
 
-// Saves pictures that come faster than they can be written. They get their names in the order in which they came, and
-// nothing that exists is ever written over.
+// Saves pictures that come faster than they can be written. Those for one folder get their names in the order in
+// which they came, and nothing that exists is ever written over. A disk that doesn't answer holds up only its folders.
 class SaveQueue {
 public:
-    // workers 0: by the number of cores.
+    // workers: for each folder; 0: by the number of cores.
     explicit SaveQueue(std::function<int64_t()> availableMemory = AvailableMemory, int workers = 0);
     ~SaveQueue(); // returns when everything is written. On the window's thread, which can then report failures
     SaveQueue(const SaveQueue&) = delete;
@@ -76,13 +77,21 @@ public:
     int Waiting() const; // of all series; those that are being written too
 
 private:
+    struct Folder {
+        int workers = 0;       // that are at one of its shots
+        bool isNaming = false; // one of them gives its shot a name
+    };
+    Folder& FolderOf(const SaveQueueItem& shot) { return m_folders[shot.series->name.folder]; }
     void SaveWorkerThread();
+    void AddWorker();
+    std::deque<SaveQueueItem>::iterator FirstFree();
     std::optional<SaveQueueItem> Next();
+    QString GiveName(const SaveQueueItem& shot);
     void Report(const Failure& failure);
     void Finish(const SaveQueueItem& shot, const QString& saved); // empty: it failed
 
     const std::function<int64_t()> m_availableMemory;
-    std::mutex m_order; // held from taking a shot until it has its name
+    const int m_workersOfFolder;
 
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
@@ -90,6 +99,7 @@ private:
     int m_waiting = 0;
     bool m_closing = false;
     std::optional<Failure> m_lastFailure; // while closing
-
+    std::map<QString, Folder> m_folders;
+    int m_busy = 0;                     // workers that are at a shot
     std::vector<std::thread> m_workers; // last: they use all of the above
 };

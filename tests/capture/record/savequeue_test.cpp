@@ -8,6 +8,8 @@
 #include "view/fakeshell.h"
 
 #include <QDir>
+#include <QTest>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -127,6 +129,26 @@ TEST(SaveQueue, TellsWhatFailsAndGoesOn)
     EXPECT_EQ(queue.GetCounts(*series).saved, 1);
     EXPECT_EQ(shots.shell.failures, QStringList(u"ids_unsupportformat"_s));
     EXPECT_EQ(shots.Files(), QStringList(u"0002.png"_s)) << "no empty file stays behind";
+}
+
+TEST(SaveQueue, ASilentDiskHoldsUpOnlyItsOwnFolder)
+{
+    Shots shots;
+    const auto silent = shots.Series(kNumbered), other = shots.Series(kNumbered);
+    silent->name.folder = shots.shell.Folder() + u"/silent"_s;
+    silent->timestampFile = true;
+    const QString fifo = silent->name.folder + u"/timestamp.txt"_s; // opening it takes until somebody reads
+    ASSERT_TRUE(QDir().mkpath(silent->name.folder));
+    ASSERT_EQ(mkfifo(qPrintable(fifo), 0600), 0);
+    SaveQueue queue(AvailableMemory, 2);
+    for (const auto& series : {silent, other})
+        for (int number = 0; number < 5; ++number)
+            queue.EnqueueCapture({series, NumberedPicture(1), {.timestamp = 1}, QDateTime::currentDateTime()});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.GetCounts(*other).saved == 5; }));
+    EXPECT_EQ(queue.GetCounts(*silent).waiting, 5);
+    QFile reader(fifo);
+    EXPECT_TRUE(reader.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.GetCounts(*silent).saved == 5; }));
 }
 
 TEST(SaveQueue, EachShotHasTheMetadataOfItsMoment)
