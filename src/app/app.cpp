@@ -117,13 +117,12 @@ int CApp::Run()
         terminate();
         m_program->LeaveWindow();
         ExitInstance();
-        std::_Exit(EXIT_FAILURE);
+        EndProcess(EXIT_FAILURE);
     };
     const TerminationWatch termination(m_program->Frame(), terminate, exitNow);
     const int code = QApplication::exec();
     exiting = true;
-    ExitInstance();
-    if (IsWorkLeft()) std::_Exit(code); // a drive that doesn't answer holds it
+    if (!ExitInstance() || IsWorkLeft()) EndProcess(code); // a drive that doesn't answer holds it
     return code;
 }
 
@@ -213,12 +212,20 @@ void CApp::CreateMainFrame()
     frame.ShowAtStart();
 }
 
-void CApp::ExitInstance()
+bool CApp::ExitInstance()
 {
-    m_program->Exit();
+    const bool isDone = m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     m_paths->DeleteTemporaryFolder();
     DebugPrint(1, "exits");
+    return isDone;
+}
+
+// Without destroying anything. The system may still wait for a drive in place of the program: the next start mustn't.
+void CApp::EndProcess(int code)
+{
+    m_instance.reset();
+    std::_Exit(code);
 }
 
 void CApp::OnStartedAgain(const QStringList& files)

@@ -26,7 +26,8 @@ private:
     bool IsFirstStart(); // false: a running instance has taken the files, or the user gave up waiting for its end
     bool LogIn();
     void CreateMainFrame();
-    void ExitInstance();
+    bool ExitInstance(); // false: as Program::Exit
+    [[noreturn]] void EndProcess(int code);
     void OnStartedAgain(const QStringList& files);
 
     QApplication m_application;

@@ -64,7 +64,11 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     AttachPlayback(*m_frame, *m_camera);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
     if (m_database) m_database->Attach(*m_frame);
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, m_frame.get(), [this] { FinishFiles(); });
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, m_frame.get(), [this] {
+        m_frame->KeepState();
+        m_frame->hide(); // a terminated program still shows it
+        FinishFiles();
+    });
 }
 
 Program::~Program() = default;
@@ -139,7 +143,11 @@ void Program::ConnectDatabase()
 void Program::FinishFiles()
 {
     m_camera->Close(); // ends a recording
-    ::FinishFiles(*m_runs, *m_camera);
+    if (m_isGivenUp) return;
+    if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
+    // At a logout, the end of the event loop comes here once more, while the first call still waits.
+    const auto isAlone = [this] { return m_waitTimer.isActive() || m_isGivenUp; };
+    if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be
@@ -166,17 +174,24 @@ void Program::LeaveWindow()
     if (CMainFrame* frame = m_frame.release()) frame->KeepState(); // else it was closing already
 }
 
-void Program::Exit()
+void Program::Store()
 {
-    m_camera->Close();
-    m_frame.reset();
-    m_trigger.reset();
-    m_runs.reset();   // saves the shots that wait
-    m_camera.reset(); // closes the file of a recording
-    m_services.jobs.Stop();
-    KeepSimulatedPresetsIn({});
     m_naming.Store();
     m_calibration->Save();
     if (m_measuring) m_measuring->Save();
     Guarded([this] { m_services.profile.Save(); });
+}
+
+bool Program::Exit()
+{
+    m_camera->Close();
+    m_frame.reset();
+    m_trigger.reset();
+    Store();
+    if (m_isGivenUp || !AwaitFiles(*m_runs, *m_camera)) return false; // nobody has waited yet if the display is gone
+    m_runs.reset();
+    m_camera.reset();
+    m_services.jobs.Stop();
+    KeepSimulatedPresetsIn({});
+    return true;
 }

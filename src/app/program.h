@@ -29,9 +29,11 @@ public:
     explicit Program(Services& services, CameraOpener opener = {}, Accounts* accounts = nullptr);
     ~Program();
 
-    void FinishFiles(); // ends all captures, and waits until they are on the disk
+    void FinishFiles(); // ends all captures, and waits until they are on the disk, or the user gives up
     void Terminate();   // ends the event loop without asking the user. Unsaved images are rescued
-    void Exit();        // closes the window and the camera, and stores what is kept for the next start
+    // Closes the window and the camera, and stores what is kept for the next start. False: a disk that doesn't answer
+    // still holds files, and would hold the program, too, if it destroyed anything.
+    bool Exit();
     void LeaveWindow(); // before an Exit in the middle of anything: the dialogs that are in use are the window's
 
     void ConnectDatabase(); // at the end of the start-up, if the user wants it so
@@ -44,6 +46,7 @@ public:
 private:
     void Load(); // the user's own files
     void RegisterRows(const Accounts* accounts);
+    void Store(); // what is kept for the next start
 
     const PlainTexts m_plainTexts;
     const ControlNames m_controlNames;
@@ -60,5 +63,6 @@ private:
     CommandTable m_commands;
     std::unique_ptr<ImageDatabase> m_database; // not in the astronomy edition
     std::unique_ptr<CMainFrame> m_frame;
-    QTimer m_waitTimer; // runs once the program is terminated
+    QTimer m_waitTimer;       // runs once the program is terminated
+    bool m_isGivenUp = false; // the user doesn't wait for the disk
 };

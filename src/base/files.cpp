@@ -1,12 +1,12 @@
 #include "base/files.h"
 
+#include "base/diskwatch.h"
 #include "base/givenup.h"
 #include "base/jobs.h"
 #include "base/memory.h"
 #include "base/parallel.h"
 
 #include <QDir>
-#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <cerrno>
@@ -59,52 +59,42 @@ template <class Memory> int64_t ReadInto(const QString& path, int64_t maxBytes, 
     throw Failure("ids_savefilefail2", {file.fileName()}, reason);
 }
 
-// A disk that runs full first accepts a part, and reports the error only at the next write.
-void WriteAll(QSaveFile& file, QByteArrayView bytes)
+// A disk that runs full first accepts a part, and reports the error only at the next write. The progress counts a byte
+// twice: once it is written, and once the disk has it.
+void WriteAll(QSaveFile& file, const QByteArray& bytes, Progress& progress)
 {
-    while (!bytes.isEmpty()) {
-        const qint64 count = file.write(bytes.data(), bytes.size());
+    constexpr qint64 kPart = 1 << 20;
+    for (qint64 done = 0; done < bytes.size();) {
+        progress.ThrowIfCancelled();
+        const qint64 count = file.write(bytes.data() + done, std::min(kPart, bytes.size() - done));
         if (count <= 0) ThrowNotSaved(file, file.errorString());
-        bytes = bytes.sliced(count);
+        done += count;
+        DiskWatch::CountPart();
+        progress.Report(double(done), 2.0 * double(bytes.size()));
     }
 }
 
 // Waits until the disk has all that was written. QSaveFile::commit doesn't report when the rest of its buffer finds no
 // room, nor when a network drive, which has accepted everything, can't store it.
-void Sync(QSaveFile& file)
+void Sync(QSaveFile& file, Progress& progress)
 {
     if (!file.flush() && !file.flush()) // only the second one knows why a part of the buffer was left
         ThrowNotSaved(file, file.errorString());
-    if (fsync(file.handle()) != 0 && (errno == ENOSPC || errno == EDQUOT || errno == EIO))
-        ThrowNotSaved(file, QString::fromLocal8Bit(std::strerror(errno)));
-}
-
-// Each part is as long as the disk takes in a moment.
-void WriteInParts(QSaveFile& file, QByteArrayView bytes, Progress& progress)
-{
-    constexpr qint64 kSmallest = 1 << 20, kLargest = 1 << 24, kPartMs = 500;
-    const double total = double(bytes.size());
-    progress.Report(0, total);
-    for (qint64 size = kSmallest; !bytes.isEmpty();) {
+    const int error = SyncInParts(file.handle(), [&progress](double fraction) {
         progress.ThrowIfCancelled();
-        QElapsedTimer time;
-        time.start();
-        size = std::min(size, qint64(bytes.size()));
-        WriteAll(file, bytes.first(size));
-        Sync(file);
-        bytes = bytes.sliced(size);
-        progress.Report(total - double(bytes.size()), total);
-        size = std::clamp(size * kPartMs / std::max<qint64>(1, time.elapsed()), kSmallest, kLargest);
-    }
-    progress.ThrowIfCancelled();
+        progress.Report(1 + fraction, 2);
+    });
+    if (error == ENOSPC || error == EDQUOT || error == EIO)
+        ThrowNotSaved(file, QString::fromLocal8Bit(std::strerror(error)));
 }
 
-void Replace(const QString& path, const std::function<void(QSaveFile& file)>& write)
+void Replace(const QString& path, Progress& progress, const std::function<void(QSaveFile& file)>& write)
 {
+    progress.Report(0, 1);
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) ThrowNotSaved(file, file.errorString());
     write(file);
-    Sync(file);
+    Sync(file, progress);
     ThrowIfGivenUp(); // the disk may have blocked for long: by now, somebody may have written a newer file
     if (!file.commit()) ThrowNotSaved(file, file.errorString());
 }
@@ -145,12 +135,16 @@ FileBlock::FileBlock(const QString& path, int64_t maxBytes)
 
 void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progress)
 {
-    Replace(path, [&](QSaveFile& file) { progress ? WriteInParts(file, bytes, *progress) : WriteAll(file, bytes); });
+    Progress unseen;
+    Progress& report = progress ? *progress : unseen;
+    Replace(path, report, [&](QSaveFile& file) { WriteAll(file, bytes, report); });
 }
 
 void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content)
 {
-    Replace(path, [&](QSaveFile& file) { content([&file](const QByteArray& bytes) { WriteAll(file, bytes); }); });
+    Progress unseen;
+    Replace(path, unseen,
+            [&](QSaveFile& file) { content([&](const QByteArray& bytes) { WriteAll(file, bytes, unseen); }); });
 }
 
 void MakeFolder(const QString& path, const char* failureKey)

@@ -31,8 +31,8 @@ private:
 };
 
 // Replaces a file atomically: writes a new one beside it and renames that once it is complete on the disk. After a
-// failure, the old file is still there. With a progress, the disk has to keep each part before the next one is written:
-// so it is seen to work, however slow it is.
+// failure, the old file is still there. A progress tells how much the disk has: so it is seen to work, however slow it
+// is.
 void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progress = nullptr);
 // The same for content that is too long for the memory: content calls write for each part.
 using WritePart = std::function<void(const QByteArray& bytes)>;

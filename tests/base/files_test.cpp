@@ -17,15 +17,23 @@
 namespace {
 int syncError = 0;                       // what the disk says when it has to keep what it took
 std::atomic<bool> isDiskStalled = false; // the first who has something kept there waits
-std::function<void()> onSync;
+int writeError = 0;                      // what it says of a part, once
+std::function<void()> onPart;
 } // namespace
 
 extern "C" int fsync(int file)
 {
     if (isDiskStalled.exchange(false)) isDiskStalled.wait(false);
-    if (onSync) onSync();
     if (syncError == 0) return int(syscall(SYS_fsync, file));
     errno = syncError;
+    return -1;
+}
+
+extern "C" int sync_file_range(int file, off64_t from, off64_t count, unsigned flags)
+{
+    if (onPart) onPart();
+    if (writeError == 0) return int(syscall(SYS_sync_file_range, file, from, count, flags));
+    errno = std::exchange(writeError, 0);
     return -1;
 }
 
@@ -39,6 +47,9 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
         EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, QByteArray(100000, 'n')); }), "ids_savefilefail2");
     }
     syncError = ENOSPC;
+    EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, "new"); }), "ids_savefilefail2");
+    syncError = 0;
+    writeError = ENOSPC;
     EXPECT_EQ(FailureKeyOf([&] { ReplaceFile(path, "new"); }), "ids_savefilefail2");
     syncError = EINVAL; // a disk that knows no such thing
     ReplaceFile(path, "old");
@@ -76,18 +87,18 @@ TEST(Files, AProgressTellsWhatTheDiskHas)
         bytes[i] = char(i * 2654435761u >> 24);
     Progress progress;
     std::vector<double> parts;
-    onSync = [&] { parts.push_back(progress.Fraction()); };
+    onPart = [&] { parts.push_back(progress.Fraction()); };
     ReplaceFile(path, bytes, &progress);
     EXPECT_TRUE(ReadWholeFile(path) == bytes);
-    ASSERT_GE(parts.size(), 3u);
-    EXPECT_EQ(parts[0], 0);
-    EXPECT_GT(parts[1], 0) << "before the whole is written";
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_EQ(parts[0], 0.5) << "written, but not on the disk";
+    EXPECT_GT(parts[1], 0.5);
     EXPECT_LT(parts[1], 1);
     EXPECT_EQ(progress.Fraction(), 1);
 
-    onSync = [&] { progress.Cancel(); };
+    onPart = [&] { progress.Cancel(); };
     EXPECT_THROW(ReplaceFile(path, "new", &progress), Cancelled);
-    onSync = {};
+    onPart = {};
     EXPECT_TRUE(ReadWholeFile(path) == bytes);
 }
 

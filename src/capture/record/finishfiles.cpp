@@ -1,18 +1,93 @@
 #include "capture/record/finishfiles.h"
 
+#include "base/diskwatch.h"
+#include "capture/live/liverecorder.h"
 #include "capture/record/captureruns.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
-void FinishFiles(CaptureRuns& runs, const LiveCamera& camera)
+#include <QApplication>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::chrono::milliseconds kPollInterval(50);
+
+// What is lost when the program ends now, line by line.
+QStringList Unwritten(const CaptureRuns& runs, const LiveCamera& camera)
+{
+    QStringList lines;
+    for (const auto& recording : camera.Recorder().Unfinished())
+        if (const RecordStatus status = recording->Status(); status.running)
+            lines << glossan_string("ids_loserecord", {QFileInfo(status.path).fileName()});
+    if (const int shots = runs.GetSaveQueueCounts(); shots > 0)
+        lines << glossan_string("ids_loseshots", {QString::number(shots)});
+    return lines;
+}
+
+// The question goes by itself when there is nothing left to ask.
+bool AskToLeave(const QStringList& losses, const std::function<bool()>& isOver)
+{
+    if (losses.isEmpty()) return true;
+    const QString question = losses.join(u'\n') + u"\n\n"_s + glossan_string("ids_exitunsaved");
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        if (!isOver()) return;
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (auto* box = qobject_cast<QMessageBox*>(window); box && box->text() == question) box->reject();
+    });
+    watch.start(kPollInterval);
+    return AskYesNo(nullptr, question, DefaultAnswer::No);
+}
+
+} // namespace
+
+bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera)
+{
+    return Unwritten(runs, camera).isEmpty();
+}
+
+bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::function<bool()>& isTerminated,
+                 std::chrono::milliseconds timeout)
 {
     runs.timelapse.StopTimeLapse(); // that of a played video, which no camera ends
-    CProgressDlg dialog(nullptr, {});
-    dialog.ForbidCancel();
-    QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
-        const int shots = runs.GetSaveQueueCounts();
-        dialog.SetText(shots > 0 ? glossan_string("ids_tlsaving", {QString::number(shots)})
-                                 : glossan_string("ids_recordsaving"));
-    });
-    dialog.WaitUntil([&] { return !runs.timelapse.IsBusy() && runs.queue.Waiting() == 0 && !camera.IsStopping(); });
+    const auto isDone = [&] {       // and told
+        return !runs.timelapse.IsBusy() && runs.queue.Waiting() == 0 && !camera.IsStopping() &&
+               camera.Recorder().Unfinished().empty();
+    };
+    DiskWatch disk;
+    const auto isOver = [&] {
+        const bool isSilent = disk.IsSilent(timeout);
+        return isDone() || (isSilent && isTerminated());
+    };
+    while (!isOver()) {
+        CProgressDlg dialog(nullptr, {});
+        const bool isAlone = isTerminated(); // nobody may be there
+        if (isAlone) dialog.ForbidCancel();
+        QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
+            const int shots = runs.GetSaveQueueCounts();
+            dialog.SetText(shots > 0 ? glossan_string("ids_tlsaving", {QString::number(shots)})
+                                     : glossan_string("ids_recordsaving"));
+        });
+        const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
+        dialog.WaitUntil([&] { return isOver() || isCancelled() || isTerminated() != isAlone; });
+        dialog.Finish();
+        if (isCancelled() && !isTerminated() && !isOver() && AskToLeave(Unwritten(runs, camera), isOver)) return false;
+    }
+    return isDone();
+}
+
+bool AwaitFiles(const CaptureRuns& runs, const LiveCamera& camera, std::chrono::milliseconds timeout)
+{
+    DiskWatch disk;
+    while (!IsWritten(runs, camera)) {
+        if (disk.IsSilent(timeout)) return false;
+        std::this_thread::sleep_for(kPollInterval);
+    }
+    return true;
 }

@@ -1,8 +1,22 @@
 #pragma once
 
+#include <chrono>
+#include <functional>
+
 class LiveCamera;
 struct CaptureRuns;
 
-// When the program ends: returns once the recording and the shots of a time-lapse are written. What takes longer than a
-// moment is shown, as there is no other window any more.
-void FinishFiles(CaptureRuns& runs, const LiveCamera& camera);
+// Whether the disk has all recordings of closed cameras, and all shots.
+bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera);
+
+// When the program ends. Both return true once everything is written. A disk that no longer answers would keep the
+// program for ever: when nothing has been written for the timeout, a terminated program gives up.
+constexpr std::chrono::seconds kLongestSilence{20};
+
+// What takes longer than a moment is shown, as there is no other window any more. The user may give up, too, and is
+// told what is lost.
+bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::function<bool()>& isTerminated,
+                 std::chrono::milliseconds timeout = kLongestSilence);
+
+// Without a window, and without handling any event.
+bool AwaitFiles(const CaptureRuns& runs, const LiveCamera& camera, std::chrono::milliseconds timeout = kLongestSilence);

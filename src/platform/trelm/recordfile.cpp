@@ -1,5 +1,6 @@
 #include "platform/trelm/recordfile.h"
 
+#include "base/diskwatch.h"
 #include "base/failure.h"
 
 #include <QFile>
@@ -75,6 +76,7 @@ void RecordFile::Write(std::span<const uint8_t> bytes)
         bytes = bytes.subspan(size_t(written));
         m_position += written;
         m_size = std::max(m_size, m_position);
+        DiskWatch::CountPart();
     }
 }
 
@@ -91,7 +93,7 @@ void RecordFile::BeginSync()
 
 void RecordFile::Sync()
 {
-    if (fdatasync(m_file) != 0) ThrowWriteError(errno);
+    if (const int error = SyncInParts(m_file); error != 0) ThrowWriteError(error);
 }
 
 void RecordFile::Close()

@@ -295,7 +295,7 @@ TEST_F(Record, RawSerHoldsWhatTheSensorRead)
                                  .mosaic = row.mosaic},
                                 FlatPicture(24, {255, 255, 255}));
         EXPECT_TRUE(rawCamera->receivers.empty()) << "the camera goes on making them";
-        trelm_stop_record(stream);
+        trelm_stop_record(stream)->Stop();
         EXPECT_EQ(trelm_get_record(stream).error, QString());
 
         const SerHeader header = SerReader(path).Header();
@@ -307,7 +307,7 @@ TEST_F(Record, RawSerHoldsWhatTheSensorRead)
 
         trelm_record_astro(stream, Path(QLatin1String(row.what) + u" frames.ser"_s), 0, 0);
         rawCamera->SendBoth({.image = FlatPicture(8, {1, 1, 1})}, FlatPicture(24, {255, 255, 255}));
-        trelm_stop_record(stream);
+        trelm_stop_record(stream)->Stop();
         EXPECT_EQ(SerReader(Path(QLatin1String(row.what) + u" frames.ser"_s)).Header().channels, 3);
     }
 }

@@ -68,13 +68,11 @@ int statx(int folder, const char* path, int flags, unsigned mask, struct statx* 
 {
     return int(syscall(SYS_statx, folder, isFolderCached ? path : WaitForDrive(path), flags, mask, result));
 }
-int fsync(int file)
+int sync_file_range(int file, off64_t from, off64_t count, unsigned flags)
 {
-    static std::atomic<off_t> kept = 0; // of the file that grows
     struct stat now {};
-    if (isDiskSlow && fstat(file, &now) == 0)
-        usleep(useconds_t(std::max<off_t>(0, now.st_size - kept.exchange(now.st_size)) / 2));
-    return int(syscall(SYS_fsync, file));
+    if (isDiskSlow && fstat(file, &now) == 0) usleep(useconds_t(std::clamp<off_t>(now.st_size - from, 0, count) / 2));
+    return int(syscall(SYS_sync_file_range, file, from, count, flags));
 }
 int deflate(z_streamp stream, int flush)
 {
@@ -455,7 +453,7 @@ TEST_F(Saving, ADiskThatIsOnlySlowIsNotGivenUp)
     m_shell.GetNaming().automatic.imageExtension = u"png"_s;
     compressingTakes = 2'500'000;
     isDiskSlow = true;
-    RescueImages(m_shell, std::chrono::seconds(2));
+    RescueImages(m_shell, std::chrono::seconds(3));
     isDiskSlow = false;
     EXPECT_EQ(compressingTakes, 0u);
     EXPECT_EQ(QFileInfo(view.Still()->Path()).path(), m_shell.Folder());

@@ -1,0 +1,145 @@
+#include "capture/record/finishfiles.h"
+
+#include "base/diskwatch.h"
+#include "capture/live/liverecorder.h"
+#include "capture/livefixture.h"
+#include "capture/record/captureruns.h"
+#include "files/formats/ser.h"
+#include "modal.h"
+#include "widgets/progressdlg.h"
+
+#include <QDir>
+#include <QFile>
+#include <QMessageBox>
+#include <QSignalSpy>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+// Comes before the C library's. Whoever reserves space below a folder "network" waits while this is set.
+static std::atomic<bool> isNetworkSilent = false;
+extern "C" int fallocate(int file, int mode, off_t from, off_t count)
+{
+    if (QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file)).contains(u"/network/"_s)) isNetworkSilent.wait(true);
+    return int(syscall(SYS_fallocate, file, mode, from, count));
+}
+
+namespace {
+constexpr std::chrono::milliseconds kTimeout(400);
+
+// Has recorded to a drive that then stopped answering, and has ejected the camera.
+struct SilentDrive : LiveFixture {
+    CaptureRuns runs{shell.GetServices(), shell.GetNaming(), *live};
+    const QString file = shell.Folder() + u"/network/a.ser"_s;
+
+    SilentDrive() : LiveFixture({u"a"_s, u"b"_s})
+    {
+        QDir(shell.Folder()).mkdir(u"network"_s);
+        isNetworkSilent = true;
+        Record(Open(), file);
+        live->Recorder().Stop();
+        live->Close();
+    }
+    ~SilentDrive() { Answer(); }
+
+    void Record(PluggedCamera& camera, const QString& path)
+    {
+        live->Recorder().Start(path, {});
+        for (const int level : {1, 2, 3})
+            camera.SendFrame(uint8_t(level));
+    }
+    static void Answer()
+    {
+        isNetworkSilent = false;
+        isNetworkSilent.notify_all();
+    }
+    int FramesInFile() const { return SerReader(file).Header().frameCount; }
+};
+
+// Clicks Cancel in the dialog that waits for the disk.
+void CancelWait(QTimer& clock)
+{
+    clock.callOnTimeout([] {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (auto* dialog = qobject_cast<CProgressDlg*>(window); dialog && dialog->isVisible()) dialog->reject();
+    });
+    clock.start(10);
+}
+} // namespace
+
+TEST(SilentDrive, LeavesTheCameraFree)
+{
+    SilentDrive program;
+    const QSignalSpy ended(&program.live->Recorder(), &LiveRecorder::Ended);
+    const QString other = program.shell.Folder() + u"/b.ser"_s;
+    program.Record(program.Open(u"b"_s), other);
+    program.live->Recorder().Stop();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    EXPECT_EQ(SerReader(other).Header().frameCount, 3);
+    EXPECT_EQ(ended.size(), 1);
+    program.Answer();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ended.size() == 2; }));
+    EXPECT_EQ(program.FramesInFile(), 3);
+}
+
+TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
+{
+    SilentDrive program;
+    const QString fifo = program.shell.Folder() + u"/timestamp.txt"_s; // where opening blocks, too
+    ASSERT_EQ(mkfifo(qPrintable(fifo), 0600), 0);
+    const auto series = std::make_shared<ShotSeries>(ShotSeries{
+        .naming = program.shell.GetNaming(), .name = {.folder = program.shell.Folder()}, .timestampFile = true});
+    program.runs.queue.EnqueueCapture({series, PackedDib(8, 8, 8), {.timestamp = 1}, QDateTime::currentDateTime()});
+
+    QTimer clock;
+    CancelWait(clock);
+    int asked = 0;
+    const WithDialogs<QMessageBox> user([&](QMessageBox& question) {
+        EXPECT_TRUE(question.text().startsWith(u"The end of the recording a.ser will be lost.\n1 image will be lost"_s))
+            << qPrintable(question.text());
+        question.button(asked++ ? QMessageBox::Yes : QMessageBox::No)->click();
+    });
+    EXPECT_FALSE(FinishFiles(
+        program.runs, *program.live, [] { return false; }, kTimeout));
+    EXPECT_EQ(asked, 2) << "he waits on at first";
+    QFile reader(fifo);
+    EXPECT_TRUE(reader.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.runs.queue.Waiting() == 0; }));
+}
+
+TEST(SilentDrive, TheQuestionGoesWhenTheDriveAnswers)
+{
+    SilentDrive program;
+    QTimer clock;
+    CancelWait(clock);
+    const WithDialogs<QMessageBox> user([&](QMessageBox&) { program.Answer(); });
+    EXPECT_TRUE(FinishFiles(
+        program.runs, *program.live, [] { return false; }, kTimeout));
+    EXPECT_EQ(program.FramesInFile(), 3);
+}
+
+// A terminated program waits for a slow disk, however long that takes, but not for one that has gone.
+TEST(SilentDrive, EndsATerminatedProgram)
+{
+    for (const bool hasWindow : {true, false}) {
+        SCOPED_TRACE(hasWindow);
+        SilentDrive program;
+        const auto finish = [&] {
+            return hasWindow ? FinishFiles(
+                                   program.runs, *program.live, [] { return true; }, kTimeout)
+                             : AwaitFiles(program.runs, *program.live, kTimeout);
+        };
+        EXPECT_FALSE(finish());
+        const std::jthread slowDisk([&] {
+            for (int part = 0; part < 20; ++part) {
+                DiskWatch::CountPart();
+                std::this_thread::sleep_for(kTimeout / 4);
+            }
+            program.Answer();
+        });
+        EXPECT_TRUE(finish());
+        EXPECT_EQ(program.FramesInFile(), 3);
+    }
+}
