@@ -11,6 +11,12 @@
 namespace {
 int lastNumber = 0;
 
+// Whether points of the image are elsewhere now, or outside: a crop to its upper left corner shifts none.
+bool MovesPoints(const QTransform& moved, const PackedDib& before, const PackedDib& after)
+{
+    return !moved.isIdentity() || before.Width() != after.Width() || before.Height() != after.Height();
+}
+
 std::vector<ImageHistory*>& AllHistories()
 {
     static std::vector<ImageHistory*> all;
@@ -49,11 +55,12 @@ void ImageHistory::PushHistoryStep(const QString& label, StepActions actions)
 void ImageHistory::Append(HistoryStep step)
 {
     const QTransform moved = step.moved;
+    const bool movesPoints = m_current >= 0 && MovesPoints(moved, m_steps[size_t(m_current)].image, step.image);
     m_steps.resize(size_t(m_current + 1));
     m_steps.push_back(std::move(step));
     ++m_current;
     KeepBudget();
-    if (!moved.isIdentity()) emit Moved(moved);
+    if (movesPoints) emit Moved(moved);
     emit Changed();
 }
 
@@ -93,10 +100,11 @@ void ImageHistory::GoTo(int index)
         }
         if (!MayPass(next())) break;
         QTransform moved;
+        const PackedDib before = m_steps[size_t(m_current)].image;
         for (; m_current != index && !next().actions; m_current += forward ? 1 : -1)
             moved *= forward ? next().moved : next().moved.inverted();
         RestoreCurrentHistoryImage();
-        if (!moved.isIdentity()) emit Moved(moved);
+        if (MovesPoints(moved, before, m_steps[size_t(m_current)].image)) emit Moved(moved);
     }
     emit Changed();
 }

@@ -58,7 +58,7 @@ public:
 
 signals:
     void Changed();
-    void Moved(const QTransform& moved); // the image was cropped or turned: the transform of its points
+    void Moved(const QTransform& moved); // the image was cropped or turned: where its points are now
 
 private:
     bool HasLaterSteps() const { return m_current + 1 < int(m_steps.size()); }

@@ -116,6 +116,24 @@ TEST(History, ActionsRunInOrderOnTheImageTheyWereDoneOn)
     EXPECT_TRUE(document.image.SharesWith(cropped));
 }
 
+TEST(History, ACropThatShiftsNothingIsToldToo)
+{
+    Document document(10);
+    int told = 0;
+    QObject::connect(&document.history, &ImageHistory::Moved, [&](const QTransform& moved) {
+        EXPECT_TRUE(moved.isIdentity());
+        ++told;
+    });
+    document.Step("open");
+    document.Step("sharpen");
+    EXPECT_EQ(told, 0);
+    document.history.PushHistoryStep(QStringLiteral("crop"), PackedDib(50, 100, 24));
+    EXPECT_EQ(told, 1);
+    document.history.GoTo(0);
+    document.history.GoTo(1);
+    EXPECT_EQ(told, 2) << "only where the crop is undone";
+}
+
 TEST(History, AllImagesShareOneBudget)
 {
     Document old(5), busy(5);
