@@ -185,10 +185,11 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
                                .metadata = metadata},
                               progress);
     const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
-    const bool keepsNumbers = info.storedBits > 0 && format && format->maxSampleBits == 16;
+    // 16-bit samples need EXIF data that tell the bits in use. PNM has none, but names the largest number itself.
+    const bool widens = info.storedBits > 0 && format && format->maxSampleBits == 16 && format->keepsExif;
     ImageInfo stored = info;
     stored.storedBits = SampleBits(image); // a dark part is shown as the whole was when it is opened again
-    Quandril_Save(path, keepsNumbers ? WithSampleBits(image, 16) : image, stored, options, progress);
+    Quandril_Save(path, widens ? WithSampleBits(image, 16) : image, stored, options, progress);
 }
 
 PackedDib LoadDibFile(const QString& path)

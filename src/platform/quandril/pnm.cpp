@@ -167,7 +167,8 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
             .losses = {.morePages = rest.contains('P'),
                        .scaled = header.maxValue != SampleMax(bitCount),
                        .converted = header.channels % 2 == 0,
-                       .metadata = ViewOf(bytes.first(bytes.size() - pixels.size())).contains('#')}};
+                       .metadata = ViewOf(bytes.first(bytes.size() - pixels.size())).contains('#')},
+            .storedBits = header.maxValue == UINT16_MAX ? 16 : 0}; // the file tells: nobody has to guess
 }
 
 // One row in the file's order: red first, high bytes first.

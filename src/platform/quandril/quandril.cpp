@@ -95,7 +95,7 @@ int64_t MaxImageBytes()
 int StoredBitsOf(const Codec::Decoded& decoded, const ExifData& exif)
 {
     const bool asItIs = SampleMax(decoded.image.BitCount()) == UINT16_MAX && !decoded.losses.scaled;
-    return asItIs ? exif.usedBits : decoded.storedBits;
+    return asItIs && exif.usedBits > 0 ? exif.usedBits : decoded.storedBits;
 }
 
 OpenedImage ApplyExif(Codec::Decoded decoded)

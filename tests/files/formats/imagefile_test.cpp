@@ -109,7 +109,7 @@ TEST(LoadDib, DamagedAndHostileStreams)
 TEST(ImageFile, ADarkPartIsShownInTheRangeOfTheWhole)
 {
     const QTemporaryDir folder;
-    for (const char* name : {"a.tif", "a.png", "a.jp2", "a.dng", "a.fits"})
+    for (const char* name : {"a.tif", "a.png", "a.jp2", "a.dng", "a.fits", "a.pnm"})
         for (const int channels : {1, 3})
             for (const int bits : {12, 16}) {
                 SCOPED_TRACE(testing::Message() << name << ", " << channels << " x " << bits);
