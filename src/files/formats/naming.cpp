@@ -94,10 +94,12 @@ QString InBrackets(int number)
     return QStringLiteral("(%1)").arg(number);
 }
 
-// Sorted by their names, stills of one moment stand in the order in which they were taken.
+// Sorted by their names, stills of one moment stand in the order in which they were taken. Most languages pass over
+// punctuation, so that "804.tif" counts as "804tif". The letter has to come after those of the file types, in every
+// alphabet: z doesn't in Estonian, nor x in Azerbaijani.
 QString OfStill(int number)
 {
-    return QStringLiteral("_%1").arg(number, 3, 10, QLatin1Char('0'));
+    return QStringLiteral("v%1").arg(number, 3, 10, QLatin1Char('0'));
 }
 
 // 0 gives the path itself, others the number before the extension.

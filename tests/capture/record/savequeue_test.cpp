@@ -96,8 +96,8 @@ TEST(SaveQueue, ShotsOfOneMomentGetNamesOfTheirOwn)
             for (int number = 0; number < 2; ++number)
                 EXPECT_TRUE(queue.EnqueueCapture({series, NumberedPicture(number), {}, taken}));
     }
-    EXPECT_EQ(shots.Files(), QStringList({u"260606123456.png"_s, u"260606123456_001.png"_s, u"260606123456_002.png"_s,
-                                          u"260606123456_003.png"_s}));
+    EXPECT_EQ(shots.Files(), QStringList({u"260606123456.png"_s, u"260606123456v001.png"_s, u"260606123456v002.png"_s,
+                                          u"260606123456v003.png"_s}));
 }
 
 TEST(SaveQueue, NamesGoOnWhenSummerTimeEnds)

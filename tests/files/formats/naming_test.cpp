@@ -124,11 +124,16 @@ TEST(Naming, StillsNeverMeet)
     Naming naming(program.services);
     naming.automatic = {.imageExtension = u"tif"_qs, .rawExtension = u"dng"_qs, .title = u"Cell"_qs, .nameFormat = 0};
     // Many within a second, none of them written yet.
-    QStringList paths;
-    for (int i = 0; i < 50; ++i)
-        paths += naming.BuildAutoSavePath({});
-    EXPECT_EQ(QSet<QString>(paths.begin(), paths.end()).size(), 50);
-    EXPECT_TRUE(std::ranges::is_sorted(paths)) << "in the order in which they were taken";
+    for (const char* type : {"bmp", "dng", "fit", "jpg", "png", "tif"}) {
+        QStringList paths, letters;
+        for (int i = 0; i < 50; ++i) {
+            paths += naming.BuildAutoSavePath({.extension = QString::fromLatin1(type)});
+            letters += QString(paths.last()).removeIf([](QChar c) { return !c.isLetterOrNumber(); });
+        }
+        EXPECT_EQ(QSet<QString>(paths.begin(), paths.end()).size(), 50);
+        EXPECT_TRUE(std::ranges::is_sorted(paths)) << "in the order in which they were taken";
+        EXPECT_TRUE(std::ranges::is_sorted(letters)) << type << ", by the rules of most languages";
+    }
 
     naming.automatic.nameFormat = 6;
     naming.automatic.dateFolderMode = 1;
@@ -136,7 +141,7 @@ TEST(Naming, StillsNeverMeet)
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.raw = true})), day + u"Cell0001.dng"_qs);
     EXPECT_TRUE(QDir(program.Folder() + u'/' + day).exists());
     program.Touch(day + u"Cell0007.tif"_qs);
-    EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.number = 7})), day + u"Cell0007_001.tif"_qs);
+    EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.number = 7})), day + u"Cell0007v001.tif"_qs);
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.title = QString(), .number = 12345})), day + u"12345.tif"_qs);
 }
 
