@@ -201,7 +201,13 @@ CompositeLevels ComputeAutoLevels(const PackedDib& image)
     const int low = binsClipped(counts.begin(), counts.end()), high = 255 - binsClipped(counts.rbegin(), counts.rend());
     if (high - low < kLeastSpan) return {};
     const int shift = (255 - low - high) / 2, squeeze = (255 + low - high) / 2;
-    return {std::clamp(int(shift * 50.0 / 128 + 50), 0, 100), std::clamp(int(squeeze * 50.0 / 96 + 50), 0, 100)};
+    const int brightness = int(shift * 50.0 / 128 + 50), contrast = int(squeeze * 50.0 / 96 + 50);
+    CompositeLevels levels{std::clamp(brightness, 0, 100), std::clamp(contrast, 0, 100)};
+    // That brightness needs the whole contrast. Where it is cut, a black background would become grey.
+    if (contrast > 100)
+        while (levels.brightness > 0 && LevelsTable(levels, 255)[size_t(low)] > 0)
+            --levels.brightness;
+    return levels;
 }
 
 PackedDib DeepGrayToColor(const PackedDib& gray)

@@ -103,6 +103,16 @@ TEST(Composition, BestFitMeasuresTheRawSumWithoutItsOutliers)
     EXPECT_EQ(ComputeAutoLevels(OfLevel(36, 900)), CompositeLevels());
 }
 
+TEST(Composition, BestFitKeepsTheBackgroundOfADimChannelBlack)
+{
+    PackedDib image = OfLevel(8, 5, {100, 2});
+    std::fill_n(EditRows<uint8_t>(image)[1], 100, uint8_t(40));
+    const CompositeLevels levels = ComputeAutoLevels(image);
+    EXPECT_EQ(levels, (CompositeLevels{85, 100, 50})) << "no darker than it has to be";
+    const PackedDib result = ComposeChannels({100, 2}, 24, {{image, kUntinted, levels}});
+    EXPECT_EQ(ReadRows<Bgr<uint8_t>>(result)[0][0].green, 0);
+}
+
 TEST(TintImageBits, MultipliesEveryFormatAndLeavesCopiesAlone)
 {
     for (const auto& [bitCount, level, expected] : {std::tuple(8, 100, Rgb{100, 50, 0}),
