@@ -53,6 +53,7 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
       m_trigger(std::make_unique<TriggerRun>(services, m_naming, *m_camera, m_runs->queue, WriteScaleBlob)),
       m_commands(services.Astronomy())
 {
+    m_runs->externalShots = [this] { return m_trigger ? m_trigger->ExternalShots() : nullptr; };
     if (!services.Astronomy()) m_measuring = std::make_unique<Measuring>(services, *m_calibration);
     if (!services.Astronomy()) m_counting = std::make_unique<Counting>(services, *m_calibration);
     DropMetadataDraft(services.profile);

@@ -77,7 +77,13 @@ CaptureStatus::Status CaptureStatus::RecordingStatus()
 
 CaptureStatus::Status CaptureStatus::IdleStatus() const
 {
-    if (const int waiting = m_runs.GetSaveQueueCounts(); waiting > 0) return {BackgroundSavesText(waiting)};
+    const QString waiting = BackgroundSavesText(m_runs.GetSaveQueueCounts());
+    if (const ShotTarget* shots = m_runs.externalShots()) {
+        const QString path = shots->Path();
+        const QString saved = glossan_string("ids_tlended", {QString::number(shots->GetProgress().saved), path});
+        return {waiting.isEmpty() ? saved : saved + QLatin1String("; ") + waiting, path};
+    }
+    if (!waiting.isEmpty()) return {waiting};
     if (const ChildWindow* window = m_shell.ActiveWindow(); window && window->Kind() == WindowKind::Playback)
         return {QFileInfo(window->Path()).fileName(), window->Path()};
     return {m_camera.IsOpen() ? m_camera.Device().name : QString()};

@@ -168,9 +168,14 @@ void TriggeredFrames::NotifyWhenSaved(std::shared_ptr<Receiver> ended)
     });
 }
 
+const ShotTarget* TriggeredFrames::Shots() const
+{
+    return m_receiver ? m_receiver->shots.get() : nullptr;
+}
+
 bool TriggeredFrames::HasFailed() const
 {
-    return m_receiver && m_receiver->shots && m_receiver->shots->GetProgress().failed;
+    return Shots() && Shots()->GetProgress().failed;
 }
 
 void TriggeredFrames::UpdateContext()

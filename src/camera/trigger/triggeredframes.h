@@ -4,6 +4,8 @@
 #include "capture/record/savequeue.h"
 #include "capture/record/stillsofframes.h"
 
+class ShotTarget;
+
 // Takes the triggered frames on the camera's thread: counts each of them, and saves them if it is asked to. Unlike a
 // time-lapse it skips none for a slow disk: the camera's thread waits until the queue has room.
 class TriggeredFrames : public QObject {
@@ -17,8 +19,9 @@ public:
     // taken.
     void Begin(bool save, int limit);
     void End();
-    void RestartNumbers();  // of the files
-    bool HasFailed() const; // nothing can be saved any more
+    void RestartNumbers();           // of the files
+    const ShotTarget* Shots() const; // where frames are being saved; null: they aren't
+    bool HasFailed() const;          // nothing can be saved any more
 
 signals:
     void Arrived(int count, uint32_t lastNumber); // several at once when the window's thread is behind

@@ -37,6 +37,9 @@ public:
     int Counter() const { return m_counter; } // frames so far
     int Count() const { return m_count; }     // that a counted run is to have
 
+    // Where external triggers are being saved; null: nowhere.
+    const ShotTarget* ExternalShots() const { return IsIdle() ? m_frames.Shots() : nullptr; }
+
     // Each change of the mode ends a run.
     void SetVideoMode();
     void SetTriggerMode();                    // software or external, depending on the chosen source

@@ -13,6 +13,9 @@ struct CaptureRuns {
     // Pictures that wait for the disk, in image files and in the video of a time-lapse.
     int GetSaveQueueCounts() const { return queue.Waiting() + timelapse.WaitingForVideo(); }
 
+    // Where the frames of external triggers are being saved; null: nowhere. Set by the program.
+    std::function<const ShotTarget*()> externalShots = [] { return nullptr; };
+
     SaveQueue queue; // shared with triggered frames. Destroyed last: it saves the pictures that wait
     BatchRecord batch;
     Timelapse timelapse;

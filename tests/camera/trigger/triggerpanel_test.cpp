@@ -1,6 +1,7 @@
 #include "camera/panecamera.h"
 #include "camera/trigger/register.h"
 #include "camera/trigger/triggerrun.h"
+#include "capture/capturestatus.h"
 #include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/videoframe.h"
@@ -322,6 +323,21 @@ TEST_F(TriggerPanel, ExternalTriggersAreSavedWithWhatIsTyped)
         const Shots shots = TakeShots(1);
         return !shots.empty() && shots.back().first == 7000;
     }));
+}
+
+TEST_F(TriggerPanel, TheStatusBarTellsWhatExternalTriggersSave)
+{
+    CaptureRuns runs(shell.GetServices(), shell.GetNaming(), live);
+    runs.externalShots = [this] { return run.ExternalShots(); };
+    new CaptureStatus(shell, live, runs);
+    OpenTriggered("simulated-trigger", false);
+    EXPECT_TRUE(WaitFor([&] {
+        const QString notice = shell.status[kSaveNoticeField];
+        return notice.section(u' ', 0, 0).toInt() >= 2 && notice.contains(u" saved in %1/shots"_s.arg(shell.Folder()));
+    }));
+    EXPECT_TRUE(shell.GetNotice().file.endsWith(u"/shots"_s)) << "for a double click";
+    Find<QAbstractButton>("Video Mode")->click();
+    EXPECT_FALSE(run.ExternalShots());
 }
 
 TEST_F(TriggerPanel, ACountedRunBesideExternalTriggersIsSavedThoughThoseAreNot)
