@@ -10,15 +10,13 @@
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
+#include "widgets/wheelfilter.h"
 
-#include <QAbstractSpinBox>
 #include <QApplication>
-#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QScopedValueRollback>
 #include <QScrollBar>
-#include <QSlider>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -26,21 +24,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 const QString kState = u"CameraPane"_s; // has for each group whether it is collapsed
-
-// Lets the wheel scroll the pane, instead of changing a setting that it happens to pass.
-class WheelFilter : public QObject {
-public:
-    explicit WheelFilter(QScrollArea& pane) : QObject(&pane), m_bar(*pane.verticalScrollBar()) {}
-    bool eventFilter(QObject* watched, QEvent* event) override
-    {
-        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus()) return false;
-        QApplication::sendEvent(&m_bar, event);
-        return true;
-    }
-
-private:
-    QScrollBar& m_bar;
-};
 
 QString CollapsedName(CameraPaneGroupId id)
 {
@@ -148,12 +131,7 @@ CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)
 {
     if (const auto known = m_groups.find(&row); known != m_groups.end()) return known->second;
     CCameraBaseDlg* panel = row.create(m_shell, m_camera, m_commands);
-    for (QWidget* child : panel->findChildren<QWidget*>())
-        if (qobject_cast<QSlider*>(child) || qobject_cast<QComboBox*>(child) ||
-            qobject_cast<QAbstractSpinBox*>(child)) {
-            child->setFocusPolicy(Qt::StrongFocus);
-            child->installEventFilter(m_wheel);
-        }
+    m_wheel->Watch(*panel);
     const CameraPaneGroup& kind = GroupOf(row.group);
     auto* box = new CPanelGroup(GroupTitle(row.title ? row.title : kind.title), ProgramIcon(kind.icon), widget());
     box->SetContent(panel);

@@ -7,6 +7,7 @@
 
 class CPanelGroup;
 class QVBoxLayout;
+class WheelFilter;
 
 // The pane of the open camera: which one it is, and below that a group for each panel that fits it.
 class CCameraPane : public QScrollArea {
@@ -53,7 +54,7 @@ private:
     const CommandTable& m_commands;
     const CameraPanelTable& m_panels;
     CameraLayout m_layout; // of the open camera or, without one, of the last
-    QObject* m_wheel;      // an event filter that keeps the wheel from changing settings
+    WheelFilter* m_wheel;
     QVBoxLayout* m_boxes;
     std::map<const PanelRow*, Group> m_groups; // all that were ever shown
     int m_neededWidth = 0;                     // by the panels

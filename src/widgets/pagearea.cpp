@@ -1,5 +1,7 @@
 #include "widgets/pagearea.h"
 
+#include "widgets/wheelfilter.h"
+
 #include <QEvent>
 #include <QScreen>
 #include <QScrollBar>
@@ -11,6 +13,7 @@ CPageArea::CPageArea(QWidget* page)
     setWidgetResizable(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidget(page);
+    (new WheelFilter(*this))->Watch(*page);
     page->setAutoFillBackground(false); // the dialog's shows through
     viewport()->setAutoFillBackground(false);
 }

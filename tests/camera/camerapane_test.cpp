@@ -241,24 +241,30 @@ TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
 
 TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
 {
-    camera->settings = {{Gain, {{100, 1000, 100}, 500}}, {Hue, {{-180, 180, 0}, 0}}, {Rotation, {{0, 270, 0}, 0}}};
+    camera->settings = {{Gain, {{100, 1000, 100}, 500}}, {MechanicalShutter, {{0, 1}, 0}}};
     pane->resize(260, 200);
     Open();
     Click("Exposure and Gain");
+    Click("Shutter");
     auto& slider = Beside<QSlider>("Gain:");
+    auto& list = *pane->findChild<QComboBox*>(u"MechanicalShutter"_s);
     ASSERT_TRUE(QTest::qWaitFor([&] { return pane->verticalScrollBar()->maximum() > 0; }, 40'000));
-    const auto turn = [&] {
-        const QPointF middle = slider.rect().center();
-        QWheelEvent event(middle, slider.mapToGlobal(middle), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+    const auto scrolls = [&](QWidget& widget) {
+        pane->verticalScrollBar()->setValue(0);
+        const QPointF middle = widget.rect().center();
+        QWheelEvent event(middle, widget.mapToGlobal(middle), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
                           Qt::NoScrollPhase, false);
-        QApplication::sendEvent(&slider, &event);
+        QApplication::sendEvent(&widget, &event);
+        return pane->verticalScrollBar()->value() > 0;
     };
-    turn();
+    EXPECT_TRUE(scrolls(slider));
     EXPECT_EQ(camera->get_Option(Gain), 500);
-    EXPECT_GT(pane->verticalScrollBar()->value(), 0);
     slider.setFocus();
-    turn();
+    EXPECT_FALSE(scrolls(slider));
     EXPECT_LT(camera->get_Option(Gain), 500);
+    list.setFocus(); // as after a choice from it
+    EXPECT_TRUE(scrolls(list));
+    EXPECT_EQ(camera->get_Option(MechanicalShutter), 0);
 }
 
 TEST_F(PaneFixture, TheEditionGivesDefaultsThatTheUserOverrules)
