@@ -137,25 +137,32 @@ void FrameStack::AddCovered(const PackedDib& aligned, const QTransform& found)
     ++m_count;
 }
 
-template <class Sample> Bgr<Sample> FrameStack::Mean(const Sum& sum)
+// white: of the frames. Scaled before the division: the mean of many frames has levels between theirs.
+template <class Sample> Bgr<Sample> FrameStack::Mean(const Sum& sum, int white)
 {
-    return {Sample(sum.blue / sum.frames), Sample(sum.green / sum.frames), Sample(sum.red / sum.frames)};
+    constexpr uint64_t kWhite = std::numeric_limits<Sample>::max();
+    const uint64_t whole = uint64_t(sum.frames) * white;
+    const auto mean = [&](uint64_t samples) { return Sample(std::min(kWhite, samples * kWhite / whole)); };
+    return {mean(sum.blue), mean(sum.green), mean(sum.red)};
 }
 
 PackedDib FrameStack::CreateResultImage() const
 {
     const PackedDib& first = m_matcher->Reference();
-    const int width = first.Width(), height = first.Height();
-    PackedDib result(width, height, first.BitCount());
+    const int width = first.Width(), height = first.Height(), white = SampleMax(first.BitCount());
+    const bool isGray = first.Kind() == PixelKind::Gray16, isDeepColor = first.Kind() == PixelKind::Bgr48;
+    PackedDib result(width, height, isGray ? 16 : isDeepColor ? 48 : 24);
     const PixelRows<Sum, const uint8_t> sums(reinterpret_cast<const uint8_t*>(m_sums.data()), 1,
                                              -int64_t(sizeof(Sum)) * width); // the top row is the first
-    if (first.Kind() == PixelKind::Gray16)
+    if (isGray)
         ConvertPixels(width, height, sums, EditRows<uint16_t>(result),
-                      [](const Sum& sum) { return Mean<uint16_t>(sum).green; });
-    else if (first.Kind() == PixelKind::Bgr48)
-        ConvertPixels(width, height, sums, EditRows<Bgr<uint16_t>>(result), Mean<uint16_t>);
+                      [=](const Sum& sum) { return Mean<uint16_t>(sum, white).green; });
+    else if (isDeepColor)
+        ConvertPixels(width, height, sums, EditRows<Bgr<uint16_t>>(result),
+                      [=](const Sum& sum) { return Mean<uint16_t>(sum, white); });
     else
-        ConvertPixels(width, height, sums, EditRows<Bgr<uint8_t>>(result), Mean<uint8_t>);
+        ConvertPixels(width, height, sums, EditRows<Bgr<uint8_t>>(result),
+                      [=](const Sum& sum) { return Mean<uint8_t>(sum, white); });
     return result;
 }
 
@@ -166,18 +173,20 @@ SourceImage StackVideo(const QString& path, Progress& progress)
     FrameStack stack;
     PixelScale pixelScale;
     CaptureInfo capture = frames.capture;
+    int sampleBits = 0;
     VideoFrame frame;
     for (double done = 0; (frame = frames.next()).image;) {
         progress.ThrowIfCancelled();
         stack.Add(frame.image);
         pixelScale.sensorRatio = frame.sensorRatio;
         if (capture.originalTime.isEmpty() && frame.taken.isValid()) capture.originalTime = CaptureTimeOf(frame.taken);
+        sampleBits = SampleBits(frame.image);
         progress.Report(std::min(++done, expected), expected);
     }
     if (stack.Count() < 2) throw Failure("ids_stackingfail");
     PackedDib result = stack.CreateResultImage();
     ImageInfo info;
-    FitDisplayDepth(result, info);
+    if (sampleBits == 16) FitDisplayDepth(result, info); // others are scaled up, by the depth that their file tells
     return {pixelScale, std::move(result), info.storedBits, capture};
 }
 

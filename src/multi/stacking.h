@@ -18,13 +18,13 @@ public:
 
     void Add(const PackedDib& frame); // of any size and format; one that doesn't match the first is left out
     int Count() const { return m_count; }
-    PackedDib CreateResultImage() const; // after the first frame: 24 bits, or the format of deep frames
+    PackedDib CreateResultImage() const; // after the first frame: 24 bits, or 16 bits a sample for deeper frames
 
 private:
     struct Sum {
         uint32_t blue = 0, green = 0, red = 0, frames = 0;
     };
-    template <class Sample> static Bgr<Sample> Mean(const Sum& sum);
+    template <class Sample> static Bgr<Sample> Mean(const Sum& sum, int white);
     void AddCovered(const PackedDib& aligned, const QTransform& found);
 
     std::unique_ptr<class FrameMatcher> m_matcher;

@@ -1,6 +1,7 @@
 #include "multi/stacking.h"
 
 #include "base/capturetime.h"
+#include "image/pixels.h"
 #include "modal.h"
 #include "multi/register.h"
 #include "platform/sebrinox/scene.h"
@@ -76,6 +77,25 @@ TEST(Stacking, AFaintDeepRecordingKeepsItsLevels)
         EXPECT_EQ(stacked.capture.originalTime, CaptureTimeOf(start));
         const cv::Mat difference = SceneOfDib(stacked.image, kBrightest) - scene({0, 0, 160, 100});
         EXPECT_LT(cv::norm(difference, cv::NORM_INF), 3.0 / kBrightest);
+    }
+}
+
+// Their mean lies between two levels of the camera.
+TEST(Stacking, FramesOf12BitsGiveLevelsBetweenTheirs)
+{
+    const cv::Mat scene = Blotches({160, 100}, 1);
+    for (const int bitCount : {12, 36}) {
+        SCOPED_TRACE(bitCount);
+        const PackedDib frame = DibOfScene(scene, bitCount, 400);
+        PackedDib brighter = frame;
+        MapSamples(brighter, [](int sample, int) { return sample + 1; });
+        FrameStack stack;
+        for (const PackedDib& each : {frame, brighter, frame, brighter})
+            stack.Add(each);
+        const PackedDib result = stack.CreateResultImage();
+        EXPECT_EQ(result.BitCount(), bitCount == 12 ? 16 : 48);
+        const cv::Mat difference = SceneOfDib(result, 65535) * 4095 - SceneOfDib(frame, 1);
+        EXPECT_NEAR(cv::mean(difference)[0], 0.5, 0.1);
     }
 }
 
