@@ -1,6 +1,7 @@
 #include "camera/camerapanel.h"
 #include "camera/equalcolumns.h"
 #include "camera/panels/register.h"
+#include "capture/live/exposuretime.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/referenceframe.h"
 #include "widgets/chosenfile.h"
@@ -12,6 +13,7 @@
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -81,6 +83,7 @@ protected:
 
 private:
     ICorrections& PresentCorrections() const;
+    QString Warning(const CorrectionState& state) const;
     void ShowState();
     void Import();
     void Export();
@@ -88,7 +91,7 @@ private:
     const CorrectionKind& m_kind;
     QCheckBox* m_enable = new QCheckBox(u"Enable"_s);
     CNumEdit* m_count;
-    QLabel* m_progress = new QLabel;
+    QLabel *m_warning = new QLabel, *m_progress = new QLabel;
     QPushButton *m_capture, *m_import, *m_export;
 };
 
@@ -127,14 +130,18 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
         QLatin1String(kind.count.section), QLatin1String(kind.count.name), kind.count.defaultValue);
     m_count->SetValue(std::clamp<uint32_t>(stored, kind.count.min, kind.count.max));
     m_count->findChild<QLineEdit*>()->setMaxLength(2);
+    m_warning->setWordWrap(true);
+    m_warning->setObjectName(u"warning"_s);
     m_progress->setAlignment(Qt::AlignCenter);
     m_progress->setObjectName(u"progress"_s);
 
     auto* layout = new QVBoxLayout(this);
     auto* switches = new QHBoxLayout;
     auto *capture = new EqualColumns, *files = new EqualColumns;
-    for (QLayout* row : std::initializer_list<QLayout*>{switches, capture, files})
-        layout->addLayout(row);
+    layout->addLayout(switches);
+    layout->addWidget(m_warning);
+    layout->addLayout(capture);
+    layout->addLayout(files);
     switches->addWidget(m_enable, 1);
     switches->addWidget(new QLabel(u"Quantity:"_s));
     switches->addWidget(m_count);
@@ -149,6 +156,7 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     }
     connect(m_enable, &QCheckBox::clicked, this, [this](bool on) {
         if (Corrections()) Corrections()->Enable(m_kind.correction, on);
+        ShowState();
     });
     glossan_dialog(this, kind.dialog);
 }
@@ -159,6 +167,15 @@ ICorrections* CCameraCorrectionDlg::Corrections() const
     return corrections && corrections->Has(m_kind.correction) ? corrections : nullptr;
 }
 
+// Why the data doesn't do what one expects of it. Empty: it does, or isn't used.
+QString CCameraCorrectionDlg::Warning(const CorrectionState& state) const
+{
+    if (!state.enabled || state.fit == CorrectionFit::Fits) return {};
+    if (state.fit == CorrectionFit::CoversPart) return glossan_string("ids_correctionpart");
+    const double seconds = Corrections()->Export(m_kind.correction)->readout.seconds;
+    return glossan_string("ids_darkexposure", {FormatExposureTime(std::llround(seconds * 1e6))});
+}
+
 void CCameraCorrectionDlg::ShowState()
 {
     for (QWidget* control : QWidgetList{m_count, m_capture, m_import})
@@ -167,6 +184,8 @@ void CCameraCorrectionDlg::ShowState()
     m_enable->setChecked(state.enabled);
     m_enable->setEnabled(state.hasData);
     m_export->setEnabled(state.hasData);
+    m_warning->setText(Warning(state));
+    m_warning->setVisible(!m_warning->text().isEmpty());
     m_progress->setText(state.wanted ? u"%1 / %2"_s.arg(state.captured).arg(state.wanted) : QString());
 }
 

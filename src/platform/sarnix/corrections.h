@@ -9,9 +9,17 @@ struct ReferenceFrame;
 
 enum class Correction { DarkField, FlatField, FixedPattern };
 
+// Whether the data suits the last frame.
+enum class CorrectionFit {
+    Fits,
+    OtherExposure, // the dark field's was clearly longer or shorter; it is subtracted all the same
+    CoversPart,    // was measured on a part of what the picture shows, and isn't applied
+};
+
 struct CorrectionState {
     bool hasData = false;
     bool enabled = false;
+    CorrectionFit fit = CorrectionFit::Fits;
     int captured = 0; // frames so far
     int wanted = 0;   // 0: no capture runs
     bool operator==(const CorrectionState&) const = default;

@@ -15,6 +15,7 @@ constexpr int kBlock = 96; // samples handled at once: whole pixels and whole re
 struct OffsetScale {
     float scale[kBlock];
     float zero;
+    float black; // the picture's black level: it is no light, so gains leave it alone
     float white;
 };
 
@@ -23,12 +24,13 @@ template <class Sample>
 WITH_AVX2_CLONE void CorrectRow(const OffsetScale& __restrict terms, const uint16_t* __restrict offsets,
                                 const uint16_t* __restrict gains, Sample* __restrict row, int count)
 {
-    const float white = terms.white;
+    const float white = terms.white, black = terms.black;
     for (int done = 0; done < count; done += kBlock) {
         const int block = std::min(kBlock, count - done);
         for (int i = 0; i < block; ++i) {
             const float sample = row[done + i], offset = (float(offsets[done + i]) - terms.zero) * terms.scale[i];
-            const float value = (sample - offset) * float(gains[done + i]) * (1.0f / ReferenceFrame::kUnitGain) + 0.5f;
+            const float gain = float(gains[done + i]) * (1.0f / ReferenceFrame::kUnitGain);
+            const float value = (sample - offset - black) * gain + black + 0.5f;
             const float least = (sample >= white) & (2 * offset < white) ? white : 0.0f;
             row[done + i] = Sample(int(std::min(std::max(value, least), white)));
         }
@@ -62,7 +64,8 @@ CorrectionState Corrector::State(Correction correction)
     const std::lock_guard lock(m_mutex);
     const Data& data = m_data[size_t(correction)];
     const bool runs = m_capture && m_capture->correction == correction;
-    return {data.reference != nullptr, data.enabled, runs ? m_capture->captured : 0, runs ? m_capture->wanted : 0};
+    return {data.reference != nullptr, data.enabled, data.fit.value_or(CorrectionFit::Fits),
+            runs ? m_capture->captured : 0, runs ? m_capture->wanted : 0};
 }
 
 void Corrector::Enable(Correction correction, bool on)
@@ -81,7 +84,9 @@ void Corrector::Capture(Correction correction, int frames)
 void Corrector::Import(Correction correction, Reference reference)
 {
     const std::lock_guard lock(m_mutex);
-    m_data[size_t(correction)].reference.swap(reference);
+    Data& data = m_data[size_t(correction)];
+    data.reference.swap(reference);
+    data.fit.reset();
 }
 
 Corrector::Reference Corrector::Export(Correction correction)
@@ -94,6 +99,15 @@ std::optional<Correction> Corrector::Capturing()
 {
     const std::lock_guard lock(m_mutex);
     return m_capture ? std::optional(m_capture->correction) : std::nullopt;
+}
+
+std::optional<Correction> Corrector::ProcessFrame(PackedDib& frame, const SensorReadout& readout,
+                                                  std::optional<Correction> capturing)
+{
+    if (capturing) Collect(*capturing, frame, readout);
+    const std::optional<Correction> changed = CheckFit(frame, readout);
+    Correct(frame, readout);
+    return capturing ? capturing : changed;
 }
 
 void Corrector::Collect(Correction correction, PackedDib frame, const SensorReadout& readout)
@@ -119,37 +133,54 @@ void Corrector::Collect(Correction correction, PackedDib frame, const SensorRead
 
 void Corrector::Correct(PackedDib& picture, const SensorReadout& readout)
 {
-    Apply(picture, readout, InForce(FlatField));
+    Apply(picture, readout, InForce(FlatField, picture, readout));
 }
 
-Corrector::Reference Corrector::InForce(Correction correction)
+std::optional<Correction> Corrector::CheckFit(const PackedDib& frame, const SensorReadout& readout)
 {
+    std::optional<Correction> changed;
     const std::lock_guard lock(m_mutex);
+    for (const Correction correction : {DarkField, FlatField, FixedPattern}) {
+        Data& data = m_data[size_t(correction)];
+        if (!data.reference) continue;
+        const CorrectionFit fit = FitOf(*data.reference, correction, frame, readout);
+        if (std::exchange(data.fit, fit) != fit) changed = correction;
+    }
+    return changed;
+}
+
+Corrector::Reference Corrector::InForce(Correction correction, const PackedDib& picture, const SensorReadout& readout)
+{
+    std::unique_lock lock(m_mutex);
     const Data& data = m_data[size_t(correction)];
-    return data.enabled ? data.reference : nullptr;
+    const Reference reference = data.enabled ? data.reference : nullptr;
+    lock.unlock();
+    const bool covers = reference && FitOf(*reference, correction, picture, readout) != CorrectionFit::CoversPart;
+    return covers ? reference : nullptr;
 }
 
 // A dark frame holds the fixed pattern too, so only one of them is subtracted. The black level stays.
 void Corrector::Apply(PackedDib& picture, const SensorReadout& readout, const Reference& flat)
 {
-    const Reference dark = InForce(DarkField), subtracted = dark ? dark : InForce(FixedPattern);
+    const Reference dark = InForce(DarkField, picture, readout);
+    const Reference subtracted = dark ? dark : InForce(FixedPattern, picture, readout);
     if (!subtracted && !flat) return;
-    OffsetScale terms{.scale = {}, .zero = 0, .white = float(SampleMax(picture.BitCount()))};
+    const auto white = float(SampleMax(picture.BitCount()));
+    OffsetScale terms{.scale = {}, .zero = 0, .black = float(readout.black) * white, .white = white};
     PackedDib offsets, gains;
     if (subtracted) {
         terms.zero = dark ? float(std::clamp(dark->readout.black, 0.0, 1.0) * 65535) : ReferenceFrame::kPatternZero;
         for (int i = 0; i < kBlock; ++i) {
             const size_t c = size_t(i % ChannelsOf(picture));
-            terms.scale[i] = float(terms.white / 65535 * readout.gains[c] / subtracted->readout.gains[c]);
+            terms.scale[i] = float(white / 65535 * readout.gains[c] / subtracted->readout.gains[c]);
         }
-        offsets = Fit(subtracted, picture, readout, int(terms.zero));
+        offsets = Fit(subtracted, picture, readout);
     }
-    if (flat) gains = Fit(flat, picture, readout, ReferenceFrame::kUnitGain);
-    (terms.white > 255 ? CorrectRows<uint16_t> : CorrectRows<uint8_t>)(picture, terms, offsets, gains);
+    if (flat) gains = Fit(flat, picture, readout);
+    (white > 255 ? CorrectRows<uint16_t> : CorrectRows<uint8_t>)(picture, terms, offsets, gains);
 }
 
-PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout,
-                         int neutral)
+PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout)
 {
     constexpr size_t kKept = 4; // offsets and gains, for the frames and for stills
     std::erase_if(m_fitted, [](const Fitted& fitted) { return fitted.reference.expired(); });
@@ -160,9 +191,8 @@ PackedDib Corrector::Fit(const Reference& reference, const PackedDib& picture, c
     });
     if (found == m_fitted.end()) {
         if (m_fitted.size() == kKept) m_fitted.pop_back();
-        found =
-            m_fitted.insert(m_fitted.end(), {reference, readout.toSensor,
-                                             FitReference(*reference, picture, readout.toSensor, uint16_t(neutral))});
+        found = m_fitted.insert(m_fitted.end(),
+                                {reference, readout.toSensor, FitReference(*reference, picture, readout.toSensor)});
     }
     std::rotate(m_fitted.begin(), found, found + 1);
     return m_fitted.front().samples;

@@ -20,14 +20,18 @@ public:
 
     std::optional<Correction> Capturing();
 
-    // On the camera's thread only. Collect takes a frame for the capture that runs, unless that is another one by now.
-    void Collect(Correction correction, PackedDib frame, const SensorReadout& readout);
+    // These three on the camera's thread only. Correct is for stills. ProcessFrame corrects a frame of the stream, too,
+    // and first takes it for the capture for which it was exposed. It returns a correction whose state has changed.
+    std::optional<Correction> ProcessFrame(PackedDib& frame, const SensorReadout& readout,
+                                           std::optional<Correction> capturing);
+    void Collect(Correction correction, PackedDib frame, const SensorReadout& readout); // unless another capture runs
     void Correct(PackedDib& picture, const SensorReadout& readout);
 
 private:
     struct Data {
         Reference reference;
         bool enabled = false;
+        std::optional<CorrectionFit> fit; // nothing until the next frame
     };
     struct RunningCapture {
         Correction correction;
@@ -40,9 +44,10 @@ private:
         PackedDib samples;
     };
 
-    Reference InForce(Correction correction);
+    std::optional<Correction> CheckFit(const PackedDib& frame, const SensorReadout& readout);
+    Reference InForce(Correction correction, const PackedDib& picture, const SensorReadout& readout);
     void Apply(PackedDib& picture, const SensorReadout& readout, const Reference& flat);
-    PackedDib Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout, int neutral);
+    PackedDib Fit(const Reference& reference, const PackedDib& picture, const SensorReadout& readout);
 
     const CameraDeviceType m_type;
 

@@ -50,18 +50,22 @@ struct Means {
     std::array<double, 3> all{};
 };
 
-// The pixels of the reference, along one of its axes, that a pixel of the picture covers. Empty outside.
+// The pixels of the reference, along one of its axes, that a pixel of the picture covers; at least the nearest.
 struct Span {
     int first, last;
 };
 
 std::vector<Span> Spans(int count, double start, double step, int limit)
 {
+    constexpr double kRoundingError = 1e-6; // mustn't decide between two pixels that are equally near
     std::vector<Span> spans;
     for (int i = 0; i < count; ++i) {
         const double middle = start + (i + 0.5) * step, half = std::max(1.0, std::abs(step)) / 2;
-        const auto edge = [=](double place) { return int(std::clamp(std::floor(place + 0.5), 0.0, double(limit))); };
-        spans.push_back({edge(middle - half), edge(middle + half)});
+        const auto edge = [=](double place) {
+            return int(std::clamp(std::floor(place + 0.5 + kRoundingError), 0.0, double(limit)));
+        };
+        const int first = std::min(edge(middle - half), limit - 1);
+        spans.push_back({first, std::max(edge(middle + half), first + 1)});
     }
     return spans;
 }
@@ -88,7 +92,8 @@ void FrameSum::Add(const PackedDib& frame, const SensorReadout& readout)
 {
     const QSize size(frame.Width(), frame.Height());
     const int count = size.width() * ChannelsOf(frame);
-    if (size != m_size || frame.BitCount() != m_bitCount || readout.toSensor != m_readout.toSensor) {
+    if (size != m_size || frame.BitCount() != m_bitCount || readout.toSensor != m_readout.toSensor ||
+        readout.black != m_readout.black) {
         m_sums.assign(size_t(count) * size_t(size.height()), 0);
         m_size = size;
         m_bitCount = frame.BitCount();
@@ -117,16 +122,40 @@ ReferenceFrame FrameSum::Finish(Correction correction) const
         return {samples, m_readout};
     }
     const Means means(m_sums, m_size, m_channels);
+    const double black = m_readout.black * SampleMax(m_bitCount) * m_count; // no light, so not part of the flat field
     Fill(samples, [&](int x, int y, int c) -> double {
         if (correction == Correction::FixedPattern)
             return ReferenceFrame::kPatternZero + scale * (means.columns[x][c] + means.rows[y][c] - 2 * means.all[c]);
-        return ReferenceFrame::kUnitGain * (sum(x, y, c) ? means.all[c] / sum(x, y, c) : 1); // the brightness stays
+        const double light = sum(x, y, c) - black, mean = means.all[c] - black;
+        return ReferenceFrame::kUnitGain * (light > 0 && mean > 0 ? mean / light : 1); // the brightness stays
     });
     return {samples, m_readout};
 }
 
-PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor,
-                       uint16_t neutral)
+// Binning leaves out a rim of less than two pixels, where the last ones of the reference serve as well.
+static bool Covers(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor)
+{
+    const QTransform toReference = toSensor * reference.readout.toSensor.inverted();
+    const QRectF pixel = toReference.mapRect(QRectF(0, 0, 1, 1));
+    const double across = 2 * std::max(1.0, pixel.width()), down = 2 * std::max(1.0, pixel.height());
+    return QRectF(0, 0, reference.samples.Width(), reference.samples.Height())
+        .adjusted(-across, -down, across, down)
+        .contains(toReference.mapRect(QRectF(0, 0, picture.Width(), picture.Height())));
+}
+
+CorrectionFit FitOf(const ReferenceFrame& reference, Correction correction, const PackedDib& picture,
+                    const SensorReadout& readout)
+{
+    constexpr double kClearly = 1.25; // times as long; automatic exposure wavers by less
+    if (!Covers(reference, picture, readout.toSensor)) return CorrectionFit::CoversPart;
+    const double measured = reference.readout.seconds, present = readout.seconds;
+    const bool isKnown = correction == Correction::DarkField && measured > 0 && present > 0;
+    return isKnown && std::max(measured, present) > kClearly * std::min(measured, present)
+               ? CorrectionFit::OtherExposure
+               : CorrectionFit::Fits;
+}
+
+PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor)
 {
     const PackedDib& source = reference.samples;
     const int channels = ChannelsOf(source), width = picture.Width(), height = picture.Height();
@@ -148,7 +177,7 @@ PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture
             for (int column = columns.first; column < columns.last; ++column)
                 sum += rows[line][column * channels + (channels == 1 ? 0 : c)];
         const int count = (lines.last - lines.first) * (columns.last - columns.first);
-        return count > 0 ? double(sum) / count : neutral;
+        return double(sum) / count;
     });
     return fitted;
 }

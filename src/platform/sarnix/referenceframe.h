@@ -14,6 +14,7 @@ struct SensorReadout {
     QTransform toSensor;                  // from its pixels to the unit square
     std::array<double, 3> gains{1, 1, 1}; // of blue, green and red, as far as they are known
     double black = 0;                     // the black level, in parts of white
+    double seconds = 0;                   // the exposure; 0: it isn't known
 };
 
 // corner: of the region that is read, in pixels of the resolution.
@@ -43,9 +44,12 @@ private:
     SensorReadout m_readout;
 };
 
-// Resamples the reference for a picture; pixels that it doesn't cover get the neutral value.
-PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor,
-                       uint16_t neutral);
+// Whether a reference can correct such a picture. One without a known exposure fits every other.
+CorrectionFit FitOf(const ReferenceFrame& reference, Correction correction, const PackedDib& picture,
+                    const SensorReadout& readout);
+
+// Resamples the reference for a picture that it covers.
+PackedDib FitReference(const ReferenceFrame& reference, const PackedDib& picture, const QTransform& toSensor);
 
 // The file of a correction names its kind and the camera model, and has a digest. One with the extension ".bmp" begins
 // with a bitmap to look at. Both throw a Failure: "ids_othermodel" for the file of another model.

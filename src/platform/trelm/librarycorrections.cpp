@@ -15,12 +15,11 @@ public:
         };
         const QSize size(frame.image.Width(), frame.image.Height()); // every resolution shows the whole sensor
         const Orientation flips{isOn(CameraOptionCode::FlipHorizontal), isOn(CameraOptionCode::FlipVertical)};
-        const SensorReadout readout{PictureToSensor(size, size, {}, 1, flips)};
-        if (const auto capturing = Capturing(); capturing && kind == TapPicture::Live) {
-            Collect(*capturing, frame.image, readout);
-            if (notify) notify({.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*capturing)});
-        }
-        Correct(frame.image, readout);
+        const SensorReadout readout{.toSensor = PictureToSensor(size, size, {}, 1, flips),
+                                    .seconds = double(frame.exposureTime) * 1e-6};
+        if (kind != TapPicture::Live) return Correct(frame.image, readout);
+        const auto changed = ProcessFrame(frame.image, readout, Capturing());
+        if (changed && notify) notify({.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*changed)});
     }
 
 private:

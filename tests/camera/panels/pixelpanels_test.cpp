@@ -102,6 +102,24 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     EXPECT_EQ(LevelShownFor(100), 80);
 }
 
+TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOf)
+{
+    OpenSimulated("simulated-telescope", "Dark Field Correction");
+    live.Put(ExposureTime, 10'000);
+    Type(Shown<CNumEdit>(), "1");
+    Click("Capture");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    Click("Enable");
+    const auto isTold = [&](const char* text) { return QTest::qWaitFor([&] { return Find<QLabel>(text); }, 40'000); };
+    live.Put(ExposureTime, 100'000);
+    EXPECT_TRUE(isTold("Captured with another exposure time: 10ms"));
+    live.ApplyLiveRoi({});
+    constexpr auto kCoversPart = "Not applied: it was captured on a part of this picture only.";
+    EXPECT_TRUE(isTold(kCoversPart));
+    Click("Enable");
+    EXPECT_FALSE(Find<QLabel>(kCoversPart));
+}
+
 TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
 {
     OpenSimulated("simulated-telescope", "Dark Field Correction");

@@ -162,7 +162,7 @@ PackedDib FrameMaker::ReadSensor(const CameraSettings& settings, const QTransfor
     }
     m_flaws = SensorFlaws(m_part.size(), m_turned.Channels(), toSensor, m_model.info.resolutions.front());
     PackedDib image = m_sensor.Read(m_turned, m_part, shot, m_flaws);
-    SensorReadout readout{toSensor, shot.balance, shot.black};
+    SensorReadout readout{toSensor, shot.balance, shot.black, shot.seconds};
     for (double& gain : readout.gains)
         gain *= shot.gain * shot.summed * shot.summed;
     if (settings[TailLight]) AddTailLightGlow(image, readout, shot.seconds);

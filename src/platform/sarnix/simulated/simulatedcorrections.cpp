@@ -18,12 +18,10 @@ public:
             settings.Put(CameraOptionCode::AutoExposure, 0); // such frames aren't metered
         }
         settings.correct = [this, capturing](PackedDib& picture, const SensorReadout& readout, bool isFrame) {
-            if (capturing && isFrame) {
-                Collect(*capturing, picture, readout);
+            if (!isFrame) return Correct(picture, readout);
+            if (const auto changed = ProcessFrame(picture, readout, capturing))
                 m_camera.Query<SimulatorControl>()->Raise(
-                    {.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*capturing)});
-            }
-            Correct(picture, readout);
+                    {.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*changed)});
         };
     }
 

@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "base/md5.h"
 #include "image/pixels.h"
 #include "platform/sarnix/corrector.h"
 #include "platform/sarnix/levels.h"
@@ -61,9 +62,10 @@ public:
     {
         Set(options);
         settings.correct = [this](PackedDib& picture, const SensorReadout& readout, bool isFrame) {
-            if (const auto capturing = corrector.Capturing(); capturing && isFrame)
-                corrector.Collect(*capturing, picture, readout);
-            corrector.Correct(picture, readout);
+            if (isFrame)
+                corrector.ProcessFrame(picture, readout, corrector.Capturing());
+            else
+                corrector.Correct(picture, readout);
         };
     }
     void Set(const Options& options)
@@ -95,7 +97,119 @@ private:
     FrameMaker m_maker{model};
 };
 
+constexpr QSize kSensor(24, 16);
+constexpr int kBlack = 951; // of 65535
+
+// How a picture was read from that sensor, with 16 bits.
+struct View {
+    QSize size = kSensor;
+    QPoint corner = {};
+    int bin = 1;
+    bool isTurned = false; // by half a turn
+    double seconds = 0;
+
+    SensorReadout Readout() const
+    {
+        return {.toSensor = PictureToSensor(size, kSensor, corner, bin, {isTurned, isTurned}),
+                .black = kBlack / 65535.0,
+                .seconds = seconds};
+    }
+    double MeanAt(int x, int y, auto valueAt) const // of the pixels of the sensor that are read as one
+    {
+        const QPoint place = isTurned ? QPoint(size.width() - 1 - x, size.height() - 1 - y) : QPoint(x, y);
+        double sum = 0;
+        for (int i = 0; i < bin * bin; ++i)
+            sum += valueAt(corner.x() + place.x() * bin + i % bin, corner.y() + place.y() * bin + i / bin);
+        return sum / (bin * bin);
+    }
+    PackedDib Take(auto valueAt) const
+    {
+        PackedDib picture(size.width(), size.height(), 16);
+        const auto rows = EditRows<uint16_t>(picture);
+        for (int y = 0; y < size.height(); ++y)
+            for (int x = 0; x < size.width(); ++x)
+                rows[y][x] = uint16_t(std::lround(MeanAt(x, y, valueAt)));
+        return picture;
+    }
+};
+
+// Takes the data from one frame, switches it on and brings it back from its file.
+ReferenceFrame Captured(Corrector& corrector, Correction correction, const View& view, PackedDib frame)
+{
+    corrector.Capture(correction, 1);
+    corrector.ProcessFrame(frame, view.Readout(), correction);
+    corrector.Enable(correction, true);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.dat"_s);
+    WriteReference(path, *corrector.Export(correction), correction, u"M"_s);
+    return ReadReference(path, correction, u"M"_s);
+}
+
 } // namespace
+
+TEST(Corrections, AreWhatTheirSavedFilesGive)
+{
+    const auto darkAt = [](int x, int y) { return kBlack + 500 + (7 * x + 13 * y) % 50; };
+    const auto lampAt = [](int x, int y) { return 30'000 - 40 * ((x - 12) * (x - 12) + (y - 8) * (y - 8)); };
+    const auto skyAt = [=](int x, int y) { return darkAt(x, y) + lampAt(x, y) / 100; };
+    Corrector corrector({});
+    const ReferenceFrame darks = Captured(corrector, Correction::DarkField, {}, View().Take(darkAt));
+    const ReferenceFrame flats = Captured(corrector, Correction::FlatField, {},
+                                          View().Take([=](int x, int y) { return darkAt(x, y) + lampAt(x, y); }));
+    const auto savedIn = [](const ReferenceFrame& reference) {
+        return [rows = ReadRows<uint16_t>(reference.samples)](int x, int y) { return rows[y][x]; };
+    };
+    const std::pair<const char*, View> views[] = {
+        {"all", {}},
+        {"a region", {{10, 8}, {6, 4}}},
+        {"turned", {kSensor, {}, 1, true}},
+        {"a region, turned and binned", {{8, 6}, {6, 4}, 2, true}},
+    };
+    for (const auto& [what, view] : views) {
+        SCOPED_TRACE(what);
+        const PackedDib light = view.Take(skyAt);
+        PackedDib corrected = light;
+        corrector.ProcessFrame(corrected, view.Readout(), {});
+        const auto before = ReadRows<uint16_t>(light), after = ReadRows<uint16_t>(corrected);
+        for (int y = 0; y < view.size.height(); ++y)
+            for (int x = 0; x < view.size.width(); ++x) {
+                const double dark = view.MeanAt(x, y, savedIn(darks));
+                const double gain = view.MeanAt(x, y, savedIn(flats)) / ReferenceFrame::kUnitGain;
+                ASSERT_NEAR(after[y][x], (before[y][x] - dark) * gain + kBlack, 1.2) << x << ' ' << y;
+                ASSERT_NEAR(after[y][x], after[0][0], 3) << "the sky is even";
+            }
+    }
+}
+
+TEST(Corrections, OnlyWhatCoversThePictureIsApplied)
+{
+    using enum CorrectionFit;
+    const View region{{10, 8}, {6, 4}};
+    const struct {
+        const char* what;
+        View measured, shown;
+        CorrectionFit fit;
+    } rows[] = {
+        {"a region of it", {}, region, Fits},
+        {"more than the region", region, {}, CoversPart},
+        {"the region beside it", region, {{10, 8}, {12, 4}}, CoversPart},
+        {"binning left out a rim", {{8, 4}, {}, 3}, {}, Fits},
+        {"exposed a little longer", {.seconds = 0.1}, {.seconds = 0.11}, Fits},
+        {"exposed clearly shorter", {.seconds = 1}, {.seconds = 0.1}, OtherExposure},
+        {"exposed clearly longer", {.seconds = 1}, {.seconds = 2}, OtherExposure},
+        {"an exposure that isn't known", {}, {.seconds = 2}, Fits},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        Corrector corrector({});
+        Captured(corrector, Correction::DarkField, row.measured, row.measured.Take([](int, int) { return 1000; }));
+        const PackedDib light = row.shown.Take([](int, int) { return 5000; });
+        PackedDib corrected = light;
+        EXPECT_EQ(corrector.ProcessFrame(corrected, row.shown.Readout(), {}).has_value(), row.fit != Fits);
+        EXPECT_EQ(corrector.State(Correction::DarkField).fit, row.fit);
+        EXPECT_EQ(SameImage(corrected, light), row.fit == CoversPart);
+    }
+}
 
 // The data is taken once, of plain frames, and must serve however the sensor is read afterwards.
 TEST(Corrections, RemoveTheFlawsFromFramesAndStills)
@@ -195,6 +309,12 @@ TEST(Corrections, SurviveTheirFilesAndRefuseOthers)
     EXPECT_EQ(import(u"Another"_s, Correction::DarkField), "ids_othermodel");
     EXPECT_EQ(import(u"One"_s, Correction::FlatField), "ids_errordata");
     const QByteArray bytes = ReadWholeFile(own);
+    constexpr int kExposureAt = 8 + 1 + 4 + 4 + 80; // after the tag, the correction, the model and ten numbers
+    const QByteArray earlier = bytes.chopped(16).replace(0, 8, "CORRECT1").remove(kExposureAt, 8);
+    ReplaceFile(own, earlier + Md5Of(earlier));
+    const ReferenceFrame old = ReadReference(own, Correction::DarkField, u"One"_s);
+    EXPECT_TRUE(SameImage(old.samples, first.corrector.Export(Correction::DarkField)->samples));
+    EXPECT_EQ(old.readout.seconds, 0);
     for (const QByteArray& damaged :
          {QByteArray(), bytes.left(9), bytes.chopped(1), QByteArray(bytes).replace(500, 1, "\x7f")}) {
         ReplaceFile(own, damaged);
