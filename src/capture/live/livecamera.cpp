@@ -1,5 +1,6 @@
 #include "capture/live/livecamera.h"
 
+#include "capture/live/correctionstore.h"
 #include "capture/live/devicesettings.h"
 #include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
@@ -74,7 +75,7 @@ static void PutFrameBuffers(ISarnixCamera& camera, FrameBuffers buffers)
 
 LiveCamera::LiveCamera(Services& services, CameraOpener opener)
     : m_services(services), m_opener(std::move(opener)), m_recorder(std::make_unique<LiveRecorder>(services, *this)),
-      m_areas(std::make_unique<MeteringAreas>(*this))
+      m_areas(std::make_unique<MeteringAreas>(*this)), m_corrections(std::make_shared<CorrectionStore>(services.paths))
 {
     if (m_opener) return;
     Guarded([&] {
@@ -89,7 +90,8 @@ LiveCamera::LiveCamera(Services& services, CameraOpener opener)
 LiveCamera::~LiveCamera()
 {
     Release();
-    if (m_closing) trelm_stop(m_closing); // waits where the job is at it already
+    Guarded([this] { m_corrections->Write(); }); // the jobs may end before they come to it
+    if (m_closing) trelm_stop(m_closing);        // waits where the job is at it already
     m_recorder->AwaitFiles();
 }
 
@@ -130,10 +132,11 @@ void LiveCamera::OpenPending()
     m_openJob = m_services.jobs.Run(
         this,
         [opener = m_opener, taps = m_taps, id = m_device.id, callbacks = m_channel->Callbacks(),
-         buffers = ReadFrameBuffers(m_services.profile),
-         kept = KeptDeviceSettings(m_services.profile, m_device.id)](Progress& progress) {
+         buffers = ReadFrameBuffers(m_services.profile), kept = KeptDeviceSettings(m_services.profile, m_device.id),
+         corrections = m_corrections](Progress& progress) {
             TrelmHandle handle = opener ? opener(id) : OpenSource(id, progress);
             PutDeviceSettings(*trelm_get_interface(handle), kept);
+            Guarded([&] { corrections->Restore(id, *trelm_get_interface(handle)); });
             PutFrameBuffers(*trelm_get_interface(handle), buffers);
             trelm_put_taps(handle, taps);
             trelm_start(handle, callbacks);
@@ -192,7 +195,10 @@ void LiveCamera::Release()
     if (m_channel) m_channel->Disconnect();
     m_channel.reset();
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
-    if (m_camera) KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
+    if (m_camera) {
+        KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
+        KeepCorrections();
+    }
     m_recorder->OnCameraCloses();
     if (m_handle) Stop(std::exchange(m_handle, nullptr));
     m_camera.reset();
@@ -200,6 +206,18 @@ void LiveCamera::Release()
     m_selection = {};
     m_temperatures.clear();
     m_state = 0;
+}
+
+void LiveCamera::KeepCorrections()
+{
+    if (!m_corrections->Note(m_device.id, *m_camera)) return;
+    m_services.jobs.Run(
+        this,
+        [corrections = m_corrections](Progress&) {
+            corrections->Write();
+            return true;
+        },
+        [](JobResult<bool> result) { result.Take(); });
 }
 
 void LiveCamera::Stop(const TrelmHandle& handle)
@@ -331,6 +349,9 @@ void LiveCamera::OnCameraEvent(const CameraEvent& event)
         break;
     case CameraEvent::SizeChanged:
         SetupLiveSizes();
+        break;
+    case CameraEvent::CorrectionChanged:
+        KeepCorrections();
         break;
     case CameraEvent::WriteFailed:
         emit OptionChanged(event.option);

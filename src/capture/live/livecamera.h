@@ -31,6 +31,7 @@ using CameraTemperatureLog = std::vector<TemperatureSample>;
 
 enum class FocusGroup { Missing, Collapsed, Expanded };
 
+class CorrectionStore;
 class LiveRecorder;
 class MeteringAreas;
 
@@ -150,6 +151,7 @@ private:
     void OnStarted(const std::shared_ptr<EventChannel>& channel, JobResult<TrelmHandle> result);
     void Release();
     void Stop(const TrelmHandle& handle);
+    void KeepCorrections();
     void OnCameraEvent(const CameraEvent& event);
     void OnStill(const CameraFrame& still);
     void ApplyStartSettings();
@@ -172,6 +174,7 @@ private:
     LiveCalibration m_calibration;
     const std::unique_ptr<LiveRecorder> m_recorder;
     const std::unique_ptr<MeteringAreas> m_areas;
+    const std::shared_ptr<CorrectionStore> m_corrections;
     const std::shared_ptr<TapList> m_taps = std::make_shared<TapList>();
     QRect m_selection;
     CameraTemperatureLog m_temperatures;

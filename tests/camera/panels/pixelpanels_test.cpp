@@ -97,7 +97,10 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     live.Close();
     camera->model.name = u"Scripted"_s;
     Open();
+    EXPECT_EQ(LevelShownFor(100), 80) << "what was captured is kept";
+    Click("Enable");
     Click("Import...");
+    EXPECT_EQ(LevelShownFor(100), 100);
     Click("Enable");
     EXPECT_EQ(LevelShownFor(100), 80);
 }

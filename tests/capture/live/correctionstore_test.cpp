@@ -1,0 +1,100 @@
+#include "capture/live/correctionstore.h"
+
+#include "base/files.h"
+#include "base/paths.h"
+#include "image/pixels.h"
+#include "platform/sarnix/corrector.h"
+#include "platform/trelm/scriptedcamera.h"
+#include "view/fakeshell.h"
+
+#include <QDir>
+
+using enum Correction;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct CorrectedCamera : ScriptedCamera, CameraPart, Corrector {
+    CorrectedCamera() : Corrector(ScriptedCamera::Model()) {}
+    std::vector<CameraPart*> Parts() override { return {this}; }
+    void Measure(Correction correction, int level)
+    {
+        PackedDib frame(64, 64, 16);
+        std::fill_n(reinterpret_cast<uint16_t*>(frame.EditBits()), 64 * 64, uint16_t(level));
+        Capture(correction, 1);
+        Collect(correction, frame, {PictureToSensor({64, 64}, {64, 64}, {}, 1, {})});
+        Enable(correction, true);
+    }
+    int Level(Correction correction) // 0: there is none
+    {
+        const Reference reference = Export(correction);
+        return reference ? ReadRows<uint16_t>(reference->samples)[0][0] : 0;
+    }
+};
+
+struct CorrectionStoreTest : testing::Test {
+    QFileInfoList Files() const
+    {
+        return QDir(paths.GetUserDataFilePath() + u"/corrections"_s).entryInfoList(QDir::Files, QDir::Name);
+    }
+
+    FakeShell shell;
+    const ProgramPaths& paths = shell.GetServices().paths;
+};
+
+} // namespace
+
+TEST_F(CorrectionStoreTest, BringsTheDataBackButSwitchesOldOneOff)
+{
+    const auto store = std::make_unique<CorrectionStore>(paths);
+    CorrectedCamera camera;
+    EXPECT_FALSE(store->Note(u"a"_s, camera));
+    camera.Measure(DarkField, 100);
+    camera.Measure(FlatField, 200);
+    EXPECT_TRUE(store->Note(u"a"_s, camera));
+    camera.Measure(DarkField, 300);
+    camera.Enable(FlatField, false);
+    store->Note(u"a"_s, camera);
+    store->Write();
+    EXPECT_FALSE(store->Note(u"a"_s, camera)) << "nothing is new";
+
+    const auto reopened = [&](CorrectionStore& from, const QString& id) {
+        CorrectedCamera next;
+        from.Restore(id, next);
+        const auto on = [&](Correction correction) { return next.State(correction).enabled; };
+        return std::tuple(next.Level(DarkField), on(DarkField), next.Level(FlatField), on(FlatField));
+    };
+    CorrectionStore afterStart(paths);
+    EXPECT_EQ(reopened(*store, u"a"_s), std::tuple(300, true, ReferenceFrame::kUnitGain, false));
+    EXPECT_EQ(reopened(afterStart, u"a"_s), std::tuple(300, false, ReferenceFrame::kUnitGain, false));
+    EXPECT_EQ(reopened(afterStart, u"b"_s), std::tuple(0, false, 0, false)) << "of another camera";
+
+    for (const QFileInfo& file : Files())
+        ReplaceFile(file.filePath(), "damaged");
+    EXPECT_EQ(std::get<0>(reopened(afterStart, u"a"_s)), 0);
+    EXPECT_EQ(shell.failures, QStringList(2, u"ids_errordata"_s));
+    EXPECT_TRUE(Files().isEmpty()) << "each start would tell of them";
+}
+
+TEST_F(CorrectionStoreTest, TheOldestGoWhenTheyTakeTooMuchRoom)
+{
+    constexpr int64_t kRoomForTwo = 20'000; // of 8 KB each
+    CorrectionStore store(paths, kRoomForTwo);
+    CorrectedCamera camera;
+    QStringList names;
+    for (const QString& id : {u"a"_s, u"b"_s, u"c"_s}) {
+        camera.Measure(DarkField, 100);
+        store.Note(id, camera);
+        store.Write();
+        for (const QFileInfo& file : Files()) {
+            if (names.contains(file.fileName())) continue;
+            names << file.fileName();
+            QFile written(file.filePath());
+            ASSERT_TRUE(written.open(QIODevice::ReadWrite));
+            written.setFileTime(QDateTime::currentDateTime().addDays(names.size() - 10), QFile::FileModificationTime);
+        }
+    }
+    EXPECT_EQ(names.size(), 3);
+    EXPECT_EQ(Files().size(), 2);
+    EXPECT_FALSE(QFile::exists(Files().front().dir().filePath(names.front())));
+}
