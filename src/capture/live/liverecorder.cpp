@@ -36,7 +36,8 @@ void LiveRecorder::Stop()
 // The disk may need long for the last frames, or never answer again: the camera doesn't wait for it.
 void LiveRecorder::OnCameraCloses()
 {
-    if (m_camera.State() & Recording) m_unfinished.push_back(trelm_stop_record(m_stream));
+    const auto recording = m_camera.State() & Recording ? trelm_stop_record(m_stream) : nullptr;
+    if (recording) m_unfinished.push_back(recording);
     m_stream.reset();
 }
 
