@@ -6,8 +6,10 @@
 #include "database/dbsession.h"
 #include "files/formats/imagefile.h"
 #include "files/formats/storeddepth.h"
+#include "measure/document/blob.h"
 #include "platform/glossan/glossan.h"
 #include "platform/quandril/codec.h"
+#include "view/save/captureoptions.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
 #include "view/scopeview.h"
@@ -29,7 +31,8 @@ DbBlob SaveToDatabase(Shell& shell, const PackedDib& image, const ImageInfo& inf
     const QString extension = LosslessExtension(source.suffix(), image, info, false);
     const QString path = services.paths.CreateTempFileName() + u'.' + extension;
     const FormatInfo* format = WritableFormatOf(path, false, info.capture.raw);
-    const SaveOptions options = AutomaticSaveOptions(services.profile, format ? format->id : kCompleteFormat);
+    SaveOptions options = AutomaticSaveOptions(services.profile, format ? format->id : kCompleteFormat);
+    options.tiffScale = CaptureOptions::Read(services.profile).ScaleToTell(image, ReadScaleBlob(info.measurementBlob));
     DbBlob blob = RunWithProgress(services.jobs, shell.Window(), glossan_string("ids_saving"), [&](Progress& progress) {
         const auto tidy = qScopeGuard([&] { QFile::remove(path); });
         SaveImageFile(path, image, info, options, &progress);

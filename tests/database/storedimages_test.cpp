@@ -4,6 +4,8 @@
 #include "database/storedimages.h"
 
 #include "base/md5.h"
+#include "measure/document/blob.h"
+#include "platform/quandril/tiffstructure.h"
 #include "relay.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
@@ -12,6 +14,7 @@
 
 #include <QDesktopServices>
 #include <QFileInfo>
+#include <tiff.h>
 
 using namespace Qt::StringLiterals;
 
@@ -120,7 +123,8 @@ TEST_P(StoredImages, FromTheWizardToTheDrop)
 TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
 {
     Create({{.id = u"Note"_s}});
-    CScopeView& inserted = OpenNew(6, u"зерно.pnm"_s, "measured"); // which that format can't hold
+    const QByteArray measurements = WriteScaleBlob(3'995'500);
+    CScopeView& inserted = OpenNew(6, u"зерно.pnm"_s, measurements); // which that format can't hold
     Insert({});
     EXPECT_FALSE(inserted.Still()->IsModified());
     Change(inserted);
@@ -131,7 +135,9 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     CScopeView& view = *Front().view;
     EXPECT_EQ(opened.Title(), u"зерно.tif"_s);
     EXPECT_FALSE(opened.IsModified());
-    EXPECT_EQ(opened.Info().measurementBlob, "measured");
+    EXPECT_EQ(opened.Info().measurementBlob, measurements);
+    const DbBlob stored = DbReadBlob(Other(), DbReadRecords(Other(), {1})[0].values[kImageColumn].toString());
+    EXPECT_NEAR(TiffStructure(stored.data).First().Number(TIFFTAG_XRESOLUTION), 39'955, 1e-5) << "for other programs";
     EXPECT_EQ(std::memcmp(opened.Image().Bits(), inserted.Still()->Image().Bits(), 18), 0);
     EXPECT_EQ(opened.Image().Bits()[0], 200);
     EXPECT_EQ(TakeFailures(), QString());

@@ -60,8 +60,9 @@ void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
         const bool eightBits = shot.fileType ? shot.fileType->eightBits : series.eightBits;
         PackedDib image = eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
-        SaveImageFile(path, image, info, shot.fileType ? shot.fileType->options : series.options, nullptr,
-                      shot.metadata ? &*shot.metadata : nullptr);
+        SaveOptions options = shot.fileType ? shot.fileType->options : series.options;
+        options.tiffScale = shot.options.ScaleToTell(image, shot.scale);
+        SaveImageFile(path, image, info, options, nullptr, shot.metadata ? &*shot.metadata : nullptr);
     } catch (...) {
         DropReservedFile(path);
         throw;

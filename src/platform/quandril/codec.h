@@ -121,7 +121,9 @@ PackedDib PictureFromQt(const QImage& image);
 // value is the given maximum. Many programs store the brightest pixel as the maximum, which tells nothing. 0: unknown.
 int UsedBitsOf(int named, double maximum);
 
-// The capture data as an EXIF block and back. An unreadable block gives what could be read of it.
+// The capture data as an EXIF block and back. An unreadable block gives what could be read of it. With a scale, in
+// pixels per metre, the entries of the resolution tell that to other programs; reading gives the image's own resolution
+// again.
 struct ExifData {
     CaptureInfo capture;
     bool hasCapture = false;
@@ -131,5 +133,5 @@ struct ExifData {
     int yPelsPerMeter = 0;
     int usedBits = 0; // of a sample that has 16, as far as the file says so
 };
-QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits = 0);
+QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits = 0, double scale = 0);
 ExifData ParseExif(const QByteArray& exif);

@@ -51,6 +51,7 @@ enum : uint16_t {
 constexpr int kNoUnit = 1, kCentimetres = 3;
 const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
 constexpr const char* kUsedBits = "usedBits";
+constexpr const char *kOwnResolutionX = "xPelsPerMeter", *kOwnResolutionY = "yPelsPerMeter"; // beside a scale
 
 // Tags that are written again, and those that only say how, and by which program, the pixels were stored.
 constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,
@@ -160,7 +161,7 @@ QByteArray PackComment(const QString& comment)
     return QByteArray("UNICODE\0", 8) + QByteArray(reinterpret_cast<const char*>(comment.utf16()), 2 * comment.size());
 }
 
-std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& image, int usedBits)
+std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& image, int usedBits, double scale)
 {
     std::vector<TiffEntry> entries = {
         {Tag::ExifVersion, TiffType::Undefined, "0232"},
@@ -184,6 +185,10 @@ std::vector<TiffEntry> ExifEntries(const CaptureInfo& capture, const PackedDib& 
         if (value != std::remove_cvref_t<decltype(value)>()) note.Set(name, value);
     });
     if (usedBits > 0) note.Set(kUsedBits, usedBits);
+    if (scale > 0) {
+        note.Set(kOwnResolutionX, image.Header().biXPelsPerMeter);
+        note.Set(kOwnResolutionY, image.Header().biYPelsPerMeter);
+    }
     if (!note.IsNull())
         entries.push_back(
             {Tag::MakerNote, TiffType::Undefined, WriteTaggedJson(kNoteTag, note, Json::Layout::Compact)});
@@ -208,15 +213,28 @@ std::vector<TiffEntry> GpsEntries(const CaptureInfo& capture)
     return entries;
 }
 
-std::vector<TiffEntry> ImageEntries(const CaptureInfo& capture, const PackedDib& image)
+// With as many digits as fit.
+TiffEntry PerCentimetre(uint16_t tag, double perMetre)
+{
+    constexpr double kLargest = std::numeric_limits<uint32_t>::max();
+    uint32_t denominator = 1;
+    while (denominator < 1'000'000'000 && perMetre / 10 * denominator < kLargest)
+        denominator *= 10;
+    const double numerator = std::round(perMetre / 100 * denominator);
+    return TiffRationals(tag, {uint32_t(std::min(numerator, kLargest)), denominator});
+}
+
+std::vector<TiffEntry> ImageEntries(const CaptureInfo& capture, const PackedDib& image, double scale)
 {
     std::vector<TiffEntry> entries;
     for (const auto& [tag, text] : kImageTexts)
         AddText(entries, tag, capture.*text);
-    if (const BitmapInfoHeader& header = image.Header(); header.biXPelsPerMeter > 0) {
-        const int y = header.biYPelsPerMeter > 0 ? header.biYPelsPerMeter : header.biXPelsPerMeter;
-        entries.push_back(TiffRationals(Tag::XResolution, {uint32_t(header.biXPelsPerMeter), 100}));
-        entries.push_back(TiffRationals(Tag::YResolution, {uint32_t(y), 100}));
+    const BitmapInfoHeader& header = image.Header();
+    const double x = scale > 0 ? scale : header.biXPelsPerMeter;
+    const double y = scale > 0 || header.biYPelsPerMeter <= 0 ? x : header.biYPelsPerMeter;
+    if (x > 0) {
+        entries.push_back(PerCentimetre(Tag::XResolution, x));
+        entries.push_back(PerCentimetre(Tag::YResolution, y));
         entries.push_back(TiffShorts(Tag::ResolutionUnit, {kCentimetres}));
     }
     return entries;
@@ -286,6 +304,9 @@ void ReadExifDirectory(const TiffDirectory& exif, ExifData& data)
         const Json json = ReadTaggedJson(kNoteTag, note);
         ForEachNoteField(capture, [&json](const char* name, auto& value) { FromJson(json[name], value); });
         FromJson(json[kUsedBits], data.usedBits);
+        if (json[kOwnResolutionX].IsNull()) return;
+        data.xPelsPerMeter = std::max(0, json[kOwnResolutionX].ToInt());
+        data.yPelsPerMeter = std::max(0, json[kOwnResolutionY].ToInt());
     } catch (const Failure&) { // a damaged note is no reason to refuse the picture
     }
 }
@@ -325,7 +346,7 @@ bool DescribesLayout(const QString& description)
 
 } // namespace
 
-QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits)
+QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int usedBits, double scale)
 {
     ByteWriter block;
     const auto add = [&block](const std::vector<TiffEntry>& entries) {
@@ -337,8 +358,8 @@ QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int use
     block.Write(uint32_t(0x002A4949)); // "II" and 42
     block.Write(uint32_t(0));          // where the first directory is
 
-    std::vector<TiffEntry> entries = ImageEntries(capture, image);
-    entries.push_back(TiffLongs(Tag::ExifDirectory, {add(ExifEntries(capture, image, usedBits))}));
+    std::vector<TiffEntry> entries = ImageEntries(capture, image, scale);
+    entries.push_back(TiffLongs(Tag::ExifDirectory, {add(ExifEntries(capture, image, usedBits, scale))}));
     if (const std::vector<TiffEntry> gps = GpsEntries(capture); !gps.empty())
         entries.push_back(TiffLongs(Tag::GpsDirectory, {add(gps)}));
     block.Patch(4, add(entries));
@@ -352,6 +373,8 @@ ExifData ParseExif(const QByteArray& block)
     ExifData data;
     for (const auto& [tag, text] : kImageTexts)
         data.capture.*text = image.Text(tag);
+    data.xPelsPerMeter = ReadResolution(image, Tag::XResolution);
+    data.yPelsPerMeter = ReadResolution(image, Tag::YResolution);
     const TiffDirectory exif = structure.At(uint64_t(image.Number(Tag::ExifDirectory)));
     ReadExifDirectory(exif, data);
     data.usedBits = ReadUsedBits(image, data.usedBits);
@@ -367,7 +390,5 @@ ExifData ParseExif(const QByteArray& block)
     }
     data.hasCapture = data.capture != CaptureInfo();
     data.orientation = int(image.Number(Tag::Orientation));
-    data.xPelsPerMeter = ReadResolution(image, Tag::XResolution);
-    data.yPelsPerMeter = ReadResolution(image, Tag::YResolution);
     return data;
 }

@@ -207,8 +207,9 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
     if (!row || !row->canWrite || image.IsNull()) throw Failure("ids_unsupportformat");
     Codec::Extras extras;
     const int usedBits = row->maxSampleBits == 16 && SampleMax(image.BitCount()) == UINT16_MAX ? info.storedBits : 0;
-    if (row->keepsExif && (info.hasCapture || usedBits > 0 || image.Header().biXPelsPerMeter > 0))
-        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits);
+    const double scale = format == ImageFormat::Tiff ? options.tiffScale : 0;
+    if (row->keepsExif && (info.hasCapture || usedBits > 0 || scale > 0 || image.Header().biXPelsPerMeter > 0))
+        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits, scale);
     if (row->keepsBlob) extras.blob = info.measurementBlob;
     extras.raw = info.capture.raw;
     extras.mosaic = info.capture.mosaic;

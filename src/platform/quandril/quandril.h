@@ -78,6 +78,7 @@ struct SaveOptions {
     int quality = 92;     // of JPEG, and of WebP and JPEG 2000 when not lossless
     bool lossless = true; // WebP and JPEG 2000
     TiffCompression tiff = TiffCompression::Lzw;
+    double tiffScale = 0; // pixels per metre of what the picture shows, for other programs; 0: its dots per metre
     FitsCompression fits = FitsCompression::None;
     bool zeroPadding = true; // FITS and RAW, which the program writes itself: grey of 9 to 15 bits fills 16
     bool bigEndian = false;  // RAW

@@ -7,6 +7,14 @@
 
 #include <cmath>
 
+namespace {
+int DotsPerMetre(int dpi)
+{
+    constexpr double kInch = 0.0254;
+    return int(std::min<double>(std::round(dpi / kInch), INT32_MAX));
+}
+} // namespace
+
 CaptureOptions CaptureOptions::Read(const Profile& profile)
 {
     return {profile.Get(ViewSettings::kCaptureMono), profile.Get(ViewSettings::kCaptureDpi)};
@@ -14,15 +22,16 @@ CaptureOptions CaptureOptions::Read(const Profile& profile)
 
 PackedDib CaptureOptions::Apply(PackedDib picture, bool monochrome) const
 {
-    constexpr double kInch = 0.0254;
     if (monochrome && singleChannel) DibToGray(picture);
     if (monochrome && !singleChannel && picture.Kind() == PixelKind::Gray16) picture = DeepGrayToColor(picture);
     const bool needsColor = DibIsColor(picture) || (monochrome && !singleChannel); // a dye is in the palette
     if (picture.BitCount() <= 8 && needsColor) picture = ExpandDibTo24(picture);
     picture = WithGrayRamp(picture); // and so is a negative
-    if (dpi > 0) {
-        const int density = int(std::min<double>(std::round(dpi / kInch), INT32_MAX));
-        picture.SetResolution(density, density);
-    }
+    if (dpi > 0) picture.SetResolution(DotsPerMetre(dpi), DotsPerMetre(dpi));
     return picture;
+}
+
+double CaptureOptions::ScaleToTell(const PackedDib& picture, double scale) const
+{
+    return dpi > 0 && picture.Header().biXPelsPerMeter == DotsPerMetre(dpi) ? 0 : scale;
 }

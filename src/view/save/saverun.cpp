@@ -164,6 +164,7 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const ImageToSave& picture, S
 {
     const SavingLock lock(view);
     Services& services = m_shell.GetServices();
+    place.options.tiffScale = CaptureOptions::Read(services.profile).ScaleToTell(picture.image, picture.scale);
     const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {
         const auto write = [&](const QString& path) {
             progress.Report(-1, 1); // until it is compressed

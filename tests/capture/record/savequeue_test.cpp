@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "capture/record/shottarget.h"
 #include "files/formats/imagefile.h"
+#include "platform/quandril/tiffstructure.h"
 #include "testprogram.h"
 #include "timezone.h"
 #include "view/fakeshell.h"
@@ -10,6 +11,7 @@
 #include <QDir>
 #include <QTest>
 #include <sys/stat.h>
+#include <tiff.h>
 
 using namespace Qt::StringLiterals;
 
@@ -114,6 +116,25 @@ TEST(SaveQueue, NamesGoOnWhenSummerTimeEnds)
                 queue.EnqueueCapture({series, NumberedPicture(1), {}, first.addSecs(minutes * 60).toLocalTime()}));
     }
     EXPECT_EQ(shots.Files(), QStringList({u"261025023000.png"_s, u"261025031500.png"_s}));
+}
+
+TEST(SaveQueue, TiffFilesTellOtherProgramsTheScale)
+{
+    Shots shots;
+    const auto series = shots.Series(kNumbered, u"tif"_s);
+    series->writeScale = [](double, const QString&) { return QByteArray(); };
+    for (const int dpi : {0, 300})
+        EXPECT_TRUE(SaveQueue().EnqueueCapture({.series = series,
+                                                .image = NumberedPicture(1),
+                                                .taken = QDateTime::currentDateTime(),
+                                                .scale = 3'995'500,
+                                                .options = {.dpi = dpi}}));
+    const auto perCentimetre = [&](const QString& name) {
+        return TiffStructure(ReadWholeFile(shots.folder.filePath(name))).First().Number(TIFFTAG_XRESOLUTION);
+    };
+    ASSERT_EQ(shots.Files().size(), 2);
+    EXPECT_NEAR(perCentimetre(shots.Files()[0]), 39'955, 1e-5);
+    EXPECT_NEAR(perCentimetre(shots.Files()[1]), 118.11, 1e-5) << "as the user wants it";
 }
 
 TEST(SaveQueue, TellsWhatFailsAndGoesOn)

@@ -100,6 +100,31 @@ TEST(Tiff, GivesBackEveryBitAndPleasesOthers)
     EXPECT_EQ(other.readAllStandardError().toStdString(), "");
 }
 
+TEST(Tiff, TellsOthersTheScaleAndKeepsItsOwnResolution)
+{
+    const struct {
+        double scale;
+        int dotsPerMetre;
+        double perCentimetre;
+    } rows[] = {
+        {3'995'512.34, 2835, 39'955.1234}, {3'995'512.34, 0, 39'955.1234}, {12.5, 0, 0.125}, {0, 11'811, 118.11}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(testing::Message() << row.scale << ", " << row.dotsPerMetre);
+        PackedDib image = TestPicture(4, 3, 24);
+        image.SetResolution(row.dotsPerMetre, row.dotsPerMetre);
+        const QByteArray file = Quandril_SaveMemory(ImageFormat::Tiff, image, {}, {.tiffScale = row.scale});
+        const TiffDirectory first = TiffStructure(file).First();
+        EXPECT_NEAR(first.Number(TIFFTAG_XRESOLUTION), row.perCentimetre, 1e-5);
+        EXPECT_NEAR(first.Number(TIFFTAG_YRESOLUTION), row.perCentimetre, 1e-5);
+        EXPECT_EQ(first.Number(TIFFTAG_RESOLUTIONUNIT), RESUNIT_CENTIMETER);
+        const OpenedImage opened = Quandril_OpenMemory(BytesOf(file));
+        EXPECT_EQ(opened.image.Header().biXPelsPerMeter, row.dotsPerMetre);
+        EXPECT_EQ(opened.info, ImageInfo());
+        EXPECT_EQ(Quandril_SaveMemory(ImageFormat::Png, image, {}, {.tiffScale = row.scale}),
+                  Quandril_SaveMemory(ImageFormat::Png, image, {}, {}));
+    }
+}
+
 TEST(Tiff, KeepsPalettes)
 {
     for (const int bitCount : {1, 4, 8}) {

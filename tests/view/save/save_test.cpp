@@ -8,12 +8,14 @@
 #include "image/dib.h"
 #include "image/pixels.h"
 #include "modal.h"
+#include "platform/quandril/tiffstructure.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/save/batchsavedlg.h"
 #include "view/save/renamedlg.h"
 #include "view/save/rescuefolders.h"
 #include "view/save/savedlg.h"
+#include "view/settings.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
@@ -33,6 +35,7 @@
 #include <random>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <tiff.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -164,6 +167,24 @@ TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
         EXPECT_EQ(view.Still()->Path(), path);
         EXPECT_FALSE(CanSave(view));
         EXPECT_EQ(m_shell.recent.last(), path);
+    }
+}
+
+TEST_F(Saving, ATiffFileHasTheScaleAsItsResolutionUnlessTheUserHasChosenThat)
+{
+    const struct {
+        const char* name;
+        int chosenDpi, dotsPerMetre;
+        double perCentimetre;
+    } rows[] = {{"a.tif", 0, 2835, 39'955}, {"b.tif", 300, 2835, 39'955}, {"c.tif", 300, 11'811, 118.11}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        m_shell.GetServices().profile.Set(ViewSettings::kCaptureDpi, row.chosenDpi);
+        const QString path = PathOf(QLatin1String(row.name));
+        PackedDib image = Pattern(24);
+        image.SetResolution(row.dotsPerMetre, row.dotsPerMetre);
+        ASSERT_TRUE(Save(m_shell, *m_shell.OpenImageWindow({.image = image, .path = path, .scale = 3'995'500})));
+        EXPECT_NEAR(TiffStructure(ReadWholeFile(path)).First().Number(TIFFTAG_XRESOLUTION), row.perCentimetre, 1e-5);
     }
 }
 
