@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "base/memory.h"
+#include "files/formats/storeddepth.h"
 #include "image/convert.h"
 #include "image/display.h"
 #include "platform/glossan/glossan.h"
@@ -9,8 +10,14 @@
 #include <QApplication>
 #include <QPainter>
 #include <cmath>
+#include <ranges>
 
 namespace {
+int SampleBitsOf(const MosaicImage& image)
+{
+    return SampleBits(image.image);
+}
+
 void DrawMosaicImage(QPainter& painter, const PackedDib& image, const QRect& room)
 {
     const QSize size(image.Width(), image.Height());
@@ -58,9 +65,12 @@ std::vector<MosaicCells> LayoutPages(const MosaicSettings& settings, MosaicGrid 
     return pages;
 }
 
-PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font, const MosaicCells& cells,
-                         std::span<const MosaicImage> images, int page, int pages)
+PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font, const std::vector<MosaicCells>& pages,
+                         std::span<const MosaicImage> images, int page)
 {
+    const MosaicCells& cells = pages[size_t(page) - 1];
+    const auto shown = images.subspan((size_t(page) - 1) * pages.front().size(), cells.size());
+    const int bits = std::ranges::max(images | std::views::transform(SampleBitsOf));
     CheckMemory(int64_t(settings.page.width()) * settings.page.height() * 3);
     QImage sheet(settings.page, QImage::Format_BGR888);
     if (sheet.isNull()) throw Failure("ids_memory");
@@ -70,12 +80,13 @@ PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font,
     painter.setPen(Qt::black);
     painter.drawText(sheet.rect(), Qt::AlignHCenter | Qt::AlignTop, settings.title);
     for (size_t i = 0; i < cells.size(); ++i) {
-        DrawMosaicImage(painter, images[i].image, cells[i].adjusted(0, 0, 0, -font.captionHeight));
+        DrawMosaicImage(painter, OverCommonRange(shown[i].image, shown[i].info, bits),
+                        cells[i].adjusted(0, 0, 0, -font.captionHeight));
         painter.drawText(cells[i], Qt::AlignHCenter | Qt::AlignBottom | Qt::TextSingleLine,
-                         painter.fontMetrics().elidedText(images[i].name, Qt::ElideMiddle, cells[i].width()));
+                         painter.fontMetrics().elidedText(shown[i].name, Qt::ElideMiddle, cells[i].width()));
     }
     painter.drawText(sheet.rect(), Qt::AlignRight | Qt::AlignBottom,
-                     glossan_string("ids_mosaicpage", {QString::number(page), QString::number(pages)}));
+                     glossan_string("ids_mosaicpage", {QString::number(page), QString::number(pages.size())}));
     painter.drawText(sheet.rect(), Qt::AlignHCenter | Qt::AlignBottom, settings.footer);
     painter.end();
     return DibFromImage(sheet);

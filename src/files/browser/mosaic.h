@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/packeddib.h"
+#include "base/imageinfo.h"
 
 #include <QFont>
 #include <QRect>
@@ -23,6 +23,7 @@ struct MosaicSettings {
 struct MosaicImage {
     QString name;
     PackedDib image;
+    ImageInfo info{};
 };
 
 struct MosaicGrid {
@@ -41,6 +42,6 @@ using MosaicCells = std::vector<QRect>;
 std::vector<MosaicCells> LayoutPages(const MosaicSettings& settings, MosaicGrid grid, int count,
                                      const MosaicFont& font);
 
-// page counts from 1. 24 bits.
-PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font, const MosaicCells& cells,
-                         std::span<const MosaicImage> images, int page, int pages);
+// The page with that number, from 1, in 24 bits. images: those of all pages.
+PackedDib DrawMosaicPage(const MosaicSettings& settings, const MosaicFont& font, const std::vector<MosaicCells>& pages,
+                         std::span<const MosaicImage> images, int page);

@@ -79,18 +79,17 @@ private:
         CommitNumbers(m_parameters);
         std::vector<MosaicImage> images;
         Progress unwatched; // open images have their pixels at hand
-        for (const ChosenImage& chosen : m_images->Chosen())
-            images.push_back({chosen.title, chosen.load(unwatched).image});
+        for (const ChosenImage& chosen : m_images->Chosen()) {
+            LoadedImage loaded = chosen.load(unwatched);
+            images.push_back({chosen.title, std::move(loaded.image), std::move(loaded.info)});
+        }
         const MosaicFont& font = m_parameters->Font();
         const auto pages = LayoutPages(m_settings, m_parameters->Grid(), int(images.size()), font);
 
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);
         const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
-        std::span<const MosaicImage> left = images;
-        for (int number = 0; const MosaicCells& cells : pages) {
-            m_shell.OpenImageWindow({DrawMosaicPage(m_settings, font, cells, left, ++number, int(pages.size()))});
-            left = left.subspan(cells.size());
-        }
+        for (int page = 1; page <= std::ssize(pages); ++page)
+            m_shell.OpenImageWindow({DrawMosaicPage(m_settings, font, pages, images, page)});
     }
 
     Shell& m_shell;

@@ -53,3 +53,8 @@ PackedDib WithSampleBits(const PackedDib& image, int bits)
     const bool exists = PixelKindOf(bits * Channels(image)) == image.Kind(); // colour doesn't come in every depth
     return Reinterpreted(image, exists ? bits : 16);
 }
+
+PackedDib OverCommonRange(const PackedDib& image, const ImageInfo& info, int bits)
+{
+    return info.storedBits >= bits ? WithSampleBits(image, bits) : image;
+}

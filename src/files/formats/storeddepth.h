@@ -19,3 +19,7 @@ void FitDisplayDepth(PackedDib& image, ImageInfo& info);
 // The reverse: the same values as samples of more bits. With ImageInfo::storedBits it makes the images of a series
 // comparable again. An image of 8 bits a sample, or one that has as many already, stays as it is.
 PackedDib WithSampleBits(const PackedDib& image, int bits);
+
+// Beside others, equal numbers have to look equal: an image over their range, the largest SampleBits of all. One whose
+// file had fewer bits keeps its own.
+PackedDib OverCommonRange(const PackedDib& image, const ImageInfo& info, int bits);

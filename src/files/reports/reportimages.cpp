@@ -1,5 +1,6 @@
 #include "files/reports/reportimages.h"
 
+#include "files/formats/storeddepth.h"
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/measurelayer.h"
 #include "measure/results/tableexport.h"
@@ -47,8 +48,8 @@ private:
 
 class ReportCollector {
 public:
-    ReportCollector(Shell& shell, Measuring& measuring, int imageCount)
-        : m_shell(shell), m_measuring(measuring), m_imageCount(size_t(imageCount))
+    ReportCollector(Shell& shell, Measuring& measuring, int imageCount, int sampleBits)
+        : m_shell(shell), m_measuring(measuring), m_imageCount(size_t(imageCount)), m_sampleBits(sampleBits)
     {
     }
 
@@ -68,7 +69,9 @@ public:
             // The user may keep measurements out of the captures of a live picture; a report has them all the same.
             if (isMeasured && !layer->HasSavedMarks()) options.layers = {LayerOrder::Measurements};
             options.thinnestLine = ThinnestPrintedLine(view->Source().Size());
-            PackedDib image = view->ExportImageWithMeasurements(options);
+            PackedDib image = view->Source().Copy();
+            if (const StillImage* still = view->Still()) image = OverCommonRange(image, still->Info(), m_sampleBits);
+            image = view->BurnMeasurements(image, options);
             if (image.IsNull()) return;
             data.images.push_back(std::move(image));
         }
@@ -92,6 +95,7 @@ private:
     Shell& m_shell;
     Measuring& m_measuring;
     size_t m_imageCount;
+    int m_sampleBits; // of the deepest image
     int m_firstHeight = 0;
     std::optional<ExportOptions> m_options;
 };
@@ -128,11 +132,25 @@ ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vect
     for (const ChosenImage& image : images)
         views.emplace_back(ViewShowing(shell, image));
 
-    ReportCollector collector(shell, measuring, imageCount);
-    for (size_t i = 0; i < images.size(); ++i)
-        if (images[i].view || views[i])
-            collector.Add(views[i], images[i].title, data);
-        else
-            collector.Add(&UnshownImage(shell, measuring, images[i]).View(), images[i].title, data);
+    // Those that get into the document are read beforehand, since the deepest decides about the others.
+    std::vector<std::unique_ptr<UnshownImage>> unshown(images.size());
+    const auto read = [&](size_t i) {
+        if (images[i].view || views[i] || unshown[i]) return;
+        unshown[i] = std::make_unique<UnshownImage>(shell, measuring, images[i]);
+        views[i] = &unshown[i]->View();
+    };
+    int sampleBits = 0;
+    for (size_t i = 0; i < images.size() && i < size_t(imageCount); ++i) {
+        read(i);
+        if (const StillImage* still = views[i] ? views[i]->Still() : nullptr)
+            sampleBits = std::max(sampleBits, SampleBits(still->Image()));
+    }
+
+    ReportCollector collector(shell, measuring, imageCount, sampleBits);
+    for (size_t i = 0; i < images.size(); ++i) {
+        read(i);
+        collector.Add(views[i], images[i].title, data);
+        unshown[i].reset();
+    }
     return data;
 }

@@ -36,13 +36,26 @@ TEST_F(MosaicPages, ImagesKeepTheirShapeAndAreCentredAboveTheirCaptions)
 {
     const MosaicImage images[] = {{u"wide"_s, FlatImage(20, 10, 24, 50)}, {u"tall"_s, FlatImage(10, 20, 48, 70)}};
     const PackedDib page = DrawMosaicPage({.page = {300, 200}}, DefaultMosaicFont(),
-                                          {{10, 30, 100, 116}, {150, 30, 100, 116}}, images, 1, 1);
+                                          {{{10, 30, 100, 116}, {150, 30, 100, 116}}}, images, 1);
     ASSERT_EQ(page.BitCount(), 24);
     for (const auto& [area, value] : {std::pair(QRect(10, 55, 100, 50), 50), {QRect(175, 30, 50, 100), 70}}) {
         EXPECT_EQ(PixelAt(page, area.left(), area.top()).red, value);
         EXPECT_EQ(PixelAt(page, area.right(), area.bottom()).red, value);
         EXPECT_EQ(PixelAt(page, area.left() - 1, area.top()).red, 255);
         EXPECT_EQ(PixelAt(page, area.left(), area.top() - 1).red, 255);
+    }
+}
+
+TEST_F(MosaicPages, EqualNumbersOfSixteenBitFilesLookEqual)
+{
+    const MosaicImage images[] = {{u"bright"_s, FlatImage(9, 9, 16, 4), {.storedBits = 16}},
+                                  {u"dark, few bits in use"_s, FlatImage(9, 9, 12, 4), {.storedBits = 16}},
+                                  {u"of 12 bits"_s, FlatImage(9, 9, 12, 4)}};
+    const QRect cell(10, 30, 100, 116);
+    for (int page = 1; const int value : {4, 4, 64}) {
+        const PackedDib drawn =
+            DrawMosaicPage({.page = {120, 200}}, DefaultMosaicFont(), {{cell}, {cell}, {cell}}, images, page++);
+        EXPECT_EQ(PixelAt(drawn, 60, 70).red, value);
     }
 }
 

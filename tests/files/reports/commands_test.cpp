@@ -215,6 +215,22 @@ TEST_F(ReportCommands, LinesStayVisibleWhenALargePictureIsPrinted)
     EXPECT_GE(markedPixels(3500), markedPixels(100) + 3);
 }
 
+TEST_F(ReportCommands, EqualNumbersOfSixteenBitFilesLookEqual)
+{
+    shell.GetServices().profile.Set(ReportTemplates::kCurrent, u"Two Images"_s);
+    const auto flat = [](int bits) {
+        PackedDib image(20, 10, bits);
+        std::fill_n(image.EditBits(), image.Stride() * 10, uint8_t(4));
+        return LoadedImage{image, {.storedBits = 16}};
+    };
+    ListOfImages list;
+    for (const int bits : {12, 16}) // of the first, fewer are in use
+        list.images.push_back({.load = [=](Progress&) { return flat(bits); }});
+    ASSERT_TRUE(::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list}));
+    for (const QImage& image : ReportedImages())
+        EXPECT_EQ(qRed(image.pixel(5, 5)), 4);
+}
+
 TEST_F(ReportCommands, AnEditionWithoutATemplateOfItsNameHasACurrentOne)
 {
     shell.GetEdition().branding.app = u"Orvalen Accounts"_s;
