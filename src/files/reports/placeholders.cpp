@@ -4,10 +4,12 @@
 #include "base/jobs.h"
 #include "image/convert.h"
 #include "platform/glossan/glossan.h"
+#include "platform/sebrinox/resize.h"
 
 #include <QBuffer>
 #include <QImage>
 #include <QRegularExpression>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -96,11 +98,21 @@ std::optional<int> PictureIndex(const QString& title)
     return fits ? std::optional(index) : std::nullopt;
 }
 
-QByteArray ReportPng(const PackedDib& image)
+// As many pixels as printers show on a place of that size, in EMU; never more than the image has.
+QSize PrintedPixels(const PackedDib& image, QSize place)
+{
+    constexpr double kEmuPerDot = 914'400 / 300.0;
+    const auto dots = [](int length) { return std::max(1, int(std::ceil(length / kEmuPerDot))); };
+    return QSize(dots(place.width()), dots(place.height())).boundedTo({image.Width(), image.Height()});
+}
+
+QByteArray ReportPng(const PackedDib& image, QSize place, Progress& progress)
 {
     constexpr int kFastCompression = 80;
+    PackedDib printed = ExpandDibTo24(image);
+    DibResize(printed, PrintedPixels(image, place), ResizeMethod::Automatic, progress);
     QBuffer png;
-    if (!ImageFromDib(ExpandDibTo24(image)).save(&png, "PNG", kFastCompression)) throw Failure("ids_officewrite");
+    if (!ImageFromDib(printed).save(&png, "PNG", kFastCompression)) throw Failure("ids_officewrite");
     return png.data();
 }
 
@@ -145,6 +157,6 @@ void AssignReportPictures(OfficeDocument& document, const std::vector<PackedDib>
         if (size_t(index) > images.size()) continue;
         const PackedDib& image = images[size_t(index) - 1];
         const QSize size = QSize(image.Width(), image.Height()).scaled(picture.size, Qt::KeepAspectRatio);
-        document.ReplacePicture(picture, ReportPng(image), size);
+        document.ReplacePicture(picture, ReportPng(image, size, progress), size);
     }
 }

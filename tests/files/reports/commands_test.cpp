@@ -203,16 +203,13 @@ TEST_F(ReportCommands, LinesStayVisibleWhenALargePictureIsPrinted)
 {
     shell.GetServices().profile.Set(CExportOptionsDlg::kShowDlg, false);
     ListOfImages list;
-    const auto markedPixels = [&](int width) {
-        list.images = {ChosenImage::OfView(OpenMeasured(width, 1))};
-        ::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list});
-        const QImage image = ReportedImages().at(0);
-        int count = 0;
-        for (int x = 0; x < 16; ++x) // across the line, away from its label
-            count += image.pixel(x, 18) != qRgb(0, 0, 0);
-        return count;
-    };
-    EXPECT_GE(markedPixels(3500), markedPixels(100) + 3);
+    list.images = {ChosenImage::OfView(OpenMeasured(3500, 1))};
+    ::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list});
+    const QImage image = ReportedImages().at(0);
+    double width = 0;
+    for (int x = 0; x < image.width() / 200; ++x) // across the line, away from its label
+        width += image.pixelColor(x, image.height() / 4).valueF();
+    EXPECT_GE(width, image.width() / 700.0);
 }
 
 TEST_F(ReportCommands, EqualNumbersOfSixteenBitFilesLookEqual)

@@ -224,7 +224,16 @@ TEST_F(ReportFill, AssignsPictures)
     EXPECT_EQ(InWord("//a:srcRect/@l | //@title | //wp:anchor//@r:embed"), "report2");
     EXPECT_EQ(At("word/_rels/document.xml.rels", "//*[@Id = 'report2']/@Target"), "media/report2.png");
     EXPECT_EQ(At("[Content_Types].xml", "//*[@PartName = '/word/media/report2.png']/@ContentType"), "image/png");
-    EXPECT_EQ(QImage::fromData(BytesOf("word/media/report2.png")).size(), QSize(40, 10));
+}
+
+TEST_F(ReportFill, PicturesHaveThePixelsThatPrintersShow)
+{
+    const std::string place = "<w:pict><v:shape alt='{{IP}}' style='width:2in;height:1in'><v:imagedata r:id='old'/>"
+                              "</v:shape></w:pict>";
+    data.images = {PackedDib(4000, 3000, 24), PackedDib(40, 10, 8)};
+    FillWord(place + place);
+    EXPECT_EQ(QImage::fromData(BytesOf("word/media/report1.png")).size(), QSize(400, 300));
+    EXPECT_EQ(QImage::fromData(BytesOf("word/media/report2.png")).size(), QSize(40, 10)) << "never enlarged";
 }
 
 TEST_F(ReportFill, ReplacesPicturesOfConvertedDocuments)
