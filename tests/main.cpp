@@ -12,8 +12,14 @@ int main(int argc, char** argv)
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     // Offscreen, Qt would look for OpenGL on that display, and crash where a surface plot is painted.
     if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qunsetenv("DISPLAY");
-    // File dialogs would show what others keep in the shared folder, and Qt a runtime folder where there is none.
+    // Tests would find what others keep in the shared folder and at home, and leave their own files there. File dialogs
+    // would show a runtime folder that Qt makes where there is none.
     const QTemporaryDir temporary(QDir::tempPath() + QStringLiteral("/test_XXXXXX"));
+    const QString home = temporary.filePath(QStringLiteral("home"));
+    QDir().mkdir(home);
+    qputenv("HOME", QFile::encodeName(home));
+    for (const char* elsewhere : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
+        qunsetenv(elsewhere);
     qputenv("TMPDIR", QFile::encodeName(temporary.path()));
     qputenv("XDG_RUNTIME_DIR", QFile::encodeName(temporary.filePath(QStringLiteral("runtime")))); // made when needed
     QApplication application(argc, argv);
