@@ -66,7 +66,7 @@ protected:
             const auto* files = qobject_cast<QFileDialog*>(&dialog);
             if (files && files->acceptMode() == QFileDialog::AcceptSave) m_mustBeTold = true;
             // What else is confirmed there would change the database, which lies on no disk of the user.
-            const bool confirms = dialog.isModal() && (files || !place.HasArchive());
+            const bool confirms = dialog.isModal() && (m_mustBeTold || files || !place.HasArchive());
             confirms ? place.Confirm(dialog) : dialog.reject();
         };
     }
