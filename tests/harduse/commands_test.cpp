@@ -127,6 +127,7 @@ private:
         for (const QWidget* window : QApplication::topLevelWidgets())
             EXPECT_FALSE(window->isVisible() && window->inherits("QDialog"))
                 << "still open: " << qPrintable(window->windowTitle());
+        m_place.ForgetWarnings("ids_browsenofiles"); // Paste has to say so: there is a picture
         EXPECT_EQ(std::exchange(m_place.warnings, {}).join(u'\n').toStdString(), "");
     }
 
