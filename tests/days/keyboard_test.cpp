@@ -195,4 +195,6 @@ TEST_F(KeyboardDay, ShiftAndF10AreTheMenuKey)
     Strike(Qt::Key_F10, Qt::ShiftModifier);
     Strike(Qt::Key_Escape); // would remove it if it weren't finished
     EXPECT_EQ(FrontView().FindLayer<MeasureLayer>()->Document().GetObjectCount(), 1);
+    WillAnswer(QMessageBox::Yes); // it isn't kept
+    Quit();
 }

@@ -7,16 +7,13 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 
-namespace {
-
-void DiscardChanges(QDialog& dialog)
+void LoseAll(QDialog& dialog)
 {
-    const auto* buttons = dialog.findChild<QDialogButtonBox*>();
-    QPushButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
-    discard ? discard->click() : dialog.reject();
+    if (const auto* buttons = dialog.findChild<QDialogButtonBox*>())
+        for (const auto kind : {QDialogButtonBox::Discard, QDialogButtonBox::Yes})
+            if (QPushButton* button = buttons->button(kind)) return button->click();
+    dialog.reject();
 }
-
-} // namespace
 
 CommandWalk::Shown CommandWalk::Now()
 {
@@ -31,7 +28,7 @@ void CommandWalk::ShowFront()
     CMainFrame& frame = m_place.Frame();
     frame.show();
     if (m_shown == Now()) return;
-    const auto before = std::exchange(m_place.onDialog, DiscardChanges);
+    const auto before = std::exchange(m_place.onDialog, LoseAll);
     EXPECT_TRUE(frame.CloseWindows(frame.Windows()));
     ProcessPostedEvents();
     m_front.show(m_place);

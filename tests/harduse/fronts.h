@@ -58,6 +58,9 @@ inline constexpr InFront kFronts[] = {
 };
 inline constexpr size_t kFrontsOfBoth = size_t(std::ranges::count(kFronts, Workplace::With::Nothing, &InFront::with));
 
+// Answers what is asked before windows close: they may close, and nothing is saved.
+void LoseAll(QDialog& dialog);
+
 // Runs commands one after the other, each with the same windows before it. What one switches on is switched off again.
 class CommandWalk {
 public:

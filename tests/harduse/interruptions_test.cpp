@@ -34,7 +34,6 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
@@ -759,7 +758,7 @@ protected:
     {
         QApplication::setQuitOnLastWindowClosed(false); // one of the commands closes the main window
         user.onDialog = [this](QDialog& dialog) {
-            if (std::exchange(m_isClosed, true)) return Discard(dialog);
+            if (std::exchange(m_isClosed, true)) return LoseAll(dialog);
             ++dialogs;
             const QPointer open(&dialog);
             user.Frame().CloseWindows(user.Frame().Windows());
@@ -792,13 +791,6 @@ protected:
     int dialogs = 0;
 
 private:
-    static void Discard(QDialog& dialog)
-    {
-        const auto* buttons = dialog.findChild<QDialogButtonBox*>();
-        QPushButton* discard = buttons ? buttons->button(QDialogButtonBox::Discard) : nullptr;
-        discard ? discard->click() : dialog.reject();
-    }
-
     CommandWalk m_walk{user, front};
     bool m_isClosed = false;
 };
