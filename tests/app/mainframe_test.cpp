@@ -8,6 +8,7 @@
 #include "files/formats/imagefile.h"
 #include "heldfile.h"
 #include "modal.h"
+#include "platform/quandril/quandril.h"
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
@@ -109,9 +110,11 @@ TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
         return std::ranges::any_of(m_frame.statusBar()->findChildren<QLabel*>(),
                                    [&](const QLabel* label) { return label->isVisible() && label->text() == text; });
     };
-    const QString two = m_folder.filePath(u"two.pgm"_s), twelve = m_folder.filePath(u"twelve.pgm"_s);
+    const QString two = m_folder.filePath(u"two.pgm"_s), twelve = m_folder.filePath(u"twelve.png"_s);
     ReplaceFile(two, "P2 1 1 100 50\nP2 1 1 100 60\n");
-    ReplaceFile(twelve, "P2 1 1 65535 4000\n");
+    PackedDib image(1, 1, 16);
+    image.EditBits()[1] = 15; // the high byte
+    Quandril_Save(twelve, image, {}, {});
     const QString notice = u"Values were scaled; First page only"_s;
     m_frame.OpenPath(two);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shows(notice); }));

@@ -752,8 +752,9 @@ TEST_F(Saving, FewBitsInASixteenBitFileAreShownBrightAndStayTheSameNumbers)
     const struct {
         const char* name;
         int channels, largest, shownBits;
-    } rows[] = {{"a.tif", 1, 4095, 12}, {"b.png", 1, 1023, 10}, {"c.pgm", 1, 4096, 14}, {"d.fits", 1, 3000, 12},
-                {"e.tif", 3, 3000, 12}, {"f.fits", 3, 200, 10}, {"g.jp2", 1, 16384, 16}};
+    } rows[] = {{"a.tif", 1, 4095, 12},  {"b.png", 1, 1023, 10}, {"c.png", 1, 4096, 14},
+                {"d.fits", 1, 3000, 12}, {"e.tif", 3, 3000, 12}, {"f.fits", 3, 200, 10},
+                {"g.jp2", 1, 16384, 16}, {"h.pgm", 1, 4095, 16}}; // that format names its bits
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);
         FakeShell shell(true);
