@@ -142,8 +142,6 @@ const char* EditionName(bool astronomy)
     return astronomy ? "Astronomy" : "Microscope";
 }
 
-// The commands are dealt out to several tests, which keeps each of them short.
-constexpr size_t kShares = 4;
 class EveryCommand : public testing::TestWithParam<std::tuple<bool, size_t, size_t>> {};
 
 } // namespace

@@ -58,6 +58,9 @@ inline constexpr InFront kFronts[] = {
 };
 inline constexpr size_t kFrontsOfBoth = size_t(std::ranges::count(kFronts, Workplace::With::Nothing, &InFront::with));
 
+// The commands are dealt out to several tests, which keeps each of them short.
+constexpr size_t kShares = 4;
+
 // Answers what is asked before windows close: they may close, and nothing is saved.
 void LoseAll(QDialog& dialog);
 

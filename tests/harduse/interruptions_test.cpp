@@ -749,7 +749,6 @@ TEST(LiveMeasurements, GoOnlyWhenTheUserAgrees)
 namespace {
 
 enum class Answer { Confirm, Cancel };
-constexpr size_t kShares = 4; // the commands are dealt out to several tests
 
 // At a logout all windows close below the dialog that is open, and the user may still answer it.
 class ClosedUnderADialog : public testing::TestWithParam<std::tuple<size_t, Answer, size_t>> {
