@@ -28,6 +28,16 @@ public:
     // The value can't be stored: the cell opens again with it. There it stays, also when the page is filled anew, until
     // the user changes it, sends it once more by Enter or gives it up by Esc.
     void Refuse(int recordId, int column, const QVariant& entered);
+    struct Refused {
+        int recordId;
+        QString columnId;
+        QVariant entered;
+    };
+    const std::optional<Refused>& RefusedValue() const { return m_refused; }
+    void TakeRefused(const Refused& refused)
+    {
+        m_refused = refused;
+    } // of an earlier list; opened with the next records
 
 signals:
     // entered: as GetEditorValue gives it. known: the value that the cell has shown.
@@ -77,10 +87,5 @@ private:
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
 
-    struct Refused {
-        int recordId;
-        QString columnId;
-        QVariant entered;
-    };
     std::optional<Refused> m_refused; // no other cell is edited meanwhile
 };

@@ -29,6 +29,11 @@ CDbFrame& DatabaseWindow(const Target& target)
 {
     return static_cast<CDbFrame&>(*target.window);
 }
+
+QStringList WhereIs(const CDb& db)
+{
+    return {db.Settings().driver, db.Settings().server, db.Settings().database};
+}
 } // namespace
 
 ImageDatabase::ImageDatabase(Services& services, CommandTable& table, const QString& userId)
@@ -114,8 +119,12 @@ void ImageDatabase::Attach(Shell& shell)
     // The window is the context of each: it may end before this object does.
     connect(&m_session, &DbSession::WindowWanted, shell.Window(), [this, &shell] { ShowWindow(shell); });
     connect(&m_session, &DbSession::Idle, shell.Window(), [&shell] { shell.UpdateCommandUi(); });
-    connect(&m_session, &DbSession::Disconnecting, shell.Window(), [&shell] {
-        if (CDbFrame* frame = CurrentDbFrame(shell)) shell.CloseWindow(frame);
+    connect(&m_session, &DbSession::Disconnecting, shell.Window(), [this, &shell] {
+        CDbFrame* frame = CurrentDbFrame(shell);
+        if (!frame) return;
+        const auto refused = frame->List().RefusedValue();
+        if (refused && !m_session.IsOpen()) m_unsent = {WhereIs(*m_session.CurrentDb()), *refused};
+        shell.CloseWindow(frame);
     });
     connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
         auto* frame = qobject_cast<CDbFrame*>(window);
@@ -129,6 +138,8 @@ void ImageDatabase::ShowWindow(Shell& shell)
 {
     if (CDbFrame* open = CurrentDbFrame(shell)) return shell.Activate(open);
     auto* frame = new CDbFrame(shell, m_session, m_savedTimeRange.value_or(DbPeriod::Today()));
+    const auto unsent = std::exchange(m_unsent, {});
+    if (unsent && unsent->database == WhereIs(*m_session.CurrentDb())) frame->List().TakeRefused(unsent->value);
     // Options and menus may replace the window, so neither runs inside one of its events.
     connect(
         &frame->ToolBar(), &CDbToolBar::OptionsWanted, shell.Window(),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "database/dblistctrl.h"
 #include "database/dbsession.h"
 #include "database/dbtoolbar.h"
 
@@ -29,5 +30,12 @@ private:
     DbSession m_session;
     CommandTable& m_table;
     std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
+
+    // What could not be stored when the connection was lost. The window of the next one to that database shows it.
+    struct Unsent {
+        QStringList database; // as WhereIs names it
+        CDbListCtrl::Refused value;
+    };
+    std::optional<Unsent> m_unsent;
     QPointer<QMenu> m_contextMenu; // stays until the next: deleted on closing, it would go while its command runs
 };

@@ -4,8 +4,11 @@
 #include "database/core/timerange.h"
 #include "database/dboptiondlg.h"
 #include "database/dbshowdlg.h"
+#include "database/odbcsource.h"
 
+#include <QDialogButtonBox>
 #include <QListWidget>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QScopeGuard>
 #include <QSignalSpy>
@@ -181,6 +184,26 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     EXPECT_TRUE(m_shell.CloseWindow(&Frame()));
     EXPECT_EQ(TakeFailures(), QString());
     EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[3], 2);
+}
+
+TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"a"_s}}});
+    EndConnections();
+    EditCell(0, 3, u"typed"_s);
+    EXPECT_NE(TakeFailures(), QString());
+    const WithDialogs<CDbConnectDlg> logIn([&, tried = false](CDbConnectDlg& dialog) mutable {
+        if (std::exchange(tried, true)) return dialog.reject();
+        FieldOf<QLineEdit>(dialog, u"password"_s).setText(m_server.Settings().password);
+        dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    Do(Connect);
+    ASSERT_TRUE(List().Editor()) << TakeFailures().toStdString();
+    EXPECT_EQ(Cells(3), u"a"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(Cells(3), u"typed"_s);
 }
 
 TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)

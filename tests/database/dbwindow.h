@@ -73,6 +73,19 @@ protected:
         if (!m_other) m_other = ConnectDb(m_server.Settings());
         return *m_other;
     }
+    // As a server does when it restarts.
+    void EndConnections()
+    {
+        using namespace Qt::StringLiterals;
+        const bool mysql = GetParam() == FamilyMySql;
+        const QString others = mysql ? u"SELECT ID FROM information_schema.PROCESSLIST WHERE DB = ? AND ID <> "
+                                       "CONNECTION_ID()"_s
+                                     : u"SELECT pid FROM pg_stat_activity WHERE datname = ? AND pid <> "
+                                       "pg_backend_pid()"_s;
+        const QString end = mysql ? u"KILL %1"_s : u"SELECT pg_terminate_backend(%1)"_s;
+        for (int id : CRecordset(Other().Connection(), {others, {m_server.Settings().database}}).AllIntegers())
+            Other().Connection().Execute({end.arg(id)});
+    }
     void AddRecords(const std::vector<std::vector<DbCellValue>>& records)
     {
         for (const auto& values : records)

@@ -42,18 +42,6 @@ protected:
     {
         view.Still()->Edit(u"Change"_s, [value](PackedDib& image) { return image.EditBits()[0] = value; });
     }
-    // As a server does when it restarts.
-    void EndConnections()
-    {
-        const bool mysql = GetParam() == FamilyMySql;
-        const QString others = mysql ? u"SELECT ID FROM information_schema.PROCESSLIST WHERE DB = ? AND ID <> "
-                                       "CONNECTION_ID()"_s
-                                     : u"SELECT pid FROM pg_stat_activity WHERE datname = ? AND pid <> "
-                                       "pg_backend_pid()"_s;
-        const QString end = mysql ? u"KILL %1"_s : u"SELECT pg_terminate_backend(%1)"_s;
-        for (int id : CRecordset(Other().Connection(), {others, {m_server.Settings().database}}).AllIntegers())
-            Other().Connection().Execute({end.arg(id)});
-    }
     StillImage& OpenFromRow(int row)
     {
         m_shell.Activate(&Frame());
