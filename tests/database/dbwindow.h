@@ -57,6 +57,7 @@ protected:
             columns.push_back(column);
         }
         m_database.Session().OnDbNew(m_shell.Window(), m_server.Settings(), columns);
+        m_shell.Window()->activateWindow(); // a progress dialog may have been in front
         ShowAllTimes();
     }
     // Whatever the server's zone is, and also around midnight.
