@@ -34,10 +34,8 @@ public:
         QVariant entered;
     };
     const std::optional<Refused>& RefusedValue() const { return m_refused; }
-    void TakeRefused(const Refused& refused)
-    {
-        m_refused = refused;
-    } // of an earlier list; opened with the next records
+    // One of an earlier list: its cell opens with the next records.
+    void TakeRefused(const Refused& refused) { m_refused = refused; }
 
 signals:
     // entered: as GetEditorValue gives it. known: the value that the cell has shown.
