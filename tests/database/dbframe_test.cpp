@@ -158,7 +158,7 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     };
     EditCell(0, 3, u"7x"_s);
     EXPECT_EQ(typed(), u"7x"_s);
-    EXPECT_TRUE(List().Editor()->hasFocus());
+    EXPECT_EQ(m_shell.Window()->focusWidget(), List().Editor());
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
     FieldOf<QComboBox>(Frame(), u"findText"_s).setFocus();
     Settle();
