@@ -17,6 +17,21 @@ struct FusionRule {
 };
 constexpr FusionRule kRules[]{{1.5, 1.0f, 1.1f}, {2, 0.9f, 1.4f}, {4, 1.0f, 1.1f}};
 
+// By how much a colour is brighter in the first frame than in the present one: a quadratic of the place, whose
+// coordinates are in parts of the frame.
+struct LightRatio {
+    cv::Matx61d factors{1, 0, 0, 0, 0, 0};
+
+    static cv::Matx16d Terms(double x, double y) { return {1, x, y, x * x, x * y, y * y}; }
+
+    // The same along a row, as a quadratic of x.
+    cv::Vec3f Row(double y) const
+    {
+        const double* f = factors.val;
+        return cv::Vec3d(f[0] + (f[2] + f[5] * y) * y, f[1] + f[4] * y, f[3]);
+    }
+};
+
 class LiveEdf : public LiveEdfSession {
 public:
     LiveEdf(const FusionRule& rule, QSize frameSize) : LiveEdfSession(frameSize), m_rule(rule) {}
@@ -30,13 +45,17 @@ public:
 private:
     void AddColorFrame(const PackedDib& frame) override;
     void Track();
+    void MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
 
     const FusionRule m_rule;
+    const int m_patch = (std::min(FrameSize().width(), FrameSize().height()) + 31) / 32; // pixels across one of light
     mutable std::mutex m_mutex; // guards the result against readers
     PackedDib m_result;
     cv::Mat_<float> m_best;
+    cv::Mat_<cv::Vec3b> m_light; // the means of the first frame's patches
+    std::array<LightRatio, 3> m_ratios;
     FrameSignature m_reference;
     cv::Point2d m_referenceShift;
     cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
@@ -61,6 +80,27 @@ void LiveEdf::Track()
     if (isNear && match->score >= kAlike) return;
     m_reference = std::move(signature);
     m_referenceShift = shift;
+}
+
+// Frames are darker at their rims, and lamps change: what is taken of a frame would show as a spot on an empty slide.
+void LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
+{
+    const cv::Rect patches((covered.tl() + cv::Point(m_patch - 1, m_patch - 1)) / m_patch, covered.br() / m_patch);
+    const cv::Rect seen(patches.tl() * m_patch - m_shift, patches.size() * m_patch);
+    cv::Mat_<cv::Vec3b> light;
+    cv::resize(frame(seen), light, patches.size(), 0, 0, cv::INTER_AREA);
+    if (m_light.empty()) m_light = light.clone();
+    cv::Mat_<double> terms(patches.area(), 6), wanted(patches.area(), 1);
+    for (int c = 0; c < 3; ++c) {
+        for (int i = 0; i < patches.area(); ++i) {
+            const cv::Point at(i % patches.width, i / patches.width), place = patches.tl() + at;
+            const cv::Point2d middle = (cv::Point2d(place) + cv::Point2d(0.5, 0.5)) * m_patch;
+            const auto row = LightRatio::Terms(middle.x / frame.cols, middle.y / frame.rows) * double(light(at)[c]);
+            std::ranges::copy(row.val, terms[i]);
+            wanted(i) = m_light(place)[c];
+        }
+        cv::solve(terms, wanted, m_ratios[size_t(c)].factors, cv::DECOMP_NORMAL | cv::DECOMP_SVD);
+    }
 }
 
 void LiveEdf::MeasureSharpness(const cv::Rect& covered)
@@ -88,9 +128,17 @@ PackedDib LiveEdf::Blend(const cv::Mat& frame, const cv::Rect& covered) const
         for (int y = covered.y + int(first); y < covered.y + last; ++y) {
             const uint8_t *shares = m_shares.ptr(y, covered.x), *from = frame.ptr(y - m_shift.y, covered.x - m_shift.x);
             uint8_t* to = result.ptr(y, covered.x);
-            for (int x = 0; x < covered.width; ++x)
-                for (int i = 3 * x; i < 3 * x + 3 && shares[x]; ++i)
-                    to[i] = uint8_t((from[i] * shares[x] + to[i] * (255 - shares[x]) + 127) / 255);
+            cv::Vec3f ratios[3];
+            std::ranges::transform(m_ratios, ratios, [&](auto& ratio) { return ratio.Row((y + 0.5) / frame.rows); });
+            for (int x = 0; x < covered.width; ++x) {
+                const float place = (float(covered.x + x) + 0.5f) / float(frame.cols), share = float(shares[x]) / 255;
+                for (int c = 0; c < 3 && shares[x]; ++c) {
+                    const cv::Vec3f& ratio = ratios[c];
+                    const float light = ratio[0] + (ratio[1] + ratio[2] * place) * place, present = to[3 * x + c];
+                    const float level = std::clamp(float(from[3 * x + c]) * light, 0.0f, 255.0f);
+                    to[3 * x + c] = uint8_t(present + (level - present) * share + 0.5f);
+                }
+            }
         }
     });
     return blended;
@@ -98,11 +146,18 @@ PackedDib LiveEdf::Blend(const cv::Mat& frame, const cv::Rect& covered) const
 
 void LiveEdf::AddColorFrame(const PackedDib& frame)
 {
+    constexpr double kBlack = 4;
+    if (!m_light.empty() && cv::norm(m_light, cv::NORM_INF) < kBlack) { // before the lamp was on: begin anew
+        m_best.release();
+        m_light.release();
+        m_shift = {};
+    }
     const cv::Mat colors = ReadMat(frame);
     cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
     Track();
     const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
-    if (covered.empty()) return;
+    if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return; // too little to compare the light
+    MatchLight(colors, covered);
     MeasureSharpness(covered);
 
     PackedDib result = frame;

@@ -161,6 +161,44 @@ TEST(LiveEdf, AStageThatLeavesAndComesBackDoesNotPaintOverTheResult)
     EXPECT_GT(cv::PSNR(FromTop(session->sebrinox_edf_readdata()), specimen({300, 200, 320, 240})), 34);
 }
 
+// Few cells on an empty slide, below a lens that is darker at its rim. The stage moves while the focus turns.
+TEST(LiveEdf, EmptyPlacesKeepTheirLight)
+{
+    cv::Mat specimen(700, 1000, CV_8UC3, cv::Scalar(190, 205, 210)), empty(specimen.size(), CV_8U, cv::Scalar(255));
+    cv::RNG random(3);
+    for (int i = 0; i < 70; ++i) {
+        const cv::Point cell(random.uniform(0, specimen.cols), random.uniform(0, specimen.rows));
+        cv::circle(specimen, cell, 9, {120, 40, 90}, cv::FILLED, cv::LINE_AA);
+        cv::circle(empty, cell, 20, 0, cv::FILLED);
+    }
+    cv::Mat_<cv::Vec3f> lens(kLiveFrame.height(), kLiveFrame.width());
+    lens.forEach([&](cv::Vec3f& light, const int* at) {
+        const double x = 2.0 * at[1] / lens.cols - 1, y = 2.0 * at[0] / lens.rows - 1;
+        light = cv::Vec3f::all(float(1 - 0.1 * (x * x + y * y)));
+    });
+    const auto frameAt = [&](QPointF place, double blur) {
+        PackedDib frame = FrameAt(specimen, place, blur);
+        cv::Mat rows = EditMat(frame);
+        cv::multiply(rows, lens, rows, 1, CV_8U);
+        return frame;
+    };
+    PackedDib dark(kLiveFrame.width(), kLiveFrame.height(), 24);
+    EditMat(dark) = cv::Scalar::all(1);
+    for (const int method : {0, 1, 2}) {
+        const auto session = sebrinox_edf_new(method, kLiveFrame);
+        session->Add(dark); // the lamp is still off
+        for (int step = 0; step < 100; ++step)
+            session->Add(frameAt({300 + 90 * std::sin(step / 9.0), 200 + 60 * std::sin(step / 7.0)},
+                                 4 - 4 * std::cos(step / 4.0)));
+        cv::Mat truth, difference;
+        cv::multiply(specimen({300, 200, 320, 240}), lens, truth, 1, CV_8U);
+        cv::absdiff(FromTop(session->sebrinox_edf_readdata()), truth, difference);
+        cv::blur(difference, difference, {5, 5}); // the noise gives 2
+        difference.setTo(0, empty({300, 200, 320, 240}) == 0);
+        EXPECT_LE(cv::norm(difference, cv::NORM_INF), 5) << method;
+    }
+}
+
 TEST(LiveSession, WorksOnItsOwnThreadAndTakesEveryFormatOfItsSize)
 {
     const auto session = sebrinox_edf_new(0, {5, 3});
