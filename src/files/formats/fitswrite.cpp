@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "base/memory.h"
 #include "files/formats/capturedata.h"
 #include "files/formats/fits.h"
 #include "files/formats/fitshandle.h"
@@ -15,14 +16,16 @@ void CheckWritten(int status)
 
 // A buffer that the library reallocates as it grows.
 struct ReallocBuffer {
-    explicit ReallocBuffer(size_t first) : bytes(std::malloc(first)), size(first)
+    explicit ReallocBuffer(size_t first) : size(first)
     {
+        CheckMemory(int64_t(first));
+        bytes = std::malloc(first);
         if (!bytes) throw Failure("ids_memory");
     }
     ~ReallocBuffer() { std::free(bytes); }
     ReallocBuffer(const ReallocBuffer&) = delete;
 
-    void* bytes;
+    void* bytes = nullptr;
     size_t size;
 };
 

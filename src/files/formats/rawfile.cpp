@@ -3,6 +3,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "base/json.h"
+#include "base/memory.h"
 #include "files/formats/capturedata.h"
 #include "image/convert.h"
 #include "image/pixels.h"
@@ -133,6 +134,7 @@ void WriteRawFile(const QString& path, const PackedDib& image, const CaptureInfo
     ForFile(path, [&] {
         const bool deep = image.Kind() == PixelKind::Gray16;
         if (!deep && !IsGrayscaleDib(image)) throw Failure("ids_unsupportformat");
+        CheckMemory(int64_t(image.Bytes().size()));
         ByteWriter file(options.bigEndian ? ByteOrder::Big : ByteOrder::Little);
         AddHeader(file, image, capture, options.rawHeader);
         if (deep)

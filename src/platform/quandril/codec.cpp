@@ -1,5 +1,7 @@
 #include "platform/quandril/codec.h"
 
+#include "base/memory.h"
+
 #include <cstring>
 #include <sys/mman.h>
 
@@ -23,6 +25,7 @@ void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize)
 QByteArray ReserveBuffer(int64_t bytes)
 {
     constexpr auto kHugePage = uintptr_t(2) << 20;
+    CheckMemory(bytes);
     QByteArray file;
     file.reserve(bytes);
     const auto address = reinterpret_cast<uintptr_t>(file.data());

@@ -77,7 +77,7 @@ inline QByteArray CopyOf(const uint8_t* bytes, size_t size)
     return QByteArray(reinterpret_cast<const char*>(bytes), qsizetype(size));
 }
 
-// An empty buffer with this capacity. Memory that stays unused isn't allocated by the system.
+// An empty buffer with this capacity, if there is so much memory. What stays unused isn't allocated by the system.
 QByteArray ReserveBuffer(int64_t bytes);
 
 // Called for each row that is read. Ends the work when the user has cancelled it.

@@ -2,6 +2,7 @@
 #include "platform/quandril/codec.h"
 
 #include "base/bytes.h"
+#include "base/memory.h"
 
 #include <bit>
 #include <cstring>
@@ -260,6 +261,7 @@ Components ToComponents(const PackedDib& image)
     const bool isDeep = HasDeepSamples(image);
     const int channels = image.BitCount() < 24 ? 1 : 3;
     const auto width = uint32_t(image.Width()), height = uint32_t(image.Height());
+    CheckMemory(int64_t(width) * height * channels * 8); // the library keeps 32 bits for every sample, twice
     opj_image_cmptparm_t parameters[3]{};
     for (auto& parameter : parameters) {
         parameter.dx = parameter.dy = 1;

@@ -1,6 +1,7 @@
 #include "platform/quandril/tiff.h"
 #include "base/parallel.h"
 
+#include "base/memory.h"
 #include "platform/quandril/tiffhandle.h"
 
 #include <cstring>
@@ -98,6 +99,7 @@ void PrepareCompression(TiffHandle& file, const PackedDib& image, const StripLay
 
 std::vector<QByteArray> CompressStrips(const PackedDib& image, const StripLayout& layout)
 {
+    CheckMemory(layout.rowBytes * image.Height());
     std::vector<QByteArray> strips(static_cast<size_t>(layout.strips));
     ForEachBand(layout.strips, layout.rowBytes * image.Height() / layout.strips, [&](int64_t first, int64_t last) {
         TiffHandle file;

@@ -1,5 +1,7 @@
 #include "platform/quandril/codec.h"
 
+#include "base/memory.h"
+
 #include <cstring>
 #include <webp/decode.h>
 #include <webp/encode.h>
@@ -97,6 +99,9 @@ QByteArray EncodeFrame(const PackedDib& image, const SaveOptions& options)
     config.method = 2; // higher ones take three times as long and save nothing on camera pictures
     if (options.lossless) WebPConfigLosslessPreset(&config, 1);
     config.thread_level = 1;
+
+    constexpr int kLossless = 29, kLossy = 2; // bytes for each pixel, as measured
+    CheckMemory(int64_t(image.Width()) * image.Height() * (options.lossless ? kLossless : kLossy));
 
     QByteArray bytes;
     Picture picture;

@@ -1,3 +1,4 @@
+#include "base/memory.h"
 #include "pictures.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/orientation.h"
@@ -34,6 +35,29 @@ TEST(Quandril, TablesAgree)
     for (const FormatInfo& row : Quandril_FmtInfo())
         EXPECT_EQ(Quandril_GetExtFmt(QStringLiteral("x.") + QString::fromLatin1(row.extension)), row.id);
     EXPECT_EQ(Quandril_GetExtFmt(QStringLiteral("/a.png/image")), 0);
+}
+
+// The system would end the program with all unsaved work.
+TEST(Quandril, RefusesToSaveWhatTakesMoreMemoryThanThereIs)
+{
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
+    const PackedDib image(3000, 2000, 24); // 18 megabytes
+    constexpr int kKept = 128;             // megabytes for the rest of the program
+    const struct {
+        int format, megabytes;
+    } rows[] = {{ImageFormat::Bmp, 10}, {ImageFormat::Png, 10}, {ImageFormat::Tiff, 10},  {ImageFormat::Tga, 10},
+                {ImageFormat::Pnm, 10}, {ImageFormat::Dng, 10}, {ImageFormat::WebP, 100}, {ImageFormat::Jpeg2000, 100}};
+    for (const auto& [format, megabytes] : rows) {
+        SimulateAvailableMemory(int64_t(kKept + megabytes) << 20);
+        try {
+            SavedAs(format, image);
+            ADD_FAILURE() << "format " << format << " was saved";
+        } catch (const Failure& failure) {
+            EXPECT_STREQ(failure.Key(), "ids_memory") << format;
+        }
+    }
+    SimulateAvailableMemory(int64_t(kKept + 20) << 20);
+    EXPECT_FALSE(SavedAs(ImageFormat::Bmp, image).isEmpty());
 }
 
 // What the table of formats promises, for every format that can be written and every kind of picture.
