@@ -1,5 +1,6 @@
 #include "image/display.h"
 
+#include "base/failure.h"
 #include "base/processor.h"
 #include "image/convert.h"
 #include "image/pixels.h"
@@ -44,16 +45,47 @@ template <class Row> void HalveRow(Row upper, Row lower, int width, ColorOf colo
     if (width % 2) *out = Mean(color(upper[last]), color(upper[last]), color(lower[last]), color(lower[last]), surplus);
 }
 
-void Halve(const PackedDib& image, PackedDib& half)
+int HalvedSide(int side, int halvings)
 {
-    const ColorOf color(image);
+    return int((int64_t(side) + (int64_t(1) << halvings) - 1) >> halvings);
+}
+
+// Rows of an image that is halved several times. The sizes between exist only as the few rows that are needed.
+template <class Pixel> class HalvedRows {
+public:
+    HalvedRows(const PackedDib& image, int halvings)
+        : m_image(image), m_rows(ReadRows<Pixel>(image)), m_color(image), m_between(size_t(halvings))
+    {
+    }
+
+    void Make(int halvings, int64_t y, uint32_t* out)
+    {
+        const int width = HalvedSide(m_image.Width(), halvings - 1);
+        const int height = HalvedSide(m_image.Height(), halvings - 1);
+        const int64_t upper = 2 * y, lower = std::min<int64_t>(upper + 1, height - 1);
+        if (halvings == 1) return HalveRow(m_rows[upper], m_rows[lower], width, m_color, SurplusBits(m_image), out);
+        std::vector<RgbQuad>& rows = m_between[size_t(halvings) - 1];
+        rows.resize(2 * size_t(width));
+        Make(halvings - 1, upper, reinterpret_cast<uint32_t*>(rows.data()));
+        Make(halvings - 1, lower, reinterpret_cast<uint32_t*>(rows.data() + width));
+        HalveRow(rows.data(), rows.data() + width, width, m_color, 0, out);
+    }
+
+private:
+    const PackedDib& m_image;
+    const PixelRows<Pixel, const uint8_t> m_rows;
+    const ColorOf m_color;
+    std::vector<std::vector<RgbQuad>> m_between; // two rows of each size
+};
+
+void Halve(const PackedDib& image, int halvings, PackedDib& result)
+{
     WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
-        const auto from = ReadRows<Pixel>(image);
-        const auto to = EditRows<uint32_t>(half);
-        ForEachBand(half.Height(), 2 * image.Stride(), [&](int64_t first, int64_t last) {
+        const auto to = EditRows<uint32_t>(result);
+        ForEachBand(result.Height(), image.Stride() << halvings, [&](int64_t first, int64_t last) {
+            HalvedRows<Pixel> rows(image, halvings);
             for (int64_t y = first; y < last; ++y)
-                HalveRow(from[2 * y], from[std::min<int64_t>(2 * y + 1, image.Height() - 1)], image.Width(), color,
-                         SurplusBits(image), to[y]);
+                rows.Make(halvings, y, to[y]);
         });
     });
 }
@@ -282,7 +314,8 @@ void DisplayImage::SetImage(const PackedDib& image)
 {
     if (m_image.SharesWith(image)) return;
     m_image = image;
-    m_halvesMade = 0;
+    for (HalvedImage& level : m_levels)
+        level.isCurrent = false;
 }
 
 void DisplayImage::Clear()
@@ -292,24 +325,38 @@ void DisplayImage::Clear()
 
 void DisplayImage::ReleaseMemory()
 {
-    m_halves = {};
-    m_halvesMade = 0;
+    m_levels = {};
     m_output = {};
     m_memory = {};
 }
 
-const PackedDib& DisplayImage::Level(int halvings)
+const PackedDib& DisplayImage::Level(int halvings) const
 {
-    if (halvings == 0) return m_image;
-    m_halves.resize(std::max(m_halves.size(), size_t(halvings)));
-    for (; m_halvesMade < halvings; ++m_halvesMade) {
-        const PackedDib& whole = m_halvesMade == 0 ? m_image : m_halves[m_halvesMade - 1];
-        PackedDib& half = m_halves[m_halvesMade];
-        const int width = (whole.Width() + 1) / 2, height = (whole.Height() + 1) / 2;
-        if (half.Width() != width || half.Height() != height) half = PackedDib(width, height, 32);
-        Halve(whole, half);
+    return halvings == 0 ? m_image : m_levels[size_t(halvings) - 1].image;
+}
+
+int DisplayImage::PrepareLevel(int halvings)
+{
+    constexpr int64_t kSmall = 256 << 20; // beyond that, a copy is no larger than the picture
+    m_levels.resize(std::max(m_levels.size(), size_t(halvings)));
+    int finer = halvings;
+    while (finer > 0 && !m_levels[size_t(finer) - 1].isCurrent)
+        --finer;
+    if (finer == halvings) return halvings;
+    const int width = HalvedSide(m_image.Width(), halvings), height = HalvedSide(m_image.Height(), halvings);
+    if (RowBytes(width, 32) * height > std::max(kSmall, int64_t(m_image.Bytes().size()))) return finer;
+    auto& [level, isCurrent] = m_levels[size_t(halvings) - 1];
+    try {
+        if (level.Width() != width || level.Height() != height) {
+            level = {};
+            level = PackedDib(width, height, 32);
+        }
+    } catch (const Failure&) { // there isn't enough memory
+        return finer;
     }
-    return m_halves[halvings - 1];
+    Halve(Level(finer), halvings - finer, level);
+    isCurrent = true;
+    return halvings;
 }
 
 const QImage& DisplayImage::Render(const QRectF& part, const QSize& size)
@@ -333,6 +380,7 @@ const QImage& DisplayImage::Render(const QRectF& part, const QSize& size)
     while (std::min(stepX, stepY) >= std::ldexp(2, halvings) &&
            std::max(m_image.Width(), m_image.Height()) >> halvings > 1)
         ++halvings;
+    halvings = PrepareLevel(halvings);
     const PackedDib& level = Level(halvings);
     const double scale = std::ldexp(1, -halvings);
     const Axis across{part.x() * scale, stepX * scale, size.width(), level.Width()};

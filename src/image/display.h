@@ -10,7 +10,7 @@
 // Automatic: enlarged pixels stay squares, reduced ones are averaged.
 enum class DisplayInterpolation { Automatic = -1, Nearest, Bilinear, Bicubic, Area, Lanczos };
 
-// Shows an image at any zoom. Only what is visible is scaled; for small zooms it works from half-size copies, made
+// Shows an image at any zoom. Only what is visible is scaled; for small zooms it works from smaller copies, made
 // when first needed and kept until the image changes. Deep images are mapped with their full range. Belongs to the
 // window's thread.
 class DisplayImage {
@@ -25,11 +25,18 @@ public:
     const QImage& Render(const QRectF& part, const QSize& size);
 
 private:
-    const PackedDib& Level(int halvings);
+    struct HalvedImage {
+        PackedDib image; // kept for the next picture of the same size
+        bool isCurrent = false;
+    };
+    // Makes the copy that was halved so often, if there is memory for it. Gives the halvings of the best one to show:
+    // from a finer one it takes longer.
+    int PrepareLevel(int halvings);
+    const PackedDib& Level(int halvings) const;
+
     PackedDib m_image;
     DisplayInterpolation m_interpolation = DisplayInterpolation::Automatic;
-    std::vector<PackedDib> m_halves; // each half the size of the one before; kept for the next image of the same size
-    int m_halvesMade = 0;            // how many of them show the present image
+    std::vector<HalvedImage> m_levels; // the first is halved once
     PackedDib m_memory; // of the output, as large as ever needed: fresh memory would cost more than the painting
     QImage m_output;
 };

@@ -1,3 +1,4 @@
+#include "base/memory.h"
 #include "image/display.h"
 #include "samples.h"
 
@@ -87,6 +88,25 @@ TEST(DisplayImage, AveragesWhatItReduces)
                 ASSERT_NEAR(qRed(shown.pixel(x, y)), MeanRed(row.image, covered), 2) << x << ", " << y;
                 ASSERT_EQ(qAlpha(shown.pixel(x, y)), 255);
             }
+    }
+}
+
+TEST(DisplayImage, ShowsWhatLeavesNoMemoryForCopies)
+{
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
+    const PackedDib image = Noise(8000, 6000, 1); // its first copy would have 48 megabytes
+    const QSize size(40, 30);
+    for (const double step : {2.5, 7.0, 90.0}) {
+        const auto show = [&](int64_t megabytes) {
+            SimulateAvailableMemory(megabytes << 20);
+            DisplayImage display;
+            display.SetImage(image);
+            return display.Render({QPointF(0, 0), QSizeF(size) * step}, size).copy();
+        };
+        const QImage usual = show(1024), scarce = show(130);
+        for (int y = 0; y < size.height(); ++y)
+            for (int x = 0; x < size.width(); ++x)
+                ASSERT_NEAR(qRed(scarce.pixel(x, y)), qRed(usual.pixel(x, y)), 3) << step;
     }
 }
 
