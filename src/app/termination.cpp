@@ -32,6 +32,7 @@ void SetHandler(int signal, void (*handler)(int))
 }
 
 std::atomic<time_t> unseenSince = 0; // the first signal that the window's thread hasn't seen yet
+std::atomic<bool> isEnding = false; // images are being rescued, which takes long on a slow disk, and gives up by itself
 
 // A terminal that closes and a session that ends send the same signal several times at once. Only one that comes much
 // later is of somebody who has waited in vain.
@@ -42,7 +43,8 @@ void OnEndingSignal(int signal)
     timespec now{};
     clock_gettime(CLOCK_MONOTONIC, &now);
     time_t since = 0;
-    if (!unseenSince.compare_exchange_strong(since, now.tv_sec) && now.tv_sec - since >= kTimeToReact) {
+    const bool isFirst = unseenSince.compare_exchange_strong(since, now.tv_sec);
+    if (!isFirst && !isEnding && now.tv_sec - since >= kTimeToReact) {
         SetHandler(signal, SIG_DFL);
         raise(signal); // comes when this function returns
     }
@@ -54,6 +56,7 @@ void OnEndingSignal(int signal)
 struct ExitHook {
     ~ExitHook()
     {
+        isEnding = true;
         if (action) action();
     }
     std::function<void()> action;
@@ -84,6 +87,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
     : m_window(&window), m_terminate(std::move(terminate))
 {
     qApp->installEventFilter(this);
+    isEnding = false;
     exitHook.action = std::move(exits);
     HaveLostDisplayCallExit();
     SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
@@ -94,6 +98,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
         eventfd_t count = 0;
         if (eventfd_read(EventFile(), &count) != 0) return;
         unseenSince = 0;
+        isEnding = true;
         m_terminate();
         CloseDesktopDialogs();
     });
@@ -112,6 +117,7 @@ TerminationWatch::~TerminationWatch()
 bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::Quit || watched != qApp || !m_window || !m_window->isVisible()) return false;
+    isEnding = true;
     m_terminate();
     CloseDesktopDialogs();
     return true;

@@ -5,6 +5,7 @@
 #include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +55,24 @@ TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)
         const TerminationWatch watch(
             window, [] {}, [] { std::_Exit(7); });
         std::exit(1); // as Qt does when the display is gone
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
+}
+
+TEST(TerminationWatch, LaterSignalsDontCutARescue)
+{
+    const auto end = [] {
+        QWidget window;
+        const TerminationWatch watch(
+            window, [] {},
+            [] {
+                std::raise(SIGTERM);
+                std::this_thread::sleep_for(std::chrono::seconds(6)); // a slow disk
+                std::raise(SIGHUP);
+                std::_Exit(7);
+            });
+        std::exit(1);
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
