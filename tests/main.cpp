@@ -13,15 +13,15 @@ int main(int argc, char** argv)
     // Offscreen, Qt would look for OpenGL on that display, and crash where a surface plot is painted.
     if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qunsetenv("DISPLAY");
     // Tests would find what others keep in the shared folder and at home, and leave their own files there. File dialogs
-    // would show a runtime folder that Qt makes where there is none.
+    // would show a runtime folder that Qt makes where there is none. These names are no words of any language.
     const QTemporaryDir temporary(QDir::tempPath() + QStringLiteral("/test_XXXXXX"));
-    const QString home = temporary.filePath(QStringLiteral("home"));
+    const QString home = temporary.filePath(QStringLiteral("0"));
     QDir().mkdir(home);
     qputenv("HOME", QFile::encodeName(home));
     for (const char* elsewhere : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         qunsetenv(elsewhere);
     qputenv("TMPDIR", QFile::encodeName(temporary.path()));
-    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(temporary.filePath(QStringLiteral("runtime")))); // made when needed
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(temporary.filePath(QStringLiteral("1")))); // made when needed
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");
     return RUN_ALL_TESTS();
