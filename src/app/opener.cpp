@@ -13,6 +13,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -57,9 +58,9 @@ void Opener::Open(const QString& pathOrUrl)
     const QString path = AbsolutePath(pathOrUrl);
     for (ChildWindow* window : m_shell.Windows())
         if (window->Path() == path) return m_shell.Activate(window);
-    for (const RequestPtr& request : m_requests)
-        if (request->path == path) return;
+    if (m_requested.contains(path)) return;
 
+    m_requested.insert(path);
     m_new.push_back(
         std::make_shared<Request>(Request{path, IsWebAddress(pathOrUrl), std::make_shared<Progress>(), nullptr}));
     m_requests.push_back(m_new.back());
@@ -157,6 +158,7 @@ void Opener::ShowNext()
     if (m_requests.empty() || !m_requests.front()->show) return;
     const RequestPtr request = m_requests.front();
     m_requests.pop_front();
+    m_requested.remove(request->path);
     Guarded([&] {
         try {
             request->show();
@@ -172,10 +174,13 @@ void Opener::ShowNext()
 // Abandons requests. Running jobs may end later; their results are ignored.
 void Opener::Drop(const std::vector<RequestPtr>& requests)
 {
-    for (const RequestPtr& request : requests) {
+    for (const RequestPtr& request : requests)
         request->progress->Cancel();
-        std::erase(m_requests, request);
-    }
+    const std::set<RequestPtr> dropped(requests.begin(), requests.end());
+    std::erase_if(m_requests, [&](const RequestPtr& request) { return dropped.contains(request); });
+    m_requested.clear();
+    for (const RequestPtr& request : m_requests)
+        m_requested.insert(request->path);
     m_requests.empty() ? End() : m_showTimer.start();
 }
 

@@ -5,6 +5,7 @@
 #include <QHash>
 #include <QNetworkAccessManager>
 #include <QObject>
+#include <QSet>
 #include <QTimer>
 #include <deque>
 
@@ -48,6 +49,7 @@ private:
     RecentFiles& m_recent;
     std::vector<RequestPtr> m_new;     // asked for since the last turn of the event loop
     std::deque<RequestPtr> m_requests; // all requests, in their order
+    QSet<QString> m_requested;         // their paths
     size_t m_begun = 0;                // requests since the queue was last empty
     QTimer m_showTimer;
     QHash<QString, QString> m_realPaths; // of the files that were opened

@@ -311,7 +311,7 @@ const DbRecord* CDbFrame::ContextRow() const
     return m_list->FindRecord(m_contextRecord);
 }
 
-std::vector<ChosenImage> CDbFrame::SelectedImages()
+QList<ChosenImage> CDbFrame::SelectedImages()
 {
     if (m_closed) return {};
     return ChooseStoredImages(*m_session.CurrentDb(), m_list->SelectedRecords());

@@ -45,7 +45,7 @@ public:
     int ContextColumn() const { return m_contextColumn; }
 
     bool CanClose() override;
-    std::vector<ChosenImage> SelectedImages() override;
+    QList<ChosenImage> SelectedImages() override;
     bool TakesEdit(EditAction action) override;
     void Edit(EditAction action) override;
 

@@ -185,11 +185,11 @@ void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image, co
     SetDbRecordKey(shell, session, *view, {image.data, image.id, name});
 }
 
-std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records)
+QList<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records)
 {
     const auto reader = std::make_shared<StoredImageReader>(db.Settings());
     const ColumnList columns = db.Columns();
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (const DbRecord& record : records)
         for (int place = 0; const QString& id : StoredFileIds(columns[kImageColumn], record.values.value(kImageColumn)))
             images.push_back(

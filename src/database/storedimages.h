@@ -27,7 +27,7 @@ QString StoredImageTitle(const ColumnList& columns, int recordId, int place);
 void OpenImageFromBlob(Shell& shell, DbSession& session, const DbBlob& image, const QString& title);
 
 // The images of records, for a report or another command on several images.
-std::vector<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records);
+QList<ChosenImage> ChooseStoredImages(const CDb& db, const std::vector<DbRecord>& records);
 
 // ReadFileToBlob as a job.
 DbBlob ReadFileToStore(Services& services, QWidget* parent, const QString& path);

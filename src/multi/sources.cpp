@@ -18,9 +18,9 @@ bool ListsImages(const Target& target)
 }
 
 namespace {
-std::vector<ChosenImage> OpenImages(Shell& shell)
+QList<ChosenImage> OpenImages(Shell& shell)
 {
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (CScopeView* view : shell.OpenViewList())
         images.push_back(ChosenImage::OfView(*view));
     return images;
@@ -42,21 +42,20 @@ int SourceDepth(const StillImage& image)
     return SourceDepth(image.Image().BitCount(), image.Info().storedBits);
 }
 
-std::vector<ChosenImage> MatchingImages(const Target& target)
+QList<ChosenImage> MatchingImages(const Target& target)
 {
-    std::vector<ChosenImage> images = ListsImages(target) ? target.ChosenImages() : OpenImages(target.shell);
-    std::erase_if(images, [](const ChosenImage& image) { return !image.load; });
+    QList<ChosenImage> images = ListsImages(target) ? target.ChosenImages() : OpenImages(target.shell);
+    images.removeIf([](const ChosenImage& image) { return !image.load; });
     int depth = 0;
-    for (const ChosenImage& image : images)
+    for (const ChosenImage& image : std::as_const(images))
         if (const int own = OpenDepth(image); own && (!depth || image.view == target.view)) depth = own;
-    std::erase_if(images,
-                  [=](const ChosenImage& image) { return image.view && (!depth || OpenDepth(image) != depth); });
+    images.removeIf([=](const ChosenImage& image) { return image.view && (!depth || OpenDepth(image) != depth); });
     return images;
 }
 
-std::vector<ChosenImage> ImagesToCombine(const Target& target)
+QList<ChosenImage> ImagesToCombine(const Target& target)
 {
-    std::vector<ChosenImage> images = MatchingImages(target);
+    QList<ChosenImage> images = MatchingImages(target);
     if (ListsImages(target) && target.window->SelectedImages().empty() &&
         !AskYesNo(target.window, glossan_string("ids_combineall", {QString::number(images.size())})))
         throw Cancelled();

@@ -21,9 +21,9 @@ int SourceDepth(const StillImage& image);
 
 // The selection of a window that lists images, or else the open ones in opening order. Of those that are open, only
 // what goes together with the one in front. What files hold shows only when they are read.
-std::vector<ChosenImage> MatchingImages(const Target& target);
-std::vector<ChosenImage> ImagesToCombine(const Target& target); // likewise; asks before taking all of a list
-QString MatchingImagesHint(const Target& target);               // why there are fewer than two
+QList<ChosenImage> MatchingImages(const Target& target);
+QList<ChosenImage> ImagesToCombine(const Target& target); // likewise; asks before taking all of a list
+QString MatchingImagesHint(const Target& target);         // why there are fewer than two
 
 // The pixel scale that a result takes over from its sources, so that lengths in it are right.
 struct PixelScale {

@@ -18,10 +18,10 @@ Wizard::Wizard(QWidget* parent, const QString& title) : QWizard(parent)
     setOption(NoBackButtonOnStartPage);
 }
 
-std::vector<ChosenImage> Wizard::Chosen() const
+QList<ChosenImage> Wizard::Chosen() const
 {
     const auto* chooser = dynamic_cast<ChooserPage*>(page(0));
-    return chooser ? chooser->Chosen() : std::vector<ChosenImage>();
+    return chooser ? chooser->Chosen() : QList<ChosenImage>();
 }
 
 // QWizard cleans up the page that Back leaves, but also all pages when it is cancelled.

@@ -7,7 +7,7 @@
 // The page on which two or more of the open images are chosen.
 class ChooserPage : public QWizardPage {
 public:
-    std::vector<ChosenImage> Chosen() const { return m_chooser->Chosen(); }
+    QList<ChosenImage> Chosen() const { return m_chooser->Chosen(); }
     bool isComplete() const override { return m_chooser->Count() >= 2; }
 
 protected:
@@ -20,7 +20,7 @@ private:
 // A wizard that may begin with a ChooserPage, as page 0.
 class Wizard : public QWizard {
 public:
-    std::vector<ChosenImage> Chosen() const; // none without that page
+    QList<ChosenImage> Chosen() const; // none without that page
     void done(int result) override;
 
 protected:

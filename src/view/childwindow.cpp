@@ -2,7 +2,7 @@
 
 #include "view/scopeview.h"
 
-std::vector<ChosenImage> ChildWindow::SelectedImages()
+QList<ChosenImage> ChildWindow::SelectedImages()
 {
     CScopeView* view = View();
     if (!view || !view->HasImage()) return {};

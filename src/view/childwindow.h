@@ -65,8 +65,8 @@ public:
     virtual void OnActivated(bool) {}
 
     // For commands on several images, in the order in which they are listed. An image window has its one.
-    virtual std::vector<ChosenImage> SelectedImages();
-    virtual std::vector<ChosenImage> AllImages() { return SelectedImages(); }
+    virtual QList<ChosenImage> SelectedImages();
+    virtual QList<ChosenImage> AllImages() { return SelectedImages(); }
 
     // The commands of the Edit menu. An image window hands them to the layers of its view.
     virtual bool TakesEdit(EditAction action);

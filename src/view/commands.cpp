@@ -7,10 +7,10 @@
 #include <QFileInfo>
 #include <QMenu>
 
-std::vector<ChosenImage> Target::ChosenImages() const
+QList<ChosenImage> Target::ChosenImages() const
 {
     if (!window) return {};
-    std::vector<ChosenImage> selected = window->SelectedImages();
+    QList<ChosenImage> selected = window->SelectedImages();
     return selected.empty() ? window->AllImages() : selected;
 }
 

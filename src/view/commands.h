@@ -20,7 +20,7 @@ struct Target {
     CScopeView* view = nullptr; // the image view of that window
 
     // The images that are selected in that window; all that it lists when none is.
-    std::vector<ChosenImage> ChosenImages() const;
+    QList<ChosenImage> ChosenImages() const;
 };
 
 // Numbers mean something only together with their owner: several menus use the same ones.

@@ -24,7 +24,7 @@ QListWidget* AddList(QGridLayout& grid, int column, const char* name, const QStr
 }
 } // namespace
 
-ImageChooser::ImageChooser(std::vector<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent)
+ImageChooser::ImageChooser(QList<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent)
     : QWidget(parent), m_candidates(std::move(candidates)), m_sizes(sizes)
 {
     auto* grid = new QGridLayout(this);
@@ -51,9 +51,9 @@ void ImageChooser::SelectAvailable(int index)
     m_available->setCurrentRow(index);
 }
 
-std::vector<ChosenImage> ImageChooser::Chosen() const
+QList<ChosenImage> ImageChooser::Chosen() const
 {
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (int index : m_chosen)
         images.push_back(m_candidates[index]);
     return images;

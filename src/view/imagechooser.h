@@ -18,13 +18,13 @@ public:
     };
     enum class Sizes { Any, Same }; // Same: one that differs from the first is refused with a message
 
-    ImageChooser(std::vector<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent = nullptr);
+    ImageChooser(QList<ChosenImage> candidates, const Labels& labels, Sizes sizes, QWidget* parent = nullptr);
 
     void AllowRepeats() { m_repeats = true; } // an image may be taken more than once
     void SelectAvailable(int index);
 
     int Count() const { return int(m_chosen.size()); }
-    std::vector<ChosenImage> Chosen() const;
+    QList<ChosenImage> Chosen() const;
 
 signals:
     void Changed();
@@ -34,7 +34,7 @@ private:
     void Remove(bool all);
     void UpdateButtons();
 
-    std::vector<ChosenImage> m_candidates;
+    QList<ChosenImage> m_candidates;
     std::vector<int> m_chosen; // indexes of candidates
     Sizes m_sizes;
     bool m_repeats = false;

@@ -291,6 +291,24 @@ TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)
     EXPECT_EQ(m_window.failures, QStringList(u"ids_severalnotopened"_s));
 }
 
+TEST_F(MainFrame, FilesThatWereTooManyOpenOneByOne)
+{
+    const QString image = MakeImage(u"a.png"_s);
+    int asked = 0;
+    const WithDialogs<QMessageBox> question([&](QMessageBox& box) {
+        ++asked;
+        box.button(QMessageBox::No)->click();
+    });
+    m_frame.OpenPath(image);
+    for (int i = 0; i < 60; ++i)
+        m_frame.OpenPath(m_folder.filePath(u"%1.png"_s.arg(i)));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return asked > 0; }));
+    EXPECT_TRUE(m_frame.Windows().isEmpty());
+    m_frame.OpenPath(image);
+    EXPECT_TRUE(HasWindows(1));
+    EXPECT_TRUE(m_window.failures.isEmpty());
+}
+
 TEST_F(MainFrame, APipeIsRefusedWhateverItsName)
 {
     const char* names[] = {"a.ser", "a.avi", "a.mp4", "a.png", "a.jpg", "a.tif", "a.nef", "a.fits", "a.tft", "a"};

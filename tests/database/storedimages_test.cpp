@@ -263,7 +263,7 @@ TEST_P(StoredImages, SeveralShareARecordAndADamagedOneStopsNone)
     EXPECT_EQ(Cells(kImageColumn), u"2"_s);
 
     List().SelectRow(0);
-    const std::vector<ChosenImage> chosen = Frame().SelectedImages();
+    const QList<ChosenImage> chosen = Frame().SelectedImages();
     ASSERT_EQ(chosen.size(), 2u);
     EXPECT_EQ(chosen[0].title + chosen[1].title, u"ID 1ID 1 (2)"_s);
     Progress progress;

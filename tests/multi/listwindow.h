@@ -5,8 +5,8 @@
 // Stands in for a browser or a strip.
 struct ListWindow : ChildWindow {
     using ChildWindow::ChildWindow;
-    std::vector<ChosenImage> SelectedImages() override { return selected; }
-    std::vector<ChosenImage> AllImages() override { return all; }
+    QList<ChosenImage> SelectedImages() override { return selected; }
+    QList<ChosenImage> AllImages() override { return all; }
 
-    std::vector<ChosenImage> selected, all;
+    QList<ChosenImage> selected, all;
 };

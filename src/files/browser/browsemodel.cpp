@@ -85,6 +85,7 @@ void BrowseModel::SetItems(BrowseItemList items)
 {
     beginResetModel();
     m_items = std::move(items);
+    ++m_changeCount;
     endResetModel();
     OnListChanged();
 }
@@ -103,6 +104,7 @@ void BrowseModel::Replace(int row, TBrowseItem item)
 {
     item.selectionOrder = m_items[row].selectionOrder;
     m_items[row] = std::move(item);
+    ++m_changeCount;
     emit dataChanged(index(row), index(row), {Qt::DecorationRole});
 }
 
@@ -117,7 +119,9 @@ void BrowseModel::TakeThumbnails()
     m_isComplete = results.isComplete;
     if (m_isComplete) m_thumbnailTimer.stop();
     if (m_isComplete && NeedsImageSizes(SortKey())) Sort();
-    if (m_isComplete || isOfSelected) emit StateChanged();
+    // Commands and the status bar want to know all of the selected ones.
+    const auto isAwaited = [](const TBrowseItem& item) { return item.selectionOrder > 0 && !item.isDone; };
+    if (m_isComplete || (isOfSelected && std::ranges::none_of(m_items, isAwaited))) emit StateChanged();
 }
 
 BrowseModel::FolderChanges BrowseModel::FindChanges(const QString& folder, const BrowseExtensions& extensions,
@@ -150,6 +154,7 @@ void BrowseModel::Apply(FolderChanges changes)
     if (!changes.added.empty()) {
         beginInsertRows({}, rowCount(), rowCount() + int(changes.added.size()) - 1);
         m_items.insert(m_items.end(), changes.added.begin(), changes.added.end());
+        ++m_changeCount;
         endInsertRows();
     }
     if (!changes.gone.isEmpty()) {
@@ -216,5 +221,6 @@ bool BrowseModel::setData(const QModelIndex& index, const QVariant& value, int r
 {
     if (role != CellView::kSelectionOrderRole) return false;
     m_items[index.row()].selectionOrder = value.toInt();
+    ++m_changeCount;
     return true;
 }

@@ -21,6 +21,7 @@ public:
     void RemoveDeletedItems();             // the selected ones whose files are gone
 
     const BrowseItemList& Items() const { return m_items; }
+    int ChangeCount() const { return m_changeCount; } // of the items, for who keeps what was made of them
     bool IsReading() const { return m_isReading; }    // what the folder holds isn't known yet
     std::vector<const TBrowseItem*> Selected() const; // in the order of the list
     bool ThumbnailsComplete() const { return m_isComplete && !m_isReading; }
@@ -60,6 +61,7 @@ private:
     ThumbnailLoader m_loader;
     QString m_folder;
     BrowseItemList m_items;
+    int m_changeCount = 0;
     std::shared_ptr<Progress> m_look; // the running scan of the folder
     int m_listVersion = 0;            // a scan's result for an earlier list is dropped
     bool m_isReading = false, m_isComplete = true, m_large = true;

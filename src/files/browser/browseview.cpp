@@ -176,20 +176,14 @@ void CBrowseFrame::ShowFolder(const QString& folder)
     m_view->scrollToTop();
 }
 
-std::vector<ChosenImage> CBrowseFrame::SelectedImages()
+const QList<ChosenImage>& CBrowseFrame::Images(bool onlySelected)
 {
-    std::vector<ChosenImage> images;
-    for (const TBrowseItem* item : m_model.Selected())
-        images.push_back(ImageOfItem(*item));
-    return images;
-}
-
-std::vector<ChosenImage> CBrowseFrame::AllImages()
-{
-    std::vector<ChosenImage> images;
-    images.reserve(m_model.Items().size());
-    std::ranges::transform(m_model.Items(), std::back_inserter(images), ImageOfItem);
-    return images;
+    KnownImages& known = m_images[onlySelected];
+    if (std::exchange(known.changeCount, m_model.ChangeCount()) == m_model.ChangeCount()) return known.images;
+    known.images.clear();
+    for (const TBrowseItem& item : m_model.Items())
+        if (!onlySelected || item.selectionOrder > 0) known.images.push_back(ImageOfItem(item));
+    return known.images;
 }
 
 bool CBrowseFrame::TakesEdit(EditAction action)

@@ -43,8 +43,8 @@ public:
     CBrowseView& Cells() { return *m_view; }
     void ShowFolder(const QString& folder);
 
-    std::vector<ChosenImage> SelectedImages() override;
-    std::vector<ChosenImage> AllImages() override;
+    QList<ChosenImage> SelectedImages() override { return Images(true); }
+    QList<ChosenImage> AllImages() override { return Images(false); }
     bool TakesEdit(EditAction action) override;
     void Edit(EditAction action) override;
 
@@ -58,6 +58,7 @@ public:
     QString BrowseSizeText() const;
 
 private:
+    const QList<ChosenImage>& Images(bool onlySelected);
     void DeleteSelectedFiles();
     void PasteFromClipboard();
     void PasteHere(const QStringList& paths, Qt::DropAction action);
@@ -65,4 +66,10 @@ private:
     Shell& m_shell;
     BrowseModel m_model;
     CBrowseView* m_view;
+
+    // Many commands look at them whenever the menus are updated.
+    struct KnownImages {
+        int changeCount = -1; // of the model, when they were made
+        QList<ChosenImage> images;
+    } m_images[2]; // all, and those selected
 };

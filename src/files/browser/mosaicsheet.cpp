@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 class CPageImgList : public ImageChooser {
 public:
-    explicit CPageImgList(std::vector<ChosenImage> images)
+    explicit CPageImgList(QList<ChosenImage> images)
         : ImageChooser(std::move(images), {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s}, Sizes::Any)
     {
         AllowRepeats();
@@ -31,7 +31,7 @@ public:
 // and by Apply and OK.
 class CMosaicSheet : public QDialog {
 public:
-    CMosaicSheet(Shell& shell, std::vector<ChosenImage> images, MosaicSettings& settings)
+    CMosaicSheet(Shell& shell, QList<ChosenImage> images, MosaicSettings& settings)
         : QDialog(shell.Window()), m_shell(shell), m_settings(settings), m_tabs(new QTabWidget),
           m_images(new CPageImgList(std::move(images))), m_parameters(new CPagePageset(settings))
     {
@@ -100,9 +100,9 @@ private:
     QPushButton* m_apply; // enabled while there are pages to make
 };
 
-std::vector<ChosenImage> MosaicSources(Shell& shell)
+QList<ChosenImage> MosaicSources(Shell& shell)
 {
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (CScopeView* view : shell.OpenViewList())
         if (ChosenImage image = ChosenImage::OfView(*view); image.bitCount) images.push_back(std::move(image));
     return images;

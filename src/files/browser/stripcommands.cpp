@@ -24,7 +24,7 @@ template <bool selected> bool HasCells(const Target& target)
 // The file of the one selected image; empty when there is none.
 QString SelectedFile(const Target& target)
 {
-    const std::vector<ChosenImage> selected = target.window->SelectedImages();
+    const QList<ChosenImage> selected = target.window->SelectedImages();
     return selected.size() == 1 ? selected.front().path : QString();
 }
 
@@ -36,7 +36,7 @@ bool HasSelectedFile(const Target& target)
 // A picture without a file gives its title.
 QString SelectedPathName(const Target& target)
 {
-    const std::vector<ChosenImage> selected = target.window->SelectedImages();
+    const QList<ChosenImage> selected = target.window->SelectedImages();
     if (selected.size() != 1 || !selected.front().load) return {};
     return selected.front().path.isEmpty() ? selected.front().title : selected.front().path;
 }

@@ -134,9 +134,9 @@ QList<ChildWindow*> CThumbnailFrame::WindowsOfCells(bool selected) const
     return windows;
 }
 
-std::vector<ChosenImage> CThumbnailFrame::Images(bool onlySelected) const
+QList<ChosenImage> CThumbnailFrame::Images(bool onlySelected) const
 {
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (const TThumbnail& item : m_model.Items())
         if (!onlySelected || item.selectionOrder > 0)
             images.push_back(ChosenImage::OfView(*item.window->View(), item.selectionOrder));

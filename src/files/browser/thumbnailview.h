@@ -56,13 +56,13 @@ public:
     QList<ChildWindow*> WindowsOfCells(bool selected) const; // in the order of the strip
     void CloseWindows(bool selected);                        // each asks as it always does
 
-    std::vector<ChosenImage> SelectedImages() override { return Images(true); }
-    std::vector<ChosenImage> AllImages() override { return Images(false); }
+    QList<ChosenImage> SelectedImages() override { return Images(true); }
+    QList<ChosenImage> AllImages() override { return Images(false); }
     bool TakesEdit(EditAction action) override;
     void Edit(EditAction action) override;
 
 private:
-    std::vector<ChosenImage> Images(bool onlySelected) const;
+    QList<ChosenImage> Images(bool onlySelected) const;
     void DiscardSelectedWindows();
 
     Shell& m_shell;

@@ -22,14 +22,14 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // In the order in which they were selected. Of a list of windows only the still images count.
-std::vector<ChosenImage> ImagesToReport(const Target& target)
+QList<ChosenImage> ImagesToReport(const Target& target)
 {
     if (target.view) {
         if (!target.view->HasImage()) return {};
         return {ChosenImage::OfView(*target.view)};
     }
-    std::vector<ChosenImage> images = target.window->SelectedImages();
-    std::erase_if(images, [](const ChosenImage& image) { return !image.load; });
+    QList<ChosenImage> images = target.window->SelectedImages();
+    images.removeIf([](const ChosenImage& image) { return !image.load; });
     std::ranges::stable_sort(images, {}, &ChosenImage::selectionOrder);
     return images;
 }
@@ -82,7 +82,7 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     Shell& shell = target.shell;
     const QPointer<CScopeView> view = target.view;
     const ReportTemplates templates(shell.GetServices());
-    const std::vector<ChosenImage> images = ImagesToReport(target);
+    const QList<ChosenImage> images = ImagesToReport(target);
     const QString path = TemplateFor(shell, templates, templates.PathForReport(name), int(images.size()));
     ReportData data = CollectReportData(shell, measuring, images, CountReportImages(path));
     if (data.tables.empty()) return;
@@ -126,7 +126,11 @@ void RegisterReports(CommandTable& table, Measuring& measuring)
 {
     using enum WindowKind;
     constexpr WindowKinds kWindows{Image, Ser, Live, Playback, Browser, Strip, Database};
-    const auto hasImages = [](const Target& target) { return !ImagesToReport(target).empty(); };
+    const auto hasImages = [](const Target& target) {
+        if (target.view) return target.view->HasImage();
+        const QList<ChosenImage> images = target.window->SelectedImages();
+        return std::ranges::any_of(images, [](const ChosenImage& image) { return bool(image.load); });
+    };
     const auto runCurrent = [&measuring](const Target& target) {
         GenerateReport(target, measuring, ReportTemplates(target.shell.GetServices()).Current());
     };

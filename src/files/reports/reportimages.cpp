@@ -125,7 +125,7 @@ MeasureTable CollectLayerTables(const CMeasureDoc& doc, Measuring& measuring)
     return table;
 }
 
-ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vector<ChosenImage>& images, int imageCount)
+ReportData CollectReportData(Shell& shell, Measuring& measuring, const QList<ChosenImage>& images, int imageCount)
 {
     ReportData data{{}, {}, ReportCaptions(measuring), measuring.Settings().units, QDateTime::currentDateTime()};
     std::vector<QPointer<CScopeView>> views;
@@ -133,21 +133,22 @@ ReportData CollectReportData(Shell& shell, Measuring& measuring, const std::vect
         views.emplace_back(ViewShowing(shell, image));
 
     // Those that get into the document are read beforehand, since the deepest decides about the others.
-    std::vector<std::unique_ptr<UnshownImage>> unshown(images.size());
+    const auto count = size_t(images.size());
+    std::vector<std::unique_ptr<UnshownImage>> unshown(count);
     const auto read = [&](size_t i) {
         if (images[i].view || views[i] || unshown[i]) return;
         unshown[i] = std::make_unique<UnshownImage>(shell, measuring, images[i]);
         views[i] = &unshown[i]->View();
     };
     int sampleBits = 0;
-    for (size_t i = 0; i < images.size() && i < size_t(imageCount); ++i) {
+    for (size_t i = 0; i < count && i < size_t(imageCount); ++i) {
         read(i);
         if (const StillImage* still = views[i] ? views[i]->Still() : nullptr)
             sampleBits = std::max(sampleBits, SampleBits(still->Image()));
     }
 
     ReportCollector collector(shell, measuring, imageCount, sampleBits);
-    for (size_t i = 0; i < images.size(); ++i) {
+    for (size_t i = 0; i < count; ++i) {
         read(i);
         collector.Add(views[i], images[i].title, data);
         unshown[i].reset();

@@ -91,7 +91,7 @@ void EditDyeList(const Target& target)
 // The video that a composite is to be captured from; null when it is to be made of images.
 CScopeView* ChosenVideo(const Target& target)
 {
-    const std::vector<ChosenImage> chosen = target.window->SelectedImages();
+    const QList<ChosenImage> chosen = target.window->SelectedImages();
     CScopeView* view = !ListsImages(target) ? target.view : chosen.size() == 1 ? chosen.front().view : nullptr;
     return view && IsVideo(*view) ? view : nullptr;
 }
@@ -105,7 +105,7 @@ bool CanBeChannel(const ChosenImage& image)
 bool CanCompose(const Target& target)
 {
     if (const CScopeView* video = ChosenVideo(target)) return video->HasImage();
-    const std::vector<ChosenImage> chosen = target.window->SelectedImages();
+    const QList<ChosenImage> chosen = target.window->SelectedImages();
     // No file is opened only to be left out.
     const auto isUnfitFile = [&](const ChosenImage& image) {
         return !image.view && (!CanBeChannel(image) || image.size != chosen.front().size);
@@ -120,7 +120,7 @@ QList<CScopeView*> SourceViews(const Target& target)
 {
     QList<CScopeView*> views;
     if (ListsImages(target)) {
-        std::vector<ChosenImage> chosen = target.window->SelectedImages();
+        QList<ChosenImage> chosen = target.window->SelectedImages();
         std::ranges::stable_sort(chosen, {}, &ChosenImage::selectionOrder);
         for (const ChosenImage& image : chosen)
             views << OpenChosenImage(target.shell, image);

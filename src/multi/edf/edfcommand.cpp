@@ -27,7 +27,7 @@ private:
 // many bits each one uses, which may differ.
 bool OnUpdateEdf(const Target& target)
 {
-    const std::vector<ChosenImage> slices = MatchingImages(target);
+    const QList<ChosenImage> slices = MatchingImages(target);
     const auto depthOf = [](const ChosenImage& slice) { return std::min(SourceDepth(slice.bitCount), 9); };
     const auto isUnlike = [&](const ChosenImage& slice) {
         return !slice.view && (!depthOf(slice) || depthOf(slice) != depthOf(slices.front()));
@@ -40,7 +40,7 @@ void OnEdf(const Target& target)
 {
     Shell& shell = target.shell;
     const bool areChosen = ListsImages(target);
-    std::vector<ChosenImage> slices = ImagesToCombine(target);
+    QList<ChosenImage> slices = ImagesToCombine(target);
     CEdfPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(slices)() : slices);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) slices = sheet.Chosen();
@@ -61,7 +61,7 @@ struct DeepRange {
     int white = 255; // the sample that 255 stands for
 
     // Of all slices: with ranges of their own, a blurred one would come out brighter than a sharp one.
-    static DeepRange Of(const std::vector<ChosenImage>& slices, const Progress& progress)
+    static DeepRange Of(const QList<ChosenImage>& slices, const Progress& progress)
     {
         constexpr int kHeadroom = 2;
         DeepRange range;
@@ -113,7 +113,7 @@ private:
 };
 } // namespace
 
-SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress)
+SourceImage FuseImages(const QList<ChosenImage>& slices, const EdfOptions& options, Progress& progress)
 {
     std::vector<PixelScale> pixelScales(slices.size());
     bool isColor = false;

@@ -8,4 +8,4 @@ Command EdfCommand(); // for files and open images
 
 // The work of the command, on a worker. The result has the depth of its slices, is grey when they all are, and
 // has their scale where they all have the same.
-SourceImage FuseImages(const std::vector<ChosenImage>& slices, const EdfOptions& options, Progress& progress);
+SourceImage FuseImages(const QList<ChosenImage>& slices, const EdfOptions& options, Progress& progress);

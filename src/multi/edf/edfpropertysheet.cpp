@@ -74,7 +74,7 @@ protected:
 
 class CEDFSelectPage : public ChooserPage {
 public:
-    explicit CEDFSelectPage(std::vector<ChosenImage> candidates)
+    explicit CEDFSelectPage(QList<ChosenImage> candidates)
         : ChooserPage("ids_edfself", "IDD_EDF_SELECT",
                       new ImageChooser(std::move(candidates), {u"Open:"_s, u"Selected:"_s, u"Add all"_s, u"Delete"_s},
                                        ImageChooser::Sizes::Same))
@@ -213,7 +213,7 @@ int PositionOfAngle(int angle)
     return angle <= 10 ? (100 * angle - 91 + 8) / 9 : (10 * angle - 100 + 8) / 9 + 101;
 }
 
-CEdfPropertySheet::CEdfPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates)
+CEdfPropertySheet::CEdfPropertySheet(QWidget* parent, Profile& profile, QList<ChosenImage> candidates)
     : Wizard(parent, glossan_string("ids_edf")), m_options{EdfMethod(profile.Get(kMethod)),
                                                            EdfAlignMode(profile.Get(kAlignMode))}
 {

@@ -9,7 +9,7 @@ class Profile;
 class CEdfPropertySheet : public Wizard {
 public:
     // Without candidates the images are chosen already, and it begins with the method.
-    CEdfPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates = {});
+    CEdfPropertySheet(QWidget* parent, Profile& profile, QList<ChosenImage> candidates = {});
 
     const EdfOptions& Options() const { return m_options; }
 

@@ -29,7 +29,7 @@ QString HintOf(const Target& target)
 
 class CHdrDlg : public QDialog {
 public:
-    CHdrDlg(QWidget* parent, std::vector<ChosenImage> candidates)
+    CHdrDlg(QWidget* parent, QList<ChosenImage> candidates)
         : QDialog(parent),
           m_chooser(std::move(candidates), {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
                     ImageChooser::Sizes::Same)
@@ -44,7 +44,7 @@ public:
         connect(&m_chooser, &ImageChooser::Changed, ok, [this, ok] { ok->setEnabled(m_chooser.Count() >= 2); });
         glossan_dialog(this, "IDD_HDR");
     }
-    std::vector<ChosenImage> Chosen() const { return m_chooser.Chosen(); }
+    QList<ChosenImage> Chosen() const { return m_chooser.Chosen(); }
 
 private:
     ImageChooser m_chooser;
@@ -66,7 +66,7 @@ void OnStitch(const Target& target)
 {
     Shell& shell = target.shell;
     const bool areChosen = ListsImages(target);
-    std::vector<ChosenImage> images = ImagesToCombine(target);
+    QList<ChosenImage> images = ImagesToCombine(target);
     CStitchPropertySheet sheet(shell.Window(), shell.GetServices().profile, areChosen ? decltype(images)() : images);
     if (sheet.exec() != QDialog::Accepted) return;
     if (!areChosen) images = sheet.Chosen();
@@ -76,7 +76,7 @@ void OnStitch(const Target& target)
 
 void OnHdr(const Target& target)
 {
-    std::vector<ChosenImage> images = ImagesToCombine(target);
+    QList<ChosenImage> images = ImagesToCombine(target);
     if (!ListsImages(target)) {
         CHdrDlg dialog(target.shell.Window(), std::move(images));
         if (dialog.exec() != QDialog::Accepted) return;

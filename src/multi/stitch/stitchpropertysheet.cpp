@@ -88,7 +88,7 @@ private:
 
 class CStitchImagePage : public ChooserPage {
 public:
-    explicit CStitchImagePage(std::vector<ChosenImage> candidates)
+    explicit CStitchImagePage(QList<ChosenImage> candidates)
         : ChooserPage("ids_stitch", "IDD_STITCHIMAGE",
                       new ImageChooser(std::move(candidates),
                                        {u"Available"_s, u"Selected"_s, u"Add all>>"_s, u"Remove"_s},
@@ -128,7 +128,7 @@ public:
 };
 } // namespace
 
-CStitchPropertySheet::CStitchPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates)
+CStitchPropertySheet::CStitchPropertySheet(QWidget* parent, Profile& profile, QList<ChosenImage> candidates)
     : Wizard(parent, glossan_string("ids_stitch")), m_profile(profile)
 {
     if (!candidates.empty()) setPage(0, new CStitchImagePage(std::move(candidates)));

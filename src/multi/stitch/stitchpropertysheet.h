@@ -8,7 +8,7 @@ class Profile;
 // The stitching wizard: the choice of images, if there are candidates, and two pages of options.
 class CStitchPropertySheet : public Wizard {
 public:
-    CStitchPropertySheet(QWidget* parent, Profile& profile, std::vector<ChosenImage> candidates = {});
+    CStitchPropertySheet(QWidget* parent, Profile& profile, QList<ChosenImage> candidates = {});
 
     StitchOptions Options() const; // as they are stored
 

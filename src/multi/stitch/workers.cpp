@@ -12,7 +12,7 @@ struct Loaded : SourceImage {
 };
 
 // Without an image when it can't be read: it is then named among those that are left out.
-Loaded LoadIfReadable(const std::vector<ChosenImage>& chosen, int index, const Progress& progress)
+Loaded LoadIfReadable(const QList<ChosenImage>& chosen, int index, const Progress& progress)
 {
     try {
         return {LoadSource(chosen[index], progress), index};
@@ -22,7 +22,7 @@ Loaded LoadIfReadable(const std::vector<ChosenImage>& chosen, int index, const P
 }
 
 // On all cores: reading a scan takes as long as joining it.
-std::vector<Loaded> LoadReadable(const std::vector<ChosenImage>& chosen, Progress& progress)
+std::vector<Loaded> LoadReadable(const QList<ChosenImage>& chosen, Progress& progress)
 {
     constexpr int64_t kImageBytes = 1 << 20;
     std::vector<Loaded> sources(chosen.size());
@@ -56,7 +56,7 @@ int StoredBits(const std::vector<Loaded>& sources)
     return std::ranges::max(sources | std::views::transform(&Loaded::storedBits));
 }
 
-QStringList TitlesWithout(const std::vector<ChosenImage>& chosen, const std::vector<Loaded>& used)
+QStringList TitlesWithout(const QList<ChosenImage>& chosen, const std::vector<Loaded>& used)
 {
     QStringList titles;
     for (int index = 0; index < std::ssize(chosen); ++index)
@@ -64,8 +64,8 @@ QStringList TitlesWithout(const std::vector<ChosenImage>& chosen, const std::vec
     return titles;
 }
 
-JoinedImages StitchLoaded(const std::vector<ChosenImage>& chosen, std::vector<Loaded> sources,
-                          const StitchOptions& options, Progress& progress)
+JoinedImages StitchLoaded(const QList<ChosenImage>& chosen, std::vector<Loaded> sources, const StitchOptions& options,
+                          Progress& progress)
 {
     Panorama panorama = dulex_stitch(options, Images(sources), progress);
     if (!panorama.image) throw Failure("ids_stitchfail");
@@ -87,8 +87,7 @@ void CheckExposure(const PackedDib& image, const PackedDib& first, const QString
         throw Failure("ids_imagesizemismatch", {title});
 }
 
-JoinedImages MergeExposures(const std::vector<ChosenImage>& chosen, const std::vector<Loaded>& sources,
-                            Progress& progress)
+JoinedImages MergeExposures(const QList<ChosenImage>& chosen, const std::vector<Loaded>& sources, Progress& progress)
 {
     PackedDib result = dulex_hdr(Images(sources), progress);
     if (!result) throw Failure("ids_hdrfail");
@@ -96,7 +95,7 @@ JoinedImages MergeExposures(const std::vector<ChosenImage>& chosen, const std::v
 }
 } // namespace
 
-JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options, Progress& progress)
+JoinedImages StitchImageWorker(const QList<ChosenImage>& chosen, const StitchOptions& options, Progress& progress)
 {
     std::vector<Loaded> sources = LoadReadable(chosen, progress);
     std::erase_if(sources, [](const Loaded& source) { return source.image.BitCount() < 8; });
@@ -105,7 +104,7 @@ JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const Sti
     return StitchLoaded(chosen, std::move(sources), options, progress);
 }
 
-JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress)
+JoinedImages HdrWorker(const QList<ChosenImage>& chosen, Progress& progress)
 {
     const std::vector<Loaded> sources = LoadReadable(chosen, progress);
     for (const Loaded& source : sources)
@@ -114,7 +113,7 @@ JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progres
 }
 
 // One file after the other: these may be all of a large folder, which mustn't be read only to be refused.
-JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& progress)
+JoinedImages BatchHdrWorker(const QList<ChosenImage>& files, Progress& progress)
 {
     std::vector<Loaded> sources;
     for (int index = 0; index < std::ssize(files); ++index) {

@@ -12,11 +12,10 @@ struct JoinedImages : SourceImage {
 
 // Leaves out what can't be read, doesn't go together with the first, or doesn't join. The scale is the one that all
 // others share.
-JoinedImages StitchImageWorker(const std::vector<ChosenImage>& chosen, const StitchOptions& options,
-                               Progress& progress);
+JoinedImages StitchImageWorker(const QList<ChosenImage>& chosen, const StitchOptions& options, Progress& progress);
 
 // Leaves out what can't be read. The scale is that of the first.
-JoinedImages HdrWorker(const std::vector<ChosenImage>& chosen, Progress& progress);
+JoinedImages HdrWorker(const QList<ChosenImage>& chosen, Progress& progress);
 
 // The same for the files of the browser, which may be all of a large folder: the first that doesn't fit ends it.
-JoinedImages BatchHdrWorker(const std::vector<ChosenImage>& files, Progress& progress);
+JoinedImages BatchHdrWorker(const QList<ChosenImage>& files, Progress& progress);

@@ -98,7 +98,7 @@ void Compare(const Target& target)
 bool HasComparable(const Target& target)
 {
     if (IsBrowser(target)) {
-        const std::vector<ChosenImage> files = target.window->SelectedImages();
+        const QList<ChosenImage> files = target.window->SelectedImages();
         return (files.size() == 2 || files.size() == 4) && !files.front().size.isEmpty() &&
                std::ranges::count(files, files.front().size, &ChosenImage::size) == std::ssize(files);
     }

@@ -145,7 +145,7 @@ protected:
     }
     std::string InOrderOfSelection()
     {
-        std::vector<ChosenImage> images = frame->SelectedImages();
+        QList<ChosenImage> images = frame->SelectedImages();
         std::ranges::sort(images, {}, &ChosenImage::selectionOrder);
         std::string letters;
         for (const ChosenImage& image : images)
@@ -174,8 +174,10 @@ TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
     ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
     frame->Edit(EditAction::SelectAll);
     EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
+    EXPECT_EQ(frame->SelectedImages().size(), 3);
 
     WaitFor([] { return true; });
+    EXPECT_EQ(frame->SelectedImages().front().size, QSize(40, 30)) << "known by now";
     EXPECT_FALSE(model.Items()[1].thumbnails.large);
     EXPECT_TRUE(shell.failures.isEmpty()) << "a damaged file costs only its thumbnail";
     EXPECT_EQ(frame->BrowseCountText() + frame->BrowseSizeText(), u"3, 3"_s);

@@ -64,7 +64,7 @@ TEST_F(OpenImageStrip, FollowsTheWindows)
 
     Select({2, 0});
     ASSERT_TRUE(Do(CommandOwner::Strip, 31513)); // Close Others
-    const std::vector<ChosenImage> selected = strip->SelectedImages();
+    const QList<ChosenImage> selected = strip->SelectedImages();
     ASSERT_EQ(strip->AllImages().size(), 2u);
     ASSERT_EQ(selected.size(), 2u);
     EXPECT_EQ(selected[1].view, last);

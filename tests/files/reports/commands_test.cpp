@@ -28,8 +28,8 @@ PackedDib BlackPicture(int width)
 
 struct ListOfImages : ChildWindow {
     ListOfImages() : ChildWindow(WindowKind::Strip) {}
-    std::vector<ChosenImage> SelectedImages() override { return images; }
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> SelectedImages() override { return images; }
+    QList<ChosenImage> images;
 };
 
 class ReportCommands : public MeasureTest {

@@ -122,7 +122,7 @@ TEST_F(EdfOfImages, TakesTheSelectionOfAListOrElseAllOfIt)
 TEST(EdfSlices, TheResultHasTheirKindDepthAndNumbers)
 {
     const auto fuse = [](const std::vector<PackedDib>& images) {
-        std::vector<ChosenImage> slices;
+        QList<ChosenImage> slices;
         for (const PackedDib& image : images)
             slices.push_back({.load = [=](Progress&) { return LoadedImage{image, {}}; }});
         Progress progress;

@@ -215,7 +215,7 @@ TEST(StitchWorkers, GreyStaysGreyAndJoinsColourOfItsDepth)
 TEST(StitchWorkers, GreyFilesWithAPaletteAreGrey)
 {
     Progress progress;
-    std::vector<ChosenImage> files;
+    QList<ChosenImage> files;
     for (const int left : {0, 100}) {
         PackedDib negative = Tile(left, 8);
         DibInvert(negative); // in its palette
