@@ -56,7 +56,7 @@ TEST(Quandril, RefusesToSaveWhatTakesMoreMemoryThanThereIs)
             EXPECT_STREQ(failure.Key(), "ids_memory") << format;
         }
     }
-    SimulateAvailableMemory(int64_t(kKept + 20) << 20);
+    SimulateAvailableMemory(int64_t(kKept + 60) << 20); // also for the image, whose memory was never filled
     EXPECT_FALSE(SavedAs(ImageFormat::Bmp, image).isEmpty());
 }
 
