@@ -103,7 +103,10 @@ void AddReason(QFileDialog& dialog, const StillImage& image, bool astronomy)
 {
     if (!image.FileHoldsMore() || !WritableFormatOf(image.Path(), astronomy)) return;
     dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own has no room for it
-    auto* reason = new QLabel(glossan_string("ids_replacingloses", {image.Title(), ReplacingLoses(image)}));
+    // A long name has no place to break, and would make the dialog wider than the screen.
+    const QFontMetrics metrics = dialog.fontMetrics();
+    const QString title = metrics.elidedText(image.Title(), Qt::ElideMiddle, metrics.averageCharWidth() * 50);
+    auto* reason = new QLabel(glossan_string("ids_replacingloses", {title, ReplacingLoses(image)}));
     reason->setWordWrap(true);
     auto* rows = static_cast<QGridLayout*>(dialog.layout());
     rows->addWidget(reason, rows->rowCount(), 0, 1, -1);

@@ -659,10 +659,29 @@ TEST_F(Saving, AFrameOfASequenceIsSavedAsACopy)
     EXPECT_EQ(view.Still()->Path(), PathOf(u"moon.ser"_s));
 }
 
-TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
+static QByteArray MovingGif()
 {
     const QByteArray frame("\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0", 15);
-    const QByteArray moving = QByteArray("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF", 19) + frame + frame + ';';
+    return QByteArray("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF", 19) + frame + frame + ';';
+}
+
+TEST_F(Saving, ALongNameLeavesTheDialogOnTheScreen)
+{
+    const QString name = QString(200, u'm') + u".gif"_s;
+    ReplaceFile(PathOf(name), MovingGif());
+    int asked = 0;
+    const WithDialogs<QFileDialog> cancels([&](QFileDialog& dialog) {
+        ++asked;
+        EXPECT_LT(dialog.layout()->minimumSize().width(), dialog.fontMetrics().horizontalAdvance(name));
+        dialog.reject();
+    });
+    EXPECT_FALSE(Save(m_shell, OpenAndEdit(m_shell, PathOf(name))));
+    EXPECT_EQ(asked, 1);
+}
+
+TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
+{
+    const QByteArray moving = MovingGif();
     const QString path = PathOf(u"Cell0001.gif"_s), copy = PathOf(u"Cell0001(1).gif"_s);
     ReplaceFile(path, moving);
     int asked = 0;
