@@ -16,7 +16,7 @@
 #include <future>
 #include <sys/resource.h>
 
-static void MeasureCancel(const std::vector<ChosenImage>& slices, const EdfOptions& options)
+static void MeasureCancel(const QList<ChosenImage>& slices, const EdfOptions& options)
 {
     for (int tenth = 0; tenth < 10; ++tenth) {
         Progress progress;
@@ -53,7 +53,7 @@ int main(int argc, char** argv)
         return EXIT_FAILURE;
     }
     try {
-        std::vector<ChosenImage> slices;
+        QList<ChosenImage> slices;
         for (const QString& path : arguments.mid(1))
             slices.push_back(ImageOfFile(path));
         if (cancels) {

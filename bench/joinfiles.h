@@ -20,7 +20,7 @@ template <class Work> int JoinFiles(int argc, char** argv, Work work)
         return EXIT_FAILURE;
     }
     try {
-        std::vector<ChosenImage> images;
+        QList<ChosenImage> images;
         for (const QString& path : arguments.mid(2))
             images.push_back(ImageOfFile(path));
         Progress progress;

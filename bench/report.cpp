@@ -43,7 +43,7 @@ void WriteReport(FakeShell& shell, Measuring& measuring, const QStringList& argu
 {
     constexpr double kPixelsPerMetre = 2e6;
     ShowFourColumns(measuring);
-    std::vector<ChosenImage> images;
+    QList<ChosenImage> images;
     for (const QString& path : arguments.mid(3)) {
         CScopeView& view = *shell.OpenImageWindow({.image = OpenImageForDisplay(path).image, .scale = kPixelsPerMetre});
         MeasureFiveObjects(view.AddLayer<MeasureLayer>(shell, view, measuring)->Document(), view.Source().Size());
