@@ -4,7 +4,6 @@
 #include <atomic>
 #include <cerrno>
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 static std::atomic<int64_t> partsWritten = 0;
@@ -21,19 +20,17 @@ bool DiskWatch::IsSilent(std::chrono::milliseconds timeout)
     return m_since.hasExpired(timeout.count());
 }
 
-int SyncInParts(int file, const std::function<void(double fraction)>& report)
+int SyncInParts(int file, int64_t size, const std::function<void(double fraction)>& report)
 {
     constexpr off_t kPart = 4 << 20;
     constexpr unsigned kWriteAndWait = SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
-    struct stat status {};
-    if (fstat(file, &status) != 0) return errno;
-    for (off_t at = 0; at < status.st_size; at += kPart) {
+    for (off_t at = 0; at < size; at += kPart) {
         if (sync_file_range(file, at, kPart, kWriteAndWait) != 0) {
             if (errno == EINVAL || errno == ENOSYS || errno == ESPIPE) break; // not every file system can do this
             return errno;                                                     // fsync wouldn't tell it again
         }
         DiskWatch::CountPart();
-        if (report) report(std::min(1.0, double(at + kPart) / double(status.st_size)));
+        if (report) report(std::min(1.0, double(at + kPart) / double(size)));
     }
     return fsync(file) == 0 ? 0 : errno;
 }

@@ -18,6 +18,6 @@ private:
     QElapsedTimer m_since;
 };
 
-// As fsync, which would take minutes on a slow disk: here the disk takes the file in parts that count. After each,
-// report gets the fraction that it has. Gives 0 or the system's error.
-int SyncInParts(int file, const std::function<void(double fraction)>& report = {});
+// As fsync, which would take minutes on a slow disk: here the disk takes the file in parts that count. size: of the
+// file, in bytes. After each part, report gets the fraction that the disk has. Gives 0 or the system's error.
+int SyncInParts(int file, int64_t size, const std::function<void(double fraction)>& report = {});

@@ -80,7 +80,7 @@ void Sync(QSaveFile& file, Progress& progress)
 {
     if (!file.flush() && !file.flush()) // only the second one knows why a part of the buffer was left
         ThrowNotSaved(file, file.errorString());
-    const int error = SyncInParts(file.handle(), [&progress](double fraction) {
+    const int error = SyncInParts(file.handle(), file.size(), [&progress](double fraction) {
         progress.ThrowIfCancelled();
         progress.Report(1 + fraction, 2);
     });

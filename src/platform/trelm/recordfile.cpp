@@ -93,7 +93,7 @@ void RecordFile::BeginSync()
 
 void RecordFile::Sync()
 {
-    if (const int error = SyncInParts(m_file); error != 0) ThrowWriteError(error);
+    if (const int error = SyncInParts(m_file, m_size); error != 0) ThrowWriteError(error);
 }
 
 void RecordFile::Close()
