@@ -7,10 +7,7 @@
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
-#include <QApplication>
 #include <QFileInfo>
-#include <QMessageBox>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -28,21 +25,6 @@ QStringList Unwritten(const CaptureRuns& runs, const LiveCamera& camera)
     if (const int shots = runs.GetSaveQueueCounts(); shots > 0)
         lines << glossan_string("ids_loseshots", {QString::number(shots)});
     return lines;
-}
-
-// The question goes by itself when there is nothing left to ask.
-bool AskToLeave(const QStringList& losses, const std::function<bool()>& isOver)
-{
-    if (losses.isEmpty()) return true;
-    const QString question = losses.join(u'\n') + u"\n\n"_s + glossan_string("ids_exitunsaved");
-    QTimer watch;
-    watch.callOnTimeout([&] {
-        if (!isOver()) return;
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (auto* box = qobject_cast<QMessageBox*>(window); box && box->text() == question) box->reject();
-    });
-    watch.start(kPollInterval);
-    return AskYesNo(nullptr, question, DefaultAnswer::No);
 }
 
 } // namespace
@@ -65,6 +47,10 @@ bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::functio
         const bool isSilent = disk.IsSilent(timeout);
         return isDone() || (isSilent && isTerminated());
     };
+    const auto question = [&] {
+        const QStringList losses = isOver() ? QStringList() : Unwritten(runs, camera);
+        return losses.isEmpty() ? QString() : losses.join(u'\n') + u"\n\n"_s + glossan_string("ids_exitunsaved");
+    };
     while (!isOver()) {
         CProgressDlg dialog(nullptr, {});
         const bool isAlone = isTerminated(); // nobody may be there
@@ -77,7 +63,8 @@ bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::functio
         const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
         dialog.WaitUntil([&] { return isOver() || isCancelled() || isTerminated() != isAlone; });
         dialog.Finish();
-        if (isCancelled() && !isTerminated() && !isOver() && AskToLeave(Unwritten(runs, camera), isOver)) return false;
+        if (!isCancelled() || isTerminated() || isOver()) continue;
+        if (question().isEmpty() || AskWhile(nullptr, question)) return false;
     }
     return isDone();
 }
