@@ -96,14 +96,14 @@ TEST(DisplayImage, ShowsWhatLeavesNoMemoryForCopies)
     const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
     const PackedDib image = Noise(8000, 6000, 1); // its first copy would have 48 megabytes
     const QSize size(40, 30);
-    for (const double step : {2.5, 7.0, 90.0}) {
+    for (const double step : {2.0, 8.0, 90.0}) { // the first are means of whole pixels, with copies and without
         const auto show = [&](int64_t megabytes) {
             SimulateAvailableMemory(megabytes << 20);
             DisplayImage display;
             display.SetImage(image);
             return display.Render({QPointF(0, 0), QSizeF(size) * step}, size).copy();
         };
-        const QImage usual = show(1024), scarce = show(130);
+        const QImage scarce = show(130), usual = show(1024); // the memory of a copy would be kept for the next one
         for (int y = 0; y < size.height(); ++y)
             for (int x = 0; x < size.width(); ++x)
                 ASSERT_NEAR(qRed(scarce.pixel(x, y)), qRed(usual.pixel(x, y)), 3) << step;
