@@ -32,6 +32,22 @@ struct LightRatio {
     }
 };
 
+// What is left of an image without its fine detail and without shading.
+cv::Mat LargeDetail(const cv::Mat& gray)
+{
+    cv::Mat patches, shading;
+    cv::resize(gray, patches, {32, 24}, 0, 0, cv::INTER_AREA);
+    patches.convertTo(patches, CV_32F);
+    cv::blur(patches, shading, {9, 9});
+    return patches - shading;
+}
+
+bool IsEmpty(const cv::Mat& gray)
+{
+    constexpr double kNoise = 2;
+    return cv::norm(LargeDetail(gray), cv::NORM_INF) < kNoise;
+}
+
 class LiveEdf : public LiveEdfSession {
 public:
     LiveEdf(const FusionRule& rule, QSize frameSize) : LiveEdfSession(frameSize), m_rule(rule) {}
@@ -44,7 +60,9 @@ public:
 
 private:
     void AddColorFrame(const PackedDib& frame) override;
-    void Track();
+    void BeginAnew();
+    bool Track();
+    bool IsInPlace(const cv::Mat& result) const;
     void MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
@@ -65,21 +83,55 @@ private:
     cv::Mat_<float> m_sharpness;
 };
 
-// Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
-// stage has left its place. Where nothing matches, the scene is taken to stand still.
-void LiveEdf::Track()
+void LiveEdf::BeginAnew()
 {
-    constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
-    FrameSignature signature(m_gray, 640);
-    const auto match = m_best.empty() ? std::nullopt : m_reference.Find(signature, 0.6);
-    const bool found = match && match->score >= kUsable;
-    const cv::Point2d shift = found ? m_referenceShift + match->shift : cv::Point2d(m_shift);
+    m_best.release();
+    m_light.release();
+    m_shift = {};
+}
+
+// Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
+// stage has left its place. After a jump of the stage or the focus, the result tells the place. False: it is unknown.
+bool LiveEdf::Track()
+{
+    constexpr int kWidth = 640;
+    constexpr double kOverlap = 0.6, kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
+    FrameSignature signature(m_gray, kWidth);
+    const auto find = [&](const FrameSignature& known) {
+        const auto match = known.Find(signature, kOverlap);
+        return match && match->score >= kUsable ? match : std::nullopt;
+    };
+    const auto match = m_best.empty() ? std::nullopt : find(m_reference);
+    cv::Point2d shift = match ? m_referenceShift + match->shift : cv::Point2d(m_shift);
+    if (!match && !m_best.empty()) {
+        cv::Mat result;
+        cv::cvtColor(ReadMat(m_result), result, cv::COLOR_BGR2GRAY);
+        if (const auto place = find(FrameSignature(result, kWidth))) {
+            shift = place->shift;
+        } else if (IsEmpty(result)) {
+            BeginAnew();
+            shift = {};
+        } else if (!IsInPlace(result)) {
+            return false;
+        }
+    }
     m_shift = shift;
     const bool isNear =
-        found && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
-    if (isNear && match->score >= kAlike) return;
+        match && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
+    if (isNear && match->score >= kAlike) return true;
     m_reference = std::move(signature);
     m_referenceShift = shift;
+    return true;
+}
+
+// A frame may be too blurred for a match. What is light and dark at large still shows whether the stage stands still.
+bool LiveEdf::IsInPlace(const cv::Mat& result) const
+{
+    constexpr double kAlike = 0.5;
+    const cv::Rect whole({}, result.size()), covered = whole & (whole + m_shift);
+    if (covered.empty()) return false;
+    const cv::Mat known = LargeDetail(result(covered)), seen = LargeDetail(m_gray(covered - m_shift));
+    return known.dot(seen) > kAlike * cv::norm(known) * cv::norm(seen);
 }
 
 // Frames are darker at their rims, and lamps change: what is taken of a frame would show as a spot on an empty slide.
@@ -147,14 +199,10 @@ PackedDib LiveEdf::Blend(const cv::Mat& frame, const cv::Rect& covered) const
 void LiveEdf::AddColorFrame(const PackedDib& frame)
 {
     constexpr double kBlack = 4;
-    if (!m_light.empty() && cv::norm(m_light, cv::NORM_INF) < kBlack) { // before the lamp was on: begin anew
-        m_best.release();
-        m_light.release();
-        m_shift = {};
-    }
+    if (!m_light.empty() && cv::norm(m_light, cv::NORM_INF) < kBlack) BeginAnew(); // the lamp wasn't on
     const cv::Mat colors = ReadMat(frame);
     cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
-    Track();
+    if (!Track()) return;
     const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
     if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return; // too little to compare the light
     MatchLight(colors, covered);

@@ -161,6 +161,36 @@ TEST(LiveEdf, AStageThatLeavesAndComesBackDoesNotPaintOverTheResult)
     EXPECT_GT(cv::PSNR(FromTop(session->sebrinox_edf_readdata()), specimen({300, 200, 320, 240})), 34);
 }
 
+// As when frames were missing: the program was asking something, or the stage was pushed.
+TEST(LiveEdf, AStageThatJumpsAwayAndBackDoesNotPaintOverTheResult)
+{
+    const cv::Mat specimen = Specimen({1000, 700});
+    for (const int method : {0, 1, 2}) {
+        const auto session = sebrinox_edf_new(method, kLiveFrame);
+        for (const QPointF place : {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}})
+            session->Add(FrameAt(specimen, place));
+        const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
+        EXPECT_GT(cv::PSNR(result, specimen({20, 20, 320, 240})), 34) << method;
+    }
+}
+
+// Nothing of the one frame is sharp in the other.
+TEST(LiveEdf, AFocusThatJumpsIsFollowed)
+{
+    const cv::Mat specimen = Specimen({400, 300});
+    const auto session = sebrinox_edf_new(0, kLiveFrame);
+    session->Add(FrameAt(cv::Mat(specimen.size(), CV_8UC3, cv::Scalar::all(200)), {})); // no slide yet
+    const cv::Rect halves[]{{0, 0, 200, 300}, {200, 0, 200, 300}};
+    for (const cv::Rect& blurred : halves) {
+        cv::Mat seen = specimen.clone();
+        cv::GaussianBlur(specimen(blurred), seen(blurred), {}, 9);
+        session->Add(FrameAt(seen, {40, 30}));
+    }
+    const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
+    for (const cv::Rect& part : {cv::Rect(20, 20, 110, 200), cv::Rect(190, 20, 110, 200)})
+        EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 30) << part;
+}
+
 // Few cells on an empty slide, below a lens that is darker at its rim. The stage moves while the focus turns.
 TEST(LiveEdf, EmptyPlacesKeepTheirLight)
 {
