@@ -11,6 +11,7 @@
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "widgets/messages.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -192,14 +193,30 @@ void CCountManualDlg::OnAddClass()
     OnChanged();
 }
 
+// They can't be had again. False also when the dialog has gone on to another image meanwhile.
+bool CCountManualDlg::MayRemoveMarks(const QString& question, bool areThere)
+{
+    const ManualCountLayer* layer = m_layer;
+    if (!areThere || !layer || layer->isExported) return true;
+    return AskYesNo(this, question, DefaultAnswer::No) && m_layer == layer;
+}
+
+bool CCountManualDlg::MayRemoveCurrentMarks()
+{
+    const CountManualClass& current = Classes()[size_t(m_tool.currentClass)];
+    return MayRemoveMarks(glossan_string("ids_removemarks", {ShownName(current)}), !current.marks.empty());
+}
+
 void CCountManualDlg::OnDeleteClass()
 {
+    if (!MayRemoveCurrentMarks()) return;
     Classes().erase(Classes().begin() + std::exchange(m_tool.currentClass, -1));
     OnChanged();
 }
 
 void CCountManualDlg::OnResetClass()
 {
+    if (!MayRemoveCurrentMarks()) return;
     ClearMarks(Classes()[size_t(m_tool.currentClass)]);
     OnChanged();
 }
@@ -213,7 +230,9 @@ void CCountManualDlg::OnErase()
 
 void CCountManualDlg::LoadPreset(const QByteArray& data)
 {
-    Classes() = CountManualSaveV2::FromBytes(data).classes;
+    CountManualClasses loaded = CountManualSaveV2::FromBytes(data).classes;
+    if (!MayRemoveMarks(glossan_string("ids_removeallmarks"), TotalMarks(Classes()) > 0)) return;
+    Classes() = std::move(loaded);
     OnChanged();
 }
 

@@ -28,6 +28,8 @@ private:
     void OnChanged();              // the classes or the tool have changed
     void FillClassList();
 
+    bool MayRemoveMarks(const QString& question, bool areThere); // asks before unexported ones go
+    bool MayRemoveCurrentMarks();
     void OnAddClass();
     void OnDeleteClass();
     void OnResetClass();

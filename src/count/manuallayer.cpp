@@ -2,6 +2,7 @@
 
 #include "count/counting.h"
 #include "platform/glossan/glossan.h"
+#include "view/imagelist.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
 
@@ -49,11 +50,16 @@ void ManualCountLayer::EraseMark(QPointF client)
     }
 }
 
-// Nobody wants to repeat hundreds of clicks.
+// Nobody wants to repeat hundreds of clicks. A live picture that goes on with another size keeps them, also those that
+// its region hides for now.
 QString ManualCountLayer::LossBy(ViewEnd end) const
 {
-    if (end == ViewEnd::Restarted || isExported || !m_view.Still() || TotalMarks(classes) == 0) return {};
-    return glossan_string("ids_marksnotsaved", {m_view.Still()->Title()});
+    const bool closes = end == ViewEnd::Closed || end == ViewEnd::ClosedByLogout;
+    const auto hasMarks = [this](const CountManualClass& each) {
+        return !each.marks.empty() || (!m_view.Still() && !each.cropped.empty());
+    };
+    if (!closes || isExported || std::ranges::none_of(classes, hasMarks)) return {};
+    return glossan_string("ids_marksnotsaved", {NameOf(m_view).remove(QLatin1String("[*]"))});
 }
 
 std::optional<QCursor> ManualCountLayer::Cursor(const LayerMouse&)

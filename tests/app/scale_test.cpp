@@ -288,7 +288,9 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     live.OnSetLiveResolution(1);
     Show(camera->Frame());
     DrawLine();
-    CountManualClasses& classes = Live().FindLayer<ManualCountLayer>()->classes;
+    auto& marks = *Live().FindLayer<ManualCountLayer>();
+    marks.isExported = false;
+    CountManualClasses& classes = marks.classes;
     const auto centre = [&] { return QRectF(BarIn(Live())).center(); };
     classes = {{.marks = {centre()}}};
     const auto isMarkOnBar = [&] { return (classes[0].marks[0] - centre()).manhattanLength() <= 3; };
@@ -320,6 +322,8 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     Show(camera->Frame());
     EXPECT_EQ(DocumentIn(Live()).GetObjectCount(), 0);
     EXPECT_TRUE(isMarkOnBar());
+    EXPECT_EQ(Live().LossesBy(ViewEnd::Restarted).size(), 0);
+    EXPECT_EQ(Live().LossesBy(ViewEnd::Closed).size(), 1);
 }
 
 TEST_F(Scale, ATimeLapseFollowsTheCalibration)

@@ -532,6 +532,9 @@ TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
     EXPECT_TRUE(shell.ActiveWindow()->CanClose());
     Click({60, 50});
     EXPECT_FALSE(shell.ActiveWindow()->CanClose());
+    PressButton(*ManualDialog(), "reset");
+    PressButton(*ManualDialog(), "delete");
+    EXPECT_EQ(TotalMarks(view->FindLayer<ManualCountLayer>()->classes), 2u);
 }
 
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
