@@ -28,6 +28,7 @@
 #include <QTabBar>
 #include <QToolBar>
 #include <malloc.h>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -146,8 +147,9 @@ bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
         if (view) views += view;
     }
     if (!ConfirmClose(*this, views)) return false;
-    for (ChildWindow* window : windows)
-        if (Windows().contains(window)) m_area->CloseNow(window); // a comparison has gone with its images
+    // A live session goes before its camera, whose end would bring its result into a window of its own.
+    for (ChildWindow* window : windows | std::views::reverse)
+        if (Windows().contains(window)) m_area->CloseNow(window); // a comparison goes with its images
     // One whose own question is still open, as at a logout, closes only when that is answered.
     return std::ranges::none_of(windows, [this](ChildWindow* window) { return Windows().contains(window); });
 }

@@ -150,13 +150,15 @@ TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
     OpenCamera(u"simulated-focus"_s);
     StartEdf();
     auto answer = QMessageBox::Cancel;
-    const WithDialogs<QMessageBox> question([&](QMessageBox& box) { box.button(answer)->click(); });
+    int questions = 0;
+    const WithDialogs<QMessageBox> question([&](QMessageBox& box) { ++questions, box.button(answer)->click(); });
     EXPECT_FALSE(frame.close());
     const PackedDib before = Front().Source().Copy();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !Front().Source().Copy().SharesWith(before); }, kTimeout));
 
     answer = QMessageBox::Discard;
     EXPECT_TRUE(frame.close());
+    EXPECT_EQ(questions, 2) << "the result would be asked about once more when its camera has closed";
     ProcessPostedEvents();
     EXPECT_TRUE(frame.Windows().isEmpty());
 }
