@@ -97,11 +97,17 @@ void CountLayer::OpenSession()
 void CountLayer::EndCount()
 {
     if (!HasSession()) return;
-    const auto undo = [this, ended = std::make_shared<SegmentationSession>(m_session->Clone())] {
+    const auto ended = std::make_shared<const SegmentationSession>(m_session->Clone());
+    const auto undo = [this, ended] {
+        m_ended.reset();
         ResumeSession(*ended);
     };
-    EndSession();
-    m_view.Still()->History().PushHistoryStep(glossan_string("ids_countend"), {undo, [this] { EndSession(); }});
+    const auto end = [this, kept = std::weak_ptr(ended)] {
+        m_ended = kept;
+        EndSession();
+    };
+    end();
+    m_view.Still()->History().PushHistoryStep(glossan_string("ids_countend"), {undo, end});
 }
 
 void CountLayer::ResumeSession(const SegmentationSession& ended)
@@ -262,10 +268,12 @@ void CountLayer::AddSplit(const QLine& line)
     m_view.Still()->History().PushHistoryStep(glossan_string("ids_objsplit"), {undo, add});
 }
 
-// All else of a count can be had again at once.
+// All else of a count can be had again at once. Those of an ended count are still in the history.
 QString CountLayer::LossBy(ViewEnd) const
 {
-    if (m_splitsAreExported || !HasSession() || !m_session->HasSplits()) return {};
+    const auto ended = m_ended.lock();
+    const bool hasSplits = (HasSession() && m_session->HasSplits()) || (ended && ended->HasSplits());
+    if (m_splitsAreExported || !hasSplits) return {};
     return glossan_string("ids_splitsnotexported", {m_view.Still()->Title()});
 }
 

@@ -83,6 +83,7 @@ private:
     std::vector<CountCategory> m_categories;
     // Settings, region and splits. Without categories they change at once; each job gives them to a clone.
     std::optional<SegmentationSession> m_session;
+    std::weak_ptr<const SegmentationSession> m_ended; // the last one that undoing can bring back
     std::shared_ptr<const SegmentationSession> m_counted;
     CountResult m_result;
     SharedSegmentation m_preview;

@@ -194,6 +194,8 @@ TEST_F(CountingTest, SplitsAreNotDroppedUnasked)
     EXPECT_TRUE(mayClose());
     split(20);
     EXPECT_FALSE(mayClose());
+    layer->EndCount();
+    EXPECT_FALSE(mayClose()) << "Undo would bring them back";
     view->Still()->History().GoTo(1);
     EXPECT_TRUE(mayClose()) << "they are undone";
     Wait();
