@@ -284,7 +284,7 @@ void CCameraPane::ApplyPreferencesToCameraPanels()
 
 void CCameraPane::OnBeforeShowPaneMenu(QMenu& menu)
 {
-    FillServiceMenu(*menu.addMenu(glossan_string("ids_camerasubmenu")), m_camera, this);
+    FillServiceMenu(*menu.addMenu(glossan_string("ids_camerasubmenu")), m_shell, m_camera, this);
     menu.addSeparator();
     const auto setAll = [this](bool open) {
         for (CPanelGroup* box : findChildren<CPanelGroup*>())

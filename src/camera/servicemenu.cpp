@@ -1,6 +1,7 @@
 #include "camera/servicemenu.h"
 
 #include "camera/addressdlgs.h"
+#include "capture/live/videoframe.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "platform/sarnix/settingsfile.h"
@@ -55,13 +56,17 @@ void ExportToFile(LiveCamera& camera, QWidget* parent)
     SaveChosenFile(parent, path, ExportCameraSettings(OpenCamera(camera), path));
 }
 
-void ImportFromFile(LiveCamera& camera, QWidget* parent)
+void ImportFromFile(Shell& shell, LiveCamera& camera, QWidget* parent)
 {
     const QString path = AskSettingsPath(parent, QFileDialog::AcceptOpen);
     constexpr int kMaxBytes = 1 << 20;
     const QByteArray text = ReadChosenFile(parent, path, kMaxBytes);
+    const OptionValues values = ImportCameraSettings(OpenCamera(camera), path, text);
+    const auto bin = values.find(CameraOptionCode::HardwareBin);
+    const OptionValue present = camera.Get(CameraOptionCode::HardwareBin);
+    if (!MayChangeReadout(shell, camera, camera.Resolution(), bin == values.end() ? present : bin->second)) return;
     const auto showAll = qScopeGuard([&] { camera.OnResolutionChanged(false); }); // also what came before a failure
-    ImportCameraSettings(OpenCamera(camera), path, text);
+    ApplyOptionValues(OpenCamera(camera), values);
 }
 
 void ExportToMemory(LiveCamera& camera, std::optional<uint32_t> address)
@@ -135,13 +140,14 @@ QByteArray TemperatureLogCsv(const CameraTemperatureLog& log)
     return lines;
 }
 
-void FillServiceMenu(QMenu& menu, LiveCamera& camera, QWidget* parent)
+void FillServiceMenu(QMenu& menu, Shell& shell, LiveCamera& camera, QWidget* parent)
 {
     const CameraModelInfo& model = camera.Model();
     const bool isSdk = camera.IsOpen() && KindOf(model.type) == CameraKind::Sdk && !model.Has(CameraFlag::Video);
     menu.menuAction()->setEnabled(isSdk);
     if (!isSdk) return;
-    const auto add = [&](QMenu& to, const char* text, void (*run)(LiveCamera&, QWidget*), bool enabled = true) {
+    const auto add = [&](QMenu& to, const char* text, std::function<void(LiveCamera&, QWidget*)> run,
+                         bool enabled = true) {
         to.addAction(glossan_string(text), parent, [&camera, parent, run] {
               Guarded([&] { run(camera, parent); });
           })->setEnabled(enabled);
@@ -150,7 +156,8 @@ void FillServiceMenu(QMenu& menu, LiveCamera& camera, QWidget* parent)
     QMenu& memory = *menu.addMenu(glossan_string("ids_exse"));
     add(memory, "ids_exs0", ExportAsStartSettings, camera.Query<ISettingsMemory>());
     add(memory, "ids_exsa", ExportToAddress, camera.Query<ISettingsMemory>());
-    add(menu, "ids_imsf", ImportFromFile, !camera.State()); // they may change the size of the picture
+    const auto importFile = [&shell](LiveCamera& open, QWidget* window) { ImportFromFile(shell, open, window); };
+    add(menu, "ids_imsf", importFile, !camera.State()); // they may change the size of the picture
     menu.addSeparator();
     if (camera.Query<ICameraName>()) add(menu, "ids_renamecamera", Rename);
     if (camera.Query<IGigeAddress>()) add(menu, "ids_ipaddress", SetIpAddress);

@@ -7,6 +7,8 @@
 
 #include <QPointer>
 
+using namespace Qt::StringLiterals;
+
 bool MayLose(Shell& shell, const QList<CScopeView*>& views, ViewEnd end)
 {
     const QList<QPointer<CScopeView>> open(views.begin(), views.end());
@@ -15,8 +17,9 @@ bool MayLose(Shell& shell, const QList<CScopeView*>& views, ViewEnd end)
         for (const QPointer<CScopeView>& view : open)
             if (view) losses << view->LossesBy(end);
         if (losses.isEmpty()) return QString();
-        losses << glossan_string(end == ViewEnd::Restarted ? "ids_restartanyway" : "ids_closeanyway");
-        return losses.join(u'\n');
+        const bool goesOn = end == ViewEnd::Resized || end == ViewEnd::Restarted;
+        losses << glossan_string(goesOn ? "ids_restartanyway" : "ids_closeanyway");
+        return losses.join("\n\n"_L1); // each may take several lines
     };
     return question().isEmpty() || (AskWhile(shell.Window(), question) && !open.contains(nullptr));
 }

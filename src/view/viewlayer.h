@@ -29,7 +29,8 @@ struct ExportOptions {
 enum class ViewEnd {
     Closed,
     ClosedByLogout,
-    Restarted, // a live picture that goes on with another camera or size
+    Resized,   // a live picture that goes on in another size
+    Restarted, // likewise, with another camera
 };
 
 struct LayerMouse {

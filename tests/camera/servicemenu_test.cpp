@@ -2,11 +2,13 @@
 #include "camera/addressdlgs.h"
 #include "camera/panecamera.h"
 #include "camera/servicemenu.h"
+#include "capture/live/videoframe.h"
 #include "modal.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "widgets/dialogs.h"
 
 #include <QMenu>
+#include <QMessageBox>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -60,6 +62,26 @@ TEST_F(ServiceMenu, SettingsSurviveAFileButNotDamageOrAnotherModel)
         ReplaceFile(path, ReadWholeFile(path).replace("-17", "-18"));
         EXPECT_EQ(import(), u"ids_errordata0 1"_s);
     }
+}
+
+// With another binning, what was measured in the live picture goes.
+TEST_F(ServiceMenu, ImportedSettingsChangeTheBinningOnlyIfTheUserAgrees)
+{
+    const QTemporaryDir folder;
+    const auto chooses = ChooseFile(folder.filePath(u"a.ini"_s));
+    camera->settings = {{HardwareBin, {{1, 4, 1}, 2}}};
+    Open();
+    Key("ids_exsf")->trigger();
+    live.Put(HardwareBin, 1);
+    auto* window = new CVideoFrame(shell, live);
+    shell.CreateChildFrame(window);
+    window->View()->AddLayer<WorkLayer>([] { return u"It was measured in"_s; });
+    for (const auto& [answer, bin] : {std::pair(QMessageBox::No, 1), {QMessageBox::Yes, 2}}) {
+        const WithDialogs<QMessageBox> user([&](QMessageBox& box) { box.button(answer)->click(); });
+        Key("ids_imsf")->trigger();
+        EXPECT_EQ(live.Get(HardwareBin), bin);
+    }
+    shell.DeleteWindows();
 }
 
 TEST_F(ServiceMenu, OffersWhatTheCameraHas)

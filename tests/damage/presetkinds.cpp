@@ -71,7 +71,9 @@ FileTrial CameraSettingsFiles(const QDir& folder)
     const auto camera = CameraWithPresets();
     const auto write = [&](const QString& path) { ReplaceFile(path, ExportCameraSettings(*camera, path)); };
     return {{WrittenBy(folder, u"a.ini"_s, write), WrittenBy(folder, u"a.json"_s, write)},
-            [camera](const QString& path, const QByteArray& text) { ImportCameraSettings(*camera, path, text); }};
+            [camera](const QString& path, const QByteArray& text) {
+                ApplyOptionValues(*camera, ImportCameraSettings(*camera, path, text));
+            }};
 }
 
 auto CorrectionFiles(Correction correction)

@@ -691,7 +691,7 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
         EXPECT_EQ(user.Camera().IsOpen(), work.on == On::Camera);
         EXPECT_EQ(questions.size(), work.on == On::Camera ? 4 : 3) << qPrintable(questions.join(u'\n'));
         for (const QString& question : std::exchange(questions, {}))
-            EXPECT_EQ(question.count(u'\n'), 1) << "one loss and the question: " << qPrintable(question);
+            EXPECT_EQ(question.count("\n\n"_L1), 1) << "one loss and the question: " << qPrintable(question);
 
         struct Session {
             bool allowsInteraction() const { return true; }

@@ -30,7 +30,7 @@ TEST(Losses, AreAskedAboutOnceAndOnlyWhileThereAreAny)
         EXPECT_TRUE(close(ViewEnd::Closed));
         answer = QMessageBox::No;
         EXPECT_FALSE(close(ViewEnd::Closed));
-        EXPECT_EQ(questions, QStringList(2, u"a runs\nb runs\nClose all the same?"_s));
+        EXPECT_EQ(questions, QStringList(2, u"a runs\n\nb runs\n\nClose all the same?"_s));
         EXPECT_TRUE(close(ViewEnd::ClosedByLogout));
     }
     questions.clear();
@@ -39,6 +39,6 @@ TEST(Losses, AreAskedAboutOnceAndOnlyWhileThereAreAny)
         running[box.text().startsWith(u'a') ? 0 : 1].clear(); // they end one after the other
     });
     EXPECT_FALSE(close(ViewEnd::Closed)) << "nobody has said yes";
-    EXPECT_EQ(questions.value(1), u"b runs\nClose all the same?"_s);
+    EXPECT_EQ(questions.value(1), u"b runs\n\nClose all the same?"_s);
     EXPECT_TRUE(close(ViewEnd::Closed));
 }

@@ -82,8 +82,7 @@ CCameraHardwareBinDlg::CCameraHardwareBinDlg(Shell& shell, LiveCamera& camera)
 void CCameraHardwareBinDlg::AddCameraList(CameraOptionCode option, const QString& name, QString (*text)(QString))
 {
     auto* list = new CChoiceList(name, {}, [=, this](int value) {
-        const bool isNewSize = option == HardwareBin && value != Camera().Get(option);
-        if (!isNewSize || (MayEndLivePicture(GetShell(), ViewEnd::Restarted) && !Camera().IsSizeLocked()))
+        if (option != HardwareBin || MayChangeReadout(GetShell(), Camera(), Camera().Resolution(), value))
             Camera().Put(option, value);
         else
             ShowValues();

@@ -164,8 +164,7 @@ void CCameraPreviewDlg::FillStillList()
 
 void CCameraPreviewDlg::OnLiveResolutionSelected(int index)
 {
-    const bool isNew = index != Camera().Resolution();
-    if (isNew && MayEndLivePicture(GetShell(), ViewEnd::Restarted) && !Camera().IsSizeLocked())
+    if (MayChangeReadout(GetShell(), Camera(), index, Camera().Get(CameraOptionCode::HardwareBin)))
         return Camera().OnSetLiveResolution(index);
     const CameraModelInfo& model = Camera().Model();
     FillSizes(*m_resolutions, model.resolutions, Camera().Resolution(), IsSdk(model));

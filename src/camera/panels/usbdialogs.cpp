@@ -103,8 +103,8 @@ void ShowFormatDialog(Shell& shell, LiveCamera& camera)
     glossan_dialog(&dialog, "IDD_USBFORMAT");
     QObject::connect(&camera, &LiveCamera::Closed, &dialog, &QDialog::reject);
     if (dialog.exec() != QDialog::Accepted) return;
-    const bool isNewSize = sizes->currentIndex() != camera.Resolution();
-    if ((isNewSize && !MayEndLivePicture(shell, ViewEnd::Restarted)) || camera.IsSizeLocked()) return;
+    const bool mayChange = MayChangeReadout(shell, camera, sizes->currentIndex(), camera.Get(HardwareBin));
+    if (!mayChange || camera.IsSizeLocked()) return;
     camera.Put(VideoCodec, codecs->currentData().toLongLong());
     camera.OnSetLiveResolution(sizes->currentIndex());
 }

@@ -2,6 +2,7 @@
 #include "camera/equalcolumns.h"
 #include "camera/presets/presetkeeper.h"
 #include "camera/presets/register.h"
+#include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
 
 #include <QComboBox>
@@ -25,6 +26,7 @@ private:
     int ChosenPreset() const { return m_list->currentIndex() - 1; }
     void FillPresetList(int selection);
     void OnSelChangePreset();
+    void OnLoad();
     void OnSave();
     void OnManagement();
 
@@ -39,7 +41,7 @@ CCameraPresetDlg::CCameraPresetDlg(Shell& shell, LiveCamera& camera)
     m_list->setObjectName("presets");
     m_list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // long names don't widen the pane
     auto *first = new EqualColumns, *second = new EqualColumns;
-    m_load = AddButton(*first, "load", u"Load"_s, [this] { m_keeper->Load(ChosenPreset()); });
+    m_load = AddButton(*first, "load", u"Load"_s, [this] { OnLoad(); });
     m_save = AddButton(*first, "save", u"Save..."_s, [this] { OnSave(); });
     m_overwrite = AddButton(*second, "overwrite", u"Overwrite"_s, [this] { m_keeper->Overwrite(ChosenPreset()); });
     m_manage = AddButton(*second, "manage", u"Management..."_s, [this] { OnManagement(); });
@@ -84,6 +86,17 @@ void CCameraPresetDlg::OnSelChangePreset()
     m_overwrite->setEnabled(m_keeper && isPreset);
     m_save->setEnabled(m_keeper != nullptr);
     m_manage->setEnabled(m_keeper != nullptr);
+}
+
+// The factory settings read the whole sensor; the others leave the size as it is.
+void CCameraPresetDlg::OnLoad()
+{
+    const auto keeper = m_keeper;
+    const int preset = ChosenPreset();
+    const bool readsAll = preset == PresetKeeper::kFactorySettings && KindOf(Camera().Model().type) == CameraKind::Sdk;
+    const auto bin = Camera().Range(CameraOptionCode::HardwareBin);
+    if (readsAll && !MayChangeReadout(GetShell(), Camera(), 0, bin ? bin->defaultValue : 0)) return;
+    if (keeper == m_keeper) keeper->Load(preset);
 }
 
 void CCameraPresetDlg::OnSave()

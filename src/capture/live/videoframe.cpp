@@ -81,6 +81,12 @@ bool MayEndLivePicture(Shell& shell, ViewEnd end)
     return !frame || MayLose(shell, {frame->View()}, end);
 }
 
+bool MayChangeReadout(Shell& shell, const LiveCamera& camera, int resolution, OptionValue hardwareBin)
+{
+    const bool isSame = resolution == camera.Resolution() && hardwareBin == camera.Get(CameraOptionCode::HardwareBin);
+    return isSame || (MayEndLivePicture(shell, ViewEnd::Resized) && !camera.IsSizeLocked());
+}
+
 void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display)
 {
     const auto apply = [&] {

@@ -33,9 +33,13 @@ private:
 // The window of the live picture among those of the program; null while no camera is open.
 CVideoFrame* CurrentVideoFrame(Shell& shell);
 
-// Before a command of the user closes the camera, opens another one or changes its size: asks when something would be
-// lost with the live picture.
+// Before a command of the user closes the camera or opens another one: asks when something would be lost with the live
+// picture.
 bool MayEndLivePicture(Shell& shell, ViewEnd end);
+
+// The same before a command that may have the sensor read in another resolution or binning. False also when work has
+// begun meanwhile that needs the size.
+bool MayChangeReadout(Shell& shell, const LiveCamera& camera, int resolution, OptionValue hardwareBin);
 
 // Scales the video of a view as the preferences say, now and after each change of them.
 void ApplyLiveInterpolation(Shell& shell, CScopeView& view, DisplayImage& display);

@@ -48,8 +48,8 @@ bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::functio
         return isDone() || (isSilent && isTerminated());
     };
     const auto question = [&] {
-        const QStringList losses = isOver() ? QStringList() : Unwritten(runs, camera);
-        return losses.isEmpty() ? QString() : losses.join(u'\n') + u"\n\n"_s + glossan_string("ids_exitunsaved");
+        QStringList losses = isOver() ? QStringList() : Unwritten(runs, camera);
+        return losses.isEmpty() ? QString() : (losses << glossan_string("ids_exitunsaved")).join("\n\n"_L1);
     };
     while (!isOver()) {
         CProgressDlg dialog(nullptr, {});

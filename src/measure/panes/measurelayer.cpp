@@ -114,11 +114,14 @@ bool MeasureLayer::MayClose()
 }
 
 // Where they aren't saved with the image, as those of a live picture.
-QString MeasureLayer::LossBy(ViewEnd) const
+QString MeasureLayer::LossBy(ViewEnd end) const
 {
     if (DocumentOf(m_view) || m_doc.GetObjectCount() == 0 || m_doc.IsExported() || m_measuring.Log().IsEnabled())
         return {};
-    return glossan_string("ids_measurementsnotkept", {NameOf(m_view).remove(QLatin1String("[*]"))});
+    const char* key = end == ViewEnd::Resized     ? "ids_measurementsresized"
+                      : end == ViewEnd::Restarted ? "ids_measurementsreplaced"
+                                                  : "ids_measurementsnotkept";
+    return glossan_string(key, {NameOf(m_view).remove(QLatin1String("[*]"))});
 }
 
 void MeasureLayer::OnPictureTaken(const ImageInfo& picture)

@@ -107,10 +107,10 @@ QByteArray ExportCameraSettings(const ISarnixCamera& camera, const QString& path
     return path.endsWith(".json"_L1, Qt::CaseInsensitive) ? ToJson(file) : ToIni(file);
 }
 
-void ImportCameraSettings(ISarnixCamera& camera, const QString& path, const QByteArray& text)
+OptionValues ImportCameraSettings(const ISarnixCamera& camera, const QString& path, const QByteArray& text)
 {
-    const SettingsFile file = ForFile(path, [&] { return text.startsWith('{') ? FromJson(text) : FromIni(text); });
+    SettingsFile file = ForFile(path, [&] { return text.startsWith('{') ? FromJson(text) : FromIni(text); });
     if (file.digest != DigestOf(file)) throw Failure("ids_errordata", {path});
     if (file.model != camera.Model().name) throw Failure("ids_othermodel", {path, file.model});
-    ApplyOptionValues(camera, file.values);
+    return file.values;
 }

@@ -9,7 +9,7 @@ using OptionValues = std::map<CameraOptionCode, OptionValue>;
 OptionValues ReadOptionValues(const ISarnixCamera& camera);
 void ApplyOptionValues(ISarnixCamera& camera, const OptionValues& values);
 
-// These values as the content of a file: JSON for the extension ".json", else INI. It names the model and has a digest,
-// so that one of another model, or a damaged one, is refused with a Failure.
+// These values to and from the content of a file: JSON for the extension ".json", else INI. It names the model and has
+// a digest, so that one of another model, or a damaged one, is refused with a Failure.
 QByteArray ExportCameraSettings(const ISarnixCamera& camera, const QString& path);
-void ImportCameraSettings(ISarnixCamera& camera, const QString& path, const QByteArray& text);
+OptionValues ImportCameraSettings(const ISarnixCamera& camera, const QString& path, const QByteArray& text);

@@ -193,8 +193,19 @@ TEST_F(PresetPanels, FactorySettingsResetTheSizeAndWaitForCaptures)
     EXPECT_FALSE(Button("load").isEnabled());
     List().setCurrentIndex(1);
     EXPECT_TRUE(Button("load").isEnabled());
+    auto* window = new CVideoFrame(shell, live);
+    shell.CreateChildFrame(window);
+    QString loss = u"It was measured in"_s;
+    window->View()->AddLayer<WorkLayer>([&loss] { return loss; });
+    const int small = live.Resolution();
+    Button("load").click();
+    EXPECT_EQ(messages, QStringList()) << "a preset of the user keeps the size";
     List().setCurrentIndex(0);
     live.BroadcastCameraState(false, TimeLapse);
+    Button("load").click();
+    EXPECT_EQ(messages.size(), 1) << "he says no";
+    EXPECT_EQ(live.Resolution(), small);
+    loss.clear();
     Button("load").click();
     EXPECT_EQ(live.Geometry().GetLiveImageSize(), live.Model().resolutions[0]);
 }

@@ -97,7 +97,8 @@ TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
     CancelWait(clock);
     int asked = 0;
     const WithDialogs<QMessageBox> user([&](QMessageBox& question) {
-        EXPECT_TRUE(question.text().startsWith(u"The end of the recording a.ser will be lost.\n1 image will be lost"_s))
+        EXPECT_TRUE(
+            question.text().startsWith(u"The end of the recording a.ser will be lost.\n\n1 image will be lost"_s))
             << qPrintable(question.text());
         question.button(asked++ ? QMessageBox::Yes : QMessageBox::No)->click();
     });
