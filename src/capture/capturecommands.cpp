@@ -18,19 +18,22 @@
 
 namespace {
 
-// What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
+// What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image. Returns whether
+// there is a file.
 bool SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
 {
     if (picture.info.capture.raw) return SavePictureAs(shell, view, picture);
     // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
     const bool keepsZoom = !view.IsZoomFitting() && !isSeparateStill;
-    shell.OpenImageWindow({.image = picture.image,
-                           .info = picture.info,
-                           .scale = picture.scale,
-                           .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
-                           .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
-                           .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
-    return true;
+    const CScopeView* opened =
+        shell.OpenImageWindow({.image = picture.image,
+                               .info = picture.info,
+                               .scale = picture.scale,
+                               .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
+                               .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
+                               .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
+    view.NotifyPictureTaken(picture.info, opened->Still());
+    return false;
 }
 
 // Of the whole video picture, or of what is selected in it.

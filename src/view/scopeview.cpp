@@ -121,10 +121,10 @@ QStringList CScopeView::LossesBy(ViewEnd end) const
     return losses;
 }
 
-void CScopeView::NotifyPictureTaken(const ImageInfo& picture) const
+void CScopeView::NotifyPictureTaken(const ImageInfo& picture, const StillImage* unsaved) const
 {
     for (const auto& layer : m_layers)
-        layer->OnPictureTaken(picture);
+        layer->OnPictureTaken(picture, unsaved);
 }
 
 void CScopeView::AbortActions()

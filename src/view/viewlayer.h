@@ -13,6 +13,7 @@
 class CScopeView;
 class QKeyEvent;
 class QPainter;
+class StillImage;
 
 // The order in which layers paint; the mouse asks them from the last to the first.
 enum class LayerOrder { Grid, Measurements, CountMarks, CameraRectangles, Calibration, Selection, Pipette, Indicators };
@@ -87,8 +88,9 @@ public:
     // Says what the user would lose, for the one question whether to do it all the same; empty: nothing.
     virtual QString LossBy(ViewEnd) const { return {}; }
 
-    // A picture of the view, with all that the layers gave it, has a file or a window of its own now.
-    virtual void OnPictureTaken(const ImageInfo&) {}
+    // A picture of the view, with all that the layers gave it, has a file now or, if unsaved isn't null, only a window:
+    // the user may still throw it away.
+    virtual void OnPictureTaken(const ImageInfo&, const StillImage* /*unsaved*/) {}
 
 signals:
     void Repaint(); // something of this layer looks different now

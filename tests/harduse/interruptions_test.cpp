@@ -734,6 +734,13 @@ TEST(LiveMeasurements, GoOnlyWhenTheUserAgrees)
     EXPECT_EQ(user.Camera().Geometry().video, size);
     EXPECT_EQ(measured.GetObjectCount(), 1);
 
+    const QRect region = user.Camera().Geometry().roi;
+    user.Camera().SetLiveRoi(region.translated(region.width(), 0));
+    WaitFor("the other region", [&] { return measured.GetObjectCount() == 0; });
+    EXPECT_FALSE(close()) << "they would come back";
+    user.Camera().SetLiveRoi(region);
+    WaitFor("the first region", [&] { return measured.GetObjectCount() == 1; });
+
     user.onDialog = confirm;
     EXPECT_TRUE(chooseSize());
     WaitFor("the other size", [&] { return measured.GetObjectCount() == 0; });
@@ -744,6 +751,33 @@ TEST(LiveMeasurements, GoOnlyWhenTheUserAgrees)
         dialog.reject();
     };
     EXPECT_TRUE(close());
+}
+
+TEST(LiveMeasurements, AreKeptByACaptureUnlessThatIsThrownAway)
+{
+    BusyUser user(On::Camera);
+    user.OpenCamera();
+    user.DrawLine();
+    const auto areLost = [&user] { return !user.Live().LossesBy(ViewEnd::Closed).isEmpty(); };
+    const auto capture = [&user] {
+        user.Frame().Activate(CurrentVideoFrame(user.Frame()));
+        user.Choose(CaptureCommands::kCaptureImage);
+        WaitFor("the capture", [&user] { return user.FrontView().Still(); });
+    };
+    const auto close = [&user] {
+        EXPECT_TRUE(user.Frame().CloseWindow(user.Front().window));
+        ProcessPostedEvents();
+    };
+    EXPECT_TRUE(areLost());
+    capture();
+    EXPECT_FALSE(areLost());
+    const auto save = std::exchange(user.onDialog, LoseAll);
+    close();
+    EXPECT_TRUE(areLost());
+    user.onDialog = save;
+    capture();
+    close();
+    EXPECT_FALSE(areLost());
 }
 
 namespace {

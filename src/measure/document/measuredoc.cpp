@@ -59,12 +59,16 @@ void CMeasureDoc::SetCalibrationScale(double pixelsPerMetre, const QString& name
     NotifyMeasurePanes({MeasureChangeKind::Scale}, false);
 }
 
+static bool Reaches(const Mobj& object, const QRectF& part)
+{
+    return object.Extent().adjusted(-1, -1, 1, 1).intersects(part); // a line may have no width
+}
+
 bool CMeasureDoc::CropLayer(CLayer& layer)
 {
     const QScopedValueRollback closest(m_scene.zoom, 1e6); // arrows and markers have their size on the screen
     const auto stays = [&](const Mobj* object) {
-        const QRectF extent = object->Extent().adjusted(-1, -1, 1, 1); // a line may have no width
-        return extent.intersects(m_scene.image) || IsBeingEdited(*object) || !layer.IsFinished(*object);
+        return Reaches(*object, m_scene.image) || IsBeingEdited(*object) || !layer.IsFinished(*object);
     };
     std::unordered_set<const Mobj*> cropped;
     for (const auto& object : layer.GetObjects())
@@ -204,6 +208,19 @@ int CMeasureDoc::GetObjectCount() const
     for (const auto& layer : m_layers)
         count += layer->m_objects.size();
     return int(count);
+}
+
+bool CMeasureDoc::HasCropped() const
+{
+    return std::ranges::any_of(m_layers, [](const auto& layer) { return !layer->m_cropped.empty(); });
+}
+
+bool CMeasureDoc::IsWithin(const QRectF& part)
+{
+    const QScopedValueRollback closest(m_scene.zoom, 1e6);
+    return !HasCropped() && std::ranges::all_of(m_layers, [&](const auto& layer) {
+        return std::ranges::all_of(layer->m_objects, [&](const auto& object) { return Reaches(*object, part); });
+    });
 }
 
 bool CMeasureDoc::Contains(const Mobj& object) const

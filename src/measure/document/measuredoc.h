@@ -60,10 +60,12 @@ public:
     void ClearLayers();
     void ClearObjects();
     int GetObjectCount() const;
+    bool HasCropped() const;           // outside the image, until more of it is shown again
+    bool IsWithin(const QRectF& part); // whether a picture of this part of the image has all objects
 
     // Whether a table, a report or a picture has all objects as they are now. Of use where no image keeps them.
     bool IsExported() const { return m_isExported; }
-    void MarkExported() { m_isExported = true; }
+    void MarkExported() { m_isExported = !HasCropped(); }
 
     bool Contains(const Mobj& object) const; // for pointers to objects that may have been deleted
 

@@ -77,6 +77,8 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     connect(&view.Source(), &ImageSource::Restarted, this, &MeasureLayer::DiscardObjects);
     connect(&m_doc, &CMeasureDoc::Changed, this, &MeasureLayer::OnDocumentChanged);
     connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
+        m_isInPicture = false;
+        m_captures.clear();
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
     });
     connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
@@ -116,17 +118,27 @@ bool MeasureLayer::MayClose()
 // Where they aren't saved with the image, as those of a live picture.
 QString MeasureLayer::LossBy(ViewEnd end) const
 {
-    if (DocumentOf(m_view) || m_doc.GetObjectCount() == 0 || m_doc.IsExported() || m_measuring.Log().IsEnabled())
-        return {};
+    const bool isNone = m_doc.GetObjectCount() == 0 && !m_doc.HasCropped();
+    const bool isCaptured = std::ranges::any_of(m_captures, [](const auto& capture) { return !capture.isNull(); });
+    if (DocumentOf(m_view) || isNone || isCaptured || m_doc.IsExported() || m_measuring.Log().IsEnabled()) return {};
     const char* key = end == ViewEnd::Resized     ? "ids_measurementsresized"
                       : end == ViewEnd::Restarted ? "ids_measurementsreplaced"
                                                   : "ids_measurementsnotkept";
     return glossan_string(key, {NameOf(m_view).remove(QLatin1String("[*]"))});
 }
 
-void MeasureLayer::OnPictureTaken(const ImageInfo& picture)
+// A picture that isn't saved has them only while it is open.
+void MeasureLayer::OnPictureTaken(const ImageInfo& picture, const StillImage* unsaved)
 {
-    if (std::exchange(m_isInPicture, false) || !picture.onlyScale) m_doc.MarkExported();
+    const bool isInPicture = std::exchange(m_isInPicture, false) || !picture.onlyScale;
+    const QRect whole(QPoint(), m_view.Source().Size());
+    const QRect taken = IsVideo(m_view) ? m_view.SelectedPixels().value_or(whole) : whole;
+    if (!isInPicture || !m_doc.IsWithin(taken)) return;
+    if (!unsaved) return m_doc.MarkExported();
+    m_captures << unsaved;
+    connect(unsaved, &StillImage::Changed, this, [this, unsaved] {
+        if (!unsaved->IsModified() && m_captures.contains(unsaved)) m_doc.MarkExported();
+    });
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)

@@ -43,7 +43,7 @@ public:
     void Abort() override;
     bool MayClose() override;
     QString LossBy(ViewEnd end) const override;
-    void OnPictureTaken(const ImageInfo& picture) override;
+    void OnPictureTaken(const ImageInfo& picture, const StillImage* unsaved) override;
 
 private:
     void OnDocumentChanged(const MeasureChange& change);
@@ -76,10 +76,11 @@ private:
     CMeasureDoc m_doc;
     std::unique_ptr<CTool> m_tool;
     ToolActionView m_actionView;
-    ToolMouse m_mouse;           // as last seen
-    bool m_isPressed = false;    // its left button, on this image
-    bool m_isInPicture = false;  // drawn into the one that is being taken
-    bool m_isUnreadable = false; // the stored measurements, which are kept until something is drawn
+    ToolMouse m_mouse;                            // as last seen
+    bool m_isPressed = false;                     // its left button, on this image
+    bool m_isInPicture = false;                   // drawn into the one that is being taken
+    QList<QPointer<const StillImage>> m_captures; // unsaved, with all measurements as they are now
+    bool m_isUnreadable = false;                  // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves
     // some of them, or a rubber band, the picture of the others is kept.

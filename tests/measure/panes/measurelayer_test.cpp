@@ -213,7 +213,11 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
             EXPECT_EQ(inside, way == CapturedMeasurements::Drawn ? QColor(255, 0, 0) : gray);
             return true;
         });
+        EXPECT_FALSE(DocOf(view).IsExported()) << "the line lies outside";
+        view.SetSelection(std::nullopt);
+        TakePicture(shell, view, [](const ImageToSave&) { return true; });
         EXPECT_EQ(DocOf(view).IsExported(), way != CapturedMeasurements::None);
+        view.SetSelection(QRectF(10, 20, 80, 50));
     }
 
     profile.Set(CExportOptionsDlg::kShowDlg, true);
