@@ -32,5 +32,7 @@ int SyncInParts(int file, int64_t size, const std::function<void(double fraction
         DiskWatch::CountPart();
         if (report) report(std::min(1.0, double(at + kPart) / double(size)));
     }
-    return fsync(file) == 0 ? 0 : errno;
+    if (fsync(file) != 0) return errno;
+    DiskWatch::CountPart();
+    return 0;
 }

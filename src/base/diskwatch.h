@@ -10,7 +10,8 @@ public:
     // Whether the program hasn't written anything for so long. To be asked again and again.
     bool IsSilent(std::chrono::milliseconds timeout);
 
-    // Called by what writes files, for each part that the disk has taken. Any thread.
+    // Called by what writes files, for each part that the disk has taken, and for each file that it has made or closed:
+    // many network drives send a file only then. Any thread.
     static void CountPart();
 
 private:

@@ -97,6 +97,7 @@ void Replace(const QString& path, Progress& progress, const std::function<void(Q
     Sync(file, progress);
     ThrowIfGivenUp(); // the disk may have blocked for long: by now, somebody may have written a newer file
     if (!file.commit()) ThrowNotSaved(file, file.errorString());
+    DiskWatch::CountPart();
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "files/formats/naming.h"
 
+#include "base/diskwatch.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "files/formats/savetypes.h"
@@ -311,7 +312,11 @@ QString FreePath(const QString& path)
 bool ReserveFile(const QString& path)
 {
     QFile file(path);
-    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) return true;
+    if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
+        file.close();
+        DiskWatch::CountPart();
+        return true;
+    }
     if (QFileInfo::exists(path)) return false;
     throw Failure("ids_savefilefail2", {path}, file.errorString());
 }

@@ -47,6 +47,7 @@ RecordFile::RecordFile(const QString& path)
     : m_path(path), m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666))
 {
     if (m_file < 0) ThrowWriteError(errno);
+    DiskWatch::CountPart();
 }
 
 RecordFile::~RecordFile()
@@ -103,6 +104,7 @@ void RecordFile::Close()
     const int closed = close(std::exchange(m_file, -1));
     if (closed != 0) ThrowWriteError(errno);
     if (error != 0) ThrowWriteError(error);
+    DiskWatch::CountPart();
 }
 
 void RecordFile::Remove()

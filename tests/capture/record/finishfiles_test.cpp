@@ -18,12 +18,25 @@
 
 using namespace Qt::StringLiterals;
 
+static bool IsOnNetwork(int file)
+{
+    return QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file)).contains(u"/network/"_s);
+}
+
 // Comes before the C library's. Whoever reserves space below a folder "network" waits while this is set.
 static std::atomic<bool> isNetworkSilent = false;
 extern "C" int fallocate(int file, int mode, off_t from, off_t count)
 {
-    if (QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file)).contains(u"/network/"_s)) isNetworkSilent.wait(true);
+    if (IsOnNetwork(file)) isNetworkSilent.wait(true);
     return int(syscall(SYS_fallocate, file, mode, from, count));
+}
+
+// Likewise: whoever closes a file there waits as long as this, in milliseconds.
+static std::atomic<int> closingTime = 0;
+extern "C" int close(int file)
+{
+    if (closingTime > 0 && IsOnNetwork(file)) std::this_thread::sleep_for(std::chrono::milliseconds(closingTime));
+    return int(syscall(SYS_close, file));
 }
 
 namespace {
@@ -143,4 +156,22 @@ TEST(SilentDrive, EndsATerminatedProgram)
         EXPECT_TRUE(finish());
         EXPECT_EQ(program.FramesInFile(), 3);
     }
+}
+
+// Each of its files is made and closed before the next one: that takes longer than the timeout, but no step does.
+TEST(SlowDisk, TakesASeriesThoughItIsSlowToCloseFiles)
+{
+    constexpr std::chrono::milliseconds kLong(2000);
+    LiveFixture program;
+    CaptureRuns runs{program.shell.GetServices(), program.shell.GetNaming(), *program.live};
+    const QDir network(program.shell.Folder() + u"/network"_s);
+    ASSERT_TRUE(network.mkpath(u"."_s));
+    const auto series = std::make_shared<ShotSeries>(
+        ShotSeries{.naming = program.shell.GetNaming(), .name = {.folder = network.path()}});
+    closingTime = int(kLong.count()) * 6 / 10;
+    for (int shot = 0; shot < 2; ++shot)
+        runs.queue.EnqueueCapture({series, PackedDib(8, 8, 8), {}, QDateTime::currentDateTime()});
+    EXPECT_TRUE(AwaitFiles(runs, *program.live, kLong));
+    closingTime = 0;
+    EXPECT_EQ(runs.queue.GetCounts(*series).saved, 2);
 }
