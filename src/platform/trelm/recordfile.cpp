@@ -114,5 +114,6 @@ void RecordFile::Remove()
 
 bool RecordFile::Exists() const
 {
-    return QFile::exists(m_path);
+    // In a folder that may no longer be looked into, it is still there.
+    return access(QFile::encodeName(m_path).constData(), F_OK) == 0 || errno == EACCES;
 }
