@@ -95,18 +95,34 @@ bool MayReplaceFile(QWidget* parent, const QString& path)
            AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
 }
 
+static const QLineEdit* NameEdit(const QFileDialog& dialog)
+{
+    return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s); // the desktop's has no widgets
+}
+
 bool ConfirmsOverwrite(QFileDialog& dialog)
 {
-    const bool isOurs = dialog.findChild<QLineEdit*>(u"fileNameEdit"_s); // the desktop's has no widgets
+    const bool isOurs = NameEdit(dialog);
     if (!isOurs) dialog.setOption(QFileDialog::DontConfirmOverwrite);
     return isOurs;
 }
 
+QString ChosenPath(const QFileDialog& dialog)
+{
+    const QLineEdit* edit = NameEdit(dialog);
+    const QString typed = edit ? edit->text() : QString();
+    const bool isQuoted = typed.count(u'"') == 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
+    if (isQuoted || !typed.contains(u'"')) return dialog.selectedFiles().value(0);
+    const QString path = dialog.directory().filePath(typed), extension = dialog.defaultSuffix();
+    return extension.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + u'.' + extension;
+}
+
 QString ChooseSavePath(QFileDialog& dialog)
 {
-    const bool hasAsked = ConfirmsOverwrite(dialog);
+    const bool asksItself = ConfirmsOverwrite(dialog);
     while (dialog.exec() == QDialog::Accepted) {
-        const QString path = dialog.selectedFiles().value(0);
+        const QString path = ChosenPath(dialog);
+        const bool hasAsked = asksItself && path == dialog.selectedFiles().value(0);
         if (hasAsked || MayReplaceFile(dialog.parentWidget(), path)) return path;
     }
     return {};
@@ -119,7 +135,7 @@ QString AskSavePath(QWidget* parent, const FileType& type, const QString& propos
     dialog.setDefaultSuffix(type.extension);
     if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first() : QString();
+    return dialog.exec() == QDialog::Accepted ? ChosenPath(dialog) : QString();
 }
 
 CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind), m_edit(new QLineEdit)

@@ -59,6 +59,8 @@ bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file 
 // Whether a dialog for saving asks that itself. The desktop's own ones would do so before a name gets its extension,
 // and so about another file: they are told to leave it to the caller.
 bool ConfirmsOverwrite(QFileDialog& dialog);
+// What the user has chosen or typed, also when quotes are part of the name: Qt takes them for those around several.
+QString ChosenPath(const QFileDialog& dialog);
 QString ChooseSavePath(QFileDialog& dialog); // runs it, and asks in either case
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);

@@ -134,17 +134,19 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         format = formats.value(filters.indexOf(filter), format);
         dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
-        const QStringList files = dialog.selectedFiles();
-        if (!files.isEmpty()) dialog.selectFile(WithExtensionOf(files.first(), *format, astronomy));
+        const QString chosen = ChosenPath(dialog);
+        if (!chosen.isEmpty()) dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
 
     const bool hasAsked = ConfirmsOverwrite(dialog);
     while (dialog.exec() == QDialog::Accepted) {
-        const QString chosen = dialog.selectedFiles().value(0);
+        const QString chosen = ChosenPath(dialog);
         const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
         const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
         // The dialog has asked about the name it knew.
-        if (hasAsked && path == chosen ? MayTake(shell, view, path) : MayReplace(shell, view, path)) return path;
+        if (hasAsked && path == dialog.selectedFiles().value(0) ? MayTake(shell, view, path)
+                                                                : MayReplace(shell, view, path))
+            return path;
     }
     return {};
 }

@@ -151,6 +151,17 @@ std::function<void(QFileDialog&)> Types(const QString& path)
 
 const auto kAcceptOptions = [](CSaveDlg& dialog) { dialog.accept(); };
 
+TEST_F(Saving, AFileNameMayHaveQuotes)
+{
+    CScopeView& view = Open({});
+    for (const auto& name : {u"12\" wafer.png"_s, u"the \"A\" cells.png"_s}) {
+        const WithDialogs<QFileDialog> names(Types(PathOf(name)));
+        ASSERT_TRUE(SaveAs(m_shell, view));
+        EXPECT_EQ(view.Still()->Path(), PathOf(name));
+        EXPECT_TRUE(IsOnDisk(view, PathOf(name)));
+    }
+}
+
 } // namespace
 
 TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
