@@ -141,11 +141,17 @@ void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progres
     Replace(path, report, [&](QSaveFile& file) { WriteAll(file, bytes, report); });
 }
 
-void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content)
+void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content,
+                        Progress* progress)
 {
-    Progress unseen;
-    Replace(path, unseen,
-            [&](QSaveFile& file) { content([&](const QByteArray& bytes) { WriteAll(file, bytes, unseen); }); });
+    Progress unseen, ofPart;
+    Progress& report = progress ? *progress : unseen;
+    Replace(path, report, [&](QSaveFile& file) {
+        content([&](const QByteArray& bytes) {
+            report.ThrowIfCancelled();
+            WriteAll(file, bytes, ofPart);
+        });
+    });
 }
 
 void MakeFolder(const QString& path, const char* failureKey)

@@ -34,9 +34,11 @@ private:
 // failure, the old file is still there. A progress tells how much the disk has: so it is seen to work, however slow it
 // is.
 void ReplaceFile(const QString& path, const QByteArray& bytes, Progress* progress = nullptr);
-// The same for content that is too long for the memory: content calls write for each part.
+// The same for content that is too long for the memory: content calls write for each part. It reports the first half of
+// the progress.
 using WritePart = std::function<void(const QByteArray& bytes)>;
-void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content);
+void ReplaceFileInParts(const QString& path, const std::function<void(const WritePart& write)>& content,
+                        Progress* progress = nullptr);
 
 // Creates a folder and its missing parents. Throws a Failure with this key, the path and the reason.
 void MakeFolder(const QString& path, const char* failureKey = "ids_errfolder");

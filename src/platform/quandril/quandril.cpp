@@ -201,18 +201,25 @@ bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& option
     }
 }
 
+static Codec::Extras ExtrasFor(const FormatInfo& format, const PackedDib& image, const ImageInfo& info,
+                               const SaveOptions& options)
+{
+    Codec::Extras extras;
+    const int usedBits = format.maxSampleBits == 16 && SampleMax(image.BitCount()) == UINT16_MAX ? info.storedBits : 0;
+    const double scale = format.id == ImageFormat::Tiff ? options.tiffScale : 0;
+    if (format.keepsExif && (info.hasCapture || usedBits > 0 || scale > 0 || image.Header().biXPelsPerMeter > 0))
+        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits, scale);
+    if (format.keepsBlob) extras.blob = info.measurementBlob;
+    extras.raw = info.capture.raw;
+    extras.mosaic = info.capture.mosaic;
+    return extras;
+}
+
 QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageInfo& info, const SaveOptions& options)
 {
     const FormatInfo* row = Quandril_GetFmtInfo(format);
     if (!row || !row->canWrite || image.IsNull()) throw Failure("ids_unsupportformat");
-    Codec::Extras extras;
-    const int usedBits = row->maxSampleBits == 16 && SampleMax(image.BitCount()) == UINT16_MAX ? info.storedBits : 0;
-    const double scale = format == ImageFormat::Tiff ? options.tiffScale : 0;
-    if (row->keepsExif && (info.hasCapture || usedBits > 0 || scale > 0 || image.Header().biXPelsPerMeter > 0))
-        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits, scale);
-    if (row->keepsBlob) extras.blob = info.measurementBlob;
-    extras.raw = info.capture.raw;
-    extras.mosaic = info.capture.mosaic;
+    const Codec::Extras extras = ExtrasFor(*row, image, info, options);
     try {
         return CodecOf(format).encode(row->maxSampleBits > 8 ? image : To8BitSamples(image), extras, options);
     } catch (const Failure& failure) {
@@ -225,7 +232,17 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
 void Quandril_Save(const QString& path, const PackedDib& image, const ImageInfo& info, const SaveOptions& options,
                    Progress* progress)
 {
-    const QByteArray file =
-        ForFile(path, [&] { return Quandril_SaveMemory(Quandril_GetExtFmt(path), image, info, options); });
+    const int format = Quandril_GetExtFmt(path);
+    QByteArray file;
+    try {
+        file = ForFile(path, [&] { return Quandril_SaveMemory(format, image, info, options); });
+    } catch (const Failure& failure) {
+        if (format != ImageFormat::Tiff || qstrcmp(failure.Key(), "ids_memory") != 0) throw;
+        const Codec::Extras extras = ExtrasFor(*Quandril_GetFmtInfo(format), image, info, options);
+        Progress unseen;
+        Progress& report = progress ? *progress : unseen;
+        const auto content = [&](const WritePart& write) { WriteTiffInParts(image, extras, write, report); };
+        return ReplaceFileInParts(path, content, &report);
+    }
     ReplaceFile(path, file, progress);
 }

@@ -216,6 +216,27 @@ std::vector<TiffEntry> AddExif(TiffFile& file, const QByteArray& exif)
     return first.entries;
 }
 
+// The places and sizes of the strips in the file.
+struct StripPlaces {
+    std::vector<uint64_t> offsets, sizes;
+};
+
+QByteArray FinishPicture(TiffFile& file, const PackedDib& image, const Codec::Extras& extras, const StripLayout& layout,
+                         const StripPlaces& places, const std::vector<TiffEntry>& special = {})
+{
+    std::vector<TiffEntry> entries = AddExif(file, extras.exif);
+    std::ranges::copy(PictureEntries(image, layout), std::back_inserter(entries));
+    entries.push_back(file.Offsets(TIFFTAG_STRIPOFFSETS, places.offsets));
+    entries.push_back(file.Offsets(TIFFTAG_STRIPBYTECOUNTS, places.sizes));
+    if (const QByteArray resources = WriteTiffResources({extras.blob, SignificantBitsOf(image)}); !resources.isEmpty())
+        entries.push_back({TIFFTAG_PHOTOSHOP, TiffType::Byte, resources});
+    for (const TiffEntry& entry : special) {
+        std::erase_if(entries, [&](const TiffEntry& usual) { return usual.tag == entry.tag; });
+        entries.push_back(entry);
+    }
+    return file.Finish(entries);
+}
+
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
 {
     return ReadTiff({bytes}, progress);
@@ -246,26 +267,40 @@ QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCo
         expected += strip.size() + 1;
 
     TiffFile file(expected, expected > std::numeric_limits<uint32_t>::max());
-    std::vector<uint64_t> offsets, sizes;
+    StripPlaces places;
     for (const QByteArray& strip : strips) {
-        offsets.push_back(file.Add(strip));
-        sizes.push_back(uint64_t(strip.size()));
+        places.offsets.push_back(file.Add(strip));
+        places.sizes.push_back(uint64_t(strip.size()));
     }
     if (strips.empty()) {
-        offsets.push_back(AddUncompressedRows(file, image, layout));
-        sizes.push_back(uint64_t(layout.rowBytes * image.Height()));
+        places.offsets.push_back(AddUncompressedRows(file, image, layout));
+        places.sizes.push_back(uint64_t(layout.rowBytes * image.Height()));
     }
-    std::vector<TiffEntry> entries = AddExif(file, extras.exif);
-    std::ranges::copy(PictureEntries(image, layout), std::back_inserter(entries));
-    entries.push_back(file.Offsets(TIFFTAG_STRIPOFFSETS, offsets));
-    entries.push_back(file.Offsets(TIFFTAG_STRIPBYTECOUNTS, sizes));
-    if (const QByteArray resources = WriteTiffResources({extras.blob, SignificantBitsOf(image)}); !resources.isEmpty())
-        entries.push_back({TIFFTAG_PHOTOSHOP, TiffType::Byte, resources});
-    for (const TiffEntry& entry : special) {
-        std::erase_if(entries, [&](const TiffEntry& usual) { return usual.tag == entry.tag; });
-        entries.push_back(entry);
+    return FinishPicture(file, image, extras, layout, places, special);
+}
+
+void WriteTiffInParts(const PackedDib& image, const Codec::Extras& extras, const WritePart& write, Progress& progress)
+{
+    constexpr int64_t kPart = 1 << 20, kAlignment = 16;
+    const StripLayout layout = StripLayoutFor(image, TiffCompression::None);
+    const int64_t pixels = layout.rowBytes * image.Height(), expected = extras.blob.size() + kPart;
+    const auto beforePixels = [&](uint64_t offset) {
+        TiffFile file(expected, expected + pixels > std::numeric_limits<uint32_t>::max());
+        return FinishPicture(file, image, extras, layout, {{offset}, {uint64_t(pixels)}});
+    };
+    // The pixels come last. Where they begin doesn't change how long the rest is.
+    const int64_t start = (beforePixels(0).size() + kAlignment - 1) / kAlignment * kAlignment;
+    write(beforePixels(uint64_t(start)).leftJustified(start, '\0'));
+
+    const int64_t partRows = std::max<int64_t>(1, kPart / layout.rowBytes);
+    for (int64_t top = 0; top < image.Height(); top += partRows) {
+        const int64_t bottom = std::min<int64_t>(top + partRows, image.Height());
+        QByteArray part((bottom - top) * layout.rowBytes, Qt::Uninitialized);
+        for (int64_t y = top; y < bottom; ++y)
+            FillRow(image, int(y), reinterpret_cast<uint8_t*>(part.data()) + (y - top) * layout.rowBytes);
+        write(part);
+        progress.Report(double(bottom), 2.0 * image.Height());
     }
-    return file.Finish(entries);
 }
 
 QByteArray WriteTiffResources(const TiffResources& resources)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/files.h"
 #include "image/convert.h"
 #include "platform/quandril/codec.h"
 #include "platform/quandril/tiffstructure.h"
@@ -16,6 +17,9 @@ Codec::Decoded ReadTiffRows(const TiffSource& source, int minRows, QSize* fullSi
 // special: entries that replace the usual ones or are added to them.
 QByteArray WriteTiff(const PackedDib& image, const Codec::Extras& extras, TiffCompression compression,
                      const std::vector<TiffEntry>& special = {});
+
+// An uncompressed file that is written while it is made, for a picture that leaves no room for its file in the memory.
+void WriteTiffInParts(const PackedDib& image, const Codec::Extras& extras, const WritePart& write, Progress& progress);
 
 // Between the program's BGR and the RGB of files. inStep: bytes of a pixel that is read.
 inline void SwapColors(const uint8_t* in, int inStep, int64_t width, uint8_t* out)

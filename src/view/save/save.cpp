@@ -193,9 +193,18 @@ void RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chro
 {
     const ImageToSave picture(view);
     Naming::StillName name{.folder = folder, .title = RescuedTitle(*view.Still())};
+    const auto save = [&](const SaveOptions& options) {
+        const auto findPath = [naming = shell.GetNaming(), name]() mutable { return naming.BuildAutoSavePath(name); };
+        SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, {{}, options, true, findPath});
+    };
     const SaveOptions options = ChooseType(shell, picture, name);
-    const auto findPath = [naming = shell.GetNaming(), name]() mutable { return naming.BuildAutoSavePath(name); };
-    SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, {{}, options, true, findPath});
+    try {
+        save(options);
+    } catch (const Failure& failure) {
+        if (qstrcmp(failure.Key(), "ids_memory") != 0) throw; // else the complete format, which needs none
+        name.extension = QLatin1String(Quandril_GetFmtInfo(kCompleteFormat)->extension);
+        save(AutomaticSaveOptions(shell.GetServices().profile, kCompleteFormat));
+    }
 }
 
 } // namespace

@@ -60,6 +60,28 @@ TEST(Quandril, RefusesToSaveWhatTakesMoreMemoryThanThereIs)
     EXPECT_FALSE(SavedAs(ImageFormat::Bmp, image).isEmpty());
 }
 
+// So there is always a way to keep the work.
+TEST(Quandril, ATiffFileNeedsNoMemory)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("a.tif"));
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
+    ImageInfo info{.hasCapture = true, .measurementBlob = "measured"};
+    info.capture.model = QStringLiteral("Cam 12");
+    for (const int bitCount : {8, 12, 24, 48}) {
+        SCOPED_TRACE(bitCount);
+        const PackedDib image =
+            bitCount == 8 ? TestPalettePicture(5003, 4001, bitCount) : TestPicture(5003, 4001, bitCount);
+        SimulateAvailableMemory(0);
+        Quandril_Save(path, image, info, {.tiffScale = 3995500});
+        SimulateAvailableMemory({});
+        const OpenedImage opened = Quandril_Open(path);
+        EXPECT_TRUE(SameImage(opened.image, image));
+        EXPECT_EQ(opened.info.measurementBlob, info.measurementBlob);
+        EXPECT_EQ(opened.info.capture.model, info.capture.model);
+    }
+}
+
 // What the table of formats promises, for every format that can be written and every kind of picture.
 TEST(Quandril, FormatsKeepWhatTheyPromise)
 {

@@ -2,6 +2,7 @@
 
 #include "base/audit.h"
 #include "base/files.h"
+#include "base/memory.h"
 #include "files/formats/fits.h"
 #include "files/formats/imagefile.h"
 #include "image/convert.h"
@@ -455,6 +456,22 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
     }
     isFolderCached = false;
     ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+}
+
+TEST_F(Saving, AnImageIsRescuedWithoutMemoryForItsFile)
+{
+    const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
+    const CScopeView& view = *m_shell.OpenImageWindow({.image = PackedDib(3000, 2000, 24)}); // 18 megabytes
+    for (const auto& type : {u"png"_s, u"tif"_s}) {
+        view.Still()->MarkUnsaved();
+        m_shell.GetNaming().automatic.imageExtension = type;
+        SimulateAvailableMemory(0);
+        RescueImages(m_shell);
+        SimulateAvailableMemory({});
+        EXPECT_EQ(m_shell.failures, QStringList());
+        EXPECT_FALSE(CanSave(view));
+        EXPECT_TRUE(IsOnDisk(view, view.Still()->Path()));
+    }
 }
 
 TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
