@@ -152,6 +152,8 @@ std::function<void(QFileDialog&)> Types(const QString& path)
 
 const auto kAcceptOptions = [](CSaveDlg& dialog) { dialog.accept(); };
 
+} // namespace
+
 TEST_F(Saving, AFileNameMayHaveQuotes)
 {
     CScopeView& view = Open({});
@@ -162,8 +164,6 @@ TEST_F(Saving, AFileNameMayHaveQuotes)
         EXPECT_TRUE(IsOnDisk(view, PathOf(name)));
     }
 }
-
-} // namespace
 
 TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
 {
