@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/md5.h"
 #include "base/paths.h"
+#include "platform/glossan/glossan.h"
 #include "platform/sarnix/camera.h"
 #include "platform/sarnix/referenceframe.h"
 
@@ -12,13 +13,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// In the order of Correction.
 const struct {
     Correction correction;
     QString extension;
+    const char* title;
 } kKinds[] = {
-    {Correction::DarkField, u".dfc"_s},
-    {Correction::FlatField, u".ffc"_s},
-    {Correction::FixedPattern, u".fpnc"_s},
+    {Correction::DarkField, u".dfc"_s, "ids_dfc"},
+    {Correction::FlatField, u".ffc"_s, "ids_ffc"},
+    {Correction::FixedPattern, u".fpnc"_s, "ids_fpnc"},
 };
 
 // Calls visit(corrections, correction, name of the file) for all that the camera has.
@@ -27,7 +30,7 @@ template <class Visit> void ForEachCorrection(const QString& id, ISarnixCamera& 
     auto* corrections = camera.Query<ICorrections>();
     if (!corrections) return;
     const QByteArray digest = Md5Of((id + u'\n' + camera.Model().name).toUtf8()); // an id may hold any character
-    for (const auto& [correction, extension] : kKinds)
+    for (const auto& [correction, extension, title] : kKinds)
         if (corrections->Has(correction))
             visit(*corrections, correction, QString::fromLatin1(digest.toHex()) + extension);
 }
@@ -72,6 +75,7 @@ CorrectionStore::Reference CorrectionStore::Read(const QString& name, Correction
 bool CorrectionStore::Note(const QString& id, ISarnixCamera& camera)
 {
     const std::lock_guard lock(m_mutex);
+    bool isNew = false;
     ForEachCorrection(id, camera, [&](ICorrections& corrections, Correction correction, const QString& name) {
         const Reference reference = corrections.Export(correction);
         if (!reference) return;
@@ -80,24 +84,49 @@ bool CorrectionStore::Note(const QString& id, ISarnixCamera& camera)
         if (kept.reference.lock() == reference) return;
         kept.reference = reference;
         m_unwritten.insert_or_assign(name, Unwritten{reference, correction, camera.Model().name});
+        isNew = true;
     });
-    return !m_unwritten.empty();
+    return isNew;
 }
 
 void CorrectionStore::Write()
 {
     const std::lock_guard writing(m_writing);
     std::unique_lock lock(m_mutex);
-    const auto unwritten = std::exchange(m_unwritten, {});
+    const auto unwritten = m_unwritten;
     lock.unlock();
     if (unwritten.empty()) return;
 
     const QString folder = Folder();
-    MakeFolder(folder);
-    for (const auto& [name, data] : unwritten)
-        if (!Guarded([&] { WriteReference(folder + name, *data.reference, data.correction, data.model); }))
-            QFile::remove(folder + name); // or what it replaces would come back
+    for (const auto& [name, data] : unwritten) {
+        const bool isWritten = Guarded([&] { WriteFile(folder, name, data); });
+        const std::lock_guard guard(m_mutex);
+        const auto now = m_unwritten.find(name);
+        if (now->second.reference != data.reference) continue; // there is newer data
+        if (isWritten)
+            m_unwritten.erase(now);
+        else
+            now->second.isTold = true;
+    }
     int64_t bytes = 0;
     for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, QDir::Time)) // the newest first
         if ((bytes += file.size()) > m_maxBytes) QFile::remove(file.filePath());
+}
+
+void CorrectionStore::WriteFile(const QString& folder, const QString& name, const Unwritten& data)
+{
+    const auto write = [&] { WriteReference(folder + name, *data.reference, data.correction, data.model); };
+    try {
+        MakeFolder(folder);
+        try {
+            write();
+        } catch (...) {
+            if (!QFile::remove(folder + name)) throw; // what it replaces would come back, and may take its room
+            write();
+        }
+    } catch (const Failure& failure) {
+        if (data.isTold) throw Cancelled();
+        const QString title = glossan_string(kKinds[int(data.correction)].title);
+        throw Failure("ids_correctionnotkept", {title, data.model, folder}, failure.Detail());
+    }
 }

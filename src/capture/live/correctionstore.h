@@ -19,8 +19,10 @@ public:
     }
 
     void Restore(const QString& id, ISarnixCamera& camera); // before its start
-    bool Note(const QString& id, ISarnixCamera& camera);    // quick. True: there is something to write
-    void Write(); // what was noted; then deletes the oldest files beyond the limit. Throws a Failure
+    bool Note(const QString& id, ISarnixCamera& camera);    // quick. True: there is something new to write
+    // Writes what was noted, then deletes the oldest files beyond the limit. What can't be written is reported once,
+    // and each later call tries it again. Throws a Failure when there is no folder at all.
+    void Write();
 
 private:
     using Reference = ICorrections::Reference;
@@ -32,8 +34,10 @@ private:
         Reference reference;
         Correction correction;
         QString model;
+        bool isTold = false; // that it couldn't be written
     };
     Reference Read(const QString& name, Correction correction, const QString& model) const;
+    static void WriteFile(const QString& folder, const QString& name, const Unwritten& data);
     QString Folder() const;
 
     const ProgramPaths& m_paths;

@@ -197,7 +197,8 @@ void LiveCamera::Release()
     if (m_openJob) m_openJob->Cancel(); // nobody waits for an answer any more
     if (m_camera) {
         KeepDeviceSettings(m_services.profile, m_device.id, *m_camera);
-        KeepCorrections();
+        m_corrections->Note(m_device.id, *m_camera);
+        WriteCorrections(); // also what couldn't be written before
     }
     m_recorder->OnCameraCloses();
     if (m_handle) Stop(std::exchange(m_handle, nullptr));
@@ -208,9 +209,8 @@ void LiveCamera::Release()
     m_state = 0;
 }
 
-void LiveCamera::KeepCorrections()
+void LiveCamera::WriteCorrections()
 {
-    if (!m_corrections->Note(m_device.id, *m_camera)) return;
     m_services.jobs.Run(
         this,
         [corrections = m_corrections](Progress&) {
@@ -351,7 +351,7 @@ void LiveCamera::OnCameraEvent(const CameraEvent& event)
         SetupLiveSizes();
         break;
     case CameraEvent::CorrectionChanged:
-        KeepCorrections();
+        if (m_corrections->Note(m_device.id, *m_camera)) WriteCorrections();
         break;
     case CameraEvent::WriteFailed:
         emit OptionChanged(event.option);

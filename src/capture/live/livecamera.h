@@ -151,7 +151,7 @@ private:
     void OnStarted(const std::shared_ptr<EventChannel>& channel, JobResult<TrelmHandle> result);
     void Release();
     void Stop(const TrelmHandle& handle);
-    void KeepCorrections();
+    void WriteCorrections();
     void OnCameraEvent(const CameraEvent& event);
     void OnStill(const CameraFrame& still);
     void ApplyStartSettings();

@@ -2,10 +2,10 @@
 
 #include "base/files.h"
 #include "base/paths.h"
+#include "capture/livefixture.h"
 #include "image/pixels.h"
 #include "platform/sarnix/corrector.h"
-#include "platform/trelm/scriptedcamera.h"
-#include "view/fakeshell.h"
+#include "smalldisk.h"
 
 #include <QDir>
 
@@ -14,8 +14,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct CorrectedCamera : ScriptedCamera, CameraPart, Corrector {
-    CorrectedCamera() : Corrector(ScriptedCamera::Model()) {}
+struct CorrectedCamera : PluggedCamera, CameraPart, Corrector {
+    CorrectedCamera() : Corrector(model) {}
     std::vector<CameraPart*> Parts() override { return {this}; }
     void Measure(Correction correction, int level)
     {
@@ -97,4 +97,71 @@ TEST_F(CorrectionStoreTest, TheOldestGoWhenTheyTakeTooMuchRoom)
     EXPECT_EQ(names.size(), 3);
     EXPECT_EQ(Files().size(), 2);
     EXPECT_FALSE(QFile::exists(Files().front().dir().filePath(names.front())));
+}
+
+TEST_F(CorrectionStoreTest, AFullDiskIsToldOnceAndTriedAgain)
+{
+    QStringList told;
+    SetFailureReporter([&](const Failure& failure) {
+        EXPECT_FALSE(failure.Detail().isEmpty());
+        told << glossan_string(failure.Key(), failure.Arguments());
+    });
+    CorrectionStore store(paths);
+    std::optional<CorrectedCamera> camera(std::in_place);
+    camera->Measure(DarkField, 100);
+    store.Note(u"a"_s, *camera);
+    store.Write();
+    camera->Measure(DarkField, 200);
+    store.Note(u"a"_s, *camera);
+    camera.reset();
+    {
+        const SmallDisk full(0);
+        store.Write();
+        store.Write();
+    }
+    ASSERT_EQ(told.size(), 1);
+    for (const QString& part :
+         {u"Dark Field Correction"_s, u"Plugged"_s, paths.GetUserDataFilePath() + u"/corrections"_s})
+        EXPECT_TRUE(told[0].contains(part)) << qPrintable(told[0]);
+    EXPECT_TRUE(Files().isEmpty()) << "the old data would come back";
+
+    store.Write();
+    CorrectedCamera next;
+    CorrectionStore(paths).Restore(u"a"_s, next);
+    EXPECT_EQ(next.Level(DarkField), 200);
+}
+
+// Where the folder is to be stands a file, until the row's event comes.
+TEST(CorrectionsOfTheLiveCamera, AreWrittenLaterWhenTheyCouldNotBeAtOnce)
+{
+    const auto measure = [](LiveFixture& program, Correction correction) {
+        auto& camera = static_cast<CorrectedCamera&>(*program.cameras[u"a"_s]);
+        camera.Measure(correction, 100);
+        camera.Send(CameraEvent{CameraEvent::CorrectionChanged});
+    };
+    const struct {
+        const char* what;
+        std::function<void(LiveFixture&)> event;
+        int files;
+    } rows[] = {
+        {"other data", [&](LiveFixture& program) { measure(program, FlatField); }, 2},
+        {"the camera is closed", [](LiveFixture& program) { program.live->Close(); }, 1},
+        {"the program ends", [](LiveFixture& program) { program.live.reset(); }, 1},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        LiveFixture program;
+        program.cameras[u"a"_s] = std::make_shared<CorrectedCamera>();
+        program.Open();
+        const QString folder = program.shell.GetServices().paths.GetUserDataFilePath() + u"/corrections"_s;
+        ASSERT_TRUE(ReserveFile(folder));
+        std::atomic<bool> isTold = false;
+        SetFailureReporter([&](const Failure&) { isTold = true; });
+        measure(program, DarkField);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isTold.load(); }));
+        QFile::remove(folder);
+        row.event(program);
+        const auto count = [&] { return QDir(folder).entryList(QDir::Files).size(); };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return count() == row.files; })) << count();
+    }
 }
