@@ -53,6 +53,7 @@ signals:
     void Moved(const QTransform& moved); // cropped, binned, turned, in another resolution: where its points are now
     // Emitted by a played video after Changed: this is another frame, not the same one with other marks.
     void FrameShown();
+    void Closed(); // its window has closed. Again when the view is deleted, which an open dialog may delay
 };
 
 // Paints an image that a source holds: scaled for exactly the pixels of the screen inside the clip.

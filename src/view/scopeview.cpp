@@ -42,6 +42,7 @@ CScopeView::CScopeView(ViewKind kind, std::unique_ptr<ImageSource> source, QWidg
 // A layer that ends may still tell of changes, and who hears of them looks through the layers.
 CScopeView::~CScopeView()
 {
+    emit m_source->Closed(); // for those that came to it after its window had closed
     const auto ending = std::exchange(m_layers, {});
 }
 

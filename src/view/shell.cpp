@@ -25,6 +25,13 @@ void RulerUnit::Set(double factor, const QString& name, bool spaced)
     emit Changed();
 }
 
+Shell::Shell()
+{
+    QObject::connect(&m_events, &ShellEvents::WindowClosed, &m_events, [](ChildWindow* window) {
+        if (CScopeView* view = window->View()) emit view->Source().Closed();
+    });
+}
+
 ChildWindow* Shell::WindowOf(const CScopeView* view)
 {
     for (ChildWindow* window : Windows())

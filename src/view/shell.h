@@ -81,6 +81,7 @@ struct NewImage {
 // What a window asks of the program around it. The main frame is one; tests bring a small one of their own.
 class Shell {
 public:
+    Shell();
     virtual ~Shell() = default;
 
     virtual Services& GetServices() = 0;

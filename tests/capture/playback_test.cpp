@@ -103,6 +103,8 @@ TEST_F(Playback, PlaysAtItsOwnRate)
     EXPECT_TRUE(Shows(kFrames - 1));
     EXPECT_TRUE(QTest::qWaitFor([&] { return Shown() < kFrames / 2; }));
     EXPECT_TRUE(frame->IsPlaying());
+    emit shell.Events().WindowClosed(frame);
+    EXPECT_FALSE(frame->IsPlaying());
 }
 
 TEST_F(Playback, PassesTheTapsThatTakeIt)
@@ -177,7 +179,8 @@ TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
         ASSERT_TRUE(Shows(number));
         static_cast<PlaybackSource&>(frame->View()->Source()).Refresh(); // other marks over the same frame
     }
-    shell.CloseWindow(frame);
+    emit shell.Events().WindowClosed(frame); // an open dialog may delay its deletion
+    EXPECT_FALSE(runs.timelapse.IsRunning());
     ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 40'000));
     std::vector<int> saved;
     for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Name))

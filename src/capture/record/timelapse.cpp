@@ -142,7 +142,7 @@ void Timelapse::ChooseStills()
 
 void Timelapse::FollowPlayed()
 {
-    connect(m_played, &QObject::destroyed, this, &Timelapse::StopTimeLapse);
+    connect(m_played, &ImageSource::Closed, this, &Timelapse::StopTimeLapse);
     if (!m_taker->Settings().everyFrame) return;
     connect(m_played, &ImageSource::FrameShown, this, [this] { Guarded([this] { TakePlayed(); }); });
 }

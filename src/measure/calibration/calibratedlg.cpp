@@ -52,7 +52,7 @@ CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable&
     AddEndPointMenu();
     glossan_dialog(this, "IDD_CALIBRATE");
 
-    connect(m_layer, &QObject::destroyed, this, &QObject::deleteLater); // the image was closed
+    connect(&view.Source(), &ImageSource::Closed, this, &QObject::deleteLater);
     connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::UpdateResolution);
     connect(m_length, &CNumEdit::TextEdited, this, &CCalibrateDlg::UpdateResolution);
     connect(m_unit, &QComboBox::currentIndexChanged, this, &CCalibrateDlg::UpdateResolution);

@@ -163,8 +163,10 @@ void CProfileDlg::SetProfileDlgView(CScopeView* view)
     if (!isVisible()) return;
     DetachProfileDlgView();
     m_view = view;
-    // Queued, since a widget tells of its end while the pointers to it are still set.
-    m_viewChanges << connect(view, &QObject::destroyed, this, &CProfileDlg::UpdateToolbarState, Qt::QueuedConnection);
+    m_viewChanges << connect(&view->Source(), &ImageSource::Closed, this, [this] {
+        DetachProfileDlgView();
+        UpdateToolbarState();
+    });
     m_viewChanges << connect(&view->Source(), &ImageSource::Changed, this, [this](SourceChange change) {
         if (change == SourceChange::Pixels || change == SourceChange::Size) UpdateProfile();
     });
@@ -280,7 +282,7 @@ void CProfileDlg::ToggleRecording()
     if (!m_recordFile.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         throw Failure("ids_profilerecord", {path}, m_recordFile.errorString());
     m_recordView = m_view;
-    m_recordViewGone = connect(m_view, &QObject::destroyed, this, &CProfileDlg::StopRecording, Qt::QueuedConnection);
+    m_recordViewGone = connect(&m_view->Source(), &ImageSource::Closed, this, &CProfileDlg::StopRecording);
     AppendRecord();
 }
 

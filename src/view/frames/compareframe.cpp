@@ -155,7 +155,7 @@ QWidget* CCompareFrame::AddPane(const CScopeView& shown)
         if (change == SourceChange::Pixels) ShareRange();
         if (change == SourceChange::Size) Close();
     });
-    connect(&source, &QObject::destroyed, this, &CCompareFrame::Close);
+    connect(&source, &ImageSource::Closed, this, &CCompareFrame::Close);
 
     auto* pane = new QWidget;
     auto* rows = new QVBoxLayout(pane);
@@ -205,7 +205,11 @@ void CCompareFrame::ShowPointer(const CScopeView& at, std::optional<QPointF> ima
 void CCompareFrame::Close()
 {
     QMetaObject::invokeMethod(
-        this, [this] { m_shell.CloseWindow(this); }, Qt::QueuedConnection);
+        this,
+        [this] {
+            if (m_shell.Windows().contains(this)) m_shell.CloseWindow(this); // it may have closed with its images
+        },
+        Qt::QueuedConnection);
 }
 
 bool CanCompare(const QList<CScopeView*>& views)

@@ -30,6 +30,9 @@ QSlider* CPlayerFrame::AddBar(int lastPosition, QWidget* place)
     row->addWidget(m_slider, 1);
     row->addWidget(place);
     AddBelow(bar);
+    connect(&GetShell().Events(), &ShellEvents::WindowClosed, this, [this](const ChildWindow* window) {
+        if (window == this) Play(false); // an open dialog may delay its deletion
+    });
     return m_slider;
 }
 

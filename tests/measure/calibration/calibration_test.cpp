@@ -116,7 +116,7 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
 }
 
 // The line would be another one, with the length of the first still beside it.
-TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMoves)
+TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMovesOrGoes)
 {
     ImageHistory& history = view->Still()->History();
     const auto change = [&](QSize size, const QTransform& moved) {
@@ -133,6 +133,7 @@ TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMoves)
              change({200, 150}, QTransform(-1, 0, 0, 1, 200, 0));
          }},
         {"undone", [&] { history.Undo(); }},
+        {"closed", [&] { emit shell.Events().WindowClosed(shell.WindowOf(view)); }},
     };
     for (const auto& [what, move] : rows) {
         Start(kCalibrate);

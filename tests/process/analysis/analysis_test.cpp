@@ -270,6 +270,8 @@ TEST_F(Analysis, ProfileRecordsEachFrameOfItsOwnView)
     shell.GetFrontView().Set(liveView.get());
     EXPECT_TRUE(record.isEnabled() && record.isChecked());
 
+    emit liveView->Source().Closed();
+    EXPECT_FALSE(record.isEnabled() || record.isChecked());
     dialog.reject();
     EXPECT_FALSE(Button(ShowProfile(*liveView), "ids_mexport").isChecked());
     QFile::link(u"/dev/full"_s, shell.Folder() + u"/full.txt"_s);

@@ -162,7 +162,7 @@ TEST_F(Compare, EndsWithItsImages)
         if (crop)
             views[1]->Still()->Edit(u"crop"_s, [](PackedDib& image) { return DibCrop(image, {0, 0, 10, 10}); });
         else
-            m_shell.CloseWindow(m_shell.Windows()[m_shell.Windows().size() - 2]);
+            emit m_shell.Events().WindowClosed(m_shell.WindowOf(views[1])); // it may be deleted later
         EXPECT_TRUE(QTest::qWaitFor([&] { return !IsShown(); }));
     }
 }
