@@ -45,7 +45,7 @@ std::optional<CaptureStatus::Status> CaptureStatus::WorkStatus()
     const Timelapse& timelapse = m_runs.timelapse;
     if (timelapse.IsRunning()) return TimeLapseStatus();
     if ((m_camera.State() & Recording) || m_runs.batch.IsRunning()) return RecordingStatus();
-    if (timelapse.IsBusy() && timelapse.Target()->IsVideo()) return TimeLapseStatus();
+    if (timelapse.Target() && timelapse.Target()->IsVideo()) return TimeLapseStatus();
     return std::nullopt;
 }
 

@@ -89,8 +89,7 @@ void RegisterTimelapseCommands(CommandTable& table, LiveCamera& camera, CaptureR
         .run = [&, writeScale](const Target& target) { ToggleTimeLapse(target, camera, runs.timelapse, writeScale); },
         .enabled =
             [&, isRunning](const Target& target) {
-                const bool isBusy =
-                    (camera.State() & TakingStill) || !runs.timelapse.CanStart() || runs.batch.IsRunning();
+                const bool isBusy = (camera.State() & TakingStill) || runs.batch.IsRunning();
                 return isRunning(target) || ((camera.IsOpen() || PlayedVideo(target)) && !isBusy);
             },
         .checked = isRunning,

@@ -90,14 +90,14 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
 void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                       std::function<ShotFileType()> fileType, const ImageSource* played)
 {
-    if (!CanStart()) return;
+    if (m_running) return;
     m_askFileType = std::move(fileType);
     Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)), played);
 }
 
 void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const ImageSource* played)
 {
-    if (!CanStart()) return;
+    if (m_running) return;
     CaptureInfo shown;
     if (played) played->Copy(&shown);
     video.sensorRatio = played ? shown.sensorRatio : m_camera.Geometry().SensorRatio();
@@ -108,7 +108,7 @@ void Timelapse::Start(const TimeLapseSettings& settings, ShotVideo video, const 
 void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTarget> target, const ImageSource* played)
 {
     if (!played && !m_camera.IsOpen()) return;
-    if (m_target) Finish(); // the save queue has the last images of the one before
+    if (m_target) MakeRoom();
     WriteFileAuditLog("ids_tl", target->Path());
     m_target = std::move(target);
     m_taker = std::make_unique<ShotTaker>(*m_target, settings);
@@ -225,23 +225,32 @@ void Timelapse::OnStill(const CameraFrame& still)
 
 int Timelapse::WaitingForVideo() const
 {
-    return m_target && m_target->IsVideo() ? m_target->GetProgress().waiting : 0;
+    const auto waiting = [](const ShotTarget& target) { return target.IsVideo() ? target.GetProgress().waiting : 0; };
+    int sum = m_target ? waiting(*m_target) : 0;
+    for (const Unfinished& each : m_unfinished)
+        sum += waiting(*each.target);
+    return sum;
+}
+
+// For the next one: it doesn't wait for the disk of this one.
+void Timelapse::MakeRoom()
+{
+    m_unfinished.push_back({std::move(m_target), m_taker->GetCounts()});
+    m_taker.reset();
 }
 
 void Timelapse::Poll()
 {
-    const ShotProgress progress = m_target->GetProgress();
-    if (m_running && (m_taker->IsDone() || progress.failed)) return StopTimeLapse();
-    if (!m_running && progress.waiting == 0) Finish();
-}
-
-void Timelapse::Finish()
-{
-    m_clock.stop();
-    const auto [taken, missed] = m_taker->GetCounts();
-    m_taker.reset();
-    const std::unique_ptr<ShotTarget> target = std::move(m_target); // reports its errors when it goes
-    const ShotProgress progress = target->GetProgress();
-    emit Finished(progress.saved, taken + missed - progress.saved - progress.waiting, target->Path(),
-                  target->IsVideo());
+    const auto isSaved = [](const ShotTarget& target) { return target.GetProgress().waiting == 0; };
+    if (m_running && (m_taker->IsDone() || m_target->GetProgress().failed)) return StopTimeLapse();
+    if (!m_running && m_target && isSaved(*m_target)) MakeRoom();
+    for (;;) { // a message may let the next call come
+        const auto saved = std::ranges::find_if(m_unfinished, [&](const auto& each) { return isSaved(*each.target); });
+        if (saved == m_unfinished.end()) break;
+        const auto [target, counts] = std::move(*saved); // reports its errors when it goes
+        m_unfinished.erase(saved);
+        const int taken = target->GetProgress().saved;
+        emit Finished(taken, counts.taken + counts.missed - taken, target->Path(), target->IsVideo());
+    }
+    if (!IsBusy()) m_clock.stop();
 }

@@ -54,9 +54,9 @@ class Timelapse : public QObject {
 public:
     Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue);
 
-    // Starting does nothing while one runs or its video is being completed. Images are taken in the capture format
-    // of the moment: fileType is asked whenever that has changed. With a played video the shots are what it shows; it
-    // ends when that goes.
+    // Starting does nothing while one runs. The disk may still be at the shots of the one before, or never answer
+    // again. Images are taken in the capture format of the moment: fileType is asked whenever that has changed. With a
+    // played video the shots are what it shows; it ends when that closes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                std::function<ShotFileType()> fileType, const ImageSource* played = nullptr);
     void Start(const TimeLapseSettings& settings, ShotVideo video, const ImageSource* played = nullptr);
@@ -65,10 +65,9 @@ public:
 
     bool IsRunning() const { return m_running; }
     const ImageSource* Played() const { return m_played; } // the video whose shots it takes; null: the camera's
-    bool CanStart() const { return !m_running && !(m_target && m_target->IsVideo()); }
-    bool IsBusy() const { return m_target != nullptr; }         // runs, or saves its last shots
-    int WaitingForVideo() const;                                // shots that are still to be written into it
-    const ShotTarget* Target() const { return m_target.get(); } // these two while it is busy
+    bool IsBusy() const { return m_target || !m_unfinished.empty(); } // runs, or the last shots are being saved
+    int WaitingForVideo() const;                                      // shots that are still to be written into one
+    const ShotTarget* Target() const { return m_target.get(); } // these two are of the last one, until it is saved
     const ShotTaker* Taker() const { return m_taker.get(); }
 
 signals:
@@ -86,8 +85,8 @@ private:
     void UpdateContext();
     void RequestStill();
     void OnStill(const CameraFrame& still);
+    void MakeRoom();
     void Poll();
-    void Finish();
 
     Services& m_services;
     LiveCamera& m_camera;
@@ -108,6 +107,12 @@ private:
     bool m_due = false;       // a still is to be taken as soon as the camera can
     bool m_requested = false; // the camera takes a still for this time-lapse
 
+    // Those that have ended, and whose last shots the disk doesn't have yet.
+    struct Unfinished {
+        std::unique_ptr<ShotTarget> target;
+        ShotTaker::Counts counts;
+    };
+    std::vector<Unfinished> m_unfinished;
     std::unique_ptr<ShotTarget> m_target;
     std::unique_ptr<ShotTaker> m_taker;
     std::shared_ptr<TapHold> m_tap; // last: it must go before what it uses

@@ -97,6 +97,26 @@ TEST(SilentDrive, LeavesTheCameraFree)
     EXPECT_EQ(program.FramesInFile(), 3);
 }
 
+TEST(SilentDrive, LeavesTheNextTimeLapseFree)
+{
+    SilentDrive program;
+    PluggedCamera& camera = program.Open(u"b"_s);
+    const QSignalSpy finished(&program.runs.timelapse, &Timelapse::Finished);
+    const QStringList videos{program.shell.Folder() + u"/network/a.avi"_s, program.shell.Folder() + u"/b.avi"_s};
+    for (const QString& video : videos) {
+        program.runs.timelapse.Start({.everyFrame = true}, ShotVideo{.path = video});
+        camera.SendFrame(1);
+        camera.SendFrame(2);
+        program.runs.timelapse.StopTimeLapse();
+    }
+    const auto end = [&](int index) { return finished.value(index).value(2).toString(); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return end(0) == videos[1]; }));
+    EXPECT_EQ(program.runs.GetSaveQueueCounts(), 2) << "the end of the program asks about them";
+    program.Answer();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return end(1) == videos[0]; }));
+    EXPECT_EQ(finished.value(1).value(0).toInt(), 2);
+}
+
 TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
 {
     SilentDrive program;
