@@ -51,10 +51,8 @@ CCameraList::CCameraList(Shell& shell, LiveCamera& camera, QWidget* parent)
 void CCameraList::BuildCameraListGroup()
 {
     m_devices = m_camera.Devices();
-    for (const Row& row : m_rows) {
-        row.widget->hide(); // it goes only when no message is open any more
+    for (const Row& row : m_rows)
         row.widget->deleteLater();
-    }
     m_rows.clear();
     QWidget* last = this; // or the Tab key would come to them after all that the window has had before
     for (const CameraDevice& device : m_devices) {

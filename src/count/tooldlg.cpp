@@ -2,7 +2,6 @@
 
 #include "measure/calibration/calibrate.h"
 #include "view/scopeview.h"
-#include "widgets/opendialogs.h"
 
 CCountToolDlg::CCountToolDlg(QWidget* parent) : QDialog(parent)
 {
@@ -21,9 +20,5 @@ void CCountToolDlg::done(int result)
 {
     if (std::exchange(m_closed, true)) return;
     QDialog::done(result);
-    // The image may close while a dialog or a popup that this one has opened is still running.
-    WhenNoDialogIsOpen(this, [this] {
-        deleteLater();
-        return true;
-    });
+    deleteLater();
 }
