@@ -20,10 +20,12 @@
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSlider>
 #include <QStandardPaths>
 #include <QStyle>
+#include <QToolTip>
 
 namespace {
 
@@ -112,6 +114,18 @@ void AddReason(QFileDialog& dialog, const StillImage& image, bool astronomy)
     rows->addWidget(reason, rows->rowCount(), 0, 1, -1);
 }
 
+// At such a name, Qt just greys Save.
+void TellLongNames(QFileDialog& dialog)
+{
+    auto* name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    if (!name) return; // the desktop's own dialog has no widgets
+    QObject::connect(name, &QLineEdit::textChanged, name, [name](const QString& text) {
+        const bool isTooLong = IsNameTooLong(QFileInfo(text).fileName());
+        QToolTip::showText(name->mapToGlobal(name->rect().bottomLeft()),
+                           isTooLong ? glossan_string("ids_nametolong") : QString(), name);
+    });
+}
+
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
 // extension that the user types decides the type.
 QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, bool raw)
@@ -137,6 +151,8 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         const QString chosen = ChosenPath(dialog);
         if (!chosen.isEmpty()) dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
+
+    TellLongNames(dialog);
 
     const bool hasAsked = ConfirmsOverwrite(dialog);
     while (dialog.exec() == QDialog::Accepted) {

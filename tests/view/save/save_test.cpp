@@ -30,6 +30,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
+#include <QToolTip>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <latch>
@@ -705,6 +706,20 @@ TEST_F(Saving, ALongNameLeavesTheDialogOnTheScreen)
     });
     EXPECT_FALSE(Save(m_shell, OpenAndEdit(m_shell, PathOf(name))));
     EXPECT_EQ(asked, 1);
+}
+
+TEST_F(Saving, SaysAtOnceThatANameIsTooLong)
+{
+    const WithDialogs<QFileDialog> types([](QFileDialog& dialog) {
+        for (const auto& [name, isTooLong] :
+             {std::pair(QString(300, u'm'), true), {QString(200, u'm'), false}, {QString(90, u'\u6A19'), true}}) {
+            dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(u"folder/"_s + name);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return QToolTip::isVisible() == isTooLong; })) << name.size();
+        }
+        EXPECT_EQ(QToolTip::text(), glossan_string("ids_nametolong"));
+        dialog.reject();
+    });
+    EXPECT_FALSE(SaveAs(m_shell, Open({})));
 }
 
 TEST_F(Saving, AFileThatHoldsMoreIsNotWrittenOver)
