@@ -95,9 +95,9 @@ bool MayReplaceFile(QWidget* parent, const QString& path)
            AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
 }
 
-static const QLineEdit* NameEdit(const QFileDialog& dialog)
+QLineEdit* NameEdit(const QFileDialog& dialog)
 {
-    return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s); // the desktop's has no widgets
+    return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
 }
 
 bool ConfirmsOverwrite(QFileDialog& dialog)

@@ -56,6 +56,7 @@ struct FileType {
 enum class ExistingFile { Confirm, Accept };
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
 bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
+QLineEdit* NameEdit(const QFileDialog& dialog);            // null in the desktop's own dialogs, which have no widgets
 // Whether a dialog for saving asks that itself. The desktop's own ones would do so before a name gets its extension,
 // and so about another file: they are told to leave it to the caller.
 bool ConfirmsOverwrite(QFileDialog& dialog);

@@ -117,8 +117,8 @@ void AddReason(QFileDialog& dialog, const StillImage& image, bool astronomy)
 // At such a name, Qt just greys Save.
 void TellLongNames(QFileDialog& dialog)
 {
-    auto* name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-    if (!name) return; // the desktop's own dialog has no widgets
+    QLineEdit* name = NameEdit(dialog);
+    if (!name) return;
     QObject::connect(name, &QLineEdit::textChanged, name, [name](const QString& text) {
         const bool isTooLong = IsNameTooLong(QFileInfo(text).fileName());
         QToolTip::showText(name->mapToGlobal(name->rect().bottomLeft()),
@@ -151,9 +151,7 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         const QString chosen = ChosenPath(dialog);
         if (!chosen.isEmpty()) dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
-
     TellLongNames(dialog);
-
     const bool hasAsked = ConfirmsOverwrite(dialog);
     while (dialog.exec() == QDialog::Accepted) {
         const QString chosen = ChosenPath(dialog);
