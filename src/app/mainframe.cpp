@@ -27,6 +27,7 @@
 #include <QStatusBar>
 #include <QTabBar>
 #include <QToolBar>
+#include <QWindow>
 #include <malloc.h>
 #include <ranges>
 
@@ -187,7 +188,10 @@ void CMainFrame::ComeToFront()
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
-    activateWindow();
+    // Desktops keep a window back that has heard nothing since the user clicked elsewhere, such as on the file to open.
+    // Setting any property of the window brings it an event.
+    windowHandle()->setTitle(windowHandle()->title());
+    QTimer::singleShot(std::chrono::milliseconds(50), this, [this] { activateWindow(); });
 }
 
 // Opens files from other programs once no dialog is open. A dialog is about the picture behind it: a new window in
