@@ -2,14 +2,12 @@
 
 #include <QApplication>
 #include <QDialog>
-#include <QLibrary>
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <ctime>
 #include <sys/eventfd.h>
-
-using namespace Qt::StringLiterals;
+#include <unistd.h>
 
 namespace {
 constexpr int kEndingSignals[] = {SIGTERM, SIGINT, SIGHUP};
@@ -63,15 +61,7 @@ struct ExitHook {
 };
 thread_local ExitHook exitHook;
 
-// Where GTK shows the dialogs for files and colors, it sees first that the display is gone, and would end the program
-// without a call of exit().
-void HaveLostDisplayCallExit()
-{
-    using Handler = int (*)(void* display);
-    const auto setHandler =
-        reinterpret_cast<Handler (*)(Handler)>(QLibrary::resolve(u"X11"_s, 6, "XSetIOErrorHandler"));
-    if (setHandler) setHandler([](void*) -> int { std::exit(EXIT_FAILURE); });
-}
+std::atomic<pid_t> watchedProcess = 0;
 
 // The desktop's own dialogs for files, colors and fonts have an event loop that QApplication::exit() doesn't end.
 void CloseDesktopDialogs()
@@ -83,13 +73,29 @@ void CloseDesktopDialogs()
 }
 } // namespace
 
+// The C library's function. GTK calls it in place of exit() when the display is gone, and so does Qt under Wayland,
+// mostly on a thread of its own: that one waits here for the end. A child process that can't start another program
+// calls it, too.
+extern "C" void _exit(int code)
+{
+    if (getpid() != watchedProcess) std::_Exit(code);
+    if (gettid() == getpid()) {
+        watchedProcess = 0; // what fails from now on ends the program at once
+        std::exit(code);
+    }
+    QMetaObject::invokeMethod(
+        qApp, [code] { _exit(code); }, Qt::QueuedConnection);
+    while (true)
+        pause();
+}
+
 TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits)
     : m_window(&window), m_terminate(std::move(terminate))
 {
     qApp->installEventFilter(this);
     isEnding = false;
     exitHook.action = std::move(exits);
-    HaveLostDisplayCallExit();
+    watchedProcess = getpid();
     SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
     if (EventFile() < 0) return;
     m_notifier.setSocket(EventFile());
@@ -108,6 +114,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
 
 TerminationWatch::~TerminationWatch()
 {
+    watchedProcess = 0;
     exitHook.action = nullptr;
     for (const int signal : kEndingSignals)
         SetHandler(signal, SIG_DFL);

@@ -13,8 +13,8 @@
 // is still open. Another signal ends a program that hasn't reacted for some seconds. A write beyond the file size limit
 // fails in place of ending it. One at a time.
 //
-// When the display is gone, Qt calls exit(), whatever the program is at. Then exits() does what is left to do, and is
-// not to handle any event.
+// When the display is gone, Qt or GTK calls exit() or _exit(), whatever the program is at. Then exits() does what is
+// left to do, and is not to handle any event.
 class TerminationWatch : public QObject {
 public:
     TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits);

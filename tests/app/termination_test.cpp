@@ -1,13 +1,11 @@
 #include "app/termination.h"
 
 #include <QDialog>
-#include <QLibrary>
 #include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
-
-using namespace Qt::StringLiterals;
+#include <unistd.h>
 
 TEST(TerminationWatch, HearsWhenTheSessionEndsUnderTheWindow)
 {
@@ -78,18 +76,17 @@ TEST(TerminationWatch, LaterSignalsDontCutARescue)
     EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
 }
 
-TEST(TerminationWatch, HearsFromGtkThatTheDisplayIsGone)
+TEST(TerminationWatch, HearsFromGtkAndWaylandThatTheDisplayIsGone)
 {
-    using Handler = int (*)(void*);
-    const auto end = [] {
-        const auto setHandler =
-            reinterpret_cast<Handler (*)(Handler)>(QLibrary::resolve(u"X11"_s, 6, "XSetIOErrorHandler"));
-        setHandler([](void*) -> int { std::_Exit(1); }); // as GTK does
+    const auto end = [](bool isOnOtherThread) {
         QWidget window;
         const TerminationWatch watch(
             window, [] {}, [] { std::_Exit(7); });
-        setHandler(nullptr)(nullptr);
+        if (!isOnOtherThread) _exit(1);              // as GTK does
+        const std::jthread thread([] { _exit(1); }); // as Qt does under Wayland
+        QTest::qWait(10000);
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
+    for (const bool isOnOtherThread : {false, true})
+        EXPECT_EXIT(end(isOnOtherThread), testing::ExitedWithCode(7), "") << isOnOtherThread;
 }
