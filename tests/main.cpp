@@ -10,8 +10,11 @@ int main(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    // Offscreen, Qt would look for OpenGL on that display, and crash where a surface plot is painted.
-    if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen")) qunsetenv("DISPLAY");
+    // Offscreen, Qt would look for OpenGL on that display, and crash where a surface plot is painted. And under
+    // Wayland, keys can't move the pointer.
+    if (qgetenv("QT_QPA_PLATFORM").startsWith("offscreen"))
+        for (const char* display : {"DISPLAY", "WAYLAND_DISPLAY"})
+            qunsetenv(display);
     // Tests would find what others keep in the shared folder and at home, and leave their own files there. File dialogs
     // would show a runtime folder that Qt makes where there is none. These names are no words of any language.
     const QTemporaryDir temporary(QDir::tempPath() + QStringLiteral("/test_XXXXXX"));

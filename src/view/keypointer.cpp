@@ -4,7 +4,9 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QCursor>
+#include <QLabel>
 #include <QMouseEvent>
+#include <QPainter>
 #include <algorithm>
 
 namespace {
@@ -40,6 +42,24 @@ void Send(QWidget& viewport, QEvent::Type type, QPointF at, Qt::MouseButton butt
     QApplication::sendEvent(&viewport, &event);
 }
 
+QLabel* MakeCross(QWidget& viewport)
+{
+    constexpr int kSize = 21;
+    QPixmap picture(kSize, kSize);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    for (const QPen& pen : {QPen(Qt::white, 3), QPen(Qt::black, 1)}) {
+        painter.setPen(pen);
+        painter.drawLine(0, kSize / 2, kSize, kSize / 2);
+        painter.drawLine(kSize / 2, 0, kSize / 2, kSize);
+    }
+    auto* cross = new QLabel(&viewport);
+    cross->setAttribute(Qt::WA_TransparentForMouseEvents);
+    cross->setPixmap(picture);
+    cross->resize(kSize, kSize);
+    return cross;
+}
+
 } // namespace
 
 KeyPointer::KeyPointer(QAbstractScrollArea& view) : QObject(&view), m_view(view)
@@ -64,6 +84,7 @@ bool KeyPointer::eventFilter(QObject*, QEvent* event)
         return false;
     case QEvent::MouseMove: {
         const auto& mouse = static_cast<QMouseEvent&>(*event);
+        if (m_cross && QCursor::pos() != m_mouse) m_cross->hide();
         if (!m_isPressed || mouse.buttons() != Qt::NoButton) return false;
         Send(*m_view.viewport(), QEvent::MouseMove, mouse.position(), Qt::LeftButton, mouse.modifiers());
         return true;
@@ -116,10 +137,25 @@ QPoint KeyPointer::BringPointer(QPoint step)
 {
     const QWidget& viewport = *m_view.viewport();
     const QRect room = viewport.rect();
-    const QPoint now = viewport.mapFromGlobal(QCursor::pos());
+    const bool isCross = m_cross && m_cross->isVisible();
+    const QPoint now = isCross ? m_cross->geometry().center() : viewport.mapFromGlobal(QCursor::pos());
     const QPoint wanted = (room.contains(now) ? now : room.center()) + step;
     const QPoint place(std::clamp(wanted.x(), room.left(), room.right()),
                        std::clamp(wanted.y(), room.top(), room.bottom()));
-    if (place != now) QCursor::setPos(viewport.mapToGlobal(place));
+    if (place == now) return place;
+    if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) // else X11 takes it for moved, but the user doesn't see that
+        QCursor::setPos(viewport.mapToGlobal(place));
+    else
+        MoveCross(place);
     return place;
+}
+
+void KeyPointer::MoveCross(QPoint place)
+{
+    QWidget& viewport = *m_view.viewport();
+    if (!m_cross) m_cross = MakeCross(viewport);
+    m_cross->move(place - m_cross->rect().center());
+    m_cross->show();
+    m_mouse = QCursor::pos();
+    Send(viewport, QEvent::MouseMove, place, Qt::NoButton, {});
 }

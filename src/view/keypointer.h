@@ -1,12 +1,15 @@
 #pragma once
 
 #include <QObject>
+#include <QPointer>
 
 class QAbstractScrollArea;
 class QKeyEvent;
+class QLabel;
 
 // Points at a view without a mouse: Alt and the arrows move the pointer, Space or Enter is the left button, and the
-// Menu key the right one. With the button held, the arrows alone drag.
+// Menu key the right one. With the button held, the arrows alone drag. Where the desktop doesn't let a program move the
+// pointer, a cross shows the place until the mouse moves.
 class KeyPointer : public QObject {
 public:
     explicit KeyPointer(QAbstractScrollArea& view);
@@ -17,7 +20,10 @@ private:
     bool OnKeyRelease(const QKeyEvent& key);
     void ClickRight(Qt::KeyboardModifiers modifiers);
     QPoint BringPointer(QPoint step = {});
+    void MoveCross(QPoint place);
 
     QAbstractScrollArea& m_view;
+    QPointer<QLabel> m_cross;
+    QPoint m_mouse;           // on the screen, while the cross is shown
     bool m_isPressed = false; // the left button
 };

@@ -207,21 +207,28 @@ TEST_F(ScopeView, TheSelectionStaysInTheImage)
 
 TEST_F(ScopeView, KeysPointAndDrag)
 {
-    CScopeView& view = Show(300, 200); // from (50, 50) on
-    view.SetMode(MouseMode::ImageSelect);
-    QCursor::setPos(view.viewport()->mapToGlobal(QPoint(60, 60)));
-    const auto strike = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, int times) {
-        for (; times > 0; --times)
-            QTest::keyClick(&view, key, modifiers);
-        Settle();
-    };
-    strike(Qt::Key_Down, Qt::AltModifier, 5);
-    QTest::keyPress(&view, Qt::Key_Space);
-    strike(Qt::Key_Right, {}, 30);
-    strike(Qt::Key_Down, {}, 20);
-    QTest::keyRelease(&view, Qt::Key_Space);
-    strike(Qt::Key_Right, Qt::AltModifier, 10); // it is no longer dragged
-    EXPECT_EQ(view.SelectedPixels(), QRect(10, 15, 30, 20));
+    for (const bool isWayland : {false, true}) { // that keeps the pointer where it is
+        SCOPED_TRACE(isWayland);
+        if (isWayland) qputenv("WAYLAND_DISPLAY", "wayland-0");
+        CScopeView& view = Show(300, 200); // from (50, 50) on
+        view.SetMode(MouseMode::ImageSelect);
+        const QPoint start = view.viewport()->mapToGlobal(QPoint(60, 60));
+        QCursor::setPos(start);
+        const auto strike = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, int times) {
+            for (; times > 0; --times)
+                QTest::keyClick(&view, key, modifiers);
+            Settle();
+        };
+        strike(Qt::Key_Down, Qt::AltModifier, 5);
+        QTest::keyPress(&view, Qt::Key_Space);
+        strike(Qt::Key_Right, {}, 30);
+        strike(Qt::Key_Down, {}, 20);
+        QTest::keyRelease(&view, Qt::Key_Space);
+        strike(Qt::Key_Right, Qt::AltModifier, 10); // it is no longer dragged
+        EXPECT_EQ(view.SelectedPixels(), QRect(10, 15, 30, 20));
+        EXPECT_EQ(QCursor::pos() == start, isWayland);
+    }
+    qunsetenv("WAYLAND_DISPLAY");
 }
 
 TEST_F(ScopeView, EscapeTakesBackStepByStep)
