@@ -33,6 +33,9 @@ CDockablePaneEx::CDockablePaneEx(QMainWindow& window, const QString& name, const
     connect(this, &QDockWidget::visibilityChanged, bar, [bar](bool visible) {
         if (visible) bar->hide();
     });
+    connect(this, &QDockWidget::topLevelChanged, this, [this](bool floats) {
+        if (!floats) raise(); // else it would vanish behind its neighbours
+    });
 }
 
 void CDockablePaneEx::AutoHide()

@@ -115,6 +115,17 @@ TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
 }
 
+TEST(DockPanes, OneThatFloatedIsDockedInFrontOfItsNeighbours)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }));
+    desk.Pane(kCamera).setFloating(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) || desk.IsInFront(kProperties); }));
+    desk.Pane(kCamera).setFloating(false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }, 1000));
+}
+
 TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
 {
     const QTemporaryDir folder;
