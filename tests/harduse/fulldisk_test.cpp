@@ -44,7 +44,8 @@ QMap<QString, QByteArray> Contents(const Workplace& place)
         // The database of the accounts and its journals: the log is written a moment after each command, and SQLite
         // moves it from one file to the other when it likes.
         const bool isLog = path.endsWith(".db"_L1) || path.endsWith("-shm"_L1) || path.endsWith("-wal"_L1);
-        if (!mayBeLost && !isLog) contents.insert(path, ReadWholeFile(path));
+        const bool isLock = path.endsWith(".lock"_L1); // of settings that are being written, and gone at once
+        if (!mayBeLost && !isLog && !isLock) contents.insert(path, ReadWholeFile(path));
     }
     return contents;
 }
