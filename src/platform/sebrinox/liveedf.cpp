@@ -63,7 +63,7 @@ private:
     void BeginAnew();
     bool Track();
     bool IsInPlace(const cv::Mat& result) const;
-    void MatchLight(const cv::Mat& frame, const cv::Rect& covered);
+    bool MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
 
@@ -74,6 +74,7 @@ private:
     cv::Mat_<float> m_best;
     cv::Mat_<cv::Vec3b> m_light; // the means of the first frame's patches
     std::array<LightRatio, 3> m_ratios;
+    double m_gain = 1; // their mean
     FrameSignature m_reference;
     cv::Point2d m_referenceShift;
     cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
@@ -134,14 +135,19 @@ bool LiveEdf::IsInPlace(const cv::Mat& result) const
     return known.dot(seen) > kAlike * cv::norm(known) * cv::norm(seen);
 }
 
-// Frames are darker at their rims, and lamps change: what is taken of a frame would show as a spot on an empty slide.
-void LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
+// Frames are darker at their rims, lamps change, and so does the exposure: what is taken of a frame would show as a
+// spot on an empty slide. False: the frame is overexposed, and its colours are lost.
+bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
     const cv::Rect patches((covered.tl() + cv::Point(m_patch - 1, m_patch - 1)) / m_patch, covered.br() / m_patch);
     const cv::Rect seen(patches.tl() * m_patch - m_shift, patches.size() * m_patch);
     cv::Mat_<cv::Vec3b> light;
     cv::resize(frame(seen), light, patches.size(), 0, 0, cv::INTER_AREA);
     if (m_light.empty()) m_light = light.clone();
+    const cv::Mat samples = light.reshape(1), known = m_light(patches).clone().reshape(1);
+    constexpr int kClipped = 250, kSafe = 240;
+    if (cv::countNonZero((samples > kClipped) & (known < kSafe)) > int(samples.total() / 50)) return false;
+    m_gain = cv::sum(known)[0] / std::max(1.0, cv::sum(samples)[0]);
     cv::Mat_<double> terms(patches.area(), 6), wanted(patches.area(), 1);
     for (int c = 0; c < 3; ++c) {
         for (int i = 0; i < patches.area(); ++i) {
@@ -153,6 +159,7 @@ void LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
         }
         cv::solve(terms, wanted, m_ratios[size_t(c)].factors, cv::DECOMP_NORMAL | cv::DECOMP_SVD);
     }
+    return true;
 }
 
 void LiveEdf::MeasureSharpness(const cv::Rect& covered)
@@ -168,7 +175,7 @@ void LiveEdf::MeasureSharpness(const cv::Rect& covered)
         edges = cv::abs(edges);
     });
     cv::resize(m_edges, m_cells, cells, 0, 0, cv::INTER_AREA);
-    m_cells.convertTo(m_sharpness, CV_32F);
+    m_cells.convertTo(m_sharpness, CV_32F, m_gain); // a brighter frame isn't sharper
     cv::GaussianBlur(m_sharpness.mul(m_sharpness), m_sharpness, {}, m_rule.sigma);
 }
 
@@ -205,7 +212,7 @@ void LiveEdf::AddColorFrame(const PackedDib& frame)
     if (!Track()) return;
     const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
     if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return; // too little to compare the light
-    MatchLight(colors, covered);
+    if (!MatchLight(colors, covered)) return;
     MeasureSharpness(covered);
 
     PackedDib result = frame;

@@ -191,6 +191,22 @@ TEST(LiveEdf, AFocusThatJumpsIsFollowed)
         EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 30) << part;
 }
 
+TEST(LiveEdf, AChangedExposureDoesNoHarm)
+{
+    const cv::Mat specimen = Specimen({400, 300}) * 0.5;
+    const auto likeness = [&](const cv::Mat& first, const cv::Mat& second, const cv::Mat& expected) {
+        const auto session = sebrinox_edf_new(0, kLiveFrame);
+        session->Add(FrameAt(first, {40, 30}));
+        session->Add(FrameAt(second, {40, 30}));
+        return cv::PSNR(FromTop(session->sebrinox_edf_readdata()), expected({40, 30, 320, 240}));
+    };
+    cv::Mat blurred;
+    cv::GaussianBlur(specimen, blurred, {}, 0.8);
+    EXPECT_GT(likeness(specimen, blurred * 1.9, specimen), 38) << "what is brighter isn't sharper";
+    cv::GaussianBlur(specimen, blurred, {}, 3);
+    EXPECT_GT(likeness(blurred, specimen * 3.8, blurred), 38) << "overexposed";
+}
+
 // Few cells on an empty slide, below a lens that is darker at its rim. The stage moves while the focus turns.
 TEST(LiveEdf, EmptyPlacesKeepTheirLight)
 {
