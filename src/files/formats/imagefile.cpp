@@ -189,7 +189,12 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
     const bool widens = info.storedBits > 0 && format && format->maxSampleBits == 16 && format->keepsExif;
     ImageInfo stored = info;
     stored.storedBits = SampleBits(image); // a dark part is shown as the whole was when it is opened again
-    Quandril_Save(path, widens ? WithSampleBits(image, 16) : image, stored, options, progress);
+    PackedDib samples = image;
+    try {
+        if (widens) samples = WithSampleBits(image, 16);
+    } catch (const Failure&) { // no memory for the copy: the file has the same numbers, as those of fewer bits
+    }
+    Quandril_Save(path, samples, stored, options, progress);
 }
 
 PackedDib LoadDibFile(const QString& path)

@@ -462,16 +462,19 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
 TEST_F(Saving, AnImageIsRescuedWithoutMemoryForItsFile)
 {
     const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
-    const CScopeView& view = *m_shell.OpenImageWindow({.image = PackedDib(3000, 2000, 24)}); // 18 megabytes
-    for (const auto& type : {u"png"_s, u"tif"_s}) {
-        view.Still()->MarkUnsaved();
+    const CScopeView& color = *m_shell.OpenImageWindow({.image = PackedDib(3000, 2000, 24)}); // 18 megabytes
+    const CScopeView& deep =
+        *m_shell.OpenImageWindow({.image = PackedDib(5000, 2000, 12), .info = {.storedBits = 16}}); // 20 megabytes
+    for (const auto& [view, type] : {std::pair(&color, u"png"_s), {&color, u"tif"_s}, {&deep, u"tif"_s}}) {
+        color.Still()->MarkSaved(), deep.Still()->MarkSaved();
+        view->Still()->MarkUnsaved();
         m_shell.GetNaming().automatic.imageExtension = type;
         SimulateAvailableMemory(0);
         RescueImages(m_shell);
         SimulateAvailableMemory({});
         EXPECT_EQ(m_shell.failures, QStringList());
-        EXPECT_FALSE(CanSave(view));
-        EXPECT_TRUE(IsOnDisk(view, view.Still()->Path()));
+        EXPECT_FALSE(CanSave(*view));
+        EXPECT_TRUE(IsOnDisk(*view, view->Still()->Path()));
     }
 }
 
