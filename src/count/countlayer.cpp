@@ -99,11 +99,11 @@ void CountLayer::EndCount()
     if (!HasSession()) return;
     const auto ended = std::make_shared<const SegmentationSession>(m_session->Clone());
     const auto undo = [this, ended] {
-        m_ended.reset();
+        m_splitsAreExported = std::erase_if(m_ended, [&](const auto& each) { return each.lock() == ended; }) == 0;
         ResumeSession(*ended);
     };
     const auto end = [this, kept = std::weak_ptr(ended)] {
-        m_ended = kept;
+        if (MayLoseSplits()) m_ended.push_back(kept);
         EndSession();
     };
     end();
@@ -268,12 +268,15 @@ void CountLayer::AddSplit(const QLine& line)
     m_view.Still()->History().PushHistoryStep(glossan_string("ids_objsplit"), {undo, add});
 }
 
+bool CountLayer::MayLoseSplits() const
+{
+    return !m_splitsAreExported && HasSession() && m_session->HasSplits();
+}
+
 // All else of a count can be had again at once. Those of an ended count are still in the history.
 QString CountLayer::LossBy(ViewEnd) const
 {
-    const auto ended = m_ended.lock();
-    const bool hasSplits = (HasSession() && m_session->HasSplits()) || (ended && ended->HasSplits());
-    if (m_splitsAreExported || !hasSplits) return {};
+    if (!MayLoseSplits() && std::ranges::all_of(m_ended, [](const auto& each) { return each.expired(); })) return {};
     return glossan_string("ids_splitsnotexported", {m_view.Still()->Title()});
 }
 

@@ -71,6 +71,7 @@ private:
     void SetResult(std::shared_ptr<const SegmentationSession> counted, std::vector<CountCategory> categories);
     void UpdateCountRoi();
     void AddSplit(const QLine& line);
+    bool MayLoseSplits() const;
     void ChangeSession(const SessionChange& change);
     void ApplyGlobalSettings();
 
@@ -83,7 +84,6 @@ private:
     std::vector<CountCategory> m_categories;
     // Settings, region and splits. Without categories they change at once; each job gives them to a clone.
     std::optional<SegmentationSession> m_session;
-    std::weak_ptr<const SegmentationSession> m_ended; // the last one that undoing can bring back
     std::shared_ptr<const SegmentationSession> m_counted;
     CountResult m_result;
     SharedSegmentation m_preview;
@@ -91,5 +91,7 @@ private:
     std::vector<int> m_highlightedObjects; // ascending
     bool m_splitMode = false, m_countRoi = false;
     bool m_splitsAreExported = true; // as they are now
-    std::optional<QLineF> m_split;   // the line that is being drawn
+    // Ended counts whose splits weren't exported. The history has them, for undoing.
+    std::vector<std::weak_ptr<const SegmentationSession>> m_ended;
+    std::optional<QLineF> m_split; // the line that is being drawn
 };

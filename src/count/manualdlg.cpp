@@ -194,17 +194,18 @@ void CCountManualDlg::OnAddClass()
 }
 
 // They can't be had again. False also when the dialog has gone on to another image meanwhile.
-bool CCountManualDlg::MayRemoveMarks(const QString& question, bool areThere)
+bool CCountManualDlg::MayRemoveMarks(const QString& question, std::span<const CountManualClass> classes)
 {
     const ManualCountLayer* layer = m_layer;
-    if (!areThere || !layer || layer->isExported) return true;
+    const auto mayLose = [layer](const CountManualClass& each) { return layer->MayLoseMarks(each); };
+    if (!layer || std::ranges::none_of(classes, mayLose)) return true;
     return AskYesNo(this, question, DefaultAnswer::No) && m_layer == layer;
 }
 
 bool CCountManualDlg::MayRemoveCurrentMarks()
 {
     const CountManualClass& current = Classes()[size_t(m_tool.currentClass)];
-    return MayRemoveMarks(glossan_string("ids_removemarks", {ShownName(current)}), !current.marks.empty());
+    return MayRemoveMarks(glossan_string("ids_removemarks", {ShownName(current)}), {&current, 1});
 }
 
 void CCountManualDlg::OnDeleteClass()
@@ -231,7 +232,7 @@ void CCountManualDlg::OnErase()
 void CCountManualDlg::LoadPreset(const QByteArray& data)
 {
     CountManualClasses loaded = CountManualSaveV2::FromBytes(data).classes;
-    if (!MayRemoveMarks(glossan_string("ids_removeallmarks"), TotalMarks(Classes()) > 0)) return;
+    if (!MayRemoveMarks(glossan_string("ids_removeallmarks"), Classes())) return;
     Classes() = std::move(loaded);
     OnChanged();
 }
@@ -256,14 +257,19 @@ void CCountManualDlg::ExportToClipboard()
 void CCountManualDlg::ExportManualCountImage()
 {
     const CountManualClasses classes = Classes();
-    const CScopeView& view = m_layer->View();
+    const QPointer<ManualCountLayer> layer(m_layer);
+    const CScopeView& view = layer->View();
     const StillImage* still = view.Still();
-    NewImage marked{.scale = view.Source().Scale(), .unsaved = !still || still->IsModified()};
+    NewImage marked{.scale = view.Source().Scale()};
     const PackedDib picture = view.Source().Copy(&marked.info.capture);
     marked.info.hasCapture = !still || still->Info().hasCapture;
     CManualCountExportDlg dialog(this, m_counting.services.profile, picture.Height());
     if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
     marked.image = WithMarks(picture, classes, dialog.Style(m_tool.showSequence));
-    m_shell.OpenImageWindow(std::move(marked));
-    if (m_layer) m_layer->isExported = true;
+    const StillImage* exported = m_shell.OpenImageWindow(std::move(marked))->Still();
+    if (!layer) return;
+    connect(exported, &StillImage::Changed, layer, [exported, layer, classes] {
+        if (!exported->IsModified() && !exported->Path().isEmpty() && layer->classes == classes)
+            layer->isExported = true;
+    });
 }

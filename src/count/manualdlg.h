@@ -5,6 +5,7 @@
 #include "count/tooldlg.h"
 
 #include <QPointer>
+#include <span>
 
 class CCountListCtrl;
 class Shell;
@@ -28,7 +29,7 @@ private:
     void OnChanged();              // the classes or the tool have changed
     void FillClassList();
 
-    bool MayRemoveMarks(const QString& question, bool areThere); // asks before unexported ones go
+    bool MayRemoveMarks(const QString& question, std::span<const CountManualClass> classes);
     bool MayRemoveCurrentMarks();
     void OnAddClass();
     void OnDeleteClass();

@@ -50,15 +50,17 @@ void ManualCountLayer::EraseMark(QPointF client)
     }
 }
 
-// Nobody wants to repeat hundreds of clicks. A live picture that goes on with another size keeps them, also those that
-// its region hides for now.
+bool ManualCountLayer::MayLoseMarks(const CountManualClass& markClass) const
+{
+    return !isExported && (!markClass.marks.empty() || (!m_view.Still() && !markClass.cropped.empty()));
+}
+
+// Nobody wants to repeat hundreds of clicks. A live picture that goes on with another size keeps them.
 QString ManualCountLayer::LossBy(ViewEnd end) const
 {
     const bool closes = end == ViewEnd::Closed || end == ViewEnd::ClosedByLogout;
-    const auto hasMarks = [this](const CountManualClass& each) {
-        return !each.marks.empty() || (!m_view.Still() && !each.cropped.empty());
-    };
-    if (!closes || isExported || std::ranges::none_of(classes, hasMarks)) return {};
+    const auto mayLose = [this](const CountManualClass& each) { return MayLoseMarks(each); };
+    if (!closes || std::ranges::none_of(classes, mayLose)) return {};
     return glossan_string("ids_marksnotsaved", {NameOf(m_view).remove(QLatin1String("[*]"))});
 }
 

@@ -318,6 +318,7 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     }
     live.ApplyLiveRoi({20, 40, 200, 100});
     Show(camera->Frame());
+    EXPECT_TRUE(marks.MayLoseMarks(classes[0])) << "also where the region has none";
     live.OnSetLiveResolution(2); // of the whole sensor again
     Show(camera->Frame());
     EXPECT_EQ(DocumentIn(Live()).GetObjectCount(), 0);

@@ -196,6 +196,9 @@ TEST_F(CountingTest, SplitsAreNotDroppedUnasked)
     EXPECT_FALSE(mayClose());
     layer->EndCount();
     EXPECT_FALSE(mayClose()) << "Undo would bring them back";
+    Add(u"OTSU Dark"_s).accept();
+    layer->EndCount();
+    EXPECT_FALSE(mayClose()) << "also past another count";
     view->Still()->History().GoTo(1);
     EXPECT_TRUE(mayClose()) << "they are undone";
     Wait();
@@ -588,8 +591,15 @@ TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
     const WithDialogs<CManualCountExportDlg> answer(&QDialog::accept);
     MenuItem(*ManualDialog(), "export", u"Export to Image"_s)->trigger();
     ASSERT_NE(Front().view, view);
-    EXPECT_EQ(ImageFromDib(Front().view->Still()->Image()).pixelColor(90, 50), QColor(Qt::red));
+    StillImage& exported = *Front().view->Still();
+    EXPECT_EQ(ImageFromDib(exported.Image()).pixelColor(90, 50), QColor(Qt::red));
     EXPECT_TRUE(SameImage(view->Still()->Image(), Specimen()));
+
+    EXPECT_TRUE(exported.IsModified()) << "it has no file yet";
+    EXPECT_FALSE(view->LossesBy(ViewEnd::Closed).isEmpty());
+    exported.SetPath(u"marked.tif"_s);
+    exported.MarkSaved();
+    EXPECT_TRUE(view->LossesBy(ViewEnd::Closed).isEmpty());
 }
 
 } // namespace
