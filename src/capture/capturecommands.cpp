@@ -18,11 +18,13 @@
 
 namespace {
 
-// What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image. Returns whether
-// there is a file.
-bool SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
+// What the sensor read isn't made to be looked at: it becomes a file. All else opens as a new image.
+void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture, bool isSeparateStill)
 {
-    if (picture.info.capture.raw) return SavePictureAs(shell, view, picture);
+    if (picture.info.capture.raw) {
+        SavePictureAs(shell, view, picture);
+        return;
+    }
     // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
     const bool keepsZoom = !view.IsZoomFitting() && !isSeparateStill;
     const CScopeView* opened =
@@ -32,8 +34,7 @@ bool SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture,
                                .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
                                .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
                                .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
-    view.NotifyPictureTaken(picture.info, opened->Still());
-    return false;
+    view.NotifyPictureOpened(picture.info, *opened->Still());
 }
 
 // Of the whole video picture, or of what is selected in it.
@@ -43,7 +44,7 @@ void CaptureImage(const Target& target, const LiveCamera& camera)
     CScopeView& view = *CapturedView(target);
     const bool isSeparateStill = view.Kind() == ViewKind::Live && camera.HasStillResolution();
     TakePicture(shell, view, [&shell, &view, isSeparateStill](const ImageToSave& picture) {
-        return SnapFromPreview(shell, view, picture, isSeparateStill);
+        SnapFromPreview(shell, view, picture, isSeparateStill);
     });
 }
 

@@ -122,10 +122,16 @@ QStringList CScopeView::LossesBy(ViewEnd end) const
     return losses;
 }
 
-void CScopeView::NotifyPictureTaken(const ImageInfo& picture, const StillImage* unsaved) const
+void CScopeView::NotifyPictureSaved(const ImageInfo& picture, const QString& path) const
 {
     for (const auto& layer : m_layers)
-        layer->OnPictureTaken(picture, unsaved);
+        layer->OnPictureSaved(picture, path);
+}
+
+void CScopeView::NotifyPictureOpened(const ImageInfo& picture, const StillImage& opened) const
+{
+    for (const auto& layer : m_layers)
+        layer->OnPictureOpened(picture, opened);
 }
 
 void CScopeView::AbortActions()

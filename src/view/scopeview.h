@@ -57,7 +57,8 @@ public:
     QString CalibrationName() const; // as the first layer that knows it has it
     bool MayClose();                 // asks every layer
     QStringList LossesBy(ViewEnd end) const;
-    void NotifyPictureTaken(const ImageInfo& picture, const StillImage* unsaved = nullptr) const;
+    void NotifyPictureSaved(const ImageInfo& picture, const QString& path) const;
+    void NotifyPictureOpened(const ImageInfo& picture, const StillImage& opened) const;
     void AbortActions();
     void SetActive(bool active); // its window came to the front or left it
 

@@ -88,9 +88,10 @@ public:
     // Says what the user would lose, for the one question whether to do it all the same; empty: nothing.
     virtual QString LossBy(ViewEnd) const { return {}; }
 
-    // A picture of the view, with all that the layers gave it, has a file now or, if unsaved isn't null, only a window:
-    // the user may still throw it away.
-    virtual void OnPictureTaken(const ImageInfo&, const StillImage* /*unsaved*/) {}
+    // A picture of the view, with all that the layers gave it, has a file now.
+    virtual void OnPictureSaved(const ImageInfo&, const QString& /*path*/) {}
+    // It has only a window: the user may still throw it away.
+    virtual void OnPictureOpened(const ImageInfo&, const StillImage&) {}
 
 signals:
     void Repaint(); // something of this layer looks different now

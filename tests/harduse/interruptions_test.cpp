@@ -774,6 +774,10 @@ TEST(LiveMeasurements, AreKeptByACaptureUnlessThatIsThrownAway)
     const auto save = std::exchange(user.onDialog, LoseAll);
     close();
     EXPECT_TRUE(areLost());
+    capture();
+    user.FrontView().Still()->MarkSaved(); // as the strip of images does before it closes one unsaved
+    close();
+    EXPECT_TRUE(areLost());
     user.onDialog = save;
     capture();
     close();

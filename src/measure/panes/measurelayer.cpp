@@ -8,6 +8,7 @@
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
+#include "platform/quandril/quandril.h"
 #include "view/imagelist.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
@@ -127,17 +128,34 @@ QString MeasureLayer::LossBy(ViewEnd end) const
     return glossan_string(key, {NameOf(m_view).remove(QLatin1String("[*]"))});
 }
 
-// A picture that isn't saved has them only while it is open.
-void MeasureLayer::OnPictureTaken(const ImageInfo& picture, const StillImage* unsaved)
+bool MeasureLayer::PictureContent::IsIn(const QString& path) const
 {
-    const bool isInPicture = std::exchange(m_isInPicture, false) || !picture.onlyScale;
+    const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
+    return isAll && !path.isEmpty() && (isDrawn || (format && format->keepsBlob));
+}
+
+// Of one that was taken just now.
+MeasureLayer::PictureContent MeasureLayer::ContentOf(const ImageInfo& picture)
+{
+    const bool isDrawn = std::exchange(m_isInPicture, false);
     const QRect whole(QPoint(), m_view.Source().Size());
     const QRect taken = IsVideo(m_view) ? m_view.SelectedPixels().value_or(whole) : whole;
-    if (!isInPicture || !m_doc.IsWithin(taken)) return;
-    if (!unsaved) return m_doc.MarkExported();
-    m_captures << unsaved;
-    connect(unsaved, &StillImage::Changed, this, [this, unsaved] {
-        if (!unsaved->IsModified() && m_captures.contains(unsaved)) m_doc.MarkExported();
+    return {(isDrawn || !picture.onlyScale) && m_doc.IsWithin(taken), isDrawn};
+}
+
+void MeasureLayer::OnPictureSaved(const ImageInfo& picture, const QString& path)
+{
+    if (ContentOf(picture).IsIn(path)) m_doc.MarkExported();
+}
+
+// Until it is saved, it has them only while it is open.
+void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const StillImage& opened)
+{
+    const PictureContent content = ContentOf(picture);
+    if (!content.isAll) return;
+    m_captures << &opened;
+    connect(&opened, &StillImage::Changed, this, [this, content, still = &opened] {
+        if (!still->IsModified() && content.IsIn(still->Path()) && m_captures.contains(still)) m_doc.MarkExported();
     });
 }
 

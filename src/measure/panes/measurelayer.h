@@ -43,9 +43,16 @@ public:
     void Abort() override;
     bool MayClose() override;
     QString LossBy(ViewEnd end) const override;
-    void OnPictureTaken(const ImageInfo& picture, const StillImage* unsaved) override;
+    void OnPictureSaved(const ImageInfo& picture, const QString& path) override;
+    void OnPictureOpened(const ImageInfo& picture, const StillImage& opened) override;
 
 private:
+    struct PictureContent {
+        bool isAll = false;   // whether it has all measurements
+        bool isDrawn = false; // in its pixels, which every file keeps
+        bool IsIn(const QString& path) const;
+    };
+    PictureContent ContentOf(const ImageInfo& picture);
     void OnDocumentChanged(const MeasureChange& change);
     void DrawStatic(QPainter& painter, const ViewMap& map);
     void Repaint() override { emit ViewLayer::Repaint(); }

@@ -119,7 +119,7 @@ QString ShowQuickSaveRenameDialog(Shell& shell, const QString& path)
 bool SavePicture(Shell& shell, const CScopeView& view, std::function<bool(const ImageToSave&)> save)
 {
     const auto saved = std::make_shared<bool>(false);
-    const auto keep = [saved, save = std::move(save)](const ImageToSave& picture) { return *saved = save(picture); };
+    const auto keep = [saved, save = std::move(save)](const ImageToSave& picture) { *saved = save(picture); };
     Guarded([&] { TakePicture(shell, view, keep); });
     return *saved;
 }

@@ -14,7 +14,6 @@
 #include "view/videoview.h"
 
 #include <QFileInfo>
-#include <QPointer>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -115,12 +114,8 @@ ImageToSave::ImageToSave(PackedDib picture, const CaptureInfo& capture, double p
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
-void TakePicture(Shell& shell, const CScopeView& view, const std::function<bool(const ImageToSave&)>& keepPicture)
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep)
 {
-    const auto keep = [&view, keepPicture](const ImageToSave& picture) {
-        const QPointer<const CScopeView> source(&view);
-        if (keepPicture(picture) && source) source->NotifyPictureTaken(picture.info);
-    };
     if (!IsVideo(view)) return keep(ImageToSave(view));
     const auto finish = [&shell, &view, keep](const PackedDib& image, const CaptureInfo& capture, const ViewMap& map) {
         ImageToSave picture(image, capture, view.Source().Scale() * map.scale);
@@ -186,6 +181,7 @@ QString SaveRun::SaveImageToPath(CScopeView& view, const ImageToSave& picture, S
         document->SetPath(place.path, file);
         document->MarkSaved(picture.version);
     }
+    view.NotifyPictureSaved(picture.info, place.path);
     WriteFileAuditLog("ids_snap", place.path);
     if (OpenableExtensions(true).contains(QFileInfo(place.path).suffix(), Qt::CaseInsensitive))
         m_shell.AddRecentFile(place.path);

@@ -23,10 +23,10 @@ struct ImageToSave {
     StillImage::Version version{};
 };
 
-// Calls keep, which returns whether it has a file now, with the picture of a view that is to be saved: the current one,
-// or for a camera a newly taken one, which may come later. Of a camera's picture, only the selection is saved, with the
-// marks that the preferences want in captures.
-void TakePicture(Shell& shell, const CScopeView& view, const std::function<bool(const ImageToSave&)>& keep);
+// Calls keep with the picture of a view that is to be saved: the current one, or for a camera a newly taken one, which
+// may come later. Of a camera's picture, only the selection is saved, with the marks that the preferences want in
+// captures.
+void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep);
 
 // Prevents a window from closing while its picture is being saved.
 class SavingLock {

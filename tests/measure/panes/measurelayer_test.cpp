@@ -199,8 +199,6 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
         SCOPED_TRACE(int(way));
         profile.Set(ViewSettings::kCaptureWithMeasurement, int(way));
         DocOf(view).NotifyChanged(FirstOf(view));
-        TakePicture(shell, view, [](const ImageToSave&) { return false; });
-        EXPECT_FALSE(DocOf(view).IsExported()) << "the user has cancelled it";
         TakePicture(shell, view, [&](const ImageToSave& picture) {
             EXPECT_EQ(picture.scale, 2000);
             CScopeView& taken = Open({.image = picture.image, .info = picture.info, .scale = picture.scale});
@@ -211,11 +209,16 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
             }
             const QColor inside = ImageFromDib(picture.image).pixelColor(95, 55), gray(100, 100, 100);
             EXPECT_EQ(inside, way == CapturedMeasurements::Drawn ? QColor(255, 0, 0) : gray);
-            return true;
+            view.NotifyPictureSaved(picture.info, u"a.tif"_s);
         });
         EXPECT_FALSE(DocOf(view).IsExported()) << "the line lies outside";
         view.SetSelection(std::nullopt);
-        TakePicture(shell, view, [](const ImageToSave&) { return true; });
+        const auto saveAs = [&view](const QString& path) {
+            return [&view, path](const ImageToSave& picture) { view.NotifyPictureSaved(picture.info, path); };
+        };
+        TakePicture(shell, view, saveAs(u"a.pnm"_s)); // has no measurements but those in its pixels
+        EXPECT_EQ(DocOf(view).IsExported(), way == CapturedMeasurements::Drawn);
+        TakePicture(shell, view, saveAs(u"a.tif"_s));
         EXPECT_EQ(DocOf(view).IsExported(), way != CapturedMeasurements::None);
         view.SetSelection(QRectF(10, 20, 80, 50));
     }
@@ -224,7 +227,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
     profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::Drawn));
     const WithDialogs<CExportOptionsDlg> cancels([](QDialog& dialog) { dialog.reject(); });
     PackedDib kept;
-    TakePicture(shell, view, [&](const ImageToSave& picture) { return bool(kept = picture.image); });
+    TakePicture(shell, view, [&](const ImageToSave& picture) { kept = picture.image; });
     EXPECT_TRUE(SameImage(kept, Gray(160, 100))) << "Cancel leaves out the measurements, not the capture";
 
     PackedDib& deep = static_cast<LargeStills&>(view.Source()).still = PackedDib(200, 160, 16);
