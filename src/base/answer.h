@@ -2,6 +2,16 @@
 
 #include "base/jobs.h"
 
+#include <QString>
+#include <cerrno>
+#include <cstring>
+
+// The reason to tell when there was no answer.
+inline QString NoAnswer()
+{
+    return QString::fromLocal8Bit(std::strerror(ETIMEDOUT));
+}
+
 // Runs work() on a thread of its own and gives its result, or the fallback when that takes longer than a second, as on
 // a network drive that no longer answers. For the window's thread, where a file dialog or a check needs to know
 // something about a file. work must own all that it uses.

@@ -6,7 +6,6 @@
 #include "platform/glossan/glossan.h"
 
 #include <QFile>
-#include <cstring>
 
 // As long as it fails, nothing can be deleted or closed: the user has to know how to go on.
 static Failure NotLogged(const QString& path, const QString& reason)
@@ -46,7 +45,7 @@ void CsvLog::CheckWritable() const
         QFile file(path);
         return file.open(QIODevice::WriteOnly | QIODevice::Append) ? QString() : file.errorString();
     };
-    const QString reason = AnswerOr(QString::fromLocal8Bit(std::strerror(ETIMEDOUT)), open);
+    const QString reason = AnswerOr(NoAnswer(), open);
     if (!reason.isEmpty()) throw NotLogged(m_csvLogPath, reason);
 }
 

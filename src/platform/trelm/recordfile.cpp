@@ -114,6 +114,6 @@ void RecordFile::Remove()
 
 bool RecordFile::Exists() const
 {
-    // In a folder that may no longer be looked into, it is still there.
-    return access(QFile::encodeName(m_path).constData(), F_OK) == 0 || errno == EACCES;
+    // In a folder that may no longer be looked into, or on a drive that has failed, it is still there.
+    return access(QFile::encodeName(m_path).constData(), F_OK) == 0 || (errno != ENOENT && errno != ENOTDIR);
 }

@@ -218,10 +218,10 @@ bool CProfileDlg::IsMoving() const
 
 void CProfileDlg::UpdateToolbarState()
 {
-    const bool recordsThis = m_recordFile.isOpen() && m_view && m_recordView == m_view;
+    const bool recordsThis = m_recordFile && m_view && m_recordView == m_view;
     m_excel->setEnabled(m_graph->HasData());
     m_export->setEnabled(m_graph->HasData());
-    m_record->setEnabled(m_recordFile.isOpen() ? recordsThis : m_graph->HasData() && IsMoving());
+    m_record->setEnabled(m_recordFile ? recordsThis : m_graph->HasData() && IsMoving());
     m_record->setChecked(recordsThis);
     m_statistics->setChecked(m_graph->GetShowStatistics());
 }
@@ -275,23 +275,33 @@ void CProfileDlg::ExportText()
 
 void CProfileDlg::ToggleRecording()
 {
-    if (m_recordFile.isOpen()) return StopRecording();
+    if (m_recordFile) return StopRecording();
     const QString path = AskPath(TextFile());
     if (path.isEmpty() || !IsMoving()) return; // the camera may have gone meanwhile
-    m_recordFile.setFileName(path);
-    if (!m_recordFile.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        throw Failure("ids_profilerecord", {path}, m_recordFile.errorString());
+    const auto file = std::make_shared<QFile>(path);
+    const auto open = [file] {
+        return file->open(QIODevice::WriteOnly | QIODevice::Unbuffered) ? QString() : file->errorString();
+    };
+    const QString reason = AnswerOr(NoAnswer(), open);
+    if (!reason.isEmpty()) throw Failure("ids_profilerecord", {path}, reason);
+    m_recordFile = file;
     m_recordView = m_view;
     m_recordViewGone = connect(&m_view->Source(), &ImageSource::Closed, this, &CProfileDlg::StopRecording);
     AppendRecord();
 }
 
+// A drive that no longer answers ends the recording, and keeps the file.
 void CProfileDlg::AppendRecord()
 {
-    if (!m_recordFile.isOpen() || m_recordView != m_view || !m_graph->HasData()) return;
+    if (!m_recordFile || m_recordView != m_view || !m_graph->HasData()) return;
     const QByteArray record = ProfileAsRecord(m_graph->GetData(), QDateTime::currentDateTime());
-    if (m_recordFile.write(record) == record.size()) return;
-    const Failure failure("ids_profilerecord", {m_recordFile.fileName()}, m_recordFile.errorString());
+    const auto write = [file = m_recordFile, record] {
+        return file->write(record) == record.size() ? QString() : file->errorString();
+    };
+    const QString reason = AnswerOr(NoAnswer(), write);
+    if (reason.isEmpty()) return;
+    const Failure failure("ids_profilerecord", {m_recordFile->fileName()}, reason);
+    m_recordFile.reset();
     StopRecording();
     throw failure;
 }
@@ -299,7 +309,11 @@ void CProfileDlg::AppendRecord()
 void CProfileDlg::StopRecording()
 {
     disconnect(m_recordViewGone);
-    m_recordFile.close();
+    if (const auto file = std::exchange(m_recordFile, nullptr))
+        AnswerOr(false, [file] {
+            file->close();
+            return true;
+        });
     m_recordView = nullptr;
     UpdateToolbarState();
 }

@@ -50,7 +50,7 @@ private:
     QList<QMetaObject::Connection> m_viewChanges;
     std::optional<ProfileLine> m_line; // that was sampled last
     bool m_tipPending = true;
-    QFile m_recordFile;
+    std::shared_ptr<QFile> m_recordFile; // null: nothing is recorded
     QPointer<CScopeView> m_recordView;
     QMetaObject::Connection m_recordViewGone;
 };

@@ -20,6 +20,9 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QMessageBox>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -279,6 +282,20 @@ TEST_F(Analysis, ProfileRecordsEachFrameOfItsOwnView)
     SaveWith(dialog, "ids_mexport", u"full.txt"_s);
     EXPECT_EQ(shell.failures, QStringList{u"ids_profilerecord"_s});
     EXPECT_FALSE(record.isChecked());
+
+    const QString silent = shell.Folder() + u"/silent.txt"_s;
+    ASSERT_EQ(mkfifo(qPrintable(silent), 0600), 0);
+    const int pipe = open(qPrintable(silent), O_RDWR | O_NONBLOCK);
+    QByteArray page(4096, ' ');
+    while (write(pipe, page.constData(), size_t(page.size())) > 0) {
+    } // whoever writes more waits
+    SaveWith(dialog, "ids_mexport", u"silent.txt"_s);
+    EXPECT_EQ(shell.failures.size(), 2);
+    EXPECT_FALSE(record.isChecked());
+    while (read(pipe, page.data(), size_t(page.size())) > 0) {
+    }
+    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    close(pipe);
 }
 
 TEST(ProfileFiles, HoldTheChosenColumnsAndExactGreys)
