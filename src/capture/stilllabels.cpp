@@ -25,7 +25,7 @@ constexpr struct {
 } // namespace
 
 CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : QComboBox(parent), m_shell(shell), m_camera(camera)
+    : ToolBarList(parent), m_shell(shell), m_camera(camera)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
@@ -78,7 +78,7 @@ void CTargetBox::OnTyped()
         ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
 }
 
-CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : QComboBox(parent)
+CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : ToolBarList(parent)
 {
     Profile& profile = shell.GetServices().profile;
     for (const auto& row : kImageTypes)

@@ -609,6 +609,27 @@ TEST(Program, CanBeTerminatedWhileANameIsBeingTyped)
     name->insert(u"M\u00fcller 1"_s); // a notice says how files will have it
 }
 
+// It may change what a running series writes into its files.
+TEST(ToolBars, TheWheelChangesNoList)
+{
+    const QTemporaryDir folder;
+    for (const bool astronomy : {false, true}) {
+        const MainWindow window(folder.path(), astronomy);
+        int lists = 0;
+        for (const QToolBar* bar : window.frame->findChildren<QToolBar*>())
+            for (auto* list : bar->findChildren<QComboBox*>()) {
+                ++lists;
+                list->setEnabled(true);
+                list->setCurrentIndex(0);
+                QWheelEvent turn({5, 5}, list->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                                 false);
+                QApplication::sendEvent(list, &turn);
+                EXPECT_EQ(list->currentIndex(), 0) << qPrintable(list->toolTip());
+            }
+        EXPECT_GE(lists, 3);
+    }
+}
+
 TEST(Program, RowsHaveUniqueNumbersAndMenusAndIconsThatExist)
 {
     for (const bool astronomy : {false, true}) {

@@ -7,8 +7,6 @@
 #include "view/videoview.h"
 #include "widgets/messages.h"
 
-#include <QWheelEvent>
-
 CToolBarChoice::CToolBarChoice(Shell& shell, Calibration& calibration, const char* tip)
     : m_shell(shell), m_calibration(calibration)
 {
@@ -39,11 +37,6 @@ void CToolBarChoice::Refill(const QStringList& items, int current)
     clear();
     addItems(items);
     setCurrentIndex(current);
-}
-
-void CToolBarChoice::wheelEvent(QWheelEvent* event)
-{
-    event->ignore();
 }
 
 CMagnificationBox::CMagnificationBox(Shell& shell, Calibration& calibration)

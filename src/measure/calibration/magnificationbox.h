@@ -1,22 +1,19 @@
 #pragma once
 
 #include "measure/units/calibration.h"
-
-#include <QComboBox>
+#include "widgets/toolbarlist.h"
 
 class CScopeView;
 class Shell;
 
-// A choice on the toolbar that follows the calibration and the image in front. The wheel and the keys stay with the
-// image, so that nobody changes it by accident.
-class CToolBarChoice : public QComboBox {
+// A choice on the toolbar that follows the calibration and the image in front. The keys stay with the image, too.
+class CToolBarChoice : public ToolBarList {
     Q_OBJECT
 protected:
     CToolBarChoice(Shell& shell, Calibration& calibration, const char* tip); // "ids_" key
     virtual void Fill() = 0;
     void Refill(const QStringList& items, int current);
     const CScopeView* ViewInFront() const;
-    void wheelEvent(QWheelEvent* event) override;
 
     Shell& m_shell;
     Calibration& m_calibration;

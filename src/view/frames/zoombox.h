@@ -1,11 +1,10 @@
 #pragma once
 
 #include "view/shell.h"
-
-#include <QComboBox>
+#include "widgets/toolbarlist.h"
 
 // The zoom of the image in front, on the toolbar: to read, to type or to choose.
-class ZoomBox : public QComboBox {
+class ZoomBox : public ToolBarList {
     Q_OBJECT
 public:
     explicit ZoomBox(Shell& shell, QWidget* parent = nullptr);
