@@ -7,6 +7,7 @@
 #include <csignal>
 #include <ctime>
 #include <sys/eventfd.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -74,19 +75,19 @@ void CloseDesktopDialogs()
 } // namespace
 
 // The C library's function. GTK calls it in place of exit() when the display is gone, and so does Qt under Wayland,
-// mostly on a thread of its own: that one waits here for the end. A child process that can't start another program
-// calls it, too.
+// often on a thread of its own, too: that one waits here until the window's thread has saved all. A child process that
+// can't start another program calls it as well.
 extern "C" void _exit(int code)
 {
-    if (getpid() != watchedProcess) std::_Exit(code);
-    if (gettid() == getpid()) {
-        watchedProcess = 0; // what fails from now on ends the program at once
-        std::exit(code);
+    static bool isExiting = false; // on the window's thread, where another call ends the program at once
+    if (getpid() == watchedProcess && gettid() == getpid() && !std::exchange(isExiting, true)) std::exit(code);
+    if (getpid() == watchedProcess && gettid() != getpid()) {
+        QMetaObject::invokeMethod(
+            qApp, [code] { _exit(code); }, Qt::QueuedConnection);
+        while (watchedProcess != 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
-    QMetaObject::invokeMethod(
-        qApp, [code] { _exit(code); }, Qt::QueuedConnection);
-    while (true)
-        pause();
+    std::_Exit(code);
 }
 
 TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits)

@@ -80,8 +80,13 @@ TEST(TerminationWatch, HearsFromGtkAndWaylandThatTheDisplayIsGone)
 {
     const auto end = [](bool isOnOtherThread) {
         QWidget window;
+        const auto save = [] {
+            const std::jthread another([] { _exit(1); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            std::_Exit(7);
+        };
         const TerminationWatch watch(
-            window, [] {}, [] { std::_Exit(7); });
+            window, [] {}, save);
         if (!isOnOtherThread) _exit(1);              // as GTK does
         const std::jthread thread([] { _exit(1); }); // as Qt does under Wayland
         QTest::qWait(10000);
@@ -89,4 +94,18 @@ TEST(TerminationWatch, HearsFromGtkAndWaylandThatTheDisplayIsGone)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     for (const bool isOnOtherThread : {false, true})
         EXPECT_EXIT(end(isOnOtherThread), testing::ExitedWithCode(7), "") << isOnOtherThread;
+}
+
+TEST(TerminationWatch, ALostDisplayDoesNotHoldAProgramThatIsEnding)
+{
+    const auto end = [] {
+        QWidget window;
+        std::optional<TerminationWatch> watch(
+            std::in_place, window, [] {}, [] {});
+        const std::jthread display([] { _exit(7); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        watch.reset(); // and Qt waits for its thread
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
 }
