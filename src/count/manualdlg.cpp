@@ -243,14 +243,14 @@ void CCountManualDlg::ExportToExcel()
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
     SaveAndOpen(this, path, workbook, [this] {
-        if (m_layer) m_layer->isExported = true;
+        if (m_layer) m_layer->MarkExported();
     });
 }
 
 void CCountManualDlg::ExportToClipboard()
 {
     QApplication::clipboard()->setText(ManualCountsAsText(Classes()));
-    m_layer->isExported = true;
+    m_layer->MarkExported();
 }
 
 // The picture is taken first: a live one goes on behind the dialog.
@@ -269,7 +269,6 @@ void CCountManualDlg::ExportManualCountImage()
     const StillImage* exported = m_shell.OpenImageWindow(std::move(marked))->Still();
     if (!layer) return;
     connect(exported, &StillImage::Changed, layer, [exported, layer, classes] {
-        if (!exported->IsModified() && !exported->Path().isEmpty() && layer->classes == classes)
-            layer->isExported = true;
+        if (!exported->IsModified() && !exported->Path().isEmpty() && layer->classes == classes) layer->MarkExported();
     });
 }

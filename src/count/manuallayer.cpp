@@ -50,6 +50,11 @@ void ManualCountLayer::EraseMark(QPointF client)
     }
 }
 
+void ManualCountLayer::MarkExported()
+{
+    isExported = m_view.Still() || std::ranges::all_of(classes, [](auto& each) { return each.cropped.empty(); });
+}
+
 bool ManualCountLayer::MayLoseMarks(const CountManualClass& markClass) const
 {
     return !isExported && (!markClass.marks.empty() || (!m_view.Still() && !markClass.cropped.empty()));

@@ -23,7 +23,8 @@ public:
 
     CountManualClasses classes;
     bool isExported = true; // as the marks are now; they aren't saved with the image
-    // Also those outside the region of a live picture, which is only for now.
+    // Of those outside the region of a live picture nothing is exported, and they come back.
+    void MarkExported();
     bool MayLoseMarks(const CountManualClass& markClass) const;
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;

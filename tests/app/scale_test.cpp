@@ -318,7 +318,8 @@ TEST_F(Scale, ObjectsStayOnTheirFeatureOrGo)
     }
     live.ApplyLiveRoi({20, 40, 200, 100});
     Show(camera->Frame());
-    EXPECT_TRUE(marks.MayLoseMarks(classes[0])) << "also where the region has none";
+    marks.MarkExported();
+    EXPECT_TRUE(marks.MayLoseMarks(classes[0])) << "the region has none that could be exported";
     live.OnSetLiveResolution(2); // of the whole sensor again
     Show(camera->Frame());
     EXPECT_EQ(DocumentIn(Live()).GetObjectCount(), 0);

@@ -192,7 +192,7 @@ void SaveImageFile(const QString& path, const PackedDib& image, const ImageInfo&
     PackedDib samples = image;
     try {
         if (widens) samples = WithSampleBits(image, 16);
-    } catch (const Failure&) { // no memory for the copy: the file has the same numbers, as those of fewer bits
+    } catch (const Failure&) { // no memory for the copy: the file has them scaled to 16 bits
     }
     Quandril_Save(path, samples, stored, options, progress);
 }
