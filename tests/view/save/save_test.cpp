@@ -463,8 +463,9 @@ TEST_F(Saving, AnImageIsRescuedWithoutMemoryForItsFile)
 {
     const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
     const CScopeView& color = *m_shell.OpenImageWindow({.image = PackedDib(3000, 2000, 24)}); // 18 megabytes
-    const CScopeView& deep =
-        *m_shell.OpenImageWindow({.image = PackedDib(5000, 2000, 12), .info = {.storedBits = 16}}); // 20 megabytes
+    PackedDib gray(5000, 2000, 12);                                                           // 20 megabytes
+    std::fill_n(gray.EditBits(), gray.Stride() * 2000, uint8_t(1));
+    const CScopeView& deep = *m_shell.OpenImageWindow({.image = gray, .info = {.storedBits = 16}});
     for (const auto& [view, type] : {std::pair(&color, u"png"_s), {&color, u"tif"_s}, {&deep, u"tif"_s}}) {
         color.Still()->MarkSaved(), deep.Still()->MarkSaved();
         view->Still()->MarkUnsaved();
