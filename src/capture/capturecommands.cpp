@@ -34,7 +34,7 @@ void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture,
                                .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
                                .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
                                .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
-    view.NotifyPictureOpened(picture.info, *opened->Still());
+    view.NotifyPictureOpened(picture.info, *opened);
 }
 
 // Of the whole video picture, or of what is selected in it.

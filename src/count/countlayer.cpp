@@ -274,7 +274,7 @@ bool CountLayer::MayLoseSplits() const
 }
 
 // All else of a count can be had again at once. Those of an ended count are still in the history.
-QString CountLayer::LossBy(ViewEnd) const
+QString CountLayer::LossBy(ViewEnd, const QList<CScopeView*>&) const
 {
     if (!MayLoseSplits() && std::ranges::all_of(m_ended, [](const auto& each) { return each.expired(); })) return {};
     return glossan_string("ids_splitsnotexported", {m_view.Still()->Title()});

@@ -54,7 +54,7 @@ public:
     void OnActivated(bool active) override { emit Activated(active); }
     void Abort() override;
     bool MayEdit() const override { return !HasSession(); }
-    QString LossBy(ViewEnd end) const override;
+    QString LossBy(ViewEnd end, const QList<CScopeView*>&) const override;
 
 signals:
     void ResultChanged(); // the result or the image's scale

@@ -61,7 +61,7 @@ bool ManualCountLayer::MayLoseMarks(const CountManualClass& markClass) const
 }
 
 // Nobody wants to repeat hundreds of clicks. A live picture that goes on with another size keeps them.
-QString ManualCountLayer::LossBy(ViewEnd end) const
+QString ManualCountLayer::LossBy(ViewEnd end, const QList<CScopeView*>&) const
 {
     const bool closes = end == ViewEnd::Closed || end == ViewEnd::ClosedByLogout;
     const auto mayLose = [this](const CountManualClass& each) { return MayLoseMarks(each); };

@@ -33,7 +33,7 @@ public:
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }
-    QString LossBy(ViewEnd end) const override;
+    QString LossBy(ViewEnd end, const QList<CScopeView*>&) const override;
 
 signals:
     void MarksChanged();

@@ -13,9 +13,11 @@ bool MayLose(Shell& shell, const QList<CScopeView*>& views, ViewEnd end)
 {
     const QList<QPointer<CScopeView>> open(views.begin(), views.end());
     const auto question = [&] {
+        QList<CScopeView*> ending(open.begin(), open.end());
+        ending.removeAll(nullptr);
         QStringList losses;
-        for (const QPointer<CScopeView>& view : open)
-            if (view) losses << view->LossesBy(end);
+        for (const CScopeView* view : ending)
+            losses << view->LossesBy(end, ending);
         if (losses.isEmpty()) return QString();
         const bool goesOn = end == ViewEnd::Resized || end == ViewEnd::Restarted;
         losses << glossan_string(goesOn ? "ids_restartanyway" : "ids_closeanyway");

@@ -114,11 +114,11 @@ bool CScopeView::MayClose()
     return std::ranges::all_of(m_layers, [](const auto& layer) { return layer->MayClose(); });
 }
 
-QStringList CScopeView::LossesBy(ViewEnd end) const
+QStringList CScopeView::LossesBy(ViewEnd end, const QList<CScopeView*>& ending) const
 {
     QStringList losses;
     for (const auto& layer : m_layers)
-        if (const QString loss = layer->LossBy(end); !loss.isEmpty()) losses << loss;
+        if (const QString loss = layer->LossBy(end, ending); !loss.isEmpty()) losses << loss;
     return losses;
 }
 
@@ -128,7 +128,7 @@ void CScopeView::NotifyPictureSaved(const ImageInfo& picture, const QString& pat
         layer->OnPictureSaved(picture, path);
 }
 
-void CScopeView::NotifyPictureOpened(const ImageInfo& picture, const StillImage& opened) const
+void CScopeView::NotifyPictureOpened(const ImageInfo& picture, const CScopeView& opened) const
 {
     for (const auto& layer : m_layers)
         layer->OnPictureOpened(picture, opened);

@@ -56,9 +56,9 @@ public:
     void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}, QSize picture = {}) const;
     QString CalibrationName() const; // as the first layer that knows it has it
     bool MayClose();                 // asks every layer
-    QStringList LossesBy(ViewEnd end) const;
+    QStringList LossesBy(ViewEnd end, const QList<CScopeView*>& ending = {}) const;
     void NotifyPictureSaved(const ImageInfo& picture, const QString& path) const;
-    void NotifyPictureOpened(const ImageInfo& picture, const StillImage& opened) const;
+    void NotifyPictureOpened(const ImageInfo& picture, const CScopeView& opened) const;
     void AbortActions();
     void SetActive(bool active); // its window came to the front or left it
 

@@ -85,13 +85,14 @@ public:
     virtual bool MayEdit() const { return true; }
     virtual bool MayClose() { return true; } // may ask the user
 
-    // Says what the user would lose, for the one question whether to do it all the same; empty: nothing.
-    virtual QString LossBy(ViewEnd) const { return {}; }
+    // Says what the user would lose, for the one question whether to do it all the same; empty: nothing. ending: all
+    // views that end with this one, and what they show with them.
+    virtual QString LossBy(ViewEnd, const QList<CScopeView*>& /*ending*/) const { return {}; }
 
     // A picture of the view, with all that the layers gave it, has a file now.
     virtual void OnPictureSaved(const ImageInfo&, const QString& /*path*/) {}
     // It has only a window: the user may still throw it away.
-    virtual void OnPictureOpened(const ImageInfo&, const StillImage&) {}
+    virtual void OnPictureOpened(const ImageInfo&, const CScopeView& /*opened*/) {}
 
 signals:
     void Repaint(); // something of this layer looks different now
@@ -106,7 +107,10 @@ public:
     // loss: as LossBy; empty while nothing runs.
     explicit WorkLayer(std::function<QString()> loss) : ViewLayer(LayerOrder::Grid), m_loss(std::move(loss)) {}
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
-    QString LossBy(ViewEnd end) const override { return end == ViewEnd::ClosedByLogout ? QString() : m_loss(); }
+    QString LossBy(ViewEnd end, const QList<CScopeView*>&) const override
+    {
+        return end == ViewEnd::ClosedByLogout ? QString() : m_loss();
+    }
 
 private:
     const std::function<QString()> m_loss;

@@ -27,6 +27,7 @@
 #include "testprogram.h"
 #include "users/connection.h"
 #include "view/imagechooser.h"
+#include "view/imagelist.h"
 #include "view/save/batchsavedlg.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
@@ -780,8 +781,37 @@ TEST(LiveMeasurements, AreKeptByACaptureUnlessThatIsThrownAway)
     EXPECT_TRUE(areLost());
     user.onDialog = save;
     capture();
+    CurrentMeasureDoc(user.Frame())->ClearObjects();
+    user.DrawLine();
+    close();
+    EXPECT_TRUE(areLost()) << "the file has another one";
+    capture();
+    user.DrawLine();
+    CMeasureDoc& copy = *CurrentMeasureDoc(user.Frame());
+    copy.DeleteObjects({copy.CurrentLayer()->GetObjects().back().get()});
     close();
     EXPECT_FALSE(areLost());
+}
+
+// At the end of the program, the question about a capture tells nothing about what it alone keeps.
+TEST(LiveMeasurements, AreAskedAboutWhereTheirCaptureIsThrownAway)
+{
+    BusyUser user(On::Camera);
+    user.OpenCamera();
+    user.DrawLine();
+    user.Choose(CaptureCommands::kCaptureImage);
+    WaitFor("the capture", [&user] { return user.FrontView().Still(); });
+    QStringList questions;
+    const auto save = std::exchange(user.onDialog, [&questions](QDialog& dialog) {
+        const auto* box = qobject_cast<QMessageBox*>(&dialog);
+        questions << (box ? box->text() : dialog.windowTitle());
+        questions.size() == 1 ? LoseAll(dialog) : dialog.reject();
+    });
+    EXPECT_FALSE(user.Frame().CloseWindows(user.Frame().Windows()));
+    ASSERT_EQ(questions.size(), 2);
+    EXPECT_TRUE(questions.last().contains(NameOf(user.Live()))) << questions.last().toStdString();
+    user.onDialog = save;
+    EXPECT_TRUE(user.Frame().CloseWindows(user.Frame().Windows()));
 }
 
 namespace {

@@ -230,6 +230,15 @@ bool CMeasureDoc::Contains(const Mobj& object) const
     });
 }
 
+std::unordered_set<const Mobj*> CMeasureDoc::AllObjects() const
+{
+    std::unordered_set<const Mobj*> all;
+    for (const auto& layer : m_layers)
+        for (const auto& object : layer->m_objects)
+            all.insert(object.get());
+    return all;
+}
+
 ShapeInfo CMeasureDoc::GetSelectedShape() const
 {
     return Selected().empty() ? ShapeInfo() : Selected().front()->FillShapeInfo();

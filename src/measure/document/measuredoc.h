@@ -68,6 +68,7 @@ public:
     void MarkExported() { m_isExported = !HasCropped(); }
 
     bool Contains(const Mobj& object) const; // for pointers to objects that may have been deleted
+    std::unordered_set<const Mobj*> AllObjects() const;
 
     CMeasureSelection& Selection() { return m_selection; }
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }

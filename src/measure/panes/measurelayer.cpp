@@ -117,10 +117,11 @@ bool MeasureLayer::MayClose()
 }
 
 // Where they aren't saved with the image, as those of a live picture.
-QString MeasureLayer::LossBy(ViewEnd end) const
+QString MeasureLayer::LossBy(ViewEnd end, const QList<CScopeView*>& ending) const
 {
     const bool isNone = m_doc.GetObjectCount() == 0 && !m_doc.HasCropped();
-    const bool isCaptured = std::ranges::any_of(m_captures, [](const auto& capture) { return !capture.isNull(); });
+    const bool isCaptured =
+        std::ranges::any_of(m_captures, [&](const auto& capture) { return capture && !ending.contains(capture); });
     if (DocumentOf(m_view) || isNone || isCaptured || m_doc.IsExported() || m_measuring.Log().IsEnabled()) return {};
     const char* key = end == ViewEnd::Resized     ? "ids_measurementsresized"
                       : end == ViewEnd::Restarted ? "ids_measurementsreplaced"
@@ -149,13 +150,20 @@ void MeasureLayer::OnPictureSaved(const ImageInfo& picture, const QString& path)
 }
 
 // Until it is saved, it has them only while it is open.
-void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const StillImage& opened)
+void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const CScopeView& opened)
 {
     const PictureContent content = ContentOf(picture);
     if (!content.isAll) return;
     m_captures << &opened;
-    connect(&opened, &StillImage::Changed, this, [this, content, still = &opened] {
-        if (!still->IsModified() && content.IsIn(still->Path()) && m_captures.contains(still)) m_doc.MarkExported();
+    const StillImage* still = opened.Still();
+    connect(still, &StillImage::Changed, this, [this, content, still, capture = &opened] {
+        if (!still->IsModified() && content.IsIn(still->Path()) && m_captures.contains(capture)) m_doc.MarkExported();
+    });
+    const CMeasureDoc& copy = opened.FindLayer<MeasureLayer>()->m_doc;
+    connect(&copy, &CMeasureDoc::Changed, this, [this, &copy, capture = &opened, copied = copy.AllObjects()] {
+        const auto left = copy.AllObjects();
+        const auto isLeft = [&](const Mobj* object) { return left.contains(object); };
+        if (!std::ranges::all_of(copied, isLeft)) m_captures.removeAll(capture);
     });
 }
 

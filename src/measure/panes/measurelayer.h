@@ -42,9 +42,9 @@ public:
     void OnViewChanged() override;
     void Abort() override;
     bool MayClose() override;
-    QString LossBy(ViewEnd end) const override;
+    QString LossBy(ViewEnd end, const QList<CScopeView*>& ending) const override;
     void OnPictureSaved(const ImageInfo& picture, const QString& path) override;
-    void OnPictureOpened(const ImageInfo& picture, const StillImage& opened) override;
+    void OnPictureOpened(const ImageInfo& picture, const CScopeView& opened) override;
 
 private:
     struct PictureContent {
@@ -86,7 +86,7 @@ private:
     ToolMouse m_mouse;                            // as last seen
     bool m_isPressed = false;                     // its left button, on this image
     bool m_isInPicture = false;                   // drawn into the one that is being taken
-    QList<QPointer<const StillImage>> m_captures; // unsaved, with all measurements as they are now
+    QList<QPointer<const CScopeView>> m_captures; // unsaved, with all measurements as they are now
     bool m_isUnreadable = false;                  // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves

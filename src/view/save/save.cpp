@@ -180,6 +180,17 @@ std::optional<QList<CScopeView*>> AskWhatToSave(Shell& shell, const QList<CScope
     }
 }
 
+// False: the user has cancelled that, or it failed.
+bool SaveWanted(Shell& shell, const QList<CScopeView*>& unsaved)
+{
+    const auto wanted = AskWhatToSave(shell, unsaved);
+    return wanted && std::ranges::all_of(*wanted, [&](CScopeView* view) {
+               if (ChildWindow* window = shell.WindowOf(view))
+                   shell.Activate(window); // so that it's seen which one is asked for
+               return Save(shell, *view);
+           });
+}
+
 // Of an image that is rescued. A long name loses its end.
 QString RescuedTitle(const StillImage& image)
 {
@@ -346,14 +357,8 @@ void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
 
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views)
 {
-    if (!MayLose(shell, views, shell.isSessionEnding ? ViewEnd::ClosedByLogout : ViewEnd::Closed)) return false;
     QList<CScopeView*> unsaved = views;
     unsaved.removeIf([](const CScopeView* view) { return !NeedsSaving(*view); });
-    if (unsaved.isEmpty()) return true;
-    const auto wanted = AskWhatToSave(shell, unsaved);
-    return wanted && std::ranges::all_of(*wanted, [&](CScopeView* view) {
-               if (ChildWindow* window = shell.WindowOf(view))
-                   shell.Activate(window); // so that it's seen which one is asked for
-               return Save(shell, *view);
-           });
+    if (!unsaved.isEmpty() && !SaveWanted(shell, unsaved)) return false;
+    return MayLose(shell, views, shell.isSessionEnding ? ViewEnd::ClosedByLogout : ViewEnd::Closed);
 }
