@@ -100,19 +100,29 @@ QLineEdit* NameEdit(const QFileDialog& dialog)
     return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
 }
 
+// Whether quotes are part of the name, and don't just stand around it.
+static bool HasQuotes(const QString& typed)
+{
+    const bool isQuoted = typed.count(u'"') == 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
+    return typed.contains(u'"') && !isQuoted;
+}
+
 bool ConfirmsOverwrite(QFileDialog& dialog)
 {
-    const bool isOurs = NameEdit(dialog);
-    if (!isOurs) dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    return isOurs;
+    const QLineEdit* edit = NameEdit(dialog);
+    const auto leaveToCaller = [&dialog](bool leave) { dialog.setOption(QFileDialog::DontConfirmOverwrite, leave); };
+    leaveToCaller(!edit || HasQuotes(edit->text()));
+    if (edit)
+        QObject::connect(edit, &QLineEdit::textChanged, &dialog,
+                         [leaveToCaller](const QString& typed) { leaveToCaller(HasQuotes(typed)); });
+    return edit;
 }
 
 QString ChosenPath(const QFileDialog& dialog)
 {
     const QLineEdit* edit = NameEdit(dialog);
     const QString typed = edit ? edit->text() : QString();
-    const bool isQuoted = typed.count(u'"') == 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
-    if (isQuoted || !typed.contains(u'"')) return dialog.selectedFiles().value(0);
+    if (!HasQuotes(typed)) return dialog.selectedFiles().value(0);
     const QString path = dialog.directory().filePath(typed), extension = dialog.defaultSuffix();
     return extension.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + u'.' + extension;
 }

@@ -57,11 +57,12 @@ enum class ExistingFile { Confirm, Accept };
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
 bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
 QLineEdit* NameEdit(const QFileDialog& dialog);            // null in the desktop's own dialogs, which have no widgets
-// Whether a dialog for saving asks that itself. The desktop's own ones would do so before a name gets its extension,
-// and so about another file: they are told to leave it to the caller.
-bool ConfirmsOverwrite(QFileDialog& dialog);
 // What the user has chosen or typed, also when quotes are part of the name: Qt takes them for those around several.
 QString ChosenPath(const QFileDialog& dialog);
+// Whether a dialog for saving asks that itself about its selectedFiles(). It is told to leave it to the caller where it
+// would ask about another file: the desktop's own ones do so before a name gets its extension, Qt's at a name with
+// quotes.
+bool ConfirmsOverwrite(QFileDialog& dialog);
 QString ChooseSavePath(QFileDialog& dialog); // runs it, and asks in either case
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);

@@ -117,6 +117,36 @@ TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
     EXPECT_TRUE(QTest::qWaitFor([&] { return tries == 2; }));
 }
 
+TEST_F(Dialogs, AsksAboutTheFileWhoseNameHasQuotes)
+{
+    const QTemporaryDir folder;
+    const QString plain = folder.filePath(u"plain.csv"_s), quotes = folder.filePath(u"\"plain\" 2.csv"_s);
+    ASSERT_TRUE(QFile(plain).open(QIODevice::WriteOnly));
+    const struct {
+        QString typed, path;
+        bool exists;
+    } rows[] = {{u"\"plain\" 2.csv"_s, quotes, false}, // Qt reads plain.csv
+                {u"\"plain\" 2.csv"_s, quotes, true},
+                {u"\"plain.csv\""_s, plain, true}};
+    for (const auto& row : rows) {
+        ASSERT_EQ(QFile(row.path).open(row.exists ? QIODevice::WriteOnly : QIODevice::ReadOnly), row.exists);
+        QFileDialog dialog(nullptr, {}, folder.path());
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+            NameEdit(shown)->setText(row.typed);
+            static_cast<QDialog&>(shown).accept();
+        });
+        QStringList questions;
+        const WithDialogs<QMessageBox> answer([&](QMessageBox& box) {
+            questions << box.text();
+            box.button(QMessageBox::Yes)->click();
+        });
+        EXPECT_EQ(ChooseSavePath(dialog), row.path);
+        EXPECT_EQ(questions.size(), row.exists) << qPrintable(questions.join(u'|'));
+        EXPECT_EQ(questions.join(u'|').contains(QFileInfo(row.path).fileName()), row.exists);
+    }
+}
+
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
 {
     const QTemporaryDir folder;
