@@ -214,7 +214,8 @@ void SaveQueue::Finish(const SaveQueueItem& shot, const QString& saved)
         ++counts.failedInRow;
         return;
     }
-    ++counts.saved;
     counts.failedInRow = 0;
-    counts.folder = QFileInfo(saved).path();
+    if (counts.saved++ == 0) counts.folder = QFileInfo(saved).path();
+    while (counts.folder.size() > 1 && !saved.startsWith(counts.folder + u'/'))
+        counts.folder = QFileInfo(counts.folder).path();
 }

@@ -21,7 +21,7 @@ struct ShotCounts {
     int waiting = 0; // those that are being written too
     int saved = 0;
     int failedInRow = 0; // up to now
-    QString folder{};    // of the last saved picture: its date or target may change it
+    QString folder{};    // that holds all saved pictures: their dates and targets may put them into several
 };
 
 // What the pictures of one series have in common. Made on the window's thread; from the first shot on it belongs to the

@@ -30,7 +30,7 @@ public:
 
     virtual void End() {} // no more shots come. Returns at once
     virtual ShotProgress GetProgress() const = 0;
-    virtual QString Path() const = 0; // the folder of the last image, or the file
+    virtual QString Path() const = 0; // the folder of the images, or the file
     virtual bool IsVideo() const = 0;
 };
 

@@ -191,6 +191,27 @@ TEST(SaveQueue, EachShotHasTheMetadataOfItsMoment)
     EXPECT_TRUE(ReadWholeFile(shots.folder.filePath(u"0002.fit"_s)).contains("FILTER  = 'Blue"));
 }
 
+TEST(SaveQueue, NamesTheFolderThatHoldsAllShots)
+{
+    constexpr int kDateAndTarget = 6;
+    Shots shots{.astronomy = true};
+    SaveQueue queue;
+    const auto series = shots.Series(kNumbered);
+    series->naming.autoastro.subfolderMode = kDateAndTarget;
+    ImageShots target(queue, series);
+    ShotContext context{MakeCaptureContext(shots.shell.GetServices())};
+    const auto folderAfter = [&](const QString& object) {
+        context.capture.camera.object = object;
+        target.Add({.image = NumberedPicture(1)}, context);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return target.GetProgress().waiting == 0; }));
+        return target.Path();
+    };
+    const QString first = folderAfter(u"M31"_s), night = QFileInfo(first).path();
+    EXPECT_TRUE(first.endsWith(u"/M31"_s) && night != shots.folder.path()) << qPrintable(first);
+    for (const QString& object : {u"M3"_s, u"M31"_s})
+        EXPECT_EQ(folderAfter(object), night);
+}
+
 TEST(SaveQueue, TimestampFile)
 {
     Shots shots;
