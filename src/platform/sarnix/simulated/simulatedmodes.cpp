@@ -5,14 +5,16 @@ using enum CameraOptionCode;
 
 namespace {
 
-// The black level counts in steps of the bit depth.
+// The black level counts in steps of the bit depth, and stays the same part of white when that changes.
 class SensorModes : public SimulatedDevice {
 public:
-    void OnChanged(CameraSettings& settings, const CameraSettings& before) override
+    void OnChanged(CameraSettings& settings, const CameraSettings&) override
     {
-        const SimulatedModel& model = settings.Model();
-        if (const SimulatedOption* black = model.Find(BlackLevel); black && settings[BitDepth] != before[BitDepth])
-            settings.SetRange(BlackLevel, {0, black->range.max << (settings[BitDepth] - 8), 0});
+        const OptionValue highest = settings.Model().Find(BlackLevel)->range.max << (settings[BitDepth] - 8);
+        const OptionValue before = settings.Range(BlackLevel)->max, level = settings[BlackLevel];
+        if (before == highest) return;
+        settings.SetRange(BlackLevel, {0, highest, 0});
+        settings.Put(BlackLevel, (level * highest + before / 2) / before);
     }
 };
 

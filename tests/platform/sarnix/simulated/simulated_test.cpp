@@ -467,6 +467,16 @@ TEST(SimulatedCamera, BlackBalanceMakesItsAreaBlackInEveryDepth)
     EXPECT_NEAR(double(camera->get_Option(BlackBalanceRed)), level * 4095 / 255, 1);
 }
 
+TEST(SimulatedCamera, TheBlackLevelStaysAsBrightInEveryDepth)
+{
+    const auto camera = Open(u"simulated-telescope-color"_s);
+    camera->put_Option(BlackLevel, 20);
+    for (const auto& [format, level] : {std::pair(PixelFormatCode::Raw12, 320), {PixelFormatCode::Raw8, 20}}) {
+        camera->put_Option(PixelFormat, int(format));
+        EXPECT_EQ(camera->get_Option(BlackLevel), level);
+    }
+}
+
 TEST(SimulatedCamera, AntiFlickerLimitsTheTimeToWholePeriods)
 {
     const auto camera = Open(u"simulated-microscope"_s);
