@@ -5,6 +5,7 @@
 #include "app/recentfiles.h"
 #include "files/formats/imagefile.h"
 #include "platform/glossan/glossan.h"
+#include "platform/trelm/recording.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
@@ -114,10 +115,12 @@ void Opener::Read(const RequestPtr& request, const QString& path)
         });
         const QString realPath = QFileInfo(path).canonicalFilePath();
         if (realPath.isEmpty()) throw Failure("ids_filenofound", {path});
-        if (readForWindow)
+        if (readForWindow) {
+            AwaitRecording(path, progress);
             return [=, this, make = readForWindow(path)] {
                 if (!ActivateWindowOf(realPath, path)) m_shell.CreateChildFrame(make(m_shell));
             };
+        }
         const FileStamp file = FileStamp::Of(path);
         const auto opened = std::make_shared<OpenedImage>(OpenImageForDisplay(path, &progress));
         return [=, this] {

@@ -13,6 +13,7 @@
 #include "platform/glossan/glossan.h"
 #include "platform/sebrinox/matcher.h"
 #include "platform/sebrinox/resize.h"
+#include "platform/trelm/recording.h"
 #include "platform/trelm/videofile.h"
 #include "view/commands.h"
 #include "view/shell.h"
@@ -168,6 +169,7 @@ PackedDib FrameStack::CreateResultImage() const
 
 SourceImage StackVideo(const QString& path, Progress& progress)
 {
+    AwaitRecording(path, progress);
     const Frames frames = path.endsWith(u".ser"_s, Qt::CaseInsensitive) ? FramesOfSer(path) : FramesOfVideo(path);
     const double expected = frames.count > 0 ? double(frames.count) : kAssumedFrames;
     FrameStack stack;

@@ -4,11 +4,13 @@
 #include "app/statusfields.h"
 #include "app/termination.h"
 #include "base/files.h"
+#include "capture/playbackframe.h"
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "heldfile.h"
 #include "modal.h"
 #include "platform/quandril/quandril.h"
+#include "platform/trelm/recording.h"
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
@@ -320,6 +322,20 @@ TEST_F(MainFrame, APipeIsRefusedWhateverItsName)
         ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); })) << name;
         EXPECT_EQ(m_window.failures, QStringList(u"ids_erropenfile"_s)) << name;
     }
+}
+
+TEST_F(MainFrame, AVideoThatIsStillBeingSavedOpensWhole)
+{
+    const QString path = m_folder.filePath(u"new.mp4"_s);
+    class Recording recording(path, {}, {}, {}); // a state of the camera has the same name
+    for (uint64_t i = 0; i < 30; ++i)
+        recording.Add({.image = PackedDib(1600, 1000, 24), .timestamp = i * 100'000});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return recording.Status().frames > 0; }));
+    recording.End();
+    m_frame.OpenPath(path);
+    ASSERT_TRUE(HasWindows(1));
+    const auto& player = dynamic_cast<const CPlaybackFrame&>(*m_frame.ActiveWindow());
+    EXPECT_TRUE(player.PositionText().endsWith(u"/0:00:03"_s)) << qPrintable(player.PositionText());
 }
 
 TEST_F(MainFrame, CancelGetsAwayFromADriveThatDoesNotAnswer)

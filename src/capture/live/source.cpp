@@ -1,6 +1,7 @@
 #include "capture/live/source.h"
 
 #include "files/formats/ser.h"
+#include "platform/trelm/recording.h"
 #include "platform/trelm/streamcamera.h"
 
 #include <QFileInfo>
@@ -22,6 +23,7 @@ static FrameSource PlayedSequence(const QString& path)
 TrelmHandle OpenSource(const QString& id, const Progress& progress)
 {
     const QFileInfo file(id);
+    if (file.isFile()) AwaitRecording(id, progress);
     if (file.suffix().toLower() != QLatin1String("ser") || !file.isFile()) return trelm_device(id, progress);
     return trelm_device(std::make_shared<StreamCamera>(PlayedSequence(id), progress));
 }

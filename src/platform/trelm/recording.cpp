@@ -2,7 +2,43 @@
 
 #include "platform/glossan/glossan.h"
 
+#include <QFileInfo>
+#include <set>
 #include <sys/resource.h>
+
+namespace {
+
+// The files of all recordings that take no more frames, but aren't complete yet.
+std::mutex unfinishedMutex;
+std::multiset<QString> unfinished;
+
+void MarkUnfinished(const QString& path, bool on)
+{
+    std::lock_guard lock(unfinishedMutex);
+    on ? void(unfinished.insert(path)) : void(unfinished.erase(unfinished.find(path)));
+}
+
+// Looks only at files of that name: the disk of another one may not answer.
+bool IsUnfinished(const QFileInfo& file)
+{
+    std::unique_lock lock(unfinishedMutex);
+    const std::multiset<QString> paths = unfinished;
+    lock.unlock();
+    return std::ranges::any_of(paths, [&](const QString& path) {
+        const QFileInfo each(path);
+        return each.fileName() == file.fileName() && each.canonicalFilePath() == file.canonicalFilePath();
+    });
+}
+
+} // namespace
+
+void AwaitRecording(const QString& path, const Progress& progress)
+{
+    while (IsUnfinished(QFileInfo(path))) {
+        progress.ThrowIfCancelled();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
 
 Recording::Recording(const QString& path, const RecordParams& params, const RecordLimits& limits,
                      std::function<void(const RecordStatus&)> ended)
@@ -73,9 +109,11 @@ bool Recording::IsStaleFrame(QSize frame)
 void Recording::Close(const Failure* why)
 {
     if (why && m_status.error.isEmpty()) m_status.error = glossan_string(why->Key(), why->Arguments());
-    if (m_open) m_status.seconds = double(m_clock.elapsed()) / 1000;
+    if (!m_open) return;
+    m_status.seconds = double(m_clock.elapsed()) / 1000;
     m_open = false;
     m_changed.notify_all();
+    MarkUnfinished(m_path, true);
 }
 
 void Recording::End(const char* why)
@@ -173,6 +211,7 @@ void Recording::Run()
     m_status.running = false;
     m_status.frames = frames;
     m_status.bytes = frames > 0 ? m_file->Size() : 0;
+    MarkUnfinished(m_path, false);
     if (!m_stopped && m_ended) {
         lock.unlock();
         m_ended(Status());

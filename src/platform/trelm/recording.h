@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/failure.h"
+#include "base/jobs.h"
 #include "platform/trelm/trelm.h"
 #include "platform/trelm/videowriter.h"
 
@@ -65,3 +66,7 @@ private:
 
     std::thread m_thread; // last: it uses all of the above
 };
+
+// Returns when no recording that has ended is still being written into this file: a player would find only a part of
+// it. For jobs, as a disk may take its time.
+void AwaitRecording(const QString& path, const Progress& progress);
