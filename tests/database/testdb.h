@@ -19,7 +19,8 @@ class TestDb {
 public:
     explicit TestDb(DbmsFamily family)
     {
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // keeps the tests out of the developer's keyring
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");    // keeps the tests out of the developer's keyring
+        qputenv("ODBCSYSINI", OfServers("folder").toUtf8()); // drivers that leave no logs
         const bool postgres = family == FamilyPostgreSql;
         m_settings = {QLatin1String(postgres ? "PostgreSQL Unicode" : "MariaDB Unicode"),
                       OfServers(postgres ? "postgresql" : "mariadb"),
