@@ -789,6 +789,19 @@ TEST(LiveMeasurements, AreKeptByACaptureUnlessThatIsThrownAway)
     user.DrawLine();
     CMeasureDoc& copy = *CurrentMeasureDoc(user.Frame());
     copy.DeleteObjects({copy.CurrentLayer()->GetObjects().back().get()});
+    const StillImage& still = *user.FrontView().Still();
+    copy.OffsetObjects(QTransform::fromTranslate(still.Size().width(), 0)); // as a crop does
+    EXPECT_TRUE(areLost());
+    copy.OffsetObjects(QTransform::fromTranslate(-still.Size().width(), 0));
+    EXPECT_FALSE(areLost()) << "it was undone";
+    user.Choose("ids_menusave");
+    WaitFor("the file", [&still] { return !still.IsModified(); });
+    EXPECT_FALSE(areLost());
+    copy.ClearObjects();
+    EXPECT_FALSE(areLost()) << "the file still has it";
+    close();
+    EXPECT_TRUE(areLost()) << "it was saved again without it";
+    capture();
     close();
     EXPECT_FALSE(areLost());
 }

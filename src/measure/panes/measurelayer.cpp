@@ -80,6 +80,7 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
         m_isInPicture = false;
         m_captures.clear();
+        m_files.clear();
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
     });
     connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
@@ -120,8 +121,9 @@ bool MeasureLayer::MayClose()
 QString MeasureLayer::LossBy(ViewEnd end, const QList<CScopeView*>& ending) const
 {
     const bool isNone = m_doc.GetObjectCount() == 0 && !m_doc.HasCropped();
-    const bool isCaptured =
-        std::ranges::any_of(m_captures, [&](const auto& capture) { return capture && !ending.contains(capture); });
+    const bool isCaptured = !m_files.isEmpty() || std::ranges::any_of(m_captures, [&](const Capture& capture) {
+        return capture.HasAll() && !ending.contains(&capture.layer->m_view);
+    });
     if (DocumentOf(m_view) || isNone || isCaptured || m_doc.IsExported() || m_measuring.Log().IsEnabled()) return {};
     const char* key = end == ViewEnd::Resized     ? "ids_measurementsresized"
                       : end == ViewEnd::Restarted ? "ids_measurementsreplaced"
@@ -147,23 +149,32 @@ MeasureLayer::PictureContent MeasureLayer::ContentOf(const ImageInfo& picture)
 void MeasureLayer::OnPictureSaved(const ImageInfo& picture, const QString& path)
 {
     if (ContentOf(picture).IsIn(path)) m_doc.MarkExported();
+    emit Saved(path);
 }
 
-// Until it is saved, it has them only while it is open.
+bool MeasureLayer::Capture::HasAll() const
+{
+    if (!layer) return false;
+    const auto left = layer->m_doc.AllObjects();
+    return std::ranges::all_of(copies, [&](const Mobj* copy) { return left.contains(copy); });
+}
+
+// Until it is saved, it has them only while it is open. Saved again without some, its file has lost them.
 void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const CScopeView& opened)
 {
     const PictureContent content = ContentOf(picture);
     if (!content.isAll) return;
-    m_captures << &opened;
-    const StillImage* still = opened.Still();
-    connect(still, &StillImage::Changed, this, [this, content, still, capture = &opened] {
-        if (!still->IsModified() && content.IsIn(still->Path()) && m_captures.contains(capture)) m_doc.MarkExported();
+    const auto* layer = opened.FindLayer<MeasureLayer>();
+    const CMeasureDoc& copy = layer->m_doc;
+    m_captures.push_back({layer, copy.AllObjects()});
+    connect(layer, &MeasureLayer::Saved, this, [this, content, layer](const QString& path) {
+        const auto hasAll = [layer](const Capture& each) { return each.layer == layer && each.HasAll(); };
+        m_files.remove(path);
+        if (content.IsIn(path) && std::ranges::any_of(m_captures, hasAll)) m_files.insert(path);
     });
-    const CMeasureDoc& copy = opened.FindLayer<MeasureLayer>()->m_doc;
-    connect(&copy, &CMeasureDoc::Changed, this, [this, &copy, capture = &opened, copied = copy.AllObjects()] {
-        const auto left = copy.AllObjects();
-        const auto isLeft = [&](const Mobj* object) { return left.contains(object); };
-        if (!std::ranges::all_of(copied, isLeft)) m_captures.removeAll(capture);
+    connect(&copy, &CMeasureDoc::Changed, this, [this, layer, &copy] {
+        if (copy.HasCropped()) return; // they may come back
+        m_captures.remove_if([layer](const Capture& each) { return each.layer == layer && !each.HasAll(); });
     });
 }
 
