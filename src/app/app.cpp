@@ -109,9 +109,9 @@ int CApp::Run()
     }
     bool exiting = false;
     const auto terminate = [&] {
-        if (exiting || std::exchange(m_isTerminated, true)) return; // sessions end with several signals
+        if (std::exchange(m_isTerminated, true)) return; // sessions end with several signals
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
-        m_program->Terminate();
+        exiting ? QApplication::exit() : m_program->Terminate(); // the former closes a last question
     };
     const auto exitNow = [&] {
         terminate();

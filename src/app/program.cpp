@@ -185,6 +185,7 @@ void Program::Store()
 
 bool Program::Exit()
 {
+    if (!m_runs) return true; // once more: the display was lost behind a last message
     m_camera->Close();
     m_frame.reset();
     m_trigger.reset();

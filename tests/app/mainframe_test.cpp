@@ -625,6 +625,14 @@ TEST(Program, CanBeTerminatedWhileANameIsBeingTyped)
     name->insert(u"M\u00fcller 1"_s); // a notice says how files will have it
 }
 
+TEST(Program, MayLoseItsDisplayBehindALastMessage)
+{
+    const QTemporaryDir folder;
+    const MainWindow window(folder.path());
+    EXPECT_TRUE(window.program->Exit());
+    window.program->LeaveWindow(); // and Exit comes once more
+}
+
 // It may change what a running series writes into its files.
 TEST(ToolBars, TheWheelChangesNoList)
 {
