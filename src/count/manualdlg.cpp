@@ -239,12 +239,11 @@ void CCountManualDlg::LoadPreset(const QByteArray& data)
 
 void CCountManualDlg::ExportToExcel()
 {
+    ManualCountLayer* layer = m_layer; // another image may come to the front meanwhile
     const QByteArray workbook = ManualCountsAsWorkbook(Classes());
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
-    SaveAndOpen(this, path, workbook, [this] {
-        if (m_layer) m_layer->MarkExported();
-    });
+    SaveAndOpen(this, path, workbook, [layer] { layer->MarkExported(); });
 }
 
 void CCountManualDlg::ExportToClipboard()
@@ -257,7 +256,7 @@ void CCountManualDlg::ExportToClipboard()
 void CCountManualDlg::ExportManualCountImage()
 {
     const CountManualClasses classes = Classes();
-    const QPointer<ManualCountLayer> layer(m_layer);
+    ManualCountLayer* layer = m_layer;
     const CScopeView& view = layer->View();
     const StillImage* still = view.Still();
     NewImage marked{.scale = view.Source().Scale()};
@@ -267,7 +266,6 @@ void CCountManualDlg::ExportManualCountImage()
     if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
     marked.image = WithMarks(picture, classes, dialog.Style(m_tool.showSequence));
     const StillImage* exported = m_shell.OpenImageWindow(std::move(marked))->Still();
-    if (!layer) return;
     connect(exported, &StillImage::Changed, layer, [exported, layer, classes] {
         if (!exported->IsModified() && !exported->Path().isEmpty() && layer->classes == classes) layer->MarkExported();
     });

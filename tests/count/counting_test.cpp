@@ -9,6 +9,7 @@
 #include "image/dib.h"
 #include "image/pixels.h"
 #include "modal.h"
+#include "officeprogram.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/scopeview.h"
@@ -602,4 +603,22 @@ TEST_F(CountingTest, SmallMarksShowInTheExportedImage)
     EXPECT_TRUE(view->LossesBy(ViewEnd::Closed).isEmpty());
 }
 
+TEST_F(CountingTest, AnExportKeepsTheMarksOfItsOwnImage)
+{
+    const OfficeProgram excel;
+    Start(kManual);
+    AddClass();
+    Click({90, 50});
+    const WithDialogs<QFileDialog> choose([&](QFileDialog& dialog) {
+        if (shell.Windows().size() == 1) return void(Open(Specimen())); // as a triggered capture does
+        dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(shell.Folder() + u"/marks.xlsx"_s);
+        static_cast<QDialog&>(dialog).accept();
+    });
+    MenuItem(*ManualDialog(), "export", u"Export to Microsoft Excel"_s)->trigger();
+    ASSERT_NE(Front().view, view);
+    EXPECT_TRUE(view->LossesBy(ViewEnd::Closed).isEmpty());
+}
+
 } // namespace
+
+#include "moc_officeprogram.cpp"
