@@ -192,22 +192,20 @@ void CCountResultPane::OnExportExcel()
     const auto make = [table = m_list->Table(), session = m_layer->Counted()](Progress&) {
         return ExportCountResultsExcel(table, session->dulex_segm_outimg());
     };
-    const QPointer<CountLayer> exported = m_layer;
+    CountLayer* exported = m_layer;
     const QString path = AskExportPath(m_shell, ExcelFile());
     if (path.isEmpty()) return;
     SaveAndOpen(m_shell.Window(), path,
                 RunWithProgress(m_counting.services.jobs, m_shell.Window(), glossan_string("ids_exportexcel"), make),
-                [&exported] {
-                    if (exported) exported->MarkExported();
-                });
+                [exported] { exported->MarkExported(); });
 }
 
 void CCountResultPane::OnExportCsv()
 {
     const CountTable table = m_list->Table();
-    const QPointer<CountLayer> exported = m_layer;
+    CountLayer* exported = m_layer;
     const QString path = AskExportPath(m_shell, CsvFile());
     if (path.isEmpty()) return;
     SaveChosenFile(m_shell.Window(), path, ExportCountResultsCsv(table, m_counting.services.profile.Get(kCsvUtf8)));
-    if (exported) exported->MarkExported();
+    exported->MarkExported();
 }

@@ -7,7 +7,6 @@
 #include "widgets/messages.h"
 
 #include <QApplication>
-#include <QPointer>
 
 using namespace Qt::StringLiterals;
 
@@ -38,6 +37,13 @@ bool MissesStack(const LiveCamera& camera, const StillRequest& wanted)
            (wanted.size >= 0 && camera.Model().stills[size_t(wanted.size)] != camera.Geometry().video);
 }
 
+bool PrefersStack(const LiveCamera& camera, const PackedDib& stack)
+{
+    const QString format = IsDeep(stack) && !SavesEightBits(camera) ? u"RGB48"_s : u"RGB24"_s;
+    return AskForFirst(QApplication::activeWindow(), glossan_string("ids_singleexposure"),
+                       glossan_string("ids_takestack", {format}), glossan_string("ids_takesingle"));
+}
+
 void CropToRoi(LiveImage& picture, const QRect& roi)
 {
     if (roi.isNull()) return;
@@ -61,22 +67,12 @@ StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
     connect(&camera, &LiveCamera::Closed, this, [this] { m_receiver = nullptr; });
 }
 
-bool StillTaker::PrefersStack(const PackedDib& stack)
-{
-    const QString format = IsDeep(stack) && !SavesEightBits(m_camera) ? u"RGB48"_s : u"RGB24"_s;
-    const QPointer self(this); // its window may close beside the question
-    const bool isPreferred = AskForFirst(QApplication::activeWindow(), glossan_string("ids_singleexposure"),
-                                         glossan_string("ids_takestack", {format}), glossan_string("ids_takesingle"));
-    if (!self) throw Cancelled();
-    return isPreferred;
-}
-
 void StillTaker::GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver)
 {
     if (!m_camera.IsOpen()) return receiver(shown); // it was lost, and this is its last picture
     const StillRequest chosen = ChosenStill(m_camera);
     bool takesShown = isFrozen ? chosen.format != CaptureFormat::Raw : IsFrame(chosen, shown.image);
-    if (!takesShown && MissesStack(m_camera, chosen)) takesShown = PrefersStack(shown.image);
+    if (!takesShown && MissesStack(m_camera, chosen)) takesShown = PrefersStack(m_camera, shown.image);
     if (isFrozen && !takesShown) throw Failure("ids_frozenraw");
     if (takesShown) {
         if (SavesEightBits(m_camera)) shown.image = WithEightBits(shown.image);

@@ -22,7 +22,6 @@ public:
     void GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver);
 
 private:
-    bool PrefersStack(const PackedDib& stack);
     void OnStill(const CameraFrame& still);
 
     LiveCamera& m_camera;

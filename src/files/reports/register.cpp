@@ -80,7 +80,6 @@ QString TemplateFor(Shell& shell, const ReportTemplates& templates, const QStrin
 void GenerateReport(const Target& target, Measuring& measuring, const QString& name)
 {
     Shell& shell = target.shell;
-    const QPointer<CScopeView> view = target.view;
     const ReportTemplates templates(shell.GetServices());
     const QList<ChosenImage> images = ImagesToReport(target);
     const QString path = TemplateFor(shell, templates, templates.PathForReport(name), int(images.size()));
@@ -98,7 +97,8 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     };
     const QString report =
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), Leavable(fill));
-    if (MeasureLayer* layer = view ? view->FindLayer<MeasureLayer>() : nullptr) layer->Document().MarkExported();
+    if (MeasureLayer* layer = target.view ? target.view->FindLayer<MeasureLayer>() : nullptr)
+        layer->Document().MarkExported();
     ShowSavedNotice(shell, report);
     OpenInOffice(report);
 }

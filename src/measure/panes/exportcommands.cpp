@@ -52,12 +52,11 @@ void ExportCurrentLayerToExcel(Shell& shell, CMeasureDoc& doc, Measuring& measur
     // First: the image may close behind the dialog.
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return ExportRowSetsToExcel(CurrentRows(doc, measuring)); });
-    const QPointer<CMeasureDoc> open(&doc);
     const QString path = AskExportPath(shell, ExcelFile());
     if (path.isEmpty()) return;
-    SaveAndOpen(shell.Window(), path, table, [&open] {
-        const CLayer* layer = open ? open->CurrentLayer() : nullptr;
-        if (layer && std::ssize(layer->GetObjects()) == open->GetObjectCount()) open->MarkExported();
+    SaveAndOpen(shell.Window(), path, table, [&doc] {
+        const CLayer* layer = doc.CurrentLayer();
+        if (layer && std::ssize(layer->GetObjects()) == doc.GetObjectCount()) doc.MarkExported();
     });
 }
 
@@ -67,11 +66,10 @@ void ExportMeasurementsToCsv(Shell& shell, CMeasureDoc& doc, Measuring& measurin
     const bool withBom = shell.GetServices().profile.Get(kCsvUtf8);
     const QByteArray table =
         MakeTable(shell, doc, measuring, [&] { return MakeCsvTable(AllRows(doc, measuring), withBom); });
-    const QPointer<CMeasureDoc> open(&doc);
     const QString path = AskExportPath(shell, CsvFile());
     if (path.isEmpty()) return;
     SaveChosenFile(shell.Window(), path, table);
-    if (open) open->MarkExported();
+    doc.MarkExported();
 }
 
 // Writes the page outside the program's temporary folder, which is deleted at exit: the browser may still show the

@@ -332,18 +332,16 @@ void Import(const Target& target)
     if (HasObjects(target) && !AskYesNo(parent, glossan_string("ids_importmeasurements"))) return;
     const QString path = AskOpenPath(parent, MsmFile(), ImageFolder(target.shell));
     if (path.isEmpty()) return;
-    const QPointer<CScopeView> open(target.view);
     const QByteArray bytes = ReadChosenFile(parent, path);
-    if (open) ForFile(path, [&] { LayerOf(target)->Import(bytes); });
+    ForFile(path, [&] { LayerOf(target)->Import(bytes); });
 }
 
 void ExportMsmFile(const Target& target)
 {
     const QString path = AskExportPath(target.shell, MsmFile());
     if (path.isEmpty()) return;
-    const QPointer<CMeasureDoc> open(&DocOf(target));
-    SaveChosenFile(target.shell.Window(), path, WriteBlob(*open));
-    if (open) open->MarkExported();
+    SaveChosenFile(target.shell.Window(), path, WriteBlob(DocOf(target)));
+    DocOf(target).MarkExported();
 }
 
 void AddFileCommands(CommandTable& table)

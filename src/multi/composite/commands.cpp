@@ -58,10 +58,10 @@ std::optional<QRgb> AskDye(Shell& shell)
 
 void OnDyeing(const Target& target, LiveCamera& camera)
 {
-    const QPointer view = target.view; // a camera may go while the user chooses
+    CScopeView* view = target.view;
     if (DyeTint::Remove(*view)) return;
     const std::optional<QRgb> color = AskDye(target.shell);
-    if (!color || !view) return;
+    if (!color) return;
     if (IsVideo(*view)) {
         view->AddLayer<DyeTint>(*view, camera, *color);
         return;
