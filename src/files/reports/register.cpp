@@ -88,12 +88,7 @@ void GenerateReport(const Target& target, Measuring& measuring, const QString& n
     const auto fill = [path, data = std::move(data), name = ReportPath(shell.GetNaming(), path)](Progress& progress) {
         const QByteArray report = FillReport(path, data, progress);
         MakeFolder(QFileInfo(name).path());
-        return WriteNewFile(name, [&](const QString& free) {
-            ReplaceFileInParts(free, [&](const WritePart& write) {
-                write(report);
-                progress.ThrowIfCancelled(); // the disk may have taken long
-            });
-        });
+        return WriteNewFile(name, [&](const QString& free) { ReplaceFile(free, report, &progress); });
     };
     const QString report =
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_reportwriting"), Leavable(fill));
