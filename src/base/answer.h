@@ -4,12 +4,11 @@
 
 #include <QString>
 #include <cerrno>
-#include <cstring>
 
 // The reason to tell when there was no answer.
 inline QString NoAnswer()
 {
-    return QString::fromLocal8Bit(std::strerror(ETIMEDOUT));
+    return qt_error_string(ETIMEDOUT);
 }
 
 // Runs work() on a thread of its own and gives its result, or the fallback when that takes longer than a second, as on

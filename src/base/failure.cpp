@@ -4,7 +4,6 @@
 #include "base/text.h"
 
 #include <QDebug>
-#include <cstring>
 #include <mutex>
 
 Failure::Failure(const char* key, QStringList arguments, QString detail)
@@ -17,7 +16,7 @@ Failure::Failure(const char* key, QStringList arguments, QString detail)
 
 Failure SystemFailure(int errorNumber, const QString& path)
 {
-    const QString text = QString::fromLocal8Bit(std::strerror(errorNumber));
+    const QString text = qt_error_string(errorNumber);
     return Failure("ids_systemerror", {path, text, QStringLiteral("0x%1").arg(errorNumber, 8, 16, QLatin1Char('0'))});
 }
 

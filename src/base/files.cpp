@@ -10,7 +10,6 @@
 #include <QFileInfo>
 #include <QSaveFile>
 #include <cerrno>
-#include <cstring>
 #include <filesystem>
 #include <sys/uio.h>
 #include <unistd.h>
@@ -84,8 +83,7 @@ void Sync(QSaveFile& file, Progress& progress)
         progress.ThrowIfCancelled();
         progress.Report(1 + fraction, 2);
     });
-    if (error == ENOSPC || error == EDQUOT || error == EIO)
-        ThrowNotSaved(file, QString::fromLocal8Bit(std::strerror(error)));
+    if (error == ENOSPC || error == EDQUOT || error == EIO) ThrowNotSaved(file, qt_error_string(error));
 }
 
 void Replace(const QString& path, Progress& progress, const std::function<void(QSaveFile& file)>& write)

@@ -81,7 +81,7 @@ DeviceFile::DeviceFile(VideoKernel& kernel, const QString& path)
 
 void DeviceFile::Throw(int errorNumber) const
 {
-    const QString detail = QString::fromLocal8Bit(strerror(errorNumber));
+    const QString detail = qt_error_string(errorNumber);
     switch (errorNumber) {
     case ENODEV:
     case ENOENT:
