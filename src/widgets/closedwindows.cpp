@@ -7,10 +7,11 @@
 #include <QThread>
 
 namespace {
-// Whether something on the stack waits for a dialog, a menu or a job. The outermost event loop has level 1.
+// Whether something on the stack waits for a dialog, a menu or a job. The outermost event loop has level 1. The
+// desktop's own dialogs for files and colors have a loop that isn't counted.
 bool IsAnythingWaiting()
 {
-    return QThread::currentThread()->loopLevel() > 1 || CProgressDlg::IsWaiting();
+    return QThread::currentThread()->loopLevel() > 1 || CProgressDlg::IsWaiting() || QApplication::activeModalWidget();
 }
 } // namespace
 
