@@ -14,6 +14,7 @@
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
 
+#include <QLabel>
 #include <QMessageBox>
 #include <QTest>
 
@@ -203,6 +204,27 @@ TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)
 
     ASSERT_TRUE(RunCommand(CaptureCommands::kFreeze));
     EXPECT_TRUE(static_cast<CEdfFrame*>(frame.ActiveWindow())->IsFrozen());
+}
+
+TEST_F(LiveSessions, LiveEdfSaysWhenTheCameraShowsSomethingElse)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    const auto prompts = [&](const char* key) {
+        return QTest::qWaitFor(
+            [&] {
+                return std::ranges::any_of(frame.findChildren<QLabel*>(), [&](const QLabel* label) {
+                    return label->isVisible() && label->text() == glossan_string(key);
+                });
+            },
+            kTimeout);
+    };
+    EXPECT_TRUE(prompts("ids_edfprompt"));
+    const OptionValue exposure = camera.Get(CameraOptionCode::ExposureTime);
+    camera.Put(CameraOptionCode::ExposureTime, 10 * exposure); // nothing but white
+    EXPECT_TRUE(prompts("ids_edflost"));
+    camera.Put(CameraOptionCode::ExposureTime, exposure);
+    EXPECT_TRUE(prompts("ids_edfprompt"));
 }
 
 TEST(LiveSessionPage, OffersWhatTheEditionHas)

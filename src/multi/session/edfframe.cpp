@@ -21,6 +21,7 @@ public:
     PackedDib Copy(CaptureInfo*) const override { return m_shown; }
     LiveSession& Session() override { return *m_session; }
     PackedDib Result() override { return m_session->sebrinox_edf_readdata(); }
+    bool LeavesOut() const { return m_session->LeavesOut(); }
 
     void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
     {
@@ -45,13 +46,13 @@ private:
 
 class InsetLayer : public SessionLayer {
 public:
-    InsetLayer(SessionFrame& frame, Profile& profile) : SessionLayer(frame), m_profile(profile) {}
+    InsetLayer(CEdfFrame& frame, Profile& profile) : SessionLayer(frame), m_edf(frame), m_profile(profile) {}
 
     void Paint(QPainter& painter, const ViewMap&, const ExportOptions* saved) override
     {
         if (saved) return;
         m_frame.PaintCamera(painter, GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
-        painter.setPen(QPen(Qt::darkGray, 2)); // both pictures show the same
+        painter.setPen(QPen(m_edf.IsLost() ? Qt::red : Qt::darkGray, 2)); // both pictures may show the same
         painter.drawRect(GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
         if (!m_hoverCorner) return;
         painter.setPen(QPen(Qt::red, 0));
@@ -118,6 +119,7 @@ private:
         return GetOverlayRect(corner).contains(mouse.client.toPoint());
     }
 
+    const CEdfFrame& m_edf;
     Profile& m_profile;
     int m_hoverCorner = 0; // where the inset would go; 0: it isn't dragged
 };
@@ -129,4 +131,16 @@ CEdfFrame::CEdfFrame(Shell& shell, LiveCamera& camera, int number)
                    glossan_string("ids_edf") + QString::number(number))
 {
     View()->AddLayer<InsetLayer>(*this, shell.GetServices().profile);
+    m_lastFit.start();
+    connect(&Source(), &ImageSource::Changed, this, &CEdfFrame::OnSourceChanged);
+}
+
+// A stage that is pushed soon comes back.
+void CEdfFrame::OnSourceChanged(SourceChange change)
+{
+    constexpr int kTolerated = 3000; // milliseconds
+    if (change != SourceChange::Pixels) return;
+    if (!static_cast<CEdfView&>(Source()).LeavesOut()) m_lastFit.start();
+    const bool isLost = m_lastFit.hasExpired(kTolerated);
+    if (std::exchange(m_isLost, isLost) != isLost) emit StateChanged();
 }

@@ -36,6 +36,18 @@ QString QualityText(const Target& target)
     return glossan_string(kTexts[int(QualityOf(target))]);
 }
 
+bool IsLostEdf(const Target& target)
+{
+    return IsInFront(target, WindowKind::Edf) && static_cast<CEdfFrame*>(target.window)->IsLost();
+}
+
+QString PromptText(const Target& target)
+{
+    if (IsLostEdf(target)) return glossan_string("ids_edflost");
+    if (IsInFront(target, WindowKind::Edf)) return glossan_string("ids_edfprompt");
+    return glossan_string(target.shell.GetServices().Astronomy() ? "ids_skystitchprompt" : "ids_stitchprompt");
+}
+
 // row: the command for open images.
 Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
 {
@@ -74,14 +86,9 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
     table.Add(StatusField{.id = kPromptField,
                           .windows = {WindowKind::Edf, WindowKind::Stitch},
                           .sampleText = "",
-                          .text =
-                              [](const Target& target) {
-                                  const bool astronomy = target.shell.GetServices().Astronomy();
-                                  return glossan_string(IsInFront(target, WindowKind::Edf) ? "ids_edfprompt"
-                                                        : astronomy                        ? "ids_skystitchprompt"
-                                                                                           : "ids_stitchprompt");
-                              },
-                          .isPrompt = true});
+                          .text = PromptText,
+                          .isPrompt = true,
+                          .lamp = [](const Target& target) { return IsLostEdf(target) ? QColor(Qt::red) : QColor(); }});
     table.Add(StatusField{.id = kStitchQualityField,
                           .windows = {WindowKind::Stitch},
                           .sampleText = "",

@@ -57,9 +57,11 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_result;
     }
+    bool LeavesOut() const override { return m_leavesOut; }
 
 private:
-    void AddColorFrame(const PackedDib& frame) override;
+    void AddColorFrame(const PackedDib& frame) override { m_leavesOut = !TakeFrom(frame); }
+    bool TakeFrom(const PackedDib& frame);
     void BeginAnew();
     bool Track();
     bool IsInPlace(const cv::Mat& result) const;
@@ -71,6 +73,7 @@ private:
     const int m_patch = (std::min(FrameSize().width(), FrameSize().height()) + 31) / 32; // pixels across one of light
     mutable std::mutex m_mutex; // guards the result against readers
     PackedDib m_result;
+    std::atomic<bool> m_leavesOut = false;
     cv::Mat_<float> m_best;
     cv::Mat_<cv::Vec3b> m_light; // the means of the first frame's patches
     std::array<LightRatio, 3> m_ratios;
@@ -203,16 +206,17 @@ PackedDib LiveEdf::Blend(const cv::Mat& frame, const cv::Rect& covered) const
     return blended;
 }
 
-void LiveEdf::AddColorFrame(const PackedDib& frame)
+// False: the frame is left out, as it shows another place or other colours.
+bool LiveEdf::TakeFrom(const PackedDib& frame)
 {
     constexpr double kBlack = 4;
     if (!m_light.empty() && cv::norm(m_light, cv::NORM_INF) < kBlack) BeginAnew(); // the lamp wasn't on
     const cv::Mat colors = ReadMat(frame);
     cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
-    if (!Track()) return;
+    if (!Track()) return false;
     const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
-    if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return; // too little to compare the light
-    if (!MatchLight(colors, covered)) return;
+    if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return false; // too little to compare
+    if (!MatchLight(colors, covered)) return false;
     MeasureSharpness(covered);
 
     PackedDib result = frame;
@@ -231,6 +235,7 @@ void LiveEdf::AddColorFrame(const PackedDib& frame)
     }
     const std::lock_guard lock(m_mutex);
     m_result = std::move(result);
+    return true;
 }
 
 } // namespace

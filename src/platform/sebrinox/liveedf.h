@@ -9,7 +9,10 @@
 class LiveEdfSession : public LiveSession {
 public:
     using LiveSession::LiveSession;
-    virtual PackedDib sebrinox_edf_readdata() const = 0; // any thread; null before the first frame
+
+    // Both from any thread.
+    virtual PackedDib sebrinox_edf_readdata() const = 0; // null before the first frame
+    virtual bool LeavesOut() const = 0; // the last frame didn't fit: it showed another place, or colours that were lost
 };
 
 // method: 0 takes the greatest contrast, 1 averages what is nearly as sharp, 2 decides by wider surroundings.

@@ -167,8 +167,10 @@ TEST(LiveEdf, AStageThatJumpsAwayAndBackDoesNotPaintOverTheResult)
     const cv::Mat specimen = Specimen({1000, 700});
     for (const int method : {0, 1, 2}) {
         const auto session = sebrinox_edf_new(method, kLiveFrame);
-        for (const QPointF place : {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}})
+        for (const QPointF place : {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}}) {
             session->Add(FrameAt(specimen, place));
+            EXPECT_EQ(session->LeavesOut(), place.x() >= 200) << place.x();
+        }
         const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
         EXPECT_GT(cv::PSNR(result, specimen({20, 20, 320, 240})), 34) << method;
     }
