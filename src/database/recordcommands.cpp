@@ -68,14 +68,19 @@ void OpenFileCell(CDbFrame& frame, const FileCell& cell)
     OpenWithDesktop(path);
 }
 
-void SaveFileCell(CDbFrame& frame, const FileCell& cell)
+// Its dialog is gone before the file is written: ending it waits for its folder, which may not answer by then.
+QString AskCopyPath(CDbFrame& frame, const QString& name)
 {
-    const QString name = SafeFileName(cell.name);
     QFileDialog dialog(&frame);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(name).suffix());
     dialog.selectFile(name);
-    const QString path = ChooseSavePath(dialog);
+    return ChooseSavePath(dialog);
+}
+
+void SaveFileCell(CDbFrame& frame, const FileCell& cell)
+{
+    const QString path = AskCopyPath(frame, SafeFileName(cell.name));
     if (path.isEmpty()) return;
     CheckNotShown(frame.GetShell(), path);
     CopyStoredFile(frame, cell, path);

@@ -296,6 +296,23 @@ TEST_F(CalibrationPanes, AFileTakesThePlaceOfTheTableOnlyWhenItIsWhole)
     EXPECT_EQ(dialog.Table().currentIndex, 1); // still 4X
 }
 
+// Ending a file dialog waits for its folder, so the window would freeze if the drive fell silent during the export.
+TEST_F(CalibrationPanes, TheFileDialogIsGoneBeforeTheTableIsExported)
+{
+    calibration.SetTable({{{u"4X"_s, 1, {}}}, 0});
+    CMagDlg dialog(shell.Window(), calibration, u"table"_s);
+    const QString path = shell.Folder() + u"/table.magn"_s;
+    bool isWritten = true;
+    const WithDialogs<QFileDialog> choose([&](QFileDialog& files) {
+        QObject::connect(&files, &QObject::destroyed, [&] { isWritten = QFileInfo::exists(path); });
+        files.selectFile(path);
+        static_cast<QDialog&>(files).accept();
+    });
+    ButtonOf(dialog, u"Export..."_s)->click();
+    EXPECT_FALSE(isWritten);
+    EXPECT_EQ(LoadCalibrationTable(ReadWholeFile(path)).entries, dialog.Table().entries);
+}
+
 TEST_F(CalibrationPanes, AChoiceOnTheToolbarNeverChangesAnotherScaleUnasked)
 {
     calibration.SetTable({{{u"4X"_s, 1000, u"mm"_s}, {u"10X"_s, 2000, u"µm"_s}}, -1});
