@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/edition.h"
+#include "base/jobs.h"
 #include "users/logqueue.h"
 
 #include <array>
@@ -71,3 +72,17 @@ private:
     QString m_userId;
     bool m_isLoggedIn = false;
 };
+
+// The job of work(file, progress), which copies the database to or from a file that the user has chosen, with all that
+// was logged before. That file's drive may not answer: then a Cancel leaves the work to itself.
+template <class Work> auto WithWholeLog(Accounts& accounts, Work work)
+{
+    auto copy = Leavable([file = accounts.Db().File(), work = std::move(work)](Progress& progress) {
+        work(file, progress);
+        return true;
+    });
+    return [&queue = accounts.Queue(), copy = std::move(copy)](Progress& progress) {
+        queue.Flush();
+        return copy(progress);
+    };
+}

@@ -76,6 +76,7 @@ void BackupUserDb(const SqliteFile& file, const QString& path, Progress& progres
         CheckIntegrity(copy, "PRAGMA integrity_check(1);", Failure("ids_accbroken", {file.path})); // or it's no backup
         copy.Execute("PRAGMA journal_mode=DELETE;"); // one file, which can be read where nothing can be written
     }
+    progress.ThrowIfCancelled(); // perhaps long ago: by now, somebody may have written a newer file
     if (std::rename(QFile::encodeName(beside.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
         throw SystemFailure(errno, path);
     beside.setAutoRemove(false);

@@ -44,27 +44,26 @@ void OnBackup(Shell& shell, Accounts& accounts)
     const QString path = AskSavePath(shell.Window(), BackupFileType());
     if (path.isEmpty()) return;
     RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_backingup"),
-                    [&queue = accounts.Queue(), file = accounts.Db().File(), path](Progress& progress) {
-                        queue.Flush();
+                    WithWholeLog(accounts, [path](const SqliteFile& file, Progress& progress) {
                         BackupUserDb(file, path, progress);
-                    });
+                    }));
     ShowSavedNotice(shell, path);
 }
 
 void OnRestore(Shell& shell, Accounts& accounts)
 {
     accounts.RequireAdministrator();
-    const SqliteFile file = accounts.Db().File();
     const QString path = AskOpenPath(shell.Window(), BackupFileType());
     if (path.isEmpty() ||
-        !AskYesNo(shell.Window(), glossan_string("ids_restr", {QFileInfo(file.path).path()}), DefaultAnswer::No))
+        !AskYesNo(shell.Window(), glossan_string("ids_restr", {QFileInfo(accounts.Db().File().path).path()}),
+                  DefaultAnswer::No))
         return;
     accounts.RequireAdministrator(); // still, after the dialogs
-    RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_restoring"),
-                    [&queue = accounts.Queue(), file, path, user = accounts.User().name](Progress& progress) {
-                        queue.Flush();
-                        RestoreUserDb(file, path, user, progress);
-                    });
+    RunWithProgress(
+        shell.GetServices().jobs, shell.Window(), glossan_string("ids_restoring"),
+        WithWholeLog(accounts, [path, user = accounts.User().name](const SqliteFile& file, Progress& progress) {
+            RestoreUserDb(file, path, user, progress);
+        }));
     ShowNotice(shell, glossan_string("ids_restored"));
     emit accounts.Restored();
 }

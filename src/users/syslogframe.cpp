@@ -275,9 +275,8 @@ void CSyslogFrame::OnExportCsv()
     if (path.isEmpty()) return;
     Shell& shell = m_shell; // outlives this window, which may be closed meanwhile
     RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_exportinglog"),
-                    [&queue = m_accounts.Queue(), file = m_accounts.Db().File(), path](Progress& progress) {
-                        queue.Flush();
+                    WithWholeLog(m_accounts, [path](const SqliteFile& file, Progress& progress) {
                         ExportLogCsv(file, path, progress);
-                    });
+                    }));
     ShowSavedNotice(shell, path);
 }

@@ -1,5 +1,6 @@
 #include "lab.h"
 
+#include "heldfile.h"
 #include "modal.h"
 #include "users/login.h"
 #include "users/passwords.h"
@@ -8,6 +9,7 @@
 #include "users/userdlg.h"
 #include "view/commands.h"
 #include "widgets/listctrlcy.h"
+#include "widgets/progressdlg.h"
 
 #include <QAction>
 #include <QComboBox>
@@ -89,6 +91,25 @@ TEST(AccountMenu, AnOperatorChangesOnlyTheOwnPasswordAndMayBackUp)
     const auto file = ChooseFile(lab.Path("users"));
     EXPECT_TRUE(lab.Do(kBackupCommand));
     EXPECT_EQ(SqliteConnection({lab.Path("users.bak")}).Number("SELECT COUNT(*) FROM Log;"), 2);
+}
+
+TEST(AccountMenu, ADriveThatDoesNotAnswerHoldsTheWindowNoLongerThanCancel)
+{
+    LabWithMenu lab(u"admin"_s);
+    const auto file = ChooseFile(lab.Path("users.bak"));
+    ASSERT_TRUE(lab.Do(kBackupCommand));
+    lab.Db().Execute("DELETE FROM User WHERE Name = 'bob';");
+    std::optional<HeldFile> drive;
+    const WithDialogs<QMessageBox> yes([&](QMessageBox& box) {
+        drive.emplace(lab.Path("users.bak"));
+        box.button(QMessageBox::Yes)->click();
+    });
+    const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
+    lab.Do(kRestoreCommand);
+    EXPECT_TRUE(IsWorkLeft());
+    drive.reset();
+    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_EQ(lab.Roles(), "admin=A"); // what was cancelled isn't done later
 }
 
 TEST(AccountMenu, FollowsARoleThatAnotherCopyOfTheProgramGivesOrTakes)
