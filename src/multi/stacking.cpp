@@ -87,9 +87,8 @@ void OnImageStacking(const Target& target)
         "*.265 *.h265 *.ser);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
     const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, ProposedVideo(shell), filter);
     if (path.isEmpty()) return;
-    SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, [path](Progress& progress) {
-        return StackVideo(path, progress);
-    });
+    const auto stack = Leavable([path](Progress& progress) { return StackVideo(path, progress); });
+    SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, stack);
     OpenResult(shell, std::move(result));
 }
 } // namespace

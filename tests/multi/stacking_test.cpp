@@ -1,6 +1,7 @@
 #include "multi/stacking.h"
 
 #include "base/capturetime.h"
+#include "heldfile.h"
 #include "image/pixels.h"
 #include "modal.h"
 #include "multi/register.h"
@@ -10,10 +11,12 @@
 #include "testprogram.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
+#include "widgets/progressdlg.h"
 
 #include <QDir>
 #include <QFileDialog>
 #include <QTemporaryDir>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -152,4 +155,24 @@ TEST(Stacking, ProposesTheRecordingInFrontOrTheFolderOfTheNewestOnes)
     ASSERT_TRUE(QFile(played).open(QIODevice::WriteOnly));
     shell.CreateChildFrame(new PlayedVideo(played));
     EXPECT_EQ(proposed(), played);
+}
+
+TEST(Stacking, CancelDoesNotWaitForADriveThatDoesNotAnswer)
+{
+    FakeShell shell(true);
+    CommandTable table(true);
+    RegisterImageStacking(table);
+    const QString path = shell.Folder() + u"/a.avi"_s;
+    ASSERT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+    std::optional<HeldFile> drive;
+    const WithDialogs<QFileDialog> choose([&](QFileDialog& dialog) {
+        QObject::connect(&dialog, &QObject::destroyed, [&] { drive.emplace(path); });
+        dialog.selectFile(path);
+        static_cast<QDialog&>(dialog).accept();
+    });
+    const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
+    ::Run(*table.Find({CommandOwner::MainFrame, 30253}), {shell, nullptr});
+    EXPECT_TRUE(IsWorkLeft());
+    drive.reset();
+    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
 }
