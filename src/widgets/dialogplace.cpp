@@ -1,14 +1,20 @@
 #include "widgets/dialogplace.h"
 
+#include "widgets/chosenfile.h"
+#include "widgets/dialogs.h"
+#include "widgets/messages.h"
 #include "widgets/plaintexts.h"
 
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
+#include <QDir>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QRadioButton>
 #include <QScrollBar>
@@ -63,6 +69,26 @@ static void BoundFileTypes(QFileDialog& dialog)
     showTip();
 }
 
+// Qt looks at the chosen file on the window's thread, which would freeze if the drive has fallen silent since the
+// dialog was opened. So the drive is asked first, behind a progress dialog.
+static void AskDriveFirst(QFileDialog& dialog)
+{
+    auto* buttons = dialog.findChild<QDialogButtonBox*>(u"buttonBox"_s); // none in the desktop's own dialog
+    if (!buttons) return;
+    const QLineEdit* name = NameEdit(dialog);
+    const auto accept = [&dialog, name] {
+        Guarded([&] {
+            const QString path = dialog.directory().filePath(name->text());
+            WorkOnFile(&dialog, path, [path] { QFileInfo::exists(path); });
+            if (dialog.isVisible()) static_cast<QDialog&>(dialog).accept(); // it may have been closed meanwhile
+        });
+    };
+    QObject::disconnect(buttons, &QDialogButtonBox::accepted, &dialog, nullptr);
+    QObject::disconnect(name, &QLineEdit::returnPressed, &dialog, nullptr);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, accept);
+    QObject::connect(name, &QLineEdit::returnPressed, &dialog, accept);
+}
+
 // Columns that share a list would get narrower than their titles.
 static void ShowWholeTitles(const QHeaderView& header)
 {
@@ -88,7 +114,10 @@ bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
     if (files) ShowWholeColumns(*files);
     auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
     if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
-    if (auto* polished = qobject_cast<QFileDialog*>(dialog)) BoundFileTypes(*polished);
+    if (auto* polished = qobject_cast<QFileDialog*>(dialog)) {
+        BoundFileTypes(*polished);
+        AskDriveFirst(*polished);
+    }
     for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
         ShowWholeTitles(*header);
     for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
