@@ -1,11 +1,11 @@
 #include "files/browser/folderspane.h"
 
-#include "base/files.h"
 #include "files/browser/folderturn.h"
 #include "files/browser/settings.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/save/browsedfolder.h"
+#include "view/save/outputnames.h"
 #include "view/save/save.h"
 #include "view/shell.h"
 #include "widgets/icons.h"
@@ -171,8 +171,9 @@ QWidget* CFoldersPane::MakeToolBar()
     add("view-list-icons", "ids_browse", [this] { emit BrowseRequested(); });
     m_browseSaved = add("folder-pictures", "ids_browse", [this] { SelectFolder(AutoSaveFolder(true)); });
     bar->addSeparator();
-    m_openSaved = add("folder-open", "ids_open", [this] { OpenFolder(AutoSaveFolder(true)); });
-    m_openRecorded = add("folder-videos", "ids_open", [this] { OpenFolder(m_shell.GetNaming().GetRecordFolder()); });
+    m_openSaved = add("folder-open", "ids_open", [this] { OpenOutputFolder(m_shell, AutoSaveFolder(false)); });
+    m_openRecorded = add("folder-videos", "ids_open",
+                         [this] { OpenOutputFolder(m_shell, m_shell.GetNaming().GetRecordFolder(false)); });
     return bar;
 }
 
@@ -196,7 +197,7 @@ QString CFoldersPane::AutoSaveFolder(bool create) const
         m_shell.GetServices().Astronomy()
             ? naming.AppendOutputSubfolder(naming.GetSaveFolder(u"Autoastro"_s, false), naming.autoastro.subfolderMode)
             : naming.AppendDateFolder(naming.GetSaveFolder(u"Auto"_s, false), naming.automatic.dateFolderMode);
-    if (create) MakeFolder(folder);
+    if (create) MakeFolderInJob(m_shell, folder);
     return folder;
 }
 

@@ -178,13 +178,19 @@ void RegisterSaveCommands(CommandTable& table)
                       .text = "ids_menuimagefolder",
                       .menu = "file",
                       .order = 310,
-                      .run = [](const Target& target) { OpenFolder(target.shell.GetNaming().GetImageFolder()); },
+                      .run =
+                          [](const Target& target) {
+                              OpenOutputFolder(target.shell, target.shell.GetNaming().GetImageFolder(false));
+                          },
                       .icon = "folder-open"});
     table.Add(Command{.id = {CommandOwner::MainFrame, 30502},
                       .text = "ids_menurecordfolder",
                       .menu = "file",
                       .order = 320,
-                      .run = [](const Target& target) { OpenFolder(target.shell.GetNaming().GetRecordFolder()); },
+                      .run =
+                          [](const Target& target) {
+                              OpenOutputFolder(target.shell, target.shell.GetNaming().GetRecordFolder(false));
+                          },
                       .icon = "folder-videos"});
     table.Add(Command{.id = {kOwner, 57634},
                       .text = "ids_menucopy",

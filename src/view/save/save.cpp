@@ -249,10 +249,17 @@ void OpenFolder(const QString& folder)
     OpenWithDesktop(folder);
 }
 
+void OpenOutputFolder(Shell& shell, const QString& folder)
+{
+    MakeFolderInJob(shell, folder);
+    OpenFolder(folder);
+}
+
 void OpenNoticeFolder(Shell& shell)
 {
     const QString file = shell.GetNotice().file;
-    if (!file.isEmpty()) OpenFolder(QFileInfo(file).isDir() ? file : QFileInfo(file).path());
+    const auto isFolder = [file] { return QFileInfo(file).isDir(); };
+    if (!file.isEmpty()) OpenFolder(AnswerOr(false, isFolder) ? file : QFileInfo(file).path());
 }
 
 bool CanSave(const CScopeView& view)

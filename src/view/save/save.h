@@ -30,6 +30,7 @@ QString SavedText(const QString& path);                                // names 
 void ShowSavedNotice(Shell& shell, const QString& path);
 void OpenNoticeFolder(Shell& shell);
 void OpenFolder(const QString& folder);
+void OpenOutputFolder(Shell& shell, const QString& folder); // makes it where it is missing
 
 // Before windows close: asks once about all that would be lost with them, then once about everything unsaved among
 // them, and saves what the user wants kept. False: they stay open.
