@@ -48,6 +48,62 @@ bool IsEmpty(const cv::Mat& gray)
     return cv::norm(LargeDetail(gray), cv::NORM_INF) < kNoise;
 }
 
+// A picture in grey has lost its colours, and an overexposed one those of its brightest places.
+bool HasLostColors(const cv::Mat& seen, const cv::Mat& known)
+{
+    constexpr int kClipped = 250, kSafe = 240;
+    constexpr double kVisible = 0.01;
+    const cv::Mat samples = seen.reshape(1), knownSamples = known.clone().reshape(1);
+    if (cv::countNonZero((samples > kClipped) & (knownSamples < kSafe)) > int(samples.total() / 50)) return true;
+    const auto colorfulness = [](const cv::Mat& colors) { // whatever the white balance
+        cv::Mat balanced, gray;
+        cv::divide(colors, cv::mean(colors) + cv::Scalar::all(1), balanced, 1, CV_32F);
+        cv::cvtColor(balanced, gray, cv::COLOR_BGR2GRAY);
+        cv::cvtColor(gray, gray, cv::COLOR_GRAY2BGR);
+        return cv::norm(balanced, gray) / std::sqrt(colors.total());
+    };
+    const double before = colorfulness(known);
+    return before > kVisible && colorfulness(seen) < before / 10;
+}
+
+struct ColorChange {
+    cv::Matx34d matrix;
+    double error; // what it leaves, in levels
+};
+
+// Makes one picture's colours those of another picture of the same scene. Nothing if they differ in their light alone,
+// or by more than their colours.
+std::optional<ColorChange> FindColorChange(const cv::Mat& from, const cv::Mat& to)
+{
+    constexpr double kVisible = 1, kExplained = 1 / 3.0, kWhite = 255;
+    const double count = double(from.total());
+    cv::Mat samples;
+    cv::merge(std::vector{from, cv::Mat(from.size(), CV_8U, cv::Scalar(kWhite)), to}, samples);
+    cv::Mat_<double> sums; // of the products of any two of the seven
+    cv::mulTransposed(samples.reshape(1, int(count)), sums, true, cv::noArray(), 1, CV_64F);
+    const cv::Matx44d squares(cv::Mat(sums(cv::Rect(0, 0, 4, 4))));
+    // The added diagonal keeps noise from deciding about colours that don't occur.
+    const cv::Matx44d inverse = (squares + count * cv::Matx44d::eye()).inv();
+    ColorChange change{};
+    double byLight = 0, byAll = 0; // what is left of the difference
+    for (int c = 0; c < 3; ++c) {
+        const cv::Vec4d products(cv::Mat(sums(cv::Rect(4 + c, 0, 1, 4))));
+        const auto errorOf = [&](const cv::Vec4d& factors) {
+            return sums(4 + c, 4 + c) - 2 * factors.dot(products) + factors.dot(squares * factors);
+        };
+        cv::Vec4d factors;
+        factors[c] = products[c] / (squares(c, c) + 1);
+        byLight += errorOf(factors) / (3 * count);
+        factors += inverse * (products - squares * factors);
+        byAll += errorOf(factors) / (3 * count);
+        factors[3] *= kWhite;
+        std::ranges::copy(factors.val, &change.matrix(c, 0));
+    }
+    change.error = std::sqrt(std::max(0.0, byAll));
+    if (byLight < kVisible * kVisible || change.error > kExplained * std::sqrt(byLight)) return std::nullopt;
+    return change;
+}
+
 class LiveEdf : public LiveEdfSession {
 public:
     LiveEdf(const FusionRule& rule, QSize frameSize) : LiveEdfSession(frameSize), m_rule(rule) {}
@@ -65,6 +121,7 @@ private:
     void BeginAnew();
     bool Track();
     bool IsInPlace(const cv::Mat& result) const;
+    bool FollowColors(const cv::Mat& seen, const cv::Rect& patches);
     bool MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
@@ -80,10 +137,16 @@ private:
     double m_gain = 1; // their mean
     FrameSignature m_reference;
     cv::Point2d m_referenceShift;
-    cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
+    cv::Matx34d m_colors = cv::Matx34d::eye(); // turns the camera's present colours into those of the first frame
+    struct SeenLight {
+        cv::Mat means; // of the patches, in the first frame's colours
+        cv::Rect patches;
+    } m_referenceLight, m_lastLight;
+    bool m_isReference = false; // the present frame
+    cv::Point m_shift;          // of the present frame in the result; whole pixels, as resampling would blur it
 
     // Only kept for their memory.
-    cv::Mat m_gray, m_edges, m_cells, m_shares;
+    cv::Mat m_recolored, m_gray, m_edges, m_cells, m_shares;
     cv::Mat_<float> m_sharpness;
 };
 
@@ -91,6 +154,8 @@ void LiveEdf::BeginAnew()
 {
     m_best.release();
     m_light.release();
+    m_colors = cv::Matx34d::eye();
+    m_referenceLight = m_lastLight = {};
     m_shift = {};
 }
 
@@ -125,6 +190,7 @@ bool LiveEdf::Track()
     if (isNear && match->score >= kAlike) return true;
     m_reference = std::move(signature);
     m_referenceShift = shift;
+    m_isReference = true;
     return true;
 }
 
@@ -138,19 +204,42 @@ bool LiveEdf::IsInPlace(const cv::Mat& result) const
     return known.dot(seen) > kAlike * cv::norm(known) * cv::norm(seen);
 }
 
-// Frames are darker at their rims, lamps change, and so does the exposure: what is taken of a frame would show as a
-// spot on an empty slide. False: the frame is overexposed, and its colours are lost.
+// Notices when the camera's controls have changed the contrast, hue, saturation or gamma. The last frame has nearly the
+// same focus, and blurring changes the contrast, too. The reference shows what changes little by little. False: the old
+// colours can't be told from the new ones, as with most pseudo colours.
+bool LiveEdf::FollowColors(const cv::Mat& seen, const cv::Rect& patches)
+{
+    constexpr double kTolerated = 4;
+    for (const SeenLight& before : {m_lastLight, m_referenceLight}) {
+        const cv::Rect common = patches & before.patches;
+        if (common.empty()) continue;
+        const cv::Mat present = seen(common - patches.tl()), known = before.means(common - before.patches.tl());
+        cv::Mat expected;
+        cv::transform(present, expected, m_colors);
+        if (!FindColorChange(expected, known)) continue;
+        const auto change = FindColorChange(present, known);
+        if (change && change->error > kTolerated) return false;
+        m_colors = change ? change->matrix : cv::Matx34d::eye(); // the user may have set them back
+    }
+    m_lastLight = {{}, patches};
+    cv::transform(seen, m_lastLight.means, m_colors);
+    if (std::exchange(m_isReference, false)) m_referenceLight = m_lastLight;
+    return true;
+}
+
+// Frames are darker at their rims, lamps change, and so do the camera's settings: what is taken of a frame would show
+// as a spot on an empty slide. False: its colours can't be made those of the others.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
     const cv::Rect patches((covered.tl() + cv::Point(m_patch - 1, m_patch - 1)) / m_patch, covered.br() / m_patch);
     const cv::Rect seen(patches.tl() * m_patch - m_shift, patches.size() * m_patch);
-    cv::Mat_<cv::Vec3b> light;
-    cv::resize(frame(seen), light, patches.size(), 0, 0, cv::INTER_AREA);
-    if (m_light.empty()) m_light = light.clone();
-    const cv::Mat samples = light.reshape(1), known = m_light(patches).clone().reshape(1);
-    constexpr int kClipped = 250, kSafe = 240;
-    if (cv::countNonZero((samples > kClipped) & (known < kSafe)) > int(samples.total() / 50)) return false;
-    m_gain = cv::sum(known)[0] / std::max(1.0, cv::sum(samples)[0]);
+    cv::Mat_<cv::Vec3b> present, light;
+    cv::resize(frame(seen), present, patches.size(), 0, 0, cv::INTER_AREA);
+    if (m_light.empty()) m_light = present.clone();
+    const cv::Mat known = m_light(patches);
+    if (HasLostColors(present, known) || !FollowColors(present, patches)) return false;
+    cv::transform(present, light, m_colors);
+    m_gain = cv::norm(known, cv::NORM_L1) / std::max(1.0, cv::norm(light, cv::NORM_L1));
     cv::Mat_<double> terms(patches.area(), 6), wanted(patches.area(), 1);
     for (int c = 0; c < 3; ++c) {
         for (int i = 0; i < patches.area(); ++i) {
@@ -211,12 +300,17 @@ bool LiveEdf::TakeFrom(const PackedDib& frame)
 {
     constexpr double kBlack = 4;
     if (!m_light.empty() && cv::norm(m_light, cv::NORM_INF) < kBlack) BeginAnew(); // the lamp wasn't on
-    const cv::Mat colors = ReadMat(frame);
+    cv::Mat colors = ReadMat(frame);
     cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
     if (!Track()) return false;
     const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
     if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return false; // too little to compare
     if (!MatchLight(colors, covered)) return false;
+    if (m_colors != cv::Matx34d::eye()) {
+        cv::transform(colors, m_recolored, m_colors);
+        colors = m_recolored;
+        cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
+    }
     MeasureSharpness(covered);
 
     PackedDib result = frame;

@@ -167,7 +167,8 @@ TEST(LiveEdf, AStageThatJumpsAwayAndBackDoesNotPaintOverTheResult)
     const cv::Mat specimen = Specimen({1000, 700});
     for (const int method : {0, 1, 2}) {
         const auto session = sebrinox_edf_new(method, kLiveFrame);
-        for (const QPointF place : {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}}) {
+        for (const QPointF place :
+             {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}}) {
             session->Add(FrameAt(specimen, place));
             EXPECT_EQ(session->LeavesOut(), place.x() >= 200) << place.x();
         }
@@ -207,6 +208,78 @@ TEST(LiveEdf, AChangedExposureDoesNoHarm)
     EXPECT_GT(likeness(specimen, blurred * 1.9, specimen), 38) << "what is brighter isn't sharper";
     cv::GaussianBlur(specimen, blurred, {}, 3);
     EXPECT_GT(likeness(blurred, specimen * 3.8, blurred), 38) << "overexposed";
+}
+
+// The left half is sharp at first, then the right one. Between, the user changes a control of the camera.
+TEST(LiveEdf, ChangedColorsAreBroughtBack)
+{
+    const cv::Mat specimen = Specimen({400, 300});
+    const auto mixed = [](double own, double next) {
+        return [=](const cv::Mat& seen) {
+            cv::Mat changed;
+            cv::transform(seen, changed, cv::Matx33d(own, next, 0, 0, own, next, next, 0, own));
+            return changed;
+        };
+    };
+    const struct {
+        const char* what;
+        std::function<cv::Mat(const cv::Mat&)> change;
+    } rows[] = {
+        {"contrast", [](const cv::Mat& seen) -> cv::Mat { return seen * 0.6 + cv::Scalar::all(50); }},
+        {"hue", mixed(0.4, 0.6)},
+        {"saturation", mixed(1.2, -0.2)},
+        {"gamma",
+         [](const cv::Mat& seen) {
+             cv::Mat changed;
+             seen.convertTo(changed, CV_32F, 1 / 255.0);
+             cv::pow(changed, 0.7, changed);
+             changed.convertTo(changed, CV_8U, 255);
+             return changed;
+         }},
+    };
+    cv::Mat left = specimen.clone(), right = specimen.clone();
+    const cv::Rect halves[]{{0, 0, 200, 300}, {200, 0, 200, 300}};
+    cv::GaussianBlur(specimen(halves[1]), left(halves[1]), {}, 2);
+    cv::GaussianBlur(specimen(halves[0]), right(halves[0]), {}, 2);
+    for (const auto& [what, change] : rows)
+        for (const bool setBack : {false, true}) {
+            const auto session = sebrinox_edf_new(0, kLiveFrame);
+            session->Add(FrameAt(left, {40, 30}));
+            session->Add(FrameAt(change(left), {40, 30}));
+            for (const cv::Mat& seen : {left, right})
+                session->Add(FrameAt(setBack ? seen : change(seen), {40, 30}));
+            const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
+            const cv::Rect part(190, 20, 110, 200);
+            EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 36) << what;
+        }
+}
+
+TEST(LiveEdf, AFrameThatHasLostItsColorsIsLeftOut)
+{
+    cv::Mat specimen = Specimen({400, 300}), gray, yellowish, bent;
+    cv::cvtColor(specimen, gray, cv::COLOR_BGR2GRAY);
+    cv::cvtColor(gray, gray, cv::COLOR_GRAY2BGR);
+    cv::multiply(gray, cv::Scalar(0.7, 1, 1.1), yellowish);
+    specimen.convertTo(bent, CV_32F, 1 / 255.0);
+    cv::pow(bent, 4, bent);
+    bent.convertTo(bent, CV_8U, 255);
+    const struct {
+        const char* what;
+        cv::Mat first, second;
+        bool isLeftOut;
+    } rows[] = {{"grey", specimen, gray, true},
+                {"nearly all is black", specimen, bent, true},
+                {"white balance without a stain", yellowish, gray, false}};
+    for (const auto& [what, first, second, isLeftOut] : rows) {
+        cv::Mat blurred;
+        cv::GaussianBlur(first, blurred, {}, 2);
+        const auto session = sebrinox_edf_new(0, kLiveFrame);
+        session->Add(FrameAt(blurred, {40, 30}));
+        const PackedDib before = session->sebrinox_edf_readdata();
+        session->Add(FrameAt(second, {40, 30}));
+        EXPECT_EQ(session->LeavesOut(), isLeftOut) << what;
+        EXPECT_EQ(SameImage(session->sebrinox_edf_readdata(), before), isLeftOut) << what;
+    }
 }
 
 // Few cells on an empty slide, below a lens that is darker at its rim. The stage moves while the focus turns.
