@@ -36,6 +36,11 @@ bool ToolActionView::eventFilter(QObject* receiver, QEvent* event)
         event->accept();
         return true;
     }
+    if (event->type() == QEvent::Close && event->spontaneous() && widget == m_view->window()) { // by its title bar
+        QApplication::beep();
+        event->ignore();
+        return true;
+    }
     if (!IsInput(event->type()) || widget == m_view || m_view->isAncestorOf(widget)) return false;
     if (IsPress(event->type())) QApplication::beep();
     if (event->type() == QEvent::KeyPress || IsPress(event->type())) m_view->setFocus(); // Escape must find it

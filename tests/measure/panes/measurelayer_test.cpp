@@ -460,6 +460,12 @@ TEST_F(MeasureTest, OtherWindowsGetNoInputWhileAnObjectIsDrawn)
         QTest::keyClick(&other, Qt::Key_A);
         return !other.text().isEmpty();
     };
+    const auto closes = [&view] {
+        QCloseEvent event;
+        QSpontaneKeyEvent::setSpontaneous(&event); // as by the title bar
+        qApp->notify(view.window(), &event);
+        return event.isAccepted();
+    };
     const struct {
         const char* what;
         std::function<void()> end;
@@ -483,8 +489,10 @@ TEST_F(MeasureTest, OtherWindowsGetNoInputWhileAnObjectIsDrawn)
         Start(DrawLine);
         Click(view, {10, 10});
         EXPECT_FALSE(takesKeys());
+        EXPECT_FALSE(closes());
         row.end();
         EXPECT_TRUE(takesKeys());
+        EXPECT_TRUE(closes());
         EXPECT_EQ(DocOf(view).GetObjectCount(), row.objects);
     }
 }
