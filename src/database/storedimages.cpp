@@ -81,14 +81,17 @@ void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& vie
     std::deque<SavingLock> locks;
     std::vector<DbBlob> images;
     std::vector<StillImage::Version> versions;
+    std::vector<ImageInfo> infos;
     for (CScopeView* view : views) {
         locks.emplace_back(*view);
         const ImageToSave picture(*view);
         images.push_back(SaveToDatabase(shell, picture.image, picture.info, SourceFileName(*view)));
         versions.push_back(picture.version);
+        infos.push_back(picture.info);
     }
     const QStringList ids = DbInsertImages(shell, session, images);
     for (qsizetype i = 0; i < ids.size(); ++i) {
+        views[i]->NotifyPictureSaved(infos[size_t(i)], {});
         StillImage* document = DocumentOf(*views[i]);
         if (!document || (link == FileLink::Keep && !document->Path().isEmpty())) continue;
         if (!images[i].fileName.isEmpty()) document->SetTitle(images[i].fileName);

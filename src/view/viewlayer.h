@@ -89,7 +89,8 @@ public:
     // views that end with this one, and what they show with them.
     virtual QString LossBy(ViewEnd, const QList<CScopeView*>& /*ending*/) const { return {}; }
 
-    // A picture of the view, with all that the layers gave it, has a file now.
+    // A picture of the view, with all that the layers gave it, has a file now. Without a path, that is in a database,
+    // which keeps all of it.
     virtual void OnPictureSaved(const ImageInfo&, const QString& /*path*/) {}
     // It has only a window: the user may still throw it away.
     virtual void OnPictureOpened(const ImageInfo&, const CScopeView& /*opened*/) {}

@@ -806,6 +806,30 @@ TEST(LiveMeasurements, AreKeptByACaptureUnlessThatIsThrownAway)
     EXPECT_FALSE(areLost());
 }
 
+TEST(LiveMeasurements, AreKeptByACaptureInTheDatabase)
+{
+    BusyUser user(On::Database);
+    user.ConnectDatabase();
+    user.OpenCamera();
+    user.DrawLine();
+    const auto areLost = [&user] { return !user.Live().LossesBy(ViewEnd::Closed).isEmpty(); };
+    user.Choose(CaptureCommands::kCaptureImage);
+    WaitFor("the capture", [&user] { return user.FrontView().Still(); });
+    ChildWindow* capture = user.Front().window;
+    user.Choose("ids_menudbinsert");
+    CurrentMeasureDoc(user.Frame())->ClearObjects();
+    EXPECT_FALSE(areLost()) << "the database still has it";
+    user.Choose("ids_menusave");
+    EXPECT_TRUE(areLost());
+    user.Frame().Activate(CurrentVideoFrame(user.Frame()));
+    user.Choose(CaptureCommands::kCaptureImage);
+    WaitFor("another capture", [&] { return user.Front().window != capture && user.FrontView().Still(); });
+    user.Choose("ids_menudbinsert");
+    EXPECT_TRUE(user.Frame().CloseWindow(user.Front().window));
+    ProcessPostedEvents();
+    EXPECT_FALSE(areLost());
+}
+
 // At the end of the program, the question about a capture tells nothing about what it alone keeps.
 TEST(LiveMeasurements, AreAskedAboutWhereTheirCaptureIsThrownAway)
 {

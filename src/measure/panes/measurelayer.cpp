@@ -134,7 +134,7 @@ QString MeasureLayer::LossBy(ViewEnd end, const QList<CScopeView*>& ending) cons
 bool MeasureLayer::PictureContent::IsIn(const QString& path) const
 {
     const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
-    return isAll && !path.isEmpty() && (isDrawn || (format && format->keepsBlob));
+    return isAll && (path.isEmpty() || isDrawn || (format && format->keepsBlob));
 }
 
 // Of one that was taken just now.

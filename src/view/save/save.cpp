@@ -67,6 +67,7 @@ bool SaveToOrigin(Shell& shell, CScopeView& view)
     view.Still()->GetSaveBack()(picture.image, picture.info);
     view.Still()->ClearReadLosses();
     view.Still()->MarkSaved(picture.version);
+    view.NotifyPictureSaved(picture.info, {});
     return true;
 }
 

@@ -32,8 +32,8 @@ void OpenNoticeFolder(Shell& shell);
 void OpenFolder(const QString& folder);
 void OpenOutputFolder(Shell& shell, const QString& folder); // makes it where it is missing
 
-// Before windows close: asks once about all that would be lost with them, then once about everything unsaved among
-// them, and saves what the user wants kept. False: they stay open.
+// Before windows close: asks once about everything unsaved among them and saves what the user wants kept, then asks
+// once about all else that would be lost with them. False: they stay open.
 bool ConfirmClose(Shell& shell, const QList<CScopeView*>& views);
 
 // The program is being ended, as at a logout, and nobody may be there to be asked: new files beside the quick saves
