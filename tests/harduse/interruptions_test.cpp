@@ -847,6 +847,12 @@ TEST(LiveMeasurements, AreAskedAboutWhereTheirCaptureIsThrownAway)
     EXPECT_FALSE(user.Frame().CloseWindows(user.Frame().Windows()));
     ASSERT_EQ(questions.size(), 2);
     EXPECT_TRUE(questions.last().contains(NameOf(user.Live()))) << questions.last().toStdString();
+
+    questions.clear();
+    user.OpenStrip();
+    user.Front().window->Edit(EditAction::Delete);
+    ASSERT_EQ(questions.size(), 2);
+    EXPECT_TRUE(questions.last().contains(NameOf(user.Live()))) << questions.last().toStdString();
     user.onDialog = save;
     EXPECT_TRUE(user.Frame().CloseWindows(user.Frame().Windows()));
 }

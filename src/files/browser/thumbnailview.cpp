@@ -143,9 +143,16 @@ QList<ChosenImage> CThumbnailFrame::Images(bool onlySelected) const
     return images;
 }
 
+// A live picture asks about measurements that no capture has any more: so it closes after these.
+static QList<ChildWindow*> CapturesFirst(QList<ChildWindow*> windows)
+{
+    std::ranges::stable_partition(windows, [](ChildWindow* window) { return window->View()->Still() != nullptr; });
+    return windows;
+}
+
 void CThumbnailFrame::CloseWindows(bool selected)
 {
-    for (ChildWindow* window : WindowsOfCells(selected))
+    for (ChildWindow* window : CapturesFirst(WindowsOfCells(selected)))
         if (m_shell.Windows().contains(window)) m_shell.CloseWindow(window); // a camera may go during a question
     m_shell.Activate(this);                                                  // a window that asks comes to the front
 }
@@ -153,7 +160,7 @@ void CThumbnailFrame::CloseWindows(bool selected)
 // One question stands for all those whether to save. A window that refuses for another reason stays as it was.
 void CThumbnailFrame::DiscardSelectedWindows()
 {
-    const QList<ChildWindow*> selected = WindowsOfCells(true);
+    const QList<ChildWindow*> selected = CapturesFirst(WindowsOfCells(true));
     const auto unsavedCount = std::ranges::count_if(selected, &ChildWindow::NeedsSaving);
     const QString what = selected.size() == 1 ? NameOf(*selected.first()->View())
                                               : glossan_string("ids_stripimages", {QString::number(selected.size())});

@@ -176,6 +176,8 @@ void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const CScopeView& o
         if (copy.HasCropped()) return; // they may come back
         m_captures.remove_if([layer](const Capture& each) { return each.layer == layer && !each.HasAll(); });
     });
+    connect(&opened.Source(), &ImageSource::Closed, this,
+            [this, layer] { m_captures.remove_if([layer](const Capture& each) { return each.layer == layer; }); });
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
