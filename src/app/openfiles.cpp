@@ -2,7 +2,6 @@
 
 #include "app/commandline.h"
 #include "app/settings.h"
-#include "base/answer.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
@@ -11,7 +10,6 @@
 #include <QClipboard>
 #include <QFileDialog>
 #include <QGuiApplication>
-#include <QStandardPaths>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -49,10 +47,8 @@ QString OpenFilter(const Services& services)
 void OpenFiles(Shell& shell)
 {
     Services& services = shell.GetServices();
-    QString folder = services.profile.Get(ShellSettings::kOpenFolder);
-    if (!AnswerOr(false, [folder] { return QFileInfo(folder).isDir(); }))
-        folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    if (!QFileInfo(folder).isDir()) folder = QDir::homePath();
+    const QStringList folders = ExistingFolders({services.profile.Get(ShellSettings::kOpenFolder), PicturesFolder()});
+    const QString folder = StartPlace(folders.value(0));
     const QStringList files =
         QFileDialog::getOpenFileNames(shell.Window(), glossan_string("ids_opentitle"), folder, OpenFilter(services));
     if (files.isEmpty()) return;

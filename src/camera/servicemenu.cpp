@@ -36,7 +36,7 @@ QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
     const bool saves = mode == QFileDialog::AcceptSave;
     const QString ini = glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s) + u" (*.ini)"_s,
                   json = glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s) + u" (*.json)"_s;
-    QFileDialog dialog(parent);
+    QFileDialog dialog(parent, {}, StartPlace());
     dialog.setNameFilters({ini, json, glossan_string("ids_allfiles") + u" (*)"_s});
     dialog.setAcceptMode(mode);
     if (!saves) dialog.setFileMode(QFileDialog::ExistingFile);

@@ -1,3 +1,4 @@
+#include "base/answer.h"
 #include "capture/live/livecamera.h"
 #include "capture/live/videoframe.h"
 #include "capture/register.h"
@@ -54,11 +55,13 @@ void OpenBroadcast(Shell& shell, LiveCamera& camera)
 void OpenVideoSource(Shell& shell, LiveCamera& camera)
 {
     Profile& profile = shell.GetServices().profile;
-    QString folder = profile.Get(kVideoFolder);
-    if (!QFileInfo(folder).isDir()) folder = shell.GetNaming().GetRecordFolder();
+    const QString folder =
+        AnswerOr(QString(), [last = profile.Get(kVideoFolder), recordings = shell.GetNaming().GetRecordFolder(false)] {
+            return QFileInfo(last).isDir() || !QDir().mkpath(recordings) ? last : recordings;
+        });
     const QStringList extensions = VideoExtensions() + QStringList(u"ser"_s);
     const QString path =
-        QFileDialog::getOpenFileName(shell.Window(), glossan_string("ids_openvideosource"), folder,
+        QFileDialog::getOpenFileName(shell.Window(), glossan_string("ids_openvideosource"), StartPlace(folder),
                                      glossan_string("ids_videos") + u" (*."_s + extensions.join(u" *."_s) + u')');
     if (path.isEmpty()) return;
     profile.Set(kVideoFolder, QFileInfo(path).path());

@@ -71,7 +71,7 @@ void OpenFileCell(CDbFrame& frame, const FileCell& cell)
 // Its dialog is gone before the file is written: ending it waits for its folder, which may not answer by then.
 QString AskCopyPath(CDbFrame& frame, const QString& name)
 {
-    QFileDialog dialog(&frame);
+    QFileDialog dialog(&frame, {}, StartPlace());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(QFileInfo(name).suffix());
     dialog.selectFile(name);
@@ -94,7 +94,7 @@ void DeleteFileCell(CDbFrame& frame, const FileCell& cell)
 
 void ReplaceFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    const QString path = QFileDialog::getOpenFileName(&frame);
+    const QString path = QFileDialog::getOpenFileName(&frame, {}, StartPlace());
     if (!path.isEmpty()) StoreFileInCell(frame, cell, ReadFileToStore(frame.GetShell().GetServices(), &frame, path));
 }
 

@@ -17,6 +17,7 @@
 #include "platform/trelm/videofile.h"
 #include "view/commands.h"
 #include "view/shell.h"
+#include "widgets/dialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
@@ -85,7 +86,7 @@ void OnImageStacking(const Target& target)
     const QString filter =
         u"%1 (*.wmv *.asf *.avi *.mp4 *.m4v *.3gp *.3g2 *.3gp2 *.3gpp *.mov *.mkv *.flv *.rm *.rmvb *.264 *.h264 "
         "*.265 *.h265 *.ser);;%2 (*)"_s.arg(glossan_string("ids_videofiles"), glossan_string("ids_allfiles"));
-    const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, ProposedVideo(shell), filter);
+    const QString path = QFileDialog::getOpenFileName(shell.Window(), {}, StartPlace(ProposedVideo(shell)), filter);
     if (path.isEmpty()) return;
     const auto stack = Leavable([path](Progress& progress) { return StackVideo(path, progress); });
     SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, stack);

@@ -12,7 +12,13 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QRegularExpression>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QUrl>
 #include <QVBoxLayout>
+#include <array>
+#include <future>
+#include <mntent.h>
 
 using namespace Qt::StringLiterals;
 
@@ -76,17 +82,97 @@ QString FileType::Filter() const
                                       glossan_string("ids_allfiles"));
 }
 
-// A file dialog looks at its folder on the window's thread: one that doesn't answer would freeze it.
-static QString AnsweringPlace(const QString& proposed)
+// All are asked at once: each one that doesn't answer takes a second.
+static QStringList Matching(const QStringList& paths, bool (*matches)(const QString& path))
 {
-    if (AnswerOr(false, [proposed] { return QFileInfo::exists(proposed), true; })) return proposed;
-    const QFileInfo place(proposed); // a path, or a folder
-    return place.suffix().isEmpty() ? QDir::homePath() : QDir::home().filePath(place.fileName());
+    std::vector<std::future<bool>> answers;
+    for (const QString& path : paths)
+        answers.push_back(
+            std::async(std::launch::async, [=] { return AnswerOr(false, [=] { return matches(path); }); }));
+    QStringList matching;
+    for (qsizetype i = 0; i < paths.size(); ++i)
+        if (answers[size_t(i)].get()) matching += paths[i];
+    return matching;
+}
+
+QStringList ExistingFolders(const QStringList& folders)
+{
+    return Matching(folders, [](const QString& folder) { return QFileInfo(folder).isDir(); });
+}
+
+QString PicturesFolder()
+{
+    return AnswerOr(QString(), [] { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); });
+}
+
+// Whether a dialog can list this folder, or that of this file. When it closes, it waits for all drives in the list.
+static bool CanBeListed(const QString& path)
+{
+    const QFileInfo info(path), folder(info.isDir() ? path : info.path());
+    if (!folder.isDir()) return false;
+    const QString place = folder.canonicalFilePath();
+    const std::unique_ptr<FILE, int (*)(FILE*)> drives(setmntent("/proc/self/mounts", "r"), endmntent);
+    mntent drive{};
+    std::array<char, 4096> text{};
+    while (drives && getmntent_r(drives.get(), &drive, text.data(), int(text.size())))
+        if (const QFileInfo root(QFile::decodeName(drive.mnt_dir)); root.path() == place) root.isDir();
+    return true;
+}
+
+// The folders to go back to, and the places at the side. They are kept for the dialogs of all Qt programs.
+constexpr const char* kKeptFolders[] = {"history", "shortcuts"};
+
+static QStringList KeptFolders(const QSettings& dialogs)
+{
+    QStringList folders;
+    for (const char* key : kKeptFolders)
+        for (const QString& url : dialogs.value(key).toStringList())
+            folders += QUrl(url).toLocalFile();
+    return folders;
+}
+
+static void KeepOnly(const QStringList& folders, QSettings& dialogs)
+{
+    const auto isGone = [&folders](const QString& url) {
+        const QString folder = QUrl(url).toLocalFile();
+        return !folder.isEmpty() && !folders.contains(folder);
+    };
+    for (const char* key : kKeptFolders)
+        if (QStringList urls = dialogs.value(key).toStringList(); urls.removeIf(isGone) > 0)
+            dialogs.setValue(key, urls);
+}
+
+// Whatever folder it is told, a new dialog first looks at that of the last one. Only another dialog can change which
+// that is.
+static void ForgetLastFolder()
+{
+    static QFileDialog* const other = new QFileDialog; // stays: a new one would look there, too
+    if (NameEdit(*other)) other->setDirectory(QString());
+}
+
+QString StartPlace(const QString& proposed)
+{
+    constexpr const char* kLastFolder = "lastVisited";
+    const auto look = [] { return QSettings(QSettings::UserScope, u"QtProject"_s), QDir::home().exists(), true; };
+    if (!AnswerOr(false, look)) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
+    QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
+    dialogs.beginGroup(u"FileDialog"_s);
+    auto existing = std::async(std::launch::async, ExistingFolders, KeptFolders(dialogs));
+
+    const QString last = QUrl(dialogs.value(kLastFolder).toString()).toLocalFile();
+    const QStringList places = Matching({proposed, last, QDir::homePath(), PicturesFolder()}, CanBeListed);
+    if (!places.contains(last)) dialogs.remove(kLastFolder);
+    KeepOnly(existing.get(), dialogs);
+    ForgetLastFolder();
+
+    const QString place = places.value(0, QDir::rootPath());
+    const QFileInfo named(proposed); // a path, or a folder
+    return place == proposed || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
 }
 
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
 {
-    return QFileDialog::getOpenFileName(parent, {}, AnsweringPlace(folder), type.Filter());
+    return QFileDialog::getOpenFileName(parent, {}, StartPlace(folder), type.Filter());
 }
 
 bool MayReplaceFile(QWidget* parent, const QString& path)
@@ -140,7 +226,7 @@ QString ChooseSavePath(QFileDialog& dialog)
 
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
 {
-    QFileDialog dialog(parent, {}, AnsweringPlace(proposed), type.Filter());
+    QFileDialog dialog(parent, {}, StartPlace(proposed), type.Filter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.extension);
     if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);
@@ -162,7 +248,7 @@ CPathEdit::CPathEdit(Kind kind, QWidget* parent) : QWidget(parent), m_kind(kind)
     browse->setAccessibleName(browse->toolTip());
     browse->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     layout->addWidget(browse);
-    connect(browse, &QToolButton::clicked, this, &CPathEdit::Browse);
+    connect(browse, &QToolButton::clicked, this, [this] { Guarded([this] { Browse(); }); });
     connect(m_edit, &QLineEdit::textChanged, this, &CPathEdit::Changed);
 }
 
@@ -198,11 +284,15 @@ static QString BrowseForFile(QWidget* parent, const QString& start, const QStrin
 
 void CPathEdit::Browse()
 {
-    const QString start = m_base.isEmpty() ? Path() : QDir(ExistingFolder(m_base)).filePath(Path());
+    const auto findStart = [path = Path(), base = m_base, isFolder = m_kind == Kind::Folder] {
+        const QString start = base.isEmpty() ? path : QDir(ExistingFolder(base)).filePath(path);
+        return isFolder ? ExistingFolder(start) : start;
+    };
+    const QString start = StartPlace(AnswerOr(QString(), findStart));
     QString path;
     switch (m_kind) {
     case Kind::Folder:
-        path = QFileDialog::getExistingDirectory(this, {}, ExistingFolder(start));
+        path = QFileDialog::getExistingDirectory(this, {}, start);
         break;
     case Kind::OpenFile:
         path = BrowseForFile(this, start, m_filter);

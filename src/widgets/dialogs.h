@@ -54,6 +54,11 @@ struct FileType {
     QString Filter() const;
 };
 enum class ExistingFile { Confirm, Accept };
+// Where a file dialog begins. A dialog looks at its folders on the window's thread, so every one is made with this: the
+// proposed path or folder if its drive answers, else the folder of the last dialog, else the user's home.
+QString StartPlace(const QString& proposed = {});
+QStringList ExistingFolders(const QStringList& folders); // of those given, without any that doesn't answer
+QString PicturesFolder();                                // the user's. Empty when his home doesn't answer
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
 bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
 QLineEdit* NameEdit(const QFileDialog& dialog);            // null in the desktop's own dialogs, which have no widgets

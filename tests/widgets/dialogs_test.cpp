@@ -12,12 +12,49 @@
 #include <QFormLayout>
 #include <QMenu>
 #include <QMessageBox>
+#include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QWindow>
+#include <cstring>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+QByteArray silentFolder;            // on a drive that doesn't answer
+std::atomic<bool> isSilent = false; // as long as this is so
+std::atomic<bool> isFrozen = false; // the window's thread has asked it
+
+void AnswerAgain()
+{
+    isSilent = false;
+    isSilent.notify_all();
+}
+
+void AskDrive(const char* path)
+{
+    if (!isSilent || !std::strstr(path, silentFolder.constData())) return; // Qt may put another slash before it
+    if (gettid() != getpid()) return isSilent.wait(true);
+    isFrozen = true;
+    AnswerAgain(); // or the test would never end
+}
+} // namespace
+
+extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* result) noexcept
+{
+    AskDrive(path);
+    return int(syscall(SYS_statx, folder, path, flags, mask, result));
+}
+
+extern "C" int access(const char* path, int mode) noexcept
+{
+    AskDrive(path);
+    return int(syscall(SYS_access, path, mode));
+}
 
 namespace {
 class Dialogs : public testing::Test {
@@ -172,6 +209,42 @@ TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
         edit.SetPath(row.path);
         edit.findChild<QToolButton*>()->click();
     }
+}
+
+TEST_F(Dialogs, AFileDialogBeginsWhereItsDriveAnswers)
+{
+    const QTemporaryDir drive;
+    const FileType type{u"Tables"_s, u"csv"_s};
+    QString shown;
+    const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+        shown = dialog.directory().path();
+        dialog.reject();
+    });
+    AskOpenPath(nullptr, type, drive.path());
+    EXPECT_EQ(shown, drive.path());
+    AskOpenPath(nullptr, type);
+    EXPECT_EQ(shown, drive.path()) << "that of the last one";
+    const QString places = u"FileDialog/shortcuts"_s;
+    QSettings(QSettings::UserScope, u"QtProject"_s).setValue(places, QUrl::fromLocalFile(drive.path()).toString());
+
+    const auto answer = qScopeGuard(AnswerAgain);
+    silentFolder = QFile::encodeName(drive.path());
+    isSilent = true;
+    for (const QString& proposed : {drive.filePath(u"a.csv"_s), QString()}) {
+        AskSavePath(nullptr, type, proposed);
+        EXPECT_NE(shown, drive.path()) << qPrintable(proposed);
+    }
+    CPathEdit edit(CPathEdit::Kind::Folder);
+    edit.SetPath(drive.path());
+    edit.findChild<QToolButton*>()->click();
+    EXPECT_NE(shown, drive.path());
+
+    silentFolder = "/proc"; // a dialog that lists it couldn't close
+    EXPECT_NE(StartPlace(u"/"_s), u"/"_s);
+    silentFolder = QFile::encodeName(QDir::homePath()); // there is no dialog without it
+    EXPECT_THROW(StartPlace(), Failure);
+    edit.findChild<QToolButton*>()->click();
+    EXPECT_FALSE(isFrozen);
 }
 
 TEST_F(Dialogs, APathIsReachedWithTheKeyOfItsLabel)

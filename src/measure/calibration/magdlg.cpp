@@ -24,7 +24,7 @@ QString FileFilter()
 // Its dialog is gone before the file is written: ending it waits for its folder, which may not answer by then.
 QString AskExportPath(QWidget* parent, const QString& name)
 {
-    QFileDialog dialog(parent, {}, {}, FileFilter());
+    QFileDialog dialog(parent, {}, StartPlace(), FileFilter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(u"magn"_s);
     dialog.selectFile(name);
@@ -129,7 +129,7 @@ void CMagDlg::OnExport()
 void CMagDlg::OnImport()
 {
     if (!m_table.entries.empty() && !AskYesNo(this, glossan_string("ids_magimport"))) return;
-    const QString path = QFileDialog::getOpenFileName(this, {}, {}, FileFilter());
+    const QString path = QFileDialog::getOpenFileName(this, {}, StartPlace(), FileFilter());
     if (path.isEmpty()) return;
     constexpr int64_t kLargest = 1 << 20;
     const QByteArray bytes = ReadChosenFile(this, path, kLargest);

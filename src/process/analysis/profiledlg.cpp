@@ -96,7 +96,7 @@ FileType TextFile()
 QString AskPicturePath(QWidget* parent, const QString& proposed)
 {
     const QString bitmaps = glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s) + u" (*.bmp)"_s;
-    QFileDialog dialog(parent, {}, proposed,
+    QFileDialog dialog(parent, {}, StartPlace(proposed),
                        u"%1 (*.png);;%2;;%3 (*)"_s.arg(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), bitmaps,
                                                        glossan_string("ids_allfiles")));
     dialog.setAcceptMode(QFileDialog::AcceptSave);

@@ -1,5 +1,4 @@
 #include "view/save/savedlg.h"
-#include "base/answer.h"
 #include "files/formats/naming.h"
 #include "view/save/browsedfolder.h"
 
@@ -23,7 +22,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSlider>
-#include <QStandardPaths>
 #include <QStyle>
 #include <QToolTip>
 
@@ -56,10 +54,9 @@ QString FilterOf(const FormatInfo& format)
 QString StartFolder(const Profile& profile, const QString& path)
 {
     const QString own = QFileInfo(path).isAbsolute() ? QFileInfo(path).path() : QString();
-    for (const QString& folder : {own, profile.Get(kLastFolder), profile.Get(kBrowsedFolder),
-                                  QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)})
-        if (!folder.isEmpty() && AnswerOr(false, [folder] { return QFileInfo(folder).isDir(); })) return folder;
-    return QDir::homePath();
+    const QStringList folders =
+        ExistingFolders({own, profile.Get(kLastFolder), profile.Get(kBrowsedFolder), PicturesFolder()});
+    return StartPlace(folders.value(0));
 }
 
 // Whether the picture of a view may get this path. The user has been asked already about a file that is there.
