@@ -6,10 +6,11 @@
 #include "app/settings.h"
 #include "app/singleinstance.h"
 #include "app/splashwnd.h"
-#include "app/termination.h"
 #include "app/visualstyle.h"
+#include "base/answer.h"
 #include "base/debuglog.h"
 #include "capture/live/livecamera.h"
+#include "capture/record/finishfiles.h"
 #include "platform/glossan/glossan.h"
 #include "users/login.h"
 #include "widgets/dialogplace.h"
@@ -115,6 +116,7 @@ int CApp::Run()
     };
     const auto exitNow = [&] {
         terminate();
+        WatchEnd();
         m_program->LeaveWindow();
         ExitInstance();
         EndProcess(EXIT_FAILURE);
@@ -200,6 +202,7 @@ void CApp::CreateMainFrame()
                              if (state == Qt::ApplicationActive) m_profile->Refresh();
                          });
     m_services.emplace(Services{*m_edition, *m_paths, *m_profile, *m_jobs});
+    QObject::connect(&m_application, &QCoreApplication::aboutToQuit, &m_application, [this] { WatchEnd(); });
     DelayFailureMessages(); // of damaged files: there is no window yet
     m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());
     CMainFrame& frame = m_program->Frame();
@@ -226,6 +229,16 @@ void CApp::EndProcess(int code)
 {
     m_instance.reset();
     std::_Exit(code);
+}
+
+void CApp::WatchEnd()
+{
+    const auto release = [this] { return m_instance.reset(), true; };
+    const auto giveUp = [release] {
+        AnswerOr(false, release); // its folder may be on that drive
+        std::_Exit(EXIT_FAILURE);
+    };
+    m_endWatch.emplace(giveUp, kLongestSilence);
 }
 
 void CApp::OnStartedAgain(const QStringList& files)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/commandline.h"
+#include "app/termination.h"
 #include "base/services.h"
 
 #include <QApplication>
@@ -28,6 +29,7 @@ private:
     void CreateMainFrame();
     bool ExitInstance(); // false: as Program::Exit
     [[noreturn]] void EndProcess(int code);
+    void WatchEnd(); // from now on, a drive that doesn't answer can't hold the program
     void OnStartedAgain(const QStringList& files);
 
     QApplication m_application;
@@ -39,6 +41,7 @@ private:
     std::optional<Edition> m_edition;
     std::optional<ProgramPaths> m_paths;
     std::unique_ptr<SingleInstance> m_instance;
+    std::optional<EndWatch> m_endWatch;
     std::optional<Profile> m_profile;
     std::unique_ptr<Accounts> m_accounts; // where the edition has them
     std::unique_ptr<JobRunner> m_jobs;

@@ -1,13 +1,16 @@
 #include "app/termination.h"
 
+#include "base/diskwatch.h"
+
 #include <QApplication>
 #include <QDialog>
 #include <atomic>
 #include <cerrno>
+#include <condition_variable>
 #include <csignal>
 #include <ctime>
+#include <mutex>
 #include <sys/eventfd.h>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -129,4 +132,28 @@ bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
     m_terminate();
     CloseDesktopDialogs();
     return true;
+}
+
+EndWatch::EndWatch(std::function<void()> giveUp, std::chrono::milliseconds timeout)
+{
+    constexpr int kLooks = 20;
+    m_events.start(timeout / kLooks);
+    clockid_t work{}; // runs only while the thread does something, if only between two answers of a drive
+    pthread_getcpuclockid(pthread_self(), &work);
+    m_thread = std::jthread([=, giveUp = std::move(giveUp)](const std::stop_token& stop) {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        std::condition_variable_any wake;
+        DiskWatch disk;
+        timespec before{};
+        for (int idleLooks = 0; !disk.IsSilent(timeout) || idleLooks < kLooks;) {
+            if (wake.wait_for(lock, stop, timeout / kLooks, [&stop] { return stop.stop_requested(); })) return;
+            timespec now{};
+            clock_gettime(work, &now);
+            const bool isIdle = now.tv_sec == before.tv_sec && now.tv_nsec == before.tv_nsec;
+            idleLooks = isIdle ? idleLooks + 1 : 0;
+            before = now;
+        }
+        giveUp();
+    });
 }

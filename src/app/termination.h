@@ -3,8 +3,11 @@
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QSocketNotifier>
+#include <QTimer>
 #include <QWidget>
+#include <chrono>
 #include <functional>
+#include <thread>
 
 // The program ends in one of two ways. The user closes its window or logs out: then he is asked what to save, and may
 // change his mind. Or it is terminated, and nobody may be there to answer: then what isn't saved is rescued.
@@ -27,6 +30,18 @@ private:
     const QPointer<QWidget> m_window;
     const std::function<void()> m_terminate;
     QSocketNotifier m_notifier{QSocketNotifier::Read};
+};
+
+// Calls giveUp, on a thread of its own, when a drive that no longer answers holds the end of the program: when the
+// thread that made this has done nothing for the timeout, and no file has been written. A slow drive and an open dialog
+// have all the time that they need.
+class EndWatch {
+public:
+    EndWatch(std::function<void()> giveUp, std::chrono::milliseconds timeout);
+
+private:
+    QTimer m_events; // what waits for the user does something, too
+    std::jthread m_thread;
 };
 
 // At a logout: asks what to save, and finishes the files before the session goes on, since the desktop soon ends all

@@ -1,5 +1,6 @@
 #include "base/profile.h"
 
+#include "base/diskwatch.h"
 #include "base/files.h"
 
 #include <QFileInfo>
@@ -53,15 +54,19 @@ ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
     // notice a change that leaves size and time as they were.
     const QTemporaryDir folder(path + u"-XXXXXX"_s);
     if (!folder.isValid()) throw Failure("ids_settingsnotsaved", {}, folder.errorString());
+    DiskWatch::CountPart(); // a slow disk takes long for each step
     const QByteArray before = QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();
     const QString copy = folder.filePath(u"copy"_s);
     ReplaceFile(copy, before);
     QSettings settings(copy, QSettings::IniFormat);
+    DiskWatch::CountPart();
     for (const ProfileEntry& change : changes)
         if (!change.isDefault || !settings.contains(change.key))
             change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
     const ProfileEntries entries = EntriesOf(settings);
-    if (const QByteArray text = TextOf(settings); text != before) ReplaceFile(path, text);
+    const QByteArray text = TextOf(settings);
+    DiskWatch::CountPart();
+    if (text != before) ReplaceFile(path, text);
     return entries;
 }
 

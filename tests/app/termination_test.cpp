@@ -1,5 +1,7 @@
 #include "app/termination.h"
 
+#include "base/diskwatch.h"
+
 #include <QDialog>
 #include <QTest>
 #include <csignal>
@@ -108,4 +110,44 @@ TEST(TerminationWatch, ALostDisplayDoesNotHoldAProgramThatIsEnding)
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end(), testing::ExitedWithCode(7), "");
+}
+
+TEST(EndWatch, GivesUpOnlyWhenNothingGoesOn)
+{
+    static constexpr std::chrono::milliseconds kTimeout(1000);
+    static constexpr int kSteps = 10;
+    static const auto waitForDrive = [] { std::this_thread::sleep_for(kTimeout / 4); };
+    const struct {
+        const char* what;
+        void (*end)();
+        int code;
+    } rows[] = {
+        {"a drive that doesn't answer", [] { std::this_thread::sleep_for(kTimeout * kSteps); }, 7},
+        {"a slow one",
+         [] {
+             for (int step = 0; step < kSteps; ++step)
+                 waitForDrive();
+         },
+         0},
+        {"another thread writes to it",
+         [] {
+             std::jthread([] {
+                 for (int step = 0; step < kSteps; ++step) {
+                     waitForDrive();
+                     DiskWatch::CountPart();
+                 }
+             }).join();
+         },
+         0},
+        {"a message that the user reads", [] { QTest::qWait(3 * int(kTimeout.count())); }, 0},
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    for (const auto& row : rows) {
+        const auto end = [&] {
+            const EndWatch watch([] { std::_Exit(7); }, kTimeout);
+            row.end();
+            std::_Exit(0);
+        };
+        EXPECT_EXIT(end(), testing::ExitedWithCode(row.code), "") << row.what;
+    }
 }
