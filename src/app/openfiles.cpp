@@ -6,6 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 
 #include <QClipboard>
 #include <QFileDialog>

@@ -7,6 +7,7 @@
 #include "platform/sarnix/settingsfile.h"
 #include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 
 #include <QFileDialog>

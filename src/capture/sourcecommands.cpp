@@ -9,7 +9,7 @@
 #include "platform/trelm/streamaddress.h"
 #include "view/commands.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/progressdlg.h"
 
 #include <QFileDialog>

@@ -11,7 +11,7 @@
 #include "view/shell.h"
 #include "view/shownfile.h"
 #include "widgets/desktop.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 

@@ -17,7 +17,7 @@
 #include "platform/trelm/videofile.h"
 #include "view/commands.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 

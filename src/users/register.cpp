@@ -7,7 +7,7 @@
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 

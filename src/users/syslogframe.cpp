@@ -4,7 +4,7 @@
 #include "platform/quandril/quandril.h"
 #include "view/save/save.h"
 #include "view/shell.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/fileproperties.h"
 #include "widgets/icons.h"
 #include "widgets/listctrlcy.h"

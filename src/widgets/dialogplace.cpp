@@ -1,7 +1,7 @@
 #include "widgets/dialogplace.h"
 
 #include "widgets/chosenfile.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/plaintexts.h"
 

@@ -11,7 +11,6 @@
 #include <optional>
 
 class QDialogButtonBox;
-class QFileDialog;
 class QLabel;
 class QMenu;
 
@@ -46,31 +45,6 @@ private:
     QLineEdit* m_edit;
 };
 std::optional<QString> AskName(QWidget* parent, const NameQuestion& question); // nothing: cancelled
-
-// File dialogs for one type of file, and "all files". The path is empty when the user cancels.
-struct FileType {
-    QString name;      // as the filter shows it
-    QString extension; // without the dot; added to a name that has none
-    QString Filter() const;
-};
-enum class ExistingFile { Confirm, Accept };
-// Where a file dialog begins. A dialog looks at its folders on the window's thread, so every one is made with this: the
-// proposed path or folder if its drive answers, else the folder of the last dialog, else the user's home.
-QString StartPlace(const QString& proposed = {});
-QStringList ExistingFolders(const QStringList& folders); // of those given, without any that doesn't answer
-QString PicturesFolder();                                // the user's. Empty when his home doesn't answer
-QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
-bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
-QLineEdit* NameEdit(const QFileDialog& dialog);            // null in the desktop's own dialogs, which have no widgets
-// What the user has chosen or typed, also when quotes are part of the name: Qt takes them for those around several.
-QString ChosenPath(const QFileDialog& dialog);
-// Whether a dialog for saving asks that itself about its selectedFiles(). It is told to leave it to the caller where it
-// would ask about another file: the desktop's own ones do so before a name gets its extension, Qt's at a name with
-// quotes.
-bool ConfirmsOverwrite(QFileDialog& dialog);
-QString ChooseSavePath(QFileDialog& dialog); // runs it, and asks in either case
-QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
-                    ExistingFile existing = ExistingFile::Confirm);
 
 // A folder or file to type or to browse for. Whoever writes the file asks before replacing one.
 class CPathEdit : public QWidget {

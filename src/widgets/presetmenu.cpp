@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/chosenfile.h"
+#include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/presets.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 
 // The one menu and the one manager of all named presets. Each kind brings its store and says what differs.
 

@@ -4,6 +4,7 @@
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
 #include "widgets/dialogplace.h"
+#include "widgets/filedialogs.h"
 #include "widgets/opendialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -12,49 +13,12 @@
 #include <QFormLayout>
 #include <QMenu>
 #include <QMessageBox>
-#include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QWindow>
-#include <cstring>
 #include <gtest/gtest.h>
-#include <sys/stat.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-QByteArray silentFolder;            // on a drive that doesn't answer
-std::atomic<bool> isSilent = false; // as long as this is so
-std::atomic<bool> isFrozen = false; // the window's thread has asked it
-
-void AnswerAgain()
-{
-    isSilent = false;
-    isSilent.notify_all();
-}
-
-void AskDrive(const char* path)
-{
-    if (!isSilent || !std::strstr(path, silentFolder.constData())) return; // Qt may put another slash before it
-    if (gettid() != getpid()) return isSilent.wait(true);
-    isFrozen = true;
-    AnswerAgain(); // or the test would never end
-}
-} // namespace
-
-extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* result) noexcept
-{
-    AskDrive(path);
-    return int(syscall(SYS_statx, folder, path, flags, mask, result));
-}
-
-extern "C" int access(const char* path, int mode) noexcept
-{
-    AskDrive(path);
-    return int(syscall(SYS_access, path, mode));
-}
 
 namespace {
 class Dialogs : public testing::Test {
@@ -154,36 +118,6 @@ TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
     EXPECT_TRUE(QTest::qWaitFor([&] { return tries == 2; }));
 }
 
-TEST_F(Dialogs, AsksAboutTheFileWhoseNameHasQuotes)
-{
-    const QTemporaryDir folder;
-    const QString plain = folder.filePath(u"plain.csv"_s), quotes = folder.filePath(u"\"plain\" 2.csv"_s);
-    ASSERT_TRUE(QFile(plain).open(QIODevice::WriteOnly));
-    const struct {
-        QString typed, path;
-        bool exists;
-    } rows[] = {{u"\"plain\" 2.csv"_s, quotes, false}, // Qt reads plain.csv
-                {u"\"plain\" 2.csv"_s, quotes, true},
-                {u"\"plain.csv\""_s, plain, true}};
-    for (const auto& row : rows) {
-        ASSERT_EQ(QFile(row.path).open(row.exists ? QIODevice::WriteOnly : QIODevice::ReadOnly), row.exists);
-        QFileDialog dialog(nullptr, {}, folder.path());
-        dialog.setAcceptMode(QFileDialog::AcceptSave);
-        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
-            NameEdit(shown)->setText(row.typed);
-            static_cast<QDialog&>(shown).accept();
-        });
-        QStringList questions;
-        const WithDialogs<QMessageBox> answer([&](QMessageBox& box) {
-            questions << box.text();
-            box.button(QMessageBox::Yes)->click();
-        });
-        EXPECT_EQ(ChooseSavePath(dialog), row.path);
-        EXPECT_EQ(questions.size(), row.exists) << qPrintable(questions.join(u'|'));
-        EXPECT_EQ(questions.join(u'|').contains(QFileInfo(row.path).fileName()), row.exists);
-    }
-}
-
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
 {
     const QTemporaryDir folder;
@@ -209,42 +143,6 @@ TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)
         edit.SetPath(row.path);
         edit.findChild<QToolButton*>()->click();
     }
-}
-
-TEST_F(Dialogs, AFileDialogBeginsWhereItsDriveAnswers)
-{
-    const QTemporaryDir drive;
-    const FileType type{u"Tables"_s, u"csv"_s};
-    QString shown;
-    const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
-        shown = dialog.directory().path();
-        dialog.reject();
-    });
-    AskOpenPath(nullptr, type, drive.path());
-    EXPECT_EQ(shown, drive.path());
-    AskOpenPath(nullptr, type);
-    EXPECT_EQ(shown, drive.path()) << "that of the last one";
-    const QString places = u"FileDialog/shortcuts"_s;
-    QSettings(QSettings::UserScope, u"QtProject"_s).setValue(places, QUrl::fromLocalFile(drive.path()).toString());
-
-    const auto answer = qScopeGuard(AnswerAgain);
-    silentFolder = QFile::encodeName(drive.path());
-    isSilent = true;
-    for (const QString& proposed : {drive.filePath(u"a.csv"_s), QString()}) {
-        AskSavePath(nullptr, type, proposed);
-        EXPECT_NE(shown, drive.path()) << qPrintable(proposed);
-    }
-    CPathEdit edit(CPathEdit::Kind::Folder);
-    edit.SetPath(drive.path());
-    edit.findChild<QToolButton*>()->click();
-    EXPECT_NE(shown, drive.path());
-
-    silentFolder = "/proc"; // a dialog that lists it couldn't close
-    EXPECT_NE(StartPlace(u"/"_s), u"/"_s);
-    silentFolder = QFile::encodeName(QDir::homePath()); // there is no dialog without it
-    EXPECT_THROW(StartPlace(), Failure);
-    edit.findChild<QToolButton*>()->click();
-    EXPECT_FALSE(isFrozen);
 }
 
 TEST_F(Dialogs, APathIsReachedWithTheKeyOfItsLabel)

@@ -4,6 +4,7 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 
 #include <QMenu>

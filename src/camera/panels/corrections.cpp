@@ -6,6 +6,7 @@
 #include "platform/sarnix/referenceframe.h"
 #include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 #include "widgets/progressdlg.h"

@@ -4,6 +4,7 @@
 #include "camera/presets/register.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/dialogs.h"
 
 #include <QComboBox>
 #include <QVBoxLayout>

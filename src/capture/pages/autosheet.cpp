@@ -8,6 +8,7 @@
 #include "view/shell.h"
 #include "view/shownfile.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/settingcontrols.h"
 

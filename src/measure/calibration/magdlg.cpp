@@ -5,6 +5,7 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"

@@ -8,7 +8,7 @@
 #include "view/shell.h"
 #include "widgets/chosenfile.h"
 #include "widgets/desktop.h"
-#include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/progressdlg.h"
 
 #include <QApplication>

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "measure/panes/measuring.h"
+#include "widgets/filedialogs.h"
 
 #include <functional>
 #include <span>
 
 class ChildWindow;
 class Shell;
-struct FileType;
 
 // Calculates the custom values that read will ask for, behind a progress dialog. Throws Cancelled when the user doesn't
 // want to wait, or when the image has closed meanwhile.

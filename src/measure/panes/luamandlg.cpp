@@ -3,6 +3,7 @@
 #include "measure/custom/luabridge.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 

@@ -14,6 +14,7 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "widgets/chosenfile.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 
 #include <QMenu>

@@ -6,6 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/chosenfile.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 
 #include <QCheckBox>
 #include <QGridLayout>

@@ -4,6 +4,7 @@
 #include "multi/composite/listctrlex.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogplace.h"
+#include "widgets/dialogs.h"
 #include "widgets/presetmenu.h"
 
 #include <QBoxLayout>

@@ -15,6 +15,7 @@
 #include "widgets/chosenfile.h"
 #include "widgets/dialogplace.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
 #include "widgets/toolkeys.h"

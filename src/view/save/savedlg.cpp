@@ -10,6 +10,7 @@
 #include "view/shownfile.h"
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 

@@ -1,0 +1,175 @@
+#include "widgets/filedialogs.h"
+
+#include "base/answer.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QUrl>
+#include <array>
+#include <future>
+#include <mntent.h>
+
+using namespace Qt::StringLiterals;
+
+QString FileType::Filter() const
+{
+    return u"%1 (*.%2);;%3 (*)"_s.arg(glossan_dlgtext("IDD_FILETYPES", name), extension,
+                                      glossan_string("ids_allfiles"));
+}
+
+// All are asked at once: each one that doesn't answer takes a second.
+static QStringList Matching(const QStringList& paths, bool (*matches)(const QString& path))
+{
+    std::vector<std::future<bool>> answers;
+    for (const QString& path : paths)
+        answers.push_back(
+            std::async(std::launch::async, [=] { return AnswerOr(false, [=] { return matches(path); }); }));
+    QStringList matching;
+    for (qsizetype i = 0; i < paths.size(); ++i)
+        if (answers[size_t(i)].get()) matching += paths[i];
+    return matching;
+}
+
+QStringList ExistingFolders(const QStringList& folders)
+{
+    return Matching(folders, [](const QString& folder) { return QFileInfo(folder).isDir(); });
+}
+
+QString PicturesFolder()
+{
+    return AnswerOr(QString(), [] { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); });
+}
+
+// Whether a dialog can list this folder, or that of this file. When it closes, it waits for all drives in the list.
+static bool CanBeListed(const QString& path)
+{
+    const QFileInfo info(path), folder(info.isDir() ? path : info.path());
+    if (!folder.isDir()) return false;
+    const QString place = folder.canonicalFilePath();
+    const std::unique_ptr<FILE, int (*)(FILE*)> drives(setmntent("/proc/self/mounts", "r"), endmntent);
+    mntent drive{};
+    std::array<char, 4096> text{};
+    while (drives && getmntent_r(drives.get(), &drive, text.data(), int(text.size())))
+        if (const QFileInfo root(QFile::decodeName(drive.mnt_dir)); root.path() == place) root.isDir();
+    return true;
+}
+
+// The folders to go back to, and the places at the side. They are kept for the dialogs of all Qt programs.
+constexpr const char* kKeptFolders[] = {"history", "shortcuts"};
+
+static QStringList KeptFolders(const QSettings& dialogs)
+{
+    QStringList folders;
+    for (const char* key : kKeptFolders)
+        for (const QString& url : dialogs.value(key).toStringList())
+            folders += QUrl(url).toLocalFile();
+    return folders;
+}
+
+static void KeepOnly(const QStringList& folders, QSettings& dialogs)
+{
+    const auto isGone = [&folders](const QString& url) {
+        const QString folder = QUrl(url).toLocalFile();
+        return !folder.isEmpty() && !folders.contains(folder);
+    };
+    for (const char* key : kKeptFolders)
+        if (QStringList urls = dialogs.value(key).toStringList(); urls.removeIf(isGone) > 0)
+            dialogs.setValue(key, urls);
+}
+
+// Whatever folder it is told, a new dialog first looks at that of the last one. Only another dialog can change which
+// that is.
+static void ForgetLastFolder()
+{
+    static QFileDialog* const other = new QFileDialog; // stays: a new one would look there, too
+    if (NameEdit(*other)) other->setDirectory(QString());
+}
+
+QString StartPlace(const QString& proposed)
+{
+    constexpr const char* kLastFolder = "lastVisited";
+    const auto look = [] { return QSettings(QSettings::UserScope, u"QtProject"_s), QDir::home().exists(), true; };
+    if (!AnswerOr(false, look)) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
+    QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
+    dialogs.beginGroup(u"FileDialog"_s);
+    auto existing = std::async(std::launch::async, ExistingFolders, KeptFolders(dialogs));
+
+    const QString last = QUrl(dialogs.value(kLastFolder).toString()).toLocalFile();
+    const QStringList places = Matching({proposed, last, QDir::homePath(), PicturesFolder()}, CanBeListed);
+    if (!places.contains(last)) dialogs.remove(kLastFolder);
+    KeepOnly(existing.get(), dialogs);
+    ForgetLastFolder();
+
+    const QString place = places.value(0, QDir::rootPath());
+    const QFileInfo named(proposed); // a path, or a folder
+    return place == proposed || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
+}
+
+QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
+{
+    return QFileDialog::getOpenFileName(parent, {}, StartPlace(folder), type.Filter());
+}
+
+bool MayReplaceFile(QWidget* parent, const QString& path)
+{
+    return !AnswerOr(true, [path] { return QFileInfo::exists(path); }) ||
+           AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
+}
+
+QLineEdit* NameEdit(const QFileDialog& dialog)
+{
+    return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
+}
+
+// Whether quotes are part of the name, and don't just stand around it.
+static bool HasQuotes(const QString& typed)
+{
+    const bool isQuoted = typed.count(u'"') == 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
+    return typed.contains(u'"') && !isQuoted;
+}
+
+bool ConfirmsOverwrite(QFileDialog& dialog)
+{
+    const QLineEdit* edit = NameEdit(dialog);
+    const auto leaveToCaller = [&dialog](bool leave) { dialog.setOption(QFileDialog::DontConfirmOverwrite, leave); };
+    leaveToCaller(!edit || HasQuotes(edit->text()));
+    if (edit)
+        QObject::connect(edit, &QLineEdit::textChanged, &dialog,
+                         [leaveToCaller](const QString& typed) { leaveToCaller(HasQuotes(typed)); });
+    return edit;
+}
+
+QString ChosenPath(const QFileDialog& dialog)
+{
+    const QLineEdit* edit = NameEdit(dialog);
+    const QString typed = edit ? edit->text() : QString();
+    if (!HasQuotes(typed)) return dialog.selectedFiles().value(0);
+    const QString path = dialog.directory().filePath(typed), extension = dialog.defaultSuffix();
+    return extension.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + u'.' + extension;
+}
+
+QString ChooseSavePath(QFileDialog& dialog)
+{
+    const bool asksItself = ConfirmsOverwrite(dialog);
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString path = ChosenPath(dialog);
+        const bool hasAsked = asksItself && path == dialog.selectedFiles().value(0);
+        if (hasAsked || MayReplaceFile(dialog.parentWidget(), path)) return path;
+    }
+    return {};
+}
+
+QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
+{
+    QFileDialog dialog(parent, {}, StartPlace(proposed), type.Filter());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(type.extension);
+    if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    return dialog.exec() == QDialog::Accepted ? ChosenPath(dialog) : QString();
+}

@@ -1,0 +1,121 @@
+#include "widgets/filedialogs.h"
+
+#include "modal.h"
+#include "platform/glossan/glossan.h"
+#include "silentdrive.h"
+#include "sourcepath.h"
+#include "widgets/dialogplace.h"
+#include "widgets/dialogs.h"
+#include "widgets/progressdlg.h"
+
+#include <QDialogButtonBox>
+#include <QMessageBox>
+#include <QSettings>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class FileDialogs : public testing::Test {
+protected:
+    void SetUp() override { glossan_init(SourcePath("lang"), u"en"_s); }
+};
+} // namespace
+
+TEST_F(FileDialogs, AskAboutTheFileWhoseNameHasQuotes)
+{
+    const QTemporaryDir folder;
+    const QString plain = folder.filePath(u"plain.csv"_s), quotes = folder.filePath(u"\"plain\" 2.csv"_s);
+    ASSERT_TRUE(QFile(plain).open(QIODevice::WriteOnly));
+    const struct {
+        QString typed, path;
+        bool exists;
+    } rows[] = {{u"\"plain\" 2.csv"_s, quotes, false}, // Qt reads plain.csv
+                {u"\"plain\" 2.csv"_s, quotes, true},
+                {u"\"plain.csv\""_s, plain, true}};
+    for (const auto& row : rows) {
+        ASSERT_EQ(QFile(row.path).open(row.exists ? QIODevice::WriteOnly : QIODevice::ReadOnly), row.exists);
+        QFileDialog dialog(nullptr, {}, folder.path());
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+            NameEdit(shown)->setText(row.typed);
+            static_cast<QDialog&>(shown).accept();
+        });
+        QStringList questions;
+        const WithDialogs<QMessageBox> answer([&](QMessageBox& box) {
+            questions << box.text();
+            box.button(QMessageBox::Yes)->click();
+        });
+        EXPECT_EQ(ChooseSavePath(dialog), row.path);
+        EXPECT_EQ(questions.size(), row.exists) << qPrintable(questions.join(u'|'));
+        EXPECT_EQ(questions.join(u'|').contains(QFileInfo(row.path).fileName()), row.exists);
+    }
+}
+
+TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
+{
+    const QTemporaryDir drive;
+    const FileType type{u"Tables"_s, u"csv"_s};
+    QString shown;
+    const WithDialogs<QFileDialog> user([&](QFileDialog& dialog) {
+        shown = dialog.directory().path();
+        dialog.reject();
+    });
+    AskOpenPath(nullptr, type, drive.path());
+    EXPECT_EQ(shown, drive.path());
+    AskOpenPath(nullptr, type);
+    EXPECT_EQ(shown, drive.path()) << "that of the last one";
+    const QString places = u"FileDialog/shortcuts"_s;
+    QSettings(QSettings::UserScope, u"QtProject"_s).setValue(places, QUrl::fromLocalFile(drive.path()).toString());
+
+    CPathEdit edit(CPathEdit::Kind::Folder);
+    edit.SetPath(drive.path());
+    auto* browse = edit.findChild<QToolButton*>();
+    {
+        const SilentDrive silent(drive.path());
+        for (const QString& proposed : {drive.filePath(u"a.csv"_s), QString()}) {
+            AskSavePath(nullptr, type, proposed);
+            EXPECT_NE(shown, drive.path()) << qPrintable(proposed);
+        }
+        browse->click();
+        EXPECT_NE(shown, drive.path());
+        EXPECT_FALSE(silent.HasFrozenWindow());
+    }
+    {
+        const SilentDrive silent(u"/proc"_s); // a dialog that lists it couldn't close
+        EXPECT_NE(StartPlace(u"/"_s), u"/"_s);
+        EXPECT_FALSE(silent.HasFrozenWindow());
+    }
+    const SilentDrive silent(QDir::homePath()); // there is no dialog without it
+    EXPECT_THROW(StartPlace(), Failure);
+    browse->click();
+    EXPECT_FALSE(silent.HasFrozenWindow());
+}
+
+TEST_F(FileDialogs, ADriveThatFallsSilentBeforeTheChoiceFreezesNoWindow)
+{
+    const DialogTitleRoom room;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"table.csv"_s);
+    for (const bool byKey : {true, false}) {
+        SCOPED_TRACE(byKey);
+        std::optional<SilentDrive> silent;
+        bool isCancelled = false;
+        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+            if (!std::exchange(isCancelled, true)) dialog.reject();
+        });
+        const WithDialogs<QFileDialog> choose([&](QFileDialog& dialog) {
+            if (isCancelled) return dialog.reject();
+            QLineEdit* name = NameEdit(dialog);
+            name->setText(path);
+            silent.emplace(path);
+            byKey ? QTest::keyClick(name, Qt::Key_Return)
+                  : dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
+        });
+        EXPECT_EQ(AskSavePath(nullptr, {u"Tables"_s, u"csv"_s}, folder.path()), QString());
+        EXPECT_TRUE(isCancelled);
+        EXPECT_FALSE(silent->HasFrozenWindow());
+    }
+}
