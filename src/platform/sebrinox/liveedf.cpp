@@ -78,7 +78,7 @@ std::optional<ColorChange> FindColorChange(const cv::Mat& from, const cv::Mat& t
     constexpr double kVisible = 1, kExplained = 1 / 3.0, kWhite = 255;
     const double count = double(from.total());
     cv::Mat samples;
-    cv::merge(std::vector{from, cv::Mat(from.size(), CV_8U, cv::Scalar(kWhite)), to}, samples);
+    cv::merge(std::vector{from, cv::Mat(from.size(), CV_32F, cv::Scalar(kWhite)), to}, samples);
     cv::Mat_<double> sums; // of the products of any two of the seven
     cv::mulTransposed(samples.reshape(1, int(count)), sums, true, cv::noArray(), 1, CV_64F);
     const cv::Matx44d squares(cv::Mat(sums(cv::Rect(0, 0, 4, 4))));
@@ -121,7 +121,7 @@ private:
     void BeginAnew();
     bool Track();
     bool IsInPlace(const cv::Mat& result) const;
-    bool FollowColors(const cv::Mat& seen, const cv::Rect& patches);
+    bool FollowColors(const cv::Mat& light, const cv::Rect& patches);
     bool MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
@@ -207,9 +207,11 @@ bool LiveEdf::IsInPlace(const cv::Mat& result) const
 // Notices when the camera's controls have changed the contrast, hue, saturation or gamma. The last frame has nearly the
 // same focus, and blurring changes the contrast, too. The reference shows what changes little by little. False: the old
 // colours can't be told from the new ones, as with most pseudo colours.
-bool LiveEdf::FollowColors(const cv::Mat& seen, const cv::Rect& patches)
+bool LiveEdf::FollowColors(const cv::Mat& light, const cv::Rect& patches)
 {
     constexpr double kTolerated = 4;
+    cv::Mat seen; // where more contrast than there is in the first frame would pass 0 and 255
+    light.convertTo(seen, CV_32F);
     for (const SeenLight& before : {m_lastLight, m_referenceLight}) {
         const cv::Rect common = patches & before.patches;
         if (common.empty()) continue;

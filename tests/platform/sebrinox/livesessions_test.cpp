@@ -254,6 +254,17 @@ TEST(LiveEdf, ChangedColorsAreBroughtBack)
         }
 }
 
+// Seen with the colours of the low contrast, the old ones would pass 0 and 255.
+TEST(LiveEdf, AContrastThatWasLowForAWhileDoesNoHarm)
+{
+    const cv::Mat bright = Specimen({400, 300}) * 0.8 + cv::Scalar::all(90);
+    const auto session = sebrinox_edf_new(0, kLiveFrame);
+    for (const cv::Mat& seen : {bright, cv::Mat(bright * 0.3 + cv::Scalar::all(90)), bright})
+        session->Add(FrameAt(seen, {40, 30}));
+    const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
+    EXPECT_GT(cv::PSNR(result, bright(cv::Rect({40, 30}, result.size()))), 36);
+}
+
 TEST(LiveEdf, AFrameThatHasLostItsColorsIsLeftOut)
 {
     cv::Mat specimen = Specimen({400, 300}), gray, yellowish, bent;
