@@ -57,8 +57,9 @@ Opener::~Opener()
 void Opener::Open(const QString& pathOrUrl)
 {
     const QString path = AbsolutePath(pathOrUrl);
-    for (ChildWindow* window : m_shell.Windows())
-        if (window->Path() == path) return m_shell.Activate(window);
+    if (!m_commands.FindFileWindow(path)) // a video may have grown since
+        for (ChildWindow* window : m_shell.Windows())
+            if (window->Path() == path) return m_shell.Activate(window);
     if (m_requested.contains(path)) return;
 
     m_requested.insert(path);
@@ -117,8 +118,13 @@ void Opener::Read(const RequestPtr& request, const QString& path)
         if (realPath.isEmpty()) throw Failure("ids_filenofound", {path});
         if (readForWindow) {
             AwaitRecording(path, progress);
+            const FileStamp file = FileStamp::Of(path);
             return [=, this, make = readForWindow(path)] {
-                if (!ActivateWindowOf(realPath, path)) m_shell.CreateChildFrame(make(m_shell));
+                ChildWindow* const old = WindowOf(realPath);
+                if (old && m_videos.value(realPath) != file) m_shell.CloseWindow(old);
+                if (ActivateWindowOf(realPath, path)) return;
+                m_videos[realPath] = file;
+                m_shell.CreateChildFrame(make(m_shell));
             };
         }
         const FileStamp file = FileStamp::Of(path);
@@ -136,13 +142,19 @@ void Opener::Read(const RequestPtr& request, const QString& path)
 
 // A window may show the file by another path. Where those lead was found out when they were opened: the disk of a file
 // that is open may not answer now.
-bool Opener::ActivateWindowOf(const QString& realPath, const QString& path)
+ChildWindow* Opener::WindowOf(const QString& realPath) const
 {
     for (ChildWindow* window : m_shell.Windows())
-        if (!window->Path().isEmpty() && m_realPaths.value(window->Path(), window->Path()) == realPath) {
-            m_shell.Activate(window);
-            return true;
-        }
+        if (!window->Path().isEmpty() && m_realPaths.value(window->Path(), window->Path()) == realPath) return window;
+    return nullptr;
+}
+
+bool Opener::ActivateWindowOf(const QString& realPath, const QString& path)
+{
+    if (ChildWindow* const window = WindowOf(realPath)) {
+        m_shell.Activate(window);
+        return true;
+    }
     m_realPaths[path] = realPath;
     return false;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/filestamp.h"
 #include "base/jobs.h"
 
 #include <QHash>
@@ -11,6 +12,7 @@
 
 class CommandTable;
 class CProgressDlg;
+class ChildWindow;
 class RecentFiles;
 class Shell;
 
@@ -37,6 +39,7 @@ private:
     void Begin();
     void Fetch(const RequestPtr& request);
     void Read(const RequestPtr& request, const QString& path);
+    ChildWindow* WindowOf(const QString& realPath) const;
     bool ActivateWindowOf(const QString& realPath, const QString& path);
     void Ready(const RequestPtr& request, Show show);
     void ShowNext();
@@ -53,6 +56,7 @@ private:
     size_t m_begun = 0;                // requests since the queue was last empty
     QTimer m_showTimer;
     QHash<QString, QString> m_realPaths; // of the files that were opened
+    QHash<QString, FileStamp> m_videos;  // as they were opened; one that was being recorded is opened anew
     std::vector<Failure> m_failures;
     QPointer<CProgressDlg> m_dialog;
     std::unique_ptr<QNetworkAccessManager> m_network; // made for the first address

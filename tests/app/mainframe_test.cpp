@@ -11,6 +11,7 @@
 #include "modal.h"
 #include "platform/quandril/quandril.h"
 #include "platform/trelm/recording.h"
+#include "view/frames/serframe.h"
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
@@ -336,6 +337,30 @@ TEST_F(MainFrame, AVideoThatIsStillBeingSavedOpensWhole)
     ASSERT_TRUE(HasWindows(1));
     const auto& player = dynamic_cast<const CPlaybackFrame&>(*m_frame.ActiveWindow());
     EXPECT_TRUE(player.PositionText().endsWith(u"/0:00:03"_s)) << qPrintable(player.PositionText());
+}
+
+TEST_F(MainFrame, ARecordingThatWasOpenedWhileItRanOpensAnewOnceItHasGrown)
+{
+    const QString path = m_folder.filePath(u"new.ser"_s);
+    class Recording recording(path, {}, {}, {});
+    const auto record = [&](uint64_t frames) {
+        for (uint64_t i = 0; i < frames; ++i)
+            recording.Add({.image = PackedDib(64, 48, 24), .timestamp = i});
+    };
+    const auto shown = [&] {
+        const auto* player = dynamic_cast<const CSerFrame*>(m_frame.ActiveWindow());
+        return player ? player->FrameCount() : 0;
+    };
+    record(5);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return recording.Status().frames == 5; }));
+    m_frame.OpenPath(path);
+    ASSERT_TRUE(HasWindows(1));
+    ASSERT_LE(shown(), 5);
+    record(10);
+    recording.End();
+    m_frame.OpenPath(path);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 15; })) << shown();
+    EXPECT_TRUE(HasWindows(1));
 }
 
 TEST_F(MainFrame, CancelGetsAwayFromADriveThatDoesNotAnswer)
