@@ -117,6 +117,7 @@ bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
     if (auto* polished = qobject_cast<QFileDialog*>(dialog)) {
         BoundFileTypes(*polished);
         AskDriveFirst(*polished);
+        QObject::connect(polished, &QObject::destroyed, ShowHiddenPlaces); // it has stored the others by then
     }
     for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
         ShowWholeTitles(*header);

@@ -60,26 +60,44 @@ static bool CanBeListed(const QString& path)
 }
 
 // The folders to go back to, and the places at the side. They are kept for the dialogs of all Qt programs.
-constexpr const char* kKeptFolders[] = {"history", "shortcuts"};
+constexpr const char *kHistory = "FileDialog/history", *kPlaces = "FileDialog/shortcuts";
 
 static QStringList KeptFolders(const QSettings& dialogs)
 {
     QStringList folders;
-    for (const char* key : kKeptFolders)
+    for (const char* key : {kHistory, kPlaces})
         for (const QString& url : dialogs.value(key).toStringList())
             folders += QUrl(url).toLocalFile();
     return folders;
 }
 
-static void KeepOnly(const QStringList& folders, QSettings& dialogs)
+// Also those that are missing: they may be on a drive that will be plugged in again.
+static QStringList AnsweringFolders(const QStringList& folders)
 {
-    const auto isGone = [&folders](const QString& url) {
-        const QString folder = QUrl(url).toLocalFile();
-        return !folder.isEmpty() && !folders.contains(folder);
-    };
-    for (const char* key : kKeptFolders)
-        if (QStringList urls = dialogs.value(key).toStringList(); urls.removeIf(isGone) > 0)
-            dialogs.setValue(key, urls);
+    return Matching(folders, [](const QString& folder) { return QFileInfo::exists(folder), true; });
+}
+
+static std::vector<std::pair<qsizetype, QString>> hiddenPlaces; // with their rows, from the last one on
+
+static void HideAllBut(const QStringList& folders, QSettings& dialogs)
+{
+    const auto isSilent = [&folders](const QString& url) { return !folders.contains(QUrl(url).toLocalFile()); };
+    QStringList history = dialogs.value(kHistory).toStringList(), places = dialogs.value(kPlaces).toStringList();
+    if (history.removeIf(isSilent) > 0) dialogs.setValue(kHistory, history);
+    const qsizetype all = places.size();
+    for (qsizetype row = all - 1; row >= 0; --row)
+        if (isSilent(places[row])) hiddenPlaces.emplace_back(row, places.takeAt(row));
+    if (places.size() < all) dialogs.setValue(kPlaces, places);
+}
+
+void ShowHiddenPlaces()
+{
+    if (hiddenPlaces.empty()) return;
+    QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
+    QStringList places = dialogs.value(kPlaces).toStringList();
+    for (; !hiddenPlaces.empty(); hiddenPlaces.pop_back())
+        places.insert(std::min(hiddenPlaces.back().first, places.size()), hiddenPlaces.back().second);
+    dialogs.setValue(kPlaces, places);
 }
 
 // Whatever folder it is told, a new dialog first looks at that of the last one. Only another dialog can change which
@@ -92,17 +110,16 @@ static void ForgetLastFolder()
 
 QString StartPlace(const QString& proposed)
 {
-    constexpr const char* kLastFolder = "lastVisited";
+    constexpr const char* kLastFolder = "FileDialog/lastVisited";
     const auto look = [] { return QSettings(QSettings::UserScope, u"QtProject"_s), QDir::home().exists(), true; };
     if (!AnswerOr(false, look)) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
     QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
-    dialogs.beginGroup(u"FileDialog"_s);
-    auto existing = std::async(std::launch::async, ExistingFolders, KeptFolders(dialogs));
+    auto answering = std::async(std::launch::async, AnsweringFolders, KeptFolders(dialogs));
 
     const QString last = QUrl(dialogs.value(kLastFolder).toString()).toLocalFile();
     const QStringList places = Matching({proposed, last, QDir::homePath(), PicturesFolder()}, CanBeListed);
     if (!places.contains(last)) dialogs.remove(kLastFolder);
-    KeepOnly(existing.get(), dialogs);
+    HideAllBut(answering.get(), dialogs);
     ForgetLastFolder();
 
     const QString place = places.value(0, QDir::rootPath());

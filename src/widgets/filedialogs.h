@@ -10,6 +10,7 @@ class QWidget;
 // Where a file dialog begins. Qt looks at its folders on the window's thread, so every dialog is made with this: the
 // proposed path or folder if its drive answers, else the folder of the last dialog, else the user's home.
 QString StartPlace(const QString& proposed = {});
+void ShowHiddenPlaces(); // once that dialog is gone: the places at its side whose drives didn't answer
 QStringList ExistingFolders(const QStringList& folders); // of those given, without any that doesn't answer
 QString PicturesFolder();                                // the user's. Empty when his home doesn't answer
 

@@ -56,6 +56,7 @@ TEST_F(FileDialogs, AskAboutTheFileWhoseNameHasQuotes)
 
 TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
 {
+    const DialogTitleRoom room;
     const QTemporaryDir drive;
     const FileType type{u"Tables"_s, u"csv"_s};
     QString shown;
@@ -67,8 +68,9 @@ TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
     EXPECT_EQ(shown, drive.path());
     AskOpenPath(nullptr, type);
     EXPECT_EQ(shown, drive.path()) << "that of the last one";
-    const QString places = u"FileDialog/shortcuts"_s;
-    QSettings(QSettings::UserScope, u"QtProject"_s).setValue(places, QUrl::fromLocalFile(drive.path()).toString());
+    const QString key = u"FileDialog/shortcuts"_s;
+    const QStringList places{u"file:///media/unplugged"_s, QUrl::fromLocalFile(drive.path()).toString(), u"file:///"_s};
+    QSettings(QSettings::UserScope, u"QtProject"_s).setValue(key, places);
 
     CPathEdit edit(CPathEdit::Kind::Folder);
     edit.SetPath(drive.path());
@@ -82,6 +84,7 @@ TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
         browse->click();
         EXPECT_NE(shown, drive.path());
         EXPECT_FALSE(silent.HasFrozenWindow());
+        EXPECT_EQ(QSettings(QSettings::UserScope, u"QtProject"_s).value(key).toStringList(), places) << "for later";
     }
     {
         const SilentDrive silent(u"/proc"_s); // a dialog that lists it couldn't close
