@@ -51,8 +51,9 @@ ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
         throw Failure("ids_settingsnotsaved", {}, lock.fileName());
 
     // QSettings gets a copy, which may be cut short. Its path is always a new one: of a file that it knows, it doesn't
-    // notice a change that leaves size and time as they were.
-    const QTemporaryDir folder(path + u"-XXXXXX"_s);
+    // notice a change that leaves size and time as they were. It takes so many steps that a slow network drive, where
+    // the settings may be, would need half a minute for them.
+    const QTemporaryDir folder;
     if (!folder.isValid()) throw Failure("ids_settingsnotsaved", {}, folder.errorString());
     DiskWatch::CountPart(); // a slow disk takes long for each step
     const QByteArray before = QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();

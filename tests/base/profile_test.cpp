@@ -8,7 +8,10 @@
 #include <QSettings>
 #include <QTemporaryDir>
 #include <QThread>
+#include <array>
 #include <atomic>
+#include <sys/inotify.h>
+#include <unistd.h>
 
 namespace {
 constexpr IntSetting kFormat{"Auto", "filenameFormat", 4, 0, 6, 0};
@@ -150,6 +153,26 @@ TEST(Profile, ALockedFileKeepsNobodyWaiting)
     while (ReadWholeFile(file) != "[Auto]\nfilenameFormat=2\n" && !timer.hasExpired(10'000)) // by itself
         QThread::msleep(10);
     EXPECT_LT(timer.elapsed(), 10'000);
+}
+
+// A terminated program doesn't wait for ever, and each step may take a second on a network drive.
+TEST(Profile, TakesFewStepsOnItsDrive)
+{
+    const QTemporaryDir folder;
+    Profile profile(folder.filePath(u"a"_qs), false);
+    const int watch = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
+    ASSERT_GE(inotify_add_watch(watch, QFile::encodeName(folder.path()).constData(), IN_CREATE), 0);
+    profile.Set(kFormat, 1);
+    profile.Save();
+    alignas(inotify_event) std::array<char, 4096> events{};
+    const ssize_t size = read(watch, events.data(), events.size());
+    close(watch);
+    ASSERT_GT(size, 0);
+    for (ssize_t at = 0; at < size;) {
+        const auto* event = reinterpret_cast<const inotify_event*>(events.data() + at);
+        EXPECT_FALSE(event->mask & IN_ISDIR) << event->name << ": its files are on that drive, too";
+        at += ssize_t(sizeof(inotify_event) + event->len);
+    }
 }
 
 TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
