@@ -78,7 +78,9 @@ static void AskDriveFirst(QFileDialog& dialog)
     const QLineEdit* name = NameEdit(dialog);
     const auto accept = [&dialog, name] {
         Guarded([&] {
-            const QString path = dialog.directory().filePath(name->text());
+            QString path = name->text();
+            if (path.startsWith(u"~/"_s)) path.replace(0, 1, QDir::homePath()); // as the dialog reads it
+            path = dialog.directory().filePath(path);
             WorkOnFile(&dialog, path, [path] { QFileInfo::exists(path); });
             if (dialog.isVisible()) static_cast<QDialog&>(dialog).accept(); // it may have been closed meanwhile
         });

@@ -102,8 +102,12 @@ TEST_F(FileDialogs, ADriveThatFallsSilentBeforeTheChoiceFreezesNoWindow)
     const DialogTitleRoom room;
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"table.csv"_s);
-    for (const bool byKey : {true, false}) {
-        SCOPED_TRACE(byKey);
+    const struct {
+        bool byKey;
+        QString typed, path;
+    } rows[] = {{true, path, path}, {false, path, path}, {true, u"~/table.csv"_s, QDir::homePath() + u"/table.csv"_s}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(qPrintable(row.typed));
         std::optional<SilentDrive> silent;
         bool isCancelled = false;
         const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
@@ -112,10 +116,10 @@ TEST_F(FileDialogs, ADriveThatFallsSilentBeforeTheChoiceFreezesNoWindow)
         const WithDialogs<QFileDialog> choose([&](QFileDialog& dialog) {
             if (isCancelled) return dialog.reject();
             QLineEdit* name = NameEdit(dialog);
-            name->setText(path);
-            silent.emplace(path);
-            byKey ? QTest::keyClick(name, Qt::Key_Return)
-                  : dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
+            name->setText(row.typed);
+            silent.emplace(row.path);
+            row.byKey ? QTest::keyClick(name, Qt::Key_Return)
+                      : dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
         });
         EXPECT_EQ(AskSavePath(nullptr, {u"Tables"_s, u"csv"_s}, folder.path()), QString());
         EXPECT_TRUE(isCancelled);
