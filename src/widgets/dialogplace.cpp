@@ -12,6 +12,8 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileIconProvider>
+#include <QFileSystemModel>
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -69,19 +71,33 @@ static void BoundFileTypes(QFileDialog& dialog)
     showTip();
 }
 
+// The list of files reads its folders on a thread of its own. When the dialog goes, it would wait for that thread, and
+// the window with it.
+static void LeaveListOfFiles(QFileDialog& dialog)
+{
+    if (auto* files = dialog.findChild<QFileSystemModel*>()) files->setParent(nullptr); // until the program ends
+}
+
 // Qt looks at the chosen file on the window's thread, which would freeze if the drive has fallen silent since the
 // dialog was opened. So the drive is asked first, behind a progress dialog.
 static void AskDriveFirst(QFileDialog& dialog)
 {
     auto* buttons = dialog.findChild<QDialogButtonBox*>(u"buttonBox"_s); // none in the desktop's own dialog
     if (!buttons) return;
+    static auto* const icons = new QFileIconProvider; // the dialog's own would go with it
+    dialog.setIconProvider(icons);
     const QLineEdit* name = NameEdit(dialog);
     const auto accept = [&dialog, name] {
         Guarded([&] {
             QString path = name->text();
             if (path.startsWith(u"~/"_s)) path.replace(0, 1, QDir::homePath()); // as the dialog reads it
             path = dialog.directory().filePath(path);
-            WorkOnFile(&dialog, path, [path] { QFileInfo::exists(path); });
+            try {
+                WorkOnFile(&dialog, path, [path] { QFileInfo::exists(path); });
+            } catch (const Cancelled&) {
+                LeaveListOfFiles(dialog);
+                throw;
+            }
             if (dialog.isVisible()) static_cast<QDialog&>(dialog).accept(); // it may have been closed meanwhile
         });
     };
