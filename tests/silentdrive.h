@@ -15,7 +15,7 @@ class SilentDrive {
 public:
     explicit SilentDrive(const QString& folder) // or a file
     {
-        static std::list<QByteArray> folders; // those who wait still compare with the last one
+        static auto& folders = *new std::list<QByteArray>; // stays: those who waited may still look at them
         s_folder = folders.emplace_back(QFile::encodeName(folder)).constData();
         s_hasFrozenWindow = false;
     }
