@@ -54,7 +54,7 @@ static const char* WaitForDrive(const char* path)
     const bool isOnDrive = path && std::strstr(path, "/drive");
     for (int i = 0; isOnDrive && isDriveAway; ++i) {
         usleep(10'000);
-        if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
+        if (i == 1000) isDriveAway = false; // a test that fails comes to its end, too
     }
     return path;
 }
