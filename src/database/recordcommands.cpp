@@ -68,19 +68,10 @@ void OpenFileCell(CDbFrame& frame, const FileCell& cell)
     OpenWithDesktop(path);
 }
 
-// Its dialog is gone before the file is written: ending it waits for its folder, which may not answer by then.
-QString AskCopyPath(CDbFrame& frame, const QString& name)
-{
-    QFileDialog dialog(&frame, {}, StartPlace());
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(QFileInfo(name).suffix());
-    dialog.selectFile(name);
-    return ChooseSavePath(dialog);
-}
-
 void SaveFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    const QString path = AskCopyPath(frame, SafeFileName(cell.name));
+    const QString name = SafeFileName(cell.name);
+    const QString path = AskSavePathOf(&frame, name, QFileInfo(name).suffix());
     if (path.isEmpty()) return;
     CheckNotShown(frame.GetShell(), path);
     CopyStoredFile(frame, cell, path);

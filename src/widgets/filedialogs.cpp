@@ -181,6 +181,15 @@ QString ChooseSavePath(QFileDialog& dialog)
     return {};
 }
 
+QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter)
+{
+    QFileDialog dialog(parent, {}, StartPlace(), filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(extension);
+    dialog.selectFile(name);
+    return ChooseSavePath(dialog);
+}
+
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
 {
     QFileDialog dialog(parent, {}, StartPlace(proposed), type.Filter());

@@ -24,6 +24,8 @@ enum class ExistingFile { Confirm, Accept };
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder = {});
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);
+// Proposes a name in the folder of the last dialog. filter: of its file types; empty: all files.
+QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter = {});
 
 // For other dialogs.
 QString ChooseSavePath(QFileDialog& dialog);               // runs it, and asks before a file is replaced

@@ -21,16 +21,6 @@ QString FileFilter()
 {
     return FileType{u"Magn Files"_s, u"magn"_s}.Filter();
 }
-
-// Its dialog is gone before the file is written: ending it waits for its folder, which may not answer by then.
-QString AskExportPath(QWidget* parent, const QString& name)
-{
-    QFileDialog dialog(parent, {}, StartPlace(), FileFilter());
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(u"magn"_s);
-    dialog.selectFile(name);
-    return ChooseSavePath(dialog);
-}
 } // namespace
 
 CMagDlg::CMagDlg(QWidget* parent, const Calibration& calibration, const QString& exportName)
@@ -120,7 +110,7 @@ void CMagDlg::OnClearAll()
 
 void CMagDlg::OnExport()
 {
-    const QString path = AskExportPath(this, m_exportName);
+    const QString path = AskSavePathOf(this, m_exportName, u"magn"_s, FileFilter());
     if (path.isEmpty()) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;
