@@ -172,8 +172,10 @@ void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const CScopeView& o
         m_files.remove(path);
         if (content.IsIn(path) && std::ranges::any_of(m_captures, hasAll)) m_files.insert(path);
     });
-    connect(&copy, &CMeasureDoc::Changed, this, [this, layer, &copy] {
-        if (copy.HasCropped()) return; // they may come back
+    connect(&copy, &CMeasureDoc::Changed, this, [this, layer, &copy](const MeasureChange& change) {
+        using enum MeasureChangeKind;
+        const bool mayRemove = change.kind == Removed || change.kind == Loaded || change.kind == Layers;
+        if (!mayRemove || copy.HasCropped()) return; // cropped ones may come back
         m_captures.remove_if([layer](const Capture& each) { return each.layer == layer && !each.HasAll(); });
     });
     connect(&opened.Source(), &ImageSource::Closed, this,
