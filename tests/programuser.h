@@ -5,6 +5,7 @@
 #include "camera/panelgroup.h"
 #include "capture/live/videoframe.h"
 #include "view/scopeview.h"
+#include "waituntil.h"
 
 #include <QTest>
 
@@ -15,8 +16,7 @@
 
 inline void WaitFor(const char* what, const std::function<bool()>& done)
 {
-    constexpr int kTimeout = 100'000;
-    if (!QTest::qWaitFor(done, kTimeout)) GiveUp(QStringLiteral("waited in vain for ") + QString::fromUtf8(what));
+    if (!WaitUntil(done)) GiveUp(QStringLiteral("waited in vain for ") + QString::fromUtf8(what));
 }
 
 // The steps that every user of the whole program does. One that can't be done throws.

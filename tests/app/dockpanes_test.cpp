@@ -5,6 +5,7 @@
 #include "view/save/saverun.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/numedit.h"
 
 #include <QDockWidget>
@@ -24,7 +25,7 @@ struct Desk : MainWindow {
         frame->show();
         frame->resize(1366, 748); // without its title
         view = frame->OpenImageWindow({.image = PackedDib(200, 100, 8), .unsaved = false});
-        EXPECT_TRUE(QTest::qWaitFor([this] { return view->width() > frame->width() / 2; }));
+        EXPECT_TRUE(WaitUntil([this] { return view->width() > frame->width() / 2; }));
     }
     QDockWidget& Pane(int id) const { return *frame->findChild<QDockWidget*>(QStringLiteral("pane%1").arg(id)); }
     bool IsInFront(int id) const { return !Pane(id).visibleRegion().isEmpty(); }
@@ -58,7 +59,7 @@ TEST(DockPanes, LeaveHalfOfASmallWindowToThePicture)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kCamera); }));
     for (int id : {kCamera, kLayers})
         EXPECT_TRUE(desk.frame->tabifiedDockWidgets(&desk.Pane(kProperties)).contains(&desk.Pane(id))) << id;
 
@@ -66,7 +67,7 @@ TEST(DockPanes, LeaveHalfOfASmallWindowToThePicture)
     Desk::LetTimersRun();
     EXPECT_TRUE(desk.Pane(kList).isHidden()) << "the picture would move under the tool";
     desk.EndLine();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
     EXPECT_GE(2 * desk.view->height(), desk.frame->height());
     EXPECT_GE(4 * desk.view->width(), 3 * desk.frame->width());
 
@@ -84,7 +85,7 @@ TEST(DockPanes, OneThatWasNeverOpenGetsNoSizeFromTheStoredLayout)
     ASSERT_TRUE(desk.frame->restoreState(desk.frame->saveState())); // as at the second start
     desk.BeginLine();
     desk.EndLine();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
     EXPECT_GE(2 * desk.view->viewport()->height(), desk.frame->height());
 }
 
@@ -95,13 +96,13 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     desk.Pane(kProperties).close();
     desk.BeginLine();
     desk.EndLine();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
     EXPECT_TRUE(desk.Pane(kProperties).isHidden());
 
     desk.GetServices().profile.Set(BoolSetting{"Settings", "AutoMeasurePane"}, true);
     desk.BeginLine();
     desk.EndLine();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
 }
 
 TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
@@ -110,20 +111,20 @@ TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)
     Desk desk(folder.path());
     desk.Pane(kLayers).close();
     desk.Pane(kProperties).raise();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kProperties); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
     desk.Pane(kLayers).toggleViewAction()->trigger();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kLayers) && !desk.IsInFront(kProperties); }));
 }
 
 TEST(DockPanes, OneThatFloatedIsDockedInFrontOfItsNeighbours)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kCamera); }));
     desk.Pane(kCamera).setFloating(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) || desk.IsInFront(kProperties); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kLayers) || desk.IsInFront(kProperties); }));
     desk.Pane(kCamera).setFloating(false);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCamera); }, 1000));
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kCamera); }));
 }
 
 TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
@@ -131,15 +132,15 @@ TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
     const QTemporaryDir folder;
     Desk desk(folder.path());
     desk.frame->ShowPane(kList);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
     desk.frame->ShowPane(kCounted); // as counting does
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted) && !desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kCounted) && !desk.IsInFront(kList); }));
     desk.BeginLine();
     desk.EndLine();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
 
     desk.Pane(kCounted).raise(); // as a click on its tab does
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted); }));
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kCounted); }));
     desk.BeginLine();
     desk.EndLine();
     desk.LetTimersRun();
@@ -152,16 +153,16 @@ TEST(DockPanes, TheResultsComeToTheFrontForANewOneAlsoWhenSomethingWasCountedBef
     {
         const Desk desk(folder.path());
         desk.frame->ShowPane(kList);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList); }));
+        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
         desk.frame->ShowPane(kCounted);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kCounted); }));
+        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kCounted); }));
         ASSERT_TRUE(desk.frame->close());
     }
     const Desk next(folder.path());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kCounted); }));
+    ASSERT_TRUE(WaitUntil([&] { return next.IsInFront(kCounted); }));
     next.BeginLine();
     next.EndLine();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList); }));
+    EXPECT_TRUE(WaitUntil([&] { return next.IsInFront(kList); }));
 }
 
 TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
@@ -179,7 +180,7 @@ TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
     ASSERT_TRUE(desk.Pane(kLayers).isHidden() && bar->isVisible());
     EXPECT_EQ(desk.frame->toolBarArea(bar), Qt::LeftToolBarArea);
     bar->actions().at(0)->trigger();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kLayers) && bar->isHidden(); }));
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kLayers) && bar->isHidden(); }));
 }
 
 TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
@@ -190,11 +191,11 @@ TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
         {
             Desk desk(folder.path());
             desk.frame->ShowPane(kList);
-            ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && desk.IsInFront(kCamera); }));
+            ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList) && desk.IsInFront(kCamera); }));
             ::Run(*desk.Commands().Find({CommandOwner::FoldersPane, 30207}), {*desk.frame}); // the browser
             EXPECT_TRUE(desk.Pane(kList).isHidden());
             desk.frame->ActivateNext(1);
-            ASSERT_TRUE(QTest::qWaitFor([&] { return desk.IsInFront(kList) && !desk.IsInFront(kCamera); }));
+            ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList) && !desk.IsInFront(kCamera); }));
             desk.frame->ActivateNext(1);
             EXPECT_TRUE(desk.Pane(kList).isHidden());
             desk.frame->SetFullScreen(endsInFullScreen);
@@ -202,7 +203,7 @@ TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
             desk.GetServices().profile.Save();
         }
         const Desk next(folder.path()); // with an image, but no browser
-        EXPECT_TRUE(QTest::qWaitFor([&] { return next.IsInFront(kList) && next.IsInFront(kCamera); }));
+        EXPECT_TRUE(WaitUntil([&] { return next.IsInFront(kList) && next.IsInFront(kCamera); }));
     }
 }
 
@@ -214,12 +215,12 @@ TEST(DockPanes, AreAsWideByDefaultAsAtTheFirstStart)
     frame.resize(1366, 748);
     frame.show();
     auto* camera = frame.findChild<QDockWidget*>(QStringLiteral("pane%1").arg(kCamera));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !camera->visibleRegion().isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !camera->visibleRegion().isEmpty(); }));
     const int width = camera->width();
     frame.resizeDocks({camera}, {width + 200}, Qt::Horizontal);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return camera->width() == width + 200; }));
+    ASSERT_TRUE(WaitUntil([&] { return camera->width() == width + 200; }));
     frame.RestoreDefaultLayout();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return camera->width() == width; })) << camera->width() << " for " << width;
+    EXPECT_TRUE(WaitUntil([&] { return camera->width() == width; })) << camera->width() << " for " << width;
 }
 
 TEST(DockPanes, AFloatingToolbarComesBackOntoTheScreenAndByDefaultIntoTheWindow)
@@ -260,7 +261,7 @@ TEST(DockPanes, ACommandSeesTheNumberThatIsBeingTyped)
     desk.EndLine();
     auto* grid = desk.Pane(kProperties).findChild<QTreeWidget*>();
     const auto rows = [&] { return grid->findItems(QStringLiteral(".X"), Qt::MatchEndsWith | Qt::MatchRecursive); };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return rows().size() == 2 && desk.IsInFront(kList); }));
+    ASSERT_TRUE(WaitUntil([&] { return rows().size() == 2 && desk.IsInFront(kList); }));
     DocumentOf(*desk.view)->MarkSaved();
     ProcessPostedEvents();
     grid->setCurrentItem(rows()[0], 1);

@@ -13,6 +13,7 @@
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QLabel>
 #include <QMessageBox>
@@ -23,7 +24,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr CommandId kEdf{CommandOwner::App, 31078}, kStitch{CommandOwner::App, 30244};
-constexpr int kTimeout = 60'000;
 
 class LiveSessions : public testing::Test {
 protected:
@@ -33,11 +33,11 @@ protected:
         frame.show();
         window.program->GetCalibration().Add({u"40X"_s, 2e6, u"µm"_s});
         camera.Open({id, id});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return camera.IsOpen(); }, kTimeout));
+        ASSERT_TRUE(WaitUntil([&] { return camera.IsOpen(); }));
         camera.OnSetLiveResolution(1);
         camera.Put(CameraOptionCode::DigitalBin, 2);
         const auto isSmall = [&] { return CurrentVideoFrame(frame)->View()->Source().Size() == QSize(480, 270); };
-        ASSERT_TRUE(QTest::qWaitFor(isSmall, kTimeout));
+        ASSERT_TRUE(WaitUntil(isSmall));
     }
     void TearDown() override { EXPECT_EQ(window.failures, QStringList()); }
 
@@ -49,7 +49,7 @@ protected:
     void StartEdf()
     {
         ASSERT_TRUE(RunCommand(kEdf));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !Front().Source().Copy().IsNull(); }, kTimeout));
+        ASSERT_TRUE(WaitUntil([&] { return !Front().Source().Copy().IsNull(); }));
     }
 
     QTemporaryDir home;
@@ -75,7 +75,7 @@ TEST_F(LiveSessions, StitchingEndsAsACalibratedImageAndHoldsAutoExposureMeanwhil
     ASSERT_TRUE(stitch);
     EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 0);
     EXPECT_FALSE(RunCommand(kEdf));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return stitch->Status().version > 0; }, kTimeout));
+    ASSERT_TRUE(WaitUntil([&] { return stitch->Status().version > 0; }));
     stitch->grab();
 
     ASSERT_TRUE(RunCommand(kStitch));
@@ -99,7 +99,7 @@ TEST_F(LiveSessions, TheResultOutlivesItsCameraAndAChangeOfResolution)
         StartEdf();
         const QSize size = Front().Source().Size();
         disturb();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Front().CanEditImage(); }, kTimeout));
+        ASSERT_TRUE(WaitUntil([&] { return Front().CanEditImage(); }));
         EXPECT_EQ(Front().Source().Size(), size);
         EXPECT_TRUE(frame.ActiveWindow()->NeedsSaving());
     }
@@ -129,7 +129,7 @@ TEST_F(LiveSessions, APictureThatIsBeingNamedIsRescued)
         dialog.reject();
     });
     SaveAs(frame, Front());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Front().CanEditImage(); }, kTimeout));
+    ASSERT_TRUE(WaitUntil([&] { return Front().CanEditImage(); }));
     EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 
@@ -142,7 +142,7 @@ TEST_F(LiveSessions, AClosedCameraKeepsItsAutoExposure)
     const CameraDevice device = camera.Device();
     camera.Close();
     camera.Open(device);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.IsOpen(); }, kTimeout));
+    ASSERT_TRUE(WaitUntil([&] { return camera.IsOpen(); }));
     EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 1);
 }
 
@@ -155,7 +155,7 @@ TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
     const WithDialogs<QMessageBox> question([&](QMessageBox& box) { ++questions, box.button(answer)->click(); });
     EXPECT_FALSE(frame.close());
     const PackedDib before = Front().Source().Copy();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Front().Source().Copy().SharesWith(before); }, kTimeout));
+    EXPECT_TRUE(WaitUntil([&] { return !Front().Source().Copy().SharesWith(before); }));
 
     answer = QMessageBox::Discard;
     EXPECT_TRUE(frame.close());
@@ -211,13 +211,11 @@ TEST_F(LiveSessions, LiveEdfSaysWhenTheCameraShowsSomethingElse)
     OpenCamera(u"simulated-focus"_s);
     StartEdf();
     const auto prompts = [&](const char* key) {
-        return QTest::qWaitFor(
-            [&] {
-                return std::ranges::any_of(frame.findChildren<QLabel*>(), [&](const QLabel* label) {
-                    return label->isVisible() && label->text() == glossan_string(key);
-                });
-            },
-            kTimeout);
+        return WaitUntil([&] {
+            return std::ranges::any_of(frame.findChildren<QLabel*>(), [&](const QLabel* label) {
+                return label->isVisible() && label->text() == glossan_string(key);
+            });
+        });
     };
     EXPECT_TRUE(prompts("ids_edfprompt"));
     const OptionValue exposure = camera.Get(CameraOptionCode::ExposureTime);

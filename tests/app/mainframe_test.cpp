@@ -15,6 +15,7 @@
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
+#include "waituntil.h"
 #include "widgets/icons.h"
 #include "widgets/progressdlg.h"
 
@@ -65,7 +66,7 @@ protected:
 
     bool HasWindows(int count)
     {
-        return QTest::qWaitFor([&] { return m_window.frame->Windows().size() == count; });
+        return WaitUntil([&] { return m_window.frame->Windows().size() == count; });
     }
 
     const QTemporaryDir m_folder;
@@ -93,7 +94,7 @@ TEST_F(MainFrame, OpensFilesInTheOrderAskedForAndEachOnce)
     const QString link = m_folder.filePath(u"link.png"_s);
     QFile::link(small, link);
     m_frame.OpenPath(link);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.ActiveWindow()->Path() == small; }));
+    ASSERT_TRUE(WaitUntil([&] { return m_frame.ActiveWindow()->Path() == small; }));
     EXPECT_EQ(m_frame.Windows().size(), 2);
 }
 
@@ -120,9 +121,9 @@ TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
     Quandril_Save(twelve, image, {}, {});
     const QString notice = u"Values were scaled; First page only"_s;
     m_frame.OpenPath(two);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(notice); }));
+    EXPECT_TRUE(WaitUntil([&] { return shows(notice); }));
     m_frame.OpenPath(twelve);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(u"12 of 16 bits"_s); }));
+    EXPECT_TRUE(WaitUntil([&] { return shows(u"12 of 16 bits"_s); }));
     EXPECT_FALSE(shows(notice));
 }
 
@@ -198,7 +199,7 @@ TEST_F(MainFrame, ClosedImagesGiveTheirMemoryBack)
         m_frame.OpenImageWindow({.image = make(), .unsaved = false});
     const int64_t before = resident();
     EXPECT_TRUE(m_frame.CloseWindows(m_frame.Windows()));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return resident() < before - kWindows * 2'000'000; }));
+    EXPECT_TRUE(WaitUntil([&] { return resident() < before - kWindows * 2'000'000; }));
 }
 #endif
 
@@ -282,7 +283,7 @@ TEST_F(MainFrame, AWindowWithoutAViewTakesTheEditCommands)
 TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)
 {
     m_frame.OpenPath(m_folder.filePath(u"missing.png"_s));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !m_window.failures.isEmpty(); }));
     EXPECT_EQ(m_window.failures, QStringList(u"ids_filenofound"_s));
 
     m_window.failures.clear();
@@ -290,7 +291,7 @@ TEST_F(MainFrame, SaysOnceWhatCannotBeOpened)
     m_frame.OpenPath(m_folder.filePath(u"missing2.png"_s));
     m_frame.OpenPath(MakeImage(u"a.png"_s));
     ASSERT_TRUE(HasWindows(1));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !m_window.failures.isEmpty(); }));
     EXPECT_EQ(m_window.failures, QStringList(u"ids_severalnotopened"_s));
 }
 
@@ -305,7 +306,7 @@ TEST_F(MainFrame, FilesThatWereTooManyOpenOneByOne)
     m_frame.OpenPath(image);
     for (int i = 0; i < 60; ++i)
         m_frame.OpenPath(m_folder.filePath(u"%1.png"_s.arg(i)));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return asked > 0; }));
+    ASSERT_TRUE(WaitUntil([&] { return asked > 0; }));
     EXPECT_TRUE(m_frame.Windows().isEmpty());
     m_frame.OpenPath(image);
     EXPECT_TRUE(HasWindows(1));
@@ -320,7 +321,7 @@ TEST_F(MainFrame, APipeIsRefusedWhateverItsName)
         ASSERT_EQ(mkfifo(qPrintable(pipe), 0600), 0);
         m_window.failures.clear();
         m_frame.OpenPath(pipe);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !m_window.failures.isEmpty(); })) << name;
+        ASSERT_TRUE(WaitUntil([&] { return !m_window.failures.isEmpty(); })) << name;
         EXPECT_EQ(m_window.failures, QStringList(u"ids_erropenfile"_s)) << name;
     }
 }
@@ -331,7 +332,7 @@ TEST_F(MainFrame, AVideoThatIsStillBeingSavedOpensWhole)
     class Recording recording(path, {}, {}, {}); // a state of the camera has the same name
     for (uint64_t i = 0; i < 30; ++i)
         recording.Add({.image = PackedDib(1600, 1000, 24), .timestamp = i * 100'000});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return recording.Status().frames > 0; }));
+    ASSERT_TRUE(WaitUntil([&] { return recording.Status().frames > 0; }));
     recording.End();
     m_frame.OpenPath(path);
     ASSERT_TRUE(HasWindows(1));
@@ -352,14 +353,14 @@ TEST_F(MainFrame, ARecordingThatWasOpenedWhileItRanOpensAnewOnceItHasGrown)
         return player ? player->FrameCount() : 0;
     };
     record(5);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return recording.Status().frames == 5; }));
+    ASSERT_TRUE(WaitUntil([&] { return recording.Status().frames == 5; }));
     m_frame.OpenPath(path);
     ASSERT_TRUE(HasWindows(1));
     ASSERT_LE(shown(), 5);
     record(10);
     recording.End();
     m_frame.OpenPath(path);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 15; })) << shown();
+    EXPECT_TRUE(WaitUntil([&] { return shown() == 15; })) << shown();
     EXPECT_TRUE(HasWindows(1));
 }
 
@@ -369,12 +370,12 @@ TEST_F(MainFrame, CancelGetsAwayFromADriveThatDoesNotAnswer)
     const HeldFile held(path);
     m_frame.OpenPath(path);
     CProgressDlg* progress = nullptr;
-    ASSERT_TRUE(QTest::qWaitFor([&] {
+    ASSERT_TRUE(WaitUntil([&] {
         progress = m_frame.findChild<CProgressDlg*>();
         return progress && progress->isVisible();
     }));
     progress->reject();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }, 30'000)); // it answers after 45 s
 
     m_frame.OpenPath(MakeImage(u"a.png"_s));
     ASSERT_TRUE(HasWindows(1));
@@ -404,12 +405,12 @@ TEST_F(MainFrame, ManyFilesOpenOnlyWhenTheUserWantsSo)
 
     openAllAndAnswer(QMessageBox::Yes);
     const auto* progress = m_frame.findChild<CProgressDlg*>();
-    ASSERT_TRUE(progress && QTest::qWaitFor([&] { return progress->isVisible(); }));
+    ASSERT_TRUE(progress && WaitUntil([&] { return progress->isVisible(); }));
     const qsizetype before = m_frame.Windows().size();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return m_frame.Windows().size() > before; }));
+    ASSERT_TRUE(WaitUntil([&] { return m_frame.Windows().size() > before; }));
     ASSERT_EQ(QGuiApplication::focusWindow(), progress->windowHandle()) << "the new window has taken the keys";
     QTest::keyClick(progress->windowHandle(), Qt::Key_Escape);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_frame.findChild<CProgressDlg*>(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !m_frame.findChild<CProgressDlg*>(); }));
     const qsizetype opened = m_frame.Windows().size();
     EXPECT_LT(opened, 80);
     QTest::qWait(100);
@@ -514,11 +515,11 @@ TEST_F(MainFrame, StatesFollowTheWindowInFront)
 
     m_frame.OpenPath(MakeImage(u"a.png"_s));
     ASSERT_TRUE(HasWindows(1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return saveAs->isEnabled(); }));
+    EXPECT_TRUE(WaitUntil([&] { return saveAs->isEnabled(); }));
     EXPECT_TRUE(m_frame.windowTitle().contains(u"a.png"_s));
 
     EXPECT_TRUE(m_frame.CloseWindow(m_frame.ActiveWindow()));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !saveAs->isEnabled(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !saveAs->isEnabled(); }));
     EXPECT_FALSE(m_frame.ActiveWindow());
     EXPECT_EQ(m_frame.windowTitle(), QGuiApplication::applicationDisplayName()) << "else screen readers have no name";
 }
@@ -529,14 +530,14 @@ TEST_F(MainFrame, AMenuOffersWhatADialogHasLeftFree)
     ASSERT_TRUE(HasWindows(1));
     const QList<QAction*> actions = m_frame.actions();
     QAction* calibrate = *std::ranges::find(actions, u"&Calibrate..."_s, &QAction::text);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return calibrate->isEnabled(); }));
+    ASSERT_TRUE(WaitUntil([&] { return calibrate->isEnabled(); }));
     calibrate->trigger();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !calibrate->isEnabled(); })) << "its dialog is open";
+    ASSERT_TRUE(WaitUntil([&] { return !calibrate->isEnabled(); })) << "its dialog is open";
 
     const QPointer dialog(m_frame.findChild<QDialog*>());
     ASSERT_TRUE(dialog);
     dialog->reject();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    ASSERT_TRUE(WaitUntil([&] { return !dialog; }));
     for (QMenu* menu : m_frame.findChildren<QMenu*>())
         if (menu->actions().contains(calibrate)) emit menu->aboutToShow();
     EXPECT_TRUE(calibrate->isEnabled());

@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 #include "measure/panes/measurelayer.h"
 #include "view/scopeview.h"
+#include "waituntil.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -23,7 +24,7 @@ protected:
         window.frame->resize(1093, 700); // as it first opens on a laptop
         window.frame->show();
         view = window.frame->OpenImageWindow({.image = PackedDib(200, 100, 8), .unsaved = false});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return Button("measure.polygon").isEnabled(); }));
+        EXPECT_TRUE(WaitUntil([&] { return Button("measure.polygon").isEnabled(); }));
     }
     QToolButton& Button(const char* menu) { return *window.frame->findChild<QToolButton*>(QLatin1String(menu)); }
     void Click(QPointF image, Qt::MouseButton button = Qt::LeftButton)
@@ -32,7 +33,7 @@ protected:
     }
     bool Prompts(const QString& text)
     {
-        return QTest::qWaitFor([&] {
+        return WaitUntil([&] {
             return std::ranges::any_of(window.frame->statusBar()->findChildren<QLabel*>(),
                                        [&](const QLabel* label) { return label->text().contains(text); });
         });
@@ -87,7 +88,7 @@ TEST_F(MeasureToolBar, ShowsTheToolInUseAndPromptsForEachStep)
     EXPECT_TRUE(Prompts(u"Circle: click a point on the rim"_s));
 
     Click({150, 80}, Qt::RightButton); // back to selecting
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !circle.isChecked(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !circle.isChecked(); }));
     EXPECT_EQ(circle.toolTip(), u"Circle: 3 Points") << "one click brings it back";
 }
 
@@ -118,9 +119,7 @@ TEST_F(MeasureToolBar, ObjectsArePastedOnLayersAlone)
     layer.Edit(EditAction::Copy);
     const auto actions = window.frame->findChildren<QAction*>();
     const QAction* paste = *std::ranges::find(actions, QKeySequence(QKeySequence::Paste), &QAction::shortcut);
-    const auto becomes = [paste](bool enabled) {
-        return QTest::qWaitFor([&] { return paste->isEnabled() == enabled; });
-    };
+    const auto becomes = [paste](bool enabled) { return WaitUntil([&] { return paste->isEnabled() == enabled; }); };
 
     layer.Document().SetCurrentLayer(-1);
     EXPECT_TRUE(becomes(false));

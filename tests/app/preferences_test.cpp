@@ -16,6 +16,7 @@
 #include "view/preferencessheet.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 
 #include <QApplication>
@@ -25,7 +26,6 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -88,7 +88,7 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
 {
     m_window.frame->show();
     const auto shows = [&](const std::function<bool(QColor)>& isRight) {
-        return QTest::qWaitFor([&] { return isRight(m_window.frame->palette().color(QPalette::Window)); });
+        return WaitUntil([&] { return isRight(m_window.frame->palette().color(QPalette::Window)); });
     };
     const QColor system = m_window.frame->palette().color(QPalette::Window);
     m_window.frame->OpenImageWindow({.image = DibFromImage(QImage(8, 8, QImage::Format_RGB32))});
@@ -110,7 +110,7 @@ TEST_F(Preferences, TheOpenCameraFollowsAtOnce)
     const auto devices = camera.Devices();
     camera.Open(
         *std::ranges::find_if(devices, [](const auto& device) { return device.name.contains(u"astronomy"_s); }));
-    ASSERT_TRUE(QTest::qWaitFor(
+    ASSERT_TRUE(WaitUntil(
         [&] { return m_window.frame->ActiveWindow() && m_window.frame->ActiveWindow()->View()->HasImage(); }));
     const auto* pane = m_window.frame->findChild<CCameraPane*>();
     for (auto* group : pane->findChildren<CPanelGroup*>())

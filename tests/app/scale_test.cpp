@@ -15,6 +15,7 @@
 #include "platform/trelm/scriptedcamera.h"
 #include "view/save/save.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -119,7 +120,7 @@ protected:
         window.frame->GetNaming().automatic.nameFormat = 6; // numbers
         calibration.Add({u"40X"_s, kSensorScale, u"µm"_s});
         live.Open({u"bar"_s, u"bar"_s});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+        ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
         Show(camera->Frame());
     }
     void TearDown() override { EXPECT_EQ(window.failures, QStringList()); }
@@ -128,7 +129,7 @@ protected:
     void Show(const PackedDib& frame)
     {
         camera->SendFrame(frame);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Live().Source().Copy().SharesWith(frame); }));
+        ASSERT_TRUE(WaitUntil([&] { return Live().Source().Copy().SharesWith(frame); }));
     }
     bool RunCommand(CommandId id)
     {
@@ -140,7 +141,7 @@ protected:
     {
         const qsizetype before = window.frame->Windows().size();
         action();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.frame->Windows().size() > before; }, 30'000));
+        EXPECT_TRUE(WaitUntil([&] { return window.frame->Windows().size() > before; }));
         return *window.frame->Windows().last()->View();
     }
     CScopeView& Capture(int stillSize = -1)
@@ -183,7 +184,7 @@ protected:
         sendFrames();
         const Command& command = *window.Commands().Find(CaptureCommands::kTimeLapse);
         const Target target{*window.frame};
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !command.checked(target) && FileCount() == before + shots; }, 30'000));
+        ASSERT_TRUE(WaitUntil([&] { return !command.checked(target) && FileCount() == before + shots; }));
     }
 
     // Along the bar's diagonal.
@@ -264,7 +265,7 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
         live.Recorder().Start(path, {});
         Show(camera->Frame());
         live.Recorder().Stop();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }, 30'000)); // its end is written first
+        ASSERT_TRUE(WaitUntil([&] { return live.State() == 0; })); // its end is written first
 
         CScopeView& played = Opened([&] { window.frame->OpenPath(path); });
         ChildWindow* player = window.frame->Windows().last();
@@ -278,7 +279,7 @@ TEST_F(Scale, ARecordingMeasuresAsTheLivePictureDid)
     }
     for (const auto& [name, size] : {std::pair("half.mp4", kSensor / 2), {"third.ser", kSensor / 3}}) {
         live.Open({files.filePath(QLatin1String(name)), QLatin1String(name)});
-        ASSERT_TRUE(QTest::qWaitFor([&, size = size] { return Live().Source().Size() == size; }));
+        ASSERT_TRUE(WaitUntil([&, size = size] { return Live().Source().Size() == size; }));
         ExpectTrueLength(Live(), "in place of a camera");
     }
 }
@@ -347,7 +348,7 @@ TEST_F(Scale, RawFilesHaveTheirScaleToo)
     for (const int still : {-1, 0}) {
         live.SetStillSize(still);
         EXPECT_TRUE(RunCommand(kQuickSaveCommand));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return FileCount() == still + 2; }));
+        ASSERT_TRUE(WaitUntil([&] { return FileCount() == still + 2; }));
         ExpectTrueLength(OpenFile(), still < 0 ? "as the frames" : "separate still");
     }
 }

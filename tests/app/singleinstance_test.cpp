@@ -1,6 +1,7 @@
 #include "testprogram.h"
 
 #include "app/singleinstance.h"
+#include "waituntil.h"
 
 #include <QApplication>
 #include <QDataStream>
@@ -32,7 +33,7 @@ std::string StartAgain(const QString& folder, const QStringList& files, const ch
         });
         done = true;
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done.load(); }, 10000));
+    EXPECT_TRUE(WaitUntil([&] { return done.load(); }));
     return result;
 }
 } // namespace

@@ -1,6 +1,7 @@
 #include "app/termination.h"
 
 #include "base/diskwatch.h"
+#include "waituntil.h"
 
 #include <QDialog>
 #include <QTest>
@@ -33,7 +34,7 @@ TEST(TerminationWatch, TurnsSignalsIntoACall)
         for (const int signal : {SIGHUP, SIGHUP, SIGTERM, SIGTERM})
             std::raise(signal);
         EXPECT_EQ(calls, times - 1) << "not inside the handler";
-        EXPECT_TRUE(QTest::qWaitFor([&] { return calls == times; }));
+        EXPECT_TRUE(WaitUntil([&] { return calls == times; }));
     }
 }
 
@@ -45,7 +46,7 @@ TEST(TerminationWatch, EndsTheLoopOfADialogThatTheDesktopShows)
     dialog.show();
     const TerminationWatch watch(window, [&] { EXPECT_TRUE(dialog.isVisible()); }, {});
     std::raise(SIGTERM);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog.isVisible(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !dialog.isVisible(); }));
 }
 
 TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)

@@ -4,6 +4,7 @@
 #include "capture/commandids.h"
 #include "capture/live/meteringareas.h"
 #include "capture/live/videoframe.h"
+#include "waituntil.h"
 
 #include <QScrollBar>
 #include <QWheelEvent>
@@ -85,7 +86,7 @@ TEST_F(PaneFixture, ARefusedSettingIsReported)
     Click("Vertical");
     camera->settings.at(FlipVertical).value = 0;
     camera->Send({CameraEvent::WriteFailed, FlipVertical, EIO});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return !shell.failures.isEmpty(); }));
     EXPECT_EQ(shell.failures, QStringList(u"ids_camerarefused"_s));
     EXPECT_FALSE(Find<QAbstractButton>("Vertical")->isChecked());
 }
@@ -110,7 +111,7 @@ TEST_F(PaneFixture, TheButtonsOnTheCameraCaptureAndRecord)
     const auto press = [&](const CameraEvent& event) {
         heard = 0;
         camera->Send(event);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return heard > 0; }, 40'000));
+        EXPECT_TRUE(WaitUntil([&] { return heard > 0; }));
         return std::exchange(done, {}).join(u',');
     };
     EXPECT_EQ(press({CameraEvent::CaptureRequested}), u"capture"_s);
@@ -221,7 +222,7 @@ TEST_F(PaneFixture, KeepsWhatIsOpenAndWhatIsHidden)
 TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
 {
     Click("Simulated astronomy camera");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     EXPECT_EQ(live.Device().name, "Simulated astronomy camera"_L1);
     EXPECT_TRUE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated microscope camera")->isChecked());
@@ -248,7 +249,7 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
     Click("Shutter");
     auto& slider = Beside<QSlider>("Gain:");
     auto& list = *pane->findChild<QComboBox*>(u"MechanicalShutter"_s);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pane->verticalScrollBar()->maximum() > 0; }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return pane->verticalScrollBar()->maximum() > 0; }));
     const auto scrolls = [&](QWidget& widget) {
         pane->verticalScrollBar()->setValue(0);
         const QPointF middle = widget.rect().center();

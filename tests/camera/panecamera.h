@@ -9,6 +9,7 @@
 #include "view/fakeshell.h"
 #include "view/frames/register.h"
 #include "view/register.h"
+#include "waituntil.h"
 
 #include <QAbstractButton>
 #include <QLabel>
@@ -88,7 +89,7 @@ protected:
     void Open(const char* id = "scripted") // or that of a simulated camera
     {
         live.Open({QLatin1String(id), QStringLiteral("Scripted")});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+        ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     }
 
     // What stands there with this text, if it can be seen.

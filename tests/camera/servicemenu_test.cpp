@@ -5,6 +5,7 @@
 #include "capture/live/videoframe.h"
 #include "modal.h"
 #include "platform/sarnix/simulated/simulated.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 
 #include <QMenu>
@@ -97,12 +98,10 @@ TEST_F(ServiceMenu, OffersWhatTheCameraHas)
 
     Item(u"Monochrome &Vertical Stripes"_s)->trigger();
     EXPECT_TRUE(Item(u"Monochrome &Vertical Stripes"_s)->isChecked());
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            const auto frame = live.GrabFrame();
-            return frame && frame->image.Row(3)[10] == 10 && frame->image.Row(40)[50] == 50;
-        },
-        40'000));
+    EXPECT_TRUE(WaitUntil([&] {
+        const auto frame = live.GrabFrame();
+        return frame && frame->image.Row(3)[10] == 10 && frame->image.Row(40)[50] == 50;
+    }));
 }
 
 TEST_F(ServiceMenu, ANewNameIsListedAndAFailedExportIsTold)

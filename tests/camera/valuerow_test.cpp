@@ -1,6 +1,7 @@
 #include "camera/valuerow.h"
 
 #include "camera/panecamera.h"
+#include "waituntil.h"
 
 using namespace Qt::StringLiterals;
 
@@ -42,7 +43,7 @@ TEST_F(PaneFixture, AValueRowFollowsTheCameraButNotAgainstTheUser)
     const int before = slider.value();
     slider.setSliderDown(true);
     camera->Take(kTime, 125'000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return row.findChild<QLabel*>(u"Time:"_s)->text() == "125ms"_L1; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return row.findChild<QLabel*>(u"Time:"_s)->text() == "125ms"_L1; }));
     EXPECT_EQ(slider.value(), before);
     slider.setSliderDown(false);
     EXPECT_EQ(slider.value(), 500);

@@ -1,6 +1,7 @@
 #include "capture/awake.h"
 
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <QDBusPendingCallWatcher>
 #include <QProcess>
@@ -40,9 +41,7 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
     ASSERT_TRUE(desktop.registerObject(u"/org/freedesktop/ScreenSaver"_s, &saver, QDBusConnection::ExportAllSlots));
 
     const QDBusConnection program = QDBusConnection::connectToBus(address, u"program"_s);
-    const auto waitFor = [&](const QStringList& heard) {
-        return QTest::qWaitFor([&] { return saver.heard == heard; });
-    };
+    const auto waitFor = [&](const QStringList& heard) { return WaitUntil([&] { return saver.heard == heard; }); };
     auto awake = std::make_unique<StayAwake>(true, program);
     EXPECT_TRUE(waitFor({u"on"_s}));
     // Answers arrive in order: with that to this call, the first one is in.

@@ -4,8 +4,8 @@
 #include "platform/trelm/scriptedcamera.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
-#include <QTest>
 #include <map>
 
 // Cameras that do what a test tells them, by their names. One that isn't there can't be opened.
@@ -45,7 +45,7 @@ inline void RunPosted(JobRunner& jobs)
 {
     const auto done = std::make_shared<bool>(false);
     jobs.Post([done] { *done = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return *done; }));
+    EXPECT_TRUE(WaitUntil([&] { return *done; }));
 }
 
 struct LiveFixture {
@@ -66,7 +66,7 @@ struct LiveFixture {
     PluggedCamera& Open(const QString& name = QStringLiteral("a"))
     {
         live->Open({name, name});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return live->IsOpen() && live->Device().id == name; }));
+        EXPECT_TRUE(WaitUntil([&] { return live->IsOpen() && live->Device().id == name; }));
         return *cameras.at(name);
     }
 };

@@ -12,6 +12,7 @@
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QDialog>
 #include <QDir>
@@ -52,7 +53,7 @@ struct LiveProgram : LiveFixture {
     void SendAndWait(PluggedCamera& camera, uint8_t level)
     {
         camera.SendFrame(level);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return Level() == level; }));
+        EXPECT_TRUE(WaitUntil([&] { return Level() == level; }));
     }
     int Level() const
     {
@@ -89,7 +90,7 @@ TEST(LiveWindow, SaysWhenNothingComes)
     PluggedCamera& camera = program.Open();
     const auto corner = [&] { return program.Window()->View()->grab({0, 0, 300, 60}).toImage(); };
     const QImage empty = corner();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return corner() != empty; }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return corner() != empty; }));
     const QImage told = corner();
     program.SendAndWait(camera, 10);
     EXPECT_NE(corner(), told);
@@ -116,7 +117,7 @@ TEST(LiveWindow, OutlastsACameraThatIsPulled)
     program.live->SetFormat(CaptureFormat::Raw); // which can't be had any more
     EXPECT_EQ(program.SizeText(), u"64 × 48"_s);
     camera.Send(CameraEvent{CameraEvent::Lost});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return !program.live->IsOpen(); }));
     ChildWindow* window = program.Window();
     ASSERT_NE(window, nullptr);
     EXPECT_EQ(window->windowTitle(), u"Video [a, disconnected]"_s);
@@ -126,7 +127,7 @@ TEST(LiveWindow, OutlastsACameraThatIsPulled)
     EXPECT_EQ(program.Files(u"*.tif"_s).size(), 1);
 
     program.live->Open({u"gone"_s, u"gone"_s});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpening(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return !program.live->IsOpening(); }));
     ASSERT_EQ(program.Window(), window) << "a try that fails";
     window->View()->SetZoomRatio({1, 1});
     program.Show(11);
@@ -142,7 +143,7 @@ TEST(Diagnose, TellsOfTheOpenCameraButNotItsAddress)
     LiveFixture program({u"rtsp://me:secret@host"_s});
     EXPECT_TRUE(DiagnosisText(*program.live).endsWith(u"Open camera: None\n"_s));
     program.live->Open({program.cameras.begin()->first, u"host"_s});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->IsOpen(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return program.live->IsOpen(); }));
     const QString text = DiagnosisText(*program.live);
     EXPECT_TRUE(text.contains(u"Serial number: 7\nSensor: 64"_s)) << qPrintable(text);
     EXPECT_FALSE(text.contains(u"secret"_s));
@@ -158,7 +159,7 @@ TEST(LiveWindow, WaitsForOpenDialogs)
     program.live->Close();
     EXPECT_NE(program.Window(), nullptr);
     dialog.close();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.Window(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !program.Window(); }));
 }
 
 TEST(LiveWindow, CapturesWhatItShows)
@@ -203,7 +204,7 @@ TEST(LiveWindow, TheNoticeFieldNamesTheCameraWhenThereIsNoNews)
     LiveProgram program;
     program.Show(10);
     const auto shows = [&](const QString& start) {
-        return QTest::qWaitFor([&] { return program.shell.status[kSaveNoticeField].startsWith(start); }, 40'000);
+        return WaitUntil([&] { return program.shell.status[kSaveNoticeField].startsWith(start); });
     };
     EXPECT_TRUE(shows(u"a"_s));
     EXPECT_TRUE(QuickSave(program.shell, *program.Window()->View()));
@@ -244,7 +245,7 @@ TEST(LiveWindow, AnotherBitDepthRenewsTheStatusBar)
     PackedDib deep(64, 48, 12);
     std::fill_n(deep.EditBits(), deep.Stride() * 48, uint8_t(1));
     camera.Send(deep, 1'000'000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Level() == 1; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.Level() == 1; }));
     EXPECT_GT(changed.size(), before);
 }
 
@@ -274,20 +275,20 @@ TEST(LiveWindow, RecordingsEndWithTheirReason)
 
     record();
     program.RunCommand(CaptureCommands::kRecord);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
     EXPECT_EQ(notice(), u"Saved as %1 in %2"_s.arg(program.Files(u"*.ser"_s)[0], program.shell.Folder()));
     EXPECT_EQ(program.shell.recent, QStringList(program.shell.Folder() + u'/' + program.Files(u"*.ser"_s)[0]));
 
     program.shell.GetNaming().record.limitFrameOn = true;
     program.shell.GetNaming().record.limitFrame = 3;
     record();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; })) << "by its limit";
+    EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; })) << "by its limit";
     EXPECT_EQ(program.live->Recorder().Status().frames, 3);
 
     program.shell.GetNaming().record.limitFrameOn = false;
     record();
     camera.Send(CameraEvent{CameraEvent::Lost});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !program.shell.failures.isEmpty(); }));
     RunPosted(program.shell.GetServices().jobs);
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordstopped"_s)) << "the camera isn't told of twice";
     EXPECT_EQ(program.Files(u"*.ser"_s).size(), 3) << "what was recorded is kept";
@@ -301,10 +302,10 @@ TEST(LiveWindow, TellsWhatIsLostOfARecording)
     const auto notice = [&] { return program.shell.status[kSaveNoticeField]; };
     program.RunCommand(CaptureCommands::kRecord);
     camera.SendFrame(1);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.Files(u"*.mp4"_s).isEmpty(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !program.Files(u"*.mp4"_s).isEmpty(); }));
     QFile::remove(program.shell.Folder() + u'/' + program.Files(u"*.mp4"_s)[0]);
     program.RunCommand(CaptureCommands::kRecord);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_recordmissing"_s));
     EXPECT_FALSE(notice().startsWith(u"Saved"_s)) << qPrintable(notice());
 

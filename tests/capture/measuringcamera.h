@@ -2,6 +2,7 @@
 
 #include "capture/live/videoframe.h"
 #include "capture/livefixture.h"
+#include "waituntil.h"
 
 // Measures in a rectangle, and lays its picture as it is told; the frames are black.
 class MeasuringCamera : public ScriptedCamera {
@@ -40,7 +41,7 @@ struct MeasuringProgram {
     MeasuringProgram()
     {
         live.Open({QStringLiteral("a"), QStringLiteral("a")});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+        EXPECT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     }
 
     // The live window, with a picture of the size that the camera would send.
@@ -59,7 +60,7 @@ struct MeasuringProgram {
         std::fill_n(black.EditBits(), black.Stride() * black.Height(), uint8_t(0));
         camera->Send(black, ++m_time);
         const auto shows = [&] { return shell.Windows()[0]->View()->Source().Size() == size; };
-        EXPECT_TRUE(QTest::qWaitFor(shows));
+        EXPECT_TRUE(WaitUntil(shows));
     }
 
 private:

@@ -13,6 +13,7 @@
 #include "view/fakeshell.h"
 #include "view/save/save.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QDir>
 #include <QSlider>
@@ -37,7 +38,7 @@ protected:
     int Shown() const { return SampleNumber(frame->View()->Source().Copy()); }
     bool Shows(int number) const
     {
-        return QTest::qWaitFor([&] { return Shown() == number; });
+        return WaitUntil([&] { return Shown() == number; });
     }
 
     FakeShell shell;
@@ -94,14 +95,14 @@ TEST_F(Playback, PlaysAtItsOwnRate)
     QElapsedTimer clock;
     clock.start();
     frame->Play(true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !frame->IsPlaying(); }));
     EXPECT_EQ(Shown(), kFrames - 1);
     EXPECT_GE(clock.elapsed(), (kFrames - 1) * kFrameTime / 1000);
 
     frame->SetLoop(true);
     frame->Play(true); // from the start again
     EXPECT_TRUE(Shows(kFrames - 1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown() < kFrames / 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return Shown() < kFrames / 2; }));
     EXPECT_TRUE(frame->IsPlaying());
     emit shell.Events().WindowClosed(frame);
     EXPECT_FALSE(frame->IsPlaying());
@@ -115,7 +116,7 @@ TEST_F(Playback, PassesTheTapsThatTakeIt)
     const auto first = taps->Add(TapOrder::Correction, TapPicture::Live | TapPicture::Playback, replace(12));
     const auto second = taps->Add(TapOrder::Display, TapPicture::Live, replace(16));
     frame->Seek(0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frame->View()->Source().Size() == QSize(12, 8); }));
+    EXPECT_TRUE(WaitUntil([&] { return frame->View()->Source().Size() == QSize(12, 8); }));
 }
 
 TEST_F(Playback, IsCapturedWithTheCalibrationInForce)
@@ -156,7 +157,7 @@ TEST_F(Playback, TellsItsPositionInTheStatusBar)
     shell.CreateChildFrame(frame);
     frame->Play(false);
     frame->Seek(65'000'000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shell.status[kPositionField].startsWith(u"0:01:05/0:01:"); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return shell.status[kPositionField].startsWith(u"0:01:05/0:01:"); }));
 }
 
 TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
@@ -181,7 +182,7 @@ TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
     }
     emit shell.Events().WindowClosed(frame); // an open dialog may delay its deletion
     EXPECT_FALSE(runs.timelapse.IsRunning());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return !runs.timelapse.IsBusy(); }));
     std::vector<int> saved;
     for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Name))
         saved.push_back(SampleNumber(OpenImageFile(file.filePath()).image));

@@ -5,6 +5,7 @@
 #include "platform/trelm/samplevideo.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -31,7 +32,7 @@ TEST(Source, PlaysSequencesAgainAndAgain)
         if (const auto frame = live.TakeFrame()) frames.push_back(*frame);
     });
     live.Open({path, path});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return frames.size() >= 10; }));
+    ASSERT_TRUE(WaitUntil([&] { return frames.size() >= 10; }));
     EXPECT_EQ(live.Model().name, u"planet.ser"_s);
     for (const CameraFrame& frame : frames) {
         EXPECT_EQ(frame.image.Row(25)[35], int(frame.number - 1) % kFrames * kLevelStep);

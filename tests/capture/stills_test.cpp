@@ -15,6 +15,7 @@
 #include "view/save/savedlg.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -80,7 +81,7 @@ struct StillProgram : LiveFixture {
     {
         Open();
         camera->SendFrame();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Live() && Live()->HasImage(); }));
+        ASSERT_TRUE(WaitUntil([&] { return Live() && Live()->HasImage(); }));
     }
     CScopeView* Live() { return shell.Windows().isEmpty() ? nullptr : shell.Windows().first()->View(); }
     bool Capture() { return Run(*table.Find(CaptureCommands::kCaptureImage), {shell}); }
@@ -120,7 +121,7 @@ TEST(Stills, AreTakenAsTheUserWantsThem)
             EXPECT_EQ(program.camera->asked[0].size, row.size);
             EXPECT_FALSE(program.Capture()) << "one at a time";
             program.camera->SendStill(128, 96);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return program.Captured() != nullptr; }));
+            EXPECT_TRUE(WaitUntil([&] { return program.Captured() != nullptr; }));
         }
         ASSERT_TRUE(program.Captured());
         EXPECT_EQ(program.Captured()->Size(), row.captured);
@@ -137,11 +138,11 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         program.cameras[u"a"_s]->rawLevel = 2000;
         PluggedCamera& camera = program.Open();
         camera.SendFrame(1);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return program.Live() && program.Live()->HasImage(); }));
+        ASSERT_TRUE(WaitUntil([&] { return program.Live() && program.Live()->HasImage(); }));
         program.live->SetFormat(CaptureFormat::Raw);
 
         QuickSave(program.shell, *program.Live());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 1; }));
+        EXPECT_TRUE(WaitUntil([&] { return program.audit.size() == 1; }));
         const QString path = program.audit.value(0);
         EXPECT_TRUE(path.endsWith(astronomy ? u".fit"_s : u".dng"_s));
         EXPECT_EQ(program.shell.status[kSaveNoticeField], u"Quick Save: "_s + path);
@@ -157,7 +158,7 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
         });
         const WithDialogs<CSaveDlg> agrees([](CSaveDlg& dialog) { dialog.accept(); });
         program.Capture();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.audit.size() == 2; }));
+        EXPECT_TRUE(WaitUntil([&] { return program.audit.size() == 2; }));
         EXPECT_TRUE(program.audit.last().endsWith(name));
 
         // What is frozen is a developed frame.
@@ -168,7 +169,7 @@ TEST(Stills, RawOnesBecomeFilesOfTheirEdition)
 
         camera.rawLevel = -1;
         program.Capture();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !program.shell.failures.isEmpty(); }));
+        EXPECT_TRUE(WaitUntil([&] { return !program.shell.failures.isEmpty(); }));
         EXPECT_EQ(program.shell.failures, QStringList(u"ids_nostill"_s));
         EXPECT_EQ(program.live->State(), 0u);
     }

@@ -14,6 +14,7 @@
 #include "view/fakeshell.h"
 #include "view/scopeview.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/histogramgraph.h"
 #include "widgets/numedit.h"
@@ -99,7 +100,7 @@ protected:
     }
     void Wait()
     {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !layer->IsBusy(); }, 60000));
+        EXPECT_TRUE(WaitUntil([this] { return !layer->IsBusy(); }));
         ProcessPostedEvents();
     }
     std::vector<double> Areas()

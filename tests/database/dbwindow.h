@@ -10,6 +10,7 @@
 #include "testdb.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QHeaderView>
 #include <QMenu>
@@ -104,7 +105,7 @@ protected:
     void Settle()
     {
         ProcessPostedEvents();
-        ASSERT_TRUE(QTest::qWaitFor([this] { return !CurrentDbFrame(m_shell) || !Frame().HasPostedWork(); }, 40000));
+        ASSERT_TRUE(WaitUntil([this] { return !CurrentDbFrame(m_shell) || !Frame().HasPostedWork(); }));
     }
     QString TakeFailures() { return std::exchange(m_shell.failures, {}).join(u' '); }
 

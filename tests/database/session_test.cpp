@@ -7,6 +7,7 @@
 #include "testdb.h"
 #include "testprogram.h"
 #include "testservices.h"
+#include "waituntil.h"
 #include "widgets/progressdlg.h"
 
 #include <QCheckBox>
@@ -236,7 +237,7 @@ TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
     EXPECT_TRUE(session.IsOpen());
     const std::shared_ptr<CDb> last = givenUp.lock(); // so that it is closed here, not while the test program ends
     relay.reset();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return last.use_count() == 1; }, 40000));
+    EXPECT_TRUE(WaitUntil([&] { return last.use_count() == 1; }));
 }
 
 TEST(DbConnectDlg, StartsFromTheSettingsAndNeedsAServerAndAName)

@@ -11,12 +11,12 @@
 #include "testprogram.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 #include "widgets/progressdlg.h"
 
 #include <QDir>
 #include <QFileDialog>
 #include <QTemporaryDir>
-#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -174,5 +174,5 @@ TEST(Stacking, CancelDoesNotWaitForADriveThatDoesNotAnswer)
     ::Run(*table.Find({CommandOwner::MainFrame, 30253}), {shell, nullptr});
     EXPECT_TRUE(IsWorkLeft());
     drive.reset();
-    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }

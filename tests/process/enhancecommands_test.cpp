@@ -8,6 +8,7 @@
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QMessageBox>
 #include <QRadioButton>
@@ -90,7 +91,7 @@ TEST_F(EnhanceCommands, DefaultsPreviewsThemAndCancelRestoresTheImage)
         EXPECT_FALSE(defaults->isEnabled());
         SetSliders(dialog, {20});
         defaults->click();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog.Session().IsBusy(); }, 60000));
+        EXPECT_TRUE(WaitUntil([&] { return !dialog.Session().IsBusy(); }));
         EXPECT_TRUE(
             SameImage(shell.ActiveWindow()->View()->Still()->Image(), dulex_nlm(Gray(), 5, 5, 7, 21, progress)));
         dialog.reject();

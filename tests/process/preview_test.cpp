@@ -5,11 +5,11 @@
 #include "view/fakeshell.h"
 #include "view/save/save.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/numedit.h"
 #include "widgets/progressdlg.h"
 
 #include <QSlider>
-#include <QTest>
 #include <cstring>
 #include <gtest/gtest.h>
 
@@ -30,7 +30,7 @@ protected:
     int Steps() const { return int(view->Still()->History().Steps().size()); }
     static bool Settled(const PreviewSession& session)
     {
-        return QTest::qWaitFor([&] { return !session.IsBusy(); });
+        return WaitUntil([&] { return !session.IsBusy(); });
     }
 
     ImageRoutine Add(int value)
@@ -65,7 +65,7 @@ TEST_F(Preview, ANewerRoutineCancelsTheOlderAndApplyUsesItsResult)
 {
     PreviewSession session(shell, *view);
     session.Preview(Endless());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runs == 1; }));
+    ASSERT_TRUE(WaitUntil([&] { return runs == 1; }));
     for (int value = 1; value <= 10; ++value)
         session.Preview(Add(value));
     ASSERT_TRUE(Settled(session));
@@ -169,7 +169,7 @@ TEST_F(Preview, TheDialogShowsEachValueAtOnce)
         slider->setValue(slider->maximum());
         EXPECT_EQ(box->GetValue(), 50);
         box->SetValue(33); // between two steps
-        EXPECT_TRUE(QTest::qWaitFor([&] { return Pixel() == 133; }));
+        EXPECT_TRUE(WaitUntil([&] { return Pixel() == 133; }));
         dialog.accept();
     });
     EXPECT_EQ(EditWithPreview(nullptr, "IDD_TEST", u"Add"_s, {{u"Value:"_s, -50, 50, 0, 5}}, session,

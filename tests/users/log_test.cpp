@@ -1,10 +1,10 @@
 #include "lab.h"
 
 #include "users/backup.h"
+#include "waituntil.h"
 #include "widgets/messages.h"
 
 #include <QDir>
-#include <QTest>
 
 TEST(AuditLog, LosesNoRowOfThreeThreadsAndASecondCopy)
 {
@@ -45,7 +45,7 @@ TEST(AuditLog, KeepsItsRowsWhileTheDatabaseIsLocked)
         WriteAuditLog("ids_clcam");
         EXPECT_FALSE(lab.accounts->LogoutAtExit());
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return lab.accounts->LogoutAtExit(); }, 40000));
+    EXPECT_TRUE(WaitUntil([&] { return lab.accounts->LogoutAtExit(); }));
     EXPECT_EQ(lab.Tags(), "login|opcam|clcam|logout");
     EXPECT_EQ(reports, 1);
 }
@@ -153,7 +153,7 @@ TEST(UserBackup, TakesThePlaceOfADeletedDatabase)
     EXPECT_FALSE(QFile::exists(lab.file.path)) << "an empty one would have no administrator";
 
     ASSERT_TRUE(QFile::copy(path, lab.file.path));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return lab.accounts->Queue().Flush(); }, 40000));
+    EXPECT_TRUE(WaitUntil([&] { return lab.accounts->Queue().Flush(); }));
     const auto deleteBob = [&lab] { lab.accounts->DeleteUser({u"bob"_s, u"O"_s}); };
     EXPECT_EQ(FailureKeyOf(deleteBob), "ids_accbroken") << "this is another one";
     deleteBob();

@@ -8,6 +8,7 @@
 #include "users/syslogframe.h"
 #include "users/userdlg.h"
 #include "view/commands.h"
+#include "waituntil.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/progressdlg.h"
 
@@ -108,7 +109,7 @@ TEST(AccountMenu, ADriveThatDoesNotAnswerHoldsTheWindowNoLongerThanCancel)
     lab.Do(kRestoreCommand);
     EXPECT_TRUE(IsWorkLeft());
     drive.reset();
-    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
     EXPECT_EQ(lab.Roles(), "admin=A"); // what was cancelled isn't done later
 }
 
@@ -170,7 +171,7 @@ TEST(SyslogFrame, PagesFollowsNewRowsAndReloadsAfterARestore)
         for (int i = 0; i < rows; ++i)
             WriteFileAuditLog("ids_snap", image);
         total += rows;
-        EXPECT_TRUE(QTest::qWaitFor([&] { return frame.TotalText() == u"Total: %1"_s.arg(total); }, 40000));
+        EXPECT_TRUE(WaitUntil([&] { return frame.TotalText() == u"Total: %1"_s.arg(total); }));
     };
 
     write(2 * size + 3);

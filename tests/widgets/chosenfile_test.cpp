@@ -3,10 +3,10 @@
 #include "base/failure.h"
 #include "modal.h"
 #include "testprogram.h"
+#include "waituntil.h"
 #include "widgets/progressdlg.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <QTimer>
 #include <future>
 
@@ -24,7 +24,7 @@ TEST(ChosenFile, ADriveThatDoesNotAnswerFreezesNoWindow)
     EXPECT_THROW(WorkOnFile(nullptr, u"drive/a.csv"_s, work), Cancelled);
     EXPECT_GT(painted, 10);
     drive.set_value();
-    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }
 
 TEST(ChosenFile, IsWrittenAndReadOrTheReasonIsSaid)

@@ -1,3 +1,4 @@
+#include "waituntil.h"
 #include "widgets/closedwindows.h"
 
 #include <QDialog>
@@ -16,5 +17,5 @@ TEST(ClosedWindows, StayBelowADialogThatTheDesktopShows)
     QTest::qWait(50);
     EXPECT_TRUE(window);
     dialog.hide();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+    EXPECT_TRUE(WaitUntil([&] { return !window; }));
 }

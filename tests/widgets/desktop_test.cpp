@@ -1,6 +1,7 @@
 #include "widgets/desktop.h"
 
 #include "base/failure.h"
+#include "waituntil.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -16,7 +17,7 @@ TEST(Desktop, AnOpenerThatFailsIsReportedWithTheFile)
     RunOpener(u"false"_s, u"/reports/late.docx"_s, "ids_noword", std::chrono::seconds(0));
     QTest::qWait(200);
     RunOpener(u"false"_s, u"/reports/a.docx"_s, "ids_noword");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !reported.isEmpty(); }, 40000));
+    EXPECT_TRUE(WaitUntil([&] { return !reported.isEmpty(); }));
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     SetFailureReporter({});
     EXPECT_EQ(reported.join(u';'), u"ids_noword /reports/a.docx"_s);

@@ -3,6 +3,7 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "waituntil.h"
 #include "widgets/dialogplace.h"
 #include "widgets/filedialogs.h"
 #include "widgets/opendialogs.h"
@@ -115,7 +116,7 @@ TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
     QTest::qWait(kAWhile);
     EXPECT_EQ(tries, 0);
     menu.close();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tries == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return tries == 2; }));
 }
 
 TEST_F(Dialogs, BrowsingBeginsWhereThePathLies)

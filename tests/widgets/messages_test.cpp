@@ -3,6 +3,7 @@
 #include "modal.h"
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
+#include "waituntil.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -39,7 +40,7 @@ TEST_F(Messages, EqualFailuresOfOtherThreadsShareOne)
         icons += box.icon();
         box.accept();
     });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return shown.size() >= 2; }));
+    ASSERT_TRUE(WaitUntil([&] { return shown.size() >= 2; }));
     ProcessPostedEvents();
     ASSERT_EQ(shown.size(), 2);
     EXPECT_EQ(shown[0], FailureText(memory) + u'|' + glossan_string("ids_failurerepeated", {u"3"_s}));
@@ -79,7 +80,7 @@ TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
     ReportFailure(Failure("ids_memory"));
     EXPECT_TRUE(shown.isEmpty());
     InstallFailureMessages(nullptr);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown == QStringList(glossan_string("ids_memory")); }));
+    EXPECT_TRUE(WaitUntil([&] { return shown == QStringList(glossan_string("ids_memory")); }));
 }
 
 TEST_F(Messages, ModelessDialogStaysInFront)
@@ -90,14 +91,14 @@ TEST_F(Messages, ModelessDialogStaysInFront)
     frame.show();
     modeless.show();
     modeless.activateWindow();
-    ASSERT_TRUE(QTest::qWaitFor(isInFront));
+    ASSERT_TRUE(WaitUntil(isInFront));
     InstallFailureMessages(&frame);
     const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
         box.accept();
         frame.activateWindow(); // as window managers do, since the message belongs to it
     });
     ReportFailure(Failure("ids_memory"));
-    EXPECT_TRUE(QTest::qWaitFor(isInFront));
+    EXPECT_TRUE(WaitUntil(isInFront));
 }
 
 TEST_F(Messages, EscapeNeverLosesAnything)

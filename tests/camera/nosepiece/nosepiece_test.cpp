@@ -6,6 +6,7 @@
 #include "camera/panecamera.h"
 #include "measure/calibration/nosedlg.h"
 #include "modal.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 
@@ -41,7 +42,7 @@ public:
                 heard += byte;
             return heard.contains(command);
         };
-        if (!QTest::qWaitFor(hasCome, 40'000)) return false;
+        if (!WaitUntil(hasCome)) return false;
         heard.remove(0, heard.indexOf(command) + command.size());
         return true;
     }
@@ -86,11 +87,11 @@ protected:
     }
     bool Becomes(double scale)
     {
-        return QTest::qWaitFor([&] { return calibration.GetCurrentCalibrationScale() == scale; }, 40'000);
+        return WaitUntil([&] { return calibration.GetCurrentCalibrationScale() == scale; });
     }
     bool Fails()
     {
-        return QTest::qWaitFor([&] { return !shell.failures.isEmpty(); }, 40'000) &&
+        return WaitUntil([&] { return !shell.failures.isEmpty(); }) &&
                std::exchange(shell.failures, {}) == QStringList{u"ids_noseerr"_s};
     }
     ImplMarkButton& Positions() { return *pane->findChild<ImplMarkButton*>(); }
@@ -183,9 +184,9 @@ TEST_F(Nosepiece, GroupsOfFourAreFoundAgainAfterAPause)
     ASSERT_TRUE(device.Hears("QQQQ"));
     device.Say("\xFF");
     auto* pause = pane->findChild<QTimer*>(u"pause"_s);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pause->isActive(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return pause->isActive(); }));
     pause->start(0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !pause->isActive(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return !pause->isActive(); }));
     device.Say("2000");
     EXPECT_TRUE(Becomes(2e6));
 }
@@ -219,7 +220,7 @@ TEST_F(Nosepiece, ALostPortTellsThatItIsGone)
     QString reason;
     QObject::connect(&port, &NosePort::Failed, &port, [&](const QString& text) { reason = text; });
     device.Unplug();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !reason.isEmpty(); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return !reason.isEmpty(); }));
     EXPECT_EQ(reason, glossan_string("ids_noselost"));
 }
 

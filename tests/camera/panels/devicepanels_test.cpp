@@ -4,6 +4,7 @@
 #include "modal.h"
 #include "platform/sarnix/filterwheel.h"
 #include "platform/sarnix/lens.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"
@@ -141,7 +142,7 @@ TEST_F(DevicePanels, FocusIsSetByStepsPositionOrDistance)
     EXPECT_EQ(camera->get_Option(FocusMode), 1);
     EXPECT_FALSE(Named<QSlider>("Focus").isEnabled() || Named("once").isEnabled() || Named("distance").isEnabled());
     camera->Take(Focus, 777);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Named("FocusReadout").text() == "777"_L1; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Named("FocusReadout").text() == "777"_L1; }));
     Click("Conjugate Calibration");
     EXPECT_EQ(camera->get_Option(FocusMode), 3);
     EXPECT_TRUE(Find<QAbstractButton>("Manual")->isChecked() && Named("once").isEnabled());
@@ -174,7 +175,7 @@ TEST_F(DevicePanels, ZoomingGoesToAutoAndResetEndsAtTheDefault)
     EXPECT_EQ(Named("ZoomFactorReadout").text(), "1.0X"_L1);
     EXPECT_FALSE(Named("reset").isEnabled() || Named("ZoomFactor+").isEnabled() || Named("Focus+").isEnabled());
     camera->Take(Focus, 50);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Named("reset").isEnabled(); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Named("reset").isEnabled(); }));
     EXPECT_TRUE(Find<QAbstractButton>("Manual")->isChecked() && Named("Focus+").isEnabled());
 }
 
@@ -216,7 +217,7 @@ TEST_F(DevicePanels, TheLensIsSteppedAndSearches)
     EXPECT_TRUE(Find<QAbstractButton>("Manual")->isChecked());
 
     lens.status.manualFocus = true;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QLineEdit>("MF"); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Find<QLineEdit>("MF"); }));
     EXPECT_FALSE(Named("once").isEnabled() || Named("FNumber-").isEnabled());
     live.Close();
     EXPECT_EQ(Settings().GetProfileInt(u"CameraAf"_s, u"WD"_s, 0), 1);
@@ -228,7 +229,7 @@ TEST_F(DevicePanels, ALensIsCalibratedWhenItsCameraOpens)
     EXPECT_EQ(lens.mode, LensAfMode::Calibrate);
     EXPECT_FALSE(Named("once").isEnabled());
     lens.mode = LensAfMode::Auto;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Auto")->isChecked(); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Auto")->isChecked(); }));
     emit live.ReadoutChanged();
     EXPECT_EQ(lens.mode, LensAfMode::Manual);
 }

@@ -2,6 +2,7 @@
 #include "camera/panels/aesheet.h"
 #include "camera/panels/panelsfixture.h"
 #include "modal.h"
+#include "waituntil.h"
 #include "widgets/controlnames.h"
 #include "widgets/numedit.h"
 
@@ -145,7 +146,7 @@ TEST_F(ExposurePanel, WhatAutoExposureLeavesAloneStaysWithTheUser)
         EXPECT_EQ(IsEditable(kGain), row.gain);
     }
     camera->Take(AutoExposure, 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEditable(kTime); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return IsEditable(kTime); }));
     EXPECT_FALSE(Find<QAbstractButton>("Auto Exposure")->isChecked());
 }
 

@@ -2,6 +2,7 @@
 #include "capture/live/liverecorder.h"
 #include "modal.h"
 #include "platform/sarnix/corrections.h"
+#include "waituntil.h"
 #include "widgets/histogramgraph.h"
 #include "widgets/numedit.h"
 
@@ -76,9 +77,9 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     Type(Shown<CNumEdit>(), "2");
     Click("Capture");
     LevelShownFor(10);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QLabel>("1 / 2"); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return Find<QLabel>("1 / 2"); }));
     LevelShownFor(30);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
     EXPECT_EQ(Shown<QLabel>("progress").text(), u""_s);
     EXPECT_EQ(LevelShownFor(100), 100);
     Click("Enable");
@@ -111,9 +112,9 @@ TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOf)
     live.Put(ExposureTime, 10'000);
     Type(Shown<CNumEdit>(), "1");
     Click("Capture");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
     Click("Enable");
-    const auto isTold = [&](const char* text) { return QTest::qWaitFor([&] { return Find<QLabel>(text); }, 40'000); };
+    const auto isTold = [&](const char* text) { return WaitUntil([&] { return Find<QLabel>(text); }); };
     live.Put(ExposureTime, 100'000);
     EXPECT_TRUE(isTold("Captured with another exposure time: 10ms"));
     live.ApplyLiveRoi({});
@@ -132,7 +133,7 @@ TEST_F(SkyPanels, TheShutterIsClosedForAllDarkFrames)
     live.Put(DigitalBin, 2); // has the panel read its state
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
     live.Put(ExposureTime, 1000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return live.Get(MechanicalShutter) == 0; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return live.Get(MechanicalShutter) == 0; }));
     EXPECT_TRUE(Find<QAbstractButton>("Enable")->isEnabled());
 }
 
@@ -145,7 +146,7 @@ TEST_F(SkyPanels, AShutterThatTheUserHasClosedStaysClosed)
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
     live.Put(ExposureTime, 1000);
     Click("Capture");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
 }
 
@@ -161,7 +162,7 @@ TEST_F(SkyPanels, OtherCapturesGetTheShutterThatTheyNeed)
 
     live.Put(MechanicalShutter, 1); // by hand, as for a fixed pattern
     live.Put(ExposureTime, 1000);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
     EXPECT_EQ(live.Get(MechanicalShutter), 1);
 }
 
@@ -180,7 +181,7 @@ TEST_F(PixelPanels, LevelsAreTypedForTheChannelsThatAreShown)
     PressButton(*Shown<CHistogramGraph>().parentWidget(), "defaults");
     EXPECT_EQ(levels.get_Levels(), CameraLevels());
     PressButton(*Shown<CHistogramGraph>().parentWidget(), "auto");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<CNumEdit>("left").GetInt() > 0; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Shown<CNumEdit>("left").GetInt() > 0; }));
 }
 
 TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
@@ -197,7 +198,7 @@ TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
     Type(Shown<CNumEdit>(), "0");
     EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
     Type(Shown<CNumEdit>(), "3");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return LevelShownFor(20) == 60 && Find<QLabel>("Stacking"); }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return LevelShownFor(20) == 60 && Find<QLabel>("Stacking"); }));
     live.Close();
     EXPECT_FALSE(Find<QAbstractButton>("Enable")->isChecked());
     Open();
@@ -217,7 +218,7 @@ TEST_F(PixelPanels, TheColorTableStaysWhileAnSerFileOfGreyFramesIsRecorded)
         EXPECT_EQ(table.isEnabled(), isFree) << name;
         camera->Send(Even(1), 0);
         live.Recorder().Stop();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return live.State() == 0 && table.isEnabled(); }));
+        EXPECT_TRUE(WaitUntil([&] { return live.State() == 0 && table.isEnabled(); }));
     }
 }
 
@@ -242,7 +243,7 @@ TEST_F(SkyPanels, TheBlackLevelFollowsTheFormat)
 {
     OpenSimulated("simulated-telescope-color", "Black Level");
     live.Put(PixelFormat, int(PixelFormatCode::Raw12));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Beside<QSlider>("Level:").maximum() == 496; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return Beside<QSlider>("Level:").maximum() == 496; }));
     EXPECT_TRUE(Find<QLabel>("496"));
 }
 

@@ -10,6 +10,7 @@
 #include "modal.h"
 #include "platform/sarnix/settingsfile.h"
 #include "platform/sarnix/simulated/simulated.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"
@@ -249,7 +250,7 @@ TEST_F(PresetPanels, TheDrawnRectangleBecomesTheRegion)
     shell.CreateChildFrame(window);
     shell.Window()->show();
     CScopeView& view = *window->View();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return view.Source().Size() == QSize(640, 360); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return view.Source().Size() == QSize(640, 360); }));
     const auto drag = [&](QPointF from, QPointF to) {
         QTest::mousePress(view.viewport(), Qt::LeftButton, {}, view.Map().ToClient(from).toPoint());
         QTest::mouseMove(view.viewport(), view.Map().ToClient(to).toPoint());
@@ -353,7 +354,7 @@ TEST_F(PresetPanels, ADefaultRegionCutsTheStillsAndFramesOfItsResolution)
     StillTaker taker(live);
     LiveImage still;
     taker.GrabLiveImage({}, false, [&](const LiveImage& taken) { still = taken; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !still.image.IsNull(); }, 60'000));
+    ASSERT_TRUE(WaitUntil([&] { return !still.image.IsNull(); }));
     EXPECT_EQ(QSize(still.image.Width(), still.image.Height()), QSize(64, 128));
     EXPECT_EQ(still.geometry.roi, roi);
     live.OnSetLiveResolution(2);

@@ -12,6 +12,7 @@
 #include "platform/sarnix/simulated/simulated.h"
 #include "view/preferencessheet.h"
 #include "view/save/save.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -62,7 +63,7 @@ protected:
         Field(name).selectAll();
         QTest::keyClicks(&Field(name), QLatin1String(text));
     }
-    static bool WaitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 60'000); }
+    static bool WaitFor(const std::function<bool()>& condition) { return WaitUntil(condition); }
     void RunToItsEnd(const char* button)
     {
         PressButton(*pane, button);

@@ -12,6 +12,7 @@
 #include "modal.h"
 #include "platform/sarnix/iolines.h"
 #include "view/preferencessheet.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"
@@ -108,12 +109,10 @@ TEST_F(TriggerSheet, AnImportedSequenceReachesTheHardware)
     for (const int64_t time : {1000, 1000, 3000, 1000}) {
         live.Interface()->Trigger(1);
         std::optional<CameraFrame> frame;
-        ASSERT_TRUE(QTest::qWaitFor(
-            [&] {
-                frame = live.GrabFrame();
-                return frame && frame->gain == 200 && frame->number > last;
-            },
-            40'000));
+        ASSERT_TRUE(WaitUntil([&] {
+            frame = live.GrabFrame();
+            return frame && frame->gain == 200 && frame->number > last;
+        }));
         last = frame->number;
         EXPECT_EQ(frame->exposureTime, time);
     }
@@ -271,12 +270,10 @@ TEST_F(TriggerSheet, TheSampleNameHasTheTypeThatTheFilesGet)
     Open("simulated-trigger");
     for (const auto& [bits, type] : {std::pair(8, u".jpg"_s), {12, u".tif"_s}}) { // JPEG holds 8 bits
         live.Put(CameraOptionCode::BitDepth, bits);
-        ASSERT_TRUE(QTest::qWaitFor(
-            [&] {
-                const auto frame = live.GrabFrame();
-                return frame && (frame->image.BitCount() > 24) == (bits > 8);
-            },
-            40'000));
+        ASSERT_TRUE(WaitUntil([&] {
+            const auto frame = live.GrabFrame();
+            return frame && (frame->image.BitCount() > 24) == (bits > 8);
+        }));
         QString sample;
         const WithDialogs<CPreferencesSheet> user([&](CPreferencesSheet& sheet) {
             sample = Child<QLabel>(sheet, "sample").text().section(u'\n', 0, 0);

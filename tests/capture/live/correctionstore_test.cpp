@@ -6,6 +6,7 @@
 #include "image/pixels.h"
 #include "platform/sarnix/corrector.h"
 #include "smalldisk.h"
+#include "waituntil.h"
 
 #include <QDir>
 
@@ -158,10 +159,10 @@ TEST(CorrectionsOfTheLiveCamera, AreWrittenLaterWhenTheyCouldNotBeAtOnce)
         std::atomic<bool> isTold = false;
         SetFailureReporter([&](const Failure&) { isTold = true; });
         measure(program, DarkField);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isTold.load(); }));
+        EXPECT_TRUE(WaitUntil([&] { return isTold.load(); }));
         QFile::remove(folder);
         row.event(program);
         const auto count = [&] { return QDir(folder).entryList(QDir::Files).size(); };
-        EXPECT_TRUE(QTest::qWaitFor([&] { return count() == row.files; })) << count();
+        EXPECT_TRUE(WaitUntil([&] { return count() == row.files; })) << count();
     }
 }

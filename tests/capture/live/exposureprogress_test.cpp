@@ -1,5 +1,6 @@
 #include "capture/live/exposureprogress.h"
 #include "capture/livefixture.h"
+#include "waituntil.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,9 +52,9 @@ TEST(ExposureProgress, BeginsAgainWithEachFrame)
     const auto tenths = [&] { // that have passed
         return program.shell.status[kExposureField].section(u"; "_s, 1).remove(u'.').section(u' ', 0, 0).toInt();
     };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() >= 8; }));
+    EXPECT_TRUE(WaitUntil([&] { return tenths() >= 8; }));
     camera.SendFrame(1); // nobody takes it: the picture may be frozen
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tenths() < 8; }));
+    EXPECT_TRUE(WaitUntil([&] { return tenths() < 8; }));
     program.live->Put(CameraOptionCode::ExposureTime, 10'000);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.shell.status[kExposureField].isEmpty(); }));
+    EXPECT_TRUE(WaitUntil([&] { return program.shell.status[kExposureField].isEmpty(); }));
 }

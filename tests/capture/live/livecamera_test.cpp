@@ -1,5 +1,6 @@
 #include "capture/livefixture.h"
 #include "platform/sarnix/framebuffers.h"
+#include "waituntil.h"
 
 #include <QSignalSpy>
 
@@ -17,7 +18,7 @@ TEST(LiveCamera, TheLastChosenOneOpens)
     EXPECT_TRUE(live.IsOpening());
     program.Open(u"c"_s);
     EXPECT_EQ(opened.size(), 2);
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    EXPECT_TRUE(WaitUntil([&] {
         return program.cameras[u"a"_s].use_count() == 1 && program.cameras[u"b"_s].use_count() == 1;
     })) << "the others are let go";
 
@@ -71,7 +72,7 @@ TEST(LiveCamera, EndsWhileSomethingIsUnderWay)
     LiveFixture program;
     program.live->Open({u"a"_s, u"a"_s});
     program.live.reset(); // opening
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.cameras[u"a"_s].use_count() == 1; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.cameras[u"a"_s].use_count() == 1; }));
 }
 
 namespace {

@@ -4,9 +4,9 @@
 #include "platform/sarnix/simulated/simulated.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QImage>
-#include <QTest>
 #include <QTransform>
 
 namespace {
@@ -53,7 +53,7 @@ PackedDib Catch(LiveCamera& live, QSize size)
         if (const auto frame = live.TakeFrame()) image = frame->image;
         return QSize(image.Width(), image.Height()) == size;
     };
-    return QTest::qWaitFor(came, 20'000) ? image : PackedDib();
+    return WaitUntil(came) ? image : PackedDib();
 }
 
 double MeanDifference(const PackedDib& a, const PackedDib& b)
@@ -98,7 +98,7 @@ TEST(LiveGeometry, RegionsShowWhatWasSelected)
     FakeShell shell;
     LiveCamera live(shell.GetServices());
     live.Open(SimulatedCameras(false).front());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }));
+    ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     live.OnSetLiveResolution(int(live.Model().resolutions.size()) - 1);
     live.Query<SimulatorControl>()->StopDrift();
     for (int orientation = 0; orientation < 16; ++orientation) {

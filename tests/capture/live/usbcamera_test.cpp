@@ -3,10 +3,10 @@
 #include "platform/v4l2/webcam.h"
 #include "testprogram.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QFile>
 #include <QTemporaryDir>
-#include <QTest>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -34,7 +34,7 @@ TEST(UsbCamera, BeginsAsItWasLeft)
         SCOPED_TRACE(row.what);
         LiveCamera live(shell.GetServices(), [&](const QString& id) { return trelm_device(cameras.Open(id)); });
         live.Open(cameras.List().front());
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+        ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
         EXPECT_EQ(live.Geometry().video, row.size);
         EXPECT_EQ(live.Get(FlipVertical), row.flipped);
         EXPECT_EQ(std::exchange(shell.failures, {}), row.failures);

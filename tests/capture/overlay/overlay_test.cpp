@@ -9,6 +9,7 @@
 #include "image/convert.h"
 #include "modal.h"
 #include "view/save/saverun.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -47,7 +48,7 @@ struct OverlayProgram : MeasuringProgram {
         emit shell.Events().PreferencesChanged();
         Send();
         const PackedDib image = live.GrabFrame()->image;
-        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->Live().Copy().SharesWith(image); }, 40'000));
+        EXPECT_TRUE(WaitUntil([&] { return frame->Live().Copy().SharesWith(image); }));
         return image;
     }
     PackedDib Still(QSize size, TapPicture kind = TapPicture::Still)

@@ -11,6 +11,7 @@
 #include "modal.h"
 #include "view/commands.h"
 #include "view/save/save.h"
+#include "waituntil.h"
 #include "widgets/numedit.h"
 
 #include <QCheckBox>
@@ -62,7 +63,7 @@ struct BatchProgram : LiveFixture {
     // The camera goes on until something has happened.
     bool SendUntil(const std::function<bool()>& happened)
     {
-        return QTest::qWaitFor([&] {
+        return WaitUntil([&] {
             camera->SendFrame(1);
             return happened();
         });
@@ -95,7 +96,7 @@ TEST(BatchRecord, TheUserMayGoOnAndEnd)
     program.Start(4, 60);
     EXPECT_TRUE(program.SendUntil([&] { return program.live->Recorder().Status().frames > 0; }));
     EXPECT_TRUE(program.Run(CaptureCommands::kRecord));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"/01:00"_s); }));
+    EXPECT_TRUE(WaitUntil([&] { return program.Status().contains(u"/01:00"_s); }));
     EXPECT_TRUE(program.Status().startsWith(u"Batch recording: 1/4; Time=00:"_s)) << qPrintable(program.Status());
     EXPECT_TRUE(program.Run(CaptureCommands::kRecord)) << "without waiting";
     EXPECT_TRUE(program.SendUntil([&] { return program.Batch().Done() == 2; }));
@@ -178,7 +179,7 @@ TEST(Record, AsksFirstUnlessItIsQuick)
         program.Run(id);
         ASSERT_TRUE(program.SendUntil([&] { return program.live->Recorder().Status().frames > 0; }));
         program.Run(CaptureCommands::kRecord);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+        ASSERT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
     };
     program.Run(CaptureCommands::kRecord);
     EXPECT_EQ(program.live->State(), 0u) << "cancelled";
@@ -204,7 +205,7 @@ TEST(Record, AnMp4FileGrowsWithTheChosenBitrate)
         std::generate_n(noise.EditBits(), 64 * 48, std::minstd_rand());
         program.live->Recorder().Start(program.shell.Folder() + u"/noise.mp4"_s, {.frames = 1});
         program.camera->Send(noise, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }, 40'000));
+        EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
         return program.live->Recorder().Status().bytes;
     };
     EXPECT_GT(sizeAt(400), sizeAt(25) + 500);
@@ -230,7 +231,7 @@ TEST(Record, LaysOutSerSamplesAsChosen)
         QFile file(program.shell.Folder() + u"/deep.ser"_s);
         program.live->Recorder().Start(file.fileName(), {.frames = 1});
         program.camera->Send(image, 1);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+        ASSERT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
 
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         EXPECT_EQ(file.readAll().mid(178, 64 * 48 * 2), QByteArray::fromHex(row.bytes).repeated(64 * 48));

@@ -6,6 +6,7 @@
 #include "capture/record/captureruns.h"
 #include "files/formats/ser.h"
 #include "modal.h"
+#include "waituntil.h"
 #include "widgets/progressdlg.h"
 
 #include <QDir>
@@ -89,11 +90,11 @@ TEST(SilentDrive, LeavesTheCameraFree)
     const QString other = program.shell.Folder() + u"/b.ser"_s;
     program.Record(program.Open(u"b"_s), other);
     program.live->Recorder().Stop();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
+    ASSERT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
     EXPECT_EQ(SerReader(other).Header().frameCount, 3);
     EXPECT_EQ(ended.size(), 1);
     program.Answer();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ended.size() == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended.size() == 2; }));
     EXPECT_EQ(program.FramesInFile(), 3);
 }
 
@@ -110,10 +111,10 @@ TEST(SilentDrive, LeavesTheNextTimeLapseFree)
         program.runs.timelapse.StopTimeLapse();
     }
     const auto end = [&](int index) { return finished.value(index).value(2).toString(); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return end(0) == videos[1]; }));
+    EXPECT_TRUE(WaitUntil([&] { return end(0) == videos[1]; }));
     EXPECT_EQ(program.runs.GetSaveQueueCounts(), 2) << "the end of the program asks about them";
     program.Answer();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return end(1) == videos[0]; }));
+    EXPECT_TRUE(WaitUntil([&] { return end(1) == videos[0]; }));
     EXPECT_EQ(finished.value(1).value(0).toInt(), 2);
 }
 
@@ -140,7 +141,7 @@ TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
     EXPECT_EQ(asked, 2) << "he waits on at first";
     QFile reader(fifo);
     EXPECT_TRUE(reader.open(QIODevice::ReadOnly));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.runs.queue.Waiting() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.runs.queue.Waiting() == 0; }));
 }
 
 TEST(SilentDrive, TheQuestionGoesWhenTheDriveAnswers)

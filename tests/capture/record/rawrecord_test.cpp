@@ -3,6 +3,7 @@
 #include "files/formats/ser.h"
 #include "platform/sarnix/levels.h"
 #include "platform/sarnix/simulated/simulated.h"
+#include "waituntil.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,7 +13,7 @@ TEST(RawRecord, HasTheSensorsNumbersInTheFormatRaw)
     FakeShell shell(true);
     LiveCamera live(shell.GetServices(), [](const QString& id) { return trelm_device(OpenSimulatedCamera(id)); });
     live.Open({u"simulated-telescope"_s, {}});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     live.Query<SimulatorControl>()->StopDrift();
     live.Put(CameraOptionCode::BitDepth, 16);
     live.SetLiveRoi({1500, 860, 64, 64});
@@ -21,7 +22,7 @@ TEST(RawRecord, HasTheSensorsNumbersInTheFormatRaw)
         live.SetFormat(format);
         const QString path = shell.Folder() + u"/%1.ser"_s.arg(int(format));
         live.Recorder().Start(path, {.frames = 3});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return live.State() == 0; }, 40'000));
+        ASSERT_TRUE(WaitUntil([&] { return live.State() == 0; }));
         const PackedDib frame = SerReader(path).ReadFrame(2);
         const int planet = reinterpret_cast<const uint16_t*>(frame.Row(32))[32];
         if (format == CaptureFormat::Raw)

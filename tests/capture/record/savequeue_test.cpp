@@ -7,9 +7,9 @@
 #include "testprogram.h"
 #include "timezone.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QDir>
-#include <QTest>
 #include <sys/stat.h>
 #include <tiff.h>
 
@@ -165,11 +165,11 @@ TEST(SaveQueue, ASilentDiskHoldsUpOnlyItsOwnFolder)
     for (const auto& series : {silent, other})
         for (int number = 0; number < 5; ++number)
             queue.EnqueueCapture({series, NumberedPicture(1), {.timestamp = 1}, QDateTime::currentDateTime()});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.GetCounts(*other).saved == 5; }));
+    EXPECT_TRUE(WaitUntil([&] { return queue.GetCounts(*other).saved == 5; }));
     EXPECT_EQ(queue.GetCounts(*silent).waiting, 5);
     QFile reader(fifo);
     EXPECT_TRUE(reader.open(QIODevice::ReadOnly));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return queue.GetCounts(*silent).saved == 5; }));
+    EXPECT_TRUE(WaitUntil([&] { return queue.GetCounts(*silent).saved == 5; }));
 }
 
 TEST(SaveQueue, EachShotHasTheMetadataOfItsMoment)
@@ -203,7 +203,7 @@ TEST(SaveQueue, NamesTheFolderThatHoldsAllShots)
     const auto folderAfter = [&](const QString& object) {
         context.capture.camera.object = object;
         target.Add({.image = NumberedPicture(1)}, context);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return target.GetProgress().waiting == 0; }));
+        EXPECT_TRUE(WaitUntil([&] { return target.GetProgress().waiting == 0; }));
         return target.Path();
     };
     const QString first = folderAfter(u"M31"_s), night = QFileInfo(first).path();

@@ -15,6 +15,7 @@
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/settings.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -86,7 +87,7 @@ struct TimelapseProgram : LiveFixture {
     }
     bool Ends()
     {
-        return QTest::qWaitFor([&] { return !runs->timelapse.IsBusy(); }, 60000);
+        return WaitUntil([&] { return !runs->timelapse.IsBusy(); });
     }
 
     QString Folder() const { return shell.Folder() + u"/shots"_s; }
@@ -131,8 +132,7 @@ TEST(Timelapse, MakesOneVideo)
         if (row.end) row.end(program);
         const QString path = program.Folder() + u"/night.avi"_s;
         if (program.runs) {
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return program.Status() == u"Saved as night.avi in "_s + program.Folder(); }));
+            EXPECT_TRUE(WaitUntil([&] { return program.Status() == u"Saved as night.avi in "_s + program.Folder(); }));
             EXPECT_FALSE(program.live->State() & CameraStateBits::TimeLapse);
         }
         EXPECT_EQ(Probe(path), u"30/1,%1"_s.arg(row.frames));
@@ -149,8 +149,8 @@ TEST(Timelapse, TakesRawStills)
         program.camera.rawLevel = works ? 3000 : -1;
         program.live->SetFormat(CaptureFormat::Raw);
         program.Start(true, 3);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"saved in"_s); }));
+        EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
+        EXPECT_TRUE(WaitUntil([&] { return program.Status().contains(u"saved in"_s); }));
         EXPECT_EQ(program.Files().size(), works ? 3 : 0);
         EXPECT_EQ(program.shell.failures, works ? QStringList() : QStringList(u"ids_videoautofail"_s));
         for (const QString& file : program.Files())
@@ -164,7 +164,7 @@ TEST(Timelapse, RawComesOfEveryFrame)
     LiveCamera live(shell.GetServices(), [](const QString& id) { return trelm_device(OpenSimulatedCamera(id)); });
     CaptureRuns runs(shell.GetServices(), shell.GetNaming(), live);
     live.Open({u"simulated-trigger"_s, {}});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 40'000));
+    ASSERT_TRUE(WaitUntil([&] { return live.IsOpen(); }));
     live.OnSetLiveResolution(2);
     live.SetLiveRoi({0, 0, 64, 64});
     live.SetFormat(CaptureFormat::Raw);
@@ -177,7 +177,7 @@ TEST(Timelapse, RawComesOfEveryFrame)
                          fileType);
     int lost = -1;
     QObject::connect(&runs.timelapse, &Timelapse::Finished, &live, [&](int, int count) { lost = count; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !runs.timelapse.IsBusy(); }, 60'000));
+    ASSERT_TRUE(WaitUntil([&] { return !runs.timelapse.IsBusy(); }));
     EXPECT_EQ(lost, 0);
     EXPECT_EQ(QDir(folder).entryList({u"*.dng"_s}).size(), 40);
     std::vector<int> numbers; // of the frames, as they were taken
@@ -196,7 +196,7 @@ TEST(Timelapse, TakesEachShotInTheFormatOfItsMoment)
     program.live->SetFormat(CaptureFormat::Raw);
     program.camera.SendFrame(2);                   // of no use
     program.live->SetFormat(CaptureFormat::Rgb24); // the raw still is under way
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program.live->State() == CameraStateBits::TimeLapse; }));
+    ASSERT_TRUE(WaitUntil([&] { return program.live->State() == CameraStateBits::TimeLapse; }));
     program.camera.SendFrame(3);
     program.live->SetFormat(CaptureFormat::Raw);
     ASSERT_TRUE(program.Ends());
@@ -213,7 +213,7 @@ TEST(Timelapse, SavesEveryFrameWithItsCaptureData)
     EXPECT_EQ(program.Label(), u"Stop &Time-lapse"_s);
     for (int frame = 1; frame <= kShots + 20; ++frame)
         program.camera.SendFrame(uint8_t(frame));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().contains(u"saved in"_s); }, 60000));
+    EXPECT_TRUE(WaitUntil([&] { return program.Status().contains(u"saved in"_s); }));
     EXPECT_EQ(program.live->State(), 0u) << "ends by itself";
     EXPECT_EQ(program.Label(), u"Start &Time-lapse..."_s);
     EXPECT_EQ(program.Status(), u"1000 images saved in "_s + program.Folder());
@@ -253,8 +253,7 @@ TEST(Timelapse, TellsHowFarItIs)
         program.camera.SendFrame(1);
         program.camera.SendFrame(2);
         const QString expected = QLatin1String(text);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status() == expected; }, 40'000))
-            << qPrintable(program.Status());
+        EXPECT_TRUE(WaitUntil([&] { return program.Status() == expected; })) << qPrintable(program.Status());
         EXPECT_EQ(program.shell.GetNotice().file, program.Folder()) << "for a double click";
     }
 }
@@ -290,7 +289,7 @@ TEST(Timelapse, WritesEachShotIntoTheVideoAtOnce)
     program.Start(true, 0, program.Folder() + u"/night"_s, 80);
     program.camera.SendFrame(1);
     program.camera.SendFrame(2);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.runs->timelapse.Target()->GetProgress().saved == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.runs->timelapse.Target()->GetProgress().saved == 2; }));
     EXPECT_EQ(program.runs->GetSaveQueueCounts(), 0);
 }
 
@@ -304,7 +303,7 @@ TEST(Timelapse, KeepsWhatItHasWhenItIsBrokenOff)
         {"the camera is pulled",
          [](TimelapseProgram& program) {
              program.camera.Send(CameraEvent{CameraEvent::Lost});
-             EXPECT_TRUE(QTest::qWaitFor([&] { return !program.live->IsOpen(); }));
+             EXPECT_TRUE(WaitUntil([&] { return !program.live->IsOpen(); }));
          }},
         {"the program ends", [](TimelapseProgram&) {}},
     };
@@ -426,8 +425,8 @@ TEST(Timelapse, EndsWhenNothingCanBeSaved)
     EXPECT_TRUE(ReserveFile(program.Folder())) << "a file in place of the folder";
     for (int frame = 0; frame < 20; ++frame)
         program.camera.SendFrame(1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.live->State() == 0; }));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Status().startsWith(u"0 images saved in"_s); }));
+    EXPECT_TRUE(WaitUntil([&] { return program.live->State() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return program.Status().startsWith(u"0 images saved in"_s); }));
     EXPECT_EQ(program.shell.failures.value(0), u"ids_errfolder"_s);
 }
 
@@ -437,7 +436,7 @@ TEST(Timelapse, TellsWhenItsVideoIsGone)
     const QString path = program.Folder() + u"/night.avi"_s;
     program.Start(true, 0, path);
     program.camera.SendFrame(1);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path); }));
+    ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
     QFile::remove(path);
     program.Toggle();
     ASSERT_TRUE(program.Ends());

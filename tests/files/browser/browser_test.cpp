@@ -12,6 +12,7 @@
 #include "view/commands.h"
 #include "view/frames/register.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/progressdlg.h"
 
 #include <QAction>
@@ -76,7 +77,7 @@ std::string NamesOf(const BrowseItemList& items)
 
 bool HasChosen(const CFoldersPane& pane, const QString& folder)
 {
-    return QTest::qWaitFor([&] { return pane.GetCurrentFolder() == folder; });
+    return WaitUntil([&] { return pane.GetCurrentFolder() == folder; });
 }
 
 // Answers the questions that come up, one after the other.
@@ -121,12 +122,10 @@ protected:
     }
     void WaitFor(const std::function<bool()>& done)
     {
-        ASSERT_TRUE(QTest::qWaitFor(
-            [&] {
-                model.CheckForChanges();
-                return model.ThumbnailsComplete() && done();
-            },
-            40000));
+        ASSERT_TRUE(WaitUntil([&] {
+            model.CheckForChanges();
+            return model.ThumbnailsComplete() && done();
+        }));
     }
     QPoint Centre(int row) { return frame->Cells().visualRect(model.index(row)).center(); }
     void Click(QPoint at, Qt::KeyboardModifiers keys = {}, Qt::MouseButton button = Qt::LeftButton)
@@ -170,7 +169,7 @@ TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
     QFile::link(u"Photo.JPG"_s, PathOf("short.lnk"));
     shell.GetServices().profile.WriteProfileInt(u"filefmt"_s, u"bmp"_s, 0);
     frame->ShowFolder(folder);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.IsReading(); }));
+    ASSERT_TRUE(WaitUntil([&] { return !model.IsReading(); }));
     ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
     frame->Edit(EditAction::SelectAll);
     EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
@@ -403,15 +402,15 @@ TEST(FolderTurn, AFolderThatDoesNotAnswerIsAskedOnce)
     int ended = 0;
     const auto count = [&](auto) { ++ended; };
     jobs.Run(&receiver, AskFolder(u"silent"_s, ask), count);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return asked == 1; }));
+    ASSERT_TRUE(WaitUntil([&] { return asked == 1; }));
     const auto again = jobs.Run(&receiver, AskFolder(u"silent"_s, ask), count);
     jobs.Run(&receiver, AskFolder(u"good"_s, [](Progress&) { return 0; }), count);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 1; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 1; }));
     again->Cancel();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 2; }));
     EXPECT_EQ(asked, 1);
     drive.set_value();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ended == 3 && !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 3 && !IsWorkLeft(); }));
 }
 
 TEST_F(BrowsedFolder, PastingNeverOverwritesUnasked)
@@ -523,7 +522,7 @@ TEST_F(BrowserWindow, CancelWorksWhileADriveDoesNotAnswer)
     model.RemoveDeletedItems(); // as the window does then
     EXPECT_THROW(PasteFiles(shell, {AddFile("in/a")}, PathOf("drive"), Qt::CopyAction), Cancelled);
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
-    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }
 
 TEST(BrowserDrop, TheKeysChooseWhatBecomesOfTheFiles)
@@ -581,7 +580,7 @@ TEST_F(BrowsedFolder, TheTreeFollowsTheDiskWithF5)
     auto* tree = pane.findChild<QTreeWidget*>();
     tree->currentItem()->setExpanded(true);
     const auto shows = [&](const char* name) {
-        return QTest::qWaitFor([&] {
+        return WaitUntil([&] {
             const QTreeWidgetItem* item = tree->currentItem();
             return item->childCount() == 1 && item->child(0)->text(0) == QLatin1String(name);
         });

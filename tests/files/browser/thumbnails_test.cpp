@@ -5,8 +5,8 @@
 #include "files/browser/thumbnailloader.h"
 #include "image/convert.h"
 #include "platform/quandril/reduced.h"
+#include "waituntil.h"
 
-#include <QTest>
 #include <future>
 
 using namespace Qt::StringLiterals;
@@ -143,13 +143,11 @@ struct HeldLoader {
     {
         mayGoOn.set_value();
         std::map<int, TBrowseItem> all;
-        EXPECT_TRUE(QTest::qWaitFor(
-            [&] {
-                auto results = loader.TakeResults();
-                all.merge(results.items);
-                return results.isComplete;
-            },
-            40000));
+        EXPECT_TRUE(WaitUntil([&] {
+            auto results = loader.TakeResults();
+            all.merge(results.items);
+            return results.isComplete;
+        }));
         QString names;
         for (const auto& [index, item] : all)
             names += item.path;

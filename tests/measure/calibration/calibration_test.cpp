@@ -13,6 +13,7 @@
 #include "view/commands.h"
 #include "view/frames/scopeframe.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/listctrlcy.h"
 #include "widgets/numedit.h"
 
@@ -82,7 +83,7 @@ protected:
     {
         AttachLiveWindow(shell, *fixture.live, runs);
         fixture.Open().SendFrame(100);
-        ASSERT_TRUE(QTest::qWaitFor([&] {
+        ASSERT_TRUE(WaitUntil([&] {
             return shell.ActiveWindow()->Kind() == WindowKind::Live && shell.ActiveWindow()->View()->HasImage();
         }));
     }
@@ -111,7 +112,7 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_EQ(shell.GetRulerUnit().Name(), u"mm"_s);
     fixture.Open();
     EXPECT_EQ(fixture.live->GetCalibration().scale, 2e6);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !Find<CCalibrateDlg>(); }));
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 
@@ -142,7 +143,7 @@ TEST_F(CalibrationPanes, TheDialogClosesWhenThePictureMovesOrGoes)
         history.DropLastHistoryStep();
         ASSERT_TRUE(open && open->isVisible()) << what;
         move();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !open; })) << what;
+        EXPECT_TRUE(WaitUntil([&] { return !open; })) << what;
     }
 }
 
@@ -194,7 +195,7 @@ TEST_F(CalibrationPanes, WhatIsWrongIsSaidAndTheDialogStays)
     EXPECT_EQ(view->Still()->Scale(), 0);
 
     shell.CloseWindow(shell.ActiveWindow()); // it can't outlive its image
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !Find<CCalibrateDlg>(); }));
 }
 
 TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
@@ -217,12 +218,12 @@ TEST_F(CalibrationPanes, AnObjectiveIsCalibratedOnTheLiveImage)
     ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
     EXPECT_TRUE(open) << "with what was entered into it";
     emit shell.ActiveWindow()->View()->Source().Moved({});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !open; })) << "its line was laid on the picture as it was";
+    EXPECT_TRUE(WaitUntil([&] { return !open; })) << "its line was laid on the picture as it was";
     ButtonOf(*nosepiece, u"Calibrate..."_s)->click();
     for (auto* combo : nosepiece->findChildren<QComboBox*>())
         combo->isEditable() ? combo->setEditText(u"ttyUSB7"_s) : combo->setCurrentIndex(1);
     nosepiece->accept();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Find<CCalibrateDlg>(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !Find<CCalibrateDlg>(); }));
     calibration.Choose(1);
     EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"#2"_s);
     EXPECT_GT(fixture.live->GetCalibration().scale, 0);

@@ -5,9 +5,9 @@
 #include "measure/objects/labels.h"
 #include "measure/objects/objecttest.h"
 #include "testservices.h"
+#include "waituntil.h"
 
 #include <QElapsedTimer>
-#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -110,7 +110,7 @@ TEST_F(Calculations, ManySlowObjectsSilenceNoOther)
     };
     const QByteArray code = "function main(o) while o[1].length > 20 do end return o[1].length end";
     Define({{Kind::Length, {}, code, {5}, M::Line}});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return onScreen() == "10.00"; }, 30000));
+    EXPECT_TRUE(WaitUntil([&] { return onScreen() == "10.00"; }));
 
     Define({{Kind::Length, {}, code + " -- another", {5}, M::Line}});
     Progress progress;

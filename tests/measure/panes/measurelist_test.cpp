@@ -5,6 +5,7 @@
 #include "measure/panes/measuretest.h"
 #include "modal.h"
 #include "officeprogram.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -96,7 +97,7 @@ TEST_F(MeasureListTest, OpensForWhatIsDrawnAndNotForWhatIsGivenUp)
     doc->DeleteObjects({&Line({10, 10}, {50, 10})});
     EXPECT_FALSE(QTest::qWaitFor(hasOpened, 200));
     Line({10, 10}, {50, 10});
-    EXPECT_TRUE(QTest::qWaitFor(hasOpened));
+    EXPECT_TRUE(WaitUntil(hasOpened));
 }
 
 TEST_F(MeasureListTest, DeletesTheClickedRowAndNotItsGroup)
@@ -125,7 +126,7 @@ TEST_F(MeasureListTest, WidensAColumnForItsTextsUnlessTheUserHasSizedIt)
     Line({100000, 100000}, {200000, 200000});
     const int needed = list->fontMetrics().horizontalAdvance(QString::fromStdString(Cell(0, kCenter)));
     ASSERT_GT(needed, ListColumnSetting::kDefaultWidth);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return list->columnWidth(kCenter) > needed; }));
+    EXPECT_TRUE(WaitUntil([&] { return list->columnWidth(kCenter) > needed; }));
     EXPECT_EQ(measuring.Definitions().Get().layout[kCenter].width, ListColumnSetting::kDefaultWidth);
 
     list->setColumnWidth(kCenter, 40);

@@ -5,6 +5,7 @@
 #include "measure/panes/propertypane.h"
 #include "modal.h"
 #include "platform/glossan/glossan.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
@@ -37,7 +38,7 @@ protected:
     }
     static bool Shows(const QWidget& widget, const QStringList& path, const QString& text)
     {
-        return QTest::qWaitFor([&] { return Row(widget, path) && Row(widget, path)->text(1) == text; });
+        return WaitUntil([&] { return Row(widget, path) && Row(widget, path)->text(1) == text; });
     }
 
     // Clicks on a value and gives the editor that opens there.
@@ -141,7 +142,7 @@ TEST_F(Properties, TypedNumbersCountHoweverTheEditEndsAndAreClamped)
     Type(ClickValue(pane, kWidth), "3");
     shell.GetFrontView().Set(nullptr);
     EXPECT_EQ(line.look.pen.width, 3) << "by another window coming to the front";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Row(pane, kWidth); }));
+    EXPECT_TRUE(WaitUntil([&] { return !Row(pane, kWidth); }));
 }
 
 TEST_F(Properties, AnEditNeverReachesAnotherObject)
@@ -174,7 +175,7 @@ TEST_F(Properties, NameAndLabelAreEditedAndAPairShowsOnlyItsRelation)
     EXPECT_TRUE(Shows(pane, {u"Appearance"_s, u"Name"_s}, u"Axon1"_s));
 
     doc.Selection().Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
     EXPECT_GT(Row(pane, {u"Geometry"_s})->childCount(), 0);
 }
 
@@ -236,7 +237,7 @@ TEST_F(Properties, ValuesStayInViewWhenThePaneGetsNarrower)
     OpenWithLine();
     pane.resize(280, 400);
     const auto* grid = pane.findChild<CPropertyGrid*>();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return grid->columnViewportPosition(1) < 180; }));
+    EXPECT_TRUE(WaitUntil([&] { return grid->columnViewportPosition(1) < 180; }));
 }
 
 TEST_F(Properties, LabelEntriesOfOneNameShareABoxThatSpaceToggles)

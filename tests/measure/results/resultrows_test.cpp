@@ -1,8 +1,7 @@
 #include "measure/results/resultrows.h"
 
-#include <QTest>
-
 #include "resulttest.h"
+#include "waituntil.h"
 
 using C = ListColumn;
 using M = MeasureMode;
@@ -227,7 +226,7 @@ TEST(ResultRows, LeaveSlowScriptsForLaterOnTheScreenOnly)
     }
     int resumed = 0;
     QObject::connect(&bench.own, &CustomValues::Deferred, [&] { ++resumed; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return resumed > 0; }));
+    ASSERT_TRUE(WaitUntil([&] { return resumed > 0; }));
     EXPECT_NE(TextOf(rows).find("|15.50"), std::string::npos) << "the mean of all";
     EXPECT_EQ(TextOf(rows).find(placeholder), std::string::npos);
 

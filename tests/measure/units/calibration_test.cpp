@@ -6,10 +6,10 @@
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
-#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -65,7 +65,7 @@ TEST_F(Calibrations, AreThereAgainAtTheNextStart)
         units.decimals = 5;
         units.unitSpacing = true;
         calibration.SetUnits(units);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return IsOnDisk(calibration); })) << "without an orderly exit";
+        EXPECT_TRUE(WaitUntil([&] { return IsOnDisk(calibration); })) << "without an orderly exit";
     }
     Calibration calibration(m_services);
     calibration.Load();

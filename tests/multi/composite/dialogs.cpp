@@ -21,6 +21,7 @@
 #include "widgets/numedit.h"
 
 #include "capture/livefixture.h"
+#include "waituntil.h"
 
 #include <QComboBox>
 #include <QMenu>
@@ -140,7 +141,7 @@ struct Composite : testing::Test, LiveFixture {
     CScopeView& Newest() { return *shell.Windows().last()->View(); }
     bool Shows(QRgb color)
     {
-        return QTest::qWaitFor([&] { return Newest().Still() && ColorIn(Newest()) == color; });
+        return WaitUntil([&] { return Newest().Still() && ColorIn(Newest()) == color; });
     }
 };
 
@@ -289,7 +290,7 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
     CScopeView& video = Newest();
     PluggedCamera& camera = Open();
     camera.SendFrame(1);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    ASSERT_TRUE(WaitUntil([&] { return video.HasImage(); }));
     OpenDialog();
     const auto& channels = dialog->GetComposition().channels;
 
@@ -300,7 +301,7 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
     live->Put(Gain, 200);
     camera.SendFrame(90);
     EXPECT_TRUE(Shows(qRgb(0, 90, 0)));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ColorIn(video) == qRgb(0, 90, 0); }));
+    EXPECT_TRUE(WaitUntil([&] { return ColorIn(video) == qRgb(0, 90, 0); }));
     QTest::keyClick(&video, Qt::Key_F8);
     EXPECT_EQ(List().topLevelItem(0)->toolTip(0),
               u"Color: 0, 255, 0; Exposure time: 2.5ms; Gain: 200"_s.replace(u'.', QLocale().decimalPoint()));
@@ -311,7 +312,7 @@ TEST_F(Composite, CapturesLiveChannelsAndAPresetDrivesTheExposure)
     EXPECT_TRUE(Shows(qRgb(0, 90, 30)));
     PressButton(*dialog, "add");
     camera.SendFrame(7);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ColorIn(video) == qRgb(7, 7, 7); }));
+    EXPECT_TRUE(WaitUntil([&] { return ColorIn(video) == qRgb(7, 7, 7); }));
     SavePreset();
 
     live->Put(ExposureTime, 9);
@@ -336,7 +337,7 @@ TEST_F(Composite, ChannelsOfATurnedCameraDoNotJoinTheOthers)
     shell.CreateChildFrame(new CVideoFrame(shell, *live));
     CScopeView& video = Newest();
     Open().SendFrame(1);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    ASSERT_TRUE(WaitUntil([&] { return video.HasImage(); }));
     OpenDialog();
     const auto& channels = dialog->GetComposition().channels;
     const auto flip = [&](bool on) {
@@ -367,7 +368,7 @@ TEST_F(Composite, TheLiveFrameAloneHasItsScale)
     PluggedCamera& camera = Open();
     live->UpdateLiveCalibration({2e6, u"20X"_s});
     camera.SendFrame(90);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    ASSERT_TRUE(WaitUntil([&] { return video.HasImage(); }));
     OpenDialog();
     Press("dye", "Green");
     camera.SendFrame(90);
@@ -383,10 +384,10 @@ TEST_F(Composite, ASnapOfADyedVideoShowsTheDyeAndIsAChannel)
     shell.CreateChildFrame(new CVideoFrame(shell, *live));
     CScopeView& video = Newest();
     Open().SendFrame(90);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return video.HasImage(); }));
+    ASSERT_TRUE(WaitUntil([&] { return video.HasImage(); }));
     for (const QRgb expected : {qRgb(90, 90, 90), qRgb(0, 90, 0)}) {
         SCOPED_TRACE(expected);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return ColorIn(video) == expected; }));
+        EXPECT_TRUE(WaitUntil([&] { return ColorIn(video) == expected; }));
         TakePicture(shell, video, [&](const ImageToSave& picture) {
             const PixelValue pixel = PixelAt(picture.image, 1, 1);
             EXPECT_EQ(qRgb(pixel.red, pixel.green, pixel.blue), expected);
@@ -463,7 +464,7 @@ TEST_F(Composite, AWavelengthOutOfRangeIsRefusedWhenItsFieldIsLeft)
     emission->selectAll();
     QTest::keyClicks(emission, u"900"_s);
     QTest::keyClick(emission, Qt::Key_Tab);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return emission->GetInt() == 520; }, 40'000));
+    EXPECT_TRUE(WaitUntil([&] { return emission->GetInt() == 520; }));
     EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
 }
 

@@ -8,12 +8,12 @@
 #include "smalldisk.h"
 #include "sourcepath.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QtEndian>
 #include <future>
 #include <sys/syscall.h>
@@ -346,7 +346,7 @@ TEST_F(Record, TellsWhatItHasTakenBeforeTheCodecWritesIt)
     for (int i = 0; i < 3; ++i)
         camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
     EXPECT_EQ(trelm_get_record(handle).taken, 3);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return trelm_get_record(handle).seconds > 0.3; })) << "no time between frames";
+    EXPECT_TRUE(WaitUntil([&] { return trelm_get_record(handle).seconds > 0.3; })) << "no time between frames";
 }
 
 TEST_F(Record, BeginsWithTheSizeThatWasJustChosen)
@@ -444,7 +444,7 @@ TEST_F(Record, TellsWhenItsFileIsGone)
         trelm_record_astro(handle, Path(name), 0, 0);
         for (int i = 0; i < 3; ++i)
             camera->Send(FlatPicture(24, {i, i, i}), uint64_t(i) * 100'000);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(Path(name)); }));
+        ASSERT_TRUE(WaitUntil([&] { return QFile::exists(Path(name)); }));
         ASSERT_TRUE(QDir(Path(u"gone"_s)).removeRecursively());
         const RecordStatus status = Stop();
         EXPECT_EQ(status.error, glossan_string("ids_recordgone"));
@@ -520,7 +520,7 @@ TEST_F(Record, CanBePlayedBeforeItIsClosed)
         for (int i = 0; i < 200; ++i)
             camera->Send(FlatPicture(24, {i, 20, 20}), uint64_t(i) * 100'000);
         const int written = name.endsWith(u".ser"_s) ? 200 : 130; // a codec holds some frames back
-        ASSERT_TRUE(QTest::qWaitFor([&] { return trelm_get_record(handle).frames >= written; }, 30'000));
+        ASSERT_TRUE(WaitUntil([&] { return trelm_get_record(handle).frames >= written; }));
         const QString copy = Path(u"copy-"_s + name);
         ASSERT_TRUE(QFile::copy(Path(name), copy));
         EXPECT_GE(Probe(copy, u"nb_read_frames"_s).toInt(), written - 11) << "all but the last second";

@@ -2,8 +2,8 @@
 #include "platform/trelm/trelm.h"
 #include "scriptedcamera.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
-#include <QTest>
 #include <atomic>
 #include <thread>
 
@@ -169,5 +169,5 @@ TEST_F(Stream, FrameRateFollowsTheCamera)
     EXPECT_EQ(trelm_get_framerate(handle), 0);
     const double rate = send(12, 40); // slow enough for a busy machine
     EXPECT_NEAR(trelm_get_framerate(handle), rate, rate / 4);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return trelm_get_framerate(handle) <= 2; })) << "no more frames come";
+    EXPECT_TRUE(WaitUntil([&] { return trelm_get_framerate(handle) <= 2; })) << "no more frames come";
 }

@@ -16,6 +16,7 @@
 #include "view/fakeshell.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/numedit.h"
 #include "widgets/progressdlg.h"
 
@@ -104,7 +105,7 @@ protected:
             }
             user(dialog);
             if (auto* previewing = qobject_cast<CPreviewDlg*>(&dialog)) {
-                EXPECT_TRUE(QTest::qWaitFor([&] { return !previewing->Session().IsBusy(); }));
+                EXPECT_TRUE(WaitUntil([&] { return !previewing->Session().IsBusy(); }));
                 previewed = Still().Image();
             }
             if (accept) Ok(dialog).click();

@@ -13,6 +13,7 @@
 #include "process/analysis/register.h"
 #include "view/commands.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/histogramctrl.h"
 
 #include <QAction>
@@ -52,7 +53,7 @@ protected:
         liveView->AddLayer<MeasureLayer>(shell, *liveView, measuring);
         shell.GetFrontView().Set(liveView.get());
         camera.SendFrame(1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return liveView->HasImage(); }));
+        EXPECT_TRUE(WaitUntil([&] { return liveView->HasImage(); }));
         return camera;
     }
     static CMeasureDoc& DocOf(CScopeView& view) { return view.FindLayer<MeasureLayer>()->Document(); }
@@ -162,13 +163,13 @@ TEST_F(Analysis, PaneFollowsTheStillInFront)
     CScopeView& gray = OpenStill(Row(8, {10, 10}));
     EXPECT_FALSE(Button(pane, "ids_export").isEnabled());
     pane.show();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return ShowsPeakAt(control, 10); }));
+    ASSERT_TRUE(WaitUntil([&] { return ShowsPeakAt(control, 10); }));
     for (const int level : {20, 30, 40}) // faster than they are counted
         gray.Still()->Show(Row(8, {level, level}));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return ShowsPeakAt(control, 40); }));
+    ASSERT_TRUE(WaitUntil([&] { return ShowsPeakAt(control, 40); }));
 
     OpenStill(OneColor(36, 0, 1, 4095));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return control.Current().bits == 12; }));
+    ASSERT_TRUE(WaitUntil([&] { return control.Current().bits == 12; }));
     const QByteArray text = ReadWholeFile(SaveWith(pane, "ids_export", u"counts.txt"_s));
     EXPECT_TRUE(text.startsWith("0 1 0 0\r\n1 0 1 0\r\n2 0 0 0\r\n") && text.endsWith("\n4095 0 0 1\r\n"));
 
@@ -205,7 +206,7 @@ TEST_F(Analysis, PaneFollowsTheCameraUnlessPaused)
             timeout);
     };
     ASSERT_TRUE(follows(50));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Button(pane, "ids_pause").isEnabled(); }));
+    ASSERT_TRUE(WaitUntil([&] { return Button(pane, "ids_pause").isEnabled(); }));
     Button(pane, "ids_pause").trigger();
     EXPECT_FALSE(follows(60, 200));
 
@@ -228,7 +229,7 @@ TEST_F(Analysis, ProfileFollowsLineImageAndView)
     });
     CProfileDlg& dialog = ShowProfile(view);
     const GraphData& shown = dialog.findChild<CGraphBase*>()->GetData();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tips == 1; }));
+    ASSERT_TRUE(WaitUntil([&] { return tips == 1; }));
     EXPECT_FALSE(Button(dialog, "ids_export").isEnabled());
 
     DrawLine(view, {1, 0}, {7, 0});
@@ -262,7 +263,7 @@ TEST_F(Analysis, ProfileRecordsEachFrameOfItsOwnView)
     QAction& record = Button(dialog, "ids_mexport");
     const QString path = SaveWith(dialog, "ids_mexport", u"record.txt"_s);
     camera.SendFrame(9);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return ReadWholeFile(path).endsWith(",9\r\n"); }));
+    ASSERT_TRUE(WaitUntil([&] { return ReadWholeFile(path).endsWith(",9\r\n"); }));
     const QByteArray two = ReadWholeFile(path);
     EXPECT_EQ(two.count('\n'), 4);
     EXPECT_TRUE(two.contains("\r\n, 20000: 1,1,"));
@@ -294,7 +295,7 @@ TEST_F(Analysis, ProfileRecordsEachFrameOfItsOwnView)
     EXPECT_FALSE(record.isChecked());
     while (read(pipe, page.data(), size_t(page.size())) > 0) {
     }
-    EXPECT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
     close(pipe);
 }
 

@@ -4,6 +4,7 @@
 #include "process/analysis/3dsurface.h"
 #include "process/analysis/surfacecanvas.h"
 #include "view/fakeshell.h"
+#include "waituntil.h"
 
 #include <QLabel>
 #include <QSlider>
@@ -135,5 +136,5 @@ TEST(SurfaceCanvas, ReplacesItsDraftByTheFullPicture)
     };
     EXPECT_EQ(redRows(), 0);
     canvas.show();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return redRows() > 380; }, 30000));
+    EXPECT_TRUE(WaitUntil([&] { return redRows() > 380; }));
 }

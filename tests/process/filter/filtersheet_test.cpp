@@ -12,6 +12,7 @@
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/numedit.h"
 
 #include <QListWidget>
@@ -103,8 +104,7 @@ TEST_F(FilterSheet, TheSampleShowsWhatOkGivesWhereverItIsDragged)
             QTest::mouseMove(sample, {-700, -50});
             QTest::mouseRelease(sample, Qt::LeftButton, {}, {-700, -50});
             part = sample->Part();
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return !SameImage(shown = sample->Shown(), DibCopyRect(source, part)); }));
+            EXPECT_TRUE(WaitUntil([&] { return !SameImage(shown = sample->Shown(), DibCopyRect(source, part)); }));
             sheet.accept();
         });
         EXPECT_EQ(part.bottomRight(), QPoint(799, 19));

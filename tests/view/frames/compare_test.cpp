@@ -7,6 +7,7 @@
 #include "testprogram.h"
 #include "view/fakeshell.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -104,7 +105,7 @@ TEST_F(Compare, PanesShareZoomPositionAndPointer)
     const QPoint at(50, 60);
     const QImage before = panes[0]->viewport()->grab().toImage();
     QTest::mouseMove(panes[1]->viewport(), at);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return panes[0]->viewport()->grab().toImage().pixel(at) != before.pixel(at); }))
+    EXPECT_TRUE(WaitUntil([&] { return panes[0]->viewport()->grab().toImage().pixel(at) != before.pixel(at); }))
         << "the other pane marks the place";
     emit views[0]->Source().Changed(SourceChange::Pixels);
     EXPECT_NE(panes[0]->viewport()->grab().toImage().pixel(at), before.pixel(at)) << "also while it shows video";
@@ -163,6 +164,6 @@ TEST_F(Compare, EndsWithItsImages)
             views[1]->Still()->Edit(u"crop"_s, [](PackedDib& image) { return DibCrop(image, {0, 0, 10, 10}); });
         else
             emit m_shell.Events().WindowClosed(m_shell.WindowOf(views[1])); // it may be deleted later
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !IsShown(); }));
+        EXPECT_TRUE(WaitUntil([&] { return !IsShown(); }));
     }
 }

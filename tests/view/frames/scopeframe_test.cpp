@@ -12,6 +12,7 @@
 #include "view/register.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 
 #include <QLineEdit>
 #include <QTest>
@@ -105,7 +106,7 @@ TEST(ScopeFrame, ThePixelBelowARestingPointerIsRead)
     CScopeView& video = *shell.OpenImageWindow({.image = Gray(12, 1000)});
     shell.Window()->show();
     const auto reads = [&](const char* value) {
-        return QTest::qWaitFor([&] { return shell.status[StatusIds::Pixel].endsWith(QLatin1String(value)); });
+        return WaitUntil([&] { return shell.status[StatusIds::Pixel].endsWith(QLatin1String(value)); });
     };
     QTest::mouseMove(video.viewport(), video.GetImageRect().center().toPoint());
     ASSERT_TRUE(reads("Gray 1000"));
@@ -235,11 +236,11 @@ TEST(SerFrame, ShowsTheNewestFrameAskedFor)
     QObject::connect(&frame->View()->Source(), &ImageSource::Changed, frame, [&] { seen.push_back(shown()); });
     for (int index = 1; index <= 30; ++index)
         frame->ShowFrame(index);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 30; }));
+    EXPECT_TRUE(WaitUntil([&] { return shown() == 30; }));
     EXPECT_LE(seen.size(), 3u); // those in between are left out
     frame->ShowFrame(1000);
     EXPECT_EQ(frame->Index(), 39);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == 39; }));
+    EXPECT_TRUE(WaitUntil([&] { return shown() == 39; }));
 }
 
 TEST(SerFrame, EachFrameHasItsOwnTime)
@@ -251,7 +252,7 @@ TEST(SerFrame, EachFrameHasItsOwnTime)
     const StillImage& still = *frame->View()->Still();
     for (const int index : {0, 9}) {
         frame->ShowFrame(index);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return still.Image().Row(0)[0] == index; }));
+        ASSERT_TRUE(WaitUntil([&] { return still.Image().Row(0)[0] == index; }));
         const QDateTime taken = QDateTime::fromString(still.Info().capture.originalTime, Qt::ISODateWithMs);
         EXPECT_EQ(taken, QDateTime(QDate(2025, 11, 29), QTime(8, 0), Qt::UTC).addMSecs(index * 40));
     }
@@ -267,7 +268,7 @@ TEST(SerFrame, ShowsTheBitsThatAreInUse)
     const StillImage& still = *frame->View()->Still();
     const auto show = [&](int index) {
         frame->ShowFrame(index);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return *ReadRows<uint16_t>(still.Image())[0] == levels[size_t(index)]; }));
+        EXPECT_TRUE(WaitUntil([&] { return *ReadRows<uint16_t>(still.Image())[0] == levels[size_t(index)]; }));
         return still.Image().BitCount();
     };
     EXPECT_EQ(show(0), 12) << "though this one is dark";
@@ -307,7 +308,7 @@ TEST(SerFrame, PlaysToTheEnd)
     frame->ShowFrame(3);
     frame->Play(true); // from the start again
     EXPECT_EQ(frame->Index(), 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !frame->IsPlaying(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !frame->IsPlaying(); }));
     EXPECT_EQ(frame->Index(), 3);
 }
 

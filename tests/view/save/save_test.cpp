@@ -18,6 +18,7 @@
 #include "view/save/savedlg.h"
 #include "view/settings.h"
 #include "view/stillimage.h"
+#include "waituntil.h"
 #include "widgets/dialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -29,7 +30,6 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QTest>
 #include <QToolTip>
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -401,7 +401,7 @@ TEST_F(Saving, CancelWorksWhileADriveDoesNotAnswer)
         EXPECT_FALSE(Save(m_shell, view));
         EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
         EXPECT_TRUE(CanSave(view));
-        ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+        ASSERT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
         EXPECT_EQ(ReadWholeFile(path), "old") << "what was cancelled isn't done later";
     }
     isFolderCached = false;
@@ -417,7 +417,7 @@ TEST_F(Saving, ImagesOfADriveThatDoesNotAnswerCanBeSavedElsewhere)
     EXPECT_TRUE(SaveAs(m_shell, view));
     EXPECT_TRUE(isDriveAway.exchange(false)) << "it was waited for";
     EXPECT_TRUE(IsOnDisk(view, PathOf(u"safe.png"_s)));
-    ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    ASSERT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }
 
 TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
@@ -456,7 +456,7 @@ TEST_F(Saving, WhatIsNotSavedIsRescuedOnWhateverDiskTakesIt)
         EXPECT_TRUE(IsOnDisk(view, folder.filePath(files.first())));
     }
     isFolderCached = false;
-    ASSERT_TRUE(QTest::qWaitFor([] { return !IsWorkLeft(); }));
+    ASSERT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }
 
 TEST_F(Saving, AnImageIsRescuedWithoutMemoryForItsFile)
@@ -718,7 +718,7 @@ TEST_F(Saving, SaysAtOnceThatANameIsTooLong)
         for (const auto& [name, isTooLong] :
              {std::pair(QString(300, u'm'), true), {QString(200, u'm'), false}, {QString(90, u'\u6A19'), true}}) {
             dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(u"folder/"_s + name);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return QToolTip::isVisible() == isTooLong; })) << name.size();
+            EXPECT_TRUE(WaitUntil([&] { return QToolTip::isVisible() == isTooLong; })) << name.size();
         }
         EXPECT_EQ(QToolTip::text(), glossan_string("ids_nametolong"));
         dialog.reject();
