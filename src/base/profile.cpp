@@ -40,6 +40,27 @@ QByteArray TextOf(QSettings& settings)
     return text;
 }
 
+struct ChangedSettings {
+    ProfileEntries entries;
+    QByteArray text;
+};
+
+// QSettings gets a copy, which may be cut short. Its path is always a new one: of a file that it knows, it doesn't
+// notice a change that leaves size and time as they were.
+ChangedSettings Change(const QByteArray& text, const ProfileEntries& changes, const QTemporaryDir& folder)
+{
+    if (!folder.isValid()) throw Failure("ids_settingsnotsaved", {}, folder.errorString());
+    const QString copy = folder.filePath(u"copy"_s);
+    ReplaceFile(copy, text);
+    QSettings settings(copy, QSettings::IniFormat);
+    DiskWatch::CountPart(); // a slow disk takes long for each step
+    for (const ProfileEntry& change : changes)
+        if (!change.isDefault || !settings.contains(change.key))
+            change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
+    const ProfileEntries entries = EntriesOf(settings);
+    return {entries, TextOf(settings)};
+}
+
 // Writes the changes into the file, and gives all entries that it then has.
 ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
 {
@@ -50,25 +71,19 @@ ProfileEntries ChangeFile(const QString& path, const ProfileEntries& changes)
     if (!lock.tryLock(kLongestWait) && lock.error() == QLockFile::LockFailedError)
         throw Failure("ids_settingsnotsaved", {}, lock.fileName());
 
-    // QSettings gets a copy, which may be cut short. Its path is always a new one: of a file that it knows, it doesn't
-    // notice a change that leaves size and time as they were. It takes so many steps that a slow network drive, where
-    // the settings may be, would need half a minute for them.
-    const QTemporaryDir folder;
-    if (!folder.isValid()) throw Failure("ids_settingsnotsaved", {}, folder.errorString());
-    DiskWatch::CountPart(); // a slow disk takes long for each step
+    DiskWatch::CountPart();
     const QByteArray before = QFileInfo::exists(path) ? ReadWholeFile(path) : QByteArray();
-    const QString copy = folder.filePath(u"copy"_s);
-    ReplaceFile(copy, before);
-    QSettings settings(copy, QSettings::IniFormat);
+    ChangedSettings after;
+    try {
+        after = Change(before, changes, QTemporaryDir());
+    } catch (const Failure&) {
+        // The folder for temporary files is full. Beside the file comes second: a slow network drive, where that may
+        // be, would need half a minute for all the steps.
+        after = Change(before, changes, QTemporaryDir(path));
+    }
     DiskWatch::CountPart();
-    for (const ProfileEntry& change : changes)
-        if (!change.isDefault || !settings.contains(change.key))
-            change.value.isValid() ? settings.setValue(change.key, change.value) : settings.remove(change.key);
-    const ProfileEntries entries = EntriesOf(settings);
-    const QByteArray text = TextOf(settings);
-    DiskWatch::CountPart();
-    if (text != before) ReplaceFile(path, text);
-    return entries;
+    if (after.text != before) ReplaceFile(path, after.text);
+    return after.entries;
 }
 
 } // namespace

@@ -201,6 +201,20 @@ TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
     SetFailureReporter({});
 }
 
+TEST(Profile, IsSavedWhereTheTemporaryFolderTakesNothing)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a"_qs);
+    const auto restore = qScopeGuard([before = qgetenv("TMPDIR")] { qputenv("TMPDIR", before); });
+    qputenv("TMPDIR", "/proc");
+    Profile profile(file, false);
+    profile.Set(kFormat, 3);
+    profile.Save();
+    EXPECT_EQ(Profile(file, false).Get(kFormat), 3);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList(u"a"_qs));
+}
+
 TEST(Profile, SaysWhenItCannotBeWritten)
 {
     Profile profile(u"/proc/nothing/here.conf"_qs, false);
