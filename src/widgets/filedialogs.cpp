@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QSettings>
 #include <QStandardPaths>
 #include <QUrl>
@@ -170,14 +171,29 @@ QString ChosenPath(const QFileDialog& dialog)
     return extension.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + u'.' + extension;
 }
 
+// Whether the name ends as one of the dialog's types does. With "all files", the user names it as he likes.
+static bool HasExtension(const QFileDialog& dialog, const QString& path)
+{
+    static const QRegularExpression type(uR"(\(\*(\.[^()* ]+)\)$)"_s);
+    return !type.match(dialog.selectedNameFilter()).hasMatch() ||
+           std::ranges::any_of(dialog.nameFilters(), [&path](const QString& filter) {
+               const QString extension = type.match(filter).captured(1);
+               return !extension.isEmpty() && path.endsWith(extension, Qt::CaseInsensitive);
+           });
+}
+
+// Qt adds the extension only to names without any dot, and not to "slide 1.2".
+static QString NamedPath(const QFileDialog& dialog)
+{
+    const QString path = ChosenPath(dialog);
+    return HasExtension(dialog, path) ? path : path + u'.' + dialog.defaultSuffix();
+}
+
 QString ChooseSavePath(QFileDialog& dialog)
 {
-    const bool asksItself = ConfirmsOverwrite(dialog);
-    while (dialog.exec() == QDialog::Accepted) {
-        const QString path = ChosenPath(dialog);
-        const bool hasAsked = asksItself && path == dialog.selectedFiles().value(0);
-        if (hasAsked || MayReplaceFile(dialog.parentWidget(), path)) return path;
-    }
+    dialog.setOption(QFileDialog::DontConfirmOverwrite); // it would ask about a name that lacks its extension
+    while (dialog.exec() == QDialog::Accepted)
+        if (const QString path = NamedPath(dialog); MayReplaceFile(dialog.parentWidget(), path)) return path;
     return {};
 }
 
@@ -197,5 +213,5 @@ QString AskSavePath(QWidget* parent, const FileType& type, const QString& propos
     dialog.setDefaultSuffix(type.extension);
     if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    return dialog.exec() == QDialog::Accepted ? ChosenPath(dialog) : QString();
+    return dialog.exec() == QDialog::Accepted ? NamedPath(dialog) : QString();
 }

@@ -54,6 +54,43 @@ TEST_F(FileDialogs, AskAboutTheFileWhoseNameHasQuotes)
     }
 }
 
+TEST_F(FileDialogs, NameFilesByTheirType)
+{
+    const QTemporaryDir folder;
+    const FileType type{u"Tables"_s, u"xlsx"_s};
+    const QString tables = type.Filter().section(u";;"_s, 0, 0), all = type.Filter().section(u";;"_s, 1);
+    const struct {
+        QString typed, filter, name;
+    } rows[] = {{u"slide"_s, tables, u"slide.xlsx"_s},
+                {u"slide 1.2"_s, tables, u"slide 1.2.xlsx"_s},
+                {u"slide.csv"_s, tables, u"slide.csv.xlsx"_s}, // it won't hold that
+                {u"slide.XLSX"_s, tables, u"slide.XLSX"_s},
+                {u"slide.old"_s, all, u"slide.old"_s}};
+    for (const auto& row : rows) {
+        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+            shown.selectNameFilter(row.filter);
+            NameEdit(shown)->setText(row.typed);
+            static_cast<QDialog&>(shown).accept();
+        });
+        EXPECT_EQ(AskSavePath(nullptr, type, folder.path()), folder.filePath(row.name));
+    }
+    for (const QString& name : {u"slide 1.2"_s, u"slide 1.2.xlsx"_s})
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    const WithDialogs<QFileDialog> typing([&, isFirst = true](QFileDialog& shown) mutable {
+        if (!std::exchange(isFirst, false)) return shown.reject();
+        NameEdit(shown)->setText(u"slide 1.2"_s);
+        static_cast<QDialog&>(shown).accept();
+    });
+    QStringList questions;
+    const WithDialogs<QMessageBox> answer([&](QMessageBox& box) {
+        questions << box.text();
+        box.button(QMessageBox::No)->click();
+    });
+    EXPECT_EQ(AskSavePath(nullptr, type, folder.path()), QString());
+    EXPECT_EQ(questions.size(), 1);
+    EXPECT_TRUE(questions.join(u'|').contains(u"slide 1.2.xlsx"_s)) << qPrintable(questions.join(u'|'));
+}
+
 TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
 {
     const DialogTitleRoom room;
