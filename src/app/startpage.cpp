@@ -93,7 +93,7 @@ CStartPage::CStartPage(const Edition& edition, const RecentFiles& recent, QWidge
 
 void CStartPage::AddCommand(QAction* action)
 {
-    auto* button = new QPushButton(action->icon(), action->text());
+    auto* button = new QPushButton(action->icon(), action->text().remove(u'&')); // its letter is that of a menu
     button->setToolTip(action->toolTip());
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
     m_commands->addWidget(button, 0, Qt::AlignHCenter);

@@ -232,6 +232,10 @@ TEST_P(EveryWindow, HasEachLetterOnceInAMenu)
     kFronts[front].show(place);
     ProcessPostedEvents();
     CheckLetters({}, place.Frame().menuBar()->actions());
+    for (const QAction* menu : place.Frame().menuBar()->actions())
+        for (const QAbstractButton* button : place.Frame().findChildren<QAbstractButton*>())
+            EXPECT_FALSE(button->isVisible() && button->shortcut() == QKeySequence::mnemonic(menu->text()))
+                << qPrintable(menu->text()) << " doesn't open: " << qPrintable(button->text());
     for (const char* name : kFronts[front].contextMenus) {
         QMenu menu;
         FillMenu(menu, place.Commands(), name, place.Front());
