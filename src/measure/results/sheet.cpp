@@ -1,10 +1,14 @@
 #include "measure/results/sheet.h"
 
 #include "base/files.h"
+#include "platform/office/zipfile.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QFile>
 #include <QImage>
+#include <QXmlStreamReader>
+#include <cerrno>
 #include <xlsxwriter.h>
 
 using namespace Qt::StringLiterals;
@@ -14,8 +18,20 @@ static void Check(lxw_error error)
     if (error != LXW_NO_ERROR) throw Failure("ids_tablefail", {}, QString::fromUtf8(lxw_strerror(error)));
 }
 
+// libxlsxwriter writes each part into a temporary file first, and doesn't notice when a full disk cuts that short.
+static bool IsWhole(const QByteArray& file)
+{
+    return std::ranges::all_of(ReadZip(file, std::numeric_limits<int64_t>::max()), [](const ZipEntry& part) {
+        QXmlStreamReader xml(part.bytes);
+        while (!xml.atEnd())
+            xml.readNext();
+        return xml.error() != QXmlStreamReader::PrematureEndOfDocumentError;
+    });
+}
+
 Sheet::Sheet(int decimals) : m_decimals(decimals)
 {
+    if (!m_folder.isValid()) throw Failure("ids_errfolder", {QDir::tempPath()}, m_folder.errorString());
     m_book = workbook_new(QFile::encodeName(m_folder.filePath(u"table.xlsx"_s)).constData());
     m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
     if (!m_sheet) throw std::bad_alloc();
@@ -89,6 +105,11 @@ QByteArray Sheet::Finish()
     for (size_t i = 0; i < m_widths.size(); ++i)
         Check(worksheet_set_column(m_sheet, lxw_col_t(i), lxw_col_t(i), double(std::min(m_widths[i], kMaxWidth)) + 2,
                                    nullptr));
-    Check(workbook_close(std::exchange(m_book, nullptr)));
-    return ReadWholeFile(m_folder.filePath(u"table.xlsx"_s));
+    errno = 0;
+    const lxw_error error = workbook_close(std::exchange(m_book, nullptr));
+    const QString reason = errno != 0 ? qt_error_string(errno) : QString::fromUtf8(lxw_strerror(error));
+    const QString path = m_folder.filePath(u"table.xlsx"_s);
+    const QByteArray file = error == LXW_NO_ERROR ? ReadWholeFile(path) : QByteArray();
+    if (file.isEmpty() || !IsWhole(file)) throw Failure("ids_savefilefail2", {path}, reason);
+    return file;
 }

@@ -137,6 +137,21 @@ TEST_F(Tables, AsExcelHoldNumbersAndTextsButNoFormulas)
         EXPECT_TRUE(texts.contains(text)) << text << " in " << texts.constData();
 }
 
+TEST_F(Tables, AsExcelAreNeverCutShort)
+{
+    for (int i = 0; i < 500; ++i)
+        bench.Draw(M::Line, {{0, 0}, {10, 0}});
+    const auto results = Results();
+    const auto size = rlim_t(ExportRowSetsToExcel(results).size());
+    for (const rlim_t room : {size / 2, size + 100}) { // the latter has room for the file, but not for its parts
+        const SmallDisk disk(room);
+        EXPECT_EQ(FailureKeyOf([&] { ExportRowSetsToExcel(results); }), "ids_savefilefail2") << room << " of " << size;
+    }
+    const auto restore = qScopeGuard([before = qgetenv("TMPDIR")] { qputenv("TMPDIR", before); });
+    qputenv("TMPDIR", "/proc");
+    EXPECT_EQ(FailureKeyOf([&] { ExportRowSetsToExcel(results); }), "ids_errfolder");
+}
+
 TEST_F(Tables, LogWhatGoes)
 {
     const QString path = bench.folder.filePath(u"log.csv"_s);
