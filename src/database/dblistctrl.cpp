@@ -1,6 +1,8 @@
 #include "database/dblistctrl.h"
 
 #include "database/celleditor.h"
+#include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
 #include "widgets/plaintexts.h"
 
 #include <QApplication>
@@ -271,7 +273,9 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 void CDbListCtrl::BeginEdit(int row, int listColumn)
 {
     EndEdit(true);
-    if (m_editor) return m_editor->setFocus();
+    const QPersistentModelIndex cell = model()->index(row, listColumn);
+    if (m_editor && !GivesUpRefused()) return;
+    if (!cell.isValid()) return; // the page was filled anew below the question
     const int column = ColumnAt(listColumn);
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
     const ColumnKind kind = m_columns[column].kind;
@@ -312,6 +316,15 @@ void CDbListCtrl::OpenRefused()
     if (record == m_records.end() || column < 0 || !m_columns[column].visible) return;
     OpenEditor(int(record - m_records.begin()), m_columns[column].order, m_refused->entered);
     m_valueBefore.clear();
+}
+
+// Without a question, what is typed next would go into the refused cell instead of the one that was clicked.
+bool CDbListCtrl::GivesUpRefused()
+{
+    const bool givesUp = AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
+    if (givesUp) EndEdit(false);
+    if (m_editor) m_editor->setFocus();
+    return givesUp;
 }
 
 // Over its cell; a date needs all of its digits seen, however narrow the column is.

@@ -70,6 +70,7 @@ private:
     bool OnEditorEvent(QEvent& event);
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void OpenRefused();
+    bool GivesUpRefused();
     void PlaceEditor();
 
     ColumnList m_columns;

@@ -163,6 +163,7 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     FieldOf<QComboBox>(Frame(), u"findText"_s).setFocus();
     Settle();
     Do(Refresh);
+    m_agrees = false;
     ClickCell(1, 4);
     EXPECT_EQ(typed(), u"7x"_s);
     EXPECT_EQ(TakeFailures(), QString()) << "nobody has sent it again";
@@ -175,6 +176,11 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     EXPECT_EQ(typed(), u"b"_s);
     EXPECT_EQ(Cells(3), u"7|2"_s);
 
+    EditCell(0, 3, u"6x"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    m_agrees = true;
+    ClickCell(1, 4);
+    EXPECT_EQ(typed(), u"b"_s) << "what is typed next goes into the cell that was clicked";
     EditCell(1, 3, u"8x"_s);
     QTest::keyClick(List().Editor(), Qt::Key_Escape);
     Do(Refresh);
