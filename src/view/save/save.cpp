@@ -193,18 +193,17 @@ bool SaveWanted(Shell& shell, const QList<CScopeView*>& unsaved)
 }
 
 // Of an image that is rescued. A long name loses its end.
-QString RescuedTitle(const StillImage& image)
+QString RescuedTitle(const StillImage& image, qsizetype maxBytes)
 {
     const auto title = [](const QString& name) { return glossan_string("ids_rescued", {name}) + u' '; };
     const qsizetype added = QFile::encodeName(title({})).size();
-    return title(ShortenedName(QFileInfo(image.Title()).completeBaseName(), kMaxTitleBytes - added));
+    return title(ShortenedName(QFileInfo(image.Title()).completeBaseName(), maxBytes - added));
 }
 
 // Throws Cancelled when the disk does nothing for so long.
-void RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chrono::milliseconds timeout)
+void RescueAs(Shell& shell, CScopeView& view, Naming::StillName name, std::chrono::milliseconds timeout)
 {
     const ImageToSave picture(view);
-    Naming::StillName name{.folder = folder, .title = RescuedTitle(*view.Still())};
     const auto save = [&](const SaveOptions& options) {
         const auto findPath = [naming = shell.GetNaming(), name]() mutable { return naming.BuildAutoSavePath(name); };
         SaveRun(shell, 1, timeout).SaveImageToPath(view, picture, {{}, options, true, findPath});
@@ -216,6 +215,19 @@ void RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chro
         if (qstrcmp(failure.Key(), "ids_memory") != 0) throw; // else the complete format, which needs none
         name.extension = QLatin1String(Quandril_GetFmtInfo(kCompleteFormat)->extension);
         save(AutomaticSaveOptions(shell.GetServices().profile, kCompleteFormat));
+    }
+}
+
+void RescueInto(Shell& shell, CScopeView& view, const QString& folder, std::chrono::milliseconds timeout)
+{
+    constexpr qsizetype kShortTitleBytes = 100; // encrypted folders take names of 143 bytes
+    const QString title = RescuedTitle(*view.Still(), kMaxTitleBytes);
+    const QString shortTitle = RescuedTitle(*view.Still(), kShortTitleBytes);
+    try {
+        RescueAs(shell, view, {.folder = folder, .title = title}, timeout);
+    } catch (const Failure&) {
+        if (title == shortTitle) throw;
+        RescueAs(shell, view, {.folder = folder, .title = shortTitle}, timeout);
     }
 }
 

@@ -48,6 +48,7 @@ static std::atomic<bool> isFolderCached = false; // only who opens one waits
 
 static std::atomic<bool> isDiskSlow = false; // it takes half a second for a megabyte
 static std::atomic<useconds_t> compressingTakes = 0;
+static size_t longestName = 255; // that the disk takes, in bytes
 
 static const char* WaitForDrive(const char* path)
 {
@@ -63,6 +64,8 @@ static const char* WaitForDrive(const char* path)
 int OpenFile(const char* path, int flags, ...) __asm__("open64");
 int OpenFile(const char* path, int flags, ...)
 {
+    const char* name = std::strrchr(path, '/');
+    if (name && std::strlen(name + 1) > longestName) return errno = ENAMETOOLONG, -1;
     return int(syscall(SYS_openat, AT_FDCWD, WaitForDrive(path), flags, 0600));
 }
 int access(const char* path, int mode) noexcept
@@ -536,11 +539,18 @@ TEST_F(Saving, ARescueWaitsForAHomeFolderThatWakesUp)
 
 TEST_F(Saving, ImagesWithLongNamesAreRescued)
 {
-    for (const QString& letter : {u"a"_s, u"\u0436"_s, u"\u6A19"_s}) {
+    const auto restore = qScopeGuard([] { longestName = 255; });
+    const struct {
+        QString letter;
+        size_t longest;
+    } rows[] = {{u"a"_s, 255}, {u"\u0436"_s, 255}, {u"\u6A19"_s, 255}, {u"\u0436"_s, 143}};
+    for (const auto& [letter, longest] : rows) {
         const QString name = letter.repeated(240 / letter.toUtf8().size());
         const CScopeView& view = Open(name + u".png"_s);
+        longestName = longest;
         RescueImages(m_shell);
-        EXPECT_TRUE(view.Still()->Title().startsWith(name.first(name.size() / 2)));
+        EXPECT_EQ(m_shell.failures, QStringList());
+        EXPECT_TRUE(view.Still()->Title().startsWith(name.first(name.size() / 3)));
         EXPECT_TRUE(view.Still()->Title().contains(u" (recovered) "_s)) << qPrintable(view.Still()->Title());
         EXPECT_TRUE(IsOnDisk(view, view.Still()->Path()));
     }
