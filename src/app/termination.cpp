@@ -100,7 +100,9 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
     isEnding = false;
     exitHook.action = std::move(exits);
     watchedProcess = getpid();
-    SetHandler(SIGXFSZ, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
+    // A file that may not grow, and a terminal that is gone when Qt reports a lost display, are no reason to end.
+    for (const int signal : {SIGXFSZ, SIGPIPE})
+        SetHandler(signal, [](int) {}); // not SIG_IGN, which the programs that we start would inherit
     if (EventFile() < 0) return;
     m_notifier.setSocket(EventFile());
     m_notifier.setEnabled(true);

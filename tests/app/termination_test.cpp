@@ -30,6 +30,7 @@ TEST(TerminationWatch, TurnsSignalsIntoACall)
     QWidget window;
     const TerminationWatch watch(window, [&] { ++calls; }, {});
     std::raise(SIGXFSZ);
+    std::raise(SIGPIPE);
     for (const int times : {1, 2}) {
         for (const int signal : {SIGHUP, SIGHUP, SIGTERM, SIGTERM})
             std::raise(signal);
