@@ -18,8 +18,16 @@ static QString PutAside(const QString& path)
 bool ReadOwnFile(const QString& path, const std::function<void(const QByteArray&)>& read)
 {
     constexpr int64_t kLargest = 1 << 24;
+    QByteArray file;
     try {
-        if (QFileInfo::exists(path)) read(ReadWholeFile(path, kLargest));
+        if (!QFileInfo::exists(path)) return true;
+        file = ReadWholeFile(path, kLargest);
+    } catch (const Failure& failure) {
+        ReportFailure(Failure("ids_ownfileunread", {path}, failure.Detail()));
+        return false;
+    }
+    try {
+        read(file);
         return true;
     } catch (const Failure& failure) {
         const QString other = PutAside(path);

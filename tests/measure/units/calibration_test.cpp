@@ -168,6 +168,18 @@ TEST_F(Calibrations, DamagedFilesAreKeptAside)
     EXPECT_EQ(LoadCalibrationTable(ReadWholeFile(Path(u".magn"_s))).entries.size(), 1u);
 }
 
+TEST_F(Calibrations, AFileThatCantBeReadIsNotTakenForADamagedOne)
+{
+    const QString path = Path(u".magn"_s);
+    MakeFolder(path); // can't be read, also where the user is root
+    Calibration calibration(m_services);
+    calibration.Load();
+    EXPECT_EQ(failures, QStringList{u"ids_ownfileunread"_s});
+    calibration.Add({u"4X"_s, 1e6, {}});
+    calibration.Save();
+    EXPECT_TRUE(QFileInfo(path).isDir());
+}
+
 TEST_F(Calibrations, NothingIsAddedTwiceOrWithoutRoom)
 {
     Calibration calibration(m_services);
