@@ -46,7 +46,7 @@ using namespace Qt::StringLiterals;
 static std::atomic<bool> isDriveAway = false;    // whoever looks for a file on it waits
 static std::atomic<bool> isFolderCached = false; // only who opens one waits
 
-static std::atomic<bool> isDiskSlow = false; // it takes half a second for a megabyte
+static std::atomic<bool> isDiskSlow = false; // it takes four seconds for a megabyte
 static std::atomic<useconds_t> compressingTakes = 0;
 static size_t longestName = 255; // that the disk takes, in bytes
 
@@ -79,7 +79,7 @@ int statx(int folder, const char* path, int flags, unsigned mask, struct statx* 
 int sync_file_range(int file, off64_t from, off64_t count, unsigned flags)
 {
     struct stat now {};
-    if (isDiskSlow && fstat(file, &now) == 0) usleep(useconds_t(std::clamp<off_t>(now.st_size - from, 0, count) / 2));
+    if (isDiskSlow && fstat(file, &now) == 0) usleep(useconds_t(std::clamp<off_t>(now.st_size - from, 0, count) * 4));
     return int(syscall(SYS_sync_file_range, file, from, count, flags));
 }
 int deflate(z_streamp stream, int flush)
@@ -504,7 +504,7 @@ TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
 
 TEST_F(Saving, ADiskThatIsOnlySlowIsNotGivenUp)
 {
-    PackedDib noise(1300, 1300, 24); // five megabytes
+    PackedDib noise(600, 600, 24); // a megabyte
     std::ranges::generate(std::span(noise.EditBits(), size_t(noise.Stride() * noise.Height())), std::minstd_rand());
     const CScopeView& view = *m_shell.OpenImageWindow({.image = noise});
     m_shell.GetNaming().automatic.imageExtension = u"png"_s;
