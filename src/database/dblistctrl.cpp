@@ -273,14 +273,13 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 void CDbListCtrl::BeginEdit(int row, int listColumn)
 {
     EndEdit(true);
-    const QPersistentModelIndex cell = model()->index(row, listColumn);
-    if (m_editor && !GivesUpRefused()) return;
-    if (!cell.isValid()) return; // the page was filled anew below the question
     const int column = ColumnAt(listColumn);
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
+    const QPersistentModelIndex cell = model()->index(row, listColumn);
+    if (m_refused && !GivesUpRefused()) return;
+    if (!cell.isValid()) return; // the page was filled anew below the question
     const ColumnKind kind = m_columns[column].kind;
     const QVariant value = m_records[row].values.value(column);
-    m_refused.reset(); // one that isn't on this page
     OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
     m_editor->setFocus();
@@ -318,12 +317,17 @@ void CDbListCtrl::OpenRefused()
     m_valueBefore.clear();
 }
 
-// Without a question, what is typed next would go into the refused cell instead of the one that was clicked.
+// Without a question, what is typed next would go into the refused cell instead of the one that was clicked. One on
+// another page would be forgotten.
 bool CDbListCtrl::GivesUpRefused()
 {
     const bool givesUp = AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
-    if (givesUp) EndEdit(false);
-    if (m_editor) m_editor->setFocus();
+    if (givesUp) {
+        EndEdit(false);
+        m_refused.reset();
+    } else if (m_editor) {
+        m_editor->setFocus();
+    }
     return givesUp;
 }
 

@@ -178,6 +178,12 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
 
     EditCell(0, 3, u"6x"_s);
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    m_agrees = false;
+    Find(u"Note"_s, u"b"_s);
+    ClickCell(0, 4);
+    EXPECT_EQ(typed(), u"nothing"_s) << "there is one on another page";
+    Find(u"Note"_s, {});
+    EXPECT_EQ(typed(), u"6x"_s);
     m_agrees = true;
     ClickCell(1, 4);
     EXPECT_EQ(typed(), u"b"_s) << "what is typed next goes into the cell that was clicked";
