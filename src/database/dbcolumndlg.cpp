@@ -1,6 +1,6 @@
 #include "database/dbcolumndlg.h"
 
-#include "base/text.h"
+#include "database/core/celltext.h"
 #include "database/dbvaluedlg.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/numedit.h"
@@ -15,12 +15,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int kDecimalsAtFirst = 2;
-
-// Defaults and value lists are also for users whose language has another decimal separator.
-QString WithPoint(ColumnKind kind, QString text)
-{
-    return IsNumericKind(kind) ? text.replace(DecimalSeparator(), u"."_s) : text;
-}
 
 template <class Field> Field* Named(Field* field, const char* name)
 {

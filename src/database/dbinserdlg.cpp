@@ -102,8 +102,9 @@ void CDbInserDlg::RememberValues()
     for (const auto& [column, editor] : m_fields) {
         if (column.defaultText != kLastInput || column.kind == KindFile || IsDateKind(column.kind)) continue;
         const QVariant value = GetEditorValue(*editor, column.kind);
-        m_services.profile.WriteProfileString(
-            kLastValues, column.id, column.kind == KindBool ? QString::number(value.toInt()) : value.toString());
+        m_services.profile.WriteProfileString(kLastValues, column.id,
+                                              column.kind == KindBool ? QString::number(value.toInt())
+                                                                      : WithPoint(column.kind, value.toString()));
     }
 }
 

@@ -229,6 +229,22 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
     EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
 }
 
+TEST_F(DbDialogs, ANumberThatWasEnteredLastIsProposedInEveryLanguage)
+{
+    const ColumnList columns = WithFixed({{.kind = KindFloat, .id = u"Size"_s, .defaultText = kLastInput}});
+    const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    CDbInserDlg first(nullptr, m_shell.GetServices(), columns, 1);
+    EnterValue(FieldOf<QWidget>(first, u"Size"_s), u"3,75"_s);
+    ASSERT_EQ(PressOk(first), QString());
+    for (const QLocale::Language language : {QLocale::German, QLocale::English}) {
+        QLocale::setDefault(QLocale(language));
+        CDbInserDlg next(nullptr, m_shell.GetServices(), columns, 1);
+        EXPECT_EQ(PressOk(next), QString());
+        EXPECT_EQ(next.Values().at(0).value, 3.75);
+    }
+}
+
 TEST_F(DbDialogs, TwoColumnsAtLeastStayVisible)
 {
     CDbShowDlg dialog(nullptr, WithFixed({}));

@@ -68,6 +68,11 @@ QString GetDbEditText(ColumnKind kind, const QVariant& value)
     return IsNumericKind(kind) ? text.replace(u'.', DecimalSeparator()) : text;
 }
 
+QString WithPoint(ColumnKind kind, QString text)
+{
+    return IsNumericKind(kind) ? text.replace(DecimalSeparator(), u"."_s) : text;
+}
+
 QStringList StoredFileIds(const ColumnConfig& column, const QVariant& value)
 {
     if (IsImageColumn(column)) return value.toString().split(u';', Qt::SkipEmptyParts);

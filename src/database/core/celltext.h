@@ -24,6 +24,8 @@ QString FormatDbDateTime(const QDateTime& time, const DbFormats& formats);
 QString GetDbCellText(const ColumnConfig& column, const QVariant& value, const DbFormats& formats);
 // A text or a number for an editor, with all its digits.
 QString GetDbEditText(ColumnKind kind, const QVariant& value);
+// What was typed, as it is kept: it may be read where the language has another decimal separator.
+QString WithPoint(ColumnKind kind, QString text);
 
 // The ids in TBIMGTX that a value names: the images of CIMAGE, or the one file of a file column.
 QStringList StoredFileIds(const ColumnConfig& column, const QVariant& value);
