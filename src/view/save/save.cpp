@@ -352,7 +352,8 @@ void BatchSaveImages(Shell& shell, const QList<CScopeView*>& views)
 void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
 {
     emit shell.Events().RescueBegins();
-    QList<CScopeView*> unsaved = shell.OpenViewList();
+    const QList<CScopeView*> views = shell.OpenViewList();
+    QList<CScopeView*> unsaved = views;
     unsaved.removeIf([](const CScopeView* view) { return !NeedsSaving(*view); });
     if (unsaved.isEmpty()) return;
 
@@ -365,13 +366,17 @@ void RescueImages(Shell& shell, std::chrono::milliseconds timeout)
         folders.removeDuplicates();
         return folders;
     };
-    QStringList all;
+    QStringList all, others; // the others are only for pictures that all of their own folders refuse
     for (const CScopeView* view : unsaved)
         all += placesOf(view);
-    RescueFolders folders(all, timeout);
+    for (const CScopeView* view : views)
+        if (const QString path = view->Still()->Path(); !path.isEmpty()) others << QFileInfo(path).path();
+    others.removeDuplicates();
+    RescueFolders folders(all + others, timeout);
     for (CScopeView* view : unsaved) {
         const auto save = [&](const QString& folder) { RescueInto(shell, *view, folder, timeout); };
-        if (!folders.Save(placesOf(view), save)) ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
+        if (!folders.Save(placesOf(view), save) && !folders.Save(others, save))
+            ReportFailure(Failure("ids_savefilefail2", {view->Still()->Title()}));
     }
 }
 

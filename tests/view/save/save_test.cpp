@@ -499,6 +499,11 @@ TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
     RescueImages(m_shell);
     EXPECT_FALSE(CanSave(view));
     EXPECT_EQ(QFileInfo(view.Still()->Path()).path(), own);
+
+    CScopeView& next = Open({}); // beside the picture that is there already
+    qputenv("HOME", QFile::encodeName(file));
+    RescueImages(m_shell);
+    EXPECT_EQ(QFileInfo(next.Still()->Path()).path(), own);
     EXPECT_EQ(m_shell.failures, QStringList());
 }
 
