@@ -94,6 +94,7 @@ void Program::RegisterRows(const Accounts* accounts)
     m_cameraPanels = std::make_unique<CameraPanelTable>();
     RegisterCameraPane(m_commands, *m_camera, *m_cameraPanels);
     RegisterCameraPanels(*m_cameraPanels);
+    RegisterLiveStackLoss(m_commands, *m_camera);
     RegisterTriggerPanel(*m_cameraPanels, *m_trigger);
     RegisterTriggerLoss(m_commands, *m_trigger);
     RegisterUsbDialogCommands(m_commands, *m_camera);

@@ -674,11 +674,13 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
 {
     for (const Work& work : kWorks) {
         constexpr std::string_view kRuns[] = {"TimeLapseOfPlayback", "Recording",      "BatchRecording",
-                                              "TimeLapseImages",     "TimeLapseVideo", "TriggeredSeries"};
+                                              "TimeLapseImages",     "TimeLapseVideo", "TriggeredSeries",
+                                              "LiveStacking"};
         if (std::ranges::find(kRuns, work.name) == std::end(kRuns)) continue;
         SCOPED_TRACE(work.name);
         BusyUser user(work.on);
-        if (work.on == On::Camera) user.OpenCamera();
+        const bool isLive = work.on != On::Picture;
+        if (isLive) user.OpenCamera();
         work.start(user);
         QStringList questions;
         user.onDialog = [&questions](QDialog& dialog) {
@@ -688,9 +690,9 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
         EXPECT_FALSE(user.Frame().CloseWindow(user.Front().window));
         EXPECT_FALSE(user.Frame().close());
         EXPECT_FALSE(user.Frame().CloseWindows(user.Frame().Windows()));
-        if (work.on == On::Camera) user.Click(*user.Frame().findChild<CCameraList*>(), u"close"_s);
-        EXPECT_EQ(user.Camera().IsOpen(), work.on == On::Camera);
-        EXPECT_EQ(questions.size(), work.on == On::Camera ? 4 : 3) << qPrintable(questions.join(u'\n'));
+        if (isLive) user.Click(*user.Frame().findChild<CCameraList*>(), u"close"_s);
+        EXPECT_EQ(user.Camera().IsOpen(), isLive);
+        EXPECT_EQ(questions.size(), isLive ? 4 : 3) << qPrintable(questions.join(u'\n'));
         for (const QString& question : std::exchange(questions, {}))
             EXPECT_EQ(question.count("\n\n"_L1), 1) << "one loss and the question: " << qPrintable(question);
 

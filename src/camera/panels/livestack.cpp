@@ -4,6 +4,7 @@
 #include "camera/panels/register.h"
 #include "platform/glossan/glossan.h"
 #include "platform/trelm/frameinout.h"
+#include "view/scopeview.h"
 #include "widgets/numedit.h"
 
 #include <QCheckBox>
@@ -192,4 +193,13 @@ void CCameraLiveStackDlg::ShowProgress()
 void RegisterLiveStackPanels(CameraPanelTable& table)
 {
     table.Add({CameraPaneGroupId::LiveStack, MakePanel<CCameraLiveStackDlg>});
+}
+
+void RegisterLiveStackLoss(CommandTable& table, const LiveCamera& camera)
+{
+    table.Add(LayerRow{{WindowKind::Live}, [&camera](Shell&, CScopeView& view) {
+                           view.AddLayer<WorkLayer>([&camera] {
+                               return camera.State() & LiveStacking ? glossan_string("ids_endslivestack") : QString();
+                           });
+                       }});
 }

@@ -1,8 +1,11 @@
 #pragma once
 
 class CameraPanelTable;
+class CommandTable;
+class LiveCamera;
 
-void RegisterCameraPanels(CameraPanelTable& table); // all of this folder
+void RegisterCameraPanels(CameraPanelTable& table);                        // all of this folder
+void RegisterLiveStackLoss(CommandTable& table, const LiveCamera& camera); // the stack ends with the camera's window
 
 // Each family of panels has its rows in its own file.
 void RegisterAntiFlickerPanel(CameraPanelTable& table);
