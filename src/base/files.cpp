@@ -11,6 +11,7 @@
 #include <QSaveFile>
 #include <cerrno>
 #include <filesystem>
+#include <sys/stat.h>
 #include <sys/uio.h>
 #include <unistd.h>
 #include <vector>
@@ -86,11 +87,20 @@ void Sync(QSaveFile& file, Progress& progress)
     if (error == ENOSPC || error == EDQUOT || error == EIO) ThrowNotSaved(file, qt_error_string(error));
 }
 
+// Somebody else's file stays theirs, or at least their group's: in a shared folder they couldn't open it otherwise.
+void KeepOwner(const QSaveFile& file)
+{
+    struct stat old {};
+    if (stat(QFile::encodeName(file.fileName()).constData(), &old) != 0) return;
+    if (fchown(file.handle(), old.st_uid, old.st_gid) != 0) std::ignore = fchown(file.handle(), uid_t(-1), old.st_gid);
+}
+
 void Replace(const QString& path, Progress& progress, const std::function<void(QSaveFile& file)>& write)
 {
     progress.Report(0, 1);
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) ThrowNotSaved(file, file.errorString());
+    KeepOwner(file);
     write(file);
     Sync(file, progress);
     ThrowIfGivenUp(); // the disk may have blocked for long: by now, somebody may have written a newer file

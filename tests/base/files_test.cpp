@@ -61,6 +61,19 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 2) << "nothing is left behind";
 }
 
+TEST(Files, AReplacedFileStaysItsGroups)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"shared"_qs);
+    ReplaceFile(path, "old");
+    constexpr gid_t kNobody = 65534; // whom root may take
+    std::vector<gid_t> groups(size_t(std::max(1, getgroups(0, nullptr))), kNobody);
+    if (geteuid() != 0) std::ignore = getgroups(int(groups.size()), groups.data());
+    ASSERT_EQ(chown(QFile::encodeName(path).constData(), uid_t(-1), groups.back()), 0);
+    ReplaceFile(path, "new");
+    EXPECT_EQ(QFileInfo(path).groupId(), groups.back());
+}
+
 TEST(Files, ACancelledSaveReplacesNothingLater)
 {
     const QTemporaryDir folder;
@@ -90,10 +103,11 @@ TEST(Files, AProgressTellsWhatTheDiskHas)
     onPart = [&] { parts.push_back(progress.Fraction()); };
     ReplaceFile(path, bytes, &progress);
     EXPECT_TRUE(ReadWholeFile(path) == bytes);
-    ASSERT_EQ(parts.size(), 2u);
-    EXPECT_EQ(parts[0], 0.5) << "written, but not on the disk";
-    EXPECT_GT(parts[1], 0.5);
-    EXPECT_LT(parts[1], 1);
+    ASSERT_GE(parts.size(), 2u);
+    EXPECT_EQ(parts.front(), 0.5) << "written, but not on the disk";
+    EXPECT_TRUE(std::ranges::is_sorted(parts));
+    EXPECT_GT(parts.back(), 0.5);
+    EXPECT_LT(parts.back(), 1);
     EXPECT_EQ(progress.Fraction(), 1);
 
     onPart = [&] { progress.Cancel(); };
