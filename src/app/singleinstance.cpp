@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDataStream>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QLocalSocket>
 
 namespace {
@@ -44,6 +45,16 @@ std::optional<Message> ReadMessage(QLocalSocket& socket)
     }
     return Message{QString::fromUtf8(display), QString::fromUtf8(files).split(QChar(0), Qt::SkipEmptyParts)};
 }
+
+// The system keeps a killed program, and what that has locked, for as long as one of its threads waits for a drive.
+bool IsOfKilledProgram(const QLockFile& lock)
+{
+    qint64 process = 0;
+    QString host, program;
+    if (!lock.getLockInfo(&process, &host, &program)) return false;
+    QFile state(QStringLiteral("/proc/%1/stat").arg(process));
+    return state.open(QIODevice::ReadOnly) && state.readAll().contains(") Z ");
+}
 } // namespace
 
 SingleInstance::SingleInstance(const QString& folder, const QString& name, const QString& display)
@@ -71,6 +82,7 @@ bool SingleInstance::Start(const QStringList& files, const std::function<void()>
             qWarning("Can't tell whether the program is running already: no lock beside %s", qPrintable(m_socket));
             return true; // a second copy is better than none
         }
+        if (IsOfKilledProgram(m_lock) && QFile::remove(m_lock.fileName())) continue;
         const Answer answer = ForwardFiles(files, timeout);
         if (answer == Answer::Taken) return false;
         if (answer == Answer::Elsewhere) throw Failure("ids_runselsewhere");

@@ -11,6 +11,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <sys/wait.h>
 #include <thread>
 
 using namespace Qt::StringLiterals;
@@ -81,19 +82,26 @@ TEST(SingleInstance, AStartWhileTheFirstEndsRunsAfterIt)
 
 TEST(SingleInstance, WhatACrashLeftBehindIsNoObstacle)
 {
-    const QTemporaryDir folder;
-    {
-        QLocalServer crashed;
-        ASSERT_TRUE(crashed.listen(folder.filePath(u"kept"_s)));
-        ASSERT_EQ(::link(qPrintable(folder.filePath(u"kept"_s)), qPrintable(folder.filePath(u"test.socket"_s))), 0);
-    }
-    QFile lock(folder.filePath(u"test.lock"_s)); // of a process that no longer exists
-    ASSERT_TRUE(lock.open(QIODevice::WriteOnly));
-    lock.write("4194305\ntest_app\n" + QSysInfo::machineHostName().toUtf8() + "\n");
-    lock.close();
+    const pid_t killed = fork();
+    if (killed == 0) std::_Exit(0);
+    siginfo_t end;
+    ASSERT_EQ(waitid(P_PID, id_t(killed), &end, WEXITED | WNOWAIT), 0); // so it still has its number
+    for (const pid_t process : {4194305, killed}) {
+        const QTemporaryDir folder;
+        {
+            QLocalServer crashed;
+            ASSERT_TRUE(crashed.listen(folder.filePath(u"kept"_s)));
+            ASSERT_EQ(::link(qPrintable(folder.filePath(u"kept"_s)), qPrintable(folder.filePath(u"test.socket"_s))), 0);
+        }
+        QFile lock(folder.filePath(u"test.lock"_s)); // of a process that no longer exists, or only for the system
+        ASSERT_TRUE(lock.open(QIODevice::WriteOnly));
+        lock.write(QByteArray::number(process) + "\ntest_app\n" + QSysInfo::machineHostName().toUtf8() + "\n");
+        lock.close();
 
-    SingleInstance next(folder.path(), u"test"_s, {});
-    EXPECT_TRUE(next.Start({}, Wait, 2000));
+        SingleInstance next(folder.path(), u"test"_s, {});
+        EXPECT_TRUE(next.Start({}, Wait, 2000));
+    }
+    waitpid(killed, nullptr, 0);
 }
 
 TEST(SingleInstance, AProgramThatDoesNotAnswerIsReported)
