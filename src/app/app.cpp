@@ -94,6 +94,7 @@ CApp::CApp(int& argc, char** argv)
     : m_application(argc, argv), m_module(ModulePath()),
       m_commandLine(CommandLine::Parse(QApplication::arguments().mid(1))) // without Qt's own options
 {
+    WatchErrorOutput();
     std::setlocale(LC_NUMERIC, "C"); // QApplication has taken the user's, which would put commas into files
 }
 

@@ -1,10 +1,13 @@
 #include "base/debuglog.h"
 
+#include "base/answer.h"
+
 #include <QDateTime>
 #include <QFile>
 #include <atomic>
 #include <cstdarg>
 #include <mutex>
+#include <unistd.h>
 
 namespace {
 constexpr qint64 kMaxBytes = 64 << 20; // then the log begins anew, and the full one is kept as ".old"
@@ -44,6 +47,17 @@ void LogQtMessage(QtMsgType type, const QMessageLogContext& context, const QStri
     if (formerHandler) formerHandler(type, context, text);
 }
 } // namespace
+
+void WatchErrorOutput()
+{
+    qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        static std::atomic<bool> isSilent = false;
+        const QByteArray line = qFormatLogMessage(type, context, text).toLocal8Bit() + '\n';
+        // Not by stdio: while one thread waits there, all others would.
+        const auto write = [line] { return ::write(STDERR_FILENO, line.constData(), size_t(line.size())) != 0; };
+        if (!isSilent && !AnswerOr(false, write)) isSilent = true;
+    });
+}
 
 void OpenDebugLog(const QString& path, int level)
 {

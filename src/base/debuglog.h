@@ -3,6 +3,10 @@
 #include <QString>
 #include <cstdint>
 
+// Qt's messages go to the standard error output. In many sessions that is a file in the home folder, which may be on a
+// drive that no longer answers. From now on nobody waits for it longer than a second, once.
+void WatchErrorOutput();
+
 // The debug log, for service people: off at level 0, statistics of every 100th event at level 1, every event at level
 // 2. While it is on, Qt's warnings go into it too. Any thread may write.
 void OpenDebugLog(const QString& path, int level); // appends; level 0 closes it
