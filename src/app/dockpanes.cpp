@@ -105,6 +105,7 @@ void DockPanes::Pin(int id)
 
 void DockPanes::Follow(WindowKind front)
 {
+    if (!m_window.isVisible()) return; // what is in front can't be seen yet, and would be forgotten
     std::vector<Pane*> leaving;
     for (auto& [id, pane] : m_panes) {
         if (pane.windows.Has(front))

@@ -363,6 +363,11 @@ void CMainFrame::SetFullScreen(bool on)
     UpdateCommandUi();
 }
 
+void CMainFrame::showEvent(QShowEvent*)
+{
+    m_panes.Follow(KindInFront());
+}
+
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
     event->ignore();

@@ -165,6 +165,25 @@ TEST(DockPanes, TheResultsComeToTheFrontForANewOneAlsoWhenSomethingWasCountedBef
     EXPECT_TRUE(WaitUntil([&] { return next.IsInFront(kList); }));
 }
 
+TEST(DockPanes, TheSameOneIsInFrontAfterARestart)
+{
+    for (const int last : {kList, kCounted}) {
+        const QTemporaryDir folder;
+        {
+            Desk desk(folder.path());
+            for (const int pane : {kList, kCounted, last}) {
+                desk.frame->ShowPane(pane);
+                ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(pane); }));
+            }
+            ASSERT_TRUE(desk.frame->close());
+            desk.GetServices().profile.Save();
+        }
+        const Desk next(folder.path());
+        next.LetTimersRun();
+        EXPECT_TRUE(next.IsInFront(last)) << last;
+    }
+}
+
 TEST(DockPanes, AnAutoHiddenOneLeavesAButtonAtItsEdgeAlsoAfterARestart)
 {
     const QTemporaryDir folder;
