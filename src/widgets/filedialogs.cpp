@@ -166,9 +166,15 @@ QString ChosenPath(const QFileDialog& dialog)
 {
     const QLineEdit* edit = NameEdit(dialog);
     const QString typed = edit ? edit->text() : QString();
-    if (!HasQuotes(typed)) return dialog.selectedFiles().value(0);
-    const QString path = dialog.directory().filePath(typed), extension = dialog.defaultSuffix();
-    return extension.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + u'.' + extension;
+    QString path = dialog.selectedFiles().value(0);
+    if (HasQuotes(typed)) {
+        path = dialog.directory().filePath(typed);
+        const QString extension = dialog.defaultSuffix();
+        if (!extension.isEmpty() && QFileInfo(path).suffix().isEmpty()) path += u'.' + extension;
+    }
+    while (path.endsWith(u' ')) // a slip, which would make the extension another one
+        path.chop(1);
+    return path;
 }
 
 // Whether the name ends as one of the dialog's types does. With "all files", the user names it as he likes.

@@ -161,8 +161,8 @@ const auto kAcceptOptions = [](CSaveDlg& dialog) { dialog.accept(); };
 TEST_F(Saving, AFileNameMayHaveQuotes)
 {
     CScopeView& view = Open({});
-    for (const auto& name : {u"12\" wafer.png"_s, u"the \"A\" cells.png"_s}) {
-        const WithDialogs<QFileDialog> names(Types(PathOf(name)));
+    for (const auto& name : {u"12\" wafer.png"_s, u"the \"A\" cells.png"_s, u"cells.png"_s}) {
+        const WithDialogs<QFileDialog> names(Types(PathOf(name + u' '))); // the space was a slip
         ASSERT_TRUE(SaveAs(m_shell, view));
         EXPECT_EQ(view.Still()->Path(), PathOf(name));
         EXPECT_TRUE(IsOnDisk(view, PathOf(name)));
