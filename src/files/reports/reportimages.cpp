@@ -35,6 +35,7 @@ private:
     {
         LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(),
                                              glossan_string("ids_reportreading", {chosen.title}), chosen.load);
+        FitDisplayDepth(loaded.image, loaded.info);
         auto still = std::make_unique<StillImage>();
         still->Load(std::move(loaded.image), std::move(loaded.info));
         still->SetTitle(chosen.title);

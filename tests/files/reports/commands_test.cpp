@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "files/formats/imagefile.h"
 #include "files/reports/register.h"
 #include "files/reports/reportpage.h"
 #include "image/convert.h"
@@ -7,6 +8,7 @@
 #include "officeprogram.h"
 #include "platform/office/worddocument.h"
 #include "platform/office/zipfile.h"
+#include "view/imageoffile.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
 #include "widgets/dialogs.h"
@@ -226,6 +228,18 @@ TEST_F(ReportCommands, EqualNumbersOfSixteenBitFilesLookEqual)
     ASSERT_TRUE(::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list}));
     for (const QImage& image : ReportedImages())
         EXPECT_EQ(qRed(image.pixel(5, 5)), 4);
+}
+
+TEST_F(ReportCommands, AFileThatUsesFewOfItsBitsIsAsBrightAsInItsWindow)
+{
+    PackedDib image(20, 10, 12);
+    std::fill_n(reinterpret_cast<uint16_t*>(image.EditBits()), image.Stride() / 2 * 10, uint16_t(4000));
+    const QString path = shell.Folder() + u"/dim.tif"_s;
+    SaveImageFile(path, image, {.storedBits = 16}, {});
+    ListOfImages list;
+    list.images = {ImageOfFile(path)};
+    ASSERT_TRUE(::Run(*table.Find({CommandOwner::View, kCurrentReport}), {shell, &list}));
+    EXPECT_GT(qRed(ReportedImages().at(0).pixel(5, 5)), 240);
 }
 
 TEST_F(ReportCommands, AnEditionWithoutATemplateOfItsNameHasACurrentOne)
