@@ -80,7 +80,8 @@ QVariant CDbInserDlg::InitialValue(const ColumnConfig& column) const
                                                           : column.defaultText;
     if (column.kind == KindBool) return text != "0"_L1;
     const QStringList items = SplitValueList(column.valueList);
-    return column.valueListOnly && !items.isEmpty() && !items.contains(text) ? items.first() : text;
+    if (items.isEmpty()) return GetDbEditText(column.kind, text);
+    return column.valueListOnly && !items.contains(text) ? items.first() : text;
 }
 
 void CDbInserDlg::resizeEvent(QResizeEvent* event)

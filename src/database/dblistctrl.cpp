@@ -232,7 +232,7 @@ void CDbListCtrl::mousePressEvent(QMouseEvent* event)
     EndEdit(true);
     const QModelIndex cell = indexAt(event->pos());
     if (event->button() == Qt::LeftButton && cell.isValid()) BeginEdit(cell.row(), cell.column());
-    if (!m_editor) CListCtrlCy::mousePressEvent(event);
+    if (!m_editor || m_editedCell != indexAt(event->pos())) CListCtrlCy::mousePressEvent(event);
 }
 
 void CDbListCtrl::mouseMoveEvent(QMouseEvent* event)
@@ -276,6 +276,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn)
     const int column = ColumnAt(listColumn);
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
     const QPersistentModelIndex cell = model()->index(row, listColumn);
+    if (m_editor && m_editedCell == cell) return m_editor->setFocus();
     if (m_refused && !GivesUpRefused()) return;
     if (!cell.isValid()) return; // the page was filled anew below the question
     const ColumnKind kind = m_columns[column].kind;

@@ -240,6 +240,7 @@ TEST_F(DbDialogs, ANumberThatWasEnteredLastIsProposedInEveryLanguage)
     for (const QLocale::Language language : {QLocale::German, QLocale::English}) {
         QLocale::setDefault(QLocale(language));
         CDbInserDlg next(nullptr, m_shell.GetServices(), columns, 1);
+        EXPECT_EQ(FieldOf<QLineEdit>(next, u"Size"_s).text(), u"3%1 75"_s.arg(QLocale().decimalPoint()).remove(u' '));
         EXPECT_EQ(PressOk(next), QString());
         EXPECT_EQ(next.Values().at(0).value, 3.75);
     }

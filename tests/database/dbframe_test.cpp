@@ -184,6 +184,8 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     EXPECT_EQ(typed(), u"nothing"_s) << "there is one on another page";
     Find(u"Note"_s, {});
     EXPECT_EQ(typed(), u"6x"_s);
+    ClickCell(1, 0); // which is no question: a number of a record can't be edited
+    EXPECT_EQ(List().SelectedRecords().size(), 1u);
     m_agrees = true;
     ClickCell(1, 4);
     EXPECT_EQ(typed(), u"b"_s) << "what is typed next goes into the cell that was clicked";
