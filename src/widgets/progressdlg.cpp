@@ -6,6 +6,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QScopeGuard>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -31,6 +32,10 @@ CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr
     layout->addWidget(m_bar);
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     layout->addWidget(m_buttons);
+    // It comes up while the user types: Enter or Space were meant for something else.
+    m_buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false);
+    setFocusPolicy(Qt::StrongFocus);
+    setFocus();
     glossan_dialog(this, "IDD_PROGRESS");
 
     m_since.start();

@@ -172,8 +172,12 @@ TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
     JobRunner jobs;
     CProgressDlg dialog(nullptr, u"Working..."_s);
     EXPECT_FALSE(dialog.isVisible());
-    QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
-        if (dialog.isVisible()) ButtonOf(dialog, u"Cancel"_s)->click();
+    QObject::connect(&dialog, &CProgressDlg::Polling, [&, isFirst = true]() mutable {
+        if (!dialog.isActiveWindow() || !std::exchange(isFirst, false)) return;
+        for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(dialog.windowHandle(), key);
+        EXPECT_FALSE(dialog.GetProgress().IsCancelled()) << "these were typed for what was there before";
+        ButtonOf(dialog, u"Cancel"_s)->click();
     });
     std::atomic<bool> ended = false;
     const auto endless = [&ended](Progress& progress) {
