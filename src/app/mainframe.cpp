@@ -322,6 +322,7 @@ void CMainFrame::ShowAtStart()
         MoveOntoScreen(*each);
         each->show();
     }
+    m_panes.Follow(KindInFront()); // also for those
 }
 
 void CMainFrame::KeepState()

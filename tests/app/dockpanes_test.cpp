@@ -226,6 +226,25 @@ TEST(DockPanes, GiveTheirRoomToWindowsThatTheyShowNothingOf)
     }
 }
 
+TEST(DockPanes, AFloatingOneWaitsForItsWindowAlsoAfterARestart)
+{
+    const QTemporaryDir folder;
+    {
+        Desk desk(folder.path());
+        desk.frame->ShowPane(kList);
+        desk.Pane(kList).setFloating(true);
+        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
+        ASSERT_TRUE(desk.frame->close());
+        desk.GetServices().profile.Save();
+    }
+    const MainWindow next(folder.path());
+    next.frame->ShowAtStart();
+    const auto* pane = next.frame->findChild<QDockWidget*>(QStringLiteral("pane%1").arg(kList));
+    EXPECT_TRUE(pane->isHidden());
+    next.frame->OpenImageWindow({.image = PackedDib(200, 100, 8), .unsaved = false});
+    EXPECT_TRUE(pane->isVisible() && pane->isFloating());
+}
+
 TEST(DockPanes, AreAsWideByDefaultAsAtTheFirstStart)
 {
     const QTemporaryDir folder;
