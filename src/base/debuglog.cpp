@@ -6,6 +6,7 @@
 #include <QFile>
 #include <atomic>
 #include <cstdarg>
+#include <fcntl.h>
 #include <mutex>
 #include <unistd.h>
 
@@ -51,11 +52,12 @@ void LogQtMessage(QtMsgType type, const QMessageLogContext& context, const QStri
 void WatchErrorOutput()
 {
     qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
-        static std::atomic<bool> isSilent = false;
         const QByteArray line = qFormatLogMessage(type, context, text).toLocal8Bit() + '\n';
         // Not by stdio: while one thread waits there, all others would.
         const auto write = [line] { return ::write(STDERR_FILENO, line.constData(), size_t(line.size())) != 0; };
-        if (!isSilent && !AnswerOr(false, write)) isSilent = true;
+        // From now on there is none: other libraries write there, too. Closing the old one may wait as well.
+        const auto leave = [] { return dup2(open("/dev/null", O_WRONLY | O_CLOEXEC), STDERR_FILENO) >= 0; };
+        if (!AnswerOr(false, write)) AnswerOr(false, leave);
     });
 }
 
