@@ -146,7 +146,7 @@ PresetStorage CameraPresetFile(const QString& path)
         return presets;
     };
     const auto save = [=](const QList<Preset>& presets) {
-        if (!*mayWrite) throw Failure("ids_ownfileunread", {path});
+        if (!*mayWrite) throw Failure("ids_ownfilenotkept", {path});
         ReplaceFile(path, SerializeCameraPresets(presets));
     };
     return {load, save};

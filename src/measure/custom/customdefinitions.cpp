@@ -91,7 +91,11 @@ void CustomDefinitions::Load()
 {
     const Profile& profile = m_services.profile;
     // Without the folder of the files, the statistics and the layout are still there, and the next change keeps them.
-    Guarded([this] { ForEachList(m_set, [this](auto& list) { FileOf(list).file.Read(list, ReadDefinitions); }); });
+    Guarded([this] {
+        ForEachList(m_set, [this]<class Record>(std::vector<Record>& list) {
+            FileOf(list).file.Read(list, ReadDefinitions<Record>, WriteDefinitions<Record>);
+        });
+    });
     for (size_t i = 0; i < StatisticRows().size(); ++i)
         m_set.statistics[i] = profile.Get(StatisticRows()[i].isOn);
     m_set.showSubobj = profile.Get(kShowSubobj);

@@ -11,6 +11,11 @@ constexpr BoolSetting kShowUnit{"layerdll", "DrawSize_Unit", true};
 constexpr BoolSetting kUnitSpacing{"layerdll", "DrawSize_Space", false};
 constexpr IntSetting kCurrentObjective{"Settings", "CurNose", -1};
 
+QByteArray NosepieceBytes(const NosepieceConfig& nosepiece)
+{
+    return nosepiece == NosepieceConfig() ? QByteArray() : WriteNosepieceFile(nosepiece);
+}
+
 } // namespace
 
 Calibration::Calibration(Services& services)
@@ -22,9 +27,9 @@ Calibration::Calibration(Services& services)
 void Calibration::Load()
 {
     if (m_services.Astronomy()) return;
-    m_unitFile.Read(m_units, LoadUnitFile);
-    m_magnFile.Read(m_table, LoadCalibrationTable);
-    m_nosepieceFile.Read(m_nosepiece, ParseNosepieceFile);
+    m_unitFile.Read(m_units, LoadUnitFile, SaveUnitFile);
+    m_magnFile.Read(m_table, LoadCalibrationTable, SaveCalibrationTable);
+    m_nosepieceFile.Read(m_nosepiece, ParseNosepieceFile, NosepieceBytes);
 
     const Profile& profile = m_services.profile;
     m_units.decimals = profile.Get(kDecimals);
@@ -64,9 +69,7 @@ std::vector<std::function<void()>> Calibration::FileWrites()
                 m_magnFile.WriteWithNews(table, LoadCalibrationTable, SaveCalibrationTable, &MagnificationEntry::name,
                                          MagnificationTable::kMaxEntries, &MagnificationTable::entries);
             },
-            [this, nosepiece = m_nosepiece] {
-                m_nosepieceFile.Write(nosepiece == NosepieceConfig() ? QByteArray() : WriteNosepieceFile(nosepiece));
-            }};
+            [this, nosepiece = m_nosepiece] { m_nosepieceFile.Write(NosepieceBytes(nosepiece)); }};
 }
 
 void Calibration::SetUnits(UnitTable units)

@@ -27,7 +27,8 @@ bool UserDataFile::HasNews() const
 void UserDataFile::Write(const QByteArray& bytes)
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
-    if (!m_mayWrite) throw Failure("ids_ownfileunread", {path});
+    if (!m_mayWrite && bytes == m_known) return; // nothing is lost
+    if (!m_mayWrite) throw Failure("ids_ownfilenotkept", {path});
     if (bytes.isEmpty()) {
         if (QFile file(path); file.exists() && !file.remove())
             throw Failure("ids_savefilefail2", {path}, file.errorString());

@@ -13,14 +13,15 @@ class UserDataFile {
 public:
     UserDataFile(const ProgramPaths& paths, const QString& extension) : m_paths(paths), m_extension(extension) {}
 
-    // The value stays as it is when there is no file.
-    template <class Value> void Read(Value& value, Value (*read)(const QByteArray&))
+    // The value stays as it is when there is no file, or none that can be read.
+    template <class Value> void Read(Value& value, Value (*read)(const QByteArray&), QByteArray (*write)(const Value&))
     {
         ReadWith([&](const QByteArray& bytes) { value = read(bytes); });
+        if (!m_mayWrite) m_known = write(value);
     }
 
-    // Writes the file, or deletes it if there are no bytes. Throws a Failure, also when the existing file could neither
-    // be read nor renamed.
+    // Writes the file, or deletes it if there are no bytes. Throws a Failure, also for what has changed while the
+    // existing file can't be read.
     void Write(const QByteArray& bytes);
 
     // Another copy of the program may write the file, too.

@@ -174,9 +174,11 @@ TEST_F(Calibrations, AFileThatCantBeReadIsNotTakenForADamagedOne)
     MakeFolder(path); // can't be read, also where the user is root
     Calibration calibration(m_services);
     calibration.Load();
-    EXPECT_EQ(failures, QStringList{u"ids_ownfileunread"_s});
+    calibration.Save();
+    EXPECT_EQ(std::exchange(failures, {}), QStringList{u"ids_ownfileunread"_s});
     calibration.Add({u"4X"_s, 1e6, {}});
     calibration.Save();
+    EXPECT_TRUE(failures.contains(u"ids_ownfilenotkept"_s));
     EXPECT_TRUE(QFileInfo(path).isDir());
 }
 
