@@ -4,7 +4,7 @@
 #include <cstdint>
 
 // Qt's messages go to the standard error output. In many sessions that is a file in the home folder, which may be on a
-// drive that no longer answers. From now on nobody waits for it longer than a second, once.
+// drive that no longer answers. Once it has been silent for a second, nobody writes there any more.
 void WatchErrorOutput();
 
 // The debug log, for service people: off at level 0, statistics of every 100th event at level 1, every event at level
