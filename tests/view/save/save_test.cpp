@@ -48,7 +48,7 @@ static std::atomic<bool> isFolderCached = false; // only who opens one waits
 
 static std::atomic<bool> isDiskSlow = false; // it takes four seconds for a megabyte
 static std::atomic<useconds_t> compressingTakes = 0;
-static size_t longestName = 255; // that the disk takes, in bytes
+static std::atomic<size_t> longestName = 255; // that the disk takes, in bytes
 
 static const char* WaitForDrive(const char* path)
 {
