@@ -27,8 +27,10 @@ bool UserDataFile::HasNews() const
 void UserDataFile::Write(const QByteArray& bytes)
 {
     const QString path = m_paths.GetUserDataFilePath(m_extension);
-    if (!m_mayWrite && bytes == m_known) return; // nothing is lost
-    if (!m_mayWrite) throw Failure("ids_ownfilenotkept", {path});
+    if (!m_mayWrite) {
+        if (std::exchange(m_known, bytes) == bytes) return; // nothing is lost, or the user knows it
+        throw Failure("ids_ownfilenotkept", {path});
+    }
     if (bytes.isEmpty()) {
         if (QFile file(path); file.exists() && !file.remove())
             throw Failure("ids_savefilefail2", {path}, file.errorString());

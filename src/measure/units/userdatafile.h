@@ -20,8 +20,8 @@ public:
         if (!m_mayWrite) m_known = write(value);
     }
 
-    // Writes the file, or deletes it if there are no bytes. Throws a Failure, also for what has changed while the
-    // existing file can't be read.
+    // Writes the file, or deletes it if there are no bytes. Throws a Failure, also once for each change while
+    // the existing file can't be read.
     void Write(const QByteArray& bytes);
 
     // Another copy of the program may write the file, too.

@@ -178,7 +178,8 @@ TEST_F(Calibrations, AFileThatCantBeReadIsNotTakenForADamagedOne)
     EXPECT_EQ(std::exchange(failures, {}), QStringList{u"ids_ownfileunread"_s});
     calibration.Add({u"4X"_s, 1e6, {}});
     calibration.Save();
-    EXPECT_TRUE(failures.contains(u"ids_ownfilenotkept"_s));
+    calibration.Save(); // as at the end
+    EXPECT_EQ(failures, QStringList{u"ids_ownfilenotkept"_s});
     EXPECT_TRUE(QFileInfo(path).isDir());
 }
 
