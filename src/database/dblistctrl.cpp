@@ -265,7 +265,7 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
     if (key == Qt::Key_Return || key == Qt::Key_Enter) return OpenCell(cell);
     const bool edits = key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier);
     if (edits && cell.isValid()) BeginEdit(cell.row(), cell.column());
-    if (!m_editor) CListCtrlCy::keyPressEvent(event);
+    if (!m_editor || !m_editor->hasFocus()) CListCtrlCy::keyPressEvent(event);
 }
 
 // ---- Editing in place

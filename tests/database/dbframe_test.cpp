@@ -186,6 +186,8 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     EXPECT_EQ(typed(), u"6x"_s);
     ClickCell(1, 0); // which is no question: a number of a record can't be edited
     EXPECT_EQ(List().SelectedRecords().size(), 1u);
+    QTest::keyClick(&List(), Qt::Key_Up);
+    EXPECT_EQ(List().CurrentRow(), 0);
     m_agrees = true;
     ClickCell(1, 4);
     EXPECT_EQ(typed(), u"b"_s) << "what is typed next goes into the cell that was clicked";
