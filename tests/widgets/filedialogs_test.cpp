@@ -61,11 +61,9 @@ TEST_F(FileDialogs, NameFilesByTheirType)
     const QString tables = type.Filter().section(u";;"_s, 0, 0), all = type.Filter().section(u";;"_s, 1);
     const struct {
         QString typed, filter, name;
-    } rows[] = {{u"slide"_s, tables, u"slide.xlsx"_s},
-                {u"slide 1.2"_s, tables, u"slide 1.2.xlsx"_s},
+    } rows[] = {{u"slide"_s, tables, u"slide.xlsx"_s},         {u"slide 1.2"_s, tables, u"slide 1.2.xlsx"_s},
                 {u"slide.csv"_s, tables, u"slide.csv.xlsx"_s}, // it won't hold that
-                {u"slide.XLSX"_s, tables, u"slide.XLSX"_s},
-                {u"slide.xlsx "_s, tables, u"slide.xlsx"_s},
+                {u"slide.XLSX"_s, tables, u"slide.XLSX"_s},    {u"slide.xlsx "_s, tables, u"slide.xlsx"_s},
                 {u"slide.old"_s, all, u"slide.old"_s}};
     for (const auto& row : rows) {
         const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
