@@ -32,10 +32,18 @@ CScopeView* ViewShowing(Shell& shell, const ChosenImage& chosen)
     return window ? window->View() : nullptr;
 }
 
+LoadedImage LoadForDisplay(Shell& shell, const ChosenImage& chosen, const QString& what)
+{
+    return RunWithProgress(shell.GetServices().jobs, shell.Window(), what, [load = chosen.load](Progress& progress) {
+        LoadedImage loaded = load(progress);
+        FitDisplayDepth(loaded.image, loaded.info);
+        return loaded;
+    });
+}
+
 CScopeView* OpenChosenImage(Shell& shell, const ChosenImage& chosen)
 {
     if (CScopeView* view = ViewShowing(shell, chosen)) return view;
-    LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(), chosen.title, chosen.load);
-    FitDisplayDepth(loaded.image, loaded.info);
+    const LoadedImage loaded = LoadForDisplay(shell, chosen, chosen.title);
     return shell.OpenImageWindow({loaded.image, loaded.info, chosen.path, chosen.title, chosen.scale, false});
 }

@@ -9,7 +9,6 @@
 #include "view/shell.h"
 #include "view/shownfile.h"
 #include "view/stillimage.h"
-#include "widgets/progressdlg.h"
 
 namespace {
 
@@ -33,9 +32,7 @@ public:
 private:
     static std::unique_ptr<StillImage> Load(Shell& shell, const ChosenImage& chosen)
     {
-        LoadedImage loaded = RunWithProgress(shell.GetServices().jobs, shell.Window(),
-                                             glossan_string("ids_reportreading", {chosen.title}), chosen.load);
-        FitDisplayDepth(loaded.image, loaded.info);
+        LoadedImage loaded = LoadForDisplay(shell, chosen, glossan_string("ids_reportreading", {chosen.title}));
         auto still = std::make_unique<StillImage>();
         still->Load(std::move(loaded.image), std::move(loaded.info));
         still->SetTitle(chosen.title);
