@@ -76,16 +76,12 @@ protected:
     virtual void Capture();
     virtual FileType TypeOfFiles() const;
     ICorrections* Corrections() const; // null when the camera doesn't have this one
-    CorrectionState State() const
-    {
-        return Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState();
-    }
+    CorrectionState ShowState();       // returns what it shows: the camera may be further already
     const SharedShutter m_shutter;
 
 private:
     ICorrections& PresentCorrections() const;
     QString Warning(const CorrectionState& state) const;
-    void ShowState();
     void Import();
     void Export();
 
@@ -105,8 +101,7 @@ public:
     }
     void UpdateFromCamera() override
     {
-        CCameraCorrectionDlg::UpdateFromCamera();
-        if (State().wanted == 0) m_shutter->Open(Camera());
+        if (ShowState().wanted == 0) m_shutter->Open(Camera());
     }
 
 protected:
@@ -177,17 +172,18 @@ QString CCameraCorrectionDlg::Warning(const CorrectionState& state) const
     return glossan_string("ids_darkexposure", {FormatExposureTime(std::llround(seconds * 1e6))});
 }
 
-void CCameraCorrectionDlg::ShowState()
+CorrectionState CCameraCorrectionDlg::ShowState()
 {
     for (QWidget* control : QWidgetList{m_count, m_capture, m_import})
         control->setEnabled(Corrections() != nullptr);
-    const CorrectionState state = State();
+    const CorrectionState state = Corrections() ? Corrections()->State(m_kind.correction) : CorrectionState();
     m_enable->setChecked(state.enabled);
     m_enable->setEnabled(state.hasData);
     m_export->setEnabled(state.hasData);
     m_warning->setText(Warning(state));
     m_warning->setVisible(!m_warning->text().isEmpty());
     m_progress->setText(state.wanted ? u"%1 / %2"_s.arg(state.captured).arg(state.wanted) : QString());
+    return state;
 }
 
 void CCameraCorrectionDlg::EnableControls(bool reset)
@@ -205,7 +201,10 @@ void CCameraCorrectionDlg::OnOptionChanged(CameraOptionCode option)
 void CCameraCorrectionDlg::OnCameraEvent(const CameraEvent& event)
 {
     if (event.kind != CameraEvent::CorrectionChanged) return;
-    Correction(event.value) == m_kind.correction ? UpdateFromCamera() : ShowState();
+    if (Correction(event.value) == m_kind.correction)
+        UpdateFromCamera();
+    else
+        ShowState();
 }
 
 void CCameraCorrectionDlg::Capture()
