@@ -97,7 +97,9 @@ void ApplyCameraPreset(LiveCamera& camera, const QByteArray& data)
         puts.emplace_back(*setting.option, OptionValue(value) * setting.unit);
         if (setting.option == AutoWhiteBalance || setting.option == AutoExposure) automatics.push_back(puts.back());
     }
-    for (const auto* list : {&puts, &automatics}) // these once more: a value that is set by hand may have ended them
+    // Automatics come first, or one that is to end could still change a value. They come again, since a value that is
+    // set by hand may have ended them.
+    for (const auto* list : {&automatics, &puts, &automatics})
         for (const auto& put : *list)
             Guarded([&] { camera.Put(put.first, put.second); });
 }

@@ -101,7 +101,8 @@ TEST_F(PresetPanels, LoadBringsBackWhatWasSaved)
         SCOPED_TRACE(id);
         Open(id);
         const auto put = [&](OptionValues values) {
-            live.Put(AutoExposure, 0);
+            for (const auto automatic : {AutoExposure, AutoWhiteBalance}) // else the camera goes on changing the values
+                live.Put(automatic, 0);
             for (const auto& [option, value] : values)
                 live.Put(option, value);
         };
