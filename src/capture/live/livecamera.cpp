@@ -7,6 +7,7 @@
 #include "capture/live/meteringareas.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"
+#include "platform/glossan/glossan.h"
 #include "platform/sarnix/framebuffers.h"
 
 using namespace Qt::StringLiterals;
@@ -359,11 +360,12 @@ void LiveCamera::OnCameraEvent(const CameraEvent& event)
         break;
     case CameraEvent::Lost: {
         const QString name = m_device.name;
-        const bool recording = m_state & Recording; // then its end tells the reason, and once is enough
-        emit EventReceived(event);                  // before Closed: who hears that knows why
+        // Then the end of the recording tells of it, or has done so already, and once is enough.
+        const bool endedRecording = m_recorder->Status().error == glossan_string("ids_recordlost");
+        emit EventReceived(event); // before Closed: who hears that knows why
         Close();
         emit DevicesChanged();
-        if (!recording) throw Failure("ids_cameralost", {name});
+        if (!endedRecording) throw Failure("ids_cameralost", {name});
         return;
     }
     default:
