@@ -5,6 +5,7 @@
 #include "platform/trelm/streamcamera.h"
 
 #include <QFileInfo>
+#include <cmath>
 
 static FrameSource PlayedSequence(const QString& path)
 {
@@ -14,7 +15,7 @@ static FrameSource PlayedSequence(const QString& path)
                 const double rate = reader->Header().frameRate, frameTime = 1e6 / (rate > 0 ? rate : kDefaultRate);
                 return [reader, frameTime, next = 0](const Progress&) mutable -> std::optional<VideoFrame> {
                     if (next == reader->Header().frameCount) return {};
-                    const auto time = int64_t(next * frameTime);
+                    const int64_t time = std::llround(next * frameTime);
                     return VideoFrame{reader->ReadFrameForDisplay(next++), time, reader->Header().sensorRatio};
                 };
             }};
