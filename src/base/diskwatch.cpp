@@ -16,8 +16,9 @@ void DiskWatch::CountPart()
 bool DiskWatch::IsSilent(std::chrono::milliseconds timeout)
 {
     const int64_t parts = partsWritten;
-    if (std::exchange(m_parts, parts) != parts) m_since.start();
-    return m_since.hasExpired(timeout.count());
+    const bool isSilent = std::exchange(m_parts, parts) == parts;
+    if (!isSilent) m_since.start();
+    return isSilent && m_since.hasExpired(timeout.count());
 }
 
 int SyncInParts(int file, int64_t size, const std::function<void(double fraction)>& report)

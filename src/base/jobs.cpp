@@ -25,12 +25,14 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
     constexpr int64_t kComputes = 10'000'000; // CPU time in a second; work that waits for a drive takes less
     struct Call {
         Progress progress;
+        std::atomic<bool> hasBegun = false;
         std::promise<void> end;
     };
     const auto call = std::make_shared<Call>();
     std::future<void> end = call->end.get_future();
     std::thread worker([call, work = std::move(work)]() mutable {
         ++workRunning;
+        call->hasBegun = true;
         leavableWork = &call->progress;
         std::exception_ptr error;
         try {
@@ -54,7 +56,8 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
         if (report) report->Report(call->progress.Fraction(), 1);
         if (!cancel.IsCancelled()) continue;
         call->progress.Cancel();
-        if (++afterCancel == kPollsPerSecond) throw Cancelled();
+        // What hasn't begun waits for a busy machine, not for a drive.
+        if (call->hasBegun && ++afterCancel == kPollsPerSecond) throw Cancelled();
     }
     end.get();
 }

@@ -82,6 +82,8 @@ TEST(Files, ACancelledSaveReplacesNothingLater)
     Progress cancelled;
     cancelled.Cancel();
     EXPECT_THROW(RunOrLeave([path](Progress&) { ReplaceFile(path, "cancelled"); }, cancelled), Cancelled);
+    while (isDiskStalled) // until that one waits there
+        std::this_thread::yield();
     ReplaceFile(path, "newer");
     isDiskStalled = true;
     isDiskStalled.notify_all();

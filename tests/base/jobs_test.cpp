@@ -1,6 +1,7 @@
 #include "base/audit.h"
 #include "base/jobs.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -9,18 +10,6 @@
 #include <mutex>
 
 namespace {
-// Runs the event loop until it is so; false when it never is.
-bool Until(const std::function<bool()>& condition)
-{
-    QElapsedTimer timer;
-    timer.start();
-    while (!condition()) {
-        if (timer.elapsed() > 20000) return false;
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
-    }
-    return true;
-}
-
 // Collects the failures that would be shown.
 class Reported {
 public:
@@ -59,7 +48,7 @@ TEST(Jobs, ResultsComeBackToTheRunnersThread)
                 here = here && std::this_thread::get_id() == thread;
                 ++done;
             });
-    EXPECT_TRUE(Until([&] { return done == 200; }));
+    EXPECT_TRUE(WaitUntil([&] { return done == 200; }));
     EXPECT_EQ(sum, 199 * 100);
     EXPECT_TRUE(here);
 }
@@ -87,7 +76,7 @@ TEST(Jobs, FailuresAreShownAndCancellingIsSilent)
         },
         take);
     progress->Cancel();
-    EXPECT_TRUE(Until([&] { return done == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return done == 2; }));
     EXPECT_EQ(reported.Keys(), "ids_errordata ");
 }
 
@@ -102,7 +91,7 @@ TEST(Jobs, AReceiverThatIsGoneGetsNothing)
     jobs.Run(
         &receiver, [](Progress&) { return 1; }, [&](JobResult<int>) { next = true; });
     gone.reset();
-    EXPECT_TRUE(Until([&] { return next; }));
+    EXPECT_TRUE(WaitUntil([&] { return next; }));
     EXPECT_FALSE(called);
 }
 
@@ -117,7 +106,7 @@ TEST(Jobs, AnOpenDialogHoldsUpNothing)
     });
     jobs.Post([] { throw Cancelled(); });
     jobs.Post([&] { dialog.quit(); });
-    EXPECT_TRUE(Until([&] { return closed; }));
+    EXPECT_TRUE(WaitUntil([&] { return closed; }));
 }
 
 TEST(Jobs, TheEndCancelsWhatRunsAndDropsWhatWaits)
@@ -182,7 +171,7 @@ TEST(Jobs, WorkThatIsHeldIsLeftAfterCancel)
     user.join();
     EXPECT_TRUE(IsWorkLeft());
     release.set_value();
-    EXPECT_TRUE(Until([] { return !IsWorkLeft(); }));
+    EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
     EXPECT_EQ(ValueOrLeave(work, progress), 7) << "what ends soon after it still counts";
 }
 
@@ -210,7 +199,7 @@ TEST(Jobs, OneThatWaitsForASilentDriveHoldsUpNoOther)
             ++ended;
             EXPECT_FALSE(result.Take()) << "work that computes keeps its place";
         });
-    EXPECT_TRUE(Until([&] { return ended == 2; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 2; }));
     drive.set_value();
-    EXPECT_TRUE(Until([&] { return ended == 4; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 4; }));
 }
