@@ -71,7 +71,7 @@ bool SingleInstance::Start(const QStringList& files, const std::function<void()>
 {
     QElapsedTimer silence;
     silence.start();
-    do {
+    for (;;) {
         if (m_lock.tryLock(0)) {
             QLocalServer::removeServer(m_socket); // left behind by a crash
             if (!m_server.listen(m_socket))
@@ -88,8 +88,9 @@ bool SingleInstance::Start(const QStringList& files, const std::function<void()>
         if (answer == Answer::Elsewhere) throw Failure("ids_runselsewhere");
         if (answer == Answer::NobodyListens) silence.restart(); // it ends, or has just begun
         wait();
-    } while (!silence.hasExpired(timeout));
-    throw Failure("ids_notanswering");
+        // Not while nobody listens: on a busy machine, the wait alone may take longer than the timeout.
+        if (answer != Answer::NobodyListens && silence.hasExpired(timeout)) throw Failure("ids_notanswering");
+    }
 }
 
 SingleInstance::Answer SingleInstance::ForwardFiles(const QStringList& files, int timeout) const

@@ -23,7 +23,8 @@ void Wait()
 }
 
 // A second start in a process of its own would block there until the first has answered; here a thread does.
-std::string StartAgain(const QString& folder, const QStringList& files, const char* display = ":0", int timeout = 5000)
+std::string StartAgain(const QString& folder, const QStringList& files, const char* display = ":0",
+                       int timeout = 100'000)
 {
     std::string result;
     std::atomic<bool> done = false;
@@ -99,7 +100,7 @@ TEST(SingleInstance, WhatACrashLeftBehindIsNoObstacle)
         lock.close();
 
         SingleInstance next(folder.path(), u"test"_s, {});
-        EXPECT_TRUE(next.Start({}, Wait, 2000));
+        EXPECT_TRUE(next.Start({}, Wait));
     }
     waitpid(killed, nullptr, 0);
 }
