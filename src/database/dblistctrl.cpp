@@ -4,6 +4,7 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 #include "widgets/plaintexts.h"
+#include "widgets/progressdlg.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -370,8 +371,10 @@ void CDbListCtrl::EndEdit(bool commit)
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
-    // Not when the focus goes to the editor's own list, calendar or menu.
-    if (event.type() == QEvent::FocusOut && !QApplication::activePopupWidget()) EndEdit(true);
+    // Not when the focus goes to the editor's own list, calendar or menu, or to the dialog that waits for the server:
+    // it stores the cell before while the user has begun with this one.
+    const bool comesBack = QApplication::activePopupWidget() || CProgressDlg::IsWaiting();
+    if (event.type() == QEvent::FocusOut && !comesBack) EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
     const int column = ColumnAt(m_editedCell.column());

@@ -5,6 +5,7 @@
 #include "database/dboptiondlg.h"
 #include "database/dbshowdlg.h"
 #include "database/odbcsource.h"
+#include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -254,6 +255,24 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     ASSERT_EQ(opened.size(), 1);
     EXPECT_EQ(opened[0], QVariantList({2, 4}));
     EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, TheNextCellStaysOpenWhileASlowServerStoresTheLast)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"a"_s}}, {{u"b"_s}}});
+    List().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+    ClickCell(0, 3);
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    std::optional<DbTransaction> locking(std::in_place, Other().Connection());
+    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+    const WithDialogs<CProgressDlg> server([&](CProgressDlg& dialog) {
+        if (dialog.isActiveWindow()) locking.reset(); // it has taken the focus from the cell
+    });
+    ClickCell(1, 3);
+    EXPECT_TRUE(List().Editor());
+    EXPECT_EQ(Cells(3), u"a!|b"_s);
 }
 
 TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
