@@ -28,12 +28,12 @@ qint64 CDatabase::Execute(const Statement& statement)
 
 void CDatabase::TryToExecute(const Statement& statement)
 {
-    const bool cancelled = m_cancelled.exchange(false);
+    m_isTidying = true;
     try {
         Execute(statement);
     } catch (...) { // the first failure is the one to tell
     }
-    if (cancelled) m_cancelled = true;
+    m_isTidying = false;
 }
 
 void CDatabase::Interrupt()
@@ -47,13 +47,13 @@ void CDatabase::Interrupt()
 void CDatabase::SetRunning(void* statement)
 {
     const std::lock_guard lock(m_runningMutex);
-    m_running = statement;
+    m_running = m_isTidying ? nullptr : statement;
     m_ended.notify_all();
 }
 
 void CDatabase::ThrowIfCancelled() const
 {
-    if (m_cancelled) throw Cancelled();
+    if (m_cancelled && !m_isTidying) throw Cancelled();
 }
 
 void CDatabase::Check(SQLRETURN result, const OdbcHandle& handle)

@@ -34,6 +34,7 @@ private:
     OdbcHandle m_environment;
     OdbcHandle m_handle{OdbcHandle::Kind::Connection, m_environment};
     std::atomic<bool> m_lost = false, m_cancelled = false;
+    bool m_isTidying = false; // which neither a Cancel nor Interrupt stops. Only the thread that works here uses it
     std::mutex m_runningMutex;
     std::condition_variable m_ended;
     void* m_running = nullptr; // the statement that is being executed
