@@ -23,6 +23,8 @@ public:
     }
     HeldFile(const HeldFile&) = delete;
 
+    bool IsAwaited() const { return fcntl(m_file, F_GETLEASE) != F_WRLCK; } // whether somebody is opening it
+
 private:
     const int m_file;
     void (*m_handler)(int);

@@ -3,6 +3,7 @@
 
 #include "app/download.h"
 #include "base/files.h"
+#include "waituntil.h"
 
 #include <QSignalSpy>
 #include <QTcpServer>
@@ -32,6 +33,12 @@ public:
 };
 
 constexpr char kGood[] = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nimage";
+
+bool Ends(const Download& download) // as it should or with a failure
+{
+    const QSignalSpy finished(&download, &Download::Finished);
+    return WaitUntil([&] { return !finished.isEmpty(); });
+}
 } // namespace
 
 TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
@@ -51,7 +58,7 @@ TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
         SCOPED_TRACE(row.path);
         const QTemporaryDir folder;
         Download download(network, site.Address(QLatin1String(row.path)), folder.path(), std::make_shared<Progress>());
-        ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+        ASSERT_TRUE(Ends(download));
         const QString file = download.Take();
         EXPECT_EQ(QFileInfo(file).path(), folder.path());
         EXPECT_EQ(QFileInfo(file).fileName().toStdString(), row.name);
@@ -79,8 +86,10 @@ TEST(Download, SaysWhatWentWrongAndLeavesNothing)
         QNetworkAccessManager network;
         const QTemporaryDir folder;
         const SmallDisk disk(row.disk);
-        Download download(network, site.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>(), 1000, 300);
-        ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+        const int timeout = row.answer.isEmpty() ? 300 : 100'000; // the others are to end by what comes
+        Download download(network, site.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>(), 1000,
+                          timeout);
+        ASSERT_TRUE(Ends(download));
         EXPECT_EQ(FailureKeyOf([&] { download.Take(); }), row.key);
         EXPECT_TRUE(QDir(folder.path()).isEmpty());
     }
@@ -94,6 +103,6 @@ TEST(Download, CanBeCancelled)
     const auto progress = std::make_shared<Progress>();
     Download download(network, site.Address(u"a.png"_s), folder.path(), progress);
     progress->Cancel();
-    ASSERT_TRUE(QSignalSpy(&download, &Download::Finished).wait());
+    ASSERT_TRUE(Ends(download));
     EXPECT_THROW(download.Take(), Cancelled);
 }

@@ -149,15 +149,18 @@ protected:
         live.SetStillSize(stillSize);
         return Opened([&] { EXPECT_TRUE(RunCommand(CaptureCommands::kCaptureImage)); });
     }
-    int FileCount() const // of those that are written; until then they are empty
+    // The newest first. Until a picture is complete, its file is empty, and its bytes are in one with a longer suffix.
+    QStringList SavedFiles() const
     {
-        return int(std::ranges::count_if(QDir(files.path()).entryInfoList(QDir::Files), &QFileInfo::size));
+        const QDir saved(files.path(), u"*.???"_s, QDir::Name | QDir::Reversed, QDir::Files);
+        QStringList paths;
+        for (const QFileInfo& file : saved.entryInfoList())
+            if (file.size() > 0) paths << file.filePath();
+        return paths;
     }
     CScopeView& OpenFile(int fromLast = 0)
     {
-        const QDir saved(files.path());
-        const QStringList names = saved.entryList(QDir::Files, QDir::Name | QDir::Reversed);
-        return Opened([&] { window.frame->OpenPath(saved.filePath(names.value(fromLast))); });
+        return Opened([&] { window.frame->OpenPath(SavedFiles().value(fromLast)); });
     }
     void CloseImages()
     {
@@ -170,7 +173,7 @@ protected:
 
     void TimeLapse(int shots, const std::function<void()>& sendFrames)
     {
-        const int before = FileCount();
+        const qsizetype before = SavedFiles().size();
         {
             const WithDialogs<CAutoSheet> user([&](CAutoSheet& dialog) {
                 PressButton(dialog, "everyFrame");
@@ -184,7 +187,7 @@ protected:
         sendFrames();
         const Command& command = *window.Commands().Find(CaptureCommands::kTimeLapse);
         const Target target{*window.frame};
-        ASSERT_TRUE(WaitUntil([&] { return !command.checked(target) && FileCount() == before + shots; }));
+        ASSERT_TRUE(WaitUntil([&] { return !command.checked(target) && SavedFiles().size() == before + shots; }));
     }
 
     // Along the bar's diagonal.
@@ -348,7 +351,7 @@ TEST_F(Scale, RawFilesHaveTheirScaleToo)
     for (const int still : {-1, 0}) {
         live.SetStillSize(still);
         EXPECT_TRUE(RunCommand(kQuickSaveCommand));
-        ASSERT_TRUE(WaitUntil([&] { return FileCount() == still + 2; }));
+        ASSERT_TRUE(WaitUntil([&] { return SavedFiles().size() == still + 2; }));
         ExpectTrueLength(OpenFile(), still < 0 ? "as the frames" : "separate still");
     }
 }

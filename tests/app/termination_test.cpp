@@ -116,9 +116,9 @@ TEST(TerminationWatch, ALostDisplayDoesNotHoldAProgramThatIsEnding)
 
 TEST(EndWatch, GivesUpOnlyWhenNothingGoesOn)
 {
-    static constexpr std::chrono::milliseconds kTimeout(1000);
-    static constexpr int kSteps = 10;
-    static const auto waitForDrive = [] { std::this_thread::sleep_for(kTimeout / 4); };
+    static constexpr std::chrono::milliseconds kTimeout(2000);
+    static constexpr int kSteps = 30; // half as long again as the timeout
+    static const auto waitForDrive = [] { std::this_thread::sleep_for(kTimeout / 20); };
     const struct {
         const char* what;
         void (*end)();
@@ -141,7 +141,7 @@ TEST(EndWatch, GivesUpOnlyWhenNothingGoesOn)
              }).join();
          },
          0},
-        {"a message that the user reads", [] { QTest::qWait(3 * int(kTimeout.count())); }, 0},
+        {"a message that the user reads", [] { QTest::qWait(int(kTimeout.count()) * 3 / 2); }, 0},
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     for (const auto& row : rows) {

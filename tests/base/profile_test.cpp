@@ -2,6 +2,7 @@
 #include "base/profile.h"
 #include "smalldisk.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -127,9 +128,7 @@ TEST(Profile, WhatIsWrittenAsItWasReadLeavesTheValuesOfOthers)
     one.Set(kFormat, 2);
     one.Save();
     other.Refresh();
-    for (int wait = 0; other.Get(kFormat) != 2 && wait < 500; ++wait)
-        QThread::msleep(10);
-    EXPECT_EQ(other.Get(kFormat), 2);
+    EXPECT_TRUE(WaitUntil([&] { return other.Get(kFormat) == 2; }));
     other.Set(kFormat, format); // the user has seen the new one, and wants the old one
     other.Save();
     EXPECT_EQ(Profile(file, false).Get(kFormat), format);
@@ -148,11 +147,9 @@ TEST(Profile, ALockedFileKeepsNobodyWaiting)
     EXPECT_EQ(profile.Get(kFormat), 3);
     profile.Set(kFormat, 2);
     EXPECT_EQ(profile.Get(kFormat), 2);
-    EXPECT_LT(timer.elapsed(), 1000);
+    EXPECT_LT(timer.elapsed(), 4000) << "the lock counts for 5 s";
     QFile::remove(lock);
-    while (ReadWholeFile(file) != "[Auto]\nfilenameFormat=2\n" && !timer.hasExpired(10'000)) // by itself
-        QThread::msleep(10);
-    EXPECT_LT(timer.elapsed(), 10'000);
+    EXPECT_TRUE(WaitUntil([&] { return ReadWholeFile(file) == "[Auto]\nfilenameFormat=2\n"; })) << "by itself";
 }
 
 // A terminated program doesn't wait for ever, and each step may take a second on a network drive.
@@ -191,6 +188,7 @@ TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
             profile.Set(kExtension, text + QString::number(change));
             QThread::msleep(400);
         }
+        EXPECT_TRUE(WaitUntil([&] { return reports > 0; }));
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(FailureKeyOf([&] { profile.Save(); }), "ids_settingsnotsaved");
         EXPECT_EQ(ReadWholeFile(file), before);

@@ -48,7 +48,8 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
     QDBusPendingCallWatcher ping(program.asyncCall(
         QDBusMessage::createMethodCall(u"org.freedesktop.ScreenSaver"_s, u"/org/freedesktop/ScreenSaver"_s,
                                        u"org.freedesktop.DBus.Peer"_s, u"Ping"_s)));
-    EXPECT_TRUE(QSignalSpy(&ping, &QDBusPendingCallWatcher::finished).wait());
+    const QSignalSpy answered(&ping, &QDBusPendingCallWatcher::finished);
+    EXPECT_TRUE(WaitUntil([&] { return answered.size() == 1; }));
     awake.reset();
     EXPECT_TRUE(waitFor({u"on"_s, u"off 77"_s}));
 

@@ -89,7 +89,9 @@ TEST(LiveWindow, SaysWhenNothingComes)
     LiveProgram program;
     PluggedCamera& camera = program.Open();
     const auto corner = [&] { return program.Window()->View()->grab({0, 0, 300, 60}).toImage(); };
+    program.live->BroadcastCameraState(true, TakingStill); // meanwhile none is expected
     const QImage empty = corner();
+    program.live->BroadcastCameraState(false, TakingStill);
     ASSERT_TRUE(WaitUntil([&] { return corner() != empty; }));
     const QImage told = corner();
     program.SendAndWait(camera, 10);

@@ -16,6 +16,7 @@
 #include "waituntil.h"
 
 #include <QDir>
+#include <QSignalSpy>
 #include <QSlider>
 #include <QTest>
 
@@ -163,8 +164,9 @@ TEST_F(Playback, TellsItsPositionInTheStatusBar)
 TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
 {
     frame->Play(false);
+    const QSignalSpy sought(&frame->View()->Source(), &ImageSource::FrameShown);
     frame->Seek(3 * kFrameTime);
-    ASSERT_TRUE(Shows(3));
+    ASSERT_TRUE(WaitUntil([&] { return !sought.isEmpty(); })); // it may have played up to the same one before
     Naming& naming = shell.GetNaming();
     naming.automatic.nameFormat = 6;
     naming.automatic.imageExtension = QStringLiteral("png");

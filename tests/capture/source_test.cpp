@@ -10,7 +10,6 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTemporaryDir>
-#include <QTest>
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -40,8 +39,10 @@ TEST(Source, PlaysSequencesAgainAndAgain)
     }
 }
 
-TEST(Source, NobodyWaitsForAServerThatIsNotWanted)
+// Each has 10 s to answer. Whoever waited for all of them would need longer than WaitUntil does.
+TEST(Source, NobodyWaitsForServersThatAreNotWanted)
 {
+    constexpr size_t kServers = 11;
     const int silent = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -53,15 +54,23 @@ TEST(Source, NobodyWaitsForAServerThatIsNotWanted)
 
     FakeShell shell;
     LiveCamera live(shell.GetServices());
-    const QString id = u"rtsp://127.0.0.1:%1/"_s.arg(ntohs(address.sin_port));
-    live.Open({id, id});
-    pollfd connection{silent, POLLIN, 0};
-    EXPECT_EQ(poll(&connection, 1, 30'000), 1);
-    EXPECT_TRUE(live.IsOpening());
-    const auto simulated = trelm_enum(false).front();
-    live.Open(simulated);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return live.IsOpen(); }, 8000)) << "before the timeout of 10 s";
+    const CameraDevice simulated = trelm_enum(false).front();
+    std::vector<int> connections;
+    const auto openNext = [&] {
+        const QString id = u"rtsp://127.0.0.1:%1/%2"_s.arg(ntohs(address.sin_port)).arg(connections.size());
+        live.Open(connections.size() < kServers ? CameraDevice{id, id} : simulated);
+    };
+    openNext();
+    EXPECT_TRUE(WaitUntil([&] {
+        pollfd connection{silent, POLLIN, 0};
+        if (poll(&connection, 1, 0) != 1) return live.IsOpen();
+        connections.push_back(accept(silent, nullptr, nullptr));
+        openNext();
+        return false;
+    }));
     EXPECT_EQ(live.Device(), simulated);
+    for (const int connection : connections)
+        close(connection);
     close(silent);
 }
 

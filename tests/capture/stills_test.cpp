@@ -352,19 +352,20 @@ TEST(StillInfo, TheTimeIsThatAtWhichTheExposureBegan)
     const TimeZone tokyo("Asia/Tokyo");
     FakeShell shell(true);
     const CaptureContext context = MakeCaptureContext(shell.GetServices());
+    const QDateTime start = QDateTime::currentDateTime();
     const auto stamp = uint64_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::microseconds(1));
     const struct {
         const char* what;
         CameraFrame frame;
-        double secondsAgo;
+        int secondsAgo;
     } rows[] = {{"one that has waited", {.timestamp = stamp - 5'000'000, .exposureTime = 300'000'000}, 305},
                 {"with a clock of its own", {.timestamp = 1, .exposureTime = 2'000'000}, 2},
                 {"a video", {.timestamp = stamp - 5'000'000}, 0}};
     for (const auto& row : rows) {
         const QString time = context.Describe(row.frame, {}).originalTime;
         EXPECT_TRUE(time.endsWith(u"+09:00"_s)) << row.what;
-        const auto elapsed =
-            double(QDateTime::fromString(time, Qt::ISODateWithMs).msecsTo(QDateTime::currentDateTime()));
-        EXPECT_NEAR(elapsed / 1000, row.secondsAgo, 1) << row.what;
+        const QDateTime end = QDateTime::fromString(time, Qt::ISODateWithMs).addSecs(row.secondsAgo);
+        EXPECT_GT(start.msecsTo(end), -1000) << row.what;
+        EXPECT_GT(end.msecsTo(QDateTime::currentDateTime()), -1000) << row.what;
     }
 }

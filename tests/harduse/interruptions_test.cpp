@@ -226,7 +226,9 @@ void TakeTimeLapseOfPlayback(BusyUser& user)
 {
     user.OpenFile(user.Video("avi"));
     StartTimeLapse(user, false);
-    static_cast<CPlaybackFrame*>(user.Front().window)->Play(true); // again, if it has ended meanwhile
+    auto* video = static_cast<CPlaybackFrame*>(user.Front().window);
+    video->SetLoop(true); // it may have shown its last frame meanwhile
+    video->Play(true);
     WaitFor("a shot", [&] { return !user.Files(u"Documents"_s).isEmpty(); });
 }
 

@@ -165,14 +165,16 @@ private:
     QSet<QString> m_seen, m_cut;
 };
 
-constexpr size_t kCameras = std::size(kFronts); // the row for the panels of all cameras
+// From this row on, the panels of all cameras. They are dealt out to several tests: one alone would come near the time
+// limit with a sanitizer.
+constexpr size_t kCameras = std::size(kFronts);
 
 } // namespace
 
 TEST_P(EveryText, IsListedTranslatedAndWhole)
 {
     const auto [astronomy, front] = GetParam();
-    if (front != kCameras) {
+    if (front < kCameras) {
         Workplace place(astronomy, kFronts[front].with);
         ASSERT_EQ(place.Frame().screen()->size(), QSize(853, 533)) << "1280 × 800 at 150 %";
         place.Frame().resize(place.Frame().screen()->size());
@@ -181,9 +183,10 @@ TEST_P(EveryText, IsListedTranslatedAndWhole)
             Measure(window);
         });
     }
-    for (const CameraDevice& camera : SimulatedCameras(astronomy)) {
+    const std::vector<CameraDevice> cameras = SimulatedCameras(astronomy);
+    for (size_t index = front - kCameras; index < cameras.size(); index += kShares) {
         Workplace place(astronomy);
-        TourCamera(place, camera.id, [this](const QWidget& window) {
+        TourCamera(place, cameras[index].id, [this](const QWidget& window) {
             Read(window);
             Measure(window);
         });
@@ -208,11 +211,13 @@ TEST(StatusBar, HasRoomForLongWordsWhileLiveVideoIsMeasured)
 
 const auto kNameOfRow = [](const auto& row) {
     const auto [astronomy, front] = row.param;
-    return std::string(astronomy ? "Astronomy" : "Microscope") + (front == kCameras ? "Panels" : kFronts[front].name);
+    return std::string(astronomy ? "Astronomy" : "Microscope") +
+           (front < kCameras ? kFronts[front].name : "Panels" + std::to_string(front - kCameras));
 };
 INSTANTIATE_TEST_SUITE_P(, EveryText, testing::Combine(testing::Bool(), testing::Range<size_t>(0, kFrontsOfBoth)),
                          kNameOfRow);
 INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryText,
                          testing::Combine(testing::Values(false), testing::Range<size_t>(kFrontsOfBoth, kCameras)),
                          kNameOfRow);
-INSTANTIATE_TEST_SUITE_P(Cameras, EveryText, testing::Combine(testing::Bool(), testing::Values(kCameras)), kNameOfRow);
+INSTANTIATE_TEST_SUITE_P(Cameras, EveryText,
+                         testing::Combine(testing::Bool(), testing::Range(kCameras, kCameras + kShares)), kNameOfRow);

@@ -170,7 +170,9 @@ TEST(Stacking, CancelDoesNotWaitForADriveThatDoesNotAnswer)
         dialog.selectFile(path);
         static_cast<QDialog&>(dialog).accept();
     });
-    const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
+    const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+        if (drive && drive->IsAwaited()) dialog.reject();
+    });
     ::Run(*table.Find({CommandOwner::MainFrame, 30253}), {shell, nullptr});
     EXPECT_TRUE(IsWorkLeft());
     drive.reset();

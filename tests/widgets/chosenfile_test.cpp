@@ -19,10 +19,11 @@ TEST(ChosenFile, ADriveThatDoesNotAnswerFreezesNoWindow)
     QTimer video;
     video.callOnTimeout([&] { ++painted; });
     video.start(10);
-    const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) { dialog.reject(); });
+    const WithDialogs<CProgressDlg> user([&](CProgressDlg& dialog) {
+        if (painted > 10) dialog.reject(); // a frozen window would never get there
+    });
     const auto work = [answer = drive.get_future().share()] { answer.wait(); };
     EXPECT_THROW(WorkOnFile(nullptr, u"drive/a.csv"_s, work), Cancelled);
-    EXPECT_GT(painted, 10);
     drive.set_value();
     EXPECT_TRUE(WaitUntil([] { return !IsWorkLeft(); }));
 }

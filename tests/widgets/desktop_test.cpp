@@ -3,8 +3,8 @@
 #include "base/failure.h"
 #include "waituntil.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 using namespace Qt::StringLiterals;
 
@@ -15,7 +15,8 @@ TEST(Desktop, AnOpenerThatFailsIsReportedWithTheFile)
         reported << QLatin1String(failure.Key()) + u' ' + failure.Arguments().value(0);
     });
     RunOpener(u"false"_s, u"/reports/late.docx"_s, "ids_noword", std::chrono::seconds(0));
-    QTest::qWait(200);
+    const auto hasEnded = [] { return waitid(P_ALL, 0, nullptr, WEXITED | WNOHANG | WNOWAIT) != 0; };
+    ASSERT_TRUE(WaitUntil(hasEnded)); // there is no other child process
     RunOpener(u"false"_s, u"/reports/a.docx"_s, "ids_noword");
     EXPECT_TRUE(WaitUntil([&] { return !reported.isEmpty(); }));
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

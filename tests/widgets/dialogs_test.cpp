@@ -172,15 +172,16 @@ TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
     JobRunner jobs;
     CProgressDlg dialog(nullptr, u"Working..."_s);
     EXPECT_FALSE(dialog.isVisible());
+    std::atomic<bool> begun = false, ended = false; // a job that is cancelled before it begins never does
     QObject::connect(&dialog, &CProgressDlg::Polling, [&, isFirst = true]() mutable {
-        if (!dialog.isActiveWindow() || !std::exchange(isFirst, false)) return;
+        if (!begun || !dialog.isActiveWindow() || !std::exchange(isFirst, false)) return;
         for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
             QTest::keyClick(dialog.windowHandle(), key);
         EXPECT_FALSE(dialog.GetProgress().IsCancelled()) << "these were typed for what was there before";
         ButtonOf(dialog, u"Cancel"_s)->click();
     });
-    std::atomic<bool> ended = false;
-    const auto endless = [&ended](Progress& progress) {
+    const auto endless = [&](Progress& progress) {
+        begun = true;
         while (!progress.IsCancelled())
             std::this_thread::yield();
         ended = true;

@@ -23,7 +23,12 @@ namespace {
 // The device's end of a serial line.
 class Terminal {
 public:
-    Terminal() : m_file(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK)) { unlockpt(m_file); }
+    Terminal() : m_file(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK))
+    {
+        unlockpt(m_file);
+        // Never closed, so that no other test gets a line of this name as long as the port's lock file may be there.
+        std::ignore = open(ptsname(m_file), O_RDWR | O_NOCTTY | O_CLOEXEC);
+    }
     ~Terminal() { Unplug(); }
     void Unplug() { close(std::exchange(m_file, -1)); }
     QString Port() const { return QString::fromLatin1(ptsname(m_file)); }
@@ -94,6 +99,7 @@ protected:
         return WaitUntil([&] { return !shell.failures.isEmpty(); }) &&
                std::exchange(shell.failures, {}) == QStringList{u"ids_noseerr"_s};
     }
+    QTimer& Pause() { return *pane->findChild<QTimer*>(u"pause"_s); } // of the open port
     ImplMarkButton& Positions() { return *pane->findChild<ImplMarkButton*>(); }
     bool IsLive() { return Positions().Button(0).isEnabled(); }
 
@@ -129,6 +135,7 @@ TEST_F(Nosepiece, SpeaksEveryProtocol)
         Terminal device;
         Configure(QLatin1String(row.vendor), row.electric, device.Port());
         ASSERT_TRUE(device.Hears(row.opening));
+        Pause().blockSignals(true); // the machine may be slow, but not the line
         EXPECT_EQ(device.Speed(), row.speed);
         device.Say(row.atSecond); // turned by hand
         EXPECT_TRUE(Becomes(2e6));
@@ -182,11 +189,14 @@ TEST_F(Nosepiece, GroupsOfFourAreFoundAgainAfterAPause)
     Terminal device;
     Configure(u"sunny2"_s, false, device.Port());
     ASSERT_TRUE(device.Hears("QQQQ"));
+    bool isOver = false;
+    const QObject listener;
+    QObject::connect(&Pause(), &QTimer::timeout, &listener, [&] { isOver = true; });
     device.Say("\xFF");
-    auto* pause = pane->findChild<QTimer*>(u"pause"_s);
-    ASSERT_TRUE(WaitUntil([&] { return pause->isActive(); }));
-    pause->start(0);
-    ASSERT_TRUE(WaitUntil([&] { return !pause->isActive(); }));
+    ASSERT_TRUE(WaitUntil([&] { return isOver || Pause().isActive(); }));
+    if (!isOver) Pause().start(0);
+    ASSERT_TRUE(WaitUntil([&] { return isOver; }));
+    Pause().blockSignals(true);
     device.Say("2000");
     EXPECT_TRUE(Becomes(2e6));
 }

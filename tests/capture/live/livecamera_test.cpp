@@ -36,13 +36,13 @@ TEST(LiveCamera, SaysOnceWhyItCloses)
     LiveCamera& live = *program.live;
     QSignalSpy closed(&live, &LiveCamera::Closed);
     live.Open({u"missing"_s, u"missing"_s});
-    EXPECT_TRUE(closed.wait());
+    EXPECT_TRUE(WaitUntil([&] { return closed.size() == 1; }));
     EXPECT_FALSE(live.IsOpening());
 
     PluggedCamera& camera = program.Open();
     camera.Send(CameraEvent{CameraEvent::Lost});
     camera.Send(CameraEvent{CameraEvent::Lost});
-    EXPECT_TRUE(closed.wait());
+    EXPECT_TRUE(WaitUntil([&] { return closed.size() == 2; }));
     RunPosted(program.shell.GetServices().jobs);
     EXPECT_FALSE(live.IsOpen());
     EXPECT_EQ(program.shell.failures, QStringList({u"ids_nosuchcamera"_s, u"ids_cameralost"_s}));
@@ -64,7 +64,7 @@ TEST(LiveCamera, SignalsOnceUntilAFrameIsTaken)
     EXPECT_EQ(frame->image.Bits()[0], 3);
     EXPECT_FALSE(live.TakeFrame());
     camera.SendFrame(4);
-    EXPECT_TRUE(ready.wait());
+    EXPECT_TRUE(WaitUntil([&] { return ready.size() == 2; }));
 }
 
 TEST(LiveCamera, EndsWhileSomethingIsUnderWay)

@@ -32,12 +32,27 @@ extern "C" int fallocate(int file, int mode, off_t from, off_t count)
     return int(syscall(SYS_fallocate, file, mode, from, count));
 }
 
-// Likewise: whoever closes a file there waits as long as this, in milliseconds.
-static std::atomic<int> closingTime = 0;
+// Likewise. Counts the files that are closed there while this is set, and how often two of them are closed without a
+// part for the DiskWatch in between.
+static std::atomic<bool> isWatched = false;
+static std::atomic<int> closedFiles = 0, uncountedParts = 0;
 extern "C" int close(int file)
 {
-    if (closingTime > 0 && IsOnNetwork(file)) std::this_thread::sleep_for(std::chrono::milliseconds(closingTime));
+    if (isWatched && IsOnNetwork(file)) {
+        thread_local DiskWatch disk;
+        ++closedFiles;
+        uncountedParts += disk.IsSilent({});
+        std::this_thread::sleep_for(std::chrono::milliseconds(5)); // more than no time, which is the timeout here
+    }
     return int(syscall(SYS_close, file));
+}
+
+// Likewise: the window's thread calls this before it sleeps.
+static std::function<void()> beforeSleep;
+extern "C" int nanosleep(const timespec* time, timespec* left)
+{
+    if (gettid() == getpid() && beforeSleep) beforeSleep();
+    return int(syscall(SYS_nanosleep, time, left));
 }
 
 namespace {
@@ -149,7 +164,10 @@ TEST(SilentDrive, TheQuestionGoesWhenTheDriveAnswers)
     SilentDrive program;
     QTimer clock;
     CancelWait(clock);
-    const WithDialogs<QMessageBox> user([&](QMessageBox&) { program.Answer(); });
+    const WithDialogs<QMessageBox> user([&](QMessageBox&) {
+        clock.stop(); // now he waits
+        program.Answer();
+    });
     EXPECT_TRUE(FinishFiles(
         program.runs, *program.live, [] { return false; }, kTimeout));
     EXPECT_EQ(program.FramesInFile(), 3);
@@ -161,38 +179,43 @@ TEST(SilentDrive, EndsATerminatedProgram)
     for (const bool hasWindow : {true, false}) {
         SCOPED_TRACE(hasWindow);
         SilentDrive program;
+        const auto isTerminated = [] { // asked at each look
+            if (beforeSleep) beforeSleep();
+            return true;
+        };
         const auto finish = [&] {
-            return hasWindow ? FinishFiles(
-                                   program.runs, *program.live, [] { return true; }, kTimeout)
+            return hasWindow ? FinishFiles(program.runs, *program.live, isTerminated, kTimeout)
                              : AwaitFiles(program.runs, *program.live, kTimeout);
         };
         EXPECT_FALSE(finish());
-        const std::jthread slowDisk([&] {
-            for (int part = 0; part < 20; ++part) {
-                DiskWatch::CountPart();
-                std::this_thread::sleep_for(kTimeout / 4);
-            }
-            program.Answer();
-        });
+        QElapsedTimer time;
+        time.start();
+        beforeSleep = [&] { // a slow disk: between two looks at it, it takes a part, however busy the machine is
+            DiskWatch::CountPart();
+            if (time.hasExpired(3 * kTimeout.count())) program.Answer();
+        };
         EXPECT_TRUE(finish());
+        beforeSleep = nullptr;
         EXPECT_EQ(program.FramesInFile(), 3);
     }
 }
 
-// Each of its files is made and closed before the next one: that takes longer than the timeout, but no step does.
+// Each of its files is made and closed before the next one. Closing one may take nearly as long as the timeout, so each
+// has to count as a part: two in a row would take longer.
 TEST(SlowDisk, TakesASeriesThoughItIsSlowToCloseFiles)
 {
-    constexpr std::chrono::milliseconds kLong(2000);
     LiveFixture program;
     CaptureRuns runs{program.shell.GetServices(), program.shell.GetNaming(), *program.live};
     const QDir network(program.shell.Folder() + u"/network"_s);
     ASSERT_TRUE(network.mkpath(u"."_s));
     const auto series = std::make_shared<ShotSeries>(
         ShotSeries{.naming = program.shell.GetNaming(), .name = {.folder = network.path()}});
-    closingTime = int(kLong.count()) * 6 / 10;
+    isWatched = true;
     for (int shot = 0; shot < 2; ++shot)
         runs.queue.EnqueueCapture({series, PackedDib(8, 8, 8), {}, QDateTime::currentDateTime()});
-    EXPECT_TRUE(AwaitFiles(runs, *program.live, kLong));
-    closingTime = 0;
+    EXPECT_TRUE(AwaitFiles(runs, *program.live, std::chrono::seconds(100)));
+    isWatched = false;
+    EXPECT_GE(closedFiles.load(), 4) << "for each picture, one that keeps its name and one that is written";
+    EXPECT_EQ(uncountedParts.load(), 0);
     EXPECT_EQ(runs.queue.GetCounts(*series).saved, 2);
 }

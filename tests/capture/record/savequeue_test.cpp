@@ -216,7 +216,7 @@ TEST(SaveQueue, TimestampFile)
 {
     Shots shots;
     {
-        SaveQueue queue;
+        SaveQueue queue(AvailableMemory, 1); // two would write the lines in any order
         const auto series = shots.Series(kNumbered);
         series->timestampFile = true;
         for (const uint64_t timestamp : {0, 5000000, 5040000})

@@ -6,6 +6,7 @@
 #include "files/browser/folderspane.h"
 #include "files/browser/folderturn.h"
 #include "files/browser/settings.h"
+#include "heldfile.h"
 #include "modal.h"
 #include "smalldisk.h"
 #include "testprogram.h"
@@ -36,7 +37,7 @@ static const char* WaitForDrive(const char* path)
     const bool isOnDrive = std::strstr(path, "/drive");
     for (int i = 0; isOnDrive && isDriveAway; ++i) {
         usleep(10'000);
-        if (i == 500) isDriveAway = false; // a test that fails comes to its end, too
+        if (i == 10'000) isDriveAway = false; // a test that fails comes to its end, too
     }
     return path;
 }
@@ -168,12 +169,15 @@ TEST_F(BrowserWindow, ListsImagesAndShortcutsToThem)
     QFile::link(PathOf("nowhere.png"), PathOf("dangling.png"));
     QFile::link(u"Photo.JPG"_s, PathOf("short.lnk"));
     shell.GetServices().profile.WriteProfileInt(u"filefmt"_s, u"bmp"_s, 0);
-    frame->ShowFolder(folder);
-    ASSERT_TRUE(WaitUntil([&] { return !model.IsReading(); }));
-    ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
-    frame->Edit(EditAction::SelectAll);
-    EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
-    EXPECT_EQ(frame->SelectedImages().size(), 3);
+    {
+        const HeldFile slow(PathOf("Photo.JPG"));
+        frame->ShowFolder(folder);
+        ASSERT_TRUE(WaitUntil([&] { return !model.IsReading(); }));
+        ASSERT_EQ(NamesOf(model.Items()), "Photo.JPG broken.png short.lnk");
+        frame->Edit(EditAction::SelectAll);
+        EXPECT_EQ(frame->BrowseSizeText(), u"Waiting..."_s);
+        EXPECT_EQ(frame->SelectedImages().size(), 3);
+    }
 
     WaitFor([] { return true; });
     EXPECT_EQ(frame->SelectedImages().front().size, QSize(40, 30)) << "known by now";

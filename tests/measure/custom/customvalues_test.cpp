@@ -7,8 +7,6 @@
 #include "testservices.h"
 #include "waituntil.h"
 
-#include <QElapsedTimer>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -126,11 +124,13 @@ TEST_F(Calculations, DontWaitAgainAndAgainForASlowScript)
     std::vector<std::unique_ptr<Mobj>> objects;
     for (int i = 0; i < 200; ++i)
         objects.push_back(desk.Draw(M::Line, {{10, i}, {40, 50}}));
-    QElapsedTimer timer;
-    timer.start();
     for (const auto& object : objects)
         EXPECT_EQ(TextOf(*object), "The script takes too long");
-    EXPECT_LT(timer.elapsed(), 20'000) << "each object waits for it";
+    const ScriptRuns missing = values.FindMissing([&] {
+        for (const auto& object : objects)
+            TextOf(*object);
+    });
+    EXPECT_GT(missing.size(), objects.size() / 2) << "most objects haven't waited for it";
     EXPECT_EQ(values.GetCustomValue(definitions.Get().calculations[1], {objects[0].get()}).number, 1);
 }
 

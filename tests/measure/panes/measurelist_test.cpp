@@ -241,10 +241,11 @@ TEST_F(MeasureListTest, ExportsNothingOfAnImageThatClosesMeanwhile)
     DefinitionSet set = measuring.Definitions().Get();
     set.AddCalculation({CustomValueKind::Real, {}, "function main() while true do end end", {4}, M::Line});
     measuring.Definitions().Set(set);
-    const WithDialogs<CProgressDlg> closes([&](CProgressDlg&) {
+    const auto closeImage = [&] {
         shell.GetFrontView().Set(nullptr);
         shell.DeleteWindows();
-    });
+    };
+    QMetaObject::invokeMethod(&pane, closeImage, Qt::QueuedConnection); // comes while the export waits for the scripts
     const auto chooses = ChooseFile(folder.filePath(QStringLiteral("a.csv")));
     Trigger("ids_exportcsv");
     EXPECT_TRUE(QDir(folder.path()).isEmpty());

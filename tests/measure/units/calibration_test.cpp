@@ -146,7 +146,7 @@ TEST_F(Calibrations, ADiskThatStallsHoldsNobodyAndGetsAllInTheEnd)
     calibration.Add({u"10X"_s, 2e6, u"mm"_s});
     calibration.SetNosepiece(TwoObjectives());
     calibration.Choose(3);
-    EXPECT_LT(time.elapsed(), 1000);
+    EXPECT_LT(time.elapsed(), 20'000) << "whoever waits for the file is held for 45 s";
     EXPECT_EQ(calibration.GetCurrentCalibrationName(), u"10X"_s);
     held.reset();
     calibration.Save();

@@ -21,10 +21,12 @@
 
 using namespace Qt::StringLiterals;
 
-// Comes before the C library's. Through it a test throws what no part of the program throws by itself.
-static std::atomic<bool> isDiskThrowing = false;
+// Comes before the C library's. Through it a test throws what no part of the program throws by itself, and holds up the
+// disk.
+static std::atomic<bool> isDiskThrowing = false, isDiskStalled = false;
 extern "C" int fallocate(int file, int mode, off_t from, off_t count)
 {
+    isDiskStalled.wait(true);
     if (isDiskThrowing) throw std::runtime_error("a library's own exception");
     return int(syscall(SYS_fallocate, file, mode, from, count));
 }
@@ -74,7 +76,7 @@ QByteArray Output(const QString& program, const QStringList& arguments)
 {
     QProcess process;
     process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished()) << "is the package ffmpeg installed?";
+    EXPECT_TRUE(process.waitForFinished(100'000)) << "is the package ffmpeg installed?";
     EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().constData();
     return process.readAllStandardOutput();
 }
@@ -114,7 +116,7 @@ protected:
     RecordStatus Ended()
     {
         auto status = ended.get_future();
-        if (status.wait_for(std::chrono::seconds(30)) != std::future_status::ready) return {.path = u"never"_s};
+        if (status.wait_for(std::chrono::seconds(100)) != std::future_status::ready) return {.path = u"never"_s};
         ended = {};
         return status.get();
     }
@@ -410,10 +412,11 @@ TEST_F(Record, SlowDiskLosesFramesOfTheRecordingOnly)
     const QString path = Path(u"slow.mp4"_s);
     Recording recording(path, {}, {.queueBytes = 1}, {});
     const PackedDib image(2000, 1000, 24);
-    const auto start = std::chrono::steady_clock::now();
+    isDiskStalled = true;
     for (uint64_t i = 0; i < 1000; ++i)
-        recording.Add({.image = image, .timestamp = i * 1000});
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1)) << "waits for the codec";
+        recording.Add({.image = image, .timestamp = i * 1000}); // would never return if it waited
+    isDiskStalled = false;
+    isDiskStalled.notify_all();
     recording.Stop();
     const RecordStatus status = recording.Status();
     EXPECT_GT(status.dropped, 0);

@@ -157,17 +157,20 @@ TEST_F(Stream, NothingIsCalledAfterStop)
 
 TEST_F(Stream, FrameRateFollowsTheCamera)
 {
+    using Clock = std::chrono::steady_clock;
     trelm_start(handle, {});
-    const auto send = [&](int frames, int spacing) {
-        const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < frames; ++i) {
-            camera->Send(GrayFrame(1), uint64_t(i));
-            std::this_thread::sleep_for(std::chrono::milliseconds(spacing));
-        }
-        return frames / std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    };
     EXPECT_EQ(trelm_get_framerate(handle), 0);
-    const double rate = send(12, 40); // slow enough for a busy machine
-    EXPECT_NEAR(trelm_get_framerate(handle), rate, rate / 4);
+    auto last = Clock::now();                // before the last frame
+    std::chrono::duration<double> longest{}; // from one frame to the next: a busy machine may make any of them late
+    for (uint64_t i = 0; i < 12; ++i) {
+        const auto now = Clock::now();
+        camera->Send(GrayFrame(1), i);
+        longest = std::max<std::chrono::duration<double>>(longest, Clock::now() - std::exchange(last, now));
+        std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    }
+    const double rate = trelm_get_framerate(handle);
+    longest = std::max<std::chrono::duration<double>>(longest, Clock::now() - last);
+    EXPECT_LE(rate, 25);
+    EXPECT_GE(rate, 1 / longest.count());
     EXPECT_TRUE(WaitUntil([&] { return trelm_get_framerate(handle) <= 2; })) << "no more frames come";
 }

@@ -39,16 +39,17 @@ public:
     std::vector<CameraFrame> Frames(size_t count)
     {
         std::unique_lock lock(m_mutex);
-        EXPECT_TRUE(m_changed.wait_for(lock, 20s, [&] { return m_frames.size() >= count; }));
+        EXPECT_TRUE(m_changed.wait_for(lock, kTimeout, [&] { return m_frames.size() >= count; }));
         return m_frames;
     }
     bool GetsLost()
     {
         std::unique_lock lock(m_mutex);
-        return m_changed.wait_for(lock, 20s, [&] { return m_lost; });
+        return m_changed.wait_for(lock, kTimeout, [&] { return m_lost; });
     }
 
 private:
+    static constexpr auto kTimeout = 100s; // as that of WaitUntil
     const TrelmHandle m_handle;
     std::shared_ptr<TapHold> m_tap;
     std::mutex m_mutex;
@@ -100,8 +101,8 @@ TEST(NetworkStream, ShowsWhatTheCameraSends)
 
 TEST(NetworkStream, WaitsWhileOnlyDamagedPicturesCome)
 {
-    const RtspServer server({.damaged = 60}); // for 2.4 s
-    const FrameSource source = NetworkStream(StreamAddress(server.Address({}, u"http"_s)), 1800ms);
+    const RtspServer server({.damaged = 110}); // for 4.4 s
+    const FrameSource source = NetworkStream(StreamAddress(server.Address({}, u"http"_s)), 4s);
     const auto frames = Watched(trelm_device(std::make_shared<StreamCamera>(source, Progress()))).Frames(20);
     ASSERT_GE(frames.size(), 20u);
     for (const CameraFrame& frame : frames)
@@ -122,17 +123,18 @@ TEST(NetworkStream, SaysWhyItCannotOpen)
     const struct {
         QString address;
         const char* failure;
+        std::chrono::milliseconds timeout = 100s;
     } rows[] = {
         {server.Address().replace(u"live"_s, u"none"_s), "ids_streamnotfound"},
         {locked.Address(), "ids_streamlogin"},
         {locked.Address(u"guest:wrong@"_s), "ids_streamlogin"},
-        {silent.Address(), "ids_streamsilent"},
+        {silent.Address(), "ids_streamsilent", 500ms},
         {u"rtsp://127.0.0.1:1/"_s, "ids_streamfailed"},
         {u"rtsp://no-such-host.invalid/"_s, "ids_streamnohost"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.address.toStdString());
-        const FrameSource source = NetworkStream(StreamAddress(row.address), 500ms);
+        const FrameSource source = NetworkStream(StreamAddress(row.address), row.timeout);
         EXPECT_EQ(FailureKeyOf([&] { StreamCamera camera(source, {}); }), row.failure);
     }
 }

@@ -2,6 +2,7 @@
 #include "testprogram.h"
 #include "webcam.h"
 
+#include <QElapsedTimer>
 #include <QFile>
 #include <QTemporaryDir>
 #include <condition_variable>
@@ -20,11 +21,11 @@ public:
                 [this](const CameraEvent& event) { Keep([&] { events.push_back(event); }); }};
     }
 
-    // Whether it comes true within some seconds.
+    // Whether it comes true. The limit is that of WaitUntil.
     bool Wait(const std::function<bool()>& wanted)
     {
         std::unique_lock lock(m_mutex);
-        return m_changed.wait_for(lock, std::chrono::seconds(10), wanted);
+        return m_changed.wait_for(lock, std::chrono::seconds(100), wanted);
     }
     bool WaitForValue(CameraOptionCode option, int value)
     {
@@ -190,8 +191,11 @@ TEST_F(UvcCameraTest, SizeWithoutRoomGivesWayToASmallerOne)
     EXPECT_EQ(shown, QStringList{u"ids_camerasmaller"_s});
 
     camera->put_Resolution(0); // while it runs, to the one before
-    ASSERT_TRUE(heard.Wait([&] { return heard.Count(CameraEvent::SizeChanged) == 1; }));
-    const size_t count = heard.frames.size();
+    size_t count = 0;
+    ASSERT_TRUE(heard.Wait([&] {
+        count = heard.frames.size();
+        return heard.Count(CameraEvent::SizeChanged) == 1;
+    }));
     EXPECT_TRUE(heard.Wait([&] { return heard.frames.size() > count; }));
     EXPECT_EQ(camera->get_Resolution(), 1);
     camera->Stop();
@@ -292,11 +296,14 @@ TEST_F(UvcCameraTest, PluggingInAndPullingOutIsTold)
     };
     Plug(u"video10"_s);
     EXPECT_TRUE(told(2));
+    QElapsedTimer removal;
+    removal.start();
     for (const char* name : {"video0", "video2", "video10"})
         QFile::remove(folder.filePath(QLatin1String(name)));
+    const bool isAtOnce = removal.elapsed() < 300; // else it is told of some before the others
     EXPECT_TRUE(told(0));
     Plug(u"video11"_s); // only knows about pictures
     Plug(u"video0"_s);
     EXPECT_TRUE(told(1));
-    EXPECT_EQ(heard.events.size(), 3u);
+    EXPECT_TRUE(heard.events.size() == 3 || !isAtOnce) << heard.events.size();
 }

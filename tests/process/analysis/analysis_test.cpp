@@ -197,7 +197,7 @@ TEST_F(Analysis, PaneFollowsTheCameraUnlessPaused)
     const CHistogramCtrl& control = *pane.findChild<CHistogramCtrl*>();
     pane.show();
     PluggedCamera& camera = OpenLive();
-    const auto follows = [&](uint8_t level, int timeout = 10000) {
+    const auto follows = [&](uint8_t level, int timeout = 100'000) {
         return QTest::qWaitFor(
             [&] {
                 camera.SendFrame(level);

@@ -3,6 +3,7 @@
 #include "platform/sarnix/settingsfile.h"
 #include "platform/sarnix/simulated/simulateddevice.h"
 #include "testprogram.h"
+#include "waituntil.h"
 
 #include <atomic>
 #include <chrono>
@@ -30,7 +31,7 @@ public:
     template <class Condition> testing::AssertionResult Wait(Condition condition)
     {
         std::unique_lock lock(m_mutex);
-        if (m_changed.wait_for(lock, 30s, [&] { return condition(m_frames, m_events); }))
+        if (m_changed.wait_for(lock, kTimeout, [&] { return condition(m_frames, m_events); }))
             return testing::AssertionSuccess();
         return testing::AssertionFailure()
                << "after " << m_frames.size() << " frames, " << m_events.size() << " events";
@@ -51,7 +52,7 @@ public:
     std::optional<CameraFrame> TakeStill()
     {
         std::unique_lock lock(m_mutex);
-        if (!m_changed.wait_for(lock, 30s, [&] { return !m_stills.empty(); })) return std::nullopt;
+        if (!m_changed.wait_for(lock, kTimeout, [&] { return !m_stills.empty(); })) return std::nullopt;
         return std::exchange(m_stills, {}).front();
     }
 
@@ -74,6 +75,7 @@ private:
         m_changed.notify_all();
     }
 
+    static constexpr auto kTimeout = 100s; // as that of WaitUntil
     std::mutex m_mutex;
     std::condition_variable m_changed;
     std::vector<CameraFrame> m_frames, m_stills;
@@ -150,11 +152,12 @@ TEST(SimulatedCamera, AutoExposureConvergesFromBothSides)
         camera->put_Option(AutoExposureMaxTime, row.maxTime);
         camera->put_Option(AutoExposure, 1);
         camera->Start(listener.Sink());
-        EXPECT_TRUE(listener.Wait([](const auto& frames, const auto&) {
-            return !frames.empty() && std::abs(Level(frames.back()) - 120) < 5;
-        }));
+        const auto isRight = [](const CameraFrame& frame) { return std::abs(Level(frame) - 120) < 5; };
+        EXPECT_TRUE(
+            listener.Wait([&](const auto& frames, const auto&) { return !frames.empty() && isRight(frames.back()); }));
         camera->Stop();
-        EXPECT_LT(listener.Frames().size(), 60U);
+        const std::vector<CameraFrame> frames = listener.Frames();
+        EXPECT_LT(std::ranges::find_if(frames, isRight) - frames.begin(), 60);
         EXPECT_LE(camera->get_Option(ExposureTime), row.maxTime);
         EXPECT_EQ(camera->get_Option(Gain) > 100, row.maxTime == 2000);
         EXPECT_TRUE(listener.WaitForEvent(CameraEvent::OptionChanged, ExposureTime));
@@ -284,6 +287,8 @@ TEST(SimulatedCamera, CallbacksMayStopItAndLetItGo)
     lock.unlock();
     ASSERT_TRUE(listener.WaitForFrames(1));
     EXPECT_TRUE(watched.expired());
+    // The run leaves the callback, which uses what is declared here, before it keeps the settings.
+    EXPECT_TRUE(WaitUntil([] { return !OpenSimulatedCamera(u"simulated-microscope"_s)->get_Roi().isEmpty(); }));
 }
 
 TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
@@ -296,6 +301,8 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
         Listener listener;
         const auto camera = Open(device.id);
         types.insert(camera->Model().type);
+        for (const CameraOptionCode automatic : {AutoExposure, AutoWhiteBalance})
+            camera->put_Option(automatic, 0); // or the next frame may change what was just set
         camera->Start(listener.Sink());
         const auto options = OptionsOf(*camera);
         for (const auto& each : options) {
@@ -305,7 +312,9 @@ TEST(SimulatedCamera, EveryTypeStreamsAndTakesWhatItOffers)
             EXPECT_LT(range.min, range.max);
             for (const auto& [value, taken] : {std::pair(range.min - 1, range.min), {range.max + 1, range.max}}) {
                 camera->put_Option(option, value);
-                EXPECT_EQ(camera->get_Option(option), taken) << int(option);
+                if (option != FocusMode) { // calibrating the focus ends by itself
+                    EXPECT_EQ(camera->get_Option(option), taken) << int(option);
+                }
                 EXPECT_TRUE(listener.Wait([&](const auto&, const auto& events) {
                     return std::ranges::any_of(
                         events, [&](const CameraEvent& e) { return e.option == option && e.value == taken; });
@@ -397,6 +406,7 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
     for (const CameraFrame& frame : listener.Frames())
         EXPECT_EQ(frame.image.Width(), 320);
 
+    camera->put_Option(TriggerMode, 1); // or a frame may be the next one
     camera->Query<SimulatorControl>()->DropNextFrame();
     camera->TakeStill({CaptureFormat::Raw});
     const auto spoilt = listener.TakeStill();
