@@ -2,6 +2,8 @@
 
 #include "measure/units/unitfile.h"
 
+#include <QCoreApplication>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -43,7 +45,12 @@ void Calibration::Load()
 void Calibration::Save()
 {
     if (m_services.Astronomy()) return;
-    m_writer.emplace(1); // the old one ends with what it is writing
+    m_writer->Stop(); // it ends with what it is writing, and tells what it couldn't
+    bool hasTold = false;
+    m_writer->Post([&] { hasTold = true; });
+    while (!hasTold)
+        QCoreApplication::sendPostedEvents(&*m_writer); // one at a time
+    m_writer.emplace(1);
     SaveSettings();
     for (const auto& write : FileWrites())
         Guarded(write);
