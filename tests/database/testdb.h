@@ -26,7 +26,7 @@ public:
                       OfServers(postgres ? "postgresql" : "mariadb"),
                       {},
                       OfServers("password"),
-                      u'T' + QUuid::createUuid().toString(QUuid::Id128).left(16)};
+                      QStringLiteral("T0") + QUuid::createUuid().toString(QUuid::Id128).left(15)}; // never a word
     }
 
     const DbSettings& Settings() const { return m_settings; }
