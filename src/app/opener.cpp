@@ -5,6 +5,7 @@
 #include "app/recentfiles.h"
 #include "files/formats/imagefile.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/shortlist.h"
 #include "platform/trelm/recording.h"
 #include "view/commands.h"
 #include "view/scopeview.h"
@@ -31,13 +32,11 @@ NewImage ToShow(OpenedImage opened, const QString& path, bool web)
 // One text for all that couldn't be opened.
 Failure CombineFailures(const std::vector<Failure>& failures)
 {
-    constexpr size_t kMaxListed = 10;
     if (failures.size() == 1) return failures.front();
     QStringList texts;
-    for (size_t i = 0; i < std::min(failures.size(), kMaxListed); ++i)
-        texts += FailureText(failures[i]).replace("\n\n"_L1, "\n"_L1); // empty lines part the files
-    if (failures.size() > kMaxListed) texts += QStringLiteral("...");
-    return Failure("ids_severalnotopened", {QString::number(failures.size()), texts.join("\n\n"_L1)});
+    for (const Failure& failure : failures)
+        texts += FailureText(failure).replace("\n\n"_L1, "\n"_L1); // empty lines part the files
+    return Failure("ids_severalnotopened", {QString::number(failures.size()), ShortList(texts).join("\n\n"_L1)});
 }
 } // namespace
 

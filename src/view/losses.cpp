@@ -1,6 +1,7 @@
 #include "view/losses.h"
 
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/shortlist.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "widgets/messages.h"
@@ -19,6 +20,7 @@ bool MayLose(Shell& shell, const QList<CScopeView*>& views, ViewEnd end)
         for (const CScopeView* view : ending)
             losses << view->LossesBy(end, ending);
         if (losses.isEmpty()) return QString();
+        losses = ShortList(losses);
         const bool goesOn = end == ViewEnd::Resized || end == ViewEnd::Restarted;
         losses << glossan_string(goesOn ? "ids_restartanyway" : "ids_closeanyway");
         return losses.join("\n\n"_L1); // each may take several lines

@@ -42,3 +42,18 @@ TEST(Losses, AreAskedAboutOnceAndOnlyWhileThereAreAny)
     EXPECT_EQ(questions.value(1), u"b runs\n\nClose all the same?"_s);
     EXPECT_TRUE(close(ViewEnd::Closed));
 }
+
+TEST(Losses, AreNotMoreThanFitOnTheScreen)
+{
+    FakeShell shell;
+    CScopeView* view = shell.OpenImageWindow({.image = PackedDib(4, 4, 24), .unsaved = false});
+    for (int index = 1; index <= 40; ++index)
+        view->AddLayer<WorkLayer>([index] { return u"%1 runs"_s.arg(index); });
+    QStringList lines;
+    const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
+        lines = box.text().split(u"\n\n"_s);
+        box.reject();
+    });
+    EXPECT_FALSE(MayLose(shell, {view}, ViewEnd::Closed));
+    EXPECT_EQ(lines.mid(9), (QStringList{u"10 runs"_s, u"and 30 more"_s, u"Close all the same?"_s}));
+}

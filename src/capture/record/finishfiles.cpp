@@ -4,6 +4,7 @@
 #include "capture/live/liverecorder.h"
 #include "capture/record/captureruns.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/shortlist.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
@@ -48,7 +49,7 @@ bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::functio
         return isDone() || (isSilent && isTerminated());
     };
     const auto question = [&] {
-        QStringList losses = isOver() ? QStringList() : Unwritten(runs, camera);
+        QStringList losses = isOver() ? QStringList() : ShortList(Unwritten(runs, camera));
         return losses.isEmpty() ? QString() : (losses << glossan_string("ids_exitunsaved")).join("\n\n"_L1);
     };
     while (!isOver()) {

@@ -4,6 +4,7 @@
 #include "database/core/records.h"
 #include "database/core/statements.h"
 #include "database/odbc/recordset.h"
+#include "platform/glossan/shortlist.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,7 +26,7 @@ public:
 
     void ThrowIfAnyFailed() const
     {
-        if (!m_failures.isEmpty()) throw Failure("ids_dberror", {m_failures.join("\n\n"_L1)});
+        if (!m_failures.isEmpty()) throw Failure("ids_dberror", {ShortList(m_failures).join("\n\n"_L1)});
     }
 
 private:

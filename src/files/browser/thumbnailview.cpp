@@ -164,11 +164,9 @@ void CThumbnailFrame::DiscardSelectedWindows()
     const auto unsavedCount = std::ranges::count_if(selected, &ChildWindow::NeedsSaving);
     const QString what = selected.size() == 1 ? NameOf(*selected.first()->View())
                                               : glossan_string("ids_stripimages", {QString::number(selected.size())});
-    if (!AskYesNo(
-            this,
-            glossan_string(unsavedCount ? "ids_stripdiscard" : "ids_stripclose", {what, QString::number(unsavedCount)}),
-            DefaultAnswer::No))
-        return;
+    const QString question = unsavedCount ? glossan_string("ids_stripdiscard", {what, QString::number(unsavedCount)})
+                                          : glossan_string("ids_stripclose", {what});
+    if (!AskYesNo(this, question, DefaultAnswer::No)) return;
     for (ChildWindow* window : selected) {
         if (!m_shell.Windows().contains(window)) continue;
         StillImage* unsaved = window->NeedsSaving() ? window->View()->Still() : nullptr;

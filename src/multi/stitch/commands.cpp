@@ -3,6 +3,7 @@
 #include "multi/stitch/stitchpropertysheet.h"
 #include "multi/stitch/workers.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/shortlist.h"
 #include "view/imagechooser.h"
 #include "view/shell.h"
 #include "widgets/dialogs.h"
@@ -15,8 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int kNamedImages = 15; // a message has to fit on the screen
-
 bool HasCandidates(const Target& target)
 {
     return MatchingImages(target).size() >= 2;
@@ -56,10 +55,8 @@ void JoinAndOpen(Shell& shell, const char* what, const char* leftOutText, std::f
         RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string(what), std::move(work));
     OpenResult(shell, result);
     if (result.leftOut.isEmpty()) return;
-    QStringList names = result.leftOut.mid(0, kNamedImages);
-    if (const qsizetype more = result.leftOut.size() - names.size())
-        names << glossan_string("ids_leftoutmore", {QString::number(more)});
-    ShowMessage(shell.Window(), glossan_string(leftOutText, {names.join(u'\n')}), MessageKind::Warning);
+    const QString names = ShortList(result.leftOut).join(u'\n');
+    ShowMessage(shell.Window(), glossan_string(leftOutText, {names}), MessageKind::Warning);
 }
 
 void OnStitch(const Target& target)

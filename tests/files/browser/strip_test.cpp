@@ -72,7 +72,7 @@ TEST_F(OpenImageStrip, FollowsTheWindows)
     EXPECT_EQ(Cell(1).data(), u"last"_s);
 }
 
-TEST_F(OpenImageStrip, DeleteAsksOnceForAllUnsavedImages)
+TEST_F(OpenImageStrip, DeleteAsksOnceForAllImages)
 {
     QStringList questions;
     const WithDialogs<QMessageBox> agree([&](QMessageBox& box) {
@@ -82,9 +82,12 @@ TEST_F(OpenImageStrip, DeleteAsksOnceForAllUnsavedImages)
     shell.OpenImageWindow({.image = FlatImage(40, 30), .title = u"kept"_s});
     Select({0, 1, 2});
     strip->Edit(EditAction::Delete);
-    const QString three = glossan_string("ids_stripimages", {u"3"_s});
-    EXPECT_EQ(questions, QStringList{glossan_string("ids_stripdiscard", {three, u"2"_s})});
+    EXPECT_EQ(questions, QStringList{u"Close these 3 images without saving?\nImages whose changes are lost: 2"_s});
     EXPECT_EQ(shell.OpenViewList().size(), 1);
+    shell.OpenImageWindow({.image = FlatImage(40, 30), .path = PathOf("b.png"), .unsaved = false});
+    Select({1});
+    strip->Edit(EditAction::Delete);
+    EXPECT_EQ(questions.last(), u"Close b.png?"_s);
 }
 
 TEST_F(OpenImageStrip, CommandsGoByTheSelection)
