@@ -15,7 +15,7 @@ PackedDib SampleShot(const LiveCamera& camera)
 
 static ShotFileType TypeByExtension(const Services& services, const QString& extension)
 {
-    return {false, extension, AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy()))};
+    return {extension, AutomaticSaveOptions(services.profile, GetFileTypeCode(extension, services.Astronomy()))};
 }
 
 ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const PackedDib& sample)
@@ -29,27 +29,16 @@ ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, con
     const bool raw = camera.GetCaptureFormat() == CaptureFormat::Raw;
     ShotFileType type = raw ? TypeByExtension(services, naming.automatic.rawExtension)
                             : FileTypeOfShots(services, naming, SampleShot(camera));
-    type.raw = raw;
     type.eightBits = SavesEightBits(camera);
     return type;
 }
 
-std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const LiveCamera& camera,
-                                       const QString& folder, std::optional<unsigned> firstNumber,
-                                       const ScaleBlobWriter& writeScale)
+std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const QString& folder,
+                                       std::optional<unsigned> firstNumber, const ScaleBlobWriter& writeScale)
 {
-    return MakeSeries(services, naming, FileTypeOfShots(services, naming, camera), folder, firstNumber, writeScale);
-}
-
-std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const ShotFileType& type,
-                                       const QString& folder, std::optional<unsigned> firstNumber,
-                                       const ScaleBlobWriter& writeScale)
-{
-    return std::make_shared<ShotSeries>(
-        ShotSeries{.naming = naming,
-                   .name = {.folder = folder, .raw = type.raw, .number = firstNumber, .extension = type.extension},
-                   .options = type.options,
-                   .eightBits = type.eightBits,
-                   .timestampFile = services.profile.Get(kTimestampFile),
-                   .writeScale = writeScale});
+    return std::make_shared<ShotSeries>(ShotSeries{.naming = naming,
+                                                   .folder = folder,
+                                                   .number = firstNumber,
+                                                   .timestampFile = services.profile.Get(kTimestampFile),
+                                                   .writeScale = writeScale});
 }

@@ -11,9 +11,5 @@ PackedDib SampleShot(const LiveCamera& camera);
 ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const LiveCamera& camera);
 ShotFileType FileTypeOfShots(const Services& services, const Naming& naming, const PackedDib& sample); // not RAW
 
-std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const LiveCamera& camera,
-                                       const QString& folder, std::optional<unsigned> firstNumber,
-                                       const ScaleBlobWriter& writeScale);
-std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const ShotFileType& type,
-                                       const QString& folder, std::optional<unsigned> firstNumber,
-                                       const ScaleBlobWriter& writeScale);
+std::shared_ptr<ShotSeries> MakeSeries(const Services& services, const Naming& naming, const QString& folder,
+                                       std::optional<unsigned> firstNumber, const ScaleBlobWriter& writeScale);

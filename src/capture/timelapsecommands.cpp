@@ -33,8 +33,8 @@ void ToggleTimeLapse(const Target& target, LiveCamera& camera, Timelapse& timela
         return played ? FileTypeOfShots(services, naming, played->Copy()) : FileTypeOfShots(services, naming, camera);
     };
     const auto startImages = [&](const QString& folder, std::optional<unsigned> firstNumber) {
-        timelapse.Start(ReadTimeLapseSettings(services),
-                        MakeSeries(services, naming, fileType(), folder, firstNumber, writeScale), fileType, played);
+        timelapse.Start(ReadTimeLapseSettings(services), MakeSeries(services, naming, folder, firstNumber, writeScale),
+                        fileType, played);
     };
     if (services.Astronomy()) // it has a page of the preferences in place of the wizard
         return startImages(MakeOutputFolder(shell, shell.GetNaming().GetSaveFolder(QStringLiteral("Autoastro"), false)),

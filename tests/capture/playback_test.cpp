@@ -175,8 +175,8 @@ TEST_F(Playback, GivesATimeLapseItsFramesUntilItIsClosed)
     const auto type = [&] { return FileTypeOfShots(shell.GetServices(), naming, video.Copy()); };
     const auto noScale = [](double, const QString&) { return QByteArray(); };
     CaptureRuns runs(shell.GetServices(), naming, camera);
-    runs.timelapse.Start({.everyFrame = true},
-                         MakeSeries(shell.GetServices(), naming, type(), folder.path(), 1, noScale), type, &video);
+    runs.timelapse.Start({.everyFrame = true}, MakeSeries(shell.GetServices(), naming, folder.path(), 1, noScale), type,
+                         &video);
     for (const int number : {4, 5}) {
         frame->Step(1);
         ASSERT_TRUE(Shows(number));

@@ -23,11 +23,13 @@ public:
     {
     }
 
-    void SetContext(ShotContext context)
+    // frameType: of frames that were under way when RAW was chosen.
+    void SetContext(ShotContext context, ShotFileType frameType)
     {
         auto shared = std::make_shared<const ShotContext>(std::move(context));
         std::lock_guard lock(m_mutex);
         m_context.swap(shared);
+        m_frameType = std::move(frameType);
     }
 
     int Taken() const
@@ -56,11 +58,12 @@ private:
     {
         std::unique_lock lock(m_mutex);
         ShotContext context = *m_context;
+        const ShotFileType frameType = m_frameType;
         lock.unlock();
         const std::optional<CameraFrame> still = stills.Of(frame, context.stills);
-        if (!still && context.stills == CaptureFormat::Raw) { // it was under way when RAW was chosen
+        if (!still && context.stills == CaptureFormat::Raw) {
             context.stills = CaptureFormat::Rgb24;
-            context.fileType.reset();
+            context.fileType = frameType;
         }
         while (!shots->Add(still ? *still : frame, context)) {
             if (isEnding) return false;
@@ -84,6 +87,7 @@ private:
 
     mutable std::mutex m_mutex; // guards what follows
     std::shared_ptr<const ShotContext> m_context;
+    ShotFileType m_frameType;
     int m_taken = 0;
     int m_untold = 0;
     uint32_t m_lastNumber = 0;
@@ -133,8 +137,8 @@ void TriggeredFrames::Begin(bool save, int limit)
     End();
     std::unique_ptr<ImageShots> shots;
     if (save) {
-        shots = std::make_unique<ImageShots>(
-            m_queue, MakeSeries(m_services, m_naming, m_camera, Folder(), NextNumber(), m_writeScale));
+        shots = std::make_unique<ImageShots>(m_queue,
+                                             MakeSeries(m_services, m_naming, Folder(), NextNumber(), m_writeScale));
     }
     m_receiver = std::make_shared<Receiver>(*this, std::move(shots), limit);
     UpdateContext();
@@ -184,7 +188,9 @@ void TriggeredFrames::UpdateContext()
     const CaptureFormat chosen = m_camera.GetCaptureFormat();
     const bool areFramesDeep = m_camera.Get(CameraOptionCode::BitDepth) > 8;
     const CaptureFormat format = chosen == CaptureFormat::Rgb48 && areFramesDeep ? CaptureFormat::Rgb24 : chosen;
-    m_receiver->SetContext({m_camera.Context(), CaptureOptions::Read(m_services.profile), format,
-                            FileTypeOfShots(m_services, m_naming, m_camera), m_camera.Selection()});
+    const ShotFileType type = FileTypeOfShots(m_services, m_naming, m_camera);
+    m_receiver->SetContext(
+        {m_camera.Context(), CaptureOptions::Read(m_services.profile), format, type, m_camera.Selection()},
+        chosen == CaptureFormat::Raw ? FileTypeOfShots(m_services, m_naming, SampleShot(m_camera)) : type);
     m_stills.Choose(format);
 }

@@ -23,16 +23,14 @@ int DefaultWorkerCount()
 QString ReserveName(const SaveQueueItem& shot)
 {
     ShotSeries& series = *shot.series;
-    series.name.taken = shot.taken.toOffsetFromUtc(series.utcOffset);
-    if (shot.fileType) {
-        series.name.raw = shot.fileType->raw;
-        series.name.extension = shot.fileType->extension;
-    }
     series.naming.currentTarget = shot.target;
     for (;;) {
-        const QString path = series.naming.BuildAutoSavePath(series.name);
+        const QString path = series.naming.BuildAutoSavePath({.folder = series.folder,
+                                                              .number = series.number,
+                                                              .taken = shot.taken.toOffsetFromUtc(series.utcOffset),
+                                                              .extension = shot.fileType.extension});
         if (ReserveFile(path)) {
-            if (series.name.number) ++*series.name.number;
+            if (series.number) ++*series.number;
             return QString(path.constData(), path.size()); // a copy of its own: the next worker goes on with the naming
         }
     }
@@ -54,13 +52,11 @@ void AddTimestampLine(const SaveQueueItem& shot, const QString& path)
 void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 {
     try {
-        const ShotSeries& series = *shot.series;
         ImageInfo info{.capture = shot.capture, .hasCapture = true, .onlyScale = true};
-        if (shot.scale > 0) info.measurementBlob = series.writeScale(shot.scale, shot.calibrationName);
-        const bool eightBits = shot.fileType ? shot.fileType->eightBits : series.eightBits;
-        PackedDib image = eightBits ? WithEightBits(shot.image) : shot.image;
+        if (shot.scale > 0) info.measurementBlob = shot.series->writeScale(shot.scale, shot.calibrationName);
+        PackedDib image = shot.fileType.eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);
-        SaveOptions options = shot.fileType ? shot.fileType->options : series.options;
+        SaveOptions options = shot.fileType.options;
         options.tiffScale = shot.options.ScaleToTell(image, shot.scale);
         SaveImageFile(path, image, info, options, nullptr, shot.metadata ? &*shot.metadata : nullptr);
     } catch (...) {
@@ -134,7 +130,7 @@ void SaveQueue::SaveWorkerThread()
             AddTimestampLine(*shot, path);
         } catch (const Failure& failure) {
             // It names the folder in place of each file, so that all that fail there are counted in one message.
-            Report(Failure(failure.Key(), {shot->series->name.folder}, failure.Detail()));
+            Report(Failure(failure.Key(), {shot->series->folder}, failure.Detail()));
         } catch (const std::bad_alloc&) {
             Report(Failure("ids_memory"));
         } catch (const std::exception& error) {

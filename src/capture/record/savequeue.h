@@ -27,11 +27,10 @@ struct ShotCounts {
 // What the pictures of one series have in common. Made on the window's thread; from the first shot on it belongs to the
 // queue.
 struct ShotSeries {
-    Naming naming;          // a copy of the program's, with the user's choices for this series
-    Naming::StillName name; // its folder; its number, if there is one, counts on
-    SaveOptions options;
-    bool eightBits = false;     // reduce deeper images to 8 bits per sample
-    bool timestampFile = false; // each shot adds a line to a text file beside it
+    Naming naming;                    // a copy of the program's, with the user's choices for this series
+    QString folder;                   // may get sub-folders
+    std::optional<unsigned> number{}; // of the next one, in place of the running number
+    bool timestampFile = false;       // each shot adds a line to a text file beside it
     ScaleBlobWriter writeScale{};
     int utcOffset = QDateTime::currentDateTime().offsetFromUtc(); // seconds; names don't run back when summer time ends
     ShotCounts counts{};                                          // kept by the queue: ask there
@@ -39,10 +38,9 @@ struct ShotSeries {
 
 // How the pictures of one capture format are written.
 struct ShotFileType {
-    bool raw = false;
-    QString extension;
+    QString extension; // empty: as Naming has it
     SaveOptions options;
-    bool eightBits = false;
+    bool eightBits = false; // reduce deeper images to 8 bits per sample
 };
 
 struct SaveQueueItem {
@@ -55,7 +53,7 @@ struct SaveQueueItem {
     QString target{}; // may name the sub-folder
     CaptureOptions options{};
     std::optional<CMetadataStore> metadata{}; // of this moment: the user may change it during a series
-    std::optional<ShotFileType> fileType{};   // replaces the series' own after a change of the capture format
+    ShotFileType fileType{};
 };
 
 // Whether one more picture may wait for the disk: any number while memory is plentiful, else a few.
@@ -81,7 +79,7 @@ private:
         int workers = 0;       // that are at one of its shots
         bool isNaming = false; // one of them gives its shot a name
     };
-    Folder& FolderOf(const SaveQueueItem& shot) { return m_folders[shot.series->name.folder]; }
+    Folder& FolderOf(const SaveQueueItem& shot) { return m_folders[shot.series->folder]; }
     void SaveWorkerThread();
     void AddWorker();
     std::deque<SaveQueueItem>::iterator FirstFree();

@@ -26,7 +26,7 @@ bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
 QString ImageShots::Path() const
 {
     const QString folder = m_queue.GetCounts(*m_series).folder;
-    return folder.isEmpty() ? m_series->name.folder : folder;
+    return folder.isEmpty() ? m_series->folder : folder;
 }
 
 ShotProgress ImageShots::GetProgress() const

@@ -9,7 +9,7 @@ struct ShotContext {
     CaptureContext capture;
     CaptureOptions options{};
     CaptureFormat stills = CaptureFormat::Rgb24; // any other: the shots are separate stills, not frames
-    std::optional<ShotFileType> fileType{};      // empty: that of the series
+    ShotFileType fileType{};                     // of shots that are images
     QRect crop{};                                // null: the whole picture. RAW data are never cropped
 };
 

@@ -91,6 +91,7 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSer
                       std::function<ShotFileType()> fileType, const ImageSource* played)
 {
     if (m_running) return;
+    m_fileType = fileType();
     m_askFileType = std::move(fileType);
     Start(settings, std::make_unique<ImageShots>(m_queue, std::move(images)), played);
 }
@@ -115,7 +116,6 @@ void Timelapse::Start(const TimeLapseSettings& settings, std::unique_ptr<ShotTar
     m_running = true;
     m_requested = false;
     m_played = played;
-    m_fileType.reset();
     m_clock.start(200);
     if (!settings.everyFrame) m_intervalTimer.start(std::chrono::seconds(settings.interval));
     played ? FollowPlayed() : FollowCamera();
@@ -156,7 +156,8 @@ void Timelapse::TakePlayed()
     context.geometries = {{.sensor = m_played->Size() * shown.sensorRatio, .video = m_played->Size()}};
     context.calibration = m_camera.GetCalibration();
     context.originalTime = shown.originalTime;
-    m_taker->SetContext({std::move(context), CaptureOptions::Read(m_services.profile)});
+    m_taker->SetContext(
+        {.capture = std::move(context), .options = CaptureOptions::Read(m_services.profile), .fileType = m_fileType});
     m_taker->Take({.image = image});
 }
 

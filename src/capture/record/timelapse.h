@@ -55,7 +55,7 @@ public:
     Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue);
 
     // Starting does nothing while one runs. The disk may still be at the shots of the one before, or never answer
-    // again. Images are taken in the capture format of the moment: fileType is asked whenever that has changed. With a
+    // again. Images are taken in the capture format of the moment: fileType is asked now and when that changes. With a
     // played video the shots are what it shows; it ends when that closes.
     void Start(const TimeLapseSettings& settings, std::shared_ptr<ShotSeries> images,
                std::function<ShotFileType()> fileType, const ImageSource* played = nullptr);
@@ -97,7 +97,7 @@ private:
 
     CaptureFormat m_format = CaptureFormat::Rgb24; // the capture format of the shots; it follows the user's choice
     std::function<ShotFileType()> m_askFileType;
-    std::optional<ShotFileType> m_fileType; // empty until the format changes
+    ShotFileType m_fileType;
 
     // For shots that are stills, not frames. They come along with the frames if the camera can do that, else they are
     // taken one by one. The timer also runs while shots are frames, so that a change of the format keeps the schedule.

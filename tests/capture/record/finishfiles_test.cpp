@@ -138,8 +138,8 @@ TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
     SilentDrive program;
     const QString fifo = program.shell.Folder() + u"/timestamp.txt"_s; // where opening blocks, too
     ASSERT_EQ(mkfifo(qPrintable(fifo), 0600), 0);
-    const auto series = std::make_shared<ShotSeries>(ShotSeries{
-        .naming = program.shell.GetNaming(), .name = {.folder = program.shell.Folder()}, .timestampFile = true});
+    const auto series = std::make_shared<ShotSeries>(
+        ShotSeries{.naming = program.shell.GetNaming(), .folder = program.shell.Folder(), .timestampFile = true});
     program.runs.queue.EnqueueCapture({series, PackedDib(8, 8, 8), {.timestamp = 1}, QDateTime::currentDateTime()});
 
     QTimer clock;
@@ -208,8 +208,8 @@ TEST(SlowDisk, TakesASeriesThoughItIsSlowToCloseFiles)
     CaptureRuns runs{program.shell.GetServices(), program.shell.GetNaming(), *program.live};
     const QDir network(program.shell.Folder() + u"/network"_s);
     ASSERT_TRUE(network.mkpath(u"."_s));
-    const auto series = std::make_shared<ShotSeries>(
-        ShotSeries{.naming = program.shell.GetNaming(), .name = {.folder = network.path()}});
+    const auto series =
+        std::make_shared<ShotSeries>(ShotSeries{.naming = program.shell.GetNaming(), .folder = network.path()});
     isWatched = true;
     for (int shot = 0; shot < 2; ++shot)
         runs.queue.EnqueueCapture({series, PackedDib(8, 8, 8), {}, QDateTime::currentDateTime()});

@@ -27,8 +27,7 @@ struct Shots {
         Naming naming = shell.GetNaming();
         naming.automatic.nameFormat = nameFormat;
         naming.automatic.imageExtension = extension;
-        return std::make_shared<ShotSeries>(
-            ShotSeries{.naming = naming, .name = {.folder = folder.path()}, .options = {}});
+        return std::make_shared<ShotSeries>(ShotSeries{.naming = naming, .folder = folder.path()});
     }
     QStringList Files() const { return folder.entryList(QDir::Files, QDir::Name); }
 };
@@ -156,10 +155,10 @@ TEST(SaveQueue, ASilentDiskHoldsUpOnlyItsOwnFolder)
 {
     Shots shots;
     const auto silent = shots.Series(kNumbered), other = shots.Series(kNumbered);
-    silent->name.folder = shots.shell.Folder() + u"/silent"_s;
+    silent->folder = shots.shell.Folder() + u"/silent"_s;
     silent->timestampFile = true;
-    const QString fifo = silent->name.folder + u"/timestamp.txt"_s; // opening it takes until somebody reads
-    ASSERT_TRUE(QDir().mkpath(silent->name.folder));
+    const QString fifo = silent->folder + u"/timestamp.txt"_s; // opening it takes until somebody reads
+    ASSERT_TRUE(QDir().mkpath(silent->folder));
     ASSERT_EQ(mkfifo(qPrintable(fifo), 0600), 0);
     SaveQueue queue(AvailableMemory, 2);
     for (const auto& series : {silent, other})

@@ -172,7 +172,7 @@ TEST(Timelapse, RawComesOfEveryFrame)
     const auto fileType = [&] { return FileTypeOfShots(shell.GetServices(), shell.GetNaming(), live); };
     const QString folder = shell.Folder() + u"/shots"_s;
     runs.timelapse.Start({.everyFrame = true, .shots = 40},
-                         MakeSeries(shell.GetServices(), shell.GetNaming(), live, folder, 1,
+                         MakeSeries(shell.GetServices(), shell.GetNaming(), folder, 1,
                                     [](double, const QString&) { return QByteArray(); }),
                          fileType);
     int lost = -1;
@@ -459,9 +459,8 @@ TEST(Timelapse, AShotThatFailsDoesNotEndTheProgram)
     const Naming& naming = program.shell.GetNaming();
     MemoryIsFull played;
     program.runs->timelapse.Start(
-        {.everyFrame = true},
-        MakeSeries(services, naming, FileTypeOfShots(services, naming, PackedDib(4, 4, 24)), program.Folder(), {}, {}),
-        {}, &played);
+        {.everyFrame = true}, MakeSeries(services, naming, program.Folder(), {}, {}), [] { return ShotFileType(); },
+        &played);
     EXPECT_NO_THROW(emit played.FrameShown());
     EXPECT_EQ(program.shell.failures, QStringList(u"ids_memory"_s));
 }
