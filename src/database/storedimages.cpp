@@ -9,6 +9,7 @@
 #include "measure/document/blob.h"
 #include "platform/glossan/glossan.h"
 #include "platform/quandril/codec.h"
+#include "view/keepopen.h"
 #include "view/save/captureoptions.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
@@ -78,7 +79,7 @@ enum class FileLink { Keep, Drop };
 void InsertViews(Shell& shell, DbSession& session, const QList<CScopeView*>& views, FileLink link)
 {
     CheckImageCount(session.CurrentDb()->Family(), views.size());
-    std::deque<SavingLock> locks;
+    std::deque<KeepOpen> locks;
     std::vector<DbBlob> images;
     std::vector<StillImage::Version> versions;
     std::vector<ImageInfo> infos;

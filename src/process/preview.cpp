@@ -7,16 +7,8 @@
 #include "widgets/progressdlg.h"
 
 #include <QApplication>
-#include <QScopeGuard>
 
 namespace {
-
-class KeepOpenLayer : public ViewLayer {
-public:
-    KeepOpenLayer() : ViewLayer(LayerOrder::Indicators) {}
-    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
-    bool MayClose() override { return false; }
-};
 
 QWidget* FrontWindow(Shell& shell)
 {
@@ -47,8 +39,7 @@ ImageRoutine InPlace(std::function<bool(PackedDib&)> change)
 bool EditImage(Shell& shell, CScopeView& view, const QString& label, const ImageRoutine& routine,
                const QTransform& moved)
 {
-    ViewLayer* keepOpen = view.AddLayer<KeepOpenLayer>();
-    const auto release = qScopeGuard([&] { view.RemoveLayer(keepOpen); });
+    const KeepOpen keepOpen(view);
     const PackedDib changed = RunWithProgress(shell.GetServices().jobs, FrontWindow(shell), label,
                                               [routine, image = view.Still()->Image()](Progress& progress) {
                                                   PackedDib result = routine(image, progress);
@@ -60,8 +51,8 @@ bool EditImage(Shell& shell, CScopeView& view, const QString& label, const Image
 }
 
 PreviewSession::PreviewSession(Shell& shell, CScopeView& view, AfterApply afterApply)
-    : m_shell(shell), m_view(view), m_afterApply(afterApply), m_keepOpen(view.AddLayer<KeepOpenLayer>()),
-      m_source(view.Still()->Image()), m_kept(m_source)
+    : m_shell(shell), m_view(view), m_afterApply(afterApply), m_keepOpen(view), m_source(view.Still()->Image()),
+      m_kept(m_source)
 {
     connect(&shell.Events(), &ShellEvents::RescueBegins, this, &PreviewSession::Revert);
 }
@@ -69,7 +60,6 @@ PreviewSession::PreviewSession(Shell& shell, CScopeView& view, AfterApply afterA
 PreviewSession::~PreviewSession()
 {
     Revert();
-    m_view.RemoveLayer(m_keepOpen);
 }
 
 void PreviewSession::Preview(ImageRoutine routine, std::optional<int> margin)

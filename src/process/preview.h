@@ -2,6 +2,7 @@
 
 #include "base/jobs.h"
 #include "base/packeddib.h"
+#include "view/keepopen.h"
 
 #include <QObject>
 #include <QTransform>
@@ -10,7 +11,6 @@
 
 class CScopeView;
 class Shell;
-class ViewLayer;
 
 // The image processing of a command. It runs on a worker, so it captures its values by copy, and a slow one calls
 // ThrowIfCancelled. It returns a null image when it changes nothing.
@@ -68,7 +68,7 @@ private:
     Shell& m_shell;
     CScopeView& m_view;
     const AfterApply m_afterApply;
-    ViewLayer* m_keepOpen;
+    const KeepOpen m_keepOpen;
     PackedDib m_source;
     PackedDib m_kept; // of the current history step
     int m_applied = 0;

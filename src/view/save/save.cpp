@@ -3,6 +3,7 @@
 #include "base/answer.h"
 #include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
+#include "view/keepopen.h"
 #include "view/losses.h"
 #include "view/save/batchsavedlg.h"
 #include "view/save/outputnames.h"
@@ -46,7 +47,7 @@ bool MayOverwrite(const StillImage& image, bool astronomy)
 // Whether its file is still as the image knows it. Of one that isn't, the user decides.
 bool MayReplaceFile(Shell& shell, CScopeView& view)
 {
-    const SavingLock lock(view);
+    const KeepOpen keepOpen(view);
     const StillImage& image = *view.Still();
     const QString path = image.Path();
     const FileStamp file = RunWithProgress(shell.GetServices().jobs, shell.Window(), glossan_string("ids_saving"),
@@ -59,7 +60,7 @@ bool MayReplaceFile(Shell& shell, CScopeView& view)
 // user decides about losses.
 bool SaveToOrigin(Shell& shell, CScopeView& view)
 {
-    const SavingLock lock(view);
+    const KeepOpen keepOpen(view);
     if (view.Still()->FileHoldsMore() &&
         !AskYesNo(shell.Window(), glossan_string("ids_originholdsmore"), DefaultAnswer::No))
         return false;
@@ -147,7 +148,7 @@ QString QuickSaveLive(Shell& shell, CScopeView& view, const ImageToSave& picture
 {
     SavePlace place;
     SavingFrom(view, [&] {
-        const SavingLock lock(view);
+        const KeepOpen keepOpen(view);
         const QString folder = shell.GetNaming().GetSaveFolder(QStringLiteral("QuickSave"), false);
         MakeFolderInJob(shell, folder);
         place = AutomaticPlace(shell, picture, {.folder = folder});

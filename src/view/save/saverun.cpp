@@ -8,6 +8,7 @@
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
 #include "view/gridlayer.h"
+#include "view/keepopen.h"
 #include "view/save/captureoptions.h"
 #include "view/save/exportoptionsdlg.h"
 #include "view/shell.h"
@@ -19,13 +20,6 @@
 #include <thread>
 
 namespace {
-
-class SavingLayer : public ViewLayer {
-public:
-    SavingLayer() : ViewLayer(LayerOrder::Grid) {}
-    void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
-    bool MayClose() override { return false; }
-};
 
 // The part of a camera's picture that is saved: the selection, or all of it.
 QRect KeptPart(const CScopeView& view, const PackedDib& image, const ViewMap& map)
@@ -148,16 +142,9 @@ SaveRun::SaveRun(Shell& shell, int count, std::optional<std::chrono::millisecond
 {
 }
 
-SavingLock::SavingLock(CScopeView& view) : m_view(view), m_layer(view.AddLayer<SavingLayer>()) {}
-
-SavingLock::~SavingLock()
-{
-    m_view.RemoveLayer(m_layer);
-}
-
 QString SaveRun::SaveImageToPath(CScopeView& view, const ImageToSave& picture, SavePlace place)
 {
-    const SavingLock lock(view);
+    const KeepOpen keepOpen(view);
     Services& services = m_shell.GetServices();
     place.options.tiffScale = CaptureOptions::Read(services.profile).ScaleToTell(picture.image, picture.scale);
     const auto save = Leavable([picture, place, metadata = CMetadataStore(services)](Progress& progress) {

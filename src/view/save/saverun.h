@@ -6,7 +6,6 @@
 
 class CScopeView;
 class Shell;
-class ViewLayer;
 
 // The image of a view that has a file of its own. Null for others, such as a frame of a sequence: they are saved as
 // copies.
@@ -27,18 +26,6 @@ struct ImageToSave {
 // may come later. Of a camera's picture, only the selection is saved, with the marks that the preferences want in
 // captures.
 void TakePicture(Shell& shell, const CScopeView& view, const std::function<void(const ImageToSave&)>& keep);
-
-// Prevents a window from closing while its picture is being saved.
-class SavingLock {
-public:
-    explicit SavingLock(CScopeView& view);
-    ~SavingLock();
-    SavingLock(const SavingLock&) = delete;
-
-private:
-    CScopeView& m_view;
-    ViewLayer* m_layer;
-};
 
 // Writes pictures on a worker, one after the other. The windows go on painting; what the user types and clicks waits,
 // and soon a dialog shows how far it is. The window of a picture stays open until it is written.
