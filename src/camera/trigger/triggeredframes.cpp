@@ -125,20 +125,14 @@ std::optional<unsigned> TriggeredFrames::NextNumber()
     return first ? std::optional(*first + m_saved) : std::nullopt;
 }
 
-QString TriggeredFrames::Folder() const
-{
-    if (!m_services.Astronomy()) return m_naming.GetSaveFolder(u"Auto"_s, true);
-    const QString& chosen = m_naming.autoastro.folder;
-    return chosen.isEmpty() ? m_naming.GetSaveFolder(u"Autoastro"_s, true) : chosen;
-}
-
 void TriggeredFrames::Begin(bool save, int limit)
 {
     End();
     std::unique_ptr<ImageShots> shots;
     if (save) {
-        shots = std::make_unique<ImageShots>(m_queue,
-                                             MakeSeries(m_services, m_naming, Folder(), NextNumber(), m_writeScale));
+        const QString folder = m_naming.GetSaveFolder(m_naming.AutomaticSection(), true);
+        shots =
+            std::make_unique<ImageShots>(m_queue, MakeSeries(m_services, m_naming, folder, NextNumber(), m_writeScale));
     }
     m_receiver = std::make_shared<Receiver>(*this, std::move(shots), limit);
     UpdateContext();

@@ -31,7 +31,6 @@ private:
     class Receiver;
     void UpdateContext();
     void NotifyWhenSaved(std::shared_ptr<Receiver> ended);
-    QString Folder() const;
     std::optional<unsigned> NextNumber();
 
     Services& m_services;

@@ -193,10 +193,8 @@ bool CFoldersPane::eventFilter(QObject*, QEvent* event)
 QString CFoldersPane::AutoSaveFolder(bool create) const
 {
     Naming& naming = m_shell.GetNaming();
-    const QString folder =
-        m_shell.GetServices().Astronomy()
-            ? naming.AppendOutputSubfolder(naming.GetSaveFolder(u"Autoastro"_s, false), naming.autoastro.subfolderMode)
-            : naming.AppendDateFolder(naming.GetSaveFolder(u"Auto"_s, false), naming.automatic.dateFolderMode);
+    const QString folder = naming.AppendOutputSubfolder(naming.GetSaveFolder(naming.AutomaticSection(), false),
+                                                        naming.automatic.subfolderMode);
     if (create) MakeFolderInJob(m_shell, folder);
     return folder;
 }

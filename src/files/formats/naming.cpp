@@ -38,13 +38,25 @@ QString CleanTitle(const Profile& profile, const TextSetting& setting)
     return RemoveInvalidFileNameChars(profile.Get(setting)).trimmed();
 }
 
+// The microscope edition stores the place in its list, which lacks the mode 1, the target.
+int ReadSubfolder(const Profile& profile, bool astronomy)
+{
+    const int place = profile.Get(kDateFolder);
+    return astronomy ? profile.Get(kAutoastroSubfolder) : place + (place > 0);
+}
+
+void StoreSubfolder(Profile& profile, bool astronomy, int mode)
+{
+    astronomy ? profile.Set(kAutoastroSubfolder, mode) : profile.Set(kDateFolder, mode - (mode > 0));
+}
+
 AutoNamingSettings ReadAutomatic(const Profile& profile, bool astronomy)
 {
     AutoNamingSettings settings{.imageExtension = profile.Get(kImageExtension),
                                 .rawExtension = StripFormatDescription(profile.Get(kRawExtension)),
                                 .title = CleanTitle(profile, kTitle),
                                 .nameFormat = profile.Get(kNameFormat),
-                                .dateFolderMode = profile.Get(kDateFolder)};
+                                .subfolderMode = ReadSubfolder(profile, astronomy)};
     if (!IsValidSaveExtension(settings.imageExtension, astronomy))
         settings.imageExtension =
             QLatin1String(astronomy ? kImageExtension.astronomyDefault : kImageExtension.defaultValue);
@@ -64,11 +76,6 @@ RecordSettings ReadRecord(const Profile& profile)
             .limitTime = profile.Get(kRecordTimeLimit),
             .limitFrame = profile.Get(kRecordFrameLimit),
             .subfolderMode = profile.Get(kRecordSubfolder)};
-}
-
-AutoastroSettings ReadAutoastro(const Profile& profile)
-{
-    return {.subfolderMode = profile.Get(kAutoastroSubfolder)};
 }
 
 QString EnsureFolder(const QString& folder)
@@ -139,7 +146,7 @@ QString NextNumberName(const QString& folder, const QString& prefix, const QStri
 
 Naming::Naming(Services& services)
     : automatic(ReadAutomatic(services.profile, services.Astronomy())), record(ReadRecord(services.profile)),
-      autoastro(ReadAutoastro(services.profile)), currentTarget(services.profile.Get(kCurrentTarget).trimmed()),
+      currentTarget(services.profile.Get(kCurrentTarget).trimmed()),
       renameQuickSave(services.profile.Get(kRenameQuickSave)), renameRecord(services.profile.Get(kRenameRecord)),
       m_services(services)
 {
@@ -153,6 +160,7 @@ void Naming::Store()
     profile.Set(kImageExtension, automatic.imageExtension);
     profile.Set(kRawExtension, automatic.rawExtension);
     profile.Set(kNameFormat, automatic.nameFormat);
+    StoreSubfolder(profile, m_services.Astronomy(), automatic.subfolderMode);
     profile.Set(kRenameQuickSave, renameQuickSave);
     profile.Set(kRenameRecord, renameRecord);
 }
@@ -174,10 +182,9 @@ QString Naming::GetSaveFolder(const QString& section, bool create) const
     return create ? EnsureFolder(folder) : folder;
 }
 
-QString Naming::AppendDateFolder(const QString& path, int mode, QDate date) const
+QString Naming::AutomaticSection() const
 {
-    if (mode == 0) return path;
-    return Joined(path, date.toString(QLatin1String(mode == 1 ? "yyyyMMdd" : "yyyy/MM/dd")));
+    return m_services.Astronomy() ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
 }
 
 QString Naming::AppendOutputSubfolder(const QString& path, int mode, QDate date) const
@@ -190,8 +197,15 @@ QString Naming::AppendOutputSubfolder(const QString& path, int mode, QDate date)
     if (target == kNoTarget || target == u"." || target == u"..") target.clear();
     QString result = path;
     for (const char* part = kParts[mode]; *part; ++part)
-        result = *part == 't' ? Joined(result, target) : AppendDateFolder(result, *part == 'd' ? 1 : 2, date);
+        result = Joined(result, *part == 't' ? target : date.toString(*part == 'd' ? u"yyyyMMdd" : u"yyyy/MM/dd"));
     return result;
+}
+
+void Naming::SetAutomatic(const AutoNamingSettings& settings, const QString& section, const QString& folder)
+{
+    automatic = settings;
+    m_services.profile.WriteProfileString(section, QStringLiteral("Path"), folder);
+    Store();
 }
 
 void Naming::SetRecord(const RecordSettings& settings, const QString& folder)
@@ -218,10 +232,8 @@ QString Naming::GetRecordFolder(bool create)
 
 QString Naming::GetImageFolder(bool create)
 {
-    const QString folder =
-        m_services.Astronomy()
-            ? AppendOutputSubfolder(GetSaveFolder(QStringLiteral("Autoastro"), false), autoastro.subfolderMode)
-            : AppendDateFolder(GetSaveFolder(QStringLiteral("QuickSave"), false), automatic.dateFolderMode);
+    const QString section = m_services.Astronomy() ? AutomaticSection() : QStringLiteral("QuickSave");
+    const QString folder = AppendOutputSubfolder(GetSaveFolder(section, false), automatic.subfolderMode);
     return create ? EnsureFolder(folder) : folder;
 }
 
@@ -244,13 +256,9 @@ Naming::MakeRecordFilePath(const std::function<std::optional<QString>(QString)>&
 
 QString Naming::BuildAutoSavePath(const StillName& name)
 {
-    const bool astronomy = m_services.Astronomy();
-    QString folder = name.folder.isEmpty() && astronomy ? autoastro.folder : name.folder;
-    if (folder.isEmpty())
-        folder = GetSaveFolder(astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto"), true);
     const QDateTime taken = name.taken ? *name.taken : QDateTime::currentDateTime();
-    folder = EnsureFolder(astronomy ? AppendOutputSubfolder(folder, autoastro.subfolderMode, taken.date())
-                                    : AppendDateFolder(folder, automatic.dateFolderMode, taken.date()));
+    const QString base = name.folder.isEmpty() ? GetSaveFolder(AutomaticSection(), false) : name.folder;
+    const QString folder = EnsureFolder(AppendOutputSubfolder(base, automatic.subfolderMode, taken.date()));
 
     const QString title =
         ShortenedName(RemoveInvalidFileNameChars(name.title.value_or(automatic.title)), kMaxTitleBytes);

@@ -21,7 +21,7 @@ struct AutoNamingSettings {
     QString rawExtension;   // of raw captures
     QString title;          // before the time stamp or number
     int nameFormat = 0;     // 0..5 a pattern of FormatTimestamp, 6 a number of four digits
-    int dateFolderMode = 0; // 0 none, 1 compact date, 2 nested date; microscope edition
+    int subfolderMode = 0;  // as that of recordings; the microscope edition has no targets
     // The last number given out in this run. Copies share it, so that a series in the background takes no number twice.
     std::shared_ptr<std::atomic<unsigned>> counter = std::make_shared<std::atomic<unsigned>>(0);
 };
@@ -42,16 +42,11 @@ struct RecordSettings {
 inline constexpr IntSetting kRecordTimeLimit{"Record", "LimitTime", 60, 1, 36000};
 inline constexpr IntSetting kRecordFrameLimit{"Record", "LimitFrame", 1000, 1, 1000000};
 
-struct AutoastroSettings { // astronomy edition
-    QString folder;        // empty until first needed
-    int subfolderMode = 6;
-};
-
 // The naming state of the program: made and filled at start-up, changed by dialogs, kept on the window's thread.
 // Workers get finished paths.
 struct Naming {
     explicit Naming(Services& services); // reads the settings
-    void Store();                        // what is only written at exit
+    void Store();                        // all but the settings of recordings; also at exit
     void SetTarget(const QString& name); // empty: none
 
     // Missing folders are made, unless create is false. A Failure says when one can't be.
@@ -59,8 +54,7 @@ struct Naming {
     // The base folder of an output section ("Auto", "Autoastro", "QuickSave", "Record"): the user's choice, else the
     // product's folder in Documents.
     QString GetSaveFolder(const QString& section, bool create) const;
-    QString AppendDateFolder(const QString& path, int mode, // by dateFolderMode
-                             QDate date = QDate::currentDate()) const;
+    QString AutomaticSection() const;                            // that of the edition: "Auto" or "Autoastro"
     QString AppendOutputSubfolder(const QString& path, int mode, // by subfolderMode
                                   QDate date = QDate::currentDate()) const;
     QString GetRecordFolder(bool create = true);
@@ -75,7 +69,9 @@ struct Naming {
     // asked only when the user wants it.
     std::optional<RecordPath> MakeRecordFilePath(const std::function<std::optional<QString>(QString)>& rename);
 
-    // The user's choices for the recordings to come; stored at once. Without a folder, it stays as it is.
+    // The user's choices for the images to come; stored at once. The folder is that of an output section.
+    void SetAutomatic(const AutoNamingSettings& settings, const QString& section, const QString& folder);
+    // The same for recordings. Without a folder, it stays as it is.
     void SetRecord(const RecordSettings& settings, const QString& folder = {});
 
     // The name of an automatic still: in the folder, or the automatic one when it is empty, and there in the sub-folder
@@ -92,7 +88,6 @@ struct Naming {
 
     AutoNamingSettings automatic;
     RecordSettings record;
-    AutoastroSettings autoastro;
     QString currentTarget; // "NA": none
     QString recordFolder;  // empty until first needed
     bool renameQuickSave = false;

@@ -57,9 +57,8 @@ QString MakeOutputFolder(Shell& shell, const QString& typed)
     QString folder = QDir::cleanPath(typed.trimmed());
     if (folder.isEmpty()) throw Failure("ids_invaliddir");
     if (QDir::isRelativePath(folder)) {
-        const bool astronomy = shell.GetServices().Astronomy();
-        const QString section = astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
-        folder = QDir::cleanPath(shell.GetNaming().GetSaveFolder(section, false) + QLatin1Char('/') + folder);
+        const Naming& naming = shell.GetNaming();
+        folder = QDir::cleanPath(naming.GetSaveFolder(naming.AutomaticSection(), false) + QLatin1Char('/') + folder);
     }
     MakeFolderInJob(shell, folder, "ids_writabledir");
     if (!QFileInfo(folder).isWritable()) throw Failure("ids_writabledir", {folder});

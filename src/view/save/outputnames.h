@@ -10,7 +10,7 @@ class Shell;
 QStringList NameFormats();
 inline constexpr int kNumberedNames = 6; // the format with a number in place of the time
 
-// By AutoNamingSettings::dateFolderMode and, with the observed targets, by every subfolderMode.
+// By subfolderMode; without the observed targets, only those that need none.
 QStringList Subfolders(bool targets);
 
 // A sample of the time stamp or number in a file name.

@@ -14,18 +14,13 @@
 #include <QComboBox>
 #include <QFormLayout>
 
-static QString SectionOf(bool astronomy)
-{
-    return astronomy ? QStringLiteral("Autoastro") : QStringLiteral("Auto");
-}
-
 static QStringList TypesOf(const Services& services, bool raw)
 {
     return raw ? RawSaveFormats(services.Astronomy()) : ImageSaveFormats(services.profile, services.Astronomy());
 }
 
 CSequenceOption::CSequenceOption(Shell& shell, bool raw, const Numbering& numbering)
-    : CSequenceOption(shell, raw, SectionOf(shell.GetServices().Astronomy()), numbering)
+    : CSequenceOption(shell, raw, shell.GetNaming().AutomaticSection(), numbering)
 {
 }
 
@@ -36,8 +31,7 @@ CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section)
 
 CSequenceOption::CSequenceOption(Shell& shell, bool raw, const QString& section,
                                  const std::optional<Numbering>& numbering)
-    : OutputRows(shell, TypesOf(shell.GetServices(), raw)), m_astronomy(shell.GetServices().Astronomy()), m_raw(raw),
-      m_section(section), m_numbering(numbering)
+    : OutputRows(shell, TypesOf(shell.GetServices(), raw)), m_raw(raw), m_section(section), m_numbering(numbering)
 {
     AddFirstNumber();
     InitControls();
@@ -65,23 +59,17 @@ void CSequenceOption::AddFirstNumber()
 
 void CSequenceOption::InitControls()
 {
-    Naming& naming = m_shell.GetNaming();
+    const Naming& naming = m_shell.GetNaming();
+    const QString& extension = m_raw ? naming.automatic.rawExtension : naming.automatic.imageExtension;
     const Profile& profile = m_shell.GetServices().profile;
-    const QString folder = m_astronomy ? naming.autoastro.folder : QString();
-    m_folderEdit->SetPath(folder.isEmpty() ? naming.GetSaveFolder(m_section, false) : folder);
-    m_subfolder->setCurrentIndex(m_astronomy ? naming.autoastro.subfolderMode : naming.automatic.dateFolderMode);
+    m_folderEdit->SetPath(naming.GetSaveFolder(m_section, false));
+    m_subfolder->setCurrentIndex(m_subfolder->findData(naming.automatic.subfolderMode));
     m_prefix->setText(naming.automatic.title);
     m_nameFormat->setCurrentIndex(naming.automatic.nameFormat);
-    m_type->setCurrentIndex(std::max(0, m_type->findText(ExtensionSetting(), Qt::MatchStartsWith)));
+    m_type->setCurrentIndex(std::max(0, m_type->findText(extension, Qt::MatchStartsWith)));
     if (!m_numbering) return;
     m_startsWith->setChecked(profile.Get(m_numbering->startsWith));
     m_start->SetValue(profile.Get(m_numbering->start));
-}
-
-QString& CSequenceOption::ExtensionSetting() const
-{
-    AutoNamingSettings& naming = m_shell.GetNaming().automatic;
-    return m_raw ? naming.rawExtension : naming.imageExtension;
 }
 
 QString CSequenceOption::Extension() const
@@ -100,7 +88,8 @@ QString CSequenceOption::SampleFile() const
     const int number = m_startsWith->isChecked() ? m_start->GetInt() : 1;
     QString extension = Extension();
     for (const auto& [picture, info] : m_samplePictures)
-        if (extension == Extension()) extension = LosslessExtension(extension, picture, info, m_astronomy);
+        if (extension == Extension())
+            extension = LosslessExtension(extension, picture, info, m_shell.GetServices().Astronomy());
     const QString file = Title() + SampleName(m_nameFormat->currentIndex(), number) + u'.' + extension;
     return extension == Extension() ? file
                                     : file + u'\n' + glossan_string("ids_typereplaced", {Extension(), extension});
@@ -123,17 +112,10 @@ void CSequenceOption::Store()
             profile.Set(m_numbering->start, m_start->GetInt());
         }
     }
-    profile.WriteProfileInt(SectionOf(m_astronomy), QStringLiteral("Subdir"), m_subfolder->currentIndex());
-    profile.WriteProfileString(m_section, QStringLiteral("Path"), m_folder);
-
-    naming.automatic.title = Title();
-    naming.automatic.nameFormat = m_nameFormat->currentIndex();
-    ExtensionSetting() = Extension();
-    if (m_astronomy) {
-        naming.autoastro.folder = m_folder;
-        naming.autoastro.subfolderMode = m_subfolder->currentIndex();
-    } else {
-        naming.automatic.dateFolderMode = m_subfolder->currentIndex();
-    }
-    naming.Store();
+    AutoNamingSettings settings = naming.automatic;
+    settings.title = Title();
+    settings.nameFormat = m_nameFormat->currentIndex();
+    settings.subfolderMode = m_subfolder->currentData().toInt();
+    (m_raw ? settings.rawExtension : settings.imageExtension) = Extension();
+    naming.SetAutomatic(settings, m_section, m_folder);
 }

@@ -41,9 +41,7 @@ private:
     QString SampleFile() const override;
     void Store();
     QString Extension() const;
-    QString& ExtensionSetting() const; // that is asked for
 
-    const bool m_astronomy;
     const bool m_raw;
     const QString m_section;
     const std::optional<Numbering> m_numbering;

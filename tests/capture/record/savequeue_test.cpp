@@ -177,7 +177,7 @@ TEST(SaveQueue, EachShotHasTheMetadataOfItsMoment)
     {
         SaveQueue queue;
         const auto series = shots.Series(kNumbered, u"fit"_s);
-        series->naming.autoastro.subfolderMode = 0;
+        series->naming.automatic.subfolderMode = 0;
         ImageShots target(queue, series);
         ShotContext context{MakeCaptureContext(shots.shell.GetServices())};
         for (const char* filter : {"Red", "Blue"}) { // changed by hand while the series runs
@@ -196,7 +196,7 @@ TEST(SaveQueue, NamesTheFolderThatHoldsAllShots)
     Shots shots{.astronomy = true};
     SaveQueue queue;
     const auto series = shots.Series(kNumbered);
-    series->naming.autoastro.subfolderMode = kDateAndTarget;
+    series->naming.automatic.subfolderMode = kDateAndTarget;
     ImageShots target(queue, series);
     ShotContext context{MakeCaptureContext(shots.shell.GetServices())};
     const auto folderAfter = [&](const QString& object) {

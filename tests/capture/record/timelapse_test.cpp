@@ -248,7 +248,7 @@ TEST(Timelapse, TellsHowFarItIs)
     for (const auto& [shots, text] :
          {std::pair(5, "Auto Capture: 2/5; Dropped: 0"), {0, "Auto Capture: 2; Dropped: 0"}}) {
         TimelapseProgram program;
-        program.shell.GetNaming().automatic.dateFolderMode = 0;
+        program.shell.GetNaming().automatic.subfolderMode = 0;
         program.Start(true, shots);
         program.camera.SendFrame(1);
         program.camera.SendFrame(2);
@@ -261,7 +261,7 @@ TEST(Timelapse, TellsHowFarItIs)
 TEST(Timelapse, NamesTheFolderOfItsImages)
 {
     TimelapseProgram program;
-    program.shell.GetNaming().automatic.dateFolderMode = 1;
+    program.shell.GetNaming().automatic.subfolderMode = 2;
     program.Start(true, 2);
     program.camera.SendFrame(1);
     program.camera.SendFrame(2);
@@ -328,7 +328,7 @@ TEST(Timelapse, ReadsTargetAndFrameTypeForEachShot)
     Services& services = program.shell.GetServices();
     Naming& naming = program.shell.GetNaming();
     naming.automatic.imageExtension = u"fit"_s;
-    naming.autoastro.subfolderMode = 1; // by the target
+    naming.automatic.subfolderMode = 1; // by the target
     CTargetBox target(program.shell, *program.live);
     CImageTypeBox type(program.shell, *program.live);
 
@@ -349,7 +349,7 @@ TEST(Timelapse, ReadsTargetAndFrameTypeForEachShot)
 TEST(Timelapse, TakesANewTargetOnceItsNameIsWhole)
 {
     TimelapseProgram program(true);
-    program.shell.GetNaming().autoastro.subfolderMode = 1; // by the target
+    program.shell.GetNaming().automatic.subfolderMode = 1; // by the target
     CTargetBox target(program.shell, *program.live);
     program.Start(true, 3);
     target.lineEdit()->selectAll();

@@ -548,7 +548,7 @@ TEST(BrowserDrop, TheKeysChooseWhatBecomesOfTheFiles)
 TEST_F(BrowsedFolder, ThePaneLeadsToTheFilesOfCaptures)
 {
     shell.GetServices().profile.WriteProfileString(u"Auto"_s, u"Path"_s, PathOf("shots"));
-    shell.GetNaming().automatic.dateFolderMode = 1;
+    shell.GetNaming().automatic.subfolderMode = 2;
     CFoldersPane pane(shell);
     pane.findChild<QAction*>(u"folder-pictures"_s)->trigger();
     EXPECT_TRUE(HasChosen(pane, QFileInfo(shell.GetNaming().BuildAutoSavePath({})).path()));

@@ -75,7 +75,7 @@ TEST(Naming, NamesFromOutsideStayInTheirFolder)
         EXPECT_EQ(naming.AppendOutputSubfolder(u"/a"_qs, 1).toStdString(), folder);
     }
     naming.automatic.nameFormat = 6;
-    naming.autoastro.subfolderMode = 0;
+    naming.automatic.subfolderMode = 0;
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.title = u"../x"_qs})), u"..x0001.png"_qs);
 }
 
@@ -136,7 +136,7 @@ TEST(Naming, StillsNeverMeet)
     }
 
     naming.automatic.nameFormat = 6;
-    naming.automatic.dateFolderMode = 1;
+    naming.automatic.subfolderMode = 2;
     const QString day = Today("yyyyMMdd/");
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.raw = true})), day + u"Cell0001.dng"_qs);
     EXPECT_TRUE(QDir(program.Folder() + u'/' + day).exists());
@@ -145,12 +145,34 @@ TEST(Naming, StillsNeverMeet)
     EXPECT_EQ(program.Below(naming.BuildAutoSavePath({.title = QString(), .number = 12345})), day + u"12345.tif"_qs);
 }
 
+// Each edition stores the place in its own list.
+TEST(Naming, SubfoldersAreStoredAsEver)
+{
+    const QString none = u"."_qs, compact = Today("yyyyMMdd"), nested = Today("yyyy/MM/dd");
+    const struct {
+        bool astronomy;
+        int stored;
+        QString folder;
+    } rows[] = {{false, 0, none}, {false, 1, compact}, {false, 2, nested},
+                {true, 0, none},  {true, 2, compact},  {true, 3, nested}};
+    for (const auto& row : rows) {
+        Program program(row.astronomy);
+        const QString section = row.astronomy ? u"Autoastro"_qs : u"Auto"_qs;
+        program.profile.WriteProfileInt(section, u"Subdir"_qs, row.stored);
+        Naming naming(program.services);
+        EXPECT_EQ(QFileInfo(program.Below(naming.BuildAutoSavePath({}))).path(), row.folder);
+        program.profile.WriteProfileInt(section, u"Subdir"_qs, 9);
+        naming.SetAutomatic(naming.automatic, section, program.Folder());
+        EXPECT_EQ(program.profile.GetProfileInt(section, u"Subdir"_qs, 9), row.stored);
+    }
+}
+
 TEST(Naming, TheFolderOfImagesIsThatOfTheFiles)
 {
     Program program(false);
     program.profile.WriteProfileString(u"QuickSave"_qs, u"Path"_qs, program.Folder());
     Naming naming(program.services);
-    naming.automatic.dateFolderMode = 2;
+    naming.automatic.subfolderMode = 3;
     EXPECT_EQ(naming.GetImageFolder(), QFileInfo(naming.BuildAutoSavePath({.folder = program.Folder()})).path());
 }
 
