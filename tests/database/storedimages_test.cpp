@@ -125,7 +125,7 @@ TEST_P(StoredImages, ComeBackWholeAndAreSavedBack)
     EXPECT_FALSE(opened.IsModified());
     EXPECT_EQ(opened.Info().measurementBlob, measurements);
     const DbBlob stored = DbReadBlob(Other(), DbReadRecords(Other(), {1})[0].values[kImageColumn].toString());
-    EXPECT_NEAR(TiffStructure(stored.data).First().Number(TIFFTAG_XRESOLUTION), 39'955, 1e-5) << "for other programs";
+    EXPECT_NEAR(TiffStructure(stored.data).First().Number(TIFFTAG_XRESOLUTION), 3.9955, 1e-5) << "for other programs";
     EXPECT_EQ(std::memcmp(opened.Image().Bits(), inserted.Still()->Image().Bits(), 18), 0);
     EXPECT_EQ(opened.Image().Bits()[0], 200);
     EXPECT_EQ(TakeFailures(), QString());

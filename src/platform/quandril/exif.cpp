@@ -52,6 +52,7 @@ constexpr int kNoUnit = 1, kCentimetres = 3;
 const QByteArray kNoteTag("Orvalen", 8); // with its NUL; JSON follows
 constexpr const char* kUsedBits = "usedBits";
 constexpr const char *kOwnResolutionX = "xPelsPerMeter", *kOwnResolutionY = "yPelsPerMeter"; // beside a scale
+const QByteArray kScaleUnit("ImageJ=\nunit=micron\n");                                       // a description
 
 // Tags that are written again, and those that only say how, and by which program, the pixels were stored.
 constexpr uint16_t kOwnTags[] = {Tag::ImageDescription, Tag::Model,
@@ -214,28 +215,32 @@ std::vector<TiffEntry> GpsEntries(const CaptureInfo& capture)
 }
 
 // With as many digits as fit.
-TiffEntry PerCentimetre(uint16_t tag, double perMetre)
+TiffEntry Resolution(uint16_t tag, double perUnit)
 {
     constexpr double kLargest = std::numeric_limits<uint32_t>::max();
     uint32_t denominator = 1;
-    while (denominator < 1'000'000'000 && perMetre / 10 * denominator < kLargest)
+    while (denominator < 1'000'000'000 && perUnit * 10 * denominator < kLargest)
         denominator *= 10;
-    const double numerator = std::round(perMetre / 100 * denominator);
+    const double numerator = std::round(perUnit * denominator);
     return TiffRationals(tag, {uint32_t(std::min(numerator, kLargest)), denominator});
 }
 
+// A scale stands there as ImageJ has it, in pixels per micrometre. With a unit that TIFF knows, text documents would
+// show the picture at the size of the specimen.
 std::vector<TiffEntry> ImageEntries(const CaptureInfo& capture, const PackedDib& image, double scale)
 {
     std::vector<TiffEntry> entries;
     for (const auto& [tag, text] : kImageTexts)
         AddText(entries, tag, capture.*text);
+    if (scale > 0 && capture.description.isEmpty())
+        entries.push_back({Tag::ImageDescription, TiffType::Ascii, kScaleUnit + '\0'});
     const BitmapInfoHeader& header = image.Header();
-    const double x = scale > 0 ? scale : header.biXPelsPerMeter;
-    const double y = scale > 0 || header.biYPelsPerMeter <= 0 ? x : header.biYPelsPerMeter;
+    const double x = scale > 0 ? scale / 1e6 : header.biXPelsPerMeter / 100.0;
+    const double y = scale > 0 || header.biYPelsPerMeter <= 0 ? x : header.biYPelsPerMeter / 100.0;
     if (x > 0) {
-        entries.push_back(PerCentimetre(Tag::XResolution, x));
-        entries.push_back(PerCentimetre(Tag::YResolution, y));
-        entries.push_back(TiffShorts(Tag::ResolutionUnit, {kCentimetres}));
+        entries.push_back(Resolution(Tag::XResolution, x));
+        entries.push_back(Resolution(Tag::YResolution, y));
+        entries.push_back(TiffShorts(Tag::ResolutionUnit, {uint16_t(scale > 0 ? kNoUnit : kCentimetres)}));
     }
     return entries;
 }
@@ -369,13 +374,18 @@ QByteArray BuildExif(const CaptureInfo& capture, const PackedDib& image, int use
 ExifData ParseExif(const QByteArray& block)
 {
     const TiffStructure structure(block);
-    const TiffDirectory image = structure.First();
+    TiffDirectory image = structure.First();
+    const TiffDirectory exif = structure.At(uint64_t(image.Number(Tag::ExifDirectory)));
+    if (exif.Bytes(Tag::MakerNote).contains(kOwnResolutionX)) // the others only tell the scale
+        std::erase_if(image.entries, [](const TiffEntry& entry) {
+            return entry.tag == Tag::XResolution || entry.tag == Tag::YResolution ||
+                   entry.values.startsWith(kScaleUnit);
+        });
     ExifData data;
     for (const auto& [tag, text] : kImageTexts)
         data.capture.*text = image.Text(tag);
     data.xPelsPerMeter = ReadResolution(image, Tag::XResolution);
     data.yPelsPerMeter = ReadResolution(image, Tag::YResolution);
-    const TiffDirectory exif = structure.At(uint64_t(image.Number(Tag::ExifDirectory)));
     ReadExifDirectory(exif, data);
     data.usedBits = ReadUsedBits(image, data.usedBits);
 

@@ -128,12 +128,12 @@ TEST(SaveQueue, TiffFilesTellOtherProgramsTheScale)
                                                 .taken = QDateTime::currentDateTime(),
                                                 .scale = 3'995'500,
                                                 .options = {.dpi = dpi}}));
-    const auto perCentimetre = [&](const QString& name) {
+    const auto resolution = [&](const QString& name) {
         return TiffStructure(ReadWholeFile(shots.folder.filePath(name))).First().Number(TIFFTAG_XRESOLUTION);
     };
     ASSERT_EQ(shots.Files().size(), 2);
-    EXPECT_NEAR(perCentimetre(shots.Files()[0]), 39'955, 1e-5);
-    EXPECT_NEAR(perCentimetre(shots.Files()[1]), 118.11, 1e-5) << "as the user wants it";
+    EXPECT_NEAR(resolution(shots.Files()[0]), 3.9955, 1e-5);
+    EXPECT_NEAR(resolution(shots.Files()[1]), 118.11, 1e-5) << "as the user wants it";
 }
 
 TEST(SaveQueue, TellsWhatFailsAndGoesOn)

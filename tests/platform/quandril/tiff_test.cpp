@@ -105,23 +105,32 @@ TEST(Tiff, TellsOthersTheScaleAndKeepsItsOwnResolution)
     const struct {
         double scale;
         int dotsPerMetre;
-        double perCentimetre;
-    } rows[] = {
-        {3'995'512.34, 2835, 39'955.1234}, {3'995'512.34, 0, 39'955.1234}, {12.5, 0, 0.125}, {0, 11'811, 118.11}};
+        const char* description;
+        double resolution;
+        int unit;
+        const char* written;
+    } rows[] = {{3'995'512.34, 2835, "", 3.99551234, RESUNIT_NONE, "ImageJ=\nunit=micron"},
+                {3'995'512.34, 0, "Onion", 3.99551234, RESUNIT_NONE, "Onion"},
+                {12.5, 0, "", 0.0000125, RESUNIT_NONE, "ImageJ=\nunit=micron"},
+                {0, 11'811, "", 118.11, RESUNIT_CENTIMETER, ""}};
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << row.scale << ", " << row.dotsPerMetre);
         PackedDib image = TestPicture(4, 3, 24);
         image.SetResolution(row.dotsPerMetre, row.dotsPerMetre);
-        const QByteArray file = Quandril_SaveMemory(ImageFormat::Tiff, image, {}, {.tiffScale = row.scale});
+        ImageInfo info;
+        info.capture.description = QLatin1String(row.description);
+        info.hasCapture = !info.capture.description.isEmpty();
+        const QByteArray file = Quandril_SaveMemory(ImageFormat::Tiff, image, info, {.tiffScale = row.scale});
         const TiffDirectory first = TiffStructure(file).First();
-        EXPECT_NEAR(first.Number(TIFFTAG_XRESOLUTION), row.perCentimetre, 1e-5);
-        EXPECT_NEAR(first.Number(TIFFTAG_YRESOLUTION), row.perCentimetre, 1e-5);
-        EXPECT_EQ(first.Number(TIFFTAG_RESOLUTIONUNIT), RESUNIT_CENTIMETER);
+        EXPECT_NEAR(first.Number(TIFFTAG_XRESOLUTION), row.resolution, 1e-9);
+        EXPECT_NEAR(first.Number(TIFFTAG_YRESOLUTION), row.resolution, 1e-9);
+        EXPECT_EQ(first.Number(TIFFTAG_RESOLUTIONUNIT), row.unit);
+        EXPECT_EQ(first.Text(TIFFTAG_IMAGEDESCRIPTION), QLatin1String(row.written));
         const OpenedImage opened = Quandril_OpenMemory(BytesOf(file));
         EXPECT_EQ(opened.image.Header().biXPelsPerMeter, row.dotsPerMetre);
-        EXPECT_EQ(opened.info, ImageInfo());
-        EXPECT_EQ(Quandril_SaveMemory(ImageFormat::Png, image, {}, {.tiffScale = row.scale}),
-                  Quandril_SaveMemory(ImageFormat::Png, image, {}, {}));
+        EXPECT_EQ(opened.info, info) << "or Save would ask for a new name";
+        EXPECT_EQ(Quandril_SaveMemory(ImageFormat::Png, image, info, {.tiffScale = row.scale}),
+                  Quandril_SaveMemory(ImageFormat::Png, image, info, {}));
     }
 }
 

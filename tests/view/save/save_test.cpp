@@ -201,8 +201,8 @@ TEST_F(Saving, ATiffFileHasTheScaleAsItsResolutionUnlessTheUserHasChosenThat)
     const struct {
         const char* name;
         int chosenDpi, dotsPerMetre;
-        double perCentimetre;
-    } rows[] = {{"a.tif", 0, 2835, 39'955}, {"b.tif", 300, 2835, 39'955}, {"c.tif", 300, 11'811, 118.11}};
+        double resolution; // in pixels per micrometre, or dots per centimetre
+    } rows[] = {{"a.tif", 0, 2835, 3.9955}, {"b.tif", 300, 2835, 3.9955}, {"c.tif", 300, 11'811, 118.11}};
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);
         m_shell.GetServices().profile.Set(ViewSettings::kCaptureDpi, row.chosenDpi);
@@ -210,7 +210,7 @@ TEST_F(Saving, ATiffFileHasTheScaleAsItsResolutionUnlessTheUserHasChosenThat)
         PackedDib image = Pattern(24);
         image.SetResolution(row.dotsPerMetre, row.dotsPerMetre);
         ASSERT_TRUE(Save(m_shell, *m_shell.OpenImageWindow({.image = image, .path = path, .scale = 3'995'500})));
-        EXPECT_NEAR(TiffStructure(ReadWholeFile(path)).First().Number(TIFFTAG_XRESOLUTION), row.perCentimetre, 1e-5);
+        EXPECT_NEAR(TiffStructure(ReadWholeFile(path)).First().Number(TIFFTAG_XRESOLUTION), row.resolution, 1e-5);
     }
 }
 
