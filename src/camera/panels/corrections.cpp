@@ -127,6 +127,8 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     m_count->SetValue(std::clamp<uint32_t>(stored, kind.count.min, kind.count.max));
     m_count->findChild<QLineEdit*>()->setMaxLength(2);
     m_warning->setWordWrap(true);
+    m_warning->setAlignment(Qt::AlignTop);
+    m_warning->setMinimumHeight(2 * m_warning->fontMetrics().lineSpacing()); // or its text would move what follows
     m_warning->setObjectName(u"warning"_s);
     m_progress->setAlignment(Qt::AlignCenter);
     m_progress->setObjectName(u"progress"_s);
@@ -135,7 +137,6 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     auto* switches = new QHBoxLayout;
     auto *capture = new EqualColumns, *files = new EqualColumns;
     layout->addLayout(switches);
-    layout->addWidget(m_warning);
     layout->addLayout(capture);
     layout->addLayout(files);
     switches->addWidget(m_enable, 1);
@@ -150,6 +151,7 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
         tip->setWordWrap(true);
         layout->addWidget(tip);
     }
+    layout->addWidget(m_warning);
     connect(m_enable, &QCheckBox::clicked, this, [this](bool on) {
         if (Corrections()) Corrections()->Enable(m_kind.correction, on);
         ShowState();
@@ -181,7 +183,6 @@ CorrectionState CCameraCorrectionDlg::ShowState()
     m_enable->setEnabled(state.hasData);
     m_export->setEnabled(state.hasData);
     m_warning->setText(Warning(state));
-    m_warning->setVisible(!m_warning->text().isEmpty());
     m_progress->setText(state.wanted ? u"%1 / %2"_s.arg(state.captured).arg(state.wanted) : QString());
     return state;
 }

@@ -106,9 +106,14 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     EXPECT_EQ(LevelShownFor(100), 80);
 }
 
-TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOf)
+TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOfAndNothingMoves)
 {
     OpenSimulated("simulated-telescope", "Dark Field Correction");
+    const auto height = [&] {
+        QTest::qWait(0); // until all is laid out
+        return Find<QAbstractButton>("Capture")->parentWidget()->height();
+    };
+    const int heightBefore = height();
     live.Put(ExposureTime, 10'000);
     Type(Shown<CNumEdit>(), "1");
     Click("Capture");
@@ -117,9 +122,11 @@ TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOf)
     const auto isTold = [&](const char* text) { return WaitUntil([&] { return Find<QLabel>(text); }); };
     live.Put(ExposureTime, 100'000);
     EXPECT_TRUE(isTold("Captured with another exposure time: 10ms"));
+    EXPECT_EQ(height(), heightBefore);
     live.ApplyLiveRoi({});
     constexpr auto kCoversPart = "Not applied: it was captured on a part of this picture only.";
     EXPECT_TRUE(isTold(kCoversPart));
+    EXPECT_EQ(height(), heightBefore);
     Click("Enable");
     EXPECT_FALSE(Find<QLabel>(kCoversPart));
 }
