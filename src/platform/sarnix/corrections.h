@@ -50,7 +50,7 @@ struct CameraLevels {
 // Of a frame before its levels are applied: 256 counts each of grey, red, green and blue.
 using CameraHistogram = std::array<float, 4 * 256>;
 
-// Any thread; CameraEvent::LevelsChanged tells when the camera has found them.
+// Any thread; CameraEvent::LevelsChanged tells of every change.
 class ILevels {
 public:
     virtual ~ILevels() = default;

@@ -89,7 +89,7 @@ void Leveller::put_HistogramCallback(HistogramCallback callback)
     m_counter.swap(counter);
 }
 
-bool Leveller::Process(PackedDib& picture, bool isGray)
+void Leveller::Process(PackedDib& picture, bool isGray)
 {
     std::unique_lock lock(m_mutex);
     if (m_counter) m_counter->Offer(picture);
@@ -105,5 +105,4 @@ bool Leveller::Process(PackedDib& picture, bool isGray)
             return int((sample - low * step) * 255 / range + 0.5);
         });
     }
-    return finds;
 }

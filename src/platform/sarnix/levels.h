@@ -13,8 +13,8 @@ public:
     void AutoLevelsOnce() override;
     void put_HistogramCallback(HistogramCallback callback) override;
 
-    // On the camera's thread. isGray: by the levels of grey. True when it has found new levels in this picture.
-    bool Process(PackedDib& picture, bool isGray);
+    // On the camera's thread. isGray: by the levels of grey.
+    void Process(PackedDib& picture, bool isGray);
 
 private:
     std::mutex m_mutex;

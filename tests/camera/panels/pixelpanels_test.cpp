@@ -189,6 +189,8 @@ TEST_F(PixelPanels, LevelsAreTypedForTheChannelsThatAreShown)
     EXPECT_EQ(levels.get_Levels(), CameraLevels());
     PressButton(*Shown<CHistogramGraph>().parentWidget(), "auto");
     EXPECT_TRUE(WaitUntil([&] { return Shown<CNumEdit>("left").GetInt() > 0; }));
+    levels.put_Levels({});
+    EXPECT_TRUE(WaitUntil([&] { return Shown<CNumEdit>("left").GetInt() == 0; }));
 }
 
 TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)

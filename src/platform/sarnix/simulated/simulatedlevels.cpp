@@ -9,12 +9,17 @@ class Levels : public SimulatedDevice, public Leveller {
 public:
     explicit Levels(SimulatorHost& camera) : m_camera(camera) {}
 
+    void put_Levels(const CameraLevels& levels) override
+    {
+        const bool changes = levels != get_Levels();
+        Leveller::put_Levels(levels);
+        if (changes) m_camera.Query<SimulatorControl>()->Raise({CameraEvent::LevelsChanged});
+    }
+
     void BeforeFrame(CameraSettings& settings) override
     {
         const bool isGray = settings.Model().info.monochrome || settings[CameraOptionCode::Gray];
-        settings.applyLevels = [this, isGray](PackedDib& picture) {
-            if (Process(picture, isGray)) m_camera.Query<SimulatorControl>()->Raise({CameraEvent::LevelsChanged});
-        };
+        settings.applyLevels = [this, isGray](PackedDib& picture) { Process(picture, isGray); };
     }
 
 private:

@@ -346,7 +346,7 @@ TEST(Leveller, StretchesEachChannelAndFindsItsLevels)
 
     std::iota(gray.EditBits(), gray.EditBits() + 100, 60);
     leveller.AutoLevelsOnce();
-    EXPECT_TRUE(leveller.Process(gray, true));
+    leveller.Process(gray, true);
     EXPECT_EQ(std::pair(gray.Row(0)[0], gray.Row(0)[99]), (std::pair<uint8_t, uint8_t>(0, 255)));
     EXPECT_EQ(leveller.get_Levels().low[3], 60);
 }
