@@ -37,7 +37,7 @@ void Frame(benchmark::State& state, Measured measured)
         settings.correct = [&](PackedDib& picture, const SensorReadout& read, bool) {
             corrector.Correct(picture, read);
         };
-        settings.applyLevels = [&](PackedDib& picture) { leveller.Process(picture, false); };
+        settings.applyLevels = [&](PackedDib& picture) { leveller.Process(picture, leveller.get_Levels(), false); };
         settings.Put(CameraOptionCode::PseudoColorMap, 7);
     }
 

@@ -89,7 +89,7 @@ void Leveller::put_HistogramCallback(HistogramCallback callback)
     m_counter.swap(counter);
 }
 
-void Leveller::Process(PackedDib& picture, bool isGray)
+void Leveller::Process(PackedDib& picture, const CameraLevels& levels, bool isGray)
 {
     std::unique_lock lock(m_mutex);
     if (m_counter) m_counter->Offer(picture);
@@ -97,7 +97,7 @@ void Leveller::Process(PackedDib& picture, bool isGray)
     lock.unlock();
     if (finds) put_Levels(AutoLevels(HistogramOf(picture, {})));
 
-    if (const CameraLevels levels = get_Levels(); levels != CameraLevels()) {
+    if (levels != CameraLevels()) {
         const double step = SampleMax(picture.BitCount()) / 255.0;
         MapCameraSamples(picture, [&](int sample, int channel) {
             const size_t index = isGray ? kGrayLevel : size_t(channel);

@@ -13,8 +13,9 @@ public:
     void AutoLevelsOnce() override;
     void put_HistogramCallback(HistogramCallback callback) override;
 
-    // On the camera's thread. isGray: by the levels of grey.
-    void Process(PackedDib& picture, bool isGray);
+    // On the camera's thread, with the levels from before the frame: new ones are told of before they show. isGray: by
+    // the levels of grey.
+    void Process(PackedDib& picture, const CameraLevels& levels, bool isGray);
 
 private:
     std::mutex m_mutex;

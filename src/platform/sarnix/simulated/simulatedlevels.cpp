@@ -19,7 +19,9 @@ public:
     void BeforeFrame(CameraSettings& settings) override
     {
         const bool isGray = settings.Model().info.monochrome || settings[CameraOptionCode::Gray];
-        settings.applyLevels = [this, isGray](PackedDib& picture) { Process(picture, isGray); };
+        settings.applyLevels = [this, levels = get_Levels(), isGray](PackedDib& picture) {
+            Process(picture, levels, isGray);
+        };
     }
 
 private:

@@ -340,13 +340,14 @@ TEST(Leveller, StretchesEachChannelAndFindsItsLevels)
     leveller.put_Levels({{0, 50, 0, 100}, {255, 150, 100, 200}});
     PackedDib color(1, 1, 48), gray(100, 1, 8);
     EditRows<Bgr<uint16_t>>(color)[0][0] = {75 * 257, 75 * 257, 75 * 257};
-    leveller.Process(color, false);
+    leveller.Process(color, leveller.get_Levels(), false);
     const auto [blue, green, red] = ReadRows<Bgr<uint16_t>>(color)[0][0];
     EXPECT_EQ((std::array<int, 3>{blue, green, red}), (std::array{75 * 257, 16384, 49151}));
 
     std::iota(gray.EditBits(), gray.EditBits() + 100, 60);
     leveller.AutoLevelsOnce();
-    leveller.Process(gray, true);
+    for (int i = 0; i < 2; ++i)
+        leveller.Process(gray, i ? leveller.get_Levels() : CameraLevels(), true);
     EXPECT_EQ(std::pair(gray.Row(0)[0], gray.Row(0)[99]), (std::pair<uint8_t, uint8_t>(0, 255)));
     EXPECT_EQ(leveller.get_Levels().low[3], 60);
 }
