@@ -122,6 +122,12 @@ std::vector<Mobj*> CLayer::BlockOf(Mobj* object) const
     return group ? group->members : std::vector{object};
 }
 
+bool CLayer::ShowsLabelsOf(const Mobj& object) const
+{
+    const MeasureGroup* group = FindGroupOf(&object);
+    return !group || group->showsMemberLabels;
+}
+
 MeasureGroup* CLayer::UnfinishedCustomObject() const
 {
     const auto found = std::ranges::find(m_groups, false, &MeasureGroup::complete);
@@ -138,7 +144,6 @@ void CLayer::AddMember(MeasureGroup& group, Mobj& object)
 {
     group.members.push_back(&object);
     m_groupOf[&object] = &group;
-    object.hidesLabel = !group.showsMemberLabels;
 }
 
 void CLayer::AddGroup(std::unique_ptr<MeasureGroup> group)
@@ -168,10 +173,8 @@ void CLayer::Dissolve(const std::function<bool(const MeasureGroup&)>& which)
 {
     std::erase_if(m_groups, [&](const auto& group) {
         if (!which(*group)) return false;
-        for (Mobj* member : group->members) {
+        for (const Mobj* member : group->members)
             m_groupOf.erase(member);
-            member->hidesLabel = false;
-        }
         return true;
     });
 }

@@ -38,6 +38,7 @@ public:
     std::vector<Mobj*> DrawingOrder() const;
     MeasureGroup* FindGroupOf(const Mobj* object) const; // null: it belongs to none
     std::vector<Mobj*> BlockOf(Mobj* object) const;      // the members of its group, or itself alone
+    bool ShowsLabelsOf(const Mobj& object) const;        // its group may show none of its members' labels
 
     MeasureGroup* UnfinishedCustomObject() const; // the group whose members are being drawn; null: none
     // Whether the object is drawn to its end, and so is the custom object that it belongs to. Only such objects are

@@ -446,7 +446,7 @@ void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) 
             if (!isShown || !isWanted(isMoving(object.get())) || !MayBeSeen(*object, visible, letter)) continue;
             const bool marked = object->selected && !painter.ForSaving();
             object->Draw(painter);
-            DrawLabels(painter, *object, font, marked);
+            if (layer->ShowsLabelsOf(*object)) DrawLabels(painter, *object, font, marked);
         }
         for (const auto& group : layer->m_groups)
             if (isWanted(std::ranges::any_of(group->members, isMoving))) DrawGroupLabel(painter, *group, font);

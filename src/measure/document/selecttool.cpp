@@ -25,9 +25,11 @@ CSelectTool::Target CSelectTool::HitTestObjectLabels(const CLayer& layer, QPoint
 {
     const double zoom = m_doc.Scene().zoom;
     at *= zoom;
-    for (auto object = layer.GetObjects().rbegin(); object != layer.GetObjects().rend(); ++object)
+    for (auto object = layer.GetObjects().rbegin(); object != layer.GetObjects().rend(); ++object) {
+        if (!layer.ShowsLabelsOf(**object)) continue;
         for (const PlacedLabel& label : PlaceLabels(**object, m_doc.LabelFont(), zoom, {}))
             if (label.rect.contains(at)) return {Action::Label, object->get(), label.offset};
+    }
     return {};
 }
 

@@ -171,7 +171,7 @@ void DrawLabelText(QPainter& canvas, QPointF at, const QString& text, QRgb color
 
 bool IsLabelShown(const Mobj& object)
 {
-    const bool hidden = object.hidesLabel || (object.isBeingEdited && object.Scene().settings.defaults.hideMoving);
+    const bool hidden = object.isBeingEdited && object.Scene().settings.defaults.hideMoving;
     return !hidden && (object.look.labelItems != 0 || !object.labelKeys.empty());
 }
 

@@ -129,7 +129,6 @@ public:
     bool finished = false; // the user has finished drawing it
     bool selected = false;
     bool isBeingEdited = false; // drawn or dragged right now
-    bool hidesLabel = false;    // the group that it belongs to shows none of its members' labels
 
 protected:
     virtual void Measure(MeasuredValues& values) const = 0; // in pixels

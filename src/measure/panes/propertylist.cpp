@@ -319,8 +319,6 @@ void CPropertyList::ApplyGroupProperty(const std::function<void(MeasureGroup&)>&
     MeasureGroup* group = FindSelectedGroup();
     if (!group) return;
     edit(*group);
-    for (Mobj* member : group->members)
-        member->hidesLabel = !group->showsMemberLabels;
     m_document->Selection().RefreshSelected();
 }
 

@@ -112,7 +112,7 @@ TEST(MeasureBlob, ReadsAllVersions)
         EXPECT_EQ(group.label, version < 10 ? u"" : u"Aß");
         EXPECT_EQ(group.labelOffset, version < 20 ? QPoint() : QPoint(12, -7));
         EXPECT_EQ(group.labelKeys.size(), size_t(version >= 20));
-        EXPECT_EQ(sheet.Object(0).hidesLabel, version >= 20);
+        EXPECT_EQ(group.showsMemberLabels, version < 20);
         EXPECT_EQ(group.labelColor, version < 21 ? sheet.settings.defaults.labelColor : qRgb(1, 2, 3));
     }
 }

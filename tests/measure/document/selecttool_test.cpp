@@ -216,6 +216,27 @@ TEST(SelectTool, KeepsDraggedLabelsOnTheImage)
     }
 }
 
+TEST(SelectTool, FindsNoLabelsOfMembersThatTheirGroupHides)
+{
+    Lines lines;
+    Mobj& member = lines.Object(1);
+    member.look.labelItems = Bit(LabelItem::Length);
+    const QPointF at = PlaceLabels(member, lines.doc.LabelFont(), 1, {})[0].rect.center();
+    const auto drawn = [&lines] {
+        QImage canvas(200, 100, QImage::Format_RGB32);
+        canvas.fill(Qt::white);
+        QPainter painter(&canvas);
+        ShapePainter shapes(painter, 1, {}, false);
+        lines.doc.Draw(shapes, canvas.rect());
+        return canvas;
+    };
+    const QImage before = drawn();
+    EXPECT_EQ(lines.tool->Cursor({at, {}})->shape(), Qt::OpenHandCursor);
+    lines.doc.CurrentLayer()->Groups()[0]->showsMemberLabels = false;
+    EXPECT_NE(drawn(), before);
+    EXPECT_EQ(lines.tool->Cursor({at, {}})->shape(), Qt::ArrowCursor);
+}
+
 TEST(SelectTool, TakesTheLabelOfAGroup)
 {
     Lines lines;

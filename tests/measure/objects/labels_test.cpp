@@ -59,9 +59,6 @@ TEST(Labels, HideWithTheirObject)
     EXPECT_TRUE(IsLabelShown(*line));
     desk.settings.defaults.hideMoving = true;
     EXPECT_FALSE(IsLabelShown(*line));
-    line->isBeingEdited = false;
-    line->hidesLabel = true;
-    EXPECT_FALSE(IsLabelShown(*line));
 }
 
 TEST(Labels, StandBesideTheirAnchorAtEveryZoom)
