@@ -46,7 +46,7 @@ using namespace Qt::StringLiterals;
 static std::atomic<bool> isDriveAway = false;    // whoever looks for a file on it waits
 static std::atomic<bool> isFolderCached = false; // only who opens one waits
 
-static std::atomic<bool> isDiskSlow = false; // it takes four seconds for a megabyte
+static std::atomic<bool> isDiskSlow = false; // it takes some at once, then four seconds for a megabyte
 static std::atomic<useconds_t> compressingTakes = 0;
 static std::atomic<size_t> longestName = 255; // that the disk takes, in bytes
 
@@ -88,8 +88,11 @@ int fdatasync(int)
 }
 int sync_file_range(int file, off64_t from, off64_t count, unsigned)
 {
+    constexpr off64_t kCached = 768 << 10;
     struct stat now {};
-    if (isDiskSlow && fstat(file, &now) == 0) usleep(useconds_t(std::clamp<off_t>(now.st_size - from, 0, count) * 4));
+    if (!isDiskSlow || fstat(file, &now) != 0) return 0;
+    const off64_t slow = std::min<off64_t>(now.st_size, from + count) - std::max(from, kCached);
+    usleep(useconds_t(std::max<off64_t>(slow, 0) * 4));
     return 0;
 }
 int deflate(z_streamp stream, int flush)
@@ -519,7 +522,7 @@ TEST_F(Saving, AnImageWithoutAFileIsRescuedIntoTheHomeFolderAtLast)
 
 TEST_F(Saving, ADiskThatIsOnlySlowIsNotGivenUp)
 {
-    PackedDib noise(600, 600, 24); // a megabyte
+    PackedDib noise(830, 830, 24); // two megabytes
     std::ranges::generate(std::span(noise.EditBits(), size_t(noise.Stride() * noise.Height())), std::minstd_rand());
     const CScopeView& view = *m_shell.OpenImageWindow({.image = noise});
     m_shell.GetNaming().automatic.imageExtension = u"png"_s;
