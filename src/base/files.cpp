@@ -104,7 +104,7 @@ void Replace(const QString& path, Progress& progress, const std::function<void(Q
     write(file);
     Sync(file, progress);
     ThrowIfGivenUp(); // the disk may have blocked for long: by now, somebody may have written a newer file
-    if (!file.commit()) ThrowNotSaved(file, file.errorString());
+    if (!file.commit()) ThrowNotSaved(file, qt_error_string(errno)); // Qt has lost that of a name that is too long
     DiskWatch::CountPart();
 }
 

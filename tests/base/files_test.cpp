@@ -61,6 +61,20 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 2) << "nothing is left behind";
 }
 
+// While it is replaced, a file has a longer name.
+TEST(Files, TheReasonIsToldWhenANameIsTooLongToReplaceItsFile)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QString(252, u'm'));
+    ASSERT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+    try {
+        ReplaceFile(path, "new");
+        FAIL();
+    } catch (const Failure& failure) {
+        EXPECT_EQ(failure.Detail(), qt_error_string(ENAMETOOLONG));
+    }
+}
+
 TEST(Files, AReplacedFileStaysItsGroups)
 {
     const QTemporaryDir folder;
