@@ -37,15 +37,18 @@ void Frame(benchmark::State& state, Measured measured)
         settings.correct = [&](PackedDib& picture, const SensorReadout& read, bool) {
             corrector.Correct(picture, read);
         };
-        settings.applyLevels = [&](PackedDib& picture) { leveller.Process(picture, leveller.get_Levels(), false); };
         settings.Put(CameraOptionCode::PseudoColorMap, 7);
     }
 
     for (auto _ : state) {
-        PackedDib picture = measured == Measured::Work ? plain : maker.Take(settings, 0);
-        if (measured != Measured::Work) continue;
-        corrector.Correct(picture, readout);
-        ApplyEffects(picture, settings, EffectStage::Developed);
+        CameraFrame frame{.image = measured == Measured::Work ? plain : maker.Take(settings, 0)};
+        if (measured == Measured::Sensor) continue;
+        if (measured == Measured::Work) {
+            corrector.Correct(frame.image, readout);
+            ApplyEffects(frame.image, settings, EffectStage::Developed);
+        }
+        leveller.Process(frame, leveller.get_Levels(), false);
+        ApplyEffects(frame.image, settings, EffectStage::Levelled);
     }
 }
 

@@ -123,9 +123,11 @@ void CCameraLiveStackDlg::Start()
     sebrinox_livestack_setalign(*running->stack, Settings().Get(kAlign));
     sebrinox_livestack_setnum(*running->stack, Settings().Get(kNumber));
     sebrinox_livestack_start(*running->stack);
-    const auto onFrame = [&running = *running](const PackedDib& frame) {
+    const auto onFrame = [&running = *running](const CameraFrame& frame) {
         ++running.inputFrames;
-        sebrinox_livestack_add(*running.stack, frame);
+        const auto& [plain, levels] = frame.unlevelled;
+        sebrinox_livestack_setlevels(*running.stack, levels);
+        sebrinox_livestack_add(*running.stack, plain ? plain : frame.image);
     };
     running->hook = trelm_frame_inout(*Camera().Taps(), onFrame, running->output);
     m_running = std::move(running);
@@ -138,10 +140,8 @@ LiveStackCallback CCameraLiveStackDlg::ResultCallback(RunningStack& running)
 {
     return [&running, &jobs = GetShell().GetServices().jobs,
             self = QPointer(this)](LiveStackStatus status, const PackedDib& stacked, int exposures) {
-        if (stacked) {
-            running.output.Put(stacked, exposures);
-            ++running.outputFrames;
-        }
+        if (stacked) running.output.Put(stacked, exposures);
+        if (status == LiveStackStatus::Normal) ++running.outputFrames;
         const char* key = kStatusKeys[size_t(status)];
         if (running.statusKey.exchange(key) == key) return;
         jobs.Post([self] {

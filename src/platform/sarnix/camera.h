@@ -2,6 +2,7 @@
 
 #include "base/packeddib.h"
 #include "platform/sarnix/cameraoptions.h"
+#include "platform/sarnix/corrections.h"
 #include "platform/sarnix/pixelformat.h"
 
 #include <QRect>
@@ -103,6 +104,13 @@ struct CameraFrame {
     int gain = 0;
     std::optional<MosaicPattern> mosaic; // the Bayer pattern of a raw colour picture
     bool isTinted = false;               // the program has coloured it
+
+    // Levels are for looking. So what the taps compute from many frames takes the picture from before them, and applies
+    // them to its result. Without an image where they changed nothing.
+    struct {
+        PackedDib image;
+        CameraLevels levels;
+    } unlevelled;
 };
 
 // A still, taken separately from the stream.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -45,6 +46,8 @@ struct CameraLevels {
     std::array<uint16_t, 4> low{0, 0, 0, 0};
     std::array<uint16_t, 4> high{255, 255, 255, 255};
     bool operator==(const CameraLevels&) const = default;
+
+    int Range(size_t channel) const { return std::max(1, high[channel] - low[channel]); }
 };
 
 // Of a frame before its levels are applied: 256 counts each of grey, red, green and blue.

@@ -89,20 +89,24 @@ void Leveller::put_HistogramCallback(HistogramCallback callback)
     m_counter.swap(counter);
 }
 
-void Leveller::Process(PackedDib& picture, const CameraLevels& levels, bool isGray)
+void Leveller::Process(CameraFrame& frame, CameraLevels levels, bool isGray)
 {
+    PackedDib& picture = frame.image;
     std::unique_lock lock(m_mutex);
     if (m_counter) m_counter->Offer(picture);
     const bool finds = std::exchange(m_findsLevels, false);
     lock.unlock();
     if (finds) put_Levels(AutoLevels(HistogramOf(picture, {})));
 
-    if (levels != CameraLevels()) {
-        const double step = SampleMax(picture.BitCount()) / 255.0;
-        MapCameraSamples(picture, [&](int sample, int channel) {
-            const size_t index = isGray ? kGrayLevel : size_t(channel);
-            const int low = levels.low[index], range = std::max(1, levels.high[index] - low);
-            return int((sample - low * step) * 255 / range + 0.5);
-        });
+    if (isGray) {
+        levels.low.fill(levels.low[kGrayLevel]);
+        levels.high.fill(levels.high[kGrayLevel]);
     }
+    if (levels == CameraLevels()) return;
+    frame.unlevelled = {picture, levels};
+    const double step = SampleMax(picture.BitCount()) / 255.0;
+    MapCameraSamples(picture, [&](int sample, int channel) {
+        const auto index = size_t(channel);
+        return int((sample - levels.low[index] * step) * 255 / levels.Range(index) + 0.5);
+    });
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "base/frameworker.h"
-#include "platform/sarnix/corrections.h"
-
-#include <optional>
+#include "platform/sarnix/camera.h"
 
 // Computes the histograms of a camera's frames and stretches them between their black and white points.
 class Leveller : public ILevels {
@@ -15,7 +13,7 @@ public:
 
     // On the camera's thread, with the levels from before the frame: new ones are told of before they show. isGray: by
     // the levels of grey.
-    void Process(PackedDib& picture, const CameraLevels& levels, bool isGray);
+    void Process(CameraFrame& frame, CameraLevels levels, bool isGray);
 
 private:
     std::mutex m_mutex;

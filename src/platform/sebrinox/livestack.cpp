@@ -53,14 +53,16 @@ public:
 
     void Add(const PackedDib& frame);
 
+    void SetLevels(const CameraLevels& levels);
+
     std::atomic<bool> aligns = true;
     std::atomic<int> number = 10;
     std::optional<FrameWorker> worker;
 
 private:
     LiveStackStatus Align(PackedDib& frame);
-    void Accumulate(const PackedDib& frame, double weight);
-    PackedDib Scaled(double factor) const;
+    void Accumulate(const PackedDib& frame);
+    PackedDib Scaled(double factor, const CameraLevels& levels = {}) const;
 
     const LiveStackMode m_mode;
     const LiveStackType m_type;
@@ -69,7 +71,16 @@ private:
     PackedDib m_average; // the same in the format of the frames
     int m_count = 0;
     std::optional<FrameMatcher> m_matcher;
+
+    std::mutex m_mutex; // guards the levels
+    CameraLevels m_levels;
 };
+
+void LiveStacker::SetLevels(const CameraLevels& levels)
+{
+    const std::lock_guard lock(m_mutex);
+    m_levels = levels;
+}
 
 void LiveStacker::Add(const PackedDib& given)
 {
@@ -79,19 +90,16 @@ void LiveStacker::Add(const PackedDib& given)
     PackedDib frame = given;
     const bool align = aligns;
     if (!align || m_count == 0) m_matcher.reset();
-    if (const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal;
-        status != LiveStackStatus::Normal)
-        return m_callback(status, {}, 0);
+    const LiveStackStatus status = align ? Align(frame) : LiveStackStatus::Normal;
+    if (status == LiveStackStatus::Normal) Accumulate(frame);
+    if (m_count == 0) return m_callback(status, {}, 0);
 
-    // A running mean with the weight 2 / (n + 1) has the noise of the mean of n frames.
-    const int wanted = number;
-    const bool grows = m_count < wanted;
-    m_count = std::min(m_count + 1, wanted);
-    Accumulate(frame, grows ? 1.0 / m_count : 2.0 / (wanted + 1));
-    if (m_mode == LiveStackMode::Additive)
-        m_callback(LiveStackStatus::Normal, Scaled(m_count), m_count);
-    else
-        m_callback(LiveStackStatus::Normal, m_average, 1);
+    std::unique_lock lock(m_mutex);
+    const CameraLevels levels = m_levels;
+    lock.unlock();
+    const int exposures = m_mode == LiveStackMode::Additive ? m_count : 1;
+    const bool isPlain = exposures == 1 && levels == CameraLevels();
+    m_callback(status, isPlain ? m_average : Scaled(exposures, levels), exposures);
 }
 
 // Pixels that the frame doesn't cover are taken from the stack.
@@ -106,8 +114,12 @@ LiveStackStatus LiveStacker::Align(PackedDib& frame)
     return status;
 }
 
-void LiveStacker::Accumulate(const PackedDib& frame, double weight)
+void LiveStacker::Accumulate(const PackedDib& frame)
 {
+    // A running mean with the weight 2 / (n + 1) has the noise of the mean of n frames.
+    const int wanted = number;
+    const double weight = m_count < wanted ? 1.0 / (m_count + 1) : 2.0 / (wanted + 1);
+    m_count = std::min(m_count + 1, wanted);
     const cv::Mat pixels = ReadMat(frame);
     if (m_count == 1) {
         pixels.convertTo(m_mean, CV_32F);
@@ -121,14 +133,23 @@ void LiveStacker::Accumulate(const PackedDib& frame, double weight)
     m_average = Scaled(1);
 }
 
-PackedDib LiveStacker::Scaled(double factor) const
+// From the floats: levels would show the rounding of the average.
+PackedDib LiveStacker::Scaled(double factor, const CameraLevels& levels) const
 {
     PackedDib result = m_average.NewLike();
     const cv::Mat pixels = EditMat(result);
+    const int white = SampleMax(result.BitCount());
+    cv::Scalar black, gain;
+    for (int channel = 0; channel < 3; ++channel) {
+        black[channel] = levels.low[size_t(channel)] * white / 255.0;
+        gain[channel] = 255.0 / levels.Range(size_t(channel));
+    }
     ForEachBand(pixels.rows, result.Stride() * 4, [&](int64_t first, int64_t last) {
-        cv::Mat band = pixels.rowRange(int(first), int(last));
-        m_mean.rowRange(int(first), int(last)).convertTo(band, pixels.depth(), factor);
-        cv::min(band, cv::Scalar::all(SampleMax(result.BitCount())), band);
+        const cv::Mat mean = m_mean.rowRange(int(first), int(last));
+        cv::Mat band = pixels.rowRange(int(first), int(last)), levelled;
+        levels == CameraLevels() ? void(levelled = mean) : cv::multiply(mean - black, gain, levelled);
+        levelled.convertTo(band, pixels.depth(), factor);
+        cv::min(band, cv::Scalar::all(white), band);
     });
     return result;
 }
@@ -151,6 +172,11 @@ void sebrinox_livestack_setalign(LiveStacker& stack, bool align)
 void sebrinox_livestack_setnum(LiveStacker& stack, int frames)
 {
     stack.number = std::max(1, frames);
+}
+
+void sebrinox_livestack_setlevels(LiveStacker& stack, const CameraLevels& levels)
+{
+    stack.SetLevels(levels);
 }
 
 void sebrinox_livestack_start(LiveStacker& stack)

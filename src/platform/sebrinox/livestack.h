@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/packeddib.h"
+#include "platform/sarnix/corrections.h"
 
 #include <functional>
 #include <memory>
@@ -15,8 +16,8 @@ enum class LiveStackType { Planet = 1, DeepSky = 2 }; // what a frame must show 
 // The result for a frame. Without alignment every frame is accepted.
 enum class LiveStackStatus { Normal, ValidationFailed, NoStars, NoMatches };
 
-// Called on the stack's thread for every frame that it has worked on; with an image only for Normal. exposures: of how
-// many frames it has the light.
+// Called on the stack's thread for every frame that it has worked on, also for one that it leaves out: the levels may
+// have changed. Without an image while there is no stack. exposures: of how many frames it has the light.
 using LiveStackCallback = std::function<void(LiveStackStatus status, const PackedDib& stacked, int exposures)>;
 
 class LiveStacker;
@@ -27,6 +28,7 @@ LiveStackHandle sebrinox_livestack_new(LiveStackMode mode, LiveStackType type, L
 // From any thread, at any time.
 void sebrinox_livestack_setalign(LiveStacker& stack, bool align);
 void sebrinox_livestack_setnum(LiveStacker& stack, int frames);
+void sebrinox_livestack_setlevels(LiveStacker& stack, const CameraLevels& levels); // for the result, not for the frames
 
 // A started stack works on a thread of its own, never lets the caller of add wait, and drops what comes while it is
 // busy. One that isn't started works on the caller's. No callback runs once stop has returned.

@@ -29,11 +29,12 @@ void FrameOutput::Replace(CameraFrame& frame, std::chrono::microseconds timeout)
     frame.exposureTime *= m_exposures;
 }
 
-std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const PackedDib&)> input, FrameOutput& output)
+std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const CameraFrame&)> input,
+                                        FrameOutput& output)
 {
     const auto onFrame = [input = std::move(input), &output](CameraFrame& frame) {
         output.ExpectNew();
-        input(frame.image);
+        input(frame);
         // After a long exposure the result is worth a moment: else it would show only with the next frame.
         output.Replace(frame, std::chrono::microseconds(frame.exposureTime) >= 1s ? 750ms : 0ms);
     };

@@ -10,7 +10,7 @@ public:
     void Put(const PackedDib& image, int exposures);
 
 private:
-    friend std::shared_ptr<void> trelm_frame_inout(TapList&, std::function<void(const PackedDib&)>, FrameOutput&);
+    friend std::shared_ptr<void> trelm_frame_inout(TapList&, std::function<void(const CameraFrame&)>, FrameOutput&);
     void ExpectNew();
     void Replace(CameraFrame& frame, std::chrono::microseconds timeout); // waits so long for a new one
 
@@ -22,5 +22,5 @@ private:
 };
 
 // Hands every live frame to input, on the camera's thread, for as long as the result is kept. The output outlives it.
-[[nodiscard]] std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const PackedDib&)> input,
+[[nodiscard]] std::shared_ptr<void> trelm_frame_inout(TapList& taps, std::function<void(const CameraFrame&)> input,
                                                       FrameOutput& output);

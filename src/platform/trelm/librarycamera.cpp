@@ -82,6 +82,7 @@ private:
     }
     CameraFrame Processed(CameraFrame frame, TapPicture kind, const CameraSink& sink)
     {
+        frame.unlevelled = {}; // it would lack what the parts do
         for (const auto& part : m_parts)
             if (frame.image) part->Process(frame, kind, sink.event);
         return frame;

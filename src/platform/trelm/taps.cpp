@@ -26,6 +26,7 @@ void TapList::Run(CameraFrame& frame, TapPicture kind)
         tap->runner = {};
         m_finished.notify_all();
     }
+    frame.unlevelled = {};
 }
 
 void TapList::Remove(const std::shared_ptr<Tap>& tap)

@@ -8,6 +8,7 @@
 
 #include <QComboBox>
 #include <QTemporaryDir>
+#include <numeric>
 
 using enum CameraOptionCode;
 using namespace Qt::StringLiterals;
@@ -212,6 +213,30 @@ TEST_F(SkyPanels, TheStackStandsInForTheFramesUntilTheCameraCloses)
     EXPECT_FALSE(Find<QAbstractButton>("Enable")->isChecked());
     Open();
     EXPECT_EQ(LevelShownFor(20), 20);
+}
+
+TEST_F(SkyPanels, LevelsLeaveNoTraceInTheStack)
+{
+    OpenSimulated("simulated-telescope", "Live Stacking");
+    live.Put(ExposureTime, 5000);
+    live.Put(BlackLevel, 31);
+    const auto frame = [&] { return live.GrabFrame().value_or(CameraFrame()); };
+    ASSERT_TRUE(WaitUntil([&] { return frame().image && frame().image.Row(0)[0] > 20; }));
+    Click("Align Frames");
+    Click("Average");
+    Type(Shown<CNumEdit>(), "99");
+    Click("Enable");
+
+    const auto meanAfter20Frames = [&](const CameraLevels& levels) {
+        live.Query<ILevels>()->put_Levels(levels);
+        const uint32_t first = frame().number;
+        EXPECT_TRUE(WaitUntil([&] { return frame().number >= first + 20; }));
+        const PackedDib image = frame().image;
+        return std::accumulate(image.Bits(), image.Bits() + 128 * 128, 0.0) / (128 * 128);
+    };
+    const double before = meanAfter20Frames({});
+    EXPECT_GT(meanAfter20Frames({.high = {60, 60, 60, 60}}), 2 * before);
+    EXPECT_NEAR(meanAfter20Frames({}), before, 0.02 * before);
 }
 
 TEST_F(PixelPanels, TheColorTableStaysWhileAnSerFileOfGreyFramesIsRecorded)

@@ -95,6 +95,25 @@ TEST(LiveStack, AddsUpToWhiteAndBeginsAnewWithOtherFrames)
     EXPECT_EQ(add(4, 3000), 4095);
 }
 
+TEST(LiveStack, LevelsActOnTheWholeStackAlsoUnderClouds)
+{
+    const PackedDib stars = Picture(Stars(3), kSize), clouds = Picture(Even(40), kSize);
+    PackedDib brighter = stars; // the mean of the sky is 40.5
+    MapSamples(brighter, [](int sample, int) { return std::min(255, sample + 1); });
+    for (const auto& [mode, exposures] : {std::pair(LiveStackMode::Average, 1), {LiveStackMode::Additive, 2}}) {
+        Stack stack(mode, LiveStackType::DeepSky, 5, true);
+        const auto sky = [&] { return int(stack.stacked.Row(0)[0]); };
+        stack.Add(stars);
+        sebrinox_livestack_setlevels(*stack.handle, {.low = {40, 40, 40, 40}, .high = {50, 50, 50, 50}});
+        EXPECT_EQ(stack.Add(brighter), LiveStackStatus::Normal);
+        EXPECT_NEAR(sky(), 12.75 * exposures, 0.5);
+        sebrinox_livestack_setlevels(*stack.handle, {});
+        EXPECT_EQ(stack.Add(clouds), LiveStackStatus::NoStars);
+        EXPECT_NEAR(sky(), 40.5 * exposures, 0.5);
+        EXPECT_EQ(stack.exposures, exposures);
+    }
+}
+
 TEST(LiveStack, TellsWhyItLeavesAFrameOut)
 {
     const PackedDib clouds = Picture(Even(40), kSize, {}, 5), stars = Picture(Stars(3), kSize);

@@ -49,7 +49,7 @@ public:
     // What devices do for one frame and the still that goes with it; set in their BeforeFrame.
     enum class Scene { Specimen, Covered, Blank } scene = Scene::Specimen;
     std::function<void(PackedDib&, const SensorReadout&, bool isFrame)> correct; // on what was read
-    std::function<void(PackedDib&)> applyLevels;                                 // after the tone
+    std::function<void(CameraFrame&)> applyLevels;                               // after the tone
 
 private:
     void Store(CameraOptionCode option, double value);

@@ -39,9 +39,8 @@ constexpr PictureEffect kPictureEffects[] = {
     {SharpenStrength, EffectStage::Developed, ApplyUnsharpMask},
     {Sharpness, EffectStage::Developed, ApplySharpness},
     {ToneMapping, EffectStage::Developed, ApplyToneMapping},
-    {ExposureTime, EffectStage::Developed, ApplyLevels}, // levels are no option; every model has this one
-    {PseudoColorMap, EffectStage::Developed, ApplyPseudoColor},
-    {BitRate, EffectStage::Developed, ApplyBitRate},
+    {PseudoColorMap, EffectStage::Levelled, ApplyPseudoColor},
+    {BitRate, EffectStage::Levelled, ApplyBitRate},
 };
 
 } // namespace

@@ -10,12 +10,12 @@ void ApplyEffects(Shot& shot, const CameraSettings& settings); // before the sen
 enum class EffectStage {
     Sensor,    // on what was read, also for raw stills
     Developed, // after the tone
+    Levelled,  // after the levels
 };
 void ApplyEffects(PackedDib& image, const CameraSettings& settings, EffectStage stage);
 
 // Effects that have a file of their own.
 void ApplySensorModes(Shot& shot, const CameraSettings& settings);          // simulatedmodes.cpp
-void ApplyLevels(PackedDib& image, const CameraSettings& settings);         // simulatedlevels.cpp
 using Development = void(PackedDib& image, const CameraSettings& settings); // development.cpp
 Development ApplyDemosaicMethod, ReduceNoise, ApplyUnsharpMask, ApplySharpness, ApplyToneMapping, ApplyPseudoColor;
 void DrawTestPattern(PackedDib& image, const CameraSettings& settings);

@@ -5,6 +5,7 @@
 #include "platform/sarnix/framebuffers.h"
 #include "platform/sarnix/framestills.h"
 #include "platform/sarnix/simulated/blackbalance.h"
+#include "platform/sarnix/simulated/effects.h"
 #include "platform/sarnix/simulated/framemaker.h"
 #include "platform/sarnix/simulated/simulateddevice.h"
 
@@ -487,13 +488,19 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
                                   PackedDib* raw)
 {
     const double seconds = m_drifts ? Seconds(now - m_opened) : 0;
-    return {.image = still.size < 0 ? m_maker.Take(settings, seconds, still, raw)
-                                    : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
-            .number = m_number,
-            .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
-            .exposureTime = settings[ExposureTime],
-            .gain = int(settings[Gain]),
-            .mosaic = still.format == CaptureFormat::Raw ? Mosaic() : std::nullopt};
+    CameraFrame frame{.image = still.size < 0
+                                   ? m_maker.Take(settings, seconds, still, raw)
+                                   : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
+                      .number = m_number,
+                      .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
+                      .exposureTime = settings[ExposureTime],
+                      .gain = int(settings[Gain]),
+                      .mosaic = still.format == CaptureFormat::Raw ? Mosaic() : std::nullopt};
+    if (still.format == CaptureFormat::Raw) return frame;
+    if (settings.applyLevels) settings.applyLevels(frame);
+    ApplyEffects(frame.image, settings, EffectStage::Levelled);
+    if (settings[PseudoColorMap]) frame.unlevelled = {}; // it would lack the colours
+    return frame;
 }
 
 std::optional<MosaicPattern> SimulatedCamera::Mosaic() const

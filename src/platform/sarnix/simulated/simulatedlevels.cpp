@@ -1,5 +1,4 @@
 #include "platform/sarnix/levels.h"
-#include "platform/sarnix/simulated/effects.h"
 #include "platform/sarnix/simulated/simulated.h"
 #include "platform/sarnix/simulated/simulateddevice.h"
 
@@ -19,8 +18,8 @@ public:
     void BeforeFrame(CameraSettings& settings) override
     {
         const bool isGray = settings.Model().info.monochrome || settings[CameraOptionCode::Gray];
-        settings.applyLevels = [this, levels = get_Levels(), isGray](PackedDib& picture) {
-            Process(picture, levels, isGray);
+        settings.applyLevels = [this, levels = get_Levels(), isGray](CameraFrame& frame) {
+            Process(frame, levels, isGray);
         };
     }
 
@@ -29,11 +28,6 @@ private:
 };
 
 } // namespace
-
-void ApplyLevels(PackedDib& image, const CameraSettings& settings)
-{
-    if (settings.applyLevels) settings.applyLevels(image);
-}
 
 std::unique_ptr<SimulatedDevice> MakeLevels(SimulatorHost& camera, const SimulatedModel& model)
 {

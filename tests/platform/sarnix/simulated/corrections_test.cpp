@@ -3,6 +3,7 @@
 #include "image/pixels.h"
 #include "platform/sarnix/corrector.h"
 #include "platform/sarnix/levels.h"
+#include "platform/sarnix/simulated/effects.h"
 #include "platform/sarnix/simulated/framemaker.h"
 #include "testprogram.h"
 
@@ -338,17 +339,18 @@ TEST(Leveller, StretchesEachChannelAndFindsItsLevels)
 {
     Leveller leveller;
     leveller.put_Levels({{0, 50, 0, 100}, {255, 150, 100, 200}});
-    PackedDib color(1, 1, 48), gray(100, 1, 8);
-    EditRows<Bgr<uint16_t>>(color)[0][0] = {75 * 257, 75 * 257, 75 * 257};
+    CameraFrame color{.image = PackedDib(1, 1, 48)}, gray{.image = PackedDib(100, 1, 8)};
+    EditRows<Bgr<uint16_t>>(color.image)[0][0] = {75 * 257, 75 * 257, 75 * 257};
     leveller.Process(color, leveller.get_Levels(), false);
-    const auto [blue, green, red] = ReadRows<Bgr<uint16_t>>(color)[0][0];
+    const auto [blue, green, red] = ReadRows<Bgr<uint16_t>>(color.image)[0][0];
     EXPECT_EQ((std::array<int, 3>{blue, green, red}), (std::array{75 * 257, 16384, 49151}));
 
-    std::iota(gray.EditBits(), gray.EditBits() + 100, 60);
+    std::iota(gray.image.EditBits(), gray.image.EditBits() + 100, 60);
     leveller.AutoLevelsOnce();
     for (int i = 0; i < 2; ++i)
         leveller.Process(gray, i ? leveller.get_Levels() : CameraLevels(), true);
-    EXPECT_EQ(std::pair(gray.Row(0)[0], gray.Row(0)[99]), (std::pair<uint8_t, uint8_t>(0, 255)));
+    EXPECT_EQ(std::pair(gray.image.Row(0)[0], gray.image.Row(0)[99]), (std::pair<uint8_t, uint8_t>(0, 255)));
+    EXPECT_EQ(gray.unlevelled.image.Row(0)[99], 159);
     EXPECT_EQ(leveller.get_Levels().low[3], 60);
 }
 
@@ -377,7 +379,9 @@ TEST(SimulatedEffects, DoWhatTheirNamesSay)
     const auto take = [](const Options& options) {
         CorrectedCamera camera({{ExposureTime, 100}, {Gain, 1600}});
         camera.Set(options);
-        return camera.Take();
+        PackedDib picture = camera.Take();
+        ApplyEffects(picture, camera.settings, EffectStage::Levelled);
+        return picture;
     };
     const PackedDib plain = take({});
     for (const auto& row : rows) {

@@ -255,7 +255,7 @@ TEST(SimulatedDevices, SensorOptionsChangeThePicture)
             pixels[2][5] = {0, 0, 0};
             pixels[2][8] = {240, 240, 240};
             ApplyEffects(image, settings, EffectStage::Sensor);
-            if (settings.Range(BitRate)) ApplyEffects(image, settings, EffectStage::Developed);
+            if (settings.Range(BitRate)) ApplyEffects(image, settings, EffectStage::Levelled);
             return ReadRows<Bgr<uint8_t>>(image)[row.place.y()][row.place.x()].green;
         };
         EXPECT_EQ(take(), row.before);

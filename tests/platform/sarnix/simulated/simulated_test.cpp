@@ -418,6 +418,20 @@ TEST(SimulatedCamera, StillsAreApartFromTheFrames)
     EXPECT_FALSE(OpenSimulatedCamera(u"simulated-usb"_s)->CanTakeStill({CaptureFormat::Raw}));
 }
 
+TEST(SimulatedCamera, BringsThePictureFromBeforeItsLevelsUnlessThatLacksTheColors)
+{
+    Listener listener;
+    const auto camera = Open(SimulatedKind::Telescope);
+    camera->Query<ILevels>()->put_Levels({.high = {60, 60, 60, 60}});
+    camera->Start(listener.Sink());
+    for (const bool isColored : {false, true}) {
+        camera->put_Option(PseudoColorMap, isColored ? 7 : 0);
+        EXPECT_TRUE(listener.Wait([=](const auto& frames, const auto&) {
+            return !frames.empty() && frames.back().unlevelled.image.IsNull() == isColored;
+        }));
+    }
+}
+
 TEST(SimulatedCamera, KeepsTheWhiteBalanceUntilItIsSetByHand)
 {
     Listener listener;
