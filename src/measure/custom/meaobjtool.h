@@ -7,29 +7,25 @@
 // complete, and the next object begins. An unfinished one goes as a whole.
 class CMeaobjTool : public CTool {
 public:
-    CMeaobjTool(CMeasureDoc& doc, MeasureHost& host, CustomObjectType type);
+    CMeaobjTool(CMeasureDoc& doc, MeasureHost& host, const CustomObjectType& type);
     ~CMeaobjTool() override;
 
-    void OnLButtonDown(const ToolMouse& mouse) override;
-    void OnMouseMove(const ToolMouse& mouse, bool pressed) override;
-    void OnLButtonUp(const ToolMouse& mouse) override;
-    bool OnDoubleClick(const ToolMouse& mouse) override;
+    void OnLButtonDown(const ToolMouse& mouse) override { Member().OnLButtonDown(mouse); }
+    void OnMouseMove(const ToolMouse& mouse, bool pressed) override { Member().OnMouseMove(mouse, pressed); }
+    void OnLButtonUp(const ToolMouse& mouse) override { Member().OnLButtonUp(mouse); }
+    bool OnDoubleClick(const ToolMouse& mouse) override { return Member().OnDoubleClick(mouse); }
     bool OnRButtonDown(const ToolMouse& mouse) override;
     bool OnKeyDown(int key, Qt::KeyboardModifiers keys, int count) override;
     void AbortToolAction() override;
-    void DrawRubberBand(ShapePainter& painter) const override { m_member->DrawRubberBand(painter); }
-    std::optional<QCursor> Cursor(const ToolMouse& mouse) const override { return m_member->Cursor(mouse); }
+    std::optional<QCursor> Cursor(const ToolMouse& mouse) const override { return Member().Cursor(mouse); }
     bool HasEnded() const override { return m_hasEnded; }
 
 private:
-    size_t PlacedCount() const;
-    void BeginMember();
-    bool Forward(const std::function<bool(CTool&)>& event); // to the member's tool, whose result it handles
-    void AddMemberObject(Mobj& object);
-    void Cancel(); // starts over; with no member placed, the tool ends
+    size_t PlacedCount() const; // members that are drawn to their end
+    CTool& Member() const { return *m_members[PlacedCount()]; }
+    bool Cancel(); // starts over; with no member placed, the tool ends
 
-    const CustomObjectType m_type;
-    std::unique_ptr<CTool> m_member;
-    size_t m_memberIndex = 0; // of the member that m_tool draws
+    MeasureGroup m_prototype;
+    std::vector<std::unique_ptr<CTool>> m_members;
     bool m_hasEnded = false;
 };

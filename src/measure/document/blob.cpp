@@ -218,7 +218,6 @@ bool MeasureBlob::Parse(CMeasureDoc& doc, std::span<const uint8_t> bytes)
 
     // Nothing below can fail.
     doc.m_toolObject = nullptr;
-    doc.m_newObject = nullptr;
     doc.m_selection.m_objects.clear();
     doc.m_layers = std::move(layers);
     doc.m_current = current < count ? current : -1;

@@ -21,7 +21,7 @@ void CDrawTool::Start(const ToolMouse& mouse)
 {
     auto object = MakeMobj(m_doc.Scene(), m_mode);
     object->Begin(mouse.Pixel());
-    Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), false);
+    Mobj& added = m_doc.AddObjectToCurrentLayer(std::move(object), false, m_customObject);
     m_doc.Selection().Select(&added, false, CMeasureSelection::Scope::Alone);
     m_doc.SetToolObject(added);
     if (added.Kind().points == 1) Finish(added);
@@ -34,14 +34,6 @@ void CDrawTool::AddPoint(Mobj& object, const ToolMouse& mouse)
     if (points.size() == 2 && points[0] == points[1]) return; // it would have no extent
     if (!object.AddPoint(mouse.Pixel(), mouse.keys)) return Finish(object);
     m_doc.NotifyChanged(object);
-}
-
-void CDrawTool::Finish(Mobj& object)
-{
-    object.MarkChanged();
-    m_doc.NotifyChanged(object);
-    OnFinished(object);
-    m_doc.ForgetToolObject();
 }
 
 void CDrawTool::OnMouseMove(const ToolMouse& mouse, bool)
@@ -89,9 +81,14 @@ std::optional<QCursor> CDrawTool::Cursor(const ToolMouse& mouse) const
     return IsPointOnImage(mouse) ? m_host.DrawingCursor() : QCursor(Qt::ArrowCursor);
 }
 
-void CTextTool::OnFinished(Mobj& object)
+void CTextTool::Finish(Mobj& object)
 {
+    object.finished = true; // it stays when another window comes to the front during the dialog
     m_host.Edit(object);
-    const auto* text = static_cast<const Text*>(m_doc.ToolObject()); // it may have gone during the dialog
-    if (text && text->GetText().isEmpty()) m_doc.DeleteObjects({&object});
+    if (!m_doc.Contains(object)) return; // the image may have been replaced
+    object.finished = !static_cast<const Text&>(object).GetText().isEmpty();
+    if (object.finished)
+        CDrawTool::Finish(object);
+    else
+        m_doc.DeleteObjects({&object});
 }

@@ -6,7 +6,11 @@
 // click ends those that take any number, and throws away what is too little.
 class CDrawTool : public CTool {
 public:
-    CDrawTool(CMeasureDoc& doc, MeasureHost& host, MeasureMode mode) : CTool(doc, host), m_mode(mode) {}
+    // customObject: the prototype of that to which the new objects belong; null: to none.
+    CDrawTool(CMeasureDoc& doc, MeasureHost& host, MeasureMode mode, const MeasureGroup* customObject)
+        : CTool(doc, host), m_mode(mode), m_customObject(customObject)
+    {
+    }
 
     void OnLButtonDown(const ToolMouse& mouse) override;
     void OnMouseMove(const ToolMouse& mouse, bool pressed) override;
@@ -18,13 +22,13 @@ public:
 protected:
     bool IsPointOnImage(const ToolMouse& mouse) const;
     virtual void Start(const ToolMouse& mouse); // a click while nothing is being drawn
-    virtual void OnFinished(Mobj&) {}           // called while it is still the tool's object
+    virtual void Finish(Mobj& object) { m_doc.FinishObject(object); }
 
 private:
     void AddPoint(Mobj& object, const ToolMouse& mouse);
-    void Finish(Mobj& object);
 
     const MeasureMode m_mode;
+    const MeasureGroup* m_customObject;
     QPointF m_lastClick;
 };
 
@@ -34,5 +38,5 @@ public:
     using CDrawTool::CDrawTool;
 
 private:
-    void OnFinished(Mobj& object) override;
+    void Finish(Mobj& object) override;
 };

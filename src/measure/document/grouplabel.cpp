@@ -41,7 +41,7 @@ static QString BuildGroupValueText(const MeasureGroup& group, const CustomLabelS
 
 QString BuildGroupLabelText(const MeasureGroup& group)
 {
-    if (!group.complete || group.members.empty()) return {};
+    if (group.missing > 0 || group.members.empty()) return {};
     const MeasureSettings& settings = group.members.front()->Scene().settings;
     if (settings.defaults.hideMoving && std::ranges::all_of(group.members, &Mobj::isBeingEdited)) return {};
     const QString name = std::ranges::count(group.labelKeys, "name") > 0 ? group.GetLabel(settings) : QString();

@@ -125,19 +125,19 @@ std::vector<Mobj*> CLayer::BlockOf(Mobj* object) const
 bool CLayer::ShowsLabelsOf(const Mobj& object) const
 {
     const MeasureGroup* group = FindGroupOf(&object);
-    return !group || group->showsMemberLabels;
+    return !group || group->showsMemberLabels || !object.finished; // what is drawn shows its values
 }
 
 MeasureGroup* CLayer::UnfinishedCustomObject() const
 {
-    const auto found = std::ranges::find(m_groups, false, &MeasureGroup::complete);
+    const auto found = std::ranges::find_if(m_groups, &MeasureGroup::missing);
     return found == m_groups.end() ? nullptr : found->get();
 }
 
 bool CLayer::IsFinished(const Mobj& object) const
 {
     const MeasureGroup* group = FindGroupOf(&object);
-    return object.finished && (!group || group->complete);
+    return object.finished && (!group || group->missing == 0);
 }
 
 void CLayer::AddMember(MeasureGroup& group, Mobj& object)
@@ -156,6 +156,15 @@ void CLayer::AddGroup(std::unique_ptr<MeasureGroup> group)
         AddMember(*group, *member);
     Number(*group);
     m_groups.push_back(std::move(group));
+}
+
+void CLayer::AddToCustomObject(Mobj& object, const MeasureGroup& prototype)
+{
+    if (MeasureGroup* begun = UnfinishedCustomObject()) return AddMember(*begun, object);
+    auto group = std::make_unique<MeasureGroup>(prototype);
+    group->labelColor = object.Scene().settings.defaults.labelColor;
+    group->members = {&object};
+    AddGroup(std::move(group));
 }
 
 bool CLayer::DropUnknownCustomKeys(const CustomLabelSource& custom)

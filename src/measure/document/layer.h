@@ -9,8 +9,8 @@
 // Objects of a layer that belong together: selected, moved in the drawing order, named and listed as one. They stand
 // next to each other once one of them was moved in the order.
 struct MeasureGroup {
-    QByteArray type;      // of a custom object, by its GUID text; empty: the user has combined them
-    bool complete = true; // false while the members of a custom object are being drawn
+    QByteArray type;    // of a custom object, by its GUID text; empty: the user has combined them
+    size_t missing = 0; // members of a custom object that aren't drawn to their end
     bool showsMemberLabels = true;
     QString label; // its name; empty: none
     QPoint labelOffset;
@@ -59,6 +59,7 @@ private:
     void SetOrder(const std::vector<Mobj*>& order);     // of all its objects
     void AddGroup(std::unique_ptr<MeasureGroup> group); // ignored if a member belongs to another already
     void AddMember(MeasureGroup& group, Mobj& object);
+    void AddToCustomObject(Mobj& object, const MeasureGroup& prototype);
     void Dissolve(const std::function<bool(const MeasureGroup&)>& which);
     void NumberObjects(); // automatic names follow the order
     void Number(Mobj& object);

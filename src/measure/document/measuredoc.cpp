@@ -185,7 +185,6 @@ void CMeasureDoc::ClearLayers()
     if (m_layers.empty()) return;
     m_selection.m_objects.clear();
     m_toolObject = nullptr;
-    m_newObject = nullptr;
     m_current = -1;
     m_layers.clear();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
@@ -196,7 +195,6 @@ void CMeasureDoc::ClearObjects()
     if (GetObjectCount() == 0) return;
     m_selection.m_objects.clear();
     m_toolObject = nullptr;
-    m_newObject = nullptr;
     for (const auto& layer : m_layers)
         layer->RemoveAll();
     NotifyMeasurePanes({MeasureChangeKind::Loaded});
@@ -246,21 +244,29 @@ ShapeInfo CMeasureDoc::GetSelectedShape() const
 
 // ---- Objects
 
-Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished)
+Mobj& CMeasureDoc::AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished,
+                                           const MeasureGroup* customObject)
 {
     CLayer& layer = EnsureCurrentLayer();
     Mobj& added = *object;
     added.finished = finished;
     added.look.labelItems = MaskPropertyFlagsForKind(added.look.labelItems, added.GetShapeKind());
     layer.AddObject(std::move(object));
-    if (!finished) m_newObject = &added;
+    if (customObject) layer.AddToCustomObject(added, *customObject);
     NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {&added}}, finished);
     return added;
 }
 
-bool CMeasureDoc::IsDrawnToItsEnd(const Mobj& object) const
+void CMeasureDoc::FinishObject(Mobj& object)
 {
-    return &object != m_newObject && (!CurrentLayer() || CurrentLayer()->IsFinished(object));
+    object.MarkChanged();
+    ForgetToolObject();
+    MeasureGroup* customObject = CurrentLayer()->FindGroupOf(&object);
+    if (!customObject) return NotifyChanged(object);
+    const bool isWhole = --customObject->missing == 0;
+    const std::vector<Mobj*>& members = customObject->members;
+    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {members.begin(), members.end()}}, isWhole);
+    if (isWhole) m_selection.Select(&object);
 }
 
 void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
@@ -271,9 +277,8 @@ void CMeasureDoc::DeleteObjects(const std::vector<Mobj*>& objects)
     const MeasureGroup* unfinished = layer->UnfinishedCustomObject();
     if (unfinished && std::ranges::any_of(unfinished->members, [&](const Mobj* each) { return gone.contains(each); }))
         gone.insert(unfinished->members.begin(), unfinished->members.end());
-    const bool modified = std::ranges::any_of(gone, [this](const Mobj* each) { return IsDrawnToItsEnd(*each); });
+    const bool modified = std::ranges::any_of(gone, [layer](const Mobj* each) { return layer->IsFinished(*each); });
     if (gone.contains(m_toolObject)) m_toolObject = nullptr;
-    if (gone.contains(m_newObject)) m_newObject = nullptr;
     m_selection.Deselect(gone);
     layer->RemoveObjects(gone);
     NotifyMeasurePanes({MeasureChangeKind::Removed, m_current}, modified);
@@ -292,10 +297,7 @@ void CMeasureDoc::ForgetToolObject()
     for (Mobj* each : Selected())
         each->isBeingEdited = false;
     Mobj* held = std::exchange(m_toolObject, nullptr);
-    if (held && !held->finished) return DeleteObjects({held});
-    if (!held || held != m_newObject || m_drawsCustomObjects) return;
-    m_newObject = nullptr;
-    emit Modified();
+    if (held && !held->finished) DeleteObjects({held});
 }
 
 std::vector<const Mobj*> CMeasureDoc::Moving() const
@@ -308,7 +310,7 @@ std::vector<const Mobj*> CMeasureDoc::Moving() const
 
 void CMeasureDoc::NotifyChanged(const Mobj& object, MeasureChangeKind kind)
 {
-    NotifyMeasurePanes({kind, m_current, {&object}}, IsDrawnToItsEnd(object));
+    NotifyMeasurePanes({kind, m_current, {&object}}, CurrentLayer()->IsFinished(object));
 }
 
 // ---- Order and groups
@@ -370,22 +372,6 @@ void CMeasureDoc::CombineSelection(bool combine)
         CurrentLayer()->Dissolve([group](const MeasureGroup& each) { return &each == group; });
         NotifyMeasurePanes({MeasureChangeKind::Looks, m_current});
     }
-}
-
-void CMeasureDoc::AddToCustomObject(Mobj& member, const MeasureGroup& prototype, bool isLast)
-{
-    CLayer& layer = *CurrentLayer();
-    if (MeasureGroup* group = layer.UnfinishedCustomObject()) {
-        layer.AddMember(*group, member);
-    } else {
-        auto first = std::make_unique<MeasureGroup>(prototype);
-        first->members = {&member};
-        layer.AddGroup(std::move(first));
-    }
-    MeasureGroup& group = *layer.FindGroupOf(&member);
-    group.complete = isLast; // only then do its members count as results
-    m_newObject = nullptr;
-    NotifyMeasurePanes({MeasureChangeKind::Added, m_current, {group.members.begin(), group.members.end()}}, isLast);
 }
 
 bool CMeasureDoc::HasUnfinishedObject() const

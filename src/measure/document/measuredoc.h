@@ -74,25 +74,21 @@ public:
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }
     ShapeInfo GetSelectedShape() const; // of the first selected object; its kind is None when nothing is selected
 
-    Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true); // on top of the current layer
-    void DeleteObjects(const std::vector<Mobj*>& objects);                             // of the current layer
+    // On top of the others. One that is being drawn may be a member of a custom object, which begins as a copy of the
+    // prototype. Unless FinishObject is called for all its members, all of it is removed: when it is abandoned, when
+    // one of them is deleted, and when another layer becomes the current one.
+    Mobj& AddObjectToCurrentLayer(std::unique_ptr<Mobj> object, bool finished = true,
+                                  const MeasureGroup* customObject = nullptr);
+    void FinishObject(Mobj& object); // that was being drawn
+    void AbandonCustomObject();
+    bool HasUnfinishedObject() const;                      // a custom object, or the object that a tool draws
+    void DeleteObjects(const std::vector<Mobj*>& objects); // of the current layer
 
     // The object that a tool draws or drags; null if it was deleted. When another layer becomes the current one, or an
     // object is deleted, the tool is made to let go of its object; an unfinished one is removed.
     Mobj* ToolObject() const { return m_toolObject; }
     void SetToolObject(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
     void ForgetToolObject();
-
-    // Adds a member to the custom object that is being drawn in the current layer. Unless its last member is added, all
-    // of it is removed: when it is abandoned, when one of its members is deleted, and when another layer becomes the
-    // current one.
-    void AddToCustomObject(Mobj& member, const MeasureGroup& prototype, bool isLast); // prototype: without members
-    void AbandonCustomObject();
-    bool HasUnfinishedObject() const; // a custom object, or the object that a tool draws
-
-    // While the tool of custom objects is in use, the measurement list waits until they are whole.
-    void SetDrawsCustomObjects(bool draws) { m_drawsCustomObjects = draws; }
-    bool DrawsCustomObjects() const { return m_drawsCustomObjects; }
 
     // The order in which they are drawn. A group moves as one.
     enum class Move { BringSelectedToTop, SendSelectedToBottom, MoveSelectedUp, MoveSelectedDown };
@@ -123,7 +119,6 @@ private:
     friend class CMeasureSelection;
     friend class MeasureBlob;
     void NotifyMeasurePanes(MeasureChange change, bool modified = true);
-    bool IsDrawnToItsEnd(const Mobj& object) const;
     bool CropLayer(CLayer& layer); // true: objects were removed
 
     ObjectScene m_scene;
@@ -132,8 +127,6 @@ private:
     int m_reserved = 0; // of the file
     CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
-    const Mobj* m_newObject = nullptr; // that is being drawn, until it joins its custom object
-    bool m_drawsCustomObjects = false;
     bool m_isExported = true;
     QFont m_labelFont;
 };

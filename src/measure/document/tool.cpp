@@ -47,18 +47,18 @@ bool CTool::OnKeyDown(int key, Qt::KeyboardModifiers keys, int count)
     return false;
 }
 
-std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host)
+std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host, const MeasureGroup* customObject)
 {
     switch (KindOf(mode).objectClass) {
     case ObjectClass::None:
     case ObjectClass::Scalebar: // a command inserts it
         return std::make_unique<CSelectTool>(doc, host);
     case ObjectClass::Poly:
-        return std::make_unique<CPolyTool>(doc, host, mode);
+        return std::make_unique<CPolyTool>(doc, host, mode, customObject);
     case ObjectClass::Text:
-        return std::make_unique<CTextTool>(doc, host, mode);
+        return std::make_unique<CTextTool>(doc, host, mode, customObject);
     default:
-        return std::make_unique<CDrawTool>(doc, host, mode);
+        return std::make_unique<CDrawTool>(doc, host, mode, customObject);
     }
 }
 

@@ -52,7 +52,9 @@ protected:
     MeasureHost& m_host;
 };
 
-std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host);
+// customObject: what is drawn is a member of one that begins as a copy of this.
+std::unique_ptr<CTool> MakeTool(MeasureMode mode, CMeasureDoc& doc, MeasureHost& host,
+                                const MeasureGroup* customObject = nullptr);
 
 // The mode of all images. A right click goes back and forth between selecting and the last way of drawing.
 class ToolMode : public QObject {

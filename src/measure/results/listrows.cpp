@@ -14,12 +14,12 @@ ListRowItems BuildListRowItems(const CLayer& layer, bool showSubobj, Unfinished 
     for (const auto& object : layer.GetObjects()) {
         if (IsAnnotation(object->GetShapeKind())) continue;
         const MeasureGroup* group = TypedGroupOf(layer, *object);
-        if (unfinished == Unfinished::LeftOut && !layer.IsFinished(*object)) continue;
+        if (!layer.IsFinished(*object) && (group || unfinished == Unfinished::LeftOut)) continue;
         if (!group || showSubobj) {
             rows.rowsOfObjects[object.get()].own = int(rows.items.size());
             rows.items.push_back({object.get(), nullptr});
         }
-        if (!group || !group->complete || group->members.back() != object.get()) continue;
+        if (!group || group->members.back() != object.get()) continue;
         for (const Mobj* member : group->members)
             rows.rowsOfObjects[member].group = int(rows.items.size());
         rows.items.push_back({nullptr, group});

@@ -26,5 +26,5 @@ struct ListRowItems {
     int GetListRowOfObject(const Mobj& object) const; // its group's, else its own; -1: none
 };
 
-enum class Unfinished { Listed, LeftOut }; // the object that is being drawn
+enum class Unfinished { Listed, LeftOut }; // the object that is being drawn; custom objects wait until they are whole
 ListRowItems BuildListRowItems(const CLayer& layer, bool showSubobj, Unfinished unfinished);

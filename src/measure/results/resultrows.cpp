@@ -21,8 +21,7 @@ ResultRowSet::ResultRowSet(const CMeasureDoc& doc, const CLayer& layer, const De
 
 void ResultRowSet::BuildResultRows()
 {
-    const bool isListed = m_purpose == Purpose::List && !m_doc.DrawsCustomObjects();
-    const Unfinished unfinished = isListed ? Unfinished::Listed : Unfinished::LeftOut;
+    const Unfinished unfinished = m_purpose == Purpose::List ? Unfinished::Listed : Unfinished::LeftOut;
     const ListRowItems before = std::exchange(m_rows, BuildListRowItems(m_layer, m_definitions.showSubobj, unfinished));
     m_summaryRows = m_rows.items.empty() ? std::vector<CustomRowType>() : m_definitions.AllRowTypes();
     // New objects come last: the cached values of the others stay.

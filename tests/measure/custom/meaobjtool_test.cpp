@@ -75,13 +75,28 @@ TEST(MeaobjTool, ThrowsAwayWhatHasNoEnd)
     EXPECT_EQ(cells.modified, 0) << "nor to save";
 }
 
-TEST(MeaobjTool, StartsOverWhereAnotherTypeHasMoreMembers)
+TEST(MeaobjTool, ARightClickThatFinishesAMemberGoesOn)
+{
+    Cells cells;
+    cells.tool =
+        std::make_unique<CMeaobjTool>(cells.doc, cells, CustomObjectType{"cell", {}, {M::Polygon, M::Polygon}});
+    for (size_t whole : {0, 1, 1, 2}) {
+        for (QPointF corner : {QPointF(10, 10), QPointF(50, 10), QPointF(50, 50)})
+            cells.Click(corner);
+        EXPECT_TRUE(cells.RightClick({20, 20}));
+        EXPECT_FALSE(cells.tool->HasEnded());
+        EXPECT_EQ(cells.doc.Selected().size(), cells.doc.HasUnfinishedObject() ? 1u : 2u);
+        EXPECT_EQ(std::ranges::count(cells.doc.CurrentLayer()->Groups(), 0u, &MeasureGroup::missing), whole);
+    }
+}
+
+TEST(MeaobjTool, LeavesNothingToTheToolOfAnotherType)
 {
     Cells cells;
     cells.Click({50, 50});
     cells.Click({60, 50}); // the first of two members
-    const auto other = std::exchange(
-        cells.tool, std::make_unique<CMeaobjTool>(cells.doc, cells, CustomObjectType{"dot", {}, {M::Point}}));
+    cells.tool.reset();
+    cells.tool = std::make_unique<CMeaobjTool>(cells.doc, cells, CustomObjectType{"dot", {}, {M::Point}});
     EXPECT_EQ(cells.Objects(), 0u);
     cells.Click({50, 50});
     ASSERT_EQ(cells.Groups(), 1u);

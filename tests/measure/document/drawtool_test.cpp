@@ -166,7 +166,16 @@ TEST(DrawTool, ThrowsAwayATextThatStaysEmpty)
     Draw(sheet, M::Text);
     EXPECT_EQ(sheet.doc.GetObjectCount(), 0);
     EXPECT_EQ(sheet.modified, 0);
-    sheet.edit = [&](Mobj&) { sheet.doc.ClearLayers(); }; // while the dialog is open
+    sheet.edit = [&](Mobj&) { sheet.tool->AbortToolAction(); }; // by another window that comes before the dialog
+    Draw(sheet, M::Text);
+    EXPECT_EQ(sheet.doc.GetObjectCount(), 0);
+    sheet.edit = [&](Mobj& object) {
+        sheet.tool->AbortToolAction();
+        dynamic_cast<Text&>(object).SetText(QStringLiteral("Cell"));
+    };
+    Draw(sheet, M::Text);
+    EXPECT_EQ(sheet.doc.GetObjectCount(), 1);
+    sheet.edit = [&](Mobj&) { sheet.doc.ClearLayers(); };
     Draw(sheet, M::Text);
     EXPECT_EQ(sheet.doc.GetObjectCount(), 0);
 }

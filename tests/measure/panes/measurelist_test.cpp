@@ -30,12 +30,14 @@ protected:
         shell.GetFrontView().Set(&view);
         doc = &DocOf(view);
     }
-    Mobj& Line(QPoint from, QPoint to)
+    Mobj& Line(QPoint from, QPoint to, const MeasureGroup* customObject = nullptr)
     {
         auto line = MakeMobj(doc->Scene(), M::Line);
         line->Begin(from);
         line->AddPoint(to, {});
-        return doc->AddObjectToCurrentLayer(std::move(line));
+        Mobj& added = doc->AddObjectToCurrentLayer(std::move(line), false, customObject);
+        doc->FinishObject(added);
+        return added;
     }
     std::string Cell(int row, int column) const
     {
@@ -311,9 +313,9 @@ TEST_F(MeasureListTest, ShowsTheMembersOfCustomObjectsOnDemand)
     DefinitionSet set = measuring.Definitions().Get();
     set.AddObjectType(QStringLiteral("Pair"), {M::Line, M::Line});
     measuring.Definitions().Set(set);
-    const MeasureGroup pair{.type = set.objectTypes[0].guid};
-    doc->AddToCustomObject(Line({0, 0}, {10, 0}), pair, false);
-    doc->AddToCustomObject(Line({0, 0}, {20, 0}), pair, true);
+    const MeasureGroup pair{.type = set.objectTypes[0].guid, .missing = 2};
+    Line({0, 0}, {10, 0}, &pair);
+    Line({0, 0}, {20, 0}, &pair);
     EXPECT_EQ(list->model()->rowCount(), 3);
     QAction* members = pane.findChild<QAction*>(QStringLiteral("ids_showsub"));
     for (int rows : {1, 3}) {

@@ -87,17 +87,10 @@ TEST(ResultRowSet, CustomObjectsAreOneRow)
         set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line});
         set.showSubobj = false;
     });
-    Mobj& first = bench.Draw(M::Line, {{0, 0}, {10, 0}});
-    Mobj& second = bench.Draw(M::Line, {{0, 0}, {20, 0}});
+    const MeasureGroup cell{.type = bench.definitions.Get().objectTypes[0].guid, .missing = 2};
+    Mobj& first = bench.Draw(M::Line, {{0, 0}, {10, 0}}, &cell);
+    bench.Draw(M::Line, {{0, 0}, {20, 0}}, &cell);
     Mobj& alone = bench.Draw(M::Line, {{0, 0}, {30, 0}});
-    bench.doc.Selection().Select({&first, &second});
-    bench.doc.CombineSelection(true);
-    EXPECT_EQ(bench.Rows().Count(), 3) << "what the user has combined stays apart";
-    bench.doc.CombineSelection(false);
-
-    const MeasureGroup cell{.type = bench.definitions.Get().objectTypes[0].guid};
-    bench.doc.AddToCustomObject(first, cell, false);
-    bench.doc.AddToCustomObject(second, cell, true);
     EXPECT_EQ(TextOf(bench.Rows()), "1|Cell1|\n2|L3|30.00");
     EXPECT_EQ(bench.Rows().GetListRowOfObject(first), 0);
     EXPECT_EQ(bench.Rows().GetListRowOfObject(alone), 1);
@@ -105,6 +98,10 @@ TEST(ResultRowSet, CustomObjectsAreOneRow)
     bench.Define([](DefinitionSet& set) { set.showSubobj = true; });
     EXPECT_EQ(TextOf(bench.Rows()), "1|L1|10.00\n2|L2|20.00\n3|Cell1|\n4|L3|30.00");
     EXPECT_EQ(bench.Rows().GetListRowOfObject(first), 2);
+
+    bench.doc.Selection().Select({&alone, &bench.Draw(M::Line, {{0, 0}, {40, 0}})});
+    bench.doc.CombineSelection(true);
+    EXPECT_EQ(bench.Rows().Count(), 5) << "what the user has combined stays apart";
 }
 
 // A custom calculation stands where nothing is built in, and counts.
@@ -158,9 +155,8 @@ TEST(ResultRowSet, FollowEveryChange)
     ResultRowSet kept = bench.Rows();
     QObject::connect(&bench.doc, &CMeasureDoc::Changed,
                      [&](const MeasureChange& change) { kept.OnDocChanged(change); });
-    const auto addMember = [&](bool isLast) {
-        bench.doc.AddToCustomObject(bench.Draw(M::Line, {{0, 0}, {25, 0}}), {.type = "pair"}, isLast);
-    };
+    const MeasureGroup pair{.type = "pair", .missing = 2};
+    const auto addMember = [&] { bench.Draw(M::Line, {{0, 0}, {25, 0}}, &pair); };
     const struct {
         const char* what;
         std::function<void()> change;
@@ -193,8 +189,8 @@ TEST(ResultRowSet, FollowEveryChange)
          [&] {
              bench.Draw(M::Line, {{0, 0}, {0, 70}});
          }},
-        {"the first member of a custom object", [&] { addMember(false); }},
-        {"its last one", [&] { addMember(true); }},
+        {"the first member of a custom object", addMember},
+        {"its last one", addMember},
         {"none", [&] { bench.doc.ClearObjects(); }},
     };
     for (const auto& step : steps) {
@@ -240,8 +236,8 @@ TEST(ResultRows, ExportNothingOfAHalfDrawnCustomObject)
     Bench bench;
     bench.Define([](DefinitionSet& set) { set.AddObjectType(QStringLiteral("Cell"), {M::Line, M::Line}); });
     bench.Draw(M::Line, {{0, 0}, {30, 0}});
-    bench.doc.AddToCustomObject(bench.Draw(M::Line, {{0, 0}, {10, 0}}),
-                                {.type = bench.definitions.Get().objectTypes[0].guid}, false);
+    const MeasureGroup cell{.type = bench.definitions.Get().objectTypes[0].guid, .missing = 2};
+    bench.Draw(M::Line, {{0, 0}, {10, 0}}, &cell);
     const ResultRowSet rows(bench.doc, *bench.doc.CurrentLayer(), bench.definitions.Get(), bench.own,
                             ResultRowSet::Purpose::Export);
     EXPECT_EQ(rows.GetListRowCount(), 1);

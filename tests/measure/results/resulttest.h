@@ -20,14 +20,16 @@ struct Bench : TestServices {
     CustomValues own{definitions, jobs};
     CMeasureDoc doc{settings};
 
-    Mobj& Draw(MeasureMode mode, const std::vector<QPoint>& clicks)
+    Mobj& Draw(MeasureMode mode, const std::vector<QPoint>& clicks, const MeasureGroup* customObject = nullptr)
     {
         auto object = MakeMobj(doc.Scene(), mode);
         object->Begin(clicks[0]);
         for (size_t i = 1; i < clicks.size(); ++i)
             object->AddPoint(clicks[i], {});
         if (object->Kind().points == 0) object->RemoveLastPoint();
-        return doc.AddObjectToCurrentLayer(std::move(object));
+        Mobj& added = doc.AddObjectToCurrentLayer(std::move(object), false, customObject);
+        doc.FinishObject(added);
+        return added;
     }
 
     void Define(const std::function<void(DefinitionSet&)>& change)
