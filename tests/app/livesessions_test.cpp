@@ -10,6 +10,7 @@
 #include "multi/session/edfframe.h"
 #include "multi/session/stitchframe.h"
 #include "platform/quandril/quandril.h"
+#include "platform/sarnix/corrections.h"
 #include "view/save/save.h"
 #include "view/save/savedlg.h"
 #include "view/stillimage.h"
@@ -206,7 +207,7 @@ TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)
     EXPECT_TRUE(static_cast<CEdfFrame*>(frame.ActiveWindow())->IsFrozen());
 }
 
-TEST_F(LiveSessions, LiveEdfSaysWhenTheCameraShowsSomethingElse)
+TEST_F(LiveSessions, LiveEdfSaysWhyItsPictureDoesNotGrow)
 {
     OpenCamera(u"simulated-focus"_s);
     StartEdf();
@@ -218,11 +219,29 @@ TEST_F(LiveSessions, LiveEdfSaysWhenTheCameraShowsSomethingElse)
         });
     };
     EXPECT_TRUE(prompts("ids_edfprompt"));
+    int results = 0; // until two frames have matched, it follows the light
+    const auto count = QObject::connect(&Front().Source(), &ImageSource::Changed, [&] { ++results; });
+    EXPECT_TRUE(WaitUntil([&] { return results >= 4; }));
+    QObject::disconnect(count);
     const OptionValue exposure = camera.Get(CameraOptionCode::ExposureTime);
     camera.Put(CameraOptionCode::ExposureTime, 10 * exposure); // nothing but white
     EXPECT_TRUE(prompts("ids_edflost"));
     camera.Put(CameraOptionCode::ExposureTime, exposure);
     EXPECT_TRUE(prompts("ids_edfprompt"));
+
+    const CEdfFrame& edf = static_cast<CEdfFrame&>(*frame.ActiveWindow());
+    for (const auto& changeColors : std::initializer_list<std::function<void()>>{
+             [&] { camera.Put(CameraOptionCode::Hue, 30); },
+             [&] {
+                 camera.Query<ILevels>()->put_Levels({.low = {60, 60, 60, 60}});
+             }}) {
+        changeColors();
+        EXPECT_TRUE(prompts("ids_edfcolors"));
+        EXPECT_TRUE(edf.IsFrozen());
+        ASSERT_TRUE(RunCommand(CaptureCommands::kFreeze));
+        EXPECT_TRUE(prompts("ids_edfprompt"));
+        EXPECT_FALSE(edf.IsFrozen());
+    }
 }
 
 TEST(LiveSessionPage, OffersWhatTheEditionHas)

@@ -52,7 +52,7 @@ public:
     {
         if (saved) return;
         m_frame.PaintCamera(painter, GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
-        painter.setPen(QPen(m_edf.IsLost() ? Qt::red : Qt::darkGray, 2)); // both pictures may show the same
+        painter.setPen(QPen(m_edf.IsStuck() ? Qt::red : Qt::darkGray, 2)); // both pictures may show the same
         painter.drawRect(GetOverlayRect(LiveEdfSettings::Corner(m_profile)));
         if (!m_hoverCorner) return;
         painter.setPen(QPen(Qt::red, 0));
@@ -124,6 +124,14 @@ private:
     int m_hoverCorner = 0; // where the inset would go; 0: it isn't dragged
 };
 
+bool ChangesColors(CameraOptionCode option)
+{
+    using enum CameraOptionCode;
+    const auto isOneOf = [option](auto... options) { return ((option == options) || ...); };
+    return isOneOf(Hue, Saturation, Brightness, Contrast, Gamma, Gray, Negative, ToneMapping, PseudoColorMap,
+                   PseudoColorStart, PseudoColorEnd, BlackLevel, BlackBalanceRed, BlackBalanceGreen, BlackBalanceBlue);
+}
+
 } // namespace
 
 CEdfFrame::CEdfFrame(Shell& shell, LiveCamera& camera, int number)
@@ -133,6 +141,31 @@ CEdfFrame::CEdfFrame(Shell& shell, LiveCamera& camera, int number)
     View()->AddLayer<InsetLayer>(*this, shell.GetServices().profile);
     m_lastFit.start();
     connect(&Source(), &ImageSource::Changed, this, &CEdfFrame::OnSourceChanged);
+    connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
+        if (ChangesColors(option)) OnColorsChanged();
+    });
+    connect(&camera, &LiveCamera::EventReceived, this, [this](const CameraEvent& event) {
+        if (event.kind == CameraEvent::LevelsChanged) OnColorsChanged();
+    });
+}
+
+// Frames in other colours would leave patches. The user may set the colours back first, and then goes on with Freeze.
+void CEdfFrame::OnColorsChanged()
+{
+    m_hasOtherColors = true;
+    SessionFrame::Freeze(true);
+}
+
+void CEdfFrame::Freeze(bool on)
+{
+    m_hasOtherColors = false;
+    SessionFrame::Freeze(on);
+}
+
+const char* CEdfFrame::PromptKey() const
+{
+    if (m_hasOtherColors) return "ids_edfcolors";
+    return m_isLost ? "ids_edflost" : "ids_edfprompt";
 }
 
 // A stage that is pushed soon comes back.

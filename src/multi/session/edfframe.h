@@ -10,11 +10,15 @@ class CEdfFrame : public SessionFrame {
 public:
     CEdfFrame(Shell& shell, LiveCamera& camera, int number);
 
-    bool IsLost() const { return m_isLost; } // for a while, no frame has fitted the picture
+    void Freeze(bool on) override;
+    bool IsStuck() const { return m_isLost || m_hasOtherColors; } // the picture doesn't grow, and the prompt says why
+    const char* PromptKey() const;
 
 private:
     void OnSourceChanged(SourceChange change);
+    void OnColorsChanged();
 
-    QElapsedTimer m_lastFit; // since a frame has fitted
-    bool m_isLost = false;
+    QElapsedTimer m_lastFit;       // since a frame has fitted
+    bool m_isLost = false;         // for a while, no frame has fitted the picture
+    bool m_hasOtherColors = false; // it is frozen, since they were changed
 };

@@ -36,15 +36,14 @@ QString QualityText(const Target& target)
     return glossan_string(kTexts[int(QualityOf(target))]);
 }
 
-bool IsLostEdf(const Target& target)
+const CEdfFrame* EdfInFront(const Target& target)
 {
-    return IsInFront(target, WindowKind::Edf) && static_cast<CEdfFrame*>(target.window)->IsLost();
+    return IsInFront(target, WindowKind::Edf) ? static_cast<CEdfFrame*>(target.window) : nullptr;
 }
 
 QString PromptText(const Target& target)
 {
-    if (IsLostEdf(target)) return glossan_string("ids_edflost");
-    if (IsInFront(target, WindowKind::Edf)) return glossan_string("ids_edfprompt");
+    if (const CEdfFrame* edf = EdfInFront(target)) return glossan_string(edf->PromptKey());
     return glossan_string(target.shell.GetServices().Astronomy() ? "ids_skystitchprompt" : "ids_stitchprompt");
 }
 
@@ -88,7 +87,10 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
                           .sampleText = "",
                           .text = PromptText,
                           .isPrompt = true,
-                          .lamp = [](const Target& target) { return IsLostEdf(target) ? QColor(Qt::red) : QColor(); }});
+                          .lamp = [](const Target& target) {
+                              const CEdfFrame* edf = EdfInFront(target);
+                              return edf && edf->IsStuck() ? QColor(Qt::red) : QColor();
+                          }});
     table.Add(StatusField{.id = kStitchQualityField,
                           .windows = {WindowKind::Stitch},
                           .sampleText = "",
