@@ -12,7 +12,7 @@ public:
 
     // Both from any thread.
     virtual PackedDib sebrinox_edf_readdata() const = 0; // null before the first frame
-    virtual bool LeavesOut() const = 0; // the last frame didn't fit: it showed another place, or colours that were lost
+    virtual bool LeavesOut() const = 0; // the last frame didn't fit: it showed another place, or was overexposed
 };
 
 // method: 0 takes the greatest contrast, 1 averages what is nearly as sharp, 2 decides by wider surroundings.

@@ -32,19 +32,105 @@ cv::Mat FromTop(const PackedDib& image)
     return rows;
 }
 
-// What a camera sees of the specimen, with its noise.
+PackedDib WithNoise(const cv::Mat& seen)
+{
+    cv::Mat noise(seen.size(), CV_16SC3), rows;
+    cv::randn(noise, cv::Scalar::all(0), cv::Scalar::all(2));
+    cv::add(seen, noise, rows, {}, CV_8U);
+    PackedDib frame(kLiveFrame.width(), kLiveFrame.height(), 24);
+    cv::flip(rows, EditMat(frame), 0);
+    return frame;
+}
+
+// What a camera sees of the specimen.
 PackedDib FrameAt(const cv::Mat& specimen, QPointF corner, double blur = 0)
 {
-    cv::Mat seen, noise(kLiveFrame.height(), kLiveFrame.width(), CV_16SC3);
+    cv::Mat seen;
     cv::getRectSubPix(
-        specimen, noise.size(),
+        specimen, {kLiveFrame.width(), kLiveFrame.height()},
         cv::Point2d(corner.x() + (kLiveFrame.width() - 1) / 2.0, corner.y() + (kLiveFrame.height() - 1) / 2.0), seen);
     if (blur > 0) cv::GaussianBlur(seen, seen, {}, blur);
-    cv::randn(noise, cv::Scalar::all(0), cv::Scalar::all(2));
-    cv::add(seen, noise, seen, {}, CV_8U);
-    PackedDib frame(kLiveFrame.width(), kLiveFrame.height(), 24);
-    cv::flip(seen, EditMat(frame), 0);
-    return frame;
+    return WithNoise(seen);
+}
+
+// What a microscope shows while the focus and the stage are turned. The left half of the slide lies at depth 0, the
+// right half at another one.
+struct Sight {
+    double focus = 0; // as depths, in pixels of blur
+    cv::Point stage;
+    cv::Scalar light = cv::Scalar::all(1); // blue, green and red
+};
+
+class Slide {
+public:
+    Slide(double depth, cv::Scalar ground, const cv::Mat& things) : m_depths{0, depth}, m_ground(ground)
+    {
+        for (const int i : {0, 1}) {
+            const cv::Rect half(i * things.cols / 2, 0, things.cols / 2, things.rows);
+            m_halves[size_t(i)] = cv::Mat(things.size(), CV_32FC3, cv::Scalar());
+            things(half).copyTo(m_halves[size_t(i)](half));
+        }
+    }
+
+    // Rows from the top, without noise.
+    cv::Mat Look(const Sight& sight, bool allSharp = false) const
+    {
+        constexpr int kMargin = 60;
+        const cv::Size size(kLiveFrame.width(), kLiveFrame.height());
+        const cv::Rect seen(sight.stage + kMiddle, size);
+        cv::Mat sum(size, CV_32FC3, m_ground);
+        for (size_t i = 0; i < 2; ++i) {
+            const int width = allSharp ? 1 : 2 * cvRound(std::abs(sight.focus - m_depths[i])) + 1;
+            cv::Mat half;
+            cv::blur(m_halves[i](seen + cv::Size(2 * kMargin, 2 * kMargin) - cv::Point(kMargin, kMargin)), half,
+                     {width, width});
+            cv::blur(half, half, {width, width});
+            sum += half({{kMargin, kMargin}, size});
+        }
+        cv::multiply(sum, m_lens, sum);
+        cv::multiply(sum, sight.light, sum);
+        sum.convertTo(sum, CV_8U);
+        return sum;
+    }
+
+    static constexpr int kWidth = 1200, kHeight = 900;
+
+private:
+    static cv::Mat Lens() // is darker at its rim
+    {
+        cv::Mat_<cv::Vec3f> lens(kLiveFrame.height(), kLiveFrame.width());
+        lens.forEach([&](cv::Vec3f& light, const int* at) {
+            const double x = 2.0 * at[1] / lens.cols - 1, y = 2.0 * at[0] / lens.rows - 1;
+            light = cv::Vec3f::all(float(1 - 0.02 * (x * x + y * y)));
+        });
+        return lens;
+    }
+
+    const cv::Point kMiddle{(kWidth - kLiveFrame.width()) / 2, (kHeight - kLiveFrame.height()) / 2};
+    const cv::Mat m_lens = Lens();
+    const std::array<double, 2> m_depths;
+    const cv::Scalar m_ground;
+    std::array<cv::Mat, 2> m_halves; // by how much it differs from the ground
+};
+
+cv::Mat Discs(int radius, int distance, cv::Scalar color)
+{
+    cv::RNG random(3);
+    cv::Mat discs(Slide::kHeight, Slide::kWidth, CV_32FC3, cv::Scalar());
+    for (int y = distance / 2; y < discs.rows; y += distance)
+        for (int x = distance / 2; x < discs.cols; x += distance) {
+            const cv::Point place(x + random.uniform(-distance / 4, distance / 4),
+                                  y + random.uniform(-distance / 4, distance / 4));
+            cv::circle(discs, place, radius, color, cv::FILLED);
+        }
+    return discs;
+}
+
+cv::Mat Texture()
+{
+    cv::Mat texture;
+    Specimen({Slide::kWidth, Slide::kHeight}).convertTo(texture, CV_32F);
+    return texture - cv::Scalar::all(128);
 }
 
 class LiveStitching : public testing::Test {
@@ -128,206 +214,90 @@ TEST(LiveStitchBackground, ChequersAreOnTheScreenOnly)
     }
 }
 
-// Each strip of the specimen lies at another depth, and the stage creeps.
-TEST(LiveEdf, ASweepIsAsSharpEverywhereAsItsBestFrame)
+TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
 {
-    const cv::Mat specimen = Specimen({400, 300});
-    constexpr int kStrips = 4, kSteps = 25;
-    for (const int method : {0, 1, 2}) {
-        const auto session = sebrinox_edf_new(method, kLiveFrame);
-        for (int step = 0; step < kSteps; ++step) {
-            cv::Mat seen = specimen.clone();
-            for (int strip = 0; strip < kStrips; ++strip) {
-                const cv::Rect part(strip * 100, 0, 100, 300);
-                if (const double blur = 0.2 * std::abs(step - 3 - strip * 6))
-                    cv::GaussianBlur(specimen(part), seen(part), {}, blur);
-            }
-            session->Add(FrameAt(seen, QPoint(40 + step / 3, 30 - step / 5)));
-        }
-        const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
-        for (int strip = 0; strip < kStrips; ++strip) {
-            const cv::Rect part(strip == 0 ? 20 : strip * 100 - 20, 10, 24, 210);
-            EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 34) << method << ", " << strip;
-        }
-    }
-}
-
-TEST(LiveEdf, AStageThatLeavesAndComesBackDoesNotPaintOverTheResult)
-{
-    const cv::Mat specimen = Specimen({1000, 700});
-    const auto session = sebrinox_edf_new(0, kLiveFrame);
-    for (const int percent : {0, 8, 16, 24, 32, 40, 48, 56, 64, 72, 80, 88, 80, 72, 64, 56, 48, 40, 32, 24, 16, 8, 0})
-        session->Add(FrameAt(specimen, QPointF(300 + percent * 3.2, 200 - percent * 1.2)));
-    EXPECT_GT(cv::PSNR(FromTop(session->sebrinox_edf_readdata()), specimen({300, 200, 320, 240})), 34);
-}
-
-// As when frames were missing: the program was asking something, or the stage was pushed.
-TEST(LiveEdf, AStageThatJumpsAwayAndBackDoesNotPaintOverTheResult)
-{
-    const cv::Mat specimen = Specimen({1000, 700});
-    for (const int method : {0, 1, 2}) {
-        const auto session = sebrinox_edf_new(method, kLiveFrame);
-        for (const QPointF place :
-             {QPointF(20, 20), {60, 40}, {100, 50}, {600, 400}, {620, 400}, {200, 300}, {30, 25}}) {
-            session->Add(FrameAt(specimen, place));
-            EXPECT_EQ(session->LeavesOut(), place.x() >= 200) << place.x();
-        }
-        const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
-        EXPECT_GT(cv::PSNR(result, specimen({20, 20, 320, 240})), 34) << method;
-    }
-}
-
-// Nothing of the one frame is sharp in the other.
-TEST(LiveEdf, AFocusThatJumpsIsFollowed)
-{
-    const cv::Mat specimen = Specimen({400, 300});
-    const auto session = sebrinox_edf_new(0, kLiveFrame);
-    session->Add(FrameAt(cv::Mat(specimen.size(), CV_8UC3, cv::Scalar::all(200)), {})); // no slide yet
-    const cv::Rect halves[]{{0, 0, 200, 300}, {200, 0, 200, 300}};
-    for (const cv::Rect& blurred : halves) {
-        cv::Mat seen = specimen.clone();
-        cv::GaussianBlur(specimen(blurred), seen(blurred), {}, 9);
-        session->Add(FrameAt(seen, {40, 30}));
-    }
-    const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
-    for (const cv::Rect& part : {cv::Rect(20, 20, 110, 200), cv::Rect(190, 20, 110, 200)})
-        EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 30) << part;
-}
-
-TEST(LiveEdf, AChangedExposureDoesNoHarm)
-{
-    const cv::Mat specimen = Specimen({400, 300}) * 0.5;
-    const auto likeness = [&](const cv::Mat& first, const cv::Mat& second, const cv::Mat& expected) {
-        const auto session = sebrinox_edf_new(0, kLiveFrame);
-        session->Add(FrameAt(first, {40, 30}));
-        session->Add(FrameAt(second, {40, 30}));
-        return cv::PSNR(FromTop(session->sebrinox_edf_readdata()), expected({40, 30, 320, 240}));
-    };
-    cv::Mat blurred;
-    cv::GaussianBlur(specimen, blurred, {}, 0.8);
-    EXPECT_GT(likeness(specimen, blurred * 1.9, specimen), 38) << "what is brighter isn't sharper";
-    cv::GaussianBlur(specimen, blurred, {}, 3);
-    EXPECT_GT(likeness(blurred, specimen * 3.8, blurred), 38) << "overexposed";
-}
-
-// The left half is sharp at first, then the right one. Between, the user changes a control of the camera.
-TEST(LiveEdf, ChangedColorsAreBroughtBack)
-{
-    const cv::Mat specimen = Specimen({400, 300});
-    const auto mixed = [](double own, double next) {
-        return [=](const cv::Mat& seen) {
-            cv::Mat changed;
-            cv::transform(seen, changed, cv::Matx33d(own, next, 0, 0, own, next, next, 0, own));
-            return changed;
-        };
-    };
+    constexpr int kSteps = 20;
+    const cv::Scalar pale(190, 205, 210), black, white = cv::Scalar::all(1);
+    const cv::Mat texture = Texture(), beads = Discs(5, 50, cv::Scalar::all(200)),
+                  cells = Discs(7, 50, {-70, -165, -120}), particles = Discs(2, 150, {-70, -165, -120}),
+                  specks = Discs(1, 100, {-10, -28, -15});
+    const auto thereAndBack = [](double t) { return std::clamp(1.5 - std::abs(3 * t - 2) * 1.5, 0.0, 1.0); };
     const struct {
         const char* what;
-        std::function<cv::Mat(const cv::Mat&)> change;
+        Slide slide;
+        std::function<Sight(double)> at; // from 0 to 1
+        int leftOut;                     // frames; -1: as many as show nothing
     } rows[] = {
-        {"contrast", [](const cv::Mat& seen) -> cv::Mat { return seen * 0.6 + cv::Scalar::all(50); }},
-        {"hue", mixed(0.4, 0.6)},
-        {"saturation", mixed(1.2, -0.2)},
-        {"gamma",
-         [](const cv::Mat& seen) {
-             cv::Mat changed;
-             seen.convertTo(changed, CV_32F, 1 / 255.0);
-             cv::pow(changed, 0.7, changed);
-             changed.convertTo(changed, CV_8U, 255);
-             return changed;
-         }},
+        {"texture, and the stage creeps",
+         {6, cv::Scalar::all(128), texture},
+         [](double t) {
+             return Sight{8 * t - 1, {int(9 * t), int(-6 * t)}};
+         },
+         0},
+        {"beads on black", {8, black, beads}, [&](double t) { return Sight{8 * thereAndBack(t)}; }, 0},
+        {"cells, and the stage leaves and comes back",
+         {0, pale, cells},
+         [](double t) {
+             return Sight{2 - 2 * std::cos(30 * t), {int(280 * std::sin(M_PI * t)), int(-100 * std::sin(M_PI * t))}};
+         },
+         -1},
+        {"auto exposure and white balance",
+         {6, pale * 0.6, cells * 0.6},
+         [](double t) {
+             return Sight{6 * t, {}, {1 + 0.3 * std::sin(9 * t), 1 + 0.2 * std::sin(7 * t), 1 - 0.3 * std::sin(5 * t)}};
+         },
+         0},
+        {"the stage jumps away and back",
+         {6, cv::Scalar::all(128), texture},
+         [](double t) {
+             return Sight{6 * t, t > 0.8 && t < 0.95 ? cv::Point(330, 200) : cv::Point()};
+         },
+         2},
+        {"overexposed for a while",
+         {6, pale * 0.6, cells * 0.6},
+         [&](double t) {
+             return Sight{6 * t, {}, white * (t > 0.8 && t < 0.95 ? 3 : 1)};
+         },
+         2},
+        {"specks, far out of focus and back",
+         {0, pale, specks},
+         [&](double t) { return Sight{20 * thereAndBack(t)}; },
+         -1},
+        {"specks, and the focus stays far past them",
+         {0, pale, specks},
+         [](double t) { return Sight{std::min(20.0, 40 * t)}; },
+         -1},
+        {"particles on two levels", {20, pale, particles}, [](double t) { return Sight{21 * t}; }, -1},
+        {"the lamp is off at first",
+         {6, pale, cells},
+         [&](double t) {
+             return Sight{7 * t - 1, {}, white * (t < 0.1 ? 0.004 : 1)};
+         },
+         0},
     };
-    cv::Mat left = specimen.clone(), right = specimen.clone();
-    const cv::Rect halves[]{{0, 0, 200, 300}, {200, 0, 200, 300}};
-    cv::GaussianBlur(specimen(halves[1]), left(halves[1]), {}, 2);
-    cv::GaussianBlur(specimen(halves[0]), right(halves[0]), {}, 2);
-    for (const auto& [what, change] : rows)
-        for (const bool setBack : {false, true}) {
-            const auto session = sebrinox_edf_new(0, kLiveFrame);
-            session->Add(FrameAt(left, {40, 30}));
-            session->Add(FrameAt(change(left), {40, 30}));
-            for (const cv::Mat& seen : {left, right})
-                session->Add(FrameAt(setBack ? seen : change(seen), {40, 30}));
-            const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
-            const cv::Rect part(190, 20, 110, 200);
-            EXPECT_GT(cv::PSNR(result(part), specimen(part + cv::Point(40, 30))), 36) << what;
+    for (const auto& [what, slide, at, leftOut] : rows) {
+        std::vector<PackedDib> frames;
+        for (int step = 0; step <= kSteps; ++step)
+            frames.push_back(WithNoise(slide.Look(at(double(step) / kSteps))));
+        for (const int method : {0, 1, 2}) {
+            const auto session = sebrinox_edf_new(method, kLiveFrame);
+            int left = 0;
+            for (const PackedDib& frame : frames) {
+                session->Add(frame);
+                left += session->LeavesOut();
+            }
+            if (leftOut >= 0) {
+                EXPECT_EQ(left, leftOut) << what;
+            }
+            cv::Mat difference;
+            cv::subtract(FromTop(session->sebrinox_edf_readdata()), slide.Look({}, true), difference, {}, CV_32F);
+            cv::blur(difference, difference, {5, 5}); // the noise gives 2
+            // Where two depths meet, the blur of one lies over the other.
+            difference.colRange(kLiveFrame.width() / 2 - 20, kLiveFrame.width() / 2 + 20) = 0;
+            const double worst =
+                cv::norm(difference({20, 20, kLiveFrame.width() - 40, kLiveFrame.height() - 40}), cv::NORM_INF);
+            EXPECT_LE(worst, 4) << what << ", " << method;
         }
-}
-
-// Seen with the colours of the low contrast, the old ones would pass 0 and 255.
-TEST(LiveEdf, AContrastThatWasLowForAWhileDoesNoHarm)
-{
-    const cv::Mat bright = Specimen({400, 300}) * 0.8 + cv::Scalar::all(90);
-    const auto session = sebrinox_edf_new(0, kLiveFrame);
-    for (const cv::Mat& seen : {bright, cv::Mat(bright * 0.3 + cv::Scalar::all(90)), bright})
-        session->Add(FrameAt(seen, {40, 30}));
-    const cv::Mat result = FromTop(session->sebrinox_edf_readdata());
-    EXPECT_GT(cv::PSNR(result, bright(cv::Rect({40, 30}, result.size()))), 36);
-}
-
-TEST(LiveEdf, AFrameThatHasLostItsColorsIsLeftOut)
-{
-    cv::Mat specimen = Specimen({400, 300}), gray, yellowish, bent;
-    cv::cvtColor(specimen, gray, cv::COLOR_BGR2GRAY);
-    cv::cvtColor(gray, gray, cv::COLOR_GRAY2BGR);
-    cv::multiply(gray, cv::Scalar(0.7, 1, 1.1), yellowish);
-    specimen.convertTo(bent, CV_32F, 1 / 255.0);
-    cv::pow(bent, 4, bent);
-    bent.convertTo(bent, CV_8U, 255);
-    const struct {
-        const char* what;
-        cv::Mat first, second;
-        bool isLeftOut;
-    } rows[] = {{"grey", specimen, gray, true},
-                {"nearly all is black", specimen, bent, true},
-                {"white balance without a stain", yellowish, gray, false}};
-    for (const auto& [what, first, second, isLeftOut] : rows) {
-        cv::Mat blurred;
-        cv::GaussianBlur(first, blurred, {}, 2);
-        const auto session = sebrinox_edf_new(0, kLiveFrame);
-        session->Add(FrameAt(blurred, {40, 30}));
-        const PackedDib before = session->sebrinox_edf_readdata();
-        session->Add(FrameAt(second, {40, 30}));
-        EXPECT_EQ(session->LeavesOut(), isLeftOut) << what;
-        EXPECT_EQ(SameImage(session->sebrinox_edf_readdata(), before), isLeftOut) << what;
-    }
-}
-
-// Few cells on an empty slide, below a lens that is darker at its rim. The stage moves while the focus turns.
-TEST(LiveEdf, EmptyPlacesKeepTheirLight)
-{
-    cv::Mat specimen(700, 1000, CV_8UC3, cv::Scalar(190, 205, 210)), empty(specimen.size(), CV_8U, cv::Scalar(255));
-    cv::RNG random(3);
-    for (int i = 0; i < 70; ++i) {
-        const cv::Point cell(random.uniform(0, specimen.cols), random.uniform(0, specimen.rows));
-        cv::circle(specimen, cell, 9, {120, 40, 90}, cv::FILLED, cv::LINE_AA);
-        cv::circle(empty, cell, 20, 0, cv::FILLED);
-    }
-    cv::Mat_<cv::Vec3f> lens(kLiveFrame.height(), kLiveFrame.width());
-    lens.forEach([&](cv::Vec3f& light, const int* at) {
-        const double x = 2.0 * at[1] / lens.cols - 1, y = 2.0 * at[0] / lens.rows - 1;
-        light = cv::Vec3f::all(float(1 - 0.1 * (x * x + y * y)));
-    });
-    const auto frameAt = [&](QPointF place, double blur) {
-        PackedDib frame = FrameAt(specimen, place, blur);
-        cv::Mat rows = EditMat(frame);
-        cv::multiply(rows, lens, rows, 1, CV_8U);
-        return frame;
-    };
-    PackedDib dark(kLiveFrame.width(), kLiveFrame.height(), 24);
-    EditMat(dark) = cv::Scalar::all(1);
-    for (const int method : {0, 1, 2}) {
-        const auto session = sebrinox_edf_new(method, kLiveFrame);
-        session->Add(dark); // the lamp is still off
-        for (int step = 0; step < 100; ++step)
-            session->Add(frameAt({300 + 90 * std::sin(step / 9.0), 200 + 60 * std::sin(step / 7.0)},
-                                 4 - 4 * std::cos(step / 4.0)));
-        cv::Mat truth, difference;
-        cv::multiply(specimen({300, 200, 320, 240}), lens, truth, 1, CV_8U);
-        cv::absdiff(FromTop(session->sebrinox_edf_readdata()), truth, difference);
-        cv::blur(difference, difference, {5, 5}); // the noise gives 2
-        difference.setTo(0, empty({300, 200, 320, 240}) == 0);
-        EXPECT_LE(cv::norm(difference, cv::NORM_INF), 5) << method;
     }
 }
 
