@@ -38,6 +38,12 @@ WITH_AVX2_CLONE void Swap(const Bgr<uint8_t>* __restrict pixels, int64_t count, 
         swapped[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};
 }
 
+WITH_AVX2_CLONE void HighBits(const uint16_t* __restrict samples, int64_t count, int surplus, uint8_t* __restrict bytes)
+{
+    for (int64_t i = 0; i < count; ++i)
+        bytes[i] = uint8_t(std::min(samples[i] >> surplus, 255));
+}
+
 } // namespace
 
 void SwapRedAndBlue(const uint8_t* pixels, int64_t count, uint8_t* swapped)
@@ -60,43 +66,44 @@ void ScreenColors(const PackedDib& image, int x, int y, int count, uint32_t* col
 PackedDib ExpandDibTo24(const PackedDib& image)
 {
     if (!image || image.Kind() == PixelKind::Bgr24) return image;
+    if (IsDeep(image)) return ExpandDibTo24(WithEightBits(image));
     PackedDib result = image.NewLike(image.Width(), image.Height(), 24);
-    const auto to = EditRows<Bgr<uint8_t>>(result);
-    ForEachBand(image.Height(), result.Stride(), [&](int64_t first, int64_t last) {
-        std::vector<uint32_t> colors(image.Width());
-        for (int64_t y = first; y < last; ++y) {
-            ScreenColors(image, 0, int(y), image.Width(), colors.data());
-            std::ranges::transform(colors, to[y], [](uint32_t color) {
-                return Bgr<uint8_t>{uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)};
-            });
-        }
+    WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {
+        ConvertPixels(image.Width(), image.Height(), ReadRows<Pixel>(image), EditRows<Bgr<uint8_t>>(result),
+                      [colorOf = ColorOf(image)](auto pixel) {
+                          const auto color = colorOf(pixel);
+                          return Bgr<uint8_t>{uint8_t(color.blue), uint8_t(color.green), uint8_t(color.red)};
+                      });
     });
     return result;
 }
 
 PackedDib DeepColorTo24(const PackedDib& image)
 {
-    return IsDeepColorDib(image) ? ExpandDibTo24(image) : PackedDib();
+    return IsDeepColorDib(image) ? WithEightBits(image) : PackedDib();
+}
+
+PackedDib DeepGrayTo8(const PackedDib& image)
+{
+    return image.Kind() == PixelKind::Gray16 ? WithEightBits(image) : PackedDib();
 }
 
 PackedDib WithEightBits(const PackedDib& image)
 {
-    if (SampleMax(image.BitCount()) <= 255) return image;
-    return image.Kind() == PixelKind::Gray16 ? DeepGrayTo8(image) : DeepColorTo24(image);
+    if (!IsDeep(image)) return image;
+    const int channels = IsDeepColorDib(image) ? 3 : 1;
+    PackedDib result = image.NewLike(image.Width(), image.Height(), 8 * channels);
+    const auto to = EditRows<uint8_t>(result);
+    ForEachBand(image.Height(), result.Stride(), [&](int64_t first, int64_t last) {
+        for (int64_t y = first; y < last; ++y)
+            HighBits(ReadRows<uint16_t>(image)[y], int64_t(image.Width()) * channels, SurplusBits(image), to[y]);
+    });
+    return result;
 }
 
 PackedDib Dib32To24(const PackedDib& image)
 {
     return image.Kind() == PixelKind::Bgrx32 ? ExpandDibTo24(image) : PackedDib();
-}
-
-PackedDib DeepGrayTo8(const PackedDib& image)
-{
-    if (image.Kind() != PixelKind::Gray16) return {};
-    PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
-    ConvertPixels(image.Width(), image.Height(), ReadRows<uint16_t>(image), EditRows<uint8_t>(result),
-                  [surplus = image.BitCount() - 8](uint16_t gray) { return uint8_t(std::min(gray >> surplus, 255)); });
-    return result;
 }
 
 bool IsGrayscaleDib(const PackedDib& image)
@@ -148,6 +155,11 @@ PackedDib WithGrayRamp(const PackedDib& image)
 bool IsDeepColorDib(const PackedDib& image)
 {
     return IsDeepColor(image.BitCount());
+}
+
+bool IsDeep(const PackedDib& image)
+{
+    return SampleMax(image.BitCount()) > 255;
 }
 
 PixelValue PixelAt(const PackedDib& image, int x, int y)

@@ -24,6 +24,7 @@ bool HasOnlyGray(const PackedDib& image);    // no pixel has a colour; palette i
 // white in one of black and white. Others stay.
 PackedDib WithGrayRamp(const PackedDib& image);
 bool IsDeepColorDib(const PackedDib& image); // colour with more than 8 bits a channel
+bool IsDeep(const PackedDib& image);         // grey or colour, with 16 bits stored for each sample
 
 // To and from Qt, for the clipboard, printing and formats that only Qt reads. Deep images keep their depth.
 QImage ImageFromDib(const PackedDib& image);

@@ -16,11 +16,6 @@ double ZoomOf(const QTransform& moved)
     return qFuzzyCompare(zoom, 1) ? 1 : zoom;
 }
 
-bool IsDeep(const PackedDib& image)
-{
-    return SampleMax(image.BitCount()) > 255;
-}
-
 } // namespace
 
 StillImage::StillImage(QObject* parent)

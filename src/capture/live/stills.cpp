@@ -17,11 +17,6 @@ StillRequest ChosenStill(const LiveCamera& camera)
     return {camera.GetCaptureFormat(), camera.StillSize()};
 }
 
-bool IsDeep(const PackedDib& image)
-{
-    return SampleMax(image.BitCount()) > 255;
-}
-
 // Taking a picture apart would only cost another exposure.
 bool IsFrame(const StillRequest& wanted, const PackedDib& shown)
 {

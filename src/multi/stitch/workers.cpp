@@ -2,6 +2,7 @@
 
 #include "base/parallel.h"
 #include "files/formats/storeddepth.h"
+#include "image/convert.h"
 #include "platform/sebrinox/hdr.h"
 
 #include <ranges>
@@ -32,11 +33,6 @@ std::vector<Loaded> LoadReadable(const QList<ChosenImage>& chosen, Progress& pro
     });
     std::erase_if(sources, [](const Loaded& source) { return source.image.IsNull(); });
     return sources;
-}
-
-bool IsDeep(const PackedDib& image)
-{
-    return SampleMax(image.BitCount()) > 255;
 }
 
 // Deep images get the depth of the deepest.

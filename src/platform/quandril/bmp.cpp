@@ -116,7 +116,7 @@ PackedDib ReadRows(std::span<const uint8_t> bytes, const Header& header, int bit
     const size_t last = stride * size_t(header.height - 1); // many writers leave out the padding of the last row
     if (header.pixels > bytes.size() || last + used > bytes.size() - header.pixels) ThrowDamaged();
     PackedDib image(int(header.width), int(header.height), bitCount);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     for (int64_t i = 0; i < header.height; ++i)
         store(bytes.subspan(header.pixels + size_t(i) * stride, used),
               rows[header.isTopDown ? i : header.height - 1 - i]);
@@ -134,7 +134,7 @@ PackedDib ReadPacked(std::span<const uint8_t> bytes, const Header& header)
     const BitFields& fields = header.fields;
     const bool isUsual =
         header.bitCount == 32 && fields.red == 0xFF0000 && fields.green == 0xFF00 && fields.blue == 0xFF;
-    if (isUsual && fields.alpha == 0) return ToBgr24(ReadRows(bytes, header, 32, CopyRow));
+    if (isUsual && fields.alpha == 0) return ExpandDibTo24(ReadRows(bytes, header, 32, CopyRow));
     const size_t pixelBytes = size_t(header.bitCount) / 8;
     const PackedDib image = ReadRows(bytes, header, 32, [&](std::span<const uint8_t> in, uint8_t* out) {
         for (size_t at = 0; at < in.size(); at += pixelBytes, out += 4) {
@@ -152,7 +152,7 @@ class RleDecoder {
 public:
     RleDecoder(std::span<const uint8_t> bytes, const Header& header)
         : m_reader(bytes), m_isRle4(header.compression == Compression::Rle4), m_isTopDown(header.isTopDown),
-          m_image(int(header.width), int(header.height), 8), m_rows(m_image)
+          m_image(int(header.width), int(header.height), 8), m_rows(EditRows<uint8_t>(m_image))
     {
         m_reader.Seek(header.pixels);
     }
@@ -217,7 +217,7 @@ private:
     ByteReader m_reader;
     bool m_isRle4, m_isTopDown;
     PackedDib m_image;
-    TopRows m_rows;
+    PixelRows<uint8_t, uint8_t> m_rows;
     int64_t m_x = 0, m_y = 0, m_cleared = 0;
 };
 

@@ -82,7 +82,7 @@ Codec::Decoded ReadCameraRaw(std::span<const uint8_t> bytes, Progress* progress)
     raw->get_mem_image_format(&width, &height, &colors, &bits);
     if (colors != 1 && colors != 3) ThrowUnsupported(QStringLiteral("Camera RAW, %1 colours").arg(colors));
     PackedDib image(width, height, colors * 16);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     Check(raw->copy_mem_image(rows[0], -int(image.Stride()), 1), progress);
     QByteArray exif = BuildExif(CaptureOf(raw->imgdata), image);
     return {.image = std::move(image), .exif = std::move(exif), .losses = {.converted = true}};

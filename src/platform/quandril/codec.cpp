@@ -69,43 +69,6 @@ void Store(const uint16_t* in, int channels, uint64_t maxValue, int width, uint6
     }
 }
 
-// Calls store(index, x) for every pixel of a row of a palette image.
-template <class Action> void ForEachIndex(const uint8_t* row, int width, int bitCount, Action store)
-{
-    const int perByte = 8 / bitCount;
-    const int mask = (1 << bitCount) - 1;
-    for (int x = 0; x < width; ++x)
-        store((row[x / perByte] >> (perByte - 1 - x % perByte) * bitCount) & mask, x);
-}
-
-void RowTo24(const uint8_t* in, const PackedDib& image, uint8_t* out)
-{
-    const int width = image.Width();
-    const int shift = image.Kind() == PixelKind::Gray16 ? image.BitCount() - 8 : image.BitCount() / 3 - 8;
-    const auto* deep = reinterpret_cast<const uint16_t*>(in);
-    switch (image.Kind()) {
-    case PixelKind::Gray16:
-        for (int x = 0; x < width; ++x)
-            out[3 * x] = out[3 * x + 1] = out[3 * x + 2] = uint8_t(deep[x] >> shift);
-        break;
-    case PixelKind::Bgr48:
-        for (int64_t i = 0; i < int64_t(width) * 3; ++i)
-            out[i] = uint8_t(deep[i] >> shift);
-        break;
-    case PixelKind::Bgr24:
-        std::memcpy(out, in, size_t(width) * 3);
-        break;
-    case PixelKind::Bgrx32:
-        for (int x = 0; x < width; ++x)
-            std::memcpy(out + 3 * x, in + 4 * x, 3);
-        break;
-    default:
-        ForEachIndex(in, width, image.BitCount(), [&, palette = image.Palette()](int index, int x) {
-            std::memcpy(out + 3 * x, &palette[size_t(index)], 3);
-        });
-    }
-}
-
 } // namespace
 
 void StoreSamples(const uint16_t* samples, int channels, int maxValue, int width, int bitCount, uint8_t* row)
@@ -134,40 +97,17 @@ bool HasGrayPalette(const PackedDib& image)
     return last > 0;
 }
 
-PackedDib ToBgr24(const PackedDib& image)
-{
-    if (image.Kind() == PixelKind::Bgr24) return image;
-    PackedDib result = image.NewLike(image.Width(), image.Height(), 24);
-    const TopRows rows(result);
-    for (int y = 0; y < image.Height(); ++y)
-        RowTo24(image.Row(y), image, rows[y]);
-    return result;
-}
-
-PackedDib To8BitSamples(const PackedDib& image)
-{
-    if (image.Kind() == PixelKind::Bgr48) return ToBgr24(image);
-    if (image.Kind() != PixelKind::Gray16) return image;
-    PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
-    const TopRows rows(result);
-    const int shift = image.BitCount() - 8;
-    for (int y = 0; y < image.Height(); ++y) {
-        const auto* in = reinterpret_cast<const uint16_t*>(image.Row(y));
-        std::transform(in, in + image.Width(), rows[y], [shift](uint16_t value) { return uint8_t(value >> shift); });
-    }
-    return result;
-}
-
 PackedDib ToIndexed8(const PackedDib& image)
 {
     if (image.BitCount() == 8) return image;
     PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
     std::ranges::fill(result.EditPalette(), RgbQuad());
     std::ranges::copy(image.Palette(), result.EditPalette().begin());
-    const TopRows rows(result);
-    for (int y = 0; y < image.Height(); ++y)
-        ForEachIndex(image.Row(y), image.Width(), image.BitCount(),
-                     [row = rows[y]](int index, int x) { row[x] = uint8_t(index); });
+    const auto unpack = [&]<class Pixel>(Pixel) {
+        ConvertPixels(image.Width(), image.Height(), ReadRows<Pixel>(image), EditRows<uint8_t>(result),
+                      [](uint8_t index) { return index; });
+    };
+    image.BitCount() == 1 ? unpack(PackedIndex<1>()) : unpack(PackedIndex<4>());
     return result;
 }
 
@@ -177,7 +117,7 @@ PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries)
     if (usedEntries > 16) return image;
     PackedDib result = image.NewLike(image.Width(), image.Height(), bitCount);
     std::ranges::copy(image.Palette().first(size_t(1) << bitCount), result.EditPalette().begin());
-    const TopRows rows(result);
+    const auto rows = EditRows<uint8_t>(result);
     const int perByte = 8 / bitCount;
     int maxValue = 0;
     for (int y = 0; y < image.Height(); ++y) {
@@ -205,10 +145,10 @@ PackedDib BlendOnWhite(const PackedDib& bgra, EmptyAlpha empty)
     for (int y = 0; y < height && isEmpty; ++y)
         for (int x = 0; x < width && isEmpty; ++x)
             isEmpty = bgra.Row(y)[4 * x + 3] == 0;
-    if (isEmpty) return ToBgr24(bgra);
+    if (isEmpty) return ExpandDibTo24(bgra);
 
     PackedDib result = bgra.NewLike(width, height, 24);
-    const TopRows rows(result);
+    const auto rows = EditRows<uint8_t>(result);
     for (int y = 0; y < height; ++y) {
         const uint8_t* in = bgra.Row(y);
         uint8_t* out = rows[y];
@@ -227,7 +167,7 @@ PackedDib PictureFromQt(const QImage& image)
     CheckPictureSize(width, height, image.depth());
     const auto copyRows = [&](const QImage& source, int bitCount, int64_t bytes) {
         PackedDib result(width, height, bitCount);
-        const TopRows rows(result);
+        const auto rows = EditRows<uint8_t>(result);
         for (int y = 0; y < height; ++y)
             std::memcpy(rows[y], source.constScanLine(y), size_t(bytes));
         return result;
@@ -238,7 +178,7 @@ PackedDib PictureFromQt(const QImage& image)
     if (image.depth() > 32) {
         const QImage deep = image.convertToFormat(QImage::Format_RGBA64);
         PackedDib result(width, height, 48);
-        const TopRows rows(result);
+        const auto rows = EditRows<uint8_t>(result);
         for (int y = 0; y < height; ++y)
             StoreSamples(reinterpret_cast<const uint16_t*>(deep.constScanLine(y)), 4, 65535, width, 48, rows[y]);
         return result;

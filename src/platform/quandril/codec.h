@@ -1,5 +1,7 @@
 #pragma once
 
+#include "image/convert.h"
+#include "image/pixels.h"
 #include "platform/quandril/quandril.h"
 
 #include <QImage>
@@ -49,20 +51,6 @@ void CheckPixelsPerByte(int64_t width, int64_t height, size_t fileSize);
 // A sound file of a kind that isn't read, such as "TIFF, 16-bit CMYK".
 [[noreturn]] void ThrowUnsupported(const QString& kind);
 
-// The rows of a picture that is being filled, from the top.
-class TopRows {
-public:
-    explicit TopRows(PackedDib& image)
-        : m_stride(image.Stride()), m_top(image.EditBits() + (image.Height() - 1) * m_stride)
-    {
-    }
-    uint8_t* operator[](int64_t y) const { return m_top - y * m_stride; }
-
-private:
-    int64_t m_stride;
-    uint8_t* m_top;
-};
-
 // Conversions between types of byte views.
 inline std::span<const uint8_t> SpanOf(QByteArrayView bytes)
 {
@@ -94,19 +82,12 @@ inline void ReportRow(Progress* progress, int64_t done, int64_t total)
 int BitCountFor(int channels, int bitsPerSample);
 void StoreSamples(const uint16_t* samples, int channels, int maxValue, int width, int bitCount, uint8_t* row);
 
-inline bool HasDeepSamples(const PackedDib& image) // 16 bits are stored for each
-{
-    return SampleMax(image.BitCount()) > 255;
-}
-
 // For writers: refuses a picture with a larger width or height than the format can store.
 void CheckSides(const PackedDib& image, int maxSide);
 
 // What a format can't hold becomes something that it can.
-bool HasGrayPalette(const PackedDib& image);     // an even ramp from black to white
-PackedDib ToBgr24(const PackedDib& image);       // any image
-PackedDib To8BitSamples(const PackedDib& image); // deep grey to 8-bit grey, deep colour to 24 bits, others as they are
-PackedDib ToIndexed8(const PackedDib& image);    // 1- and 4-bit images with the same palette
+bool HasGrayPalette(const PackedDib& image);                          // an even ramp from black to white
+PackedDib ToIndexed8(const PackedDib& image);                         // 1- and 4-bit images with the same palette
 PackedDib ToSmallestIndexed(const PackedDib& image, int usedEntries); // the reverse, when the palette allows it
 
 // BGRA blended on white. Many writers leave alpha zero in the whole picture:

@@ -43,13 +43,12 @@ std::vector<TiffEntry> ColorEntries()
 std::vector<TiffEntry> DngEntries(const PackedDib& image, bool isLinear)
 {
     const bool isGray = image.Kind() == PixelKind::Gray16 || image.BitCount() == 8;
-    const uint32_t white = isLinear && !HasDeepSamples(image) ? 255 : 65535; // the table has 16 bits for all
+    const uint32_t white = isLinear && !IsDeep(image) ? 255 : 65535; // the table has 16 bits for all
     std::vector<TiffEntry> entries = CommonEntries();
     entries.push_back(TiffShorts(TIFFTAG_PHOTOMETRIC, {kLinearRaw}));
     entries.push_back(TiffLongs(TIFFTAG_WHITELEVEL, std::vector<uint32_t>(isGray ? 1 : 3, white)));
     if (!isLinear)
-        entries.push_back(
-            TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LinearizationTable(HasDeepSamples(image) ? 65536 : 256)));
+        entries.push_back(TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LinearizationTable(IsDeep(image) ? 65536 : 256)));
     if (!isGray) std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
 }
@@ -72,7 +71,7 @@ std::vector<TiffEntry> MosaicEntries(const PackedDib& image, MosaicPattern mosai
     entries.insert(entries.end(),
                    {TiffShorts(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_CFA}), TiffShorts(TIFFTAG_CFAREPEATPATTERNDIM, {2, 2}),
                     TiffNumbers<uint8_t>(TIFFTAG_CFAPATTERN, TiffType::Byte, {std::begin(filters), std::end(filters)}),
-                    TiffLongs(TIFFTAG_WHITELEVEL, {HasDeepSamples(image) ? 65535u : 255u})});
+                    TiffLongs(TIFFTAG_WHITELEVEL, {IsDeep(image) ? 65535u : 255u})});
     std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
 }
@@ -108,7 +107,7 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const 
         return WriteTiff(original, extras, TiffCompression::None, MosaicEntries(original, *extras.mosaic));
     const bool isPalette = PaletteEntries(original.BitCount()) > 0;
     const PackedDib image =
-        isPalette && (original.BitCount() < 8 || !HasGrayPalette(original)) ? ToBgr24(original) : original;
+        isPalette && (original.BitCount() < 8 || !HasGrayPalette(original)) ? ExpandDibTo24(original) : original;
     return WriteTiff(image, extras, TiffCompression::None, DngEntries(image, extras.raw));
 }
 

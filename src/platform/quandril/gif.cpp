@@ -113,7 +113,7 @@ private:
         SetPalette(image, *colors, transparent);
         m_decoded.losses.converted = isPart || transparent >= 0;
 
-        const TopRows rows(image);
+        const auto rows = EditRows<uint8_t>(image);
         for (int y = 0; y < height && isPart; ++y)
             std::memset(rows[y], std::max(transparent, 0), size_t(width));
         for (int done = 0; const int y : RowOrder(frame.Height, frame.Interlace)) {
@@ -190,7 +190,7 @@ void WriteImage(const GifHandle& file, const PackedDib& indices)
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions&)
 {
     CheckSides(original, 65535);
-    const PackedDib image = original.Palette().empty() ? QuantizeColors(ToBgr24(original)) : original;
+    const PackedDib image = original.Palette().empty() ? QuantizeColors(ExpandDibTo24(original)) : original;
     QByteArray bytes;
     GifHandle file = OpenForWriting(bytes);
     WriteScreen(file, image);

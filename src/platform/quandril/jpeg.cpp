@@ -159,8 +159,9 @@ void StoreCmyk(const uint8_t* cmyk, int width, bool isInverted, uint8_t* row)
             row[i] = uint8_t(((cmyk[2 - i] ^ flip) * (cmyk[3] ^ flip) + 127) / 255);
 }
 
-void ReadCmykRows(Reader& reader, const TopRows& rows)
+void ReadCmykRows(Reader& reader, PackedDib& image)
 {
+    const auto rows = EditRows<uint8_t>(image);
     const int width = int(reader.info.output_width);
     std::vector<uint8_t> cmyk(size_t(width) * 4);
     uint8_t* in = cmyk.data();
@@ -170,10 +171,11 @@ void ReadCmykRows(Reader& reader, const TopRows& rows)
     }
 }
 
-std::vector<uint8_t*> RowPointers(const TopRows& rows, int height)
+std::vector<uint8_t*> RowPointers(PackedDib& image)
 {
-    std::vector<uint8_t*> pointers(static_cast<size_t>(height));
-    for (int y = 0; y < height; ++y)
+    const auto rows = EditRows<uint8_t>(image);
+    std::vector<uint8_t*> pointers(static_cast<size_t>(image.Height()));
+    for (int y = 0; y < image.Height(); ++y)
         pointers[size_t(y)] = rows[y];
     return pointers;
 }
@@ -213,10 +215,9 @@ Codec::Decoded DecodeReduced(std::span<const uint8_t> bytes, Progress* progress,
     if (fullSize) *fullSize = {int(info.image_width), int(info.image_height)};
     PackedDib image(int(info.output_width), int(info.output_height), bitCount);
 
-    const TopRows rows(image);
-    std::vector<uint8_t*> pointers = RowPointers(rows, image.Height());
+    std::vector<uint8_t*> pointers = RowPointers(image);
     reader.Run([&] { jpeg_start_decompress(&info); });
-    if (isCmyk) ReadCmykRows(reader, rows);
+    if (isCmyk) ReadCmykRows(reader, image);
     reader.Run([&] {
         while (info.output_scanline < info.output_height)
             jpeg_read_scanlines(&info, &pointers[info.output_scanline], info.output_height - info.output_scanline);
@@ -233,9 +234,9 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
 
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions& options)
 {
-    const bool isGray = original.BitCount() == 8 && HasGrayPalette(original);
+    const bool isGray = IsGrayscaleDib(original);
     const bool isBgrx = original.Kind() == PixelKind::Bgrx32;
-    const PackedDib image = isGray || isBgrx ? original : ToBgr24(original);
+    const PackedDib image = isGray || isBgrx ? original : ExpandDibTo24(original);
 
     // An upper bound of the file size. What isn't used is never touched, so it costs nothing.
     const size_t blocks = size_t(image.Width() / 8 + 1) * size_t(image.Height() / 8 + 1);

@@ -209,7 +209,7 @@ Codec::Decoded ToPicture(const opj_image_t& source)
     for (int i = 0; i < channels; ++i)
         planes.emplace_back(components[size_t(i)], first, maxValue);
     PackedDib image(int(first.w), int(first.h), BitCountFor(channels, bits));
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     ForEachBand(image.Height(), image.Stride(), [&](int64_t begin, int64_t end) {
         std::vector<uint16_t> row(size_t(image.Width()) * size_t(channels));
         for (int64_t y = begin; y < end; ++y) {
@@ -258,7 +258,7 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
 
 Components ToComponents(const PackedDib& image)
 {
-    const bool isDeep = HasDeepSamples(image);
+    const bool isDeep = IsDeep(image);
     const int channels = image.BitCount() < 24 ? 1 : 3;
     const auto width = uint32_t(image.Width()), height = uint32_t(image.Height());
     CheckMemory(int64_t(width) * height * channels * 8); // the library keeps 32 bits for every sample, twice
@@ -344,8 +344,8 @@ QByteArray WithExtras(const QByteArray& file, const PackedDib& image, const Code
 
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions& options)
 {
-    const bool isGray = original.Kind() == PixelKind::Gray16 || (original.BitCount() == 8 && HasGrayPalette(original));
-    const PackedDib image = isGray || original.Kind() == PixelKind::Bgr48 ? original : ToBgr24(original);
+    const bool isGray = original.Kind() == PixelKind::Gray16 || IsGrayscaleDib(original);
+    const PackedDib image = isGray || original.Kind() == PixelKind::Bgr48 ? original : ExpandDibTo24(original);
     Session session(opj_create_compress(OPJ_CODEC_JP2), false);
     opj_cparameters_t parameters = ParametersFor(image, options);
     const Components components = ToComponents(image);

@@ -135,7 +135,7 @@ void ReadPalette(const PngHandle& file, PackedDib& image)
 
 void ReadRows(const PngHandle& file, PackedDib& image, Progress* progress)
 {
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     const int passes =
         png_get_interlace_type(file.png, file.info) == PNG_INTERLACE_NONE ? 1 : PNG_INTERLACE_ADAM7_PASSES;
     for (int pass = 0; pass < passes; ++pass)
@@ -211,7 +211,7 @@ void WriteHeader(const PngHandle& file, const PackedDib& image, const Codec::Ext
 {
     png_structp png = file.png;
     const bool isColor = image.BitCount() >= 24;
-    const bool isDeep = HasDeepSamples(image);
+    const bool isDeep = IsDeep(image);
     const bool isIndexed = !isColor && !isDeep && !HasGrayPalette(image);
     const int type = isIndexed ? PNG_COLOR_TYPE_PALETTE : isColor ? PNG_COLOR_TYPE_RGB : PNG_COLOR_TYPE_GRAY;
     const int depth = isDeep ? 16 : isColor ? 8 : image.BitCount();
@@ -248,7 +248,7 @@ void WriteHeader(const PngHandle& file, const PackedDib& image, const Codec::Ext
 // usual time, and the files are even smaller. Drawings and masks repeat themselves.
 void ChooseCompression(png_structp png, const PackedDib& image)
 {
-    const bool isDrawing = !image.Palette().empty() && !(image.BitCount() == 8 && HasGrayPalette(image));
+    const bool isDrawing = !image.Palette().empty() && !IsGrayscaleDib(image);
     png_set_filter(png, PNG_FILTER_TYPE_BASE, isDrawing ? PNG_FILTER_NONE : PNG_FILTER_SUB);
     png_set_compression_strategy(png, isDrawing ? Z_DEFAULT_STRATEGY : Z_RLE);
     png_set_compression_buffer_size(png, 1 << 20);

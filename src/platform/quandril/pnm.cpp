@@ -100,8 +100,9 @@ Header ReadHeader(Tokenizer& tokens)
 }
 
 // In these files a set bit is black.
-void ReadBits(std::span<const uint8_t> pixels, const Header& header, const TopRows& rows)
+void ReadBits(std::span<const uint8_t> pixels, const Header& header, PackedDib& image)
 {
+    const auto rows = EditRows<uint8_t>(image);
     Tokenizer tokens(pixels);
     const size_t rowSize = (size_t(header.width) + 7) / 8;
     for (int y = 0; y < header.height; ++y) {
@@ -117,19 +118,21 @@ void ReadBits(std::span<const uint8_t> pixels, const Header& header, const TopRo
     }
 }
 
-void ReadPlain(std::span<const uint8_t> pixels, const Header& header, int bitCount, const TopRows& rows)
+void ReadPlain(std::span<const uint8_t> pixels, const Header& header, PackedDib& image)
 {
+    const auto rows = EditRows<uint8_t>(image);
     Tokenizer tokens(pixels);
     std::vector<uint16_t> samples(size_t(header.RowSamples()));
     for (int y = 0; y < header.height; ++y) {
         for (uint16_t& sample : samples)
             sample = uint16_t(tokens.NextNumber(header.maxValue));
-        StoreSamples(samples.data(), header.channels, header.maxValue, header.width, bitCount, rows[y]);
+        StoreSamples(samples.data(), header.channels, header.maxValue, header.width, image.BitCount(), rows[y]);
     }
 }
 
-void ReadBinary(std::span<const uint8_t> pixels, const Header& header, int bitCount, const TopRows& rows)
+void ReadBinary(std::span<const uint8_t> pixels, const Header& header, PackedDib& image)
 {
+    const auto rows = EditRows<uint8_t>(image);
     const size_t rowSize = size_t(header.RowSize());
     ForEachBand(header.height, header.RowSize(), [&](int64_t first, int64_t last) {
         std::vector<uint16_t> samples(size_t(header.RowSamples()));
@@ -137,7 +140,7 @@ void ReadBinary(std::span<const uint8_t> pixels, const Header& header, int bitCo
             const uint8_t* in = &pixels[size_t(y) * rowSize];
             for (size_t i = 0; i < samples.size(); ++i)
                 samples[i] = header.maxValue > 255 ? uint16_t(in[2 * i] << 8 | in[2 * i + 1]) : in[i];
-            StoreSamples(samples.data(), header.channels, header.maxValue, header.width, bitCount, rows[y]);
+            StoreSamples(samples.data(), header.channels, header.maxValue, header.width, image.BitCount(), rows[y]);
         }
     });
 }
@@ -154,13 +157,12 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
     if (header.RowSize() > int64_t(pixels.size()) / header.height) ThrowDamaged();
 
     PackedDib image(header.width, header.height, bitCount);
-    const TopRows rows(image);
     if (header.isBits)
-        ReadBits(pixels, header, rows);
+        ReadBits(pixels, header, image);
     else if (header.isPlain)
-        ReadPlain(pixels, header, bitCount, rows);
+        ReadPlain(pixels, header, image);
     else
-        ReadBinary(pixels, header, bitCount, rows);
+        ReadBinary(pixels, header, image);
     const QByteArray rest =
         header.isPlain ? ViewOf(pixels) : ViewOf(pixels.subspan(size_t(header.RowSize() * header.height)));
     return {.image = std::move(image),
@@ -195,8 +197,8 @@ QByteArray Encode(const PackedDib& original, const Codec::Extras&, const SaveOpt
 {
     const bool isGrayPalette = HasGrayPalette(original);
     if (original.BitCount() == 1 && isGrayPalette) return EncodeBits(original);
-    const bool isDeep = HasDeepSamples(original);
-    const PackedDib image = isDeep ? original : isGrayPalette ? ToIndexed8(original) : ToBgr24(original);
+    const bool isDeep = IsDeep(original);
+    const PackedDib image = isDeep ? original : isGrayPalette ? ToIndexed8(original) : ExpandDibTo24(original);
     const int channels = image.BitCount() < 24 ? 1 : 3;
     const int maxValue = SampleMax(isGrayPalette ? original.BitCount() : image.BitCount());
 

@@ -187,7 +187,7 @@ bool KeepsEveryBit(int format, const PackedDib& image, const SaveOptions& option
 {
     const FormatInfo* info = Quandril_GetFmtInfo(format);
     if (!info || !info->canWrite) return false;
-    if (HasDeepSamples(image) && info->maxSampleBits <= 8) return false;
+    if (IsDeep(image) && info->maxSampleBits <= 8) return false;
     switch (format) {
     case ImageFormat::Jpeg:
         return false;
@@ -221,7 +221,7 @@ QByteArray Quandril_SaveMemory(int format, const PackedDib& image, const ImageIn
     if (!row || !row->canWrite || image.IsNull()) throw Failure("ids_unsupportformat");
     const Codec::Extras extras = ExtrasFor(*row, image, info, options);
     try {
-        return CodecOf(format).encode(row->maxSampleBits > 8 ? image : To8BitSamples(image), extras, options);
+        return CodecOf(format).encode(row->maxSampleBits > 8 ? image : WithEightBits(image), extras, options);
     } catch (const Failure& failure) {
         // What a library refuses to write isn't damaged: it is too wide, for instance.
         if (qstrcmp(failure.Key(), "ids_errordata") != 0) throw;

@@ -138,7 +138,7 @@ template <class Find> PackedDib MapPixels(const PackedDib& image, const std::vec
     PackedDib result = image.NewLike(image.Width(), image.Height(), 8);
     std::ranges::fill(result.EditPalette(), RgbQuad());
     std::ranges::copy(palette, result.EditPalette().begin());
-    const TopRows rows(result);
+    const auto rows = EditRows<uint8_t>(result);
     ForEachBand(image.Height(), image.Stride(), [&](int64_t first, int64_t last) {
         for (int64_t y = first; y < last; ++y)
             for (int x = 0; x < image.Width(); ++x)

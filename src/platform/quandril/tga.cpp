@@ -145,7 +145,7 @@ PackedDib ReadPicture(ByteReader& reader, const Header& header)
                     header.IsGrayAlpha()       ? 8
                     : header.PixelBytes() == 2 ? 24
                                                : header.pixelBits);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     PixelReader pixels(reader, header);
     std::vector<uint8_t> row(header.width * header.PixelBytes());
     const auto store = header.IsGrayAlpha() ? StoreGrayAlphaRow : StoreRow;
@@ -154,7 +154,7 @@ PackedDib ReadPicture(ByteReader& reader, const Header& header)
         store(row, header, rows[header.flags & kIsTopDown ? y : header.height - 1 - y]);
     }
     if (image.BitCount() != 32) return image;
-    return header.HasAlpha() ? BlendOnWhite(image, EmptyAlpha::IsOpaque) : ToBgr24(image);
+    return header.HasAlpha() ? BlendOnWhite(image, EmptyAlpha::IsOpaque) : ExpandDibTo24(image);
 }
 
 QByteArray TakeBlob(std::span<const uint8_t> bytes)
@@ -239,11 +239,11 @@ void AppendHeader(ByteWriter& file, const PackedDib& image, bool isGray)
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions&)
 {
     CheckSides(original, 65535);
-    const bool isGray = original.BitCount() == 8 && HasGrayPalette(original);
+    const bool isGray = IsGrayscaleDib(original);
     ByteWriter header;
     AppendHeader(header, original, isGray);
     QByteArray file = ReserveBuffer(int64_t(original.Bytes().size())).append(header.Bytes());
-    const PackedDib image = original.Palette().empty() ? ToBgr24(original) : ToIndexed8(original);
+    const PackedDib image = original.Palette().empty() ? ExpandDibTo24(original) : ToIndexed8(original);
     for (int y = 0; y < image.Height(); ++y)
         (image.BitCount() == 8 ? EncodeRleRow<1> : EncodeRleRow<3>)(image.Row(y), image.Width(), file);
 

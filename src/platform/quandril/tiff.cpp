@@ -18,7 +18,7 @@ enum Resource : uint16_t { MeasurementBlob = 4700, SignificantBits = 4701 };
 
 int SampleBits(const PackedDib& image)
 {
-    return HasDeepSamples(image) ? 16 : std::min(image.BitCount(), 8);
+    return IsDeep(image) ? 16 : std::min(image.BitCount(), 8);
 }
 
 int Channels(const PackedDib& image)
@@ -28,7 +28,7 @@ int Channels(const PackedDib& image)
 
 int SignificantBitsOf(const PackedDib& image)
 {
-    return HasDeepSamples(image) ? image.BitCount() / Channels(image) : 16;
+    return IsDeep(image) ? image.BitCount() / Channels(image) : 16;
 }
 
 // One row as TIFF has it: red first, samples over the full range.

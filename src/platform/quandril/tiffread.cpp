@@ -135,7 +135,7 @@ void ForEachPiece(const TiffSource& source, const Layout& layout, Progress* prog
 PackedDib ReadIndexed(const TiffSource& source, const Layout& layout, Progress* progress)
 {
     PackedDib image(int(layout.width), layout.Rows(), layout.bits);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     const uint8_t flip = layout.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         const int64_t count = (piece.width * layout.bits + 7) / 8;
@@ -148,7 +148,7 @@ PackedDib ReadIndexed(const TiffSource& source, const Layout& layout, Progress* 
 PackedDib ReadColor8(const TiffSource& source, const Layout& layout, Progress* progress)
 {
     PackedDib image(int(layout.width), layout.Rows(), 24);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         SwapColors(piece.bytes, layout.samples, piece.width, rows[piece.y] + 3 * piece.x);
     });
@@ -192,7 +192,7 @@ template <class Sample>
 void FillFromSamples(const TiffSource& source, const Layout& layout, const std::vector<uint16_t>& table,
                      PackedDib& image, Progress* progress)
 {
-    const TopRows rows(image);
+    const auto rows = EditRows<Sample>(image);
     const int channels = layout.Channels(), step = layout.isPlanar ? 1 : layout.samples;
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
         thread_local std::vector<uint16_t> samples;
@@ -201,7 +201,7 @@ void FillFromSamples(const TiffSource& source, const Layout& layout, const std::
         for (int i = 0; i < (layout.isPlanar ? 1 : channels); ++i) {
             const int channel = layout.isPlanar ? piece.plane : i;
             const uint16_t* in = samples.data() + i;
-            auto* out = reinterpret_cast<Sample*>(rows[piece.y]) + piece.x * channels + (channels - 1 - channel);
+            Sample* out = rows[piece.y] + piece.x * channels + (channels - 1 - channel);
             for (int64_t x = 0; x < piece.width; ++x, in += step, out += channels)
                 *out = Sample(table[*in]);
         }
@@ -213,7 +213,7 @@ Codec::Decoded ReadSamples(const TiffSource& source, const Layout& layout, int s
     if (layout.bits != 16) significantBits = layout.bits;
     PackedDib image(int(layout.width), layout.Rows(), BitCountFor(layout.Channels(), significantBits));
     const std::vector<uint16_t> table = SampleTable(layout, significantBits, SampleMax(image.BitCount()));
-    if (SampleMax(image.BitCount()) > 255)
+    if (IsDeep(image))
         FillFromSamples<uint16_t>(source, layout, table, image, progress);
     else
         FillFromSamples<uint8_t>(source, layout, table, image, progress);
@@ -293,9 +293,9 @@ Codec::Decoded ReadNumbers(const TiffSource& source, const Layout& layout, Progr
     const double scale = fits ? 1 : range.high > low ? UINT16_MAX / (range.high - low) : 0;
 
     PackedDib image(int(layout.width), layout.Rows(), 16 * channels);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint16_t>(image);
     ForEachPiece(source, layout, progress, [&](const Piece& piece) {
-        auto* out = reinterpret_cast<uint16_t*>(rows[piece.y]) + piece.x * channels;
+        uint16_t* out = rows[piece.y] + piece.x * channels;
         for (int64_t x = 0; x < piece.width; ++x, out += channels)
             for (int i = 0; i < (layout.isPlanar ? 1 : channels); ++i) {
                 const double level = (kind->valueAt(piece.bytes, x * step + i) - low) * scale + 0.5;
@@ -321,7 +321,7 @@ PackedDib ReadAsRgba(TiffHandle& file, const Layout& layout)
                                    reinterpret_cast<uint32_t*>(rgba.EditBits()), ORIENTATION_BOTLEFT, 1))
         file.ThrowError();
     PackedDib image(int(layout.width), int(layout.height), 24);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     for (int y = 0; y < image.Height(); ++y)
         SwapColors(rgba.Row(y), 4, image.Width(), rows[y]);
     return image;

@@ -44,7 +44,7 @@ PackedDib PlaceOnWhite(const PackedDib& frame, int left, int top, int width, int
     if (frame.Width() == width && frame.Height() == height) return frame;
     if (left < 0 || top < 0 || left + frame.Width() > width || top + frame.Height() > height) ThrowDamaged();
     PackedDib picture(width, height, 24);
-    const TopRows rows(picture);
+    const auto rows = EditRows<uint8_t>(picture);
     for (int y = 0; y < height; ++y)
         std::memset(rows[y], 255, size_t(width) * 3);
     for (int y = 0; y < frame.Height(); ++y)
@@ -122,7 +122,7 @@ QByteArray EncodeFrame(const PackedDib& image, const SaveOptions& options)
 QByteArray Encode(const PackedDib& image, const Codec::Extras& extras, const SaveOptions& options)
 {
     CheckSides(image, WEBP_MAX_DIMENSION);
-    const QByteArray frame = EncodeFrame(ToBgr24(image), options);
+    const QByteArray frame = EncodeFrame(ExpandDibTo24(image), options);
     const WebPData file{SpanOf(frame).data(), size_t(frame.size())};
     const Mux mux(WebPMuxCreate(&file, 0), WebPMuxDelete);
     const auto addChunk = [&](const char* name, const QByteArray& bytes) {

@@ -20,7 +20,7 @@ PackedDib Open(const QByteArray& file)
 // Red, green and blue of all pixels, row by row from the top.
 std::vector<uint32_t> ColorsOf(const PackedDib& image)
 {
-    const PackedDib plain = ToBgr24(image);
+    const PackedDib plain = ExpandDibTo24(image);
     std::vector<uint32_t> colors;
     for (int y = 0; y < plain.Height(); ++y)
         for (const uint8_t* pixel = plain.Row(y); pixel < plain.Row(y) + 3 * plain.Width(); pixel += 3)
@@ -148,7 +148,7 @@ OpenedImage SaveAndOpen(int format, const PackedDib& image, const ImageInfo& inf
 PackedDib Blend(int step)
 {
     PackedDib image(256, 256, 24);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     for (int y = 0; y < 256; ++y)
         for (int x = 0; x < 256; ++x) {
             const uint8_t color[] = {uint8_t(x / step * step), uint8_t(y / step * step), 77};
@@ -351,7 +351,7 @@ TEST(Gif, PlacesTheFirstPicture)
 {
     // A column of eight pixels, as an interlaced file has them.
     PackedDib image(1, 8, 8);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     for (int y = 0; const int level : {0, 4, 2, 6, 1, 3, 5, 7})
         rows[y++][0] = uint8_t(level);
     QByteArray file = Quandril_SaveMemory(ImageFormat::Gif, image, {}, {});
@@ -374,8 +374,8 @@ TEST(Gif, PlacesTheFirstPicture)
 TEST(Gif, FindsAPaletteForColors)
 {
     const PackedDib few = Blend(16), many = Blend(1); // 256 colours, and 65536 of which each gets one that lies near
-    EXPECT_TRUE(SameImage(ToBgr24(SaveAndOpen(ImageFormat::Gif, few).image), few));
-    EXPECT_LE(LargestDifference(ToBgr24(SaveAndOpen(ImageFormat::Gif, many).image), many), 16);
+    EXPECT_TRUE(SameImage(ExpandDibTo24(SaveAndOpen(ImageFormat::Gif, few).image), few));
+    EXPECT_LE(LargestDifference(ExpandDibTo24(SaveAndOpen(ImageFormat::Gif, many).image), many), 16);
 }
 
 TEST(Formats, ObeyTheQuality)

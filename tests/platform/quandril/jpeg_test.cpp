@@ -11,7 +11,7 @@ namespace {
 PackedDib SmoothPicture(int width, int height, int bitCount)
 {
     PackedDib image(width, height, bitCount);
-    const TopRows rows(image);
+    const auto rows = EditRows<uint8_t>(image);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
             for (int i = 0; i < bitCount / 8; ++i)

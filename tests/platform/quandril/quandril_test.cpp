@@ -13,8 +13,7 @@ namespace {
 // Whether two pictures show the same, whatever their kind: a palette may have become colour.
 bool ShowTheSame(const PackedDib& a, const PackedDib& b)
 {
-    const auto isDeep = [](const PackedDib& image) { return To8BitSamples(image).BitCount() != image.BitCount(); };
-    return SameImage(a, b) || (!isDeep(a) && !isDeep(b) && SameImage(ToBgr24(a), ToBgr24(b)));
+    return SameImage(a, b) || (!IsDeep(a) && !IsDeep(b) && SameImage(ExpandDibTo24(a), ExpandDibTo24(b)));
 }
 
 QByteArray SavedAs(int format, const PackedDib& image, const ImageInfo& info = {})

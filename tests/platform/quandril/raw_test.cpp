@@ -11,7 +11,7 @@ QByteArray RedSceneBehindFilters()
 {
     constexpr uint16_t kFilters = 32803, kFilterSize = 33421, kFilterPattern = 33422;
     PackedDib sensor(64, 48, 16);
-    const TopRows rows(sensor);
+    const auto rows = EditRows<uint8_t>(sensor);
     for (int y = 0; y < 48; ++y)
         for (int x = 0; x < 64; ++x)
             reinterpret_cast<uint16_t*>(rows[y])[x] = x % 2 == 0 && y % 2 == 0 ? 30000 : 500;
@@ -80,7 +80,7 @@ TEST(Dng, GivesBackEveryBitAndShowsTheSameElsewhere)
 TEST(Dng, OthersDevelopRawCaptures)
 {
     PackedDib sensor(64, 48, 12);
-    const TopRows rows(sensor);
+    const auto rows = EditRows<uint8_t>(sensor);
     for (int y = 0; y < 48; ++y)
         for (int x = 0; x < 64; ++x)
             reinterpret_cast<uint16_t*>(rows[y])[x] = x % 2 == 1 && y % 2 == 0 ? 2000 : 0;
