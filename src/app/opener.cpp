@@ -29,6 +29,12 @@ NewImage ToShow(OpenedImage opened, const QString& path, bool web)
     return image;
 }
 
+// Decoding takes all cores but the window's. On a slow drive, the first window waits for as many files.
+size_t FilesAtOnce()
+{
+    return std::clamp(std::thread::hardware_concurrency(), 3u, 8u) - 1;
+}
+
 // One text for all that couldn't be opened.
 Failure CombineFailures(const std::vector<Failure>& failures)
 {
@@ -41,7 +47,7 @@ Failure CombineFailures(const std::vector<Failure>& failures)
 } // namespace
 
 Opener::Opener(Shell& shell, const CommandTable& commands, RecentFiles& recent)
-    : m_shell(shell), m_commands(commands), m_recent(recent)
+    : m_shell(shell), m_commands(commands), m_recent(recent), m_readers(FilesAtOnce())
 {
     m_showTimer.setSingleShot(true);
     m_showTimer.callOnTimeout(this, &Opener::ShowNext);
@@ -134,7 +140,7 @@ void Opener::Read(const RequestPtr& request, const QString& path)
             if (!web) view->Still()->SetPath(path, file); // others may have written to it since
         };
     };
-    request->progress = m_shell.GetServices().jobs.Run(this, Leavable(read), [this, request](JobResult<Show> result) {
+    request->progress = m_readers.Run(this, Leavable(read), [this, request](JobResult<Show> result) {
         Ready(request, [result]() mutable { result.Take()(); });
     });
 }

@@ -16,7 +16,7 @@ class ChildWindow;
 class RecentFiles;
 class Shell;
 
-// Opens files and addresses in windows. Files are read in parallel, but their windows appear in the order of the
+// Opens files and addresses in windows. A few files are read at a time, and their windows appear in the order of the
 // requests. The window's thread never accesses the disk for this, so Cancel also works when a drive doesn't answer.
 class Opener : public QObject {
     Q_OBJECT
@@ -60,4 +60,5 @@ private:
     std::vector<Failure> m_failures;
     QPointer<CProgressDlg> m_dialog;
     std::unique_ptr<QNetworkAccessManager> m_network; // made for the first address
+    JobRunner m_readers;
 };

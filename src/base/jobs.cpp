@@ -8,21 +8,11 @@
 
 static std::atomic<int> workRunning = 0;
 static thread_local const Progress* leavableWork = nullptr; // what this thread runs
-// Set on the threads of a JobRunner: starts another one for the jobs that wait, and this one ends after its job.
-static thread_local std::function<void()> replaceThread;
-
-static int64_t CpuTime(clockid_t clock) // nanoseconds
-{
-    timespec time{};
-    clock_gettime(clock, &time);
-    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
-}
 
 void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Progress* report)
 {
     constexpr std::chrono::milliseconds kPollInterval(20);
     constexpr int kPollsPerSecond = 50;
-    constexpr int64_t kComputes = 10'000'000; // CPU time in a second; work that waits for a drive takes less
     struct Call {
         Progress progress;
         std::atomic<bool> hasBegun = false;
@@ -30,7 +20,7 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
     };
     const auto call = std::make_shared<Call>();
     std::future<void> end = call->end.get_future();
-    std::thread worker([call, work = std::move(work)]() mutable {
+    std::thread([call, work = std::move(work)]() mutable {
         ++workRunning;
         call->hasBegun = true;
         leavableWork = &call->progress;
@@ -43,16 +33,8 @@ void RunOrLeave(std::function<void(Progress&)> work, const Progress& cancel, Pro
         work = nullptr; // what it holds is freed before the caller goes on
         --workRunning;
         error ? call->end.set_exception(error) : call->end.set_value();
-    });
-    clockid_t cpuClock = CLOCK_MONOTONIC; // for work that has ended already
-    pthread_getcpuclockid(worker.native_handle(), &cpuClock);
-    worker.detach();
-    int64_t cpuTime = 0;
-    for (int polls = 1, afterCancel = 0; end.wait_for(kPollInterval) != std::future_status::ready; ++polls) {
-        if (replaceThread && polls % kPollsPerSecond == 0) {
-            const int64_t before = std::exchange(cpuTime, CpuTime(cpuClock));
-            if (cpuTime - before < kComputes) replaceThread(); // or silent drives could hold all of them
-        }
+    }).detach();
+    for (int afterCancel = 0; end.wait_for(kPollInterval) != std::future_status::ready;) {
         if (report) report->Report(call->progress.Fraction(), 1);
         if (!cancel.IsCancelled()) continue;
         call->progress.Cancel();
@@ -70,14 +52,6 @@ bool IsWorkLeft()
 void ThrowIfGivenUp()
 {
     if (leavableWork) leavableWork->ThrowIfCancelled();
-}
-
-JobRunner::JobRunner(int threads)
-{
-    // One is left for the window; two at least, so that a long job doesn't hold up a short one.
-    if (threads <= 0) threads = std::max(2, int(std::thread::hardware_concurrency()) - 1);
-    for (int i = 0; i < threads; ++i)
-        m_threads.emplace_back([this](std::stop_token stop) { Work(stop); });
 }
 
 JobRunner::~JobRunner()
@@ -106,19 +80,14 @@ void JobRunner::Add(Job job)
     {
         std::lock_guard lock(m_mutex);
         m_jobs.push_back(std::move(job));
+        const size_t wanted = std::min(m_running.size() + m_jobs.size(), m_maxThreads);
+        if (m_threads.size() < wanted) m_threads.emplace_back(std::bind_front(&JobRunner::Work, this));
     }
     m_wake.notify_one();
 }
 
 void JobRunner::Work(std::stop_token stop)
 {
-    bool isReplaced = false;
-    replaceThread = [&] {
-        std::lock_guard lock(m_mutex);
-        if (isReplaced || m_threads.empty()) return; // the runner has been stopped
-        m_threads.emplace_back(std::bind_front(&JobRunner::Work, this));
-        isReplaced = true;
-    };
     std::unique_lock lock(m_mutex);
     while (m_wake.wait(lock, stop, [this] { return !m_jobs.empty(); })) {
         Job job = std::move(m_jobs.front());
@@ -129,12 +98,6 @@ void JobRunner::Work(std::stop_token stop)
         job.run = nullptr; // what the job holds is freed here, not under the lock
         lock.lock();
         std::erase(m_running, job.progress);
-        if (!isReplaced) continue;
-        const auto self = std::ranges::find(m_threads, std::this_thread::get_id(), &std::jthread::get_id);
-        if (self == m_threads.end()) return; // Stop waits for it
-        self->detach();
-        m_threads.erase(self);
-        return;
     }
 }
 

@@ -67,11 +67,12 @@ private:
     std::exception_ptr m_error;
 };
 
-// Runs long work on threads of its own and brings the results to the thread on which it was made. Made once by the
-// program, before anything that uses it.
+// Runs long work on threads of its own and brings the results to the thread on which it was made. A job that waits for
+// a drive holds up no other: another thread is started whenever none is free. The program makes one runner for all,
+// before anything that uses it.
 class JobRunner : public QObject {
 public:
-    explicit JobRunner(int threads = 0); // 0: as many as suit the machine
+    explicit JobRunner(size_t maxThreads = 100) : m_maxThreads(maxThreads) {}
     ~JobRunner() override;
     void Stop(); // cancels the running jobs and waits for them
 
@@ -111,6 +112,7 @@ private:
     void Add(Job job);
     void Work(std::stop_token stop);
 
+    const size_t m_maxThreads;
     std::mutex m_mutex;
     std::condition_variable_any m_wake;
     std::deque<Job> m_jobs;

@@ -383,6 +383,26 @@ TEST_F(MainFrame, CancelGetsAwayFromADriveThatDoesNotAnswer)
     QTest::qWait(100);
 }
 
+TEST_F(MainFrame, ASlowDriveIsAskedForAFewFilesAtATime)
+{
+    constexpr int kFiles = 20;
+    std::vector<std::unique_ptr<HeldFile>> held;
+    for (int i = 0; i < kFiles; ++i) {
+        const QString path = MakeImage(u"%1.png"_s.arg(i));
+        held.push_back(std::make_unique<HeldFile>(path));
+        m_frame.OpenPath(path);
+    }
+    const auto awaited = [&] {
+        return std::ranges::count_if(held, [](const auto& file) { return file->IsAwaited(); });
+    };
+    ASSERT_TRUE(WaitUntil([&] { return awaited() > 0; }));
+    QTest::qWait(2500);
+    EXPECT_LT(awaited(), kFiles / 2) << "the first window would wait until nearly all are read";
+    while (!held.empty())
+        held.pop_back();
+    EXPECT_TRUE(HasWindows(kFiles));
+}
+
 TEST_F(MainFrame, ManyFilesOpenOnlyWhenTheUserWantsSo)
 {
     QStringList paths;

@@ -4,7 +4,6 @@
 #include "waituntil.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QEventLoop>
 #include <future>
 #include <mutex>
@@ -175,31 +174,20 @@ TEST(Jobs, WorkThatIsHeldIsLeftAfterCancel)
     EXPECT_EQ(ValueOrLeave(work, progress), 7) << "what ends soon after it still counts";
 }
 
-TEST(Jobs, OneThatWaitsForASilentDriveHoldsUpNoOther)
+TEST(Jobs, ThoseThatWaitForASilentDriveHoldUpNoOther)
 {
-    JobRunner jobs(1);
+    constexpr int kWaiting = 50;
+    JobRunner jobs;
     QObject receiver;
     std::promise<void> drive;
-    std::atomic<bool> isComputing = true;
     int ended = 0;
     const auto count = [&](auto) { ++ended; };
     const auto wait = [answer = drive.get_future().share()](Progress&) { return answer.wait(), 0; };
-    const auto compute = [&](Progress&) {
-        QElapsedTimer timer;
-        for (timer.start(); timer.elapsed() < 1500;)
-            ;
-        return isComputing = false;
-    };
-    for (int i = 0; i < 2; ++i)
+    for (int i = 0; i < kWaiting; ++i)
         jobs.Run(&receiver, Leavable(wait), count);
-    jobs.Run(&receiver, Leavable(compute), count);
     jobs.Run(
-        &receiver, [&](Progress&) { return isComputing.load(); },
-        [&](JobResult<bool> result) {
-            ++ended;
-            EXPECT_FALSE(result.Take()) << "work that computes keeps its place";
-        });
-    EXPECT_TRUE(WaitUntil([&] { return ended == 2; }));
+        &receiver, [](Progress&) { return 0; }, count);
+    EXPECT_TRUE(WaitUntil([&] { return ended == 1; }));
     drive.set_value();
-    EXPECT_TRUE(WaitUntil([&] { return ended == 4; }));
+    EXPECT_TRUE(WaitUntil([&] { return ended == 1 + kWaiting; }));
 }
