@@ -259,3 +259,8 @@ void DelayFailureMessages()
     InstallFailureMessages(nullptr);
     FailureMessages::Instance().SetDelayed(true);
 }
+
+void ShowLastFailures()
+{
+    QCoreApplication::sendPostedEvents(&FailureMessages::Instance());
+}

@@ -18,7 +18,10 @@ public:
           m_profile(m_paths.ProfileFile(), astronomy)
     {
         glossan_init(SourcePath("lang"), QStringLiteral("en"));
-        SetFailureReporter([this](const Failure& failure) { failures << QString::fromLatin1(failure.Key()); });
+        SetFailureReporter([this](const Failure& failure) {
+            const std::lock_guard lock(m_mutex); // any thread may report
+            failures << QString::fromLatin1(failure.Key());
+        });
         if (withAccounts)
             m_accounts = RunStartupLogin(m_edition, m_paths, m_profile,
                                          Profile(folder + QStringLiteral("/machine.conf"), false));
@@ -41,6 +44,7 @@ public:
     QStringList failures; // the keys of those that the user would have seen
 
 private:
+    std::mutex m_mutex;
     Edition m_edition;
     ProgramPaths m_paths;
     Profile m_profile;

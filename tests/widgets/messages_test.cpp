@@ -83,6 +83,19 @@ TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
     EXPECT_TRUE(WaitUntil([&] { return shown == QStringList(glossan_string("ids_memory")); }));
 }
 
+TEST_F(Messages, TheLastOfOtherThreadsAreShownWithoutAnEventLoop)
+{
+    InstallFailureMessages(nullptr);
+    std::thread([] { ReportFailure(Failure("ids_memory")); }).join();
+    int shown = 0;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        ++shown;
+        box.accept();
+    });
+    ShowLastFailures();
+    EXPECT_EQ(shown, 1);
+}
+
 TEST_F(Messages, ModelessDialogStaysInFront)
 {
     QWidget frame;

@@ -89,7 +89,6 @@ SaveQueue::~SaveQueue()
     m_changed.notify_all();
     for (std::thread& worker : m_workers)
         worker.join();
-    if (m_lastFailure) ReportFailure(*m_lastFailure);
 }
 
 bool SaveQueue::EnqueueCapture(SaveQueueItem shot)
@@ -123,19 +122,17 @@ void SaveQueue::SaveWorkerThread()
 {
     while (const auto shot = Next()) {
         QString saved;
-        try {
-            const QString path = GiveName(*shot);
-            SaveQueuedCapture(*shot, path);
-            saved = path;
-            AddTimestampLine(*shot, path);
-        } catch (const Failure& failure) {
-            // It names the folder in place of each file, so that all that fail there are counted in one message.
-            Report(Failure(failure.Key(), {shot->series->folder}, failure.Detail()));
-        } catch (const std::bad_alloc&) {
-            Report(Failure("ids_memory"));
-        } catch (const std::exception& error) {
-            Report(Failure("ids_errgeneric", {}, QString::fromUtf8(error.what())));
-        }
+        Guarded([&] {
+            try {
+                const QString path = GiveName(*shot);
+                SaveQueuedCapture(*shot, path);
+                saved = path;
+                AddTimestampLine(*shot, path);
+            } catch (const Failure& failure) {
+                // It names the folder in place of each file, so that all that fail there are counted in one message.
+                throw Failure(failure.Key(), {shot->series->folder}, failure.Detail());
+            }
+        });
         Finish(*shot, saved);
     }
 }
@@ -184,18 +181,6 @@ QString SaveQueue::GiveName(const SaveQueueItem& shot)
         m_changed.notify_all();
     });
     return ReserveName(shot);
-}
-
-void SaveQueue::Report(const Failure& failure)
-{
-    {
-        std::lock_guard lock(m_mutex);
-        if (m_closing) { // the window's thread waits for this one and shows no messages of others
-            m_lastFailure = failure;
-            return;
-        }
-    }
-    ReportFailure(failure);
 }
 
 void SaveQueue::Finish(const SaveQueueItem& shot, const QString& saved)

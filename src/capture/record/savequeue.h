@@ -65,7 +65,7 @@ class SaveQueue {
 public:
     // workers: for each folder; 0: by the number of cores.
     explicit SaveQueue(std::function<int64_t()> availableMemory = AvailableMemory, int workers = 0);
-    ~SaveQueue(); // returns when everything is written. On the window's thread, which can then report failures
+    ~SaveQueue(); // returns when everything is written
     SaveQueue(const SaveQueue&) = delete;
 
     // Any thread. Never waits for the disk: it refuses a shot when memory is short.
@@ -85,7 +85,6 @@ private:
     std::deque<SaveQueueItem>::iterator FirstFree();
     std::optional<SaveQueueItem> Next();
     QString GiveName(const SaveQueueItem& shot);
-    void Report(const Failure& failure);
     void Finish(const SaveQueueItem& shot, const QString& saved); // empty: it failed
 
     const std::function<int64_t()> m_availableMemory;
@@ -96,7 +95,6 @@ private:
     std::deque<SaveQueueItem> m_shots;
     int m_waiting = 0;
     bool m_closing = false;
-    std::optional<Failure> m_lastFailure; // while closing
     std::map<QString, Folder> m_folders;
     int m_busy = 0;                     // workers that are at a shot
     std::vector<std::thread> m_workers; // last: they use all of the above

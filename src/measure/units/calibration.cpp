@@ -2,8 +2,6 @@
 
 #include "measure/units/unitfile.h"
 
-#include <QCoreApplication>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -45,12 +43,7 @@ void Calibration::Load()
 void Calibration::Save()
 {
     if (m_services.Astronomy()) return;
-    m_writer->Stop(); // it ends with what it is writing, and tells what it couldn't
-    bool hasTold = false;
-    m_writer->Post([&] { hasTold = true; });
-    while (!hasTold)
-        QCoreApplication::sendPostedEvents(&*m_writer); // one at a time
-    m_writer.emplace(1);
+    m_writer.Stop(); // it ends with what it is writing
     SaveSettings();
     for (const auto& write : FileWrites())
         Guarded(write);
@@ -193,6 +186,6 @@ void Calibration::SaveSoon()
 {
     SaveSettings();
     for (const auto& write : FileWrites())
-        m_writer->Run(
-            this, [write](Progress&) { return write(), true; }, [](JobResult<bool> result) { result.Take(); });
+        m_writer.Run(
+            this, [write](Progress&) { return Guarded(write); }, [](auto) {});
 }

@@ -65,5 +65,5 @@ private:
     NosepieceConfig m_nosepiece;
     int m_currentObjective = -1;                          // -1: none
     UserDataFile m_unitFile, m_magnFile, m_nosepieceFile; // m_writer's, once they are read
-    std::optional<JobRunner> m_writer{std::in_place, 1};  // one after the other
+    JobRunner m_writer{1};                                // one after the other
 };
