@@ -1,6 +1,7 @@
 #include "measure/custom/definitions.h"
 
 #include "base/failure.h"
+#include "measure/objects/look.h"
 #include "platform/glossan/glossan.h"
 
 #include <QUuid>
@@ -9,39 +10,6 @@
 namespace {
 
 using M = MeasureMode;
-
-constexpr struct {
-    const char* name;
-    std::initializer_list<MeasureMode> modes;
-} kMeasureTypeNames[] = {
-    {"point", {M::Point}},
-    {"line", {M::Line, M::HorizontalLine, M::VerticalLine}},
-    {"line3p", {M::Line3, M::HorizontalLine3, M::VerticalLine3}},
-    {"linemulti", {M::LineMulti}},
-    {"parallel3", {M::Parallel3}},
-    {"parallel2", {M::Parallel2}},
-    {"parallel4", {M::Parallel4}},
-    {"parallelany", {M::ParallelAny}},
-    {"vertical", {M::Vertical4, M::Vertical3}},
-    {"verticalany", {M::VerticalAny}},
-    {"angle3p", {M::Angle3}},
-    {"angle4p", {M::Angle4}},
-    {"rect", {M::Rectangle2, M::Rectangle3}},
-    {"circle", {M::Circle1, M::Circle2, M::Circle3}},
-    {"arc", {M::Arc}},
-    {"annulus", {M::Annulus, M::Annulus3}},
-    {"twocircle", {M::TwoCircles3, M::TwoCircles1}},
-    {"ellipse", {M::Ellipse5, M::Ellipse3, M::Ellipse2}},
-    {"poly1", {M::Polygon}},
-    {"poly2", {M::Polygon2}},
-    {"curve1", {M::Curve1}},
-    {"curve2", {M::Curve2}},
-    {"profiledegree", {M::ProfileDegree}},
-    {"flatnessratio", {M::FlatnessRatio}},
-    {"ncr", {M::Ncr1, M::Ncr2}},
-    {"circlehollowness", {M::CircleHollowness}},
-    {"polyhollowness", {M::PolygonHollowness}},
-};
 
 constexpr StatisticRow kStatistics[] = {
     {"d03e285c-b110-44b0-b434-d05b24832546", "ids_count", {"layerdll", "StaCount"}},
@@ -136,13 +104,6 @@ void Complete(std::vector<CustomLabelEntry>& label, const std::vector<QByteArray
 }
 
 } // namespace
-
-const char* LabelGroupOf(MeasureMode mode)
-{
-    for (const auto& group : kMeasureTypeNames)
-        if (std::ranges::find(group.modes, mode) != group.modes.end()) return group.name;
-    return nullptr;
-}
 
 std::span<const StatisticRow, 6> StatisticRows()
 {
@@ -267,12 +228,13 @@ void DefinitionSet::Normalize()
 
 void DefinitionSet::PruneDrawDefLuaRefs()
 {
-    for (const auto& group : kMeasureTypeNames) {
-        auto list = std::ranges::find(labelLists, QByteArray(group.name), &LabelDisplayList::type);
-        if (list == labelLists.end()) list = labelLists.insert(list, {group.name});
+    for (const LookTypeRow& type : LookTypeRows()) {
+        if (!*type.labelList) continue;
+        auto list = std::ranges::find(labelLists, QByteArray(type.labelList), &LabelDisplayList::type);
+        if (list == labelLists.end()) list = labelLists.insert(list, {type.labelList});
         std::vector<QByteArray> keys;
         for (const LuaCodeObject& each : calculations)
-            if (std::ranges::find(group.modes, each.target) != group.modes.end()) keys.push_back(each.guid);
+            if (FindLookType(each.target) == &type) keys.push_back(each.guid);
         Complete(list->label, keys);
     }
 }
@@ -322,8 +284,9 @@ QString DefinitionSet::Caption(const ListColumn& column) const
 std::vector<QByteArray> DefinitionSet::GetLabelKeys(MeasureMode mode) const
 {
     std::vector<QByteArray> keys;
-    const char* group = LabelGroupOf(mode);
-    const auto list = std::ranges::find(labelLists, QByteArray(group), &LabelDisplayList::type);
+    const LookTypeRow* type = FindLookType(mode);
+    if (!type) return keys;
+    const auto list = std::ranges::find(labelLists, QByteArray(type->labelList), &LabelDisplayList::type);
     if (list == labelLists.end()) return keys;
     for (const LuaCodeObject& each : calculations)
         if (each.target == mode && std::ranges::find(list->label, CustomLabelEntry{each.guid}) != list->label.end())

@@ -43,13 +43,12 @@ struct LuaCodeObject {
     bool operator==(const LuaCodeObject&) const = default;
 };
 
-// Which calculations the labels of new objects show, for one group of kinds.
+// Which calculations the labels of new objects show, for one type of look.
 struct LabelDisplayList {
-    QByteArray type; // see LabelGroupOf
+    QByteArray type; // LookTypeRow::labelList
     std::vector<CustomLabelEntry> label{};
     bool operator==(const LabelDisplayList&) const = default;
 };
-const char* LabelGroupOf(MeasureMode mode); // null: its labels show none
 
 // A layout of the list that the user has saved under a name.
 struct ColumnPreset {

@@ -19,37 +19,39 @@ constexpr int kDotted = 2;
 using enum LabelItem;
 
 constexpr LookTypeRow kTypes[] = {
-    {LookType::Point, "POINT", "ids_point", "", 0xFF3E00, Bit(Coordinates)},
-    {LookType::Line, "LINE", "ids_line", "", kDefaultRed, Bit(Length)},
-    {LookType::Line3, "LINE3P", "ids_line3p", "", kDefaultRed, Bit(Length)},
-    {LookType::LineMulti, "LINEMULTI", "ids_line", "ids_multicon", 0x508000, Bit(SegmentLength)},
-    {LookType::Parallel3, "PARALLEL3", "ids_line3", "", 0x8000FF, Bit(Distance)},
-    {LookType::Parallel, "PARALLEL", "ids_line2", "", 0xC000FF, Bit(Distance)},
-    {LookType::Parallel4, "PARALLEL4", "ids_line4", "", 0x800080, Bit(Distance)},
-    {LookType::ParallelAny, "PARALLELANY", "ids_linea", "", 0x800080, Bit(SegmentDistance) | Bit(TotalDistance)},
-    {LookType::Vertical, "VERTICAL", "ids_vertical", "", 0x8000, Bit(Length)},
-    {LookType::VerticalAny, "VERTICALANY", "ids_verany", "", 0x8000,
+    {LookType::Point, "POINT", "point", "ids_point", "", 0xFF3E00, Bit(Coordinates)},
+    {LookType::Line, "LINE", "line", "ids_line", "", kDefaultRed, Bit(Length)},
+    {LookType::Line3, "LINE3P", "line3p", "ids_line3p", "", kDefaultRed, Bit(Length)},
+    {LookType::LineMulti, "LINEMULTI", "linemulti", "ids_line", "ids_multicon", 0x508000, Bit(SegmentLength)},
+    {LookType::Parallel3, "PARALLEL3", "parallel3", "ids_line3", "", 0x8000FF, Bit(Distance)},
+    {LookType::Parallel, "PARALLEL", "parallel2", "ids_line2", "", 0xC000FF, Bit(Distance)},
+    {LookType::Parallel4, "PARALLEL4", "parallel4", "ids_line4", "", 0x800080, Bit(Distance)},
+    {LookType::ParallelAny, "PARALLELANY", "parallelany", "ids_linea", "", 0x800080,
+     Bit(SegmentDistance) | Bit(TotalDistance)},
+    {LookType::Vertical, "VERTICAL", "vertical", "ids_vertical", "", 0x8000, Bit(Length)},
+    {LookType::VerticalAny, "VERTICALANY", "verticalany", "ids_verany", "", 0x8000,
      Bit(Length) | Bit(SegmentDistance) | Bit(TotalDistance)},
-    {LookType::Angle, "ANGLE", "ids_angle3p", "", 0xFFFF, Bit(Angle)},
-    {LookType::Angle4, "ANGLE4P", "ids_angle4p", "", 0xFFFF, Bit(Angle)},
-    {LookType::Rectangle, "RECTANGLE", "ids_rect", "", 0x805000, Bit(Area)},
-    {LookType::Circle, "CIRCLE", "ids_circle", "", 0xC0C0, Bit(Diameter)},
-    {LookType::Arc, "ARC", "ids_arc", "", 0xFFD2, Bit(Length)},
-    {LookType::Annulus, "ANNULUS", "ids_annulus", "", 0xC0C0, Bit(Diameter)},
-    {LookType::TwoCircles, "TWOCIRCLE", "ids_twocircles", "", 0xC026, Bit(Distance)},
-    {LookType::Ellipse, "ELLIPSE", "ids_ellipse", "", 0x42FF, Bit(Axes)},
-    {LookType::Polygon, "POLY", "ids_polygon", "ids_multicon", 0x508000, Bit(Area)},
-    {LookType::Polygon2, "POLY2", "ids_polygon", "ids_randomcon", 0x508000, Bit(Area)},
-    {LookType::Curve1, "CURVE1", "ids_curve", "ids_randomcon", 0x508000, Bit(Length)},
-    {LookType::Curve2, "CURVE2", "ids_curve", "ids_multicon", 0x508000, Bit(TotalLength)},
-    {LookType::ScaleBar, "SCALEBAR", "ids_scalebar", "", kDefaultRed, 0},
-    {LookType::Text, "TEXT", "ids_text", "", 0x800000, 0},
-    {LookType::Arrow, "ARROW", "ids_arrow", "", kDefaultRed, Bit(Name)},
-    {LookType::ProfileDegree, "PROFILEDEGREE", "ids_pdegree", "", 0x605078, Bit(ProfileDegree)},
-    {LookType::FlatnessRatio, "FLATNESSRATIO", "ids_fratio", "", 0x60C060, Bit(FlatnessRatio)},
-    {LookType::Ncr, "NCR", "ids_ncr", "", 0xFFFF80, Bit(Ncr)},
-    {LookType::CircleHollowness, "CIRCLEHOLLOWNESS", "ids_chollowness", "", 0x6078FF, Bit(Hollowness)},
-    {LookType::PolygonHollowness, "POLYHOLLOWNESS", "ids_phollowness", "", 0x5050C0, Bit(Hollowness)},
+    {LookType::Angle, "ANGLE", "angle3p", "ids_angle3p", "", 0xFFFF, Bit(Angle)},
+    {LookType::Angle4, "ANGLE4P", "angle4p", "ids_angle4p", "", 0xFFFF, Bit(Angle)},
+    {LookType::Rectangle, "RECTANGLE", "rect", "ids_rect", "", 0x805000, Bit(Area)},
+    {LookType::Circle, "CIRCLE", "circle", "ids_circle", "", 0xC0C0, Bit(Diameter)},
+    {LookType::Arc, "ARC", "arc", "ids_arc", "", 0xFFD2, Bit(Length)},
+    {LookType::Annulus, "ANNULUS", "annulus", "ids_annulus", "", 0xC0C0, Bit(Diameter)},
+    {LookType::TwoCircles, "TWOCIRCLE", "twocircle", "ids_twocircles", "", 0xC026, Bit(Distance)},
+    {LookType::Ellipse, "ELLIPSE", "ellipse", "ids_ellipse", "", 0x42FF, Bit(Axes)},
+    {LookType::Polygon, "POLY", "poly1", "ids_polygon", "ids_multicon", 0x508000, Bit(Area)},
+    {LookType::Polygon2, "POLY2", "poly2", "ids_polygon", "ids_randomcon", 0x508000, Bit(Area)},
+    {LookType::Curve1, "CURVE1", "curve1", "ids_curve", "ids_randomcon", 0x508000, Bit(Length)},
+    {LookType::Curve2, "CURVE2", "curve2", "ids_curve", "ids_multicon", 0x508000, Bit(TotalLength)},
+    {LookType::ScaleBar, "SCALEBAR", "", "ids_scalebar", "", kDefaultRed, 0},
+    {LookType::Text, "TEXT", "", "ids_text", "", 0x800000, 0},
+    {LookType::Arrow, "ARROW", "", "ids_arrow", "", kDefaultRed, Bit(Name)},
+    {LookType::ProfileDegree, "PROFILEDEGREE", "profiledegree", "ids_pdegree", "", 0x605078, Bit(ProfileDegree)},
+    {LookType::FlatnessRatio, "FLATNESSRATIO", "flatnessratio", "ids_fratio", "", 0x60C060, Bit(FlatnessRatio)},
+    {LookType::Ncr, "NCR", "ncr", "ids_ncr", "", 0xFFFF80, Bit(Ncr)},
+    {LookType::CircleHollowness, "CIRCLEHOLLOWNESS", "circlehollowness", "ids_chollowness", "", 0x6078FF,
+     Bit(Hollowness)},
+    {LookType::PolygonHollowness, "POLYHOLLOWNESS", "polyhollowness", "ids_phollowness", "", 0x5050C0, Bit(Hollowness)},
 };
 
 // ---- Settings of the whole program
@@ -166,6 +168,12 @@ QRgb FromColorRef(uint32_t color)
 std::span<const LookTypeRow> LookTypeRows()
 {
     return kTypes;
+}
+
+const LookTypeRow* FindLookType(MeasureMode mode)
+{
+    const auto type = std::ranges::find(kTypes, KindOf(mode).look, &LookTypeRow::type);
+    return type == std::end(kTypes) ? nullptr : type;
 }
 
 QString LookTypeRow::Name() const

@@ -72,6 +72,7 @@ struct ScaleBarLook {
 struct LookTypeRow {
     LookType type;
     const char* setting;    // prefix of its settings' names
+    const char* labelList;  // names the calculations in its labels, in definition files; empty: they show none
     const char* nameKey;    // "ids_" key
     const char* variantKey; // stands in brackets behind it; empty: none
     uint32_t color;
@@ -80,7 +81,8 @@ struct LookTypeRow {
     QString Name() const;
     const MobjKind& Kind() const; // the first of those with this look; they share label items and prefix
 };
-std::span<const LookTypeRow> LookTypeRows(); // in the order in which they are listed
+std::span<const LookTypeRow> LookTypeRows();       // in the order in which they are listed
+const LookTypeRow* FindLookType(MeasureMode mode); // null: it draws nothing by itself
 
 // The looks and options that the user has set. A plain value: dialogs work on a copy.
 struct MeasureDefaults {

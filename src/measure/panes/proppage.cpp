@@ -175,11 +175,10 @@ private:
                                    OnPropertyChanged();
                                }});
 
-        const QByteArray group = LabelGroupOf(type.Kind().mode);
         const auto custom =
-            CustomLabels(definitions, [&](const LuaCodeObject& each) { return LabelGroupOf(each.target) == group; });
-        AddCustomEntries(choices, custom, definitions, [group](DefinitionSet& set) {
-            const auto list = std::ranges::find(set.labelLists, group, &LabelDisplayList::type);
+            CustomLabels(definitions, [&](const LuaCodeObject& each) { return FindLookType(each.target) == &type; });
+        AddCustomEntries(choices, custom, definitions, [&type](DefinitionSet& set) {
+            const auto list = std::ranges::find(set.labelLists, QByteArray(type.labelList), &LabelDisplayList::type);
             return list == set.labelLists.end() ? nullptr : &list->label;
         });
         return MakeLabelRow(choices);

@@ -72,8 +72,8 @@ QString ToolName(Measuring& measuring)
         const CustomObjectType* type = measuring.Definitions().Get().FindCustomObjectType(tool.CustomType());
         return type ? type->name : QString();
     }
-    const auto type = std::ranges::find(LookTypeRows(), KindOf(tool.GetMeasureMode()).look, &LookTypeRow::type);
-    return type == LookTypeRows().end() ? QString() : glossan_string(type->nameKey);
+    const LookTypeRow* type = FindLookType(tool.GetMeasureMode());
+    return type ? glossan_string(type->nameKey) : QString();
 }
 
 } // namespace
